@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { stripExtension } from '../../formats/file-names.ts';
 import { listWithMore } from '../../formats/list-text.ts';
 import { ZIP_TYPE } from '../../formats/zip.ts';
+import { LOST_RESTRICTIONS } from '../../pages/lost-restrictions.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
@@ -17,7 +18,7 @@ import { Select } from '../../ui/controls/select.tsx';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { useRun } from '../../ui/use-run.ts';
-import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { losesRestrictions, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
@@ -169,6 +170,7 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
           </VirtualList>
         </section>
         <ErrorLine>{!isMapped && 'Noch ist kein Feld einer Spalte zugeordnet.'}</ErrorLine>
+        {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}
         <LabelledChoice label="Ergebnis" value={output} options={OUTPUTS} onChange={setOutput} />
         {output === 'zip' ? (
           <>

@@ -6,6 +6,7 @@ import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { Select } from '../../ui/controls/select.tsx';
@@ -18,6 +19,7 @@ import { openMerged, openPortfolio } from './merge-commands.ts';
 import {
   itemsOfDocument,
   itemsOfFiles,
+  lostLocks,
   type MergeItem,
   mergeObstacles,
   sortedByName,
@@ -128,6 +130,7 @@ export function MergeDialog() {
             )}
           </div>
         )}
+        {merges && lostLocks(items) && <Note tone="warn">{lostLocks(items)}</Note>}
         {merges && (
           <Checkbox
             checked={bookmarkPerFile}

@@ -1,9 +1,10 @@
 /** The rows of the merge dialog: how files become rows, and what the rows add up to. */
 
+import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
-import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { losesRestrictions, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { bytesAsFile } from '../../workspace/files/saving/bytes-for-saving.ts';
 import { asPdfBytes } from '../files-to-pdf.ts';
@@ -24,6 +25,8 @@ export interface MergeItem {
   range: string;
   /** From an open document of which the device keeps no copy. */
   confidential?: boolean;
+  /** Opens without a password, but is locked against changes. */
+  restricted?: boolean;
 }
 
 let madeItems = 0;
@@ -38,8 +41,12 @@ async function makeMergeItem(
   modified?: Date,
 ): Promise<MergeItem | undefined> {
   try {
-    const pages = pdf ? await withRenderDocument({ open: openRenderDocument }, pdf, ({ numPages }) => numPages) : 0;
-    return { key: `m${madeItems++}`, name, fileBytes, pdf, pages, modified, range: '' };
+    const read = async (doc: PDFDocumentProxy) => ({
+      pages: doc.numPages,
+      restricted: (await doc.getPermissions()) !== null,
+    });
+    const found = pdf ? await withRenderDocument({ open: openRenderDocument }, pdf, read) : { pages: 0 };
+    return { key: `m${madeItems++}`, name, fileBytes, pdf, modified, range: '', ...found };
   } catch {
     reportProtected(name);
     return undefined;
@@ -70,7 +77,7 @@ export async function itemsOfDocument(record: OpenDocument): Promise<MergeItem[]
   }
   const bytes = await bytesAsFile(record);
   const item = await makeMergeItem(record.name, bytes, bytes);
-  return item ? [{ ...item, confidential: record.confidential }] : [];
+  return item ? [{ ...item, confidential: record.confidential, restricted: losesRestrictions(record) }] : [];
 }
 
 /** None, and the sentence to show, for a range that can't be read. */
@@ -96,6 +103,15 @@ export function mergeObstacles(items: readonly MergeItem[]): string[] {
       : [],
     invalid ? `${invalid.name}: ${chosenPages(invalid).error}` : [],
   ].flat();
+}
+
+/** What of the files won't hold for the PDF that they become; empty for nothing. */
+export function lostLocks(items: readonly MergeItem[]): string {
+  const names = items.filter(({ restricted }) => restricted).map(({ name }) => name);
+  const verb = names.length === 1 ? 'ist' : 'sind';
+  return names.length > 0
+    ? `${names.join(', ')} ${verb} gegen Änderungen gesperrt. Für das neue PDF gilt das nicht.`
+    : '';
 }
 
 /** "Teil 2" comes before "Teil 10". */

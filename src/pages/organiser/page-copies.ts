@@ -13,6 +13,7 @@ import { downloadBytes } from '../../workspace/files/files.ts';
 import { extractNotes, printLayoutNote } from '../copy-notes.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
+import { confirmLostRestrictions } from '../lost-restrictions.ts';
 import { openPageCopies } from '../open-page-copies.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
 import { describePageList } from '../page-texts.ts';
@@ -77,6 +78,7 @@ async function confirmUnprotected(): Promise<boolean> {
 export async function extract(organiser: Organiser, pages: number[], output: 'tab' | 'download'): Promise<void> {
   const losesProtection = output === 'download' && getDocument(organiser.documentId)?.protection;
   if (losesProtection && !(await confirmUnprotected())) return;
+  if (!(await confirmLostRestrictions(organiser.documentId))) return;
   await withExtract(organiser, 'Extrahieren', pages, async (bytes, extracted, record, source) => {
     const name = `${stripExtension(record.name)} (${describePageList(extracted)}).pdf`;
     if (output === 'tab') await openPageCopies(record, [{ name, bytes }]);
@@ -92,8 +94,12 @@ export const PRINT_LAYOUTS = [
   { label: 'Broschüre (A5 auf A4)', suffix: 'Broschüre', make: makeBooklet },
 ];
 
-export function openPrintLayout({ documentId, inTurn }: Organiser, { suffix, make }: (typeof PRINT_LAYOUTS)[number]) {
-  return inTurn({}, () =>
+export async function openPrintLayout(
+  { documentId, inTurn }: Organiser,
+  { suffix, make }: (typeof PRINT_LAYOUTS)[number],
+): Promise<void> {
+  if (!(await confirmLostRestrictions(documentId))) return;
+  await inTurn({}, () =>
     runReadingTask(documentId, 'Drucklayout', async (record, { signal }) => {
       const { doc } = await loadPageSource(await currentBytes(record), record.password);
       const note = printLayoutNote(doc);

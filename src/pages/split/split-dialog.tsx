@@ -10,8 +10,10 @@ import { TextField, TextInput } from '../../ui/controls/text-input.tsx';
 import { errorMessage } from '../../ui/error-message.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
+import { losesRestrictions } from '../../workspace/documents/document-store.ts';
 import { attachmentNames } from '../../workspace/files/open-notices.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { LOST_RESTRICTIONS } from '../lost-restrictions.ts';
 import { type SplitOutput, splitDocument } from './split-command.ts';
 import { planSplit, type SplitChoice, type SplitMode } from './split-plan.ts';
 
@@ -109,6 +111,7 @@ export function SplitDialog({
         {!!attached?.length && (
           <Hint>{attached.length === 1 ? 'Die Anlage kommt' : 'Die Anlagen kommen'} in den ersten Teil.</Hint>
         )}
+        {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}
         {doc.protection && (
           <Note tone="warn">
             Die Teile in der ZIP-Datei sind nicht verschlüsselt. Als Tabs behalten sie den Schutz.

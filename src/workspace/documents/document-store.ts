@@ -51,6 +51,8 @@ export interface OpenDocument {
   protection?: Protection;
   /** The protection the file came with. While it is the same object, a signed file keeps its own encryption. */
   openedProtection?: Protection;
+  /** Its file opened without a password, but was locked against changes. Saving drops that lock. */
+  restricted?: boolean;
   /** Has no protection of its own, but holds contents of a document that has one: an attachment, a report. */
   confidential?: boolean;
   /** Something that was typed or drawn waits in the engine and isn't in `bytes`. */
@@ -128,6 +130,9 @@ export function getDocument(id: string): OpenDocument | undefined {
 }
 
 /** The device keeps no copy of such a document, for recovery or in the recent list: it would lie there unprotected. */
+/** What is made from the document now isn't locked against changes as its file was. */
+export const losesRestrictions = ({ restricted, protection }: OpenDocument) => !!restricted && !protection;
+
 export function isConfidential({ password, protection, confidential }: OpenDocument): boolean {
   return password !== undefined || !!protection || !!confidential;
 }

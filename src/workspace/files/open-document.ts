@@ -97,6 +97,7 @@ export async function openDocumentBytes(
     (password === undefined
       ? undefined
       : { userPassword: password, ownerPassword: password, permissions: DEFAULT_PERMISSIONS });
+  const isRestricted = !openedProtection && (await proxy.getPermissions().catch(() => null)) !== null;
   const { openTools, openPanel } = settingsStore.getState();
   const narrow = isNarrowScreen();
   const isCrowded = narrow || (!!tool && !hasRoomForBothPanels());
@@ -113,6 +114,7 @@ export async function openDocumentBytes(
     password,
     protection: openedProtection ?? options.protection,
     openedProtection,
+    restricted: isRestricted || undefined,
     confidential: options.confidential,
     savedInput: '',
     storedFile: bytes === unlocked.bytes ? undefined : bytes,

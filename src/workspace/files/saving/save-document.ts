@@ -4,11 +4,12 @@ import { plainFileName } from '../../../formats/file-names.ts';
 import { errorMessage } from '../../../ui/error-message.ts';
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
-import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
+import { documentStore, getDocument, losesRestrictions, type OpenDocument } from '../../documents/document-store.ts';
 import { GivenUpError, runDocumentTask } from '../../documents/document-task.ts';
 import { bytesWhileTyping } from '../../documents/edit-document.ts';
 import { hasDraft } from '../../documents/open-drafts.ts';
 import { finishInput, inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pending-input.ts';
+import { isEncrypted } from '../../documents/plain-bytes.ts';
 import { dropOldRecords, keepBeforeSaving } from '../../documents/recovery/session.ts';
 import { waitForServer } from '../../documents/server-wait.ts';
 import { versionStore } from '../../documents/versions/version-store.ts';
@@ -247,6 +248,10 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
   const saved = done && 'ready' in done ? await saveOnServer(done.ready) : done;
   if (saved instanceof WriteError) return offerOtherWay(id, saved.message);
   if (!saved) return saved === null ? false : undefined;
+  if (losesRestrictions(saved.record) && !(await isEncrypted(saved.bytes))) {
+    documentStore.getState().patch(id, { restricted: undefined });
+    notify.info(`${saved.name} war gegen Änderungen gesperrt. Für die gespeicherte Datei gilt das nicht mehr.`);
+  }
   void keepSaved(saved.record, saved.name, saved.bytes).catch(console.error);
   return true;
 }
