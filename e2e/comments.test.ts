@@ -133,7 +133,7 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   // Saved in the middle of a word.
   await page.keyboard.press('Control+s');
   await page.keyboard.type('a.');
-  await expect.poll(() => list.getByRole('textbox', { name: 'Speichern' }).inputValue()).toBe('Ja.');
+  await expect.poll(() => list.getByRole('textbox', { name: 'Antworten' }).inputValue()).toBe('Ja.');
   await page.keyboard.press('Control+Enter');
   await listed('Antwort');
   await act('Hallo', 'Text bearbeiten');

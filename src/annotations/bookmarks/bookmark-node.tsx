@@ -1,7 +1,7 @@
 /** What stands in a row of the bookmark tree: the title with its menu, or the field that renames it. */
 
 import { ArrowDown, ArrowUp, Ellipsis, IndentDecrease, IndentIncrease, Pencil, Trash2 } from 'lucide-react';
-import { useRef } from 'react';
+import { type RefObject, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
@@ -106,23 +106,53 @@ export function BookmarkNode({ node, path, siblings, isStale, onFollow, onRename
   );
 }
 
-/** Ends once: with the new title, or without one when it stays. */
-export function BookmarkTitleInput({ title, onEnd }: { title: string; onEnd: (title?: string) => void }) {
+/** What stands in the field, so that another one can go on with it. */
+export interface TypedTitle {
+  text: string;
+  selection: [start: number, end: number];
+}
+
+interface BookmarkTitleInputProps {
+  title: string;
+  typed: RefObject<TypedTitle | null>;
+  /** The document is being saved while the person is typing. */
+  onSave: (title: string) => void;
+  /** Ends once: with the new title, or without one when it stays. */
+  onEnd: (title?: string) => void;
+}
+
+export function BookmarkTitleInput({ title, typed, onSave, onEnd }: BookmarkTitleInputProps) {
+  const input = useRef<HTMLInputElement>(null);
   const isEnded = useRef(false);
-  const end = (typed: string) => {
+  const newTitle = (text: string) => (text.trim() && text !== title && text.trim() !== title ? text.trim() : undefined);
+  const end = (text: string) => {
     if (isEnded.current) return;
     isEnded.current = true;
-    const text = typed.trim();
-    onEnd(text && typed !== title && text !== title ? text : undefined);
+    onEnd(newTitle(text));
   };
+  const note = ({ currentTarget: { value, selectionStart, selectionEnd } }: SyntheticEvent<HTMLInputElement>) => {
+    typed.current = { text: value, selection: [selectionStart ?? 0, selectionEnd ?? 0] };
+  };
+  useLayoutEffect(() => {
+    input.current?.focus();
+    input.current?.setSelectionRange(...(typed.current?.selection ?? [0, input.current.value.length]));
+  }, [typed]);
   return (
     <TextInput
+      ref={input}
       aria-label="Titel des Lesezeichens"
-      autoFocus
-      defaultValue={title}
+      defaultValue={typed.current?.text ?? title}
       styleClass="h-8! px-2!"
-      onFocus={({ target }) => target.select()}
-      onBlur={({ target }) => end(target.value)}
+      onInput={note}
+      onSelect={note}
+      onBlur={({ target }) =>
+        queueMicrotask(() => {
+          const text = newTitle(target.value);
+          // Saving asks the field for its text and gives the focus back at once.
+          if (document.activeElement !== target) target.isConnected && end(target.value);
+          else if (text) onSave(text);
+        })
+      }
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
         event.stopPropagation();

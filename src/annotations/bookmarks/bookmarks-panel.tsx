@@ -2,7 +2,7 @@
 
 import { Bookmark as BookmarkIcon, Ellipsis, Heading, Plus } from 'lucide-react';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
@@ -20,7 +20,7 @@ import {
   editBookmark,
   followBookmark,
 } from './bookmark-commands.ts';
-import { BookmarkNode, BookmarkTitleInput } from './bookmark-node.tsx';
+import { BookmarkNode, BookmarkTitleInput, type TypedTitle } from './bookmark-node.tsx';
 import { type Bookmark, listBookmarks } from './list-bookmarks.ts';
 import type { OutlinePath } from './outline-edits.ts';
 
@@ -37,7 +37,15 @@ export function BookmarksPanel({ doc }: DocumentProps) {
   const read = async () => ({ proxy, nodes: await listBookmarks(proxy) });
   const { value: outline, loading, error } = useLoaded(read, [proxy], { keep: true });
   const [edited, setEdited] = useState<Place>();
-  const [renaming, setRenaming] = useState<Place>();
+  const [renaming, startRenaming] = useState<Place>();
+  const typed = useRef<TypedTitle>(null);
+  /** The title that was saved while the person goes on typing. */
+  const [saving, setSaving] = useState<Promise<string | undefined>>();
+  const setRenaming = (place?: Place) => {
+    typed.current = null;
+    setSaving(undefined);
+    startRenaming(place);
+  };
   const pathIn = (place?: Place) => (place?.proxy === outline?.proxy ? place?.path : undefined);
 
   const goOnAt = (path: OutlinePath | undefined) => {
@@ -50,15 +58,35 @@ export function BookmarksPanel({ doc }: DocumentProps) {
   const row = (node: Bookmark, path: OutlinePath, siblings: number) => {
     const edit = async (label: string, change: BookmarkChange) =>
       goOnAt(await editBookmark(id, label, node, path, change));
-    const rename = (title?: string) => {
-      setRenaming(undefined);
-      if (title === undefined) return;
-      void edit('Lesezeichen umbenennen', (_nodes, _path, stored) => {
-        stored.title = title;
-        return path;
-      });
+    const write = async (title: string) => {
+      const saved = await saving;
+      return editBookmark(
+        id,
+        'Lesezeichen umbenennen',
+        { ...node, title: saved ?? node.title },
+        path,
+        (_, at, stored) => {
+          stored.title = title;
+          return at;
+        },
+      );
     };
-    if (pathIn(renaming)?.join('.') === path.join('.')) return <BookmarkTitleInput title={node.title} onEnd={rename} />;
+    const rename = async (title?: string) => {
+      setRenaming(undefined);
+      if (title !== undefined) goOnAt(await write(title));
+    };
+    const save = (title: string) => {
+      const isSaved = write(title).then((done) => {
+        if (done) startRenaming((now) => now && { proxy: getDocument(id)?.proxy, path: done });
+        return done && title;
+      });
+      setSaving(isSaved);
+    };
+    // The rows may still be those before it was saved.
+    const renamed = saving ? renaming?.path : pathIn(renaming);
+    if (renamed?.join('.') === path.join('.')) {
+      return <BookmarkTitleInput title={node.title} typed={typed} onSave={save} onEnd={rename} />;
+    }
     return (
       <BookmarkNode
         node={node}

@@ -1,6 +1,6 @@
 /** Undoable steps that add or change comments. They are appended to a signed document, whose signatures stay valid. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
@@ -21,6 +21,24 @@ export function editComments(documentId: string, label: string, change: (doc: PD
   return editDocument(documentId, label, change, { append: true });
 }
 
+/** How a comment that was just added is found again. */
+export type WrittenComment = Pick<CommentItem, 'id' | 'page'>;
+
+const writtenComment = (page: number, { objectNumber }: PDFRef): WrittenComment => ({ id: `${objectNumber}R`, page });
+
+/** Nothing when it failed or the person declined. */
+async function addComments(
+  documentId: string,
+  label: string,
+  add: (doc: PDFDocument) => (readonly [page: number, added: PDFRef])[],
+): Promise<WrittenComment[] | undefined> {
+  let written: WrittenComment[] = [];
+  const isDone = await editComments(documentId, label, (doc) => {
+    written = add(doc).map((added) => writtenComment(...added));
+  });
+  return isDone && written;
+}
+
 /** In the kind's usual look, as far as `style` names no other. */
 export function markText(
   documentId: string,
@@ -30,9 +48,9 @@ export function markText(
 ) {
   const { color, label, opacity } = MARKUP_PRESETS[kind];
   const written = { color: hexToRgb(color), opacity, author: currentAuthor(), ...style };
-  return editComments(documentId, style.contents ? 'Kommentieren' : label, (doc) => {
-    for (const { page, quads } of parts) addTextMarkupAnnotation(doc, page - 1, quads, kind, written);
-  });
+  return addComments(documentId, style.contents ? 'Kommentieren' : label, (doc) =>
+    parts.map(({ page, quads }) => [page, addTextMarkupAnnotation(doc, page - 1, quads, kind, written)]),
+  );
 }
 
 export function addMarkup(documentId: string, parts: readonly PageQuads[], kind: MarkupSubtype, comment?: string) {
@@ -41,7 +59,9 @@ export function addMarkup(documentId: string, parts: readonly PageQuads[], kind:
 
 export function addComment(documentId: string, pageNumber: number, point: Point, text: string) {
   const style = { color: hexToRgb(MARKUP_PRESETS.Highlight.color), author: currentAuthor(), contents: text };
-  return editComments(documentId, 'Kommentar hinzufügen', (doc) => addStickyNote(doc, pageNumber - 1, point, style));
+  return addComments(documentId, 'Kommentar hinzufügen', (doc) => [
+    [pageNumber, addStickyNote(doc, pageNumber - 1, point, style)],
+  ]);
 }
 
 /** `change` gives false or null when the comment is gone, or is stored so that no id addresses it. */
@@ -51,14 +71,20 @@ export function changeComment(documentId: string, label: string, change: (doc: P
   });
 }
 
-export function replyToComment(documentId: string, { page, id }: CommentItem, text: string) {
-  return changeComment(documentId, 'Antworten', (doc) =>
-    addReply(doc, page - 1, id, { color: [0.5, 0.5, 0.5], contents: text, author: currentAuthor() }),
-  );
+export async function replyToComment(documentId: string, { page, id }: CommentItem, text: string) {
+  let reply: PDFRef | null = null;
+  const isDone = await changeComment(documentId, 'Antworten', (doc) => {
+    reply = addReply(doc, page - 1, id, { color: [0.5, 0.5, 0.5], contents: text, author: currentAuthor() });
+    return reply;
+  });
+  return isDone && reply ? writtenComment(page, reply) : undefined;
 }
 
-export function rewriteComment(documentId: string, { page, id }: CommentItem, text: string) {
-  return changeComment(documentId, 'Kommentar bearbeiten', (doc) => setAnnotationContents(doc, page - 1, id, text));
+export function rewriteComments(documentId: string, comments: readonly WrittenComment[], text: string) {
+  return changeComment(documentId, 'Kommentar bearbeiten', async (doc) => {
+    for (const { page, id } of comments) if (!(await setAnnotationContents(doc, page - 1, id, text))) return false;
+    return true;
+  });
 }
 
 export function deleteComment(documentId: string, { page, id }: CommentItem) {

@@ -1,9 +1,10 @@
 /** The comment that is being typed in the small box on a page. It lives here, so that no redrawing can lose it. */
 
+import type { WrittenComment } from '../../annotations/comments/comment-commands.ts';
 import { createStore } from '../../ui/create-store.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
-import { addComment, addMarkup } from '../direct/selection-tools.ts';
-import { keepUnlessWritten, offerGivenUpText } from '../text-editors/kept-texts.ts';
+import { addComment, addMarkup, rewriteComments } from '../direct/selection-tools.ts';
+import { awaitWriting, keepUnlessWritten, offerGivenUpText } from '../text-editors/kept-texts.ts';
 
 export interface CommentPlace {
   documentId: string;
@@ -17,8 +18,10 @@ export interface CommentPlace {
   parts: readonly PageQuads[];
 }
 
-interface CommentDraft extends CommentPlace {
+export interface CommentDraft extends CommentPlace {
   text: string;
+  /** What the document has of it already. */
+  written?: { text: string; comments: WrittenComment[] };
 }
 
 export const commentDraftStore = createStore<{ draft: CommentDraft | null; serial: number }>(() => ({
@@ -27,9 +30,14 @@ export const commentDraftStore = createStore<{ draft: CommentDraft | null; seria
 }));
 
 /** Opens a fresh box. What was typed before has to be written already. */
-export function startComment({ parts, ...place }: CommentPlace, text = ''): void {
+export function startComment(
+  { documentId, page, point, shift, parts }: CommentPlace,
+  text = '',
+  written?: CommentDraft['written'],
+): void {
   // The selection's own nodes go with their page.
-  const draft = { ...place, parts: parts.map(({ page, quads }) => ({ page, quads })), text };
+  const own = parts.map(({ page, quads }) => ({ page, quads }));
+  const draft = { documentId, page, point, shift, parts: own, text, written };
   commentDraftStore.setState(({ serial }) => ({ draft, serial: serial + 1 }));
 }
 
@@ -41,20 +49,58 @@ export const cancelComment = () => commentDraftStore.setState({ draft: null });
 
 export function giveUpComment(): void {
   const { draft } = commentDraftStore.getState();
-  if (draft?.text.trim()) offerGivenUpText(draft.documentId, () => startComment(draft, draft.text));
+  if (draft && isCommentChanged(draft)) {
+    offerGivenUpText(draft.documentId, () => startComment(draft, draft.text, draft.written));
+  }
   cancelComment();
 }
 
-/** Closes the box and writes the comment; an empty one is none. Ends with the edit. */
+/** An empty comment is none, so emptying one that is written changes nothing. */
+export function isCommentChanged({ text, written }: CommentDraft): boolean {
+  return text.trim() !== '' && text.trim() !== written?.text;
+}
+
+/** The comment that is being written while its box stays open. */
+let saving: Promise<CommentDraft['written']> | null = null;
+
+/** Gives what the document has of the comment then; nothing when it couldn't be written. */
+async function write({ documentId, page, point, parts, text, written }: CommentDraft) {
+  const typed = text.trim();
+  if (written) {
+    const isDone = await rewriteComments(documentId, written.comments, typed);
+    return isDone && { text: typed, comments: written.comments };
+  }
+  const comments = await (parts.length > 0
+    ? addMarkup(documentId, parts, 'Highlight', typed)
+    : addComment(documentId, page, [point[0], point[1]], typed));
+  return comments && { text: typed, comments };
+}
+
+/** Closes the box and writes the comment. Ends with the edit. */
 export async function finishComment(): Promise<void> {
   const { draft } = commentDraftStore.getState();
   cancelComment();
-  const text = draft?.text.trim();
-  if (!draft || !text) return;
-  const { documentId, page, point, parts } = draft;
-  const edit =
-    parts.length > 0
-      ? addMarkup(documentId, parts, 'Highlight', text)
-      : addComment(documentId, page, [point[0], point[1]], text);
-  await keepUnlessWritten(documentId, edit, draft, () => startComment(draft, draft.text));
+  if (!draft || !isCommentChanged(draft)) return;
+  const whole = async () => {
+    const written = (await saving) ?? draft.written;
+    return !isCommentChanged({ ...draft, written }) || write({ ...draft, written });
+  };
+  await keepUnlessWritten(draft.documentId, whole(), draft, () => startComment(draft, draft.text, draft.written));
+}
+
+/** Writes what is typed so far and leaves the box open. */
+export async function writeOpenComment(): Promise<boolean> {
+  await saving;
+  const { draft, serial } = commentDraftStore.getState();
+  if (!draft || !isCommentChanged(draft)) return true;
+  saving = write(draft).then(
+    (done) => done || undefined,
+    () => undefined,
+  );
+  const isWritten = await awaitWriting(draft.documentId, saving, draft);
+  const written = await saving;
+  saving = null;
+  const now = commentDraftStore.getState();
+  if (written && now.draft && now.serial === serial) commentDraftStore.setState({ draft: { ...now.draft, written } });
+  return isWritten;
 }

@@ -1,5 +1,6 @@
 /** What the selection bar and the menu on the page offer of other tools. Each entry imports its code when first used. */
 
+import type { WrittenComment } from '../../annotations/comments/comment-commands.ts';
 import { latePart } from '../../ui/late-view.tsx';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 
@@ -15,6 +16,11 @@ export async function addMarkup(documentId: string, parts: readonly PageQuads[],
 /** A note at a point of a page, in points. */
 export async function addComment(documentId: string, pageNumber: number, point: [x: number, y: number], text: string) {
   return (await commentCommands()).addComment(documentId, pageNumber, point, text);
+}
+
+/** The same text for all of them. */
+export async function rewriteComments(documentId: string, comments: readonly WrittenComment[], text: string) {
+  return (await commentCommands()).rewriteComments(documentId, comments, text);
 }
 
 export async function markForRedaction(documentId: string, parts: PageQuads[]) {

@@ -25,7 +25,7 @@ import { sameJson } from '../placement/draft-layout.ts';
 import { sameColor } from '../rich-text/css-text.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import { mergeRuns, type RichRun, runsText, type TextStyle } from '../rich-text/rich-runs.ts';
-import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
+import { awaitWriting, keepUnlessWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 
 export interface LineEditTarget {
@@ -237,18 +237,105 @@ export async function editSingleLine(): Promise<void> {
 
 export type Closing = 'apply' | 'delete' | 'cancel';
 
+/** How an edit goes on from what was written of it. */
+type GoOn = (edit: LineEdit) => LineEdit;
+
+/** Lines that are being written while their editor stays open. Nothing comes when they failed or can't be found again. */
+let saving: Promise<GoOn | undefined> | null = null;
+
+const withoutBreaks = (text: string) => text.replaceAll(/[\s\u00ad]/g, '');
+
+/** The lines that a text was written as; empty when they can't be told. */
+function linesOfText(lines: readonly TextLine[], text: string, [x, y]: TextLine['origin']): TextLine[] {
+  const found: TextLine[] = [];
+  let rest = withoutBreaks(text);
+  let from = [x, y];
+  while (rest) {
+    const distance = ({ origin }: TextLine) => Math.hypot(origin[0] - from[0], origin[1] - from[1]);
+    // A word that is divided at the end of a line has got a hyphen there.
+    const partOf = (line: TextLine) => {
+      const part = withoutBreaks(line.text);
+      return [part, part.replace(/-$/, '')].find((start) => start && rest.startsWith(start));
+    };
+    const next = lines
+      .filter((line) => !found.includes(line) && partOf(line))
+      .sort((a, b) => distance(a) - distance(b))[0];
+    if (!next) return [];
+    rest = rest.slice(partOf(next)!.length);
+    from = [...next.origin];
+    found.push(next);
+  }
+  return found;
+}
+
+async function findWritten(edit: LineEdit, change: ExistingTextChange): Promise<GoOn | undefined> {
+  const { documentId, page, line, dx, dy, width, leading, align } = edit;
+  const record = getDocument(documentId);
+  if (!record) return undefined;
+  const { lines: now, items } = await loadPageTextLines(record, page);
+  const [first] = edit.lines;
+  const lines = linesOfText(now, change.text, [first.origin[0] + dx, first.origin[1] + dy]);
+  if (lines.length === 0) return undefined;
+  return (latest) => ({
+    ...latest,
+    lines,
+    line: lines[edit.lines.indexOf(line)] ?? lines[0],
+    items,
+    version: record.version,
+    initial: edit.runs ? mergeRuns(edit.runs) : edit.initial,
+    dx: latest.dx - dx,
+    dy: latest.dy - dy,
+    width: latest.width === width ? undefined : latest.width,
+    leading: latest.leading === leading ? undefined : latest.leading,
+    oldAlign: align,
+  });
+}
+
+/** Writes what is typed so far and leaves the editor open, unless nothing is left of its lines. */
+export async function writeOpenLines(): Promise<boolean> {
+  await saving;
+  const { edit, serial } = lineEditStore.getState();
+  const change = edit && changeOf(edit);
+  if (!edit || !change) return true;
+  if (!change.text.trim()) {
+    await closeLineEdit('apply');
+    return true;
+  }
+  const writing = editExistingText(edit.documentId, edit.version, edit.page, edit.lines, change);
+  saving = writing.then((isDone) => (isDone ? findWritten(edit, change) : undefined)).catch(() => undefined);
+  const isWritten = await awaitWriting(edit.documentId, writing, edit);
+  const goOn = await saving;
+  saving = null;
+  const now = lineEditStore.getState();
+  if (!isWritten || !now.edit || now.serial !== serial) return isWritten;
+  if (goOn) lineEditStore.setState({ edit: goOn(now.edit) });
+  else if (now.edit.runs === edit.runs) lineEditStore.setState({ edit: null });
+  return true;
+}
+
+const changeFor = (edit: LineEdit, how: Closing) =>
+  how === 'delete' ? { text: '', paragraph: edit.paragraph } : how === 'apply' ? changeOf(edit) : null;
+
+/** What was typed since the lines were saved. */
+async function writeRest(edit: LineEdit, how: Closing): Promise<true | undefined> {
+  const change = changeFor(edit, how);
+  return change ? editExistingText(edit.documentId, edit.version, edit.page, edit.lines, change) : true;
+}
+
 /** Closes the editor at once; the edit goes on behind it. */
 export async function closeLineEdit(how: Closing): Promise<void> {
   const { edit } = lineEditStore.getState();
   if (!edit) return;
-  const change = how === 'delete' ? { text: '', paragraph: edit.paragraph } : how === 'apply' ? changeOf(edit) : null;
+  const change = changeFor(edit, how);
   if (!change) {
     lineEditStore.setState({ edit: null });
     return;
   }
   const { documentId, page, lines, version } = edit;
   for (const line of lines) linesInWork.add(line);
-  const writing = editExistingText(documentId, version, page, lines, change);
+  const writing = saving
+    ? saving.then((goOn) => writeRest(goOn?.(edit) ?? edit, how))
+    : editExistingText(documentId, version, page, lines, change);
   const written = keepUnlessWritten(documentId, writing, edit, () => openLineEdit(edit));
   leaveTextVisible(documentId, page, written, !change.text.trim());
   lineEditStore.setState({ edit: null });

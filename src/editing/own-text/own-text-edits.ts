@@ -1,10 +1,21 @@
 /** New text and changes of own texts, each as one undoable step. */
 
+import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { unbrokenWidth } from '../rich-text/draw-rich-text.ts';
 import type { RichRun, TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
-import { addOwnText, type OwnTextChanges, randomId, updateOwnText } from './own-text.ts';
+import { addOwnText, deleteOwnText, type OwnTextChanges, randomId, updateOwnText } from './own-text.ts';
+
+/** How new texts are found again, and the texts in whose place they come. */
+export interface TextIds {
+  ids: readonly string[];
+  instead?: readonly string[];
+}
+
+function removeTexts(document: PDFDocument, page: number, { instead = [] }: TextIds): void {
+  for (const id of instead) deleteOwnText(document, page - 1, id);
+}
 
 /** `page` counts from 1; `angle` in degrees against the clock. */
 export function addText(
@@ -16,10 +27,12 @@ export function addText(
   angle: number,
   layout: TextLayout = {},
   runs?: readonly RichRun[],
+  known: TextIds = { ids: [randomId()] },
 ): Promise<true | undefined> {
-  return editDocument(documentId, 'Text hinzufügen', (document) =>
-    addOwnText(document, page - 1, point, text, style, angle, randomId(), layout, runs),
-  );
+  return editDocument(documentId, 'Text hinzufügen', (document) => {
+    removeTexts(document, page, known);
+    return addOwnText(document, page - 1, point, text, style, angle, known.ids[0], layout, runs);
+  });
 }
 
 /** Blanks take a box only where there are enough: an IBAN is typed in groups, but has a box for each sign. */
@@ -28,7 +41,7 @@ export function lettersForBoxes(text: string, boxes: number): string[] {
   return letters.length > boxes || /\d/.test(text) ? letters.filter((letter) => letter.trim()) : letters;
 }
 
-/** One letter into each box of a row; `middles` are on the baseline. */
+/** One letter into each box of a row; `middles` are on the baseline, and have an id each. */
 export function addLetters(
   documentId: string,
   page: number,
@@ -36,8 +49,10 @@ export function addLetters(
   text: string,
   style: TextStyle,
   angle: number,
+  known: TextIds,
 ): Promise<true | undefined> {
-  return editDocument(documentId, 'Text hinzufügen', async (document) => {
+  return editDocument(documentId, text.trim() ? 'Text hinzufügen' : 'Text löschen', async (document) => {
+    removeTexts(document, page, known);
     const letters = lettersForBoxes(text, middles.length);
     if (letters.length > middles.length) throw new Error('Der Text hat mehr Zeichen, als die Reihe Kästchen hat.');
     const radians = (angle * Math.PI) / 180;
@@ -52,6 +67,7 @@ export function addLetters(
         letter,
         style,
         angle,
+        known.ids[index],
       );
     }
   });

@@ -9,10 +9,10 @@ import type { RulingLine, Rulings } from '../../pdf/text/rulings.ts';
 import { type CellDirection, nextCell } from '../../pdf/text/table-cells.ts';
 import { missTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { randomId } from '../own-text/own-text.ts';
 import { addLetters, addText, changeText, lettersForBoxes } from '../own-text/own-text-edits.ts';
-import { loadOwnTexts } from '../own-text/own-text-hits.ts';
 import type { TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
-import { keepUnlessWritten } from '../text-editors/kept-texts.ts';
+import { awaitWriting, keepUnlessWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 import { layoutOfDraft, sameJson, type TextDraft } from './draft-layout.ts';
 import { fittedTextSize } from './draft-measure.ts';
@@ -20,7 +20,6 @@ import {
   placementAsRead,
   placementAt,
   placementForSlot,
-  placementOfOwnText,
   pointOnPage,
   type TextPlacement,
   textPlacementStore,
@@ -34,9 +33,15 @@ function lookOf({ font, size, color }: TextStyle, { width, leading, align }: Tex
   return { family, bold, italic, size, color: rgbToHex(color), width, leading, align };
 }
 
+interface Writing {
+  run: () => Promise<true | undefined>;
+  /** What of the draft stands on the page then. */
+  written: Pick<TextPlacement, 'replace' | 'letters'>;
+}
+
 /** The edit that writes a draft; null when there is nothing to write. */
-function editOf(placement: TextPlacement, draft: TextDraft): (() => Promise<true | undefined>) | null {
-  const { documentId, page, x, y, angle, replace } = placement;
+function editOf(placement: TextPlacement, draft: TextDraft): Writing | null {
+  const { documentId, page, x, y, angle, replace, letters } = placement;
   const { text, family, bold, italic, color, runs } = draft;
   const style: TextStyle = {
     font: { family, bold, italic },
@@ -44,13 +49,26 @@ function editOf(placement: TextPlacement, draft: TextDraft): (() => Promise<true
     color: hexToRgb(color),
   };
   const layout = layoutOfDraft(draft);
+  const textWithId = (id: string) => ({ id, page, text, x, y, style, angle, layout, runs });
   if (!replace) {
-    if (!text.trim()) return null;
     const places = placement.slot?.letterPlaces?.map((middle) =>
       pointOnPage(middle, placementAsRead(placement).y, angle),
     );
-    if (places) return () => addLetters(documentId, page, places, text, style, angle);
-    return () => addText(documentId, page, [x, y], text, style, angle, layout, runs);
+    const isWritten = letters ? places && sameJson(draft, letters.draft) : !text.trim();
+    if (isWritten) return null;
+    if (places) {
+      const ids = letters?.ids ?? places.map(randomId);
+      return {
+        run: () => addLetters(documentId, page, places, text, style, angle, { ids, instead: letters?.ids }),
+        written: { letters: { ids, draft } },
+      };
+    }
+    const id = randomId();
+    const known = { ids: [id], instead: letters?.ids };
+    return {
+      run: () => addText(documentId, page, [x, y], text, style, angle, layout, runs, known),
+      written: { replace: textWithId(id), letters: undefined },
+    };
   }
   const isSame =
     text === replace.text &&
@@ -59,7 +77,10 @@ function editOf(placement: TextPlacement, draft: TextDraft): (() => Promise<true
     sameJson(lookOf(style, layout), lookOf(replace.style, replace.layout)) &&
     sameJson(runs, replace.runs);
   if (isSame) return null;
-  return () => changeText(documentId, page, replace.id, { text, x, y, style, layout, runs: runs ?? null });
+  return {
+    run: () => changeText(documentId, page, replace.id, { text, x, y, style, layout, runs: runs ?? null }),
+    written: { replace: text.trim() ? textWithId(replace.id) : undefined },
+  };
 }
 
 /** Whether closing the entry without writing would lose something. */
@@ -72,7 +93,7 @@ export function isPlacementChanged(): boolean {
 async function writePlacement(open: TextPlacement, draft: TextDraft): Promise<void> {
   const edit = editOf(open, draft);
   if (!edit) return textPlacementStore.getState().set(null);
-  const written = keepUnlessWritten(open.documentId, edit(), draft, () =>
+  const written = keepUnlessWritten(open.documentId, edit.run(), draft, () =>
     textPlacementStore.getState().set(open, draft),
   );
   leaveTextVisible(open.documentId, open.page, written, !draft.text.trim());
@@ -91,28 +112,18 @@ export async function finishPlacement(next?: NextPlace): Promise<void> {
   await writing;
 }
 
-/** Opens the text that was written from a draft, at the same place of the form. */
-async function continueIn(open: TextPlacement, draft: TextDraft, isAwaited: () => boolean): Promise<void> {
-  const { documentId, page, cell, slot, replace } = open;
-  const record = getDocument(documentId);
-  const texts = record ? await loadOwnTexts(record, page) : [];
-  const written = texts.findLast(({ text }) =>
-    replace ? text.id === replace.id : text.text.trim() === draft.text.trim(),
-  );
-  if (!isAwaited()) return;
-  if (!written || textPlacementStore.getState().open) return missTypeAhead();
-  const place = placementOfOwnText(documentId, written.text);
-  textPlacementStore.getState().set({ ...place, cell, slot, isContinued: true });
-}
-
-/** Who saves in the middle of a word goes on in the text that was written. What comes then isn't awaited. */
-export async function writeAndContinue(): Promise<void> {
-  const { open, draft } = textPlacementStore.getState();
-  // Letters in boxes are texts of their own.
-  if (!open || open.slot?.letterPlaces || !isPlacementChanged()) return finishPlacement();
-  const isAwaited = startTypeAhead();
-  await finishPlacement();
-  void continueIn(open, draft, isAwaited).catch(missTypeAhead);
+/** Writes what is typed so far and leaves the entry open: whoever saves in the middle of a word goes on in it. */
+export async function writeOpenPlacement(): Promise<boolean> {
+  const { open, draft, serial, move } = textPlacementStore.getState();
+  const edit = open && editOf(open, draft);
+  if (!edit) return true;
+  const writing = edit.run();
+  // At once: what is written next changes this text, even while it is still on its way.
+  move({ ...open, ...edit.written });
+  if (await awaitWriting(open.documentId, writing, draft)) return true;
+  const now = textPlacementStore.getState();
+  if (now.open && now.serial === serial) move({ ...now.open, replace: open.replace, letters: open.letters });
+  return false;
 }
 
 async function openNextPlace(

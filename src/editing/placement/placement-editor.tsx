@@ -13,6 +13,7 @@ import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { getDocument, type OpenDocument, showPanel, togglePanel } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { paperColorAt } from '../line-editor/page-color.ts';
+import { lettersForBoxes } from '../own-text/own-text-edits.ts';
 import { loadOwnTexts } from '../own-text/own-text-hits.ts';
 import { widestLine } from '../own-text/text-room.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
@@ -44,12 +45,11 @@ function placeLabel(placement: TextPlacement, draft: TextDraft, size: number, fr
         ? 'In der Zelle'
         : `${formatMm(fromLeft)} von links`;
   const isTableCell = cell && (!slot || slot.kind === 'cell');
-  const keys =
-    replace || !cell
-      ? 'Enter übernehmen'
-      : isTableCell
-        ? 'Tab: nächste Zelle · Enter: darunter'
-        : 'Tab: nächste Stelle';
+  const keys = !cell
+    ? 'Enter übernehmen'
+    : isTableCell
+      ? 'Tab: nächste Zelle · Enter: darunter'
+      : 'Tab: nächste Stelle';
   const way = forPointer(keys, 'Daneben tippen übernimmt');
   return `${place} · ${size} pt${size < draft.size ? ' (verkleinert, damit es passt)' : ''} · ${way}`;
 }
@@ -75,6 +75,9 @@ function cancel(): void {
   set(null);
 }
 
+/** Taking a step back doesn't take the text from the page that was saved meanwhile. */
+const placeOf = ({ replace: _, letters: _letters, ...place }: TextPlacement) => ({ ...place, slot: place.slot });
+
 const patch = (changes: Partial<TextDraft>) => textPlacementStore.getState().patch(changes);
 
 /** New text becomes an element of the page first, and goes on being edited as that. */
@@ -99,7 +102,9 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const outside = textPlacementStore((state) => state.outside);
   const language = useDocumentLanguage(doc.proxy);
   const editor = useRef<RichTextHandle>(null);
-  const [isReopened] = useState(placement.isContinued || draft.text !== (placement.replace?.text ?? ''));
+  const [isReopened] = useState(draft.text !== (placement.replace?.text ?? ''));
+  /** Also once it was saved while it is being typed. */
+  const [isNew] = useState(!placement.replace);
   usePageMovements(doc.id);
   /** While an edit swaps the pages, the text stays where it was. */
   const lastGeometry = useRef<PlacementGeometry | null>(null);
@@ -108,7 +113,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const lastPage = useRef<readonly number[]>([]);
   if (!geometry) return null;
 
-  const { replace } = placement;
+  const { replace, letters } = placement;
   const { x, cell } = placementAsRead(placement);
   const scale = geometry.sizePx / placement.size;
   const size = fittedTextSize(draft, placement);
@@ -140,7 +145,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const restyle = (changes: Partial<TextDraft>) => {
     patch(changes);
     const { family, bold, italic, color } = { ...draft, ...changes };
-    if (!replace) editToolStore.getState().set({ family: family === 'sans' ? 'auto' : family, bold, italic, color });
+    if (isNew) editToolStore.getState().set({ family: family === 'sans' ? 'auto' : family, bold, italic, color });
   };
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (isSavingKey(event)) return;
@@ -154,7 +159,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
     event.preventDefault();
   };
 
-  const room = cell ? (cell.x2 - cell.x1) * scale - 4 : replace ? 24 : 120;
+  const room = cell ? (cell.x2 - cell.x1) * scale - 4 : isNew ? 120 : 24;
   return (
     <>
       <PlacementGuide geometry={geometry} label={placeLabel(placement, draft, size, fromLeft)} withCaret={false} />
@@ -219,14 +224,14 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             ref={editor}
             initial={draft.runs ?? (draft.text ? [{ text: draft.text }] : [])}
             scale={scale}
-            label={replace ? 'Text ändern' : 'Neuer Text'}
+            label={isNew ? 'Neuer Text' : 'Text ändern'}
             lang={language}
             selectAt={outside > 0 || isReopened ? [draft.text.length, draft.text.length] : undefined}
             autoFocus={!document.activeElement?.closest('[data-draft-props]')}
             onAlign={align}
-            look={{ placement, base: baseOf(draft) }}
+            look={{ place: placeOf(placement), base: baseOf(draft) }}
             onLook={(look) => {
-              textPlacementStore.getState().move(look.placement);
+              textPlacementStore.getState().move({ ...placement, ...look.place });
               patch(look.base);
             }}
             onKeyDown={onKeyDown}
@@ -247,7 +252,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
                 ? { width: draft.width * scale, whiteSpace: 'pre-wrap' }
                 : {
                     width: 'max-content',
-                    minWidth: Math.min(Math.max(replace ? 24 : 40, room), widest * scale),
+                    minWidth: Math.min(Math.max(isNew ? 40 : 24, room), widest * scale),
                     maxWidth: Number.isFinite(widest) ? widest * scale : undefined,
                     whiteSpace: 'pre-wrap',
                   }),
@@ -255,7 +260,15 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
           />
         </FrameHandles>
         {/* Last, because it measures the box when the old text stands in it. */}
-        {replace && <OldTextCover doc={doc} placement={placement} turn={geometry.turn} rise={rise} />}
+        {(replace || letters) && (
+          <OldTextCover
+            key={replace?.text ?? letters?.draft.text}
+            doc={doc}
+            placement={placement}
+            turn={geometry.turn}
+            rise={rise}
+          />
+        )}
       </EditorFrame>
       <TypeAheadTaker editor={editor} />
     </>
@@ -268,6 +281,15 @@ function TypeAheadTaker({ editor }: { editor: RefObject<RichTextHandle | null> }
     replayTypeAhead((text) => editor.current?.insertText(text));
   }, [editor]);
   return null;
+}
+
+/** Points that letters in their boxes take up, from where the text begins. */
+function lettersWidth(placement: TextPlacement): number {
+  const { slot, letters, size } = placement;
+  const places = slot?.letterPlaces;
+  if (!places || !letters) return 0;
+  const count = Math.min(places.length, lettersForBoxes(letters.draft.text, places.length).length);
+  return count > 0 ? places[count - 1] + size / 2 - placementAsRead(placement).x : 0;
 }
 
 /** Hides the text on the page that is being changed, as large as the box was when it opened. */
@@ -296,7 +318,8 @@ function OldTextCover({ doc, placement, turn, rise }: OldTextCoverProps) {
       width: onScreen.width,
       height: onScreen.height,
     };
-    const { offsetWidth: width, offsetHeight: height } = box;
+    const { offsetWidth, offsetHeight: height } = box;
+    const width = Math.max(offsetWidth, lettersWidth(placement) * scale);
     setOld({ width, height, rise, color: paperColorAt(view, area), scale });
   }, []);
 

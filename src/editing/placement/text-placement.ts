@@ -18,8 +18,8 @@ export interface TextPlacement extends PagePlace {
   slot?: Slot;
   /** The own text that is being changed. */
   replace?: OwnText;
-  /** Someone goes on typing in it: the caret stands at its end. */
-  isContinued?: boolean;
+  /** What stands in the boxes of a row already, with the ids of the boxes' letters. */
+  letters?: { ids: readonly string[]; draft: TextDraft };
 }
 
 /** The start of the text and its box as the text is read, from left to right. */

@@ -29,31 +29,33 @@ const failed = new WeakSet<object>();
 
 export const isKnownToFail = (typed: object) => failed.has(typed);
 
-/**
- * Waits for an edit. When it failed, what was typed is kept: `reopen` shows it again in its editor. Whoever declined
- * the change is left alone, and only offered the text.
- */
-export async function keepUnlessWritten(
-  documentId: string,
-  edit: Promise<true | undefined>,
-  typed: object,
-  reopen: () => void,
-): Promise<boolean> {
+/** Waits for an edit, and gives whether `typed` is in the document now. */
+export async function awaitWriting(documentId: string, edit: Promise<unknown>, typed: object): Promise<boolean> {
   const write = { documentId, edit };
   running.add(write);
-  const isWritten = await edit.catch(() => undefined);
+  const isWritten = !!(await edit.catch(() => undefined));
   const isDeclined = !isWritten && isLastChangeDeclined(documentId);
   // Whoever closes the document hears of a declined text first, and leaves it open.
   if (isDeclined) setTimeout(() => running.delete(write));
   else running.delete(write);
-  if (isWritten) return true;
+  if (!isWritten && !isDeclined) failed.add(typed);
+  return isWritten;
+}
+
+/**
+ * The same for an editor that has closed. When the edit failed, what was typed is kept: `reopen` shows it again in its
+ * editor. Whoever declined the change is left alone, and only offered the text.
+ */
+export async function keepUnlessWritten(
+  documentId: string,
+  edit: Promise<unknown>,
+  typed: object,
+  reopen: () => void,
+): Promise<boolean> {
+  if (await awaitWriting(documentId, edit, typed)) return true;
   if (!getDocument(documentId)) return false;
-  if (isDeclined) {
-    offerText('Das Dokument bleibt unverändert, dein Text steht nicht darin.', documentId, reopen);
-  } else {
-    failed.add(typed);
-    keepText(documentId, reopen);
-  }
+  if (isKnownToFail(typed)) keepText(documentId, reopen);
+  else offerText('Das Dokument bleibt unverändert, dein Text steht nicht darin.', documentId, reopen);
   return false;
 }
 

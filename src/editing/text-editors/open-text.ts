@@ -5,11 +5,14 @@ import { zoomForTyping } from '../../viewer/typing-zoom.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import {
+  type CommentDraft,
   type CommentPlace,
   cancelComment,
   commentDraftStore,
   finishComment,
+  isCommentChanged,
   startComment,
+  writeOpenComment,
 } from '../comment-box/comment-draft.ts';
 import {
   changeOf,
@@ -19,11 +22,12 @@ import {
   lineEditStore,
   reopenLineEdit,
   startLineEdit,
+  writeOpenLines,
 } from '../line-editor/line-edit.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
 import type { OwnText } from '../own-text/own-text.ts';
 import type { TextDraft } from '../placement/draft-layout.ts';
-import { finishPlacement, isPlacementChanged, writeAndContinue } from '../placement/finish-placement.ts';
+import { finishPlacement, isPlacementChanged, writeOpenPlacement } from '../placement/finish-placement.ts';
 import { draftFor, placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
 import { isWritingText, keepText, keptTextStore, textsWritten } from './kept-texts.ts';
 
@@ -38,16 +42,28 @@ async function writeOpenText(documentId?: string): Promise<void> {
   ]);
 }
 
+/** Writes it and leaves its editor open. False when some of it couldn't be written. */
+async function writeAndTypeOn(documentId: string): Promise<boolean> {
+  const isMeant = (open: { documentId: string } | null) => open?.documentId === documentId;
+  const written = await Promise.all([
+    !isMeant(textPlacementStore.getState().open) || writeOpenPlacement(),
+    !isMeant(lineEditStore.getState().edit) || writeOpenLines(),
+    !isMeant(commentDraftStore.getState().draft) || writeOpenComment(),
+    textsWritten(documentId),
+  ]);
+  return !written.includes(false) && !keptTextStore.getState().kept.some((text) => text.documentId === documentId);
+}
+
 interface TypedText {
   line?: LineEdit;
   place?: { open: TextPlacement; draft: TextDraft };
-  comment?: CommentPlace & { text: string };
+  comment?: CommentDraft;
 }
 
 /** The comment that is being typed into the document. */
 function typedComment(documentId: string) {
   const { draft } = commentDraftStore.getState();
-  return draft?.documentId === documentId && draft.text.trim() ? draft : undefined;
+  return draft?.documentId === documentId && isCommentChanged(draft) ? draft : undefined;
 }
 
 registerDraftEditor({
@@ -65,13 +81,9 @@ registerDraftEditor({
     const { line, place, comment } = record as TypedText;
     if (line) keepText(documentId, () => reopenLineEdit(line));
     if (place) keepText(documentId, () => textPlacementStore.getState().set(place.open, place.draft));
-    if (comment) keepText(documentId, () => startComment(comment, comment.text));
+    if (comment) keepText(documentId, () => startComment(comment, comment.text, comment.written));
   },
-  write: async (documentId) => {
-    const isOpen = textPlacementStore.getState().open?.documentId === documentId;
-    if (isOpen && document.activeElement?.closest('.pv-text-box')) await writeAndContinue();
-    await writeOpenText(documentId);
-  },
+  write: (documentId, typingGoesOn) => (typingGoesOn ? writeAndTypeOn(documentId) : writeOpenText(documentId)),
   discard: (documentId) => {
     keptTextStore.setState(({ kept }) => ({ kept: kept.filter((text) => text.documentId !== documentId) }));
     if (lineEditStore.getState().edit?.documentId === documentId) void closeLineEdit('cancel');

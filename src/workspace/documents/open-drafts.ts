@@ -9,8 +9,11 @@ import { contributed } from '../tools/contributed.ts';
 interface DraftEditor {
   /** Whether something was typed into this document that would be lost. */
   isTyping: (documentId: string) => boolean;
-  /** Writes what was typed into the document and closes the editor; ends with the edit. */
-  write: (documentId: string) => Promise<unknown>;
+  /**
+   * Writes what was typed into the document and closes the editor; ends with the edit. With `typingGoesOn` it may stay
+   * open for whoever saves in the middle of a word, and then gives whether all that was typed before is written.
+   */
+  write: (documentId: string, typingGoesOn: boolean) => Promise<unknown>;
   /** Closes the editor without writing. */
   discard: (documentId: string) => void;
   /** Names the editor's records on the device. Editors without one are not kept. */
@@ -116,7 +119,14 @@ async function reportFocusedField(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve));
 }
 
-export async function writeDrafts(documentId: string): Promise<void> {
+/** False when something that was typed before couldn't be written. */
+export async function writeDrafts(documentId: string, typingGoesOn = false): Promise<boolean> {
   await reportFocusedField();
-  await Promise.all([...editors].map((editor) => editor.write(documentId)));
+  const written = await Promise.all(
+    [...editors].map(async (editor) => {
+      const isWritten = await editor.write(documentId, typingGoesOn);
+      return (typingGoesOn && isWritten === true) || !editor.isTyping(documentId);
+    }),
+  );
+  return written.every(Boolean) && Object.keys(waiting.get(documentId) ?? {}).length === 0;
 }

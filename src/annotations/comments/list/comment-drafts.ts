@@ -4,11 +4,10 @@
  */
 
 import { notify } from '../../../ui/notify.ts';
-import { missTypeAhead, startTypeAhead } from '../../../viewer/page-view/type-ahead.ts';
 import { getDocument, showPanel } from '../../../workspace/documents/document-store.ts';
 import { noteDraftsIn, registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
 import { createToolState } from '../../../workspace/documents/tool-state.ts';
-import { replyToComment, rewriteComment } from '../comment-commands.ts';
+import { replyToComment, rewriteComments, type WrittenComment } from '../comment-commands.ts';
 import { type CommentItem, inThreadOrder } from '../comment-item.ts';
 import { listComments } from '../list-comments.ts';
 
@@ -17,6 +16,8 @@ export interface CommentDraft {
   text: string;
   /** The one that is answered or reworded, as it was when its form opened. */
   comment: CommentItem;
+  /** What the document has of it already: it was saved while it was being typed. */
+  written?: WrittenComment & { text: string };
 }
 
 /** By comment id. */
@@ -37,19 +38,58 @@ export function dropCommentDraft(documentId: string, commentId: string): void {
   commentDraftsStore.setState({ [documentId]: others });
 }
 
-/** The form closes at once, and opens again when the text couldn't be written. */
-export async function saveCommentDraft(documentId: string, draft: CommentDraft): Promise<void> {
-  const { mode, text, comment } = draft;
-  dropCommentDraft(documentId, comment.id);
-  const write = mode === 'edit' ? rewriteComment : replyToComment;
-  const isDone = await write(documentId, comment, text.trim());
-  if (!isDone && !draftsOf(documentId)[comment.id]) keepCommentDraft(documentId, draft);
+function isTyped({ mode, text, comment, written }: CommentDraft): boolean {
+  const held = written?.text ?? (mode === 'edit' ? comment.contents : '');
+  return text.trim() !== '' && text.trim() !== held.trim();
 }
 
-const typedDrafts = (documentId: string) =>
-  Object.values(draftsOf(documentId)).filter(
-    ({ mode, text, comment }) => text.trim() && (mode === 'reply' || text !== comment.contents),
-  );
+const typedDrafts = (documentId: string) => Object.values(draftsOf(documentId)).filter(isTyped);
+
+/** Drafts that are being written while their form stays open, by document and comment. */
+const saving = new Map<string, Promise<CommentDraft['written']>>();
+
+const keyOf = (documentId: string, { comment }: CommentDraft) => `${documentId} ${comment.id}`;
+
+async function commentsOf(documentId: string): Promise<CommentItem[]> {
+  const record = getDocument(documentId);
+  return record ? inThreadOrder(await listComments(record.proxy)) : [];
+}
+
+/** Gives what the document has of it then; nothing when it couldn't be written. */
+async function write(documentId: string, { mode, text, comment, written }: CommentDraft) {
+  const typed = text.trim();
+  // It may have been moved with its page since, or taken back.
+  const now = written && (await commentsOf(documentId)).find(({ id }) => id === written.id);
+  const old = now ?? (mode === 'edit' ? comment : undefined);
+  if (!old) {
+    const reply = await replyToComment(documentId, comment, typed);
+    return reply && { ...reply, text: typed };
+  }
+  const isDone = await rewriteComments(documentId, [old], typed);
+  return isDone && { id: old.id, page: old.page, text: typed };
+}
+
+/** The form closes at once, and opens again when the text couldn't be written. */
+export async function saveCommentDraft(documentId: string, draft: CommentDraft): Promise<void> {
+  const { id } = draft.comment;
+  dropCommentDraft(documentId, id);
+  const written = (await saving.get(keyOf(documentId, draft))) ?? draft.written;
+  const latest = { ...draft, written };
+  const isDone = !isTyped(latest) || (await write(documentId, latest));
+  if (!isDone && !draftsOf(documentId)[id]) keepCommentDraft(documentId, latest);
+}
+
+/** Writes it and leaves its form open: whoever saves in the middle of a sentence goes on in it. */
+async function writeAndTypeOn(documentId: string, draft: CommentDraft): Promise<boolean> {
+  const key = keyOf(documentId, draft);
+  const writing = write(documentId, draft).catch(() => undefined);
+  saving.set(key, writing);
+  const written = await writing;
+  saving.delete(key);
+  const now = draftsOf(documentId)[draft.comment.id];
+  if (written && now) keepCommentDraft(documentId, { ...now, written });
+  return !!written;
+}
 
 /** Its form is out of sight with the comment, so the person gets the text back another way. */
 function handBack(documentId: string, { text, comment }: CommentDraft): void {
@@ -60,49 +100,17 @@ function handBack(documentId: string, { text, comment }: CommentDraft): void {
   });
 }
 
-/** The comment whose form opens next for someone who goes on typing. */
-let continued: string | undefined;
-
-/** Whether its form takes the focus, and with it what was typed since the last one closed. */
-export function takeContinued(commentId: string): boolean {
-  if (continued !== commentId) return false;
-  continued = undefined;
-  return true;
-}
-
-/** Opens the comment that was written from a draft. */
-async function continueIn(documentId: string, { mode, text, comment }: CommentDraft, isAwaited: () => boolean) {
-  const record = getDocument(documentId);
-  const threads = record ? inThreadOrder(await listComments(record.proxy)) : [];
-  const written = threads.findLast((one) =>
-    mode === 'edit' ? one.id === comment.id : one.inReplyTo === comment.id && one.contents === text.trim(),
-  );
-  if (!isAwaited()) return;
-  if (!written || hasCommentForm(documentId)) return missTypeAhead();
-  continued = written.id;
-  keepCommentDraft(documentId, { mode: 'edit', text: written.contents, comment: written });
-}
-
-/** Who saves in the middle of a sentence goes on in the comment that was written. What comes then isn't awaited. */
-async function writeAndContinue(documentId: string, draft: CommentDraft): Promise<void> {
-  const isAwaited = startTypeAhead();
-  await saveCommentDraft(documentId, draft);
-  void continueIn(documentId, draft, isAwaited).catch(missTypeAhead);
-}
-
-const isFocused = ({ text }: CommentDraft) =>
-  document.activeElement instanceof HTMLTextAreaElement && document.activeElement.value === text;
-
-async function writeCommentDrafts(documentId: string): Promise<void> {
+async function writeCommentDrafts(documentId: string, typingGoesOn: boolean): Promise<boolean> {
+  let isWritten = true;
   for (const draft of typedDrafts(documentId)) {
-    const record = getDocument(documentId);
-    if (!record) return;
-    const listed = inThreadOrder(await listComments(record.proxy)).find(({ id }) => id === draft.comment.id);
+    if (!getDocument(documentId)) return true;
     // Its page may have been moved since the form opened.
-    const write = isFocused(draft) ? writeAndContinue : saveCommentDraft;
-    if (listed) await write(documentId, { ...draft, comment: listed });
-    else handBack(documentId, draft);
+    const listed = (await commentsOf(documentId)).find(({ id }) => id === draft.comment.id);
+    if (!listed) handBack(documentId, draft);
+    else if (typingGoesOn) isWritten = (await writeAndTypeOn(documentId, { ...draft, comment: listed })) && isWritten;
+    else await saveCommentDraft(documentId, { ...draft, comment: listed });
   }
+  return isWritten;
 }
 
 noteDraftsIn(commentDraftsStore);

@@ -15,7 +15,6 @@ import {
   hasCommentForm,
   keepCommentDraft,
   saveCommentDraft,
-  takeContinued,
 } from './comment-drafts.ts';
 import { CommentTextForm } from './comment-text-form.tsx';
 
@@ -99,7 +98,7 @@ export const CommentEntry = memo(function Entry({ documentId, comment, isReply }
           key={draft.mode}
           text={draft.text}
           saveLabel={draft.mode === 'edit' ? 'Speichern' : 'Antworten'}
-          takesFocus={() => takeContinued(id) || isOpenedHere.current}
+          takesFocus={isOpenedHere.current}
           onChange={(text) => keepCommentDraft(documentId, { ...draft, text })}
           onSave={(text) => {
             void saveCommentDraft(documentId, { ...draft, text });
@@ -108,9 +107,12 @@ export const CommentEntry = memo(function Entry({ documentId, comment, isReply }
           onCancel={close}
         />
       )}
-      {replies.map((reply) => (
-        <CommentEntry key={reply.id} documentId={documentId} comment={reply} isReply />
-      ))}
+      {/* A reply that was saved while it is being typed stands in the form above. */}
+      {replies
+        .filter((reply) => draft?.mode === 'edit' || reply.id !== draft?.written?.id)
+        .map((reply) => (
+          <CommentEntry key={reply.id} documentId={documentId} comment={reply} isReply />
+        ))}
     </div>
   );
 });

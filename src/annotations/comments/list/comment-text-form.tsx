@@ -1,17 +1,15 @@
 /** The small form for a reply, or for changing a comment's text. */
 
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { closeAfterAsking, textLoss } from '../../../ui/close-after-asking.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { submitOnControlEnter } from '../../../ui/controls/form-dialog.tsx';
 import { TextArea } from '../../../ui/controls/text-area.tsx';
-import { isCatchingKeys, replayTypeAhead } from '../../../viewer/page-view/type-ahead.ts';
 
 interface CommentTextFormProps {
   text: string;
   saveLabel: string;
-  /** Asked once, when the form opens. */
-  takesFocus: () => boolean;
+  takesFocus: boolean;
   onChange: (text: string) => void;
   /** Gets the trimmed text, never an empty one. */
   onSave: (text: string) => void;
@@ -21,14 +19,12 @@ interface CommentTextFormProps {
 export function CommentTextForm({ text, saveLabel, takesFocus, onChange, onSave, onCancel }: CommentTextFormProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   const [opened] = useState(text);
-  const focusOnce = useEffectEvent(() => {
-    if (!takesFocus() || !field.current) return;
+  useEffect(() => {
+    if (!takesFocus || !field.current) return;
     const { length } = field.current.value;
     field.current.focus();
     field.current.setSelectionRange(length, length);
-    if (isCatchingKeys()) replayTypeAhead((typed) => onChange(text + typed));
-  });
-  useEffect(() => focusOnce(), []);
+  }, [takesFocus]);
 
   return (
     <form

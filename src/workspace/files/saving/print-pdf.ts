@@ -50,7 +50,7 @@ function printPdf(bytes: Uint8Array, name: string): void {
 }
 
 export async function printDocument(id: string): Promise<void> {
-  await writeDrafts(id);
+  await writeDrafts(id, true);
   await runDocumentTask(id, 'Drucken', async (record) => {
     if (!record.proxy.isPureXfa) return printPdf(await bytesForPrinting(record), record.name);
     const { printXfaForm } = await import('./print-xfa-form.ts');

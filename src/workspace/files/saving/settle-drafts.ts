@@ -2,7 +2,7 @@
 
 import { askConfirm } from '../../../ui/prompt-store.ts';
 import { getDocument } from '../../documents/document-store.ts';
-import { discardDrafts, hasDraft, openFinding, writeDrafts } from '../../documents/open-drafts.ts';
+import { discardDrafts, openFinding, writeDrafts } from '../../documents/open-drafts.ts';
 
 /** What the person has said no to: saving doesn't ask about it again, only leaving the document does. */
 const declined = new WeakSet<object>();
@@ -21,9 +21,9 @@ export async function settleDrafts(id: string, leaving = false): Promise<boolean
     if (answer === 'take' && !(await finding.take(id))) return false;
     if (answer === 'leave') declined.add(found);
   }
-  await writeDrafts(id);
+  const isWritten = await writeDrafts(id, !leaving);
   const record = getDocument(id);
-  if (!record || !hasDraft(id)) return true;
+  if (!record || isWritten) return true;
   const answer = await askConfirm(
     leaving ? 'Getippten Text verwerfen?' : 'Ohne den getippten Text weiter?',
     `Er ließ sich nicht in „${record.name}“ schreiben und steht noch in seinem Feld.`,
