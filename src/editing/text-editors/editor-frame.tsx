@@ -1,6 +1,14 @@
 /** What all text editors on a page share: a turned sheet for the text, an upright toolbar, and the press outside that ends them. */
 
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { ABOVE_TEXT, scrollParent } from '../../viewer/overlays/keep-in-view.ts';
 import { caretRangeAt } from '../../viewer/selection/selection.ts';
 import { TEXT_SHEET } from './leaving-text.ts';
@@ -118,25 +126,28 @@ export function EditorFrame({
   const toolbarRef = useRef<HTMLDivElement>(null);
   usePressOutside(frameRef, onPressOutside);
 
-  const keepInside = useToolbarPlacement(toolbarRef, sheetRef, { startsAway: toolbarBeside });
+  const place = () => {
+    const frame = frameRef.current!.getBoundingClientRect();
+    const sheet = sheetRef.current!.getBoundingClientRect();
+    const bar = toolbarRef.current!;
+    if (toolbarBeside) placeBeside(bar, sheet, frame);
+    else {
+      bar.style.left = `${sheet.left - frame.left}px`;
+      bar.style.top = `${sheet.bottom - frame.top + GAP}px`;
+    }
+  };
+  const keepInside = useToolbarPlacement(toolbarRef, sheetRef, { startsAway: toolbarBeside, place });
+  // Letters come faster than all its buttons are drawn.
+  const controls = useDeferredValue(toolbar, null);
 
-  useLayoutEffect(() => {
-    const place = () => {
-      const frame = frameRef.current!.getBoundingClientRect();
-      const sheet = sheetRef.current!.getBoundingClientRect();
-      const bar = toolbarRef.current!;
-      if (toolbarBeside) placeBeside(bar, sheet, frame);
-      else {
-        bar.style.left = `${sheet.left - frame.left}px`;
-        bar.style.top = `${sheet.bottom - frame.top + GAP}px`;
-      }
-      keepInside();
-    };
-    place();
-    const resizing = new ResizeObserver(place);
+  const latest = useRef(keepInside);
+  latest.current = keepInside;
+  useLayoutEffect(() => latest.current());
+  useEffect(() => {
+    const resizing = new ResizeObserver(() => latest.current());
     resizing.observe(sheetRef.current!);
     return () => resizing.disconnect();
-  });
+  }, []);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only hears the keys of the controls inside
     <div
@@ -168,7 +179,7 @@ export function EditorFrame({
         {children}
       </div>
       <div ref={toolbarRef} role="toolbar" aria-label="Text formatieren" className="pv-text-bar">
-        {toolbar}
+        {controls}
       </div>
     </div>
   );

@@ -45,6 +45,9 @@ const ALIGNMENTS: { value: BoxAlignment; label: string; icon: LucideIcon }[] = [
 
 const FIRST_MARKER_COLOR = '#ffe14d';
 
+/** Milliseconds. */
+const READING_PAUSE = 80;
+
 const NO_STATES: ToggleStates = { bold: false, italic: false, underline: false, strike: false };
 
 const sizeText = (size: number | null) => (size === null ? '' : String(size).replace('.', ','));
@@ -101,9 +104,17 @@ export function FormatToolbar(props: FormatToolbarProps) {
       setSize(look.size);
       setFamily(look.family);
     };
-    read();
-    document.addEventListener('selectionchange', read);
-    return () => document.removeEventListener('selectionchange', read);
+    // Asking lays out the whole window: once in a pause of typing, not for each letter.
+    let timer = setTimeout(read, READING_PAUSE);
+    const readSoon = () => {
+      clearTimeout(timer);
+      timer = setTimeout(read, READING_PAUSE);
+    };
+    document.addEventListener('selectionchange', readSoon);
+    return () => {
+      clearTimeout(timer);
+      document.removeEventListener('selectionchange', readSoon);
+    };
   });
 
   /** A callback changes the whole text, so it counts only while nothing is selected. */

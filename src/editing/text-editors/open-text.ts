@@ -1,6 +1,6 @@
 /** Opening and leaving the text editors. There is one at a time in the whole program, and what was typed is always written. */
 
-import { dropTypeAhead } from '../../viewer/page-view/type-ahead.ts';
+import { dropTypeAhead, typeAheadTaken } from '../../viewer/page-view/type-ahead.ts';
 import { zoomForTyping } from '../../viewer/typing-zoom.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
@@ -83,7 +83,10 @@ registerDraftEditor({
     if (place) keepText(documentId, () => textPlacementStore.getState().set(place.open, place.draft));
     if (comment) keepText(documentId, () => startComment(comment, comment.text, comment.written));
   },
-  write: (documentId, typingGoesOn) => (typingGoesOn ? writeAndTypeOn(documentId) : writeOpenText(documentId)),
+  write: async (documentId, typingGoesOn) => {
+    await typeAheadTaken();
+    return typingGoesOn ? writeAndTypeOn(documentId) : writeOpenText(documentId);
+  },
   discard: (documentId) => {
     keptTextStore.setState(({ kept }) => ({ kept: kept.filter((text) => text.documentId !== documentId) }));
     if (lineEditStore.getState().edit?.documentId === documentId) void closeLineEdit('cancel');

@@ -20,17 +20,21 @@ const REST = 400;
 interface Options {
   /** The toolbar is hidden from the start, and not only while the person types, until they select something or rest the pointer on the text. */
   startsAway?: boolean;
+  /** Puts the toolbar where it belongs. Nobody asks for that while it is hidden. */
+  place?: () => void;
   /** Set up again when it changes. */
   key?: unknown;
 }
 
-/** View hook. `anchor` is what the toolbar belongs to. Call what it gives whenever the toolbar was moved. */
+/** View hook. `anchor` is what the toolbar belongs to. Call what it gives whenever the anchor may have moved. */
 export function useToolbarPlacement(
   toolbarRef: RefObject<HTMLElement | null>,
   anchorRef: RefObject<HTMLElement | null>,
-  { startsAway = false, key }: Options = {},
+  { startsAway = false, place, key }: Options = {},
 ): () => void {
   const keepInsideRef = useRef(() => {});
+  const placeRef = useRef(place);
+  placeRef.current = place;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key asks for a fresh start
   useLayoutEffect(() => {
     const toolbar = toolbarRef.current;
@@ -39,7 +43,19 @@ export function useToolbarPlacement(
     const listening = new AbortController();
     const { signal } = listening;
 
-    const keepInside = () => keepInView(toolbar, startsAway ? undefined : anchor);
+    const isAway = () => toolbar.classList.contains('pv-bar-away');
+    // Measuring lays out the whole window, for each letter that somebody types.
+    const keepInside = () => {
+      if (isAway()) return;
+      placeRef.current?.();
+      keepInView(toolbar, startsAway ? undefined : anchor);
+    };
+    const setAway = (away: boolean) => {
+      if (away === isAway()) return;
+      toolbar.classList.toggle('pv-bar-away', away);
+      keepInside();
+    };
+    setAway(startsAway);
     keepInside();
     keepInsideRef.current = keepInside;
     const resizing = new ResizeObserver(keepInside);
@@ -49,7 +65,6 @@ export function useToolbarPlacement(
     let pointer: [x: number, y: number] | null = null;
     /** Whoever has begun to type is shown what lies around the text, which mostly is what comes next. */
     let isShy = startsAway;
-    const setAway = (away: boolean) => toolbar.classList.toggle('pv-bar-away', away);
     const isInUse = () => {
       const focused = document.activeElement;
       return toolbar.contains(focused) && focused?.tagName !== 'BUTTON';
@@ -65,7 +80,7 @@ export function useToolbarPlacement(
       }
       const selection = getSelection();
       const hasSelected = !!selection && !selection.isCollapsed && anchor.contains(selection.anchorNode);
-      const isShown = !toolbar.classList.contains('pv-bar-away');
+      const isShown = !isAway();
       const isOnText = isPointerNear(anchor, 4);
       if (!isOnText) leaveText();
       else if (!isShown && !resting) resting = setTimeout(() => setAway(false), REST);
@@ -86,7 +101,6 @@ export function useToolbarPlacement(
       pointer = null;
       update();
     };
-    setAway(startsAway);
     document.addEventListener(
       'pointermove',
       ({ clientX, clientY, buttons, pointerType }) => {

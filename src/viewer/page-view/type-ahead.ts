@@ -51,9 +51,23 @@ export function startTypeAhead(isSame = false): () => boolean {
 
 export const isCatchingKeys = () => timer !== undefined;
 
+let whenTaken: (() => void)[] = [];
+
+/** Ends when what was typed ahead is in its text box, or when none came. */
+export function typeAheadTaken(): Promise<void> {
+  if (timer === undefined || caught.length === 0) return Promise.resolve();
+  return new Promise((resolve) => whenTaken.push(resolve));
+}
+
 function stopTypeAhead(): void {
   clearTimeout(timer);
   timer = undefined;
+  // A key that was caught may lead on to the next box, for which the rest is meant.
+  setTimeout(() => {
+    if (timer !== undefined) return;
+    for (const resolve of whenTaken) resolve();
+    whenTaken = [];
+  });
   window.removeEventListener('keydown', catchKey, true);
 }
 
