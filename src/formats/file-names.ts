@@ -35,19 +35,22 @@ export function partFileName(title: string): string {
   return fileNamePart(title) || 'Teil';
 }
 
-/** Gives a function that hands out each name once, ignoring case: the second "a.pdf" becomes "a (2).pdf". */
+/** Disks take names for the same that differ in case only, or in how an umlaut is put together. */
+const nameKey = (name: string) => name.normalize('NFC').toLowerCase();
+
+/** Gives a function that hands out each name once: the second "a.pdf" becomes "a (2).pdf". */
 export function uniqueNamer(
   taken: Iterable<string> = [],
   mark = (number: number) => `(${number})`,
 ): (name: string) => string {
-  const lastNumber = new Map(Array.from(taken, (name) => [name.toLowerCase(), 1]));
+  const lastNumber = new Map(Array.from(taken, (name) => [nameKey(name), 1]));
   return (name) => {
     const ending = /(?<=[^/])\.[^./]+$/.exec(name)?.[0] ?? '';
     const stem = name.slice(0, name.length - ending.length);
-    let number = lastNumber.get(name.toLowerCase()) ?? 1;
+    let number = lastNumber.get(nameKey(name)) ?? 1;
     let unique = name;
-    while (lastNumber.has(unique.toLowerCase())) unique = `${stem} ${mark(++number)}${ending}`;
-    lastNumber.set(unique.toLowerCase(), 1).set(name.toLowerCase(), number);
+    while (lastNumber.has(nameKey(unique))) unique = `${stem} ${mark(++number)}${ending}`;
+    lastNumber.set(nameKey(unique), 1).set(nameKey(name), number);
     return unique;
   };
 }

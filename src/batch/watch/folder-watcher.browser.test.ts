@@ -44,6 +44,18 @@ test('a browser that refuses to rename files gets its result all the same', asyn
   }
 });
 
+test('unfinished files of other programs stay, and an umlaut in two parts is the same name', async () => {
+  const folder = await newFolder();
+  const other = await folder.getFileHandle('März.pdf.part', { create: true });
+  await writeToHandle(platformFileHandle(other), new Uint8Array(3));
+  const { write } = folderAccess(folder);
+  expect([await write('März.pdf', BYTE), await write('März.pdf'.normalize('NFD'), BYTE)]).toEqual([
+    'März.pdf',
+    'März (2).pdf'.normalize('NFD'),
+  ]);
+  expect((await other.getFile()).size).toBe(3);
+});
+
 test('a result never replaces another file, and a failed file is named once and tried again', async () => {
   let isFull = true;
   const ocr = async (bytes: Uint8Array) => {

@@ -49,8 +49,12 @@ async function writeOrRemove(folder: FileSystemDirectoryHandle, name: string, by
 }
 
 /** Whole or not at all: where files can be renamed, programs that watch the folder never see half of one. */
-async function writeNewFile(folder: FileSystemDirectoryHandle, name: string, bytes: Uint8Array): Promise<void> {
-  const part = `${name}.part`;
+async function writeNewFile(
+  folder: FileSystemDirectoryHandle,
+  name: string,
+  part: string,
+  bytes: Uint8Array,
+): Promise<void> {
   const file = await writeOrRemove(folder, part, bytes);
   try {
     await file.move!(name);
@@ -78,8 +82,10 @@ export function folderAccess(folder: FileSystemDirectoryHandle): WatchFolder {
       try {
         const taken: string[] = [];
         for await (const entry of folderEntries(folder)) taken.push(entry.name);
-        const free = uniqueNamer(taken)(name);
-        await writeNewFile(folder, free, bytes);
+        const freeName = uniqueNamer(taken);
+        const free = freeName(name);
+        // Browsers and other programs name their unfinished files the same way.
+        await writeNewFile(folder, free, freeName(`${free}.part`), bytes);
         return free;
       } catch (cause) {
         throw new Error(`Das Ergebnis ließ sich nicht in „${folder.name}“ schreiben.`, { cause });

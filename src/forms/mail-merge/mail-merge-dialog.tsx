@@ -169,6 +169,9 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
             )}
           </VirtualList>
         </section>
+        {table.totals.length > 0 && (
+          <Hint>{`Ohne die Zeile „${listWithMore(table.totals)}“ am Ende der Tabelle.`}</Hint>
+        )}
         <ErrorLine>{!isMapped && 'Noch ist kein Feld einer Spalte zugeordnet.'}</ErrorLine>
         {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}
         <LabelledChoice label="Ergebnis" value={output} options={OUTPUTS} onChange={setOutput} />

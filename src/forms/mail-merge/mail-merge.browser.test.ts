@@ -12,7 +12,7 @@ import { listFields } from '../fields/field-info.ts';
 import { fieldNamed, formula, makeForm } from '../fields/fields-fixture.ts';
 import { setFlag } from '../fields/form-fields.ts';
 import { matchColumns } from './merge-columns.ts';
-import { readMergeTable } from './merge-table.ts';
+import { countDataRows, readMergeTable } from './merge-table.ts';
 import { type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
 
 test.each([
@@ -63,6 +63,16 @@ test('reads dates of the 1904 calendar, times, numbers, postcodes and ticks from
     ['', 'ja', '', '', ''],
     ['31.12.2023', '1234,5', '01067', '14:30', '31.01.2024'],
   ]);
+});
+
+test.each([
+  [['Jan;Ulm;12,50', 'Ina;Bonn;8', ';;', 'Summe:;;20,50 EUR', 'Anzahl;2;'], 2],
+  [['Summe;Ulm;3', 'Jan;Ulm;3'], 2],
+  [['Total;Ulm;3'], 1],
+  [['Summe;;3'], 1],
+])('of the rows %j, %i are data', (lines, count) => {
+  const [, ...rows] = readMergeTable(encodeLatin1(['Name;Ort;Beitrag', ...lines].join('\n')));
+  expect(countDataRows(rows)).toBe(count);
 });
 
 async function merge(options: Partial<MailMergeOptions>) {

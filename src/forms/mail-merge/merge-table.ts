@@ -130,3 +130,17 @@ export function readMergeTable(bytes: Uint8Array): string[][] {
   const length = rows.reduce((most, row) => Math.max(most, row.length), 0);
   return rows.map((row) => Array.from({ length }, (_, column) => row[column]?.trim() ?? ''));
 }
+
+const TOTAL_LABEL =
+  /^(summe|gesamt(summe|betrag)?|insgesamt|total|zwischensumme|anzahl|durchschnitt|mittelwert)\s*:?$/i;
+const FIGURE = /^[-+]?\d[\d.,\s]*(€|EUR|%)?$/;
+
+function isTotal(row: readonly string[]): boolean {
+  const [label, ...figures] = row.filter(Boolean);
+  return TOTAL_LABEL.test(label) && figures.every((cell) => FIGURE.test(cell));
+}
+
+/** How many rows stand above the totals that lists often end with. */
+export function countDataRows(rows: readonly (readonly string[])[]): number {
+  return rows.findLastIndex((row) => !isTotal(row)) + 1 || rows.length;
+}

@@ -3,7 +3,7 @@
 import { notify } from '../../ui/notify.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { MergeTableError, readMergeTable } from './merge-table.ts';
+import { countDataRows, MergeTableError, readMergeTable } from './merge-table.ts';
 
 export interface MergeTable {
   /** Of its file. */
@@ -11,6 +11,8 @@ export interface MergeTable {
   header: string[];
   /** At least one. */
   rows: string[][];
+  /** What the rows at the end are called that only add up the others, and are left out. */
+  totals: string[];
 }
 
 /** Nothing when none was chosen, or when the person was told why it can't be read. */
@@ -20,7 +22,8 @@ export async function pickMergeTable(): Promise<MergeTable | undefined> {
   const { name } = picked.file;
   try {
     const [header, ...rows] = readMergeTable(await readFileBytes(picked.file));
-    return { name, header, rows };
+    const count = countDataRows(rows);
+    return { name, header, rows: rows.slice(0, count), totals: rows.slice(count).map((row) => row.find(Boolean)!) };
   } catch (error) {
     const unreadable = `${name} ist keine lesbare Tabelle. Erwartet wird CSV oder Excel (.xlsx).`;
     notify.error(error instanceof MergeTableError ? error.message : unreadable);
