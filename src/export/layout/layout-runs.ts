@@ -42,7 +42,8 @@ export interface TextMeasures {
 export const SOFT_HYPHEN = '\u00ad';
 export const LEADER_PATTERN = /(_{3,}|\.{4,}|…{2,}|-{4,})/;
 const LEADERS: Record<string, Leader> = { _: 'underscore', '.': 'dot', '…': 'dot', '-': 'hyphen' };
-const LIST_MARKER_ONLY = /^\s*(?:[•‣◦▪▫■□●○–—-]|\(?(?:\d{1,3}|[A-Za-z])[.)]|[ivxIVX]{1,4}\.)$/;
+/** A footnote's number has no full stop. */
+const LIST_MARKER_ONLY = /^\s*(?:[•‣◦▪▫■□●○–—-]|\d{1,3}|\(?(?:\d{1,3}|[A-Za-z])[.)]|[ivxIVX]{1,4}\.)$/;
 
 export function textMeasures(items: readonly InkedItem[], measure: MeasureText, target: LayoutTarget): TextMeasures {
   const sums = new Map<string, [inPdf: number, measured: number]>();

@@ -307,3 +307,32 @@ test('a list item of one line hangs from its text, for when it gets a second', (
   const [{ first, x }] = paragraphsOf(item('3.', 50, 700), item('Punkt', 67, 700));
   expect([first, x]).toEqual([-17, 67]);
 });
+
+test('the lines of a cell or an address are one paragraph, also with texts beside them', () => {
+  const cells = [
+    item('Korpus aus Birke, geölt und', 50, 700),
+    item('2.150 €', 300, 700),
+    item('mit acht Böden', 50, 688),
+  ];
+  const address = [item('Anna Alt', 50, 600), item('Am Weg 12', 50, 588), item('89073 Ulm', 50, 576)];
+  const beside = [item('Zeichen: AB', 300, 594), item('Datum: 3. Mai', 300, 582)];
+  const found = paragraphsOf(...cells, ...address, ...beside).map(({ runs }) => runs.map((run) => run.text).join(''));
+  expect(found.sort()).toEqual([
+    '2.150 €',
+    'Anna Alt\nAm Weg 12\n89073 Ulm',
+    'Korpus aus Birke, geölt und mit acht Böden',
+    'Zeichen: AB\nDatum: 3. Mai',
+  ]);
+});
+
+test('a footnote and its number are one paragraph', () => {
+  const text = [700, 688, 676, 664, 652, 640].map((y) => item('Ein Satz, der bis zum Rand geht', 50, y));
+  const small = (str: string, x: number, y: number) => ({
+    ...item(str, x, y),
+    transform: [8, 0, 0, 8, x, y],
+    height: 8,
+  });
+  const notes = [100, 90].flatMap((y, index) => [small(`${index + 1}`, 50, y), small('Siehe dort.', 66, y)]);
+  const found = paragraphsOf(...text, ...notes).map(({ runs }) => runs.map((run) => run.text).join(''));
+  expect(found.slice(-2)).toEqual(['1\tSiehe dort.', '2\tSiehe dort.']);
+});

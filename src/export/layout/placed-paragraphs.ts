@@ -70,6 +70,10 @@ function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readon
 }
 
 const WIDEST_PITCH = 1.75;
+/** How far above a line its paragraph may begin, in text sizes. */
+const FARTHEST_START = 20;
+/** Closer than this, lines stand beside each other. */
+const SAME_HEIGHT = 0.2;
 
 /** Where the text of a list item begins, behind its number or bullet; `undefined` for other text. */
 function itemTextStart({ text, origin, width, items: own }: TextLine, items: readonly InkedItem[]): number | undefined {
@@ -112,6 +116,44 @@ function withHangingLines(
   return paragraphs.flatMap((lines) => (joined.has(lines) ? [] : [[...lines, ...(hanging.get(lines) ?? [])]]));
 }
 
+/**
+ * The lines of an address or a table's cell follow each other, though texts beside them stand on heights between
+ * theirs. A line that has something beside itself begins a row of its own.
+ */
+function withInterruptedLines(paragraphs: readonly TextLine[][], rulings?: Barriers): TextLine[][] {
+  const sorted = paragraphs.filter(([{ dir }]) => dir[0] > 0.999).sort((a, b) => b[0].origin[1] - a[0].origin[1]);
+  const lines = sorted.flat().sort((a, b) => b.origin[1] - a.origin[1]);
+  const isAlone = (line: TextLine, index: number) =>
+    [lines[index - 1], lines[index + 1]].every(
+      (other) => !other || Math.abs(other.origin[1] - line.origin[1]) > SAME_HEIGHT * line.size,
+    );
+  const alone = new Set(lines.filter(isAlone));
+  const whole = new Map(sorted.map((members) => [members, members]));
+  for (const [index, lower] of sorted.entries()) {
+    const [{ origin, size }] = lower;
+    if (!alone.has(lower[0])) continue;
+    for (let at = index - 1; at >= 0 && sorted[at][0].origin[1] - origin[1] < FARTHEST_START * size; at--) {
+      const upper = whole.get(sorted[at]);
+      const last = upper?.at(-1);
+      const distance = last ? last.origin[1] - origin[1] : 0;
+      if (!upper || !last || distance <= 0 || distance > WIDEST_PITCH * size) continue;
+      if (Math.abs(last.origin[0] - origin[0]) > 0.4 * size || Math.abs(last.size - size) > 0.1 * size) continue;
+      const isBetween = (line: TextLine) =>
+        line !== last &&
+        line.origin[1] < last.origin[1] + SAME_HEIGHT * size &&
+        line.origin[1] > origin[1] + SAME_HEIGHT * size;
+      const joined = [...upper, ...lower];
+      if (!lines.some(isBetween) || findParagraphLines(joined, last, rulings).length < joined.length) continue;
+      whole.set(sorted[at], joined);
+      whole.delete(lower);
+      break;
+    }
+  }
+  return paragraphs
+    .flatMap((members) => (members[0].dir[0] > 0.999 ? [whole.get(members) ?? []] : [members]))
+    .filter(({ length }) => length > 0);
+}
+
 /** The paragraphs as they are read, each with its column. Text in other directions comes last. */
 function inReadingOrder(paragraphs: readonly TextLine[][]): { members: TextLine[]; column?: number }[] {
   const upright = paragraphs.flat().filter(({ dir }) => dir[0] > 0.999);
@@ -146,10 +188,12 @@ export function placeParagraphs(
     for (const member of members) used.add(member);
     return [members];
   });
-  const blocks = inReadingOrder(withHangingLines(paragraphs, items, rulings)).map(({ members, column }) => ({
-    ...placeParagraph(members, members[0].dir, items),
-    column,
-  }));
+  const blocks = inReadingOrder(withHangingLines(withInterruptedLines(paragraphs, rulings), items, rulings)).map(
+    ({ members, column }) => ({
+      ...placeParagraph(members, members[0].dir, items),
+      column,
+    }),
+  );
   const surroundings = surroundingsOf(blocks, width, rulings);
   return blocks.map((block) => {
     const room = roomOf(block, surroundings);

@@ -1,5 +1,6 @@
 /** Lists and footnotes whose bullets or numbers stand apart from their texts: each item is a paragraph of its own. */
 
+import { median } from '../../formats/arithmetic.ts';
 import type { Box } from '../geometry/rect.ts';
 import { LIST_MARKER_PATTERN } from './paragraphs.ts';
 import type { Barriers } from './rulings.ts';
@@ -9,22 +10,29 @@ const LONGEST_MARKER = 5;
 
 const isMarkerText = ({ text }: TextLine) => text.length <= LONGEST_MARKER && LIST_MARKER_PATTERN.test(`${text} `);
 
-/** How far behind a bullet or number its text may begin, in text sizes. */
+/** How far behind a bullet or number its text may begin, and how far above or below it, in text sizes. */
 const WIDEST_GAP = 3;
+const LARGEST_RISE = 0.3;
 
 function standsBefore({ origin, width }: TextLine, { origin: [left, baseline], size }: TextLine): boolean {
   const end = origin[0] + width;
-  return end < left && end > left - WIDEST_GAP * size && Math.abs(origin[1] - baseline) < 0.2 * size;
+  return end < left && end > left - WIDEST_GAP * size && Math.abs(origin[1] - baseline) < LARGEST_RISE * size;
 }
+
+/** Footnotes are this much smaller than the text, as a share of its size; their numbers have no full stop. */
+const NOTE_SIZE = 0.92;
+const NOTE_NUMBER = /^\d{1,3}$/;
 
 /** Puts the bullets and numbers that stand apart into the lines they begin, unless a border is between them. */
 export function withMarkersInLine(lines: readonly TextLine[], barriers?: Barriers): TextLine[] {
-  const markers = lines.filter((line) => line.dir[0] > 0.999 && isMarkerText(line));
+  const largestNote = NOTE_SIZE * (median(lines.map(({ size }) => size)) ?? 0);
+  const isNumber = ({ text, size }: TextLine) => size < largestNote && NOTE_NUMBER.test(text);
+  const markers = lines.filter((line) => line.dir[0] > 0.999 && (isMarkerText(line) || isNumber(line)));
   const joined = new Set<TextLine>();
-  const whole = lines.map((line) => {
+  const whole = lines.map((line): TextLine => {
     const [left, baseline] = line.origin;
     const marker =
-      line.startsItem &&
+      (line.startsItem || line.size < largestNote) &&
       markers.find(
         (one) =>
           !joined.has(one) &&
@@ -36,7 +44,8 @@ export function withMarkersInLine(lines: readonly TextLine[], barriers?: Barrier
     return {
       ...line,
       text: `${marker.text} ${line.text}`,
-      origin: marker.origin,
+      startsItem: true,
+      origin: [marker.origin[0], baseline],
       width: left + line.width - marker.origin[0],
       items: [...marker.items, ...line.items],
     };
