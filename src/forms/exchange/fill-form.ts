@@ -46,10 +46,24 @@ function textOf(value: FormValue): string {
   return Array.isArray(value) ? value.map(textOf).join(',') : formValueText(value);
 }
 
+/** Numbers that people write in groups, such as an IBAN. */
+const GROUPED_NUMBER = /^[A-Z]{0,2}\d[\d ]*$/i;
+const DATE = /^\d\d\.\d\d\.\d{4}$/;
+
+/** Fields with a cell for each letter have none for the blanks of a number, and often none for the dots of a date. */
+function textForCells(text: string, limit: number, hasCells: boolean): string {
+  const isTooLong = text.length > limit;
+  if (GROUPED_NUMBER.test(text) && (isTooLong || hasCells)) return text.replaceAll(' ', '');
+  return isTooLong && DATE.test(text) ? text.replaceAll('.', '') : text;
+}
+
 function fillText(doc: PDFDocument, field: FormField, value: FormValue): Outcome {
-  const text = textOf(value);
+  const limit = inheritedNumber(field.dict, 'MaxLen') || Number.POSITIVE_INFINITY;
+  const given = textOf(value);
+  if (given === fieldValueText(doc, field)) return 'taken';
+  const text = textForCells(given, limit, hasFlag(field.dict, 'comb'));
   if (text === fieldValueText(doc, field)) return 'taken';
-  if (text.length > (inheritedNumber(field.dict, 'MaxLen') || Number.POSITIVE_INFINITY)) return 'skipped';
+  if (text.length > limit) return 'skipped';
   setFieldText(field, text);
   return 'redraw';
 }

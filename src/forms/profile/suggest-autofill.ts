@@ -5,44 +5,46 @@ import type { FieldInfo } from '../fields/field-info.ts';
 import type { Profile, ProfileKey } from './profile-store.ts';
 
 /** Put together from several entries, or a part of one. */
-type MatchKey = ProfileKey | 'name' | 'surnameFirst' | 'town' | 'address' | 'street' | 'houseNumber' | 'person';
+type MatchKey =
+  ProfileKey | 'taxId' | 'name' | 'surnameFirst' | 'town' | 'address' | 'street' | 'houseNumber' | 'person';
 
 /** The first that fits counts: "E-Mail-Adresse" is no address, "Vorname" not the whole name. */
 const PROFILE_MATCHERS: readonly [MatchKey, RegExp][] = [
   ['ustid', /ust\W{0,2}id|umsatzsteuer\W?id|vat\W?(id|no|number)/],
-  ['steuernummer', /steuer\W?(nr|nummer|id)|tax\W?(number|no|id)|\bstnr\b/],
+  ['taxId', /steuer\W?id/],
+  ['steuernummer', /steuer\W?(nr|nummer)|tax\W?(number|no|id)|\bstnr\b/],
   ['iban', /\biban\b/],
   ['bic', /\b(bic|swift)\b/],
-  ['geburtsdatum', /geburtsdatum|geb\W?datum|\b(geb|dob)\b|date\W?of\W?birth|birth\W?date/],
+  ['geburtsdatum', /geburtsdatum|geb\W?datum|\b(geb|dob)\b|date\W?of\W?birth|birth\W?date|geboren\W?am/],
   ['email', /e\W?mail/],
   ['telefon', /telefon|\btel\b|phone|\bmobil|handy/],
   // Before the single entries that these ask for together.
-  ['name', /vor\W{0,2}und\W?nachname/],
-  ['surnameFirst', /name\s*(,|\/|und)\s*vorname/],
-  ['town', /\b(plz|postleitzahl)\s*(,|\/|und)?\s*(wohn)?ort\b/],
+  ['surnameFirst', /name\s*(,|\/|und|u)\s*vorname/],
+  ['name', /\bvor(name)?\s*-?\s*(,|\/|und|u)\s*(nach|zu|familien)?name\b|\bvorname (nach)?name\b/],
+  ['town', /\b(plz|postleitzahl)\s*(,|\/|und|u|\+)?\s*(wohn)?ort\b/],
   ['vorname', /vorname|(first|given)\W?name|rufname/],
-  ['nachname', /nachname|familienname|surname|(last|family)\W?name/],
+  ['nachname', /nachname|familienname|\bzuname|surname|(last|family)\W?name/],
   ['firma', /firma|unternehmen|company|organi[sz]ation|arbeitgeber|betrieb/],
   ['plz', /\bplz\b|postleitzahl|zip|postal\W?code|postcode/],
   ['ort', /\bort\b|wohnort|stadt|city|town|gemeinde/],
   ['land', /\bland\b|staat\b|country/],
-  ['strasse', /(strasse|straße|street).*(nr|nummer|number|\bno\b)/],
-  ['street', /strasse|straße|street/],
+  ['strasse', /(strasse|straße|street|\bstr\b).*(nr|nummer|number|\bno\b)/],
+  ['street', /strasse|straße|street|\bstr\b/],
   ['houseNumber', /haus\W?(nr|nummer)|house\W?(no|number)/],
   ['address', /anschrift|adresse|address|wohnsitz/],
-  ['person', /antragsteller|unterzeichner/],
   ['name', /\bname\b/],
+  ['person', /antragsteller|unterzeichner/],
 ];
 
-/** Forms ask for the data of others too. */
+/** Forms ask for the data of others too, for those of a second person, and for earlier names and addresses. */
 const SOMEONE_ELSE =
-  /\b(kind|kindes|kinder|bank|(kredit|geld)instituts?|ehegatt\w*|ehefrau|ehemann\w*|(ehe)?partner\w*|mutter|vaters?|eltern|vermieter\w*|(haus)?(arzt|arztes|ärztin)|arbeitgeber\w*|krankenkasse|abweichend\w*|notfall\w*)\b/;
+  /\b(kind|kindes|kinder|ehegatt\w*|ehefrau|ehemann\w*|(ehe|lebens)?partner\w*|mutter|vaters?|eltern|vermieter\w*|(haus)?(arzt|arztes|ärztin)|arbeitgeber\w*|krankenkasse|abweichend\w*|notfall\w*|(zahlungs)?empfängers?|mit(antragsteller|mieter|reisende|versicherte)\w*|(miet)?objekts?|früher\w*|bisherig\w*|alter?|zweite\w*|person b|[2-9]\s*(person|antragsteller|mieter)\w*|(person|antragsteller|mieter|kontoinhaber)\w*\s*[2-9])\b/;
+const BANK = /\b(bank|(kredit|geld)instituts?)\b/;
 /** "Ort der Veranstaltung", "Anschrift des Betriebs", but not "IBAN des Kontoinhabers". */
 const SOMETHING_NAMED =
   /\b(der|des)\s+(?!antragst|unterz|kontoinh|mitglied|versichert|versicherungsn|teilnehm|bewerb|mieter|patient|reisend|auftragg|bestell|käufer|wohn)/;
 /** Where a company is, not how it is called. */
 const PLACE_OF_COMPANY = /(anschrift|adresse|sitz)\b.*(firma|arbeitgeber|unternehmen|betrieb)/;
-const OF_ACCOUNT: readonly (MatchKey | undefined)[] = ['iban', 'bic', 'firma'];
 
 export interface AutofillProposal {
   /** The field's full name. */
@@ -63,8 +65,12 @@ function matchProfileKey(name: string, label = ''): MatchKey | undefined {
   const keyIn = (text: string) => PROFILE_MATCHERS.find(([, pattern]) => pattern.test(text))?.[0];
   const key = keyIn(texts[0]) ?? keyIn(texts[1]);
   if (key === 'firma' && texts.some((text) => PLACE_OF_COMPANY.test(text))) return undefined;
-  const isOther = texts.some((text) => SOMEONE_ELSE.test(text) || SOMETHING_NAMED.test(text));
-  return isOther && !OF_ACCOUNT.includes(key) ? undefined : key;
+  const says = (pattern: RegExp) => texts.some((text) => pattern.test(text));
+  if (key === 'firma') return key;
+  // Of accounts, the bank is no stranger.
+  if (says(SOMEONE_ELSE) || (key !== 'iban' && key !== 'bic' && (says(BANK) || says(SOMETHING_NAMED))))
+    return undefined;
+  return key;
 }
 
 /** A field means less when its neighbour asks for the rest. */
@@ -93,6 +99,8 @@ function splitStreet(street = ''): [name: string, houseNumber: string] {
 function profileValue(key: MatchKey, profile: Profile, multiline = false): string {
   const entries = (...keys: ProfileKey[]) => keys.flatMap((one) => profile[one]?.trim() || []).join(' ');
   if (key === 'street' || key === 'houseNumber') return splitStreet(profile.strasse)[key === 'street' ? 0 : 1];
+  // The profile has one entry for both numbers; only the one for a lifetime is eleven digits without a slash.
+  if (key === 'taxId') return /^(\d\s?){11}$/.test(entries('steuernummer')) ? entries('steuernummer') : '';
   if (key === 'name' || key === 'person') return entries('vorname', 'nachname');
   if (key === 'surnameFirst') return [entries('nachname'), entries('vorname')].filter(Boolean).join(', ');
   if (key === 'town') return entries('plz', 'ort');
