@@ -1,6 +1,7 @@
 /** The words that redacting has taken out, to recognise them where the file repeats them. */
 
 import { LOOSE_ACCENTS, withWholeLetters } from '../../pdf/text/loose-accents.ts';
+import { withOneI, withoutForeignMarks } from './foreign-letters.ts';
 import type { SortedItem } from './invisible-text.ts';
 import { closeLetterSpacing } from './letter-spacing.ts';
 
@@ -27,7 +28,7 @@ const COMMON = new Set(
 );
 
 export const fold = (word: string) =>
-  withWholeLetters(word.replace(/\s/g, ''))
+  withOneI(withWholeLetters(word.replace(/\s/g, '')))
     .normalize('NFKC')
     .toLowerCase()
     .replaceAll('ß', 'ss')
@@ -40,7 +41,7 @@ const SHORTEST_BARE = 6;
 
 /** Addresses and the names of files and destinations mostly do without umlauts. */
 export function spellings(word: string): string[] {
-  const bare = word.length >= SHORTEST_BARE ? word.normalize('NFD').replace(/\p{M}/gu, '') : word;
+  const bare = word.length >= SHORTEST_BARE ? withoutForeignMarks(word).normalize('NFD').replace(/\p{M}/gu, '') : word;
   return [word, word.replaceAll('ä', 'ae').replaceAll('ö', 'oe').replaceAll('ü', 'ue'), bare];
 }
 

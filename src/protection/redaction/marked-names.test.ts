@@ -16,6 +16,7 @@ test.each([
   ['Frau [Anna Schönfeld] klagt.', 'Frau Schönfelds Anwalt', [2], ['Sc•••••ld']],
   ['[Frau\nAnna Schönfeld\nHauptstraße 5\n04109 Leipzig] Sehr geehrte Frau Schönfeld,', '', [1], ['Sc•••••ld']],
   ['[Schönfeld]', 'a.schoenfeld@example.de, Hauptstraße', [2], ['Sc•••••ld']],
+  ['[Çiğdem Yıldırım]', 'cigdem_yildirim@example.de, YILDIRIM', [2], ['Çi••em', 'Yı••••ım']],
   ['Konto [DE89 3704 0044 0532 0130 00]', 'IBAN: DE89370400440532013000', [2], ['DE••••••••00']],
   ['[Braun]', 'Die Jacke ist braun. Frau Braunschweig', [], []],
   ['[leidet seit Mai an Diabetes und nimmt Tabletten]', 'Diabetes, Tabletten', [], []],

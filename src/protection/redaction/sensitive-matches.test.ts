@@ -74,6 +74,8 @@ test.each([
   ],
   ['Schönfeld - Voß', 'Schönfeld-Voß, Schönfeld \u2212 Voß, Schönfeld Voß', ['Schönfeld-Voß', 'Schönfeld - Voß']],
   ['Meier', 'Meier - Wolf', ['Meier']],
+  ['Çiğdem Yıldırım', 'ÇİĞDEM YILDIRIM, Cigdem Yildirim', ['ÇIĞDEM YILDIRIM', 'Cigdem Yildirim']],
+  ['Østergaard', 'b.ostergaard@a.example', ['ostergaard']],
   ['Steffen', 'Frau S t ef f e n , ste ffen', ['S t ef f e n']],
   [' ', 'a b', []],
 ])('the term "%s" in "%s"', (term, text, expected) => {

@@ -2,6 +2,7 @@
 
 import { ibanCheckDigitsOk } from '../../formats/iban.ts';
 import { literalSource } from '../../viewer/search/search-pattern.ts';
+import { withOneI, withoutForeignMarks } from './foreign-letters.ts';
 
 interface SensitivePattern {
   id: string;
@@ -137,7 +138,7 @@ const DIVISION = '(?:[-\\u2010\\u00AD]\\n?)?';
  * Programs put a dash or a minus sign where a hyphen was typed, as in the name "Meier–Wolf". A dash with a blank on
  * either side stands between two people.
  */
-const withHyphens = (text: string) => text.replace(/[\u2012\u2013](?!(?<=\s.)\s)|\u2212/g, '-');
+const asTyped = (text: string) => withOneI(text).replace(/[\u2012\u2013](?!(?<=\s.)\s)|\u2212/g, '-');
 
 /** Some type or draw blanks around the hyphen of a name. */
 const HYPHEN = '\\s{0,2}[-\\u2010\\u2011]\\s{0,2}';
@@ -173,6 +174,7 @@ function spellings(term: string): string[] {
   const whole = term.normalize('NFC');
   return [
     term,
+    withoutForeignMarks(term),
     pairs.reduce((text, [letter, two]) => text.replaceAll(letter, two), whole),
     pairs.reduce((text, [letter, two]) => text.replaceAll(two, letter), whole),
   ];
@@ -202,22 +204,22 @@ export function findSensitiveMatches(
     for (const { index, match } of matchesOf(kind, plain, kind === IBAN ? [] : ibans))
       add(kind.id, kind.label, index, match);
   }
-  const hyphenated = withHyphens(text);
+  const typed = asTyped(text);
   for (const term of new Set(
     terms
-      .map((line) => withHyphens(line.trim()))
+      .map((line) => asTyped(line.trim()))
       .flatMap(spellings)
       .filter(Boolean),
   )) {
     const [before, after] = [`(?<!${neighbours(term[0])})`, `(?!${neighbours(term.at(-1))})`];
     const pattern = new RegExp(`${before}${sourceOf(term, DIVISION)}${after}`, 'giu');
-    for (const { 0: match, index } of hyphenated.matchAll(pattern)) add('term', 'Begriff', index, match);
+    for (const { 0: match, index } of typed.matchAll(pattern)) add('term', 'Begriff', index, match);
     const spread = new RegExp(`${before}${sourceOf(term, SPREAD)}${after}`, 'giu');
-    for (const { 0: match, index } of hyphenated.matchAll(spread))
+    for (const { 0: match, index } of typed.matchAll(spread))
       if (LONE_LETTER.test(match)) add('term', 'Begriff', index, match);
     const letters = new RegExp(sourceOf(term.replace(/\s+/g, ''), DIVISION), 'giu');
     for (const { start, end } of undivided) {
-      for (const { 0: match, index } of hyphenated.slice(start, end).matchAll(letters))
+      for (const { 0: match, index } of typed.slice(start, end).matchAll(letters))
         add('term', 'Begriff', start + index, match);
     }
   }
