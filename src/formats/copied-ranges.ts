@@ -31,6 +31,11 @@ export function stateOf({ buffer, length }: Uint8Array): FileState {
   return state;
 }
 
+/** For bytes that were put together again. */
+export function noteSame(bytes: Uint8Array, state: FileState): void {
+  states.set(bytes.buffer, state);
+}
+
 /** `ranges` in the order of `at`, without overlaps. */
 export function noteCopied(bytes: Uint8Array, source: FileState, ranges: readonly CopiedRange[]): void {
   Object.assign(stateOf(bytes), { source, ranges });
@@ -59,7 +64,7 @@ export function noteViews(bytes: Uint8Array, views: readonly { at: number; view:
 }
 
 /** What `outer` copied from a file that copied `inner` from a third. */
-function through(outer: readonly CopiedRange[], inner: readonly CopiedRange[]): CopiedRange[] {
+export function through(outer: readonly CopiedRange[], inner: readonly CopiedRange[]): CopiedRange[] {
   const found: CopiedRange[] = [];
   for (const { at, from, length } of outer) {
     let low = 0;
@@ -89,7 +94,9 @@ function reversed(ranges: readonly CopiedRange[]): CopiedRange[] {
   });
 }
 
-function* ancestors(state: FileState): Generator<[FileState, CopiedRange[]]> {
+type Ancestor = [state: FileState, ranges: CopiedRange[]];
+
+function* ancestors(state: FileState): Generator<Ancestor, undefined> {
   let ranges: CopiedRange[] = [{ at: 0, from: 0, length: Number.MAX_SAFE_INTEGER }];
   for (let next: FileState | undefined = state; next; next = next.source) {
     yield [next, ranges];
@@ -97,12 +104,43 @@ function* ancestors(state: FileState): Generator<[FileState, CopiedRange[]]> {
   }
 }
 
-/** What `state` has in common with `other`, through all the states between them; after undoing, that is the older one. */
+/** What `state` has in common with `other`, through the states between them: one may come from the other, or both from a third. */
 export function commonRanges(state: FileState, other: FileState): CopiedRange[] {
-  const others = new Map(ancestors(other));
-  for (const [ancestor, ranges] of ancestors(state)) {
-    const back = others.get(ancestor);
-    if (back) return through(ranges, reversed(back));
+  const [own, others] = [new Map<FileState, CopiedRange[]>(), new Map<FileState, CopiedRange[]>()];
+  const [ownWay, otherWay] = [ancestors(state), ancestors(other)];
+  while (true) {
+    // In turns, since the two are mostly neighbours in a long row.
+    const mine = ownWay.next().value as Ancestor | undefined;
+    const theirs = otherWay.next().value as Ancestor | undefined;
+    if (mine) own.set(...mine);
+    if (theirs) others.set(...theirs);
+    const shared = [mine, theirs].find((way) => way && own.has(way[0]) && others.has(way[0]));
+    if (shared) return through(own.get(shared[0])!, reversed(others.get(shared[0])!));
+    if (!mine && !theirs) return [];
   }
-  return [];
+}
+
+export const sizeOf = (ranges: readonly CopiedRange[]) => ranges.reduce((size, { length }) => size + length, 0);
+
+/** What lies outside of the ranges, in one piece. The file is given in pieces that follow each other. */
+export function bytesOutside(file: Iterable<Uint8Array>, length: number, ranges: readonly CopiedRange[]): Uint8Array {
+  const outside = new Uint8Array(length - sizeOf(ranges));
+  let [at, written, index] = [0, 0, 0];
+  for (const piece of file) {
+    const pieceStart = at;
+    const pieceEnd = at + piece.length;
+    while (at < pieceEnd) {
+      const range = ranges[index];
+      if (range && at >= range.at) {
+        at = Math.min(pieceEnd, range.at + range.length);
+        if (at === range.at + range.length) index++;
+        continue;
+      }
+      const end = Math.min(pieceEnd, range?.at ?? pieceEnd);
+      outside.set(piece.subarray(at - pieceStart, end - pieceStart), written);
+      written += end - at;
+      at = end;
+    }
+  }
+  return outside;
 }

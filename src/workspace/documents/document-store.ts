@@ -5,13 +5,14 @@ import type { Protection } from '../../pdf/encryption/protection-record.ts';
 import { createStore } from '../../ui/create-store.ts';
 import type { FileHandle } from '../files/file-handle.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
+import type { EarlierBytes } from './earlier-bytes.ts';
 
 /** Entries of the engine's store. */
 type TypedFields = readonly (readonly [key: string, entry: object])[];
 
-/** The whole PDF before a step. Entries share their bytes with the document and with each other. */
+/** The PDF before a step. Entries share their bytes with the document and with each other. */
 export interface UndoEntry {
-  bytes: Uint8Array;
+  bytes: EarlierBytes;
   /** What belongs to this state besides and was never written into bytes: `bytesOfState` gives both. */
   input?: readonly (readonly [key: string, value: object])[];
   /** What was typed into fields between the step before and this state: undoing that step leaves it filled in. */

@@ -5,6 +5,7 @@
 
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import type { OpenDocument, UndoEntry } from './document-store.ts';
+import { wholeBytes } from './earlier-bytes.ts';
 import { bytesWithInput, currentInput, type InputState, isDrawingKey, storageOf } from './pending-input.ts';
 import { withoutCaches } from './undo-history.ts';
 
@@ -59,9 +60,10 @@ export function drawnState({ proxy, bytes }: Pick<OpenDocument, 'proxy' | 'bytes
 
 /** The whole PDF of an earlier state. */
 export async function bytesOfState(
-  { bytes, input }: Pick<UndoEntry, 'bytes' | 'input'>,
+  { bytes: kept, input }: Pick<UndoEntry, 'bytes' | 'input'>,
   password?: string,
 ): Promise<Uint8Array> {
+  const bytes = await wholeBytes(kept);
   if (!input?.length) return bytes;
   const proxy = await openRenderDocument(bytes, { password });
   try {

@@ -4,6 +4,7 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { type DocumentFile, documentStore, getDocument, type OpenDocument, type UndoEntry } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { drawingSteps } from './drawing-steps.ts';
+import { basedOn } from './earlier-bytes.ts';
 import { lookForSignatures } from './file-marks.ts';
 import { noteDraft } from './open-drafts.ts';
 import {
@@ -122,7 +123,9 @@ export async function replaceDocumentBytes(
     };
     return {
       ...file,
-      undo: capUndoHistory([...undo, ...drawn.map((entry) => ({ ...entry, typed })), ...(isStep ? [step] : [])]),
+      undo: capUndoHistory(
+        basedOn(bytes, [...undo, ...drawn.map((entry) => ({ ...entry, typed })), ...(isStep ? [step] : [])]),
+      ),
       redo: [],
       typed: undefined,
     };

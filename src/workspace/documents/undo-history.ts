@@ -1,6 +1,7 @@
 /** How much of a document's past is kept. */
 
 import type { UndoEntry } from './document-store.ts';
+import { ownBytes } from './earlier-bytes.ts';
 
 /** The most bytes that one document's earlier states may take: 400 MiB. */
 const UNDO_BUDGET = 400 * 1024 * 1024;
@@ -11,7 +12,7 @@ export function capUndoHistory(entries: readonly UndoEntry[], budget = UNDO_BUDG
   let size = 0;
   const counted = new Set<ArrayBufferLike>();
   while (first > 0) {
-    const { buffer, length } = entries[first - 1].bytes;
+    const { buffer, length } = ownBytes(entries[first - 1].bytes);
     if (!counted.has(buffer)) size += length;
     counted.add(buffer);
     if (size > budget && first < entries.length) break;

@@ -4,6 +4,7 @@ import { notify, toastStore } from '../../ui/notify.ts';
 import { documentStore, getDocument, type OpenDocument, type UndoEntry } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { bytesOfState, drawingSteps, hasDrawings } from './drawing-steps.ts';
+import { basedOn } from './earlier-bytes.ts';
 import { currentBytes } from './edit-document.ts';
 import { installBytes } from './install-bytes.ts';
 import { drawnInput, inputWrittenInto, typedSinceStep } from './pending-input.ts';
@@ -37,8 +38,8 @@ async function step(
   const change = (current: OpenDocument) => ({
     ...entry.file,
     typed: entry.typed,
-    [from]: drawn.length > 0 ? [...current[from], ...drawn.slice(0, -1)] : current[from].slice(0, -1),
-    [to]: [
+    [from]: basedOn(state, drawn.length > 0 ? [...current[from], ...drawn.slice(0, -1)] : current[from].slice(0, -1)),
+    [to]: basedOn(state, [
       ...(drawn.length + later.length > 0 ? later : current[to]),
       {
         ...entry,
@@ -47,7 +48,7 @@ async function step(
         typed,
         file: entry.file && { name: current.name, handle: current.handle },
       },
-    ],
+    ]),
   });
   await installBytes(record, state, known, change, from === 'undo' ? typed : undefined);
   return entry;

@@ -2,6 +2,7 @@
 
 import { Search } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
+import { type FileState, stateOf } from '../../../formats/copied-ranges.ts';
 import { groupBy } from '../../../formats/group-by.ts';
 import { listPagesWithMore } from '../../../formats/list-text.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
@@ -17,6 +18,7 @@ import { TextField } from '../../../ui/controls/text-input.tsx';
 import { notify } from '../../../ui/notify.ts';
 import { useRun } from '../../../ui/use-run.ts';
 import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { stateOfEarlier } from '../../../workspace/documents/earlier-bytes.ts';
 import { currentBytes } from '../../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { type SensitiveHit, type SensitiveSearch, searchSensitiveText } from '../search-sensitive-text.ts';
@@ -27,13 +29,13 @@ import { type MarkLook, markPlaces } from './mark-commands.ts';
 const MARKING_STEPS = /^(Bereich markieren|Text markieren|Markierung(en)? entfernen|Zum Schwärzen vormerken)$/;
 
 interface Found extends SensitiveSearch {
-  /** The document's bytes when it was searched. */
-  bytes: Uint8Array;
+  /** Of the document when it was searched. */
+  state: FileState;
 }
 
-function isStillValid({ bytes: { buffer } }: Found, { bytes, undo }: OpenDocument): boolean {
-  if (bytes.buffer === buffer) return true;
-  const searched = undo.findLastIndex((step) => step.bytes.buffer === buffer);
+function isStillValid({ state }: Found, { bytes, undo }: OpenDocument): boolean {
+  if (stateOf(bytes) === state) return true;
+  const searched = undo.findLastIndex((step) => stateOfEarlier(step.bytes) === state);
   return searched >= 0 && undo.slice(searched).every(({ label }) => MARKING_STEPS.test(label));
 }
 
@@ -123,7 +125,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
         const answer = await searching.catch((error) =>
           isCurrent() || context.signal.aborted ? Promise.reject(error) : undefined,
         );
-        if (answer) return { ...answer, bytes };
+        if (answer) return { ...answer, state: stateOf(bytes) };
       }
     });
     if (result) setFound((last) => ({ ...result, number: (last?.number ?? 0) + 1 }));

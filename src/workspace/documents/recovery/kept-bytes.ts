@@ -3,7 +3,15 @@
  * is new in it: writing hundreds of megabytes takes seconds, in which a crash would lose the change.
  */
 
-import { type CopiedRange, commonRanges, type FileState, noteCopied, stateOf } from '../../../formats/copied-ranges.ts';
+import {
+  bytesOutside,
+  type CopiedRange,
+  commonRanges,
+  type FileState,
+  noteCopied,
+  sizeOf,
+  stateOf,
+} from '../../../formats/copied-ranges.ts';
 import { blobInPieces } from '../../../formats/large-blob.ts';
 import { readFileBytes } from '../../files/files.ts';
 import { recoveryKeys, SESSION_PREFIX, storeGet, storeWrite, WHOLE_PREFIX } from '../device-store.ts';
@@ -20,27 +28,18 @@ const LARGE = 8 * 1024 * 1024;
 /** Document id to the whole file that lies on the device. */
 const wholes = new Map<string, { state: FileState; isThere: boolean }>();
 
-function newBytes(bytes: Uint8Array, taken: readonly CopiedRange[]): Uint8Array {
-  const length = taken.reduce((rest, range) => rest - range.length, bytes.length);
-  const fresh = new Uint8Array(length);
-  let [read, written] = [0, 0];
-  for (const { at, length } of [...taken, { at: bytes.length, length: 0 }]) {
-    fresh.set(bytes.subarray(read, at), written);
-    written += at - read;
-    read = at + length;
-  }
-  return fresh;
-}
-
 /** Nothing when so much is new that the whole file has to be written. */
 function changesSinceWhole(id: string, bytes: Uint8Array): KeptBytes | undefined {
   const whole = wholes.get(id);
   // One that is still on its way may never arrive.
   if (!whole?.isThere) return undefined;
-  const shared = commonRanges(stateOf(bytes), whole.state);
-  const taken = shared.map((range) => ({ ...range, length: Math.min(range.length, bytes.length - range.at) }));
-  const copied = taken.reduce((sum, { length }) => sum + length, 0);
-  return bytes.length - copied < LARGE ? { bytes: newBytes(bytes, taken), taken } : undefined;
+  const { length } = bytes;
+  // The same state has everything in common, without an end.
+  const taken = commonRanges(stateOf(bytes), whole.state).map((range) => ({
+    ...range,
+    length: Math.min(range.length, length - range.at),
+  }));
+  return length - sizeOf(taken) < LARGE ? { bytes: bytesOutside([bytes], length, taken), taken } : undefined;
 }
 
 /**

@@ -3,12 +3,13 @@
 import { stripExtension } from '../../../formats/file-names.ts';
 import { formatByteSize, formatDateTime, formatTime } from '../../../ui/formats.ts';
 import type { DocumentFile, UndoEntry } from '../document-store.ts';
+import type { EarlierBytes } from '../earlier-bytes.ts';
 import type { SavedVersion } from './version-store.ts';
 
 export interface VersionEntry {
   /** Milliseconds since the epoch. */
   at: number;
-  bytes: Uint8Array;
+  bytes: EarlierBytes;
   /** See `UndoEntry`. */
   input?: UndoEntry['input'];
   title: string;
