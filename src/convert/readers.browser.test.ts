@@ -507,10 +507,10 @@ test('shapes that are switched off and rows that are deleted don’t show', () =
 });
 
 test('text boxes in rows and columns of a Word page are a table, others stay texts', () => {
-  const box = (text: string, left: number, top: number, from = 'page') =>
+  const box = (text: string, left: number, top: number, from = 'page', topFrom = from) =>
     '<w:r><w:drawing><wp:anchor xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing">' +
     `<wp:positionH relativeFrom="${from}"><wp:posOffset>${left * 12700}</wp:posOffset></wp:positionH>` +
-    `<wp:positionV relativeFrom="${from}"><wp:posOffset>${top * 12700}</wp:posOffset></wp:positionV>` +
+    `<wp:positionV relativeFrom="${topFrom}"><wp:posOffset>${top * 12700}</wp:posOffset></wp:positionV>` +
     `<wp:extent cx="${80 * 12700}"/><w:txbxContent>${p(t(text))}</w:txbxContent></wp:anchor></w:drawing></w:r>`;
   const cells = [box('Miete', 50, 100), box('700 €', 200, 101), box('Strom', 50, 120), box('85 €', 210, 120)];
   const items = [box('•', 50, 300), box('eins', 64, 300), box('•', 50, 320), box('zwei', 64, 320)];
@@ -522,6 +522,10 @@ test('text boxes in rows and columns of a Word page are a table, others stay tex
     'ul 1 eins|zwei',
   ]);
   expect(read(loose)).toEqual(['p a', 'p b']);
+  const moving = ['a', 'b', 'c', 'd'].map((text, at) =>
+    box(text, 50 + 150 * (at % 2), at < 2 ? 0 : 20, 'page', 'paragraph'),
+  );
+  expect(read(moving)).toEqual(['table a|b / c|d']);
 });
 
 test('PowerPoint: the footer has no bullet, and the slide’s own number doesn’t stand beside that of the page', () => {

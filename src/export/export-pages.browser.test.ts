@@ -112,6 +112,16 @@ test.each([
   },
 );
 
+test('letters that an outline makes bold are bold', async () => {
+  const heavy = `q 2 Tr 0.4 w ${textAt('Wichtiger Hinweis', 60, 700)} Q`;
+  const pdf = await pdfOf([{ content: heavy + textAt('Der Zähler wird getauscht.', 60, 680) }]);
+  const body = xmlOf((await exported(pdf, 'docx')).bytes, 'word/document.xml');
+  const isBold = (text: string) => holding(body, 'r', text).querySelector('b') !== null;
+  expect([isBold('Hinweis'), isBold('getauscht')]).toEqual([true, false]);
+  const { bytes } = await exported(pdf, 'html');
+  expect(new TextDecoder().decode(bytes)).toContain('<h3>Wichtiger Hinweis</h3>');
+});
+
 test('a tick in a sign font stays in the picture', async () => {
   const pdf = await pdfOf([{ content: textAt('Ja', 60, 700) + textAt('4', 40, 700, 12, 'Z') }], (doc) => {
     const font = doc.context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Wingdings' });

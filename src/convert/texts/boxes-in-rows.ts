@@ -19,18 +19,21 @@ interface PlacedBox {
 /** A box by itself, or the rows of a table with `undefined` for empty cells. */
 export type BoxOrRows = Element | (Element | undefined)[][];
 
-/** Only places on the page itself can be compared. */
+/** Where the boxes of one paragraph are measured from, so that their places can be compared. */
+const COMPARABLE = { 'wp:positionH': ['page'], 'wp:positionV': ['page', 'paragraph'] };
+
 function placeOf(box: Element): PlacedBox | undefined {
   let frame: Element | null = box;
   while (frame && !isNamed(frame, 'wp:anchor')) frame = frame.parentElement;
   const offsetOf = (name: 'wp:positionH' | 'wp:positionV') => {
     const position = child(frame, name);
     const offset = child(position, 'wp:posOffset')?.textContent;
-    return position?.getAttribute('relativeFrom') === 'page' && offset ? Number(offset) / EMU_PER_POINT : Number.NaN;
+    const isComparable = COMPARABLE[name].includes(position?.getAttribute('relativeFrom') ?? '');
+    return isComparable && offset ? Number(offset) / EMU_PER_POINT : Number.NaN;
   };
   const [left, top] = [offsetOf('wp:positionH'), offsetOf('wp:positionV')];
   const width = Number(child(frame, 'wp:extent')?.getAttribute('cx')) / EMU_PER_POINT;
-  return left + top + width >= 0 ? { box, left, right: left + width, top } : undefined;
+  return Number.isFinite(left + top + width) ? { box, left, right: left + width, top } : undefined;
 }
 
 /** The boxes of each row in their columns; undefined where two of a row share one. */

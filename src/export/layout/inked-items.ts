@@ -1,13 +1,12 @@
 /** Text items with the colour and font in which they are written into a Word file or onto a slide. */
 
 import { rgbBytesToHex } from '../../pdf/geometry/colors.ts';
-import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { ExportFont } from './export-fonts.ts';
 import type { InkSample } from './ink-sample.ts';
 import type { MarkableItem } from './raised-marks.ts';
-import { itemSize } from './seen-page.ts';
+import { itemSize, type SeenItem } from './seen-page.ts';
 
-export interface SampledItem extends PageTextItem {
+export interface SampledItem extends SeenItem {
   ink: InkSample;
 }
 
@@ -73,10 +72,14 @@ export function inkItems(sampled: readonly SampledItem[], { fontsOf, blacken }: 
   const items = visibleItems(sampled);
   const colors = pageColors(items, blacken);
   const fonts = fontsOf(items);
+  const fontOf = ({ fontName, heavy }: SampledItem) => {
+    const font = fonts.get(fontName)!;
+    return heavy ? { ...font, bold: true } : font;
+  };
   return items.map((item) => ({
     ...item,
     color: colors.get(item)!,
     pale: item.ink.pale,
-    font: fonts.get(item.fontName)!,
+    font: fontOf(item),
   }));
 }

@@ -1,9 +1,9 @@
 /** Footnote marks, powers and indexes belong into their line, though they are smaller and stand above or below it. */
 
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { itemSize } from './seen-page.ts';
+import { itemSize, type SeenItem } from './seen-page.ts';
 
-export interface MarkableItem extends PageTextItem {
+export interface MarkableItem extends SeenItem {
   /** Of a footnote mark or the like, whose transform is that of its line; in points, upwards. */
   mark?: { size: number; rise: number };
 }

@@ -6,8 +6,14 @@ import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/rulings.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
+import { readHeavyTexts } from '../heavy-text.ts';
 import { isReadable, partUnknownLetters, plainLetters } from '../plain-letters.ts';
 import { readWholeWords } from '../whole-words.ts';
+
+export interface SeenItem extends PageTextItem {
+  /** Made bold by an outline. */
+  heavy?: boolean;
+}
 
 export interface SeenPage {
   width: number;
@@ -15,13 +21,13 @@ export interface SeenPage {
   /** From the page's own coordinates. */
   matrix: Matrix;
   /** Only those with something to read. */
-  items: PageTextItem[];
+  items: SeenItem[];
   /** Those that no other font can show. */
   icons: PageTextItem[];
 }
 
 /** Some programs make text bold or give it a shadow by drawing it again a hair to the side. */
-function withoutOverprints(items: readonly PageTextItem[]): PageTextItem[] {
+function withoutOverprints(items: readonly SeenItem[]): SeenItem[] {
   const latest = new Map<string, number[]>();
   return items.filter(({ str, transform }) => {
     const [, , c, d, x, y] = transform;
@@ -50,8 +56,14 @@ function partItem(item: PageTextItem): PageTextItem[] {
   });
 }
 
-/** `zoom` scales the page with everything on it; `exactly` gives the items the places of their letters. */
-export async function readSeenPage(page: PDFPageProxy, { zoom = 1, exactly = false } = {}): Promise<SeenPage> {
+/**
+ * `zoom` scales the page with everything on it; `exactly` gives the items the places of their letters. `heavy` tells
+ * which are bold by an outline, for which the page has to be taken apart.
+ */
+export async function readSeenPage(
+  page: PDFPageProxy,
+  { zoom = 1, exactly = false, heavy = true } = {},
+): Promise<SeenPage> {
   const { width, height, transform } = page.getViewport({ scale: zoom });
   const matrix = multiplyMatrix(transform as unknown as Matrix, [1, 0, 0, -1, 0, height]);
   const scale = Math.hypot(matrix[0], matrix[1]);
@@ -64,7 +76,10 @@ export async function readSeenPage(page: PDFPageProxy, { zoom = 1, exactly = fal
     }))
     .flatMap(partItem)
     .filter(({ str, transform }) => str.trim() && transform.every(Number.isFinite));
-  const texts = items.filter(({ str }) => isReadable(str)).map(withPlainLetters);
+  const isHeavy = heavy ? await readHeavyTexts(page) : () => false;
+  const texts = items
+    .filter(({ str }) => isReadable(str))
+    .map((item): SeenItem => ({ ...withPlainLetters(item), heavy: isHeavy(item.str) }));
   return { width, height, matrix, items: withoutOverprints(texts), icons: items.filter(({ str }) => !isReadable(str)) };
 }
 

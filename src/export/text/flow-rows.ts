@@ -5,6 +5,7 @@ import type { PlacedLine } from '../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, type TextLine, withSingleBlanks } from '../../pdf/text/text-lines.ts';
+import type { SeenItem } from '../layout/seen-page.ts';
 import type { FlowTable } from './flow-text.ts';
 
 export interface FlowWord {
@@ -70,7 +71,7 @@ function wordsOf({ items: indices, dir: [ux, uy], size }: TextLine, items: reado
 
 export interface RowSource {
   /** What the lines were made of. */
-  items: readonly PageTextItem[];
+  items: readonly SeenItem[];
   /** The names of the bold fonts. */
   boldFonts: ReadonlySet<string>;
   rulings?: Barriers;
@@ -79,7 +80,8 @@ export interface RowSource {
 /** The rows of lines that are in reading order. */
 export function rowsOf(lines: readonly PlacedLine[], { items, boldFonts, rulings }: RowSource): FlowRow[] {
   const rows: FlowRow[] = [];
-  const isBold = (line: TextLine) => line.items.every((index) => boldFonts.has(items[index].fontName));
+  const isBold = (line: TextLine) =>
+    line.items.every((index) => items[index].heavy || boldFonts.has(items[index].fontName));
   for (const { line, left, right, baseline } of lines) {
     const text = withSingleBlanks(line.text).trim();
     const piece = { text, words: wordsOf(line, items), left, right, size: line.size, bold: isBold(line) };

@@ -18,7 +18,7 @@ const inLine = ({ items }: SeenPage) => withRaisedNumbers(withMarksInLine(items)
 
 /** For the search for headers and footers, which compares the lines of several pages. */
 export async function readLineItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
-  return inLine(await readSeenPage(page));
+  return inLine(await readSeenPage(page, { heavy: false }));
 }
 
 /** The ids of the bold fonts. A page with a single font has nothing to set apart, and needn't be taken apart. */
