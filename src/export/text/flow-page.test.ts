@@ -446,3 +446,35 @@ test('bullets that are larger than their texts and stand a little lower are read
   ]);
   expect(read(items)).toEqual(['• Kartons packen', '• Möbel abbauen']);
 });
+
+test('a name over several columns is not the first line of the one that it only touches', () => {
+  const items = [
+    ...lineOf(700, ['Betriebsfläche', 150]),
+    ...lineOf(688, ['Kreis', 50], ['Hektar', 110], ['Mittelwert', 215], ['Zahl', 300]),
+    ...lineOf(676, ['Ulm', 50], ['15.369', 120], ['91.000', 250], ['12', 330]),
+    ...lineOf(664, ['Gera', 50], ['18.714', 120], ['72.000', 250], ['34', 330]),
+    ...lineOf(652, ['Köln', 50], ['16.350', 120], ['81.000', 250], ['56', 330]),
+  ];
+  const [[groups, names]] = read(items) as string[][][];
+  expect([groups, names]).toEqual([
+    ['Kreis', 'Betriebsfläche', '', 'Zahl'],
+    ['', 'Hektar', 'Mittelwert', ''],
+  ]);
+});
+
+test('long texts that are centred beside each other are read row by row', () => {
+  const rowAt = (y: number, name: string): PageTextItem[] => [
+    ...lineOf(y, ['Die Betriebe melden ihre Abfälle', 120], ['Das Amt prüft alle Angaben der', 310]),
+    ...lineOf(y - 6, [name, 50]),
+    ...lineOf(y - 12, ['einmal im Jahr an die Behörde', 120], ['Betriebe vor Ort und im Netz', 310]),
+  ];
+  const names = ['Malta', 'Irland', 'Polen', 'Ungarn'];
+  const [table] = read(names.flatMap((name, index) => rowAt(700 - 27 * index, name)));
+  expect(table).toEqual(
+    names.map((name) => [
+      name,
+      'Die Betriebe melden ihre Abfälle einmal im Jahr an die Behörde',
+      'Das Amt prüft alle Angaben der Betriebe vor Ort und im Netz',
+    ]),
+  );
+});

@@ -159,12 +159,29 @@ function areOverGroups({ atoms, baseline }: TableLine, below: TableLine, columns
   return covered === columns.length - Math.max(1, spans[0][0]) && spans.every(isCentred);
 }
 
+/** In text sizes. */
+const LINE_TOLERANCE = 0.4;
+
+/** The lines of one text begin, end or have their middle below each other. */
+const areAligned = (a: Atom, b: Atom) =>
+  [a.left - b.left, a.right - b.right, middleOf(a) - middleOf(b)].some(
+    (distance) => Math.abs(distance) < LINE_TOLERANCE * b.size,
+  );
+
 function findHeadings(lines: readonly TableLine[], columns: readonly Column[], rulings?: Barriers): Heading[] {
   const open: Heading[] = [];
   const found: Heading[] = [];
   for (const [index, line] of lines.entries()) {
     const { atoms, baseline } = line;
-    const isBelowGroups = index > 0 && areOverGroups(lines[index - 1], line, columns);
+    const upper = lines[index - 1];
+    const isBelowGroups = upper && areOverGroups(upper, line, columns);
+    const isGroup = (atom: Atom) => {
+      const below = atoms.filter((other) => overlap(atom, other) > 0);
+      return headedColumns(atom, columns)[1] > 0 && below.length > 0 && !below.some((other) => areAligned(atom, other));
+    };
+    const holdsGroup = upper?.atoms.some(isGroup);
+    // Below a group, "Number" and the like name single columns, and so they do beside it.
+    const isOwn = ({ text }: Atom) => holdsGroup && atoms.filter((other) => other.text === text).length > 1;
     for (const atom of atoms) {
       const under = headedColumns(atom, columns);
       const above = open.filter(({ last }) => overlap(last, atom) > 0);
@@ -172,6 +189,8 @@ function findHeadings(lines: readonly TableLine[], columns: readonly Column[], r
       const goesOn =
         above.length === 1 &&
         !isBelowGroups &&
+        !isOwn(atom) &&
+        areAligned(heading.last, atom) &&
         (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
         Math.abs(heading.last.size - atom.size) < 0.1 * atom.size &&
         atoms.filter((other) => overlap(heading.last, other) > 0).length === 1 &&

@@ -144,6 +144,17 @@ function countBelow(upper: FlowRow, lower: FlowRow, blank: number): number {
   return rowAtoms(lower, blank).filter((atom) => above.some((other) => sharedWidth(other, atom) > 0)).length;
 }
 
+/** Whether long texts go on in the row below. */
+function breaksOff(upper: FlowRow, lower: FlowRow, blank: number): boolean {
+  const above = rowAtoms(upper, blank);
+  const pairs = rowAtoms(lower, blank).flatMap((atom) => {
+    const other = above.find((one) => sharedWidth(one, atom) > 0);
+    return other ? [[other, atom]] : [];
+  });
+  const isText = ({ text }: Atom) => text.split(' ').length > 2;
+  return pairs.every(([other]) => isText(other)) && pairs.some(([, atom]) => /^\p{Ll}/u.test(atom.text));
+}
+
 /** A short text beside the middle of a long one stands between two of its lines. */
 function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
   const joined: CentredRow[] = [];
@@ -157,7 +168,12 @@ function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
   for (const [index, row] of rows.entries()) {
     const [above, below] = [rows[index - 1], rows[index + 1]];
     // Beside the first column two full lines are two rows, and the text is the name of both.
-    const isName = above && below && row.right < above.left && countBelow(above, below, blank) > 1;
+    const isName =
+      above &&
+      below &&
+      row.right < above.left &&
+      countBelow(above, below, blank) > 1 &&
+      !breaksOff(above, below, blank);
     const isMiddle = isBeside(above, row) && isBeside(row, below) && countBelow(above, below, blank) > 0 && !isName;
     const isEnd = isBeside(above, row) && joined.at(-1)?.parts?.at(-1) === above;
     if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row);
@@ -192,11 +208,12 @@ export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowP
 
 /** The lines below a table with which a text of its last row goes on. */
 function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Found): number {
-  const last = rows[rows.length - 1];
   const count = lone.findIndex((line, index) => {
-    const above = index > 0 ? lone[index - 1] : last;
+    const [above, next] = [...rows.slice(-2), ...lone.slice(0, index)].toReversed();
     const [piece] = line.pieces;
-    const upper = rowAtoms(above, blank).find((atom) => sharedWidth(atom, piece) > 0);
+    const atomAbove = (row: FlowRow) => rowAtoms(row, blank).find((atom) => sharedWidth(atom, piece) > 0);
+    // Other texts of the row can be centred beside the two lines.
+    const upper = atomAbove(above) ?? (next && distance(above, line) < NARROWEST_PITCH ? atomAbove(next) : undefined);
     const [first, end] = columnsUnder({ ...piece, gap: 0 }, columns);
     if (!upper || first !== end || distance(above, line) > WIDEST_PITCH) return true;
     const isAligned = [upper.left - piece.left, middleOf(upper) - middleOf(piece)].some((by) => Math.abs(by) < 2);

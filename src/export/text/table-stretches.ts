@@ -14,6 +14,9 @@ const MOST_LINES_OF_ROW = 8;
 const LARGEST_SHARE_ACROSS = 0.2;
 /** Of the distance of two lines. */
 const ROOM_BETWEEN_ROWS = 1.25;
+/** The same where texts are centred beside each other, and so stand between the lines of longer ones. */
+const ROOM_BETWEEN_CENTRED = 1.1;
+const LEAST_CENTRED_SHARE = 0.25;
 
 const extentOf = (lines: readonly PlacedLine[]) => ({
   left: Math.min(...lines.map(({ left }) => left)),
@@ -31,12 +34,15 @@ function bandsOf(columns: readonly (readonly PlacedLine[])[], rulings: Barriers 
   const { left, right } = extentOf(columns.flat());
   // In a column of short texts the next line is the next row.
   const pitch = Math.min(...columns.map((column) => median(pitchesOf(column)) ?? Number.POSITIVE_INFINITY));
+  const steps = pitchesOf(columns.flat());
+  const between = steps.filter((step) => step > 0.3 * pitch && step < 0.7 * pitch);
+  const room = between.length > LEAST_CENTRED_SHARE * steps.length ? ROOM_BETWEEN_CENTRED : ROOM_BETWEEN_ROWS;
   const bands: PlacedLine[][] = [];
   for (const row of rows) {
     const above = bands.at(-1)?.at(-1);
     const isParted =
       !above ||
-      above.baseline - row[0].baseline > ROOM_BETWEEN_ROWS * pitch ||
+      above.baseline - row[0].baseline > room * pitch ||
       isDivided(above.baseline, row[0].baseline, [left, right], rulings);
     if (isParted) bands.push([...row]);
     else bands.at(-1)!.push(...row);
@@ -85,7 +91,7 @@ function goOnAsRows(columns: readonly Stretch[], beside: readonly (Stretch | und
   const starts = new Set(lines.map(({ left }) => left).filter((left) => left > first + 1.5));
   const heights = lines.map(({ baseline }) => baseline);
   const [top, bottom] = [Math.max(...heights), Math.min(...heights)];
-  const reach = FARTHEST_NEIGHBOUR * (median(pitchesOf(lines)) ?? 0);
+  const reach = FARTHEST_NEIGHBOUR * Math.max(...columns.map((column) => median(pitchesOf(column.lines)) ?? 0));
   return beside.some((stretch) =>
     inRows(stretch?.isColumn === false ? stretch.lines : []).some((row) => {
       const [{ baseline }] = row;
@@ -102,7 +108,9 @@ export function joinTableColumns(stretches: readonly Stretch[], rulings: Barrier
   let isTableAbove = false;
   const add = (stretch: Stretch, isTable: boolean) => {
     const last = joined.at(-1);
-    if (last && !last.isColumn && !stretch.isColumn && (isTable || isTableAbove)) last.lines.push(...stretch.lines);
+    // Their rows can stand beside those of the columns before.
+    if (last && !last.isColumn && !stretch.isColumn && (isTable || isTableAbove))
+      last.lines = inRows([...last.lines, ...stretch.lines]).flat();
     else joined.push({ ...stretch, lines: [...stretch.lines] });
     isTableAbove = isTable;
   };
