@@ -40,7 +40,7 @@ import { parseCalculateScript } from '../rules/rule-scripts.ts';
 import { readActionScript } from './field-scripts.ts';
 import { borderWidthOf, defaultAppearance, fontSizeOf, textColorOf, widgetColor, widgetRect } from './field-style.ts';
 import { chosenValues, fieldOptions, fieldValueText, onNameOf } from './field-value.ts';
-import { acroFormOf, type FormField, hasFlag, inheritedNumber, isTick } from './form-fields.ts';
+import { acroFormOf, type FormField, hasFlag, inherited, inheritedNumber, isTick } from './form-fields.ts';
 import { LARGEST_AUTOMATIC_SIZE, layOutLetters, layOutLine, layOutParagraph, type TextLayout } from './text-layout.ts';
 
 const CHOSEN_ENTRY = rgb(0.6, 0.76, 0.85);
@@ -235,9 +235,18 @@ export function lacksFrame(widget: PDFDict): boolean {
   return hasFrame && states instanceof PDFDict && !states.has(pdfName('Off'));
 }
 
-/** For a box that nobody touched: what it shows when ticked stays as it is, and without a tick it keeps its frame. */
-export function drawEmptyFrame(doc: PDFDocument, { type }: FormField, widget: PDFDict): void {
+/**
+ * For a box that nobody touched and that readers have framed until now: an empty one keeps its own mark. The lone sign of
+ * a ticked one was never shown, and some of them look like a blot.
+ */
+export function keepFrame(doc: PDFDocument, { type }: FormField, widget: PDFDict): void {
   if (!lacksFrame(widget)) return;
+  const on = onNameOf(widget);
+  const isTicked = on && (entryAt(widget, 'AS') ?? inherited(widget, 'V')) === on;
+  if (isTicked) {
+    drawTick(doc, widget, type === 'radio', on);
+    return;
+  }
   const drawings = dictAt(widget, 'AP')!.clone();
   const states = dictAt(drawings, 'N')!.clone();
   const look = lookOf(doc, widget);

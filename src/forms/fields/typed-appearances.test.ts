@@ -7,7 +7,7 @@ import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { drawFields } from './draw-field.ts';
-import { onNameOf, setFieldText } from './field-value.ts';
+import { setFieldText } from './field-value.ts';
 import { fieldNamed, makeForm } from './fields-fixture.ts';
 import { acroFormOf, inherited } from './form-fields.ts';
 import { withTypedAppearances } from './typed-appearances.ts';
@@ -86,11 +86,9 @@ test('options of one name count as one group with a frame each, also where the f
   expect(collectFieldValues(await loadPdf(form)).get('Essen')).toBe('Vegan');
   const doc = await loadPdf(await withTypedAppearances(form, form, []));
   const { widgets } = fieldNamed(doc, 'Essen');
-  // Nobody touched them: the mark itself is the form's own.
-  for (const widget of widgets) {
-    const own = entryAt(dictAt(dictAt(widget, 'AP'), 'N'), `${onNameOf(widget)}`.slice(1));
-    expect(new TextDecoder().decode(tryDecodeStream(doc, own))).toBe('0 0 9 9 re f');
-  }
+  // Nobody touched them: the one that isn't chosen keeps the form's own mark.
+  const mark = entryAt(dictAt(dictAt(widgets[0], 'AP'), 'N'), 'Fisch');
+  expect(new TextDecoder().decode(tryDecodeStream(doc, mark))).toBe('0 0 9 9 re f');
   expect(widgets.map((widget) => `${entryAt(widget, 'AS')}`)).toEqual(['/Off', '/Vegan']);
   for (const widget of widgets) expect(dictAt(dictAt(widget, 'AP'), 'N')?.has(pdfName('Off'))).toBe(true);
 });

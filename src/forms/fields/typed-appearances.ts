@@ -10,7 +10,7 @@ import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
-import { drawEmptyFrame, drawFields, lacksDrawing, lacksFrame } from './draw-field.ts';
+import { drawFields, keepFrame, lacksDrawing, lacksFrame } from './draw-field.ts';
 import { fieldValueText, onNameOf } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, inherited, isTick, partialName, toFormField } from './form-fields.ts';
 
@@ -54,7 +54,7 @@ export function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isSt
 export function stopReadersDrawing(doc: PDFDocument, fields: readonly FormField[]): void {
   const form = acroFormOf(doc);
   if (!flagAt(form, 'NeedAppearances')) return;
-  for (const field of fields.filter(isTick)) for (const widget of field.widgets) drawEmptyFrame(doc, field, widget);
+  for (const field of fields.filter(isTick)) for (const widget of field.widgets) keepFrame(doc, field, widget);
   form?.set(pdfName('NeedAppearances'), PDFBool.False);
   // Some readers show a box as ticked that doesn't say whether it is.
   for (const widget of doc.getPages().flatMap(({ node }) => itemsOf(node.Annots()))) {
