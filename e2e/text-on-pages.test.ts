@@ -3,7 +3,18 @@
 import { PDFDocument, rgb, StandardFonts } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, inject, test } from 'vitest';
-import { asFile, closeBrowser, makePdf, openFiles, openProgram, openTool, type WalkFile } from './program.ts';
+import { listOwnTexts } from '../src/editing/own-text/own-text.ts';
+import { loadPdf } from '../src/pdf/document.ts';
+import {
+  asFile,
+  closeBrowser,
+  makePdf,
+  openFiles,
+  openProgram,
+  openTool,
+  savedBytes,
+  type WalkFile,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -109,6 +120,29 @@ test('a form with writing lines, filled by mouse and Enter in turn', async () =>
   await page.keyboard.type('0123', { delay: 40 });
   await page.keyboard.press('Enter');
   for (const text of ['Weiss', 'Koeln', 'Maurer', '0123']) await words(text).waitFor();
+});
+
+test('a row of boxes, each for one letter, saved in the middle of a name', async () => {
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([WIDTH, HEIGHT]);
+  const border = { height: 18, borderWidth: 1, borderColor: rgb(0, 0, 0) };
+  for (let box = 0; box < 14; box++) sheet.drawRectangle({ x: 160 + 18 * box, y: 740, width: 18, ...border });
+  await openFiles(page, asFile('Kästchen.pdf', await doc.save()));
+  await page.locator('.pv-direct').waitFor();
+  await press(168, 749);
+  await box('Neuer Text').waitFor();
+  await page.keyboard.type('Annx ');
+  const firstSave = page.waitForEvent('download');
+  await page.keyboard.press('Control+s');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('a Maria');
+  await firstSave;
+  await page.keyboard.press('Enter');
+  const texts = listOwnTexts(await loadPdf(await savedBytes(page)));
+  expect(texts.map(({ text }) => text).join('')).toBe('AnnaMaria');
+  // A blank takes a box as well.
+  expect(Math.round((texts[4].x - texts[3].x) / 18)).toBe(2);
 });
 
 test('the edit tool takes clicks and letters that come faster than its text boxes', async () => {

@@ -1,10 +1,12 @@
 /** The scrolling page view of one open document. It stays mounted through edits and keeps its place in the document. */
 
+import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { restoreXfaLayer } from '../pdf/xfa/xfa-layer.ts';
 import { latePart } from '../ui/late-view.tsx';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
+import { documentTaskQueue, hasWaitingChanges } from '../workspace/documents/document-task.ts';
 import { hasDrawings } from '../workspace/documents/drawing-steps.ts';
 import { commitAnnotations } from '../workspace/documents/edit-document.ts';
 import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
@@ -159,6 +161,34 @@ async function writeDrawings(documentId: string): Promise<void> {
   if (written) passPositionOn(record.proxy, written.proxy);
 }
 
+/** Milliseconds. Pages that are replaced at once again aren't worth drawing, but nobody waits long for the new ones. */
+const LONGEST_BEHIND = 1500;
+
+/** The document that the view shows. While further changes wait in line, it stays at the version before them. */
+function useSettledProxy({ id, proxy }: OpenDocument): PDFDocumentProxy {
+  const [settled, setSettled] = useState(proxy);
+  const behindSince = useRef(0);
+  useLayoutEffect(() => {
+    if (settled === proxy) return;
+    behindSince.current ||= Date.now();
+    let isLatest = true;
+    const show = () => {
+      if (!isLatest) return;
+      behindSince.current = 0;
+      setSettled(proxy);
+    };
+    const rest = behindSince.current + LONGEST_BEHIND - Date.now();
+    if (rest <= 0 || !hasWaitingChanges(id)) return show();
+    const timer = setTimeout(show, rest);
+    void documentTaskQueue.get(id)?.then(show);
+    return () => {
+      isLatest = false;
+      clearTimeout(timer);
+    };
+  }, [id, proxy, settled]);
+  return settled;
+}
+
 export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
   const containerRef = useRef<HTMLDivElement>(null);
   const pagesRef = useRef<HTMLDivElement>(null);
@@ -258,7 +288,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     };
   }, [viewId, documentId, isMain]);
 
-  const { proxy } = doc;
+  const proxy = useSettledProxy(doc);
   useLayoutEffect(() => {
     const entry = getViewer(viewId);
     if (!entry || entry.viewer.pdfDocument === proxy) return;

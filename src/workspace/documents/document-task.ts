@@ -70,6 +70,11 @@ export function isBeingChanged(id: string): boolean {
   return [...changing].some((task) => task.id === id);
 }
 
+/** True when another such task waits behind the one that runs. */
+export function hasWaitingChanges(id: string): boolean {
+  return [...changing].filter((task) => task.id === id).length > 1;
+}
+
 /** Gives nothing when the task failed, or the document was closed before it. The record is a snapshot of the task's start. */
 export function runDocumentTask<Result>(id: string, label: string, task: Task<Result>): Promise<Result | undefined> {
   const entry = { id };
