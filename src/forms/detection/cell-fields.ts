@@ -2,6 +2,7 @@
 
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import { groupCells } from '../../pdf/text/table-cells.ts';
+import { joinLines } from './joined-text.ts';
 import { findLetterRows } from './letter-rows.ts';
 import {
   centreIn,
@@ -30,6 +31,8 @@ export interface CellField {
 const TOLERANCE = 1.5;
 /** Tables with fewer places to fill in are there to be read. */
 const SMALLEST_OPEN_SHARE = 0.25;
+/** So many cells without a word are a chart. The names of columns stand at most so far above them, in points. */
+const [FEWEST_OF_CHART, HEAD_REACH] = [8, 16];
 /** Higher places take several lines. */
 const ONE_LINE_HEIGHT = 40;
 /** What is printed at the end of a place: "€", "km", "Std.". */
@@ -51,6 +54,7 @@ function textOf(words: readonly WordBox[]): string | undefined {
     .sort(readingOrder)
     .reduce((line, word, index, all) => {
       const before = all[index - 1];
+      if (before && before.baseline - word.baseline > 0.5 * word.size) return joinLines(line.trim(), word.str.trim());
       const isJoined =
         before && Math.abs(before.baseline - word.baseline) < 1 && word.x1 - before.x2 < 0.15 * word.size;
       return line + (isJoined ? '' : ' ') + word.str;
@@ -181,6 +185,7 @@ function fieldsOfTable(all: readonly Box[], ticks: readonly Box[], words: readon
     }
   }
   const loose = inner.map((tick): CellField => ({ kind: 'checkbox', rect: rectOf(tick) }));
+  if (table.length >= FEWEST_OF_CHART && isWordless(table, words)) return loose;
   if (rooms.size < SMALLEST_OPEN_SHARE * table.length) return loose;
   const places = new Set(rooms.keys());
   const nameOf = namesOfPlaces(table, words, places);
@@ -199,6 +204,16 @@ function fieldsOfTable(all: readonly Box[], ticks: readonly Box[], words: readon
     return [{ kind: kindOfHeight(height), rect: [x1 + 1, y1 + 1, x2 - 1, y2 - 1], label: label ?? nameOf(cell) }];
   });
   return [...fields, ...loose];
+}
+
+/** Neither in it nor right above it, as the bars of a chart and the lines behind them. */
+function isWordless(table: readonly Box[], words: readonly WordBox[]): boolean {
+  const [left, right] = [Math.min(...table.map(({ x1 }) => x1)), Math.max(...table.map(({ x2 }) => x2))];
+  const [bottom, top] = [Math.min(...table.map(({ y1 }) => y1)), Math.max(...table.map(({ y2 }) => y2))];
+  const around = { x1: left, y1: bottom, x2: right, y2: top + HEAD_REACH };
+  // A bar passes for a word that fills its cell.
+  const isBar = (word: WordBox) => table.some(({ x1, y1 }) => word.x1 === x1 && word.y1 === y1);
+  return !words.some((word) => isRealWord(word) && centreIn(around, word) && !isBar(word));
 }
 
 const rectOf = ({ x1, y1, x2, y2 }: Box): Rect => [x1, y1, x2, y2];

@@ -5,6 +5,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { listPageImages } from '../../pdf/content/image-placements.ts';
 import { boundingBox, type Rect } from '../../pdf/geometry/rect.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
 import { type PageTextItem, pageTextItems } from '../../pdf/text/page-text-items.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { fieldRects } from '../fields/field-style.ts';
@@ -63,10 +64,12 @@ export async function detectAllFields(
     await breathe();
     signal?.throwIfAborted();
     report?.(pageIndex / pages.length, `Seite ${pageIndex + 1} von ${pages.length}`);
-    const items = await pageTextItems(await proxy.getPage(pageIndex + 1));
-    const drawn = detectFields(doc, pageIndex, items, new Set());
+    const shown = await proxy.getPage(pageIndex + 1);
+    const drawn = detectFields(doc, pageIndex, await pageTextItems(shown), new Set());
     // Recognised words bring a scan's underscores with them, but neither its lines nor its boxes.
-    const scanned = isPicture(doc, pageIndex) ? await detectOnScan(proxy, pageIndex, items) : [];
+    const scanned = isPicture(doc, pageIndex)
+      ? await detectOnScan(proxy, pageIndex, await measuredTextItems(shown))
+      : [];
     const finds = scanned.length > drawn.length ? scanned : await onlyBlankPlaces(proxy, pageIndex + 1, drawn);
     const taken = fieldRects(page);
     found.push(...finds.filter(({ rect }) => !taken.some((other) => sharesMostOfOne(rect, other))));

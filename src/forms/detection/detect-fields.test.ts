@@ -142,6 +142,48 @@ describe('detectFields', () => {
       ],
       'text vorname Schreiblinie; text nachname Schreiblinie',
     ],
+    [
+      'a line drawn dot by dot',
+      `${Array.from({ length: 40 }, (_, dot) => `${150 + 3 * dot} 500 1.5 0.8 re`).join(' ')} f`,
+      [formText('Name:', 110, 502)],
+      'text name Schreiblinie',
+    ],
+    [
+      'a box with round corners, below its words and not above those of the next',
+      `56 500 m 244 500 l 248 500 250 502 250 506 c 250 514 l 250 518 248 520 244 520 c
+      56 520 l 52 520 50 518 50 514 c 50 506 l 50 502 52 500 56 500 c h S`,
+      [formText('Vorname', 50, 524, 7), formText('Nachname', 50, 490, 7)],
+      'text vorname Rahmen 51 501 249 519',
+    ],
+    [
+      'places in rows and columns without lines around them',
+      [500, 470]
+        .map((y) => `150 ${y} 100 20 re 260 ${y} 100 20 re`)
+        .join(' ')
+        .concat(' S'),
+      [
+        formText('Mutter', 150, 524),
+        formText('Vater', 260, 524),
+        formText('Name', 50, 506),
+        formText('Beruf', 50, 476),
+      ],
+      'text name_mutter Rahmen; text name_vater Rahmen; text beruf_mutter Rahmen; text beruf_vater Rahmen',
+    ],
+    [
+      'words in two lines before their place',
+      '250 500 200 30 re S',
+      [formText('Landwirtschaftliche', 50, 517), formText('Alterskasse', 50, 505)],
+      'text landwirtschaftliche_alterskasse Rahmen',
+    ],
+    [
+      'no place on the lines behind the bars of a chart',
+      [40, 80, 60]
+        .map((height, bar) => `${80 + 60 * bar} 500 30 ${height} re f`)
+        .join(' ')
+        .concat(' 50 520 m 300 520 l 50 540 m 300 540 l 50 560 m 300 560 l S'),
+      [formText('Umsatz', 50, 600)],
+      '',
+    ],
     ['the same box drawn twice', '50 500 10 10 re S 50 500 10 10 re S', [], 'checkbox auswahl Kästchen 50 500 60 510'],
   ])('%s', async (_, content, items, expected) => {
     const { pdf } = await formPage(content, items);

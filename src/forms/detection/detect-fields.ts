@@ -12,7 +12,15 @@ import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { findCombLines } from './comb-lines.ts';
-import { boundsOf, type DetectedKind, findLabel, findLabels, kindFromLabel, TICK_SIGN } from './field-labels.ts';
+import {
+  boundsOf,
+  type DetectedKind,
+  findGridLabel,
+  findLabel,
+  findLabels,
+  kindFromLabel,
+  TICK_SIGN,
+} from './field-labels.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
 import {
   centreIn,
@@ -105,8 +113,10 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
     const isLine = LINES.includes(reason);
     const upper = isLine ? finds.find((find) => goesOnIn(find, place)) : undefined;
     const others = places.filter((other) => other !== place);
-    const hints = { preferRight: isTick, isLine, upper, others: others.map(({ rect }) => rect) };
-    const label = place.label || findLabel(labels, rect, hints);
+    const otherRects = others.map(({ rect }) => rect);
+    const hints = { preferRight: isTick, isLine: isLine && !letters, upper, others: otherRects };
+    const ofGrid = reason === 'Rahmen' && !letters ? findGridLabel(labels, rect, otherRects) : undefined;
+    const label = place.label || ofGrid || findLabel(labels, rect, hints);
     if (label && FOR_OTHERS.test(label)) continue;
     // The format of a date needs its points.
     const kind = letters ? place.kind : kindFromLabel(place.kind, label);

@@ -4,6 +4,7 @@ import { quadRect } from '../../pdf/geometry/quad.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
+import { joinLines } from './joined-text.ts';
 import { smallest } from './word-boxes.ts';
 
 export type DetectedKind = 'checkbox' | 'text' | 'multiline' | 'signature' | 'date';
@@ -14,6 +15,8 @@ export interface LabelSpan {
   rect: Rect;
   /** A colon, the end of a sentence or a place for an entry follows. */
   isEnd?: boolean;
+  /** The text with the comma behind it. */
+  ending?: string;
 }
 
 /** What is printed to be written on. */
@@ -24,7 +27,7 @@ export const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{
 const PLACE = new RegExp(`(?:${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…]*`, 'gu');
 
 /** Of the text's size: words further apart say different things. */
-const WIDEST_BLANK = 0.9;
+const WIDEST_BLANK = 1.05;
 /** Of the text's size: from here on there is a blank between two pieces of text. */
 const NARROWEST_BLANK = 0.12;
 
@@ -102,49 +105,60 @@ export function findLabels(items: readonly PageTextItem[]): LabelSpan[] {
   }
   return labels.flatMap(({ text, rect, isLast }) => {
     const clean = cleanLabel(text.replace(/\s+/g, ' '));
-    return clean ? [{ text: clean, rect, isEnd: isLast || /[:.?!]\s*$/.test(text) }] : [];
+    return clean ? [{ text: clean, rect, isEnd: isLast || /[:.?!]\s*$/.test(text), ending: text.trimEnd() }] : [];
   });
 }
 
 /** A line that ends with these goes on in the next one. */
 const GOES_ON =
-  /(^|\s)(und|oder|bzw|sowie|de[rnms]|die|das|eine?[rnms]?|[Ii]hre?[rnms]?|durch|v[oa][nm]|zu[rm]?|für|mit|i[nm]|a[nm]|auf|bei|bis|nach|über|ob|als|je)$|[-/&,]$/;
+  /(^|\s)(und|oder|bzw|sowie|de[rnms]|die|das|eine?[rnms]?|[Ii]hre?[rnms]?|durch|v[oa][nm]|zu[rm]?|für|mit|i[nm]|a[nm]|auf|bei|bis|nach|über|ob|als|je|and|or|of|the|your|to|for|with|by|from|if)$|[-/&,]$/;
+/** What goes on with the line above: no new caption begins like this. */
+const CONTINUES = /^[\p{Ll}(&]/u;
 /** Of a line's height: lines of one caption stand this close. */
 const CAPTION_GAP = 0.6;
 
 /** A caption may take several lines; `others` are places for entries, which end it. */
-function wholeLabel(labels: readonly LabelSpan[], label: LabelSpan, others: readonly Rect[]): string {
-  /** A line beside another place names that one. */
+function wholeLabel(
+  labels: readonly LabelSpan[],
+  label: LabelSpan,
+  place: Rect,
+  isTick: boolean,
+  others: readonly Rect[],
+): string {
+  /** A line beside another place names that one, unless that stands in a further column. */
   const isTaken = ({ rect: [x1, y1, x2, y2] }: LabelSpan) =>
-    others.some(
-      (place) =>
-        place[1] < (y1 + y2) / 2 && place[3] > (y1 + y2) / 2 && (place[0] >= x2 - 2 || Math.abs(x1 - place[2]) < 20),
-    );
+    others.some((other) => {
+      const isOnRow = other[1] < (y1 + y2) / 2 && other[3] > (y1 + y2) / 2;
+      const isBehind = other[0] >= x2 - 2 && (other[0] < place[2] || x1 > place[2]);
+      return isOnRow && (isBehind || Math.abs(x1 - other[2]) < 20);
+    });
+  /** All lines beside a place belong to it. */
+  const isBeside = ({ rect: [x1, y1, x2, y2] }: LabelSpan) =>
+    isTick ? x1 >= place[2] - 2 : x2 <= place[0] + 2 && place[1] < (y1 + y2) / 2 && (y1 + y2) / 2 < place[3];
   const goesOn = (upper: LabelSpan, lower: LabelSpan) => {
     const [a, b] = [upper.rect, lower.rect];
     const height = Math.min(a[3] - a[1], b[3] - b[1]);
     const gap = a[1] - b[3];
     return (
-      !upper.isEnd &&
-      Math.abs(a[0] - b[0]) < 3 &&
-      Math.abs(a[3] - a[1] - (b[3] - b[1])) < 0.2 * height &&
+      (!upper.isEnd || (isTick && lower !== label)) &&
+      (Math.abs(a[0] - b[0]) < 3 || (isBeside(upper) && isBeside(lower) && Math.abs(a[2] - b[2]) < 3)) &&
+      Math.abs(a[3] - a[1] - (b[3] - b[1])) < 0.25 * height &&
       gap > -0.5 * height &&
       gap < CAPTION_GAP * height &&
-      (/^\p{Ll}/u.test(lower.text) || GOES_ON.test(upper.text))
+      (CONTINUES.test(lower.text) || GOES_ON.test(upper.ending ?? upper.text) || (isBeside(upper) && isBeside(lower)))
     );
   };
-  const join = (upper: string, lower: string) =>
-    /\p{L}-$/u.test(upper) && /^\p{Ll}/u.test(lower) ? upper.slice(0, -1) + lower : `${upper} ${lower}`;
+  const withComma = ({ ending = '' }: LabelSpan, text: string) => (/,$/.test(ending) ? `${text},` : text);
   let { text } = label;
-  for (let line: LabelSpan | undefined = label; line; ) {
+  for (let line: LabelSpan | undefined = label; line && !isTick; ) {
     const lower: LabelSpan = line;
     line = labels.find((upper) => goesOn(upper, lower) && !isTaken(upper));
-    if (line) text = join(line.text, text);
+    if (line) text = joinLines(withComma(line, line.text), text);
   }
   for (let line: LabelSpan | undefined = label; line; ) {
     const upper: LabelSpan = line;
     line = labels.find((lower) => goesOn(upper, lower) && !isTaken(lower));
-    if (line) text = join(text, line.text);
+    if (line) text = joinLines(withComma(upper, text), line.text);
   }
   return text;
 }
@@ -163,8 +177,13 @@ interface LabelHints {
 /** The label beside the place, else above, else below it. */
 export function findLabel(labels: readonly LabelSpan[], place: Rect, hints: LabelHints = {}): string | undefined {
   const found = findNearest(labels, place, hints);
-  return typeof found === 'object' ? wholeLabel(labels, found, hints.others ?? []) : found;
+  if (typeof found !== 'object') return found;
+  return wholeLabel(labels, found, place, hints.preferRight ?? false, hints.others ?? []);
 }
+
+const isWordy = ({ text }: LabelSpan) => /\p{L}{2}/u.test(text);
+/** In points: the nearest words to the left name a place, before and after those above it are asked. */
+const [NEAR_LEFT, FAR_LEFT] = [160, 320];
 
 /** Gives the text itself where it belongs to the line above. */
 function findNearest(
@@ -176,18 +195,22 @@ function findNearest(
   const onRow = labels.filter(({ rect }) => rect[1] - 4 <= middle && middle <= rect[3] + 4);
   const isBetween = (from: number, to: number) =>
     others.some((other) => other[0] >= from - 2 && other[2] <= to + 2 && other[1] < middle && middle < other[3]);
-  const leftOf = (x: number) =>
+  const leftWithin = (reach: number) =>
     smallest(
-      onRow.filter(({ rect }) => rect[2] <= x + 2 && x - rect[2] < 160 && !isBetween(rect[2], x)),
+      onRow.filter(({ rect }) => rect[2] <= x1 + 2 && x1 - rect[2] < reach && !isBetween(rect[2], x1)),
       ({ rect }) => -rect[2],
     );
-  const nearest = leftOf(x1);
+  const nearest = leftWithin(NEAR_LEFT);
   // Official forms number their places, between the words and the place or before them.
   const isNumber = nearest && !/\p{L}/u.test(nearest.text);
   const left = isNumber
     ? smallest(
         onRow.filter(
-          ({ text, rect }) => rect[2] <= nearest.rect[0] && /\p{L}{2}/u.test(text) && !isBetween(rect[2], x1),
+          (label) =>
+            label.rect[2] <= nearest.rect[0] &&
+            nearest.rect[0] - label.rect[2] < FAR_LEFT &&
+            isWordy(label) &&
+            !isBetween(label.rect[2], x1),
         ),
         ({ rect }) => -rect[2],
       )
@@ -209,14 +232,20 @@ function findNearest(
     ),
     ({ rect }) => 1000 * Math.round(y1 - rect[3]) + rect[0],
   );
+  const allAbove = labels.filter(
+    ({ rect }) => rect[1] >= y2 - 2 && rect[1] - y2 < 24 && rect[0] < x2 && rect[2] > x1 - 20,
+  );
   const above = smallest(
-    labels.filter(({ rect }) => rect[1] >= y2 - 2 && rect[1] - y2 < 24 && rect[0] < x2 && rect[2] > x1 - 20),
+    allAbove.some(isWordy) ? allAbove.filter(isWordy) : allAbove,
     ({ rect }) => 1000 * Math.round(rect[1]) + Math.abs(rect[0] - x1),
   );
   if (left && x1 - left.rect[2] < 12) return left;
   if (upper && !left && !(above && above.rect[3] <= upper.rect[1] + 2)) return upper.label;
   // Words right below a line belong to it, whatever stands further away.
-  if (isLine && below && y1 - below.rect[3] < 0.5 * (below.rect[3] - below.rect[1])) return below;
+  if (isLine && below) {
+    const gap = y1 - below.rect[3];
+    if (gap < 0.5 * (below.rect[3] - below.rect[1]) || (above && gap < 0.2 * (above.rect[1] - y1))) return below;
+  }
   if (left) return left;
   // In running text, the words before a place may end the line above.
   if (isLine && right && right.rect[0] - x2 < 12 && /^\p{Ll}/u.test(right.text)) {
@@ -229,7 +258,67 @@ function findNearest(
     );
     if (ending) return ending;
   }
-  return above ?? below ?? nearest ?? right;
+  return above ?? leftWithin(FAR_LEFT) ?? below ?? nearest ?? right;
+}
+
+/** In points: places in one row or column of a form are as far apart. */
+const [NEXT_PLACE, SAME_EDGE] = [40, 3];
+
+/**
+ * "Geburtsdatum: Ehegatte" for places that stand in rows and columns without lines around them, each row named to its
+ * left and each column above it.
+ */
+export function findGridLabel(labels: readonly LabelSpan[], place: Rect, others: readonly Rect[]): string | undefined {
+  const isSameRow = (a: Rect, b: Rect) => Math.abs(a[1] - b[1]) < SAME_EDGE && Math.abs(a[3] - b[3]) < SAME_EDGE;
+  const isSameColumn = (a: Rect, b: Rect) => Math.abs(a[0] - b[0]) < SAME_EDGE && Math.abs(a[2] - b[2]) < SAME_EDGE;
+  const isFree = (x1: number, y1: number, x2: number, y2: number) =>
+    !labels.some(({ rect }) => rect[0] < x2 && rect[2] > x1 && rect[1] < y2 && rect[3] > y1);
+  const all = [place, ...others];
+  const leftOf = (from: Rect): Rect | undefined =>
+    all.find(
+      (other) =>
+        isSameRow(other, from) &&
+        from[0] - other[2] > -SAME_EDGE &&
+        from[0] - other[2] < NEXT_PLACE &&
+        isFree(other[2], other[1] + 2, from[0], other[3] - 2),
+    );
+  const above = (from: Rect): Rect | undefined =>
+    all.find(
+      (other) =>
+        isSameColumn(other, from) &&
+        other[1] - from[3] > -SAME_EDGE &&
+        other[1] - from[3] < NEXT_PLACE &&
+        isFree(from[0], from[3] + 1, from[2], other[1] - 1),
+    );
+  const last = (from: Rect, next: (from: Rect) => Rect | undefined): Rect => {
+    const other = next(from);
+    return other ? last(other, next) : from;
+  };
+  const [first, top] = [last(place, leftOf), last(place, above)];
+  const hasRow = first !== place || others.some((other) => leftOf(other) === place);
+  const hasColumn = top !== place || others.some((other) => above(other) === place);
+  if (!hasRow || !hasColumn) return undefined;
+  const middle = (first[1] + first[3]) / 2;
+  const row = smallest(
+    labels.filter(
+      ({ rect }) => rect[1] < middle && middle < rect[3] && rect[2] <= first[0] + 2 && first[0] - rect[2] < NEAR_LEFT,
+    ),
+    ({ rect }) => -rect[2],
+  );
+  const column = smallest(
+    labels.filter(
+      ({ rect }) =>
+        rect[1] >= top[3] - 2 &&
+        rect[1] - top[3] < 24 &&
+        rect[0] < top[2] &&
+        rect[2] > top[0] &&
+        rect[0] > first[0] - 4,
+    ),
+    ({ rect }) => rect[1],
+  );
+  if (!row || !column || !isWordy(row) || !isWordy(column)) return undefined;
+  const joined = (label: LabelSpan, of: Rect) => wholeLabel(labels, label, of, false, others);
+  return `${joined(row, first)}: ${joined(column, top)}`;
 }
 
 /** A text field whose label asks for a signature or a date becomes one of that kind. */

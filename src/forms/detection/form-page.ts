@@ -4,7 +4,8 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
-import type { Box } from '../../pdf/geometry/rect.ts';
+import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import { findCharts } from '../../pdf/text/charts.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, TURN_MATRICES, turnBox, turnItem, turnPoint } from '../../pdf/text/page-turn.ts';
 import {
@@ -16,6 +17,7 @@ import {
   type Segment,
 } from '../../pdf/text/rulings.ts';
 import { gridCells } from '../../pdf/text/table-cells.ts';
+import { joinDots } from './dotted-lines.ts';
 import { findPaintedPlaces } from './painted-places.ts';
 import { isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';
 
@@ -61,6 +63,17 @@ function strikesOut({ x1, y1, x2, y2 }: Segment, words: readonly WordBox[]): boo
   return covered > STRUCK_SHARE * (right - left);
 }
 
+/** In points: the lines of a chart may go on so far above its highest bar. */
+const CHART_HEAD = 30;
+
+const boundsOfBoxes = (boxes: readonly Box[]): Box =>
+  boundingBox(
+    boxes.flatMap(({ x1, y1, x2, y2 }): [number, number][] => [
+      [x1, y1],
+      [x2, y2],
+    ]),
+  );
+
 /** In points: rounded corners are this wide at most. */
 const WIDEST_CORNER = 12;
 
@@ -90,14 +103,26 @@ export function readFormPage(
   }));
   const placed = items.map((item) => turnItem(item, turn));
   const words = wordBoxes(placed).filter(isRealWord);
-  const whiteBoxes = drawn.flatMap((part) => part.whiteBoxes);
+  const outlined = drawn.flatMap((part) => [...part.whiteBoxes, ...part.roundedBoxes, ...part.tintedPlaces]);
+  const charts = findCharts(
+    drawn.flatMap((part) => part.boxes),
+    drawn.flatMap((part) => part.segments),
+  ).map(boundsOfBoxes);
+  /** The lines behind the bars of a chart are there to be read. */
+  const isInChart = ({ x1, y1, x2, y2 }: Segment) =>
+    charts.some((chart) => {
+      const shared = Math.min(chart.x2, Math.max(x1, x2)) - Math.max(chart.x1, Math.min(x1, x2));
+      return shared > 0.5 * (chart.x2 - chart.x1) && y1 >= chart.y1 - 2 && y2 <= chart.y2 + CHART_HEAD;
+    });
   const shapes = {
     boxes: [
       ...drawn.flatMap((part) => part.boxes),
       // Their edges are seen like lines.
-      ...whiteBoxes.map((box) => ({ ...box, stroked: true, filled: true })),
+      ...outlined.map((box) => ({ ...box, stroked: true, filled: true })),
     ].filter((box) => !strikesOut(box, words)),
-    segments: drawn.flatMap((part) => part.segments).filter((line) => isLine(line) && !strikesOut(line, words)),
+    segments: drawn
+      .flatMap((part) => [...part.segments.filter(isLine), ...joinDots(part)])
+      .filter((line) => !strikesOut(line, words) && !isInChart(line)),
   };
   const [x1, y1, x2, y2] = cropRect(page);
   const visible = turnBox({ x1, y1, x2, y2 }, turn);

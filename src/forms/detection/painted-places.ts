@@ -1,4 +1,4 @@
-/** Places for entries that have no straight outline: circles to tick, and white boxes on a tinted ground. */
+/** Places for entries that have no straight outline: circles to tick, boxes with round corners, and white boxes on a tinted ground. */
 
 import type { ContentOp } from '../../pdf/content/content-ops.ts';
 import { operandNumber, operandsMatrix } from '../../pdf/content/operands.ts';
@@ -10,6 +10,8 @@ interface PaintedPath {
   points: Point[];
   curves: number;
   stroked: boolean;
+  /** Painted as the rim between two paths. */
+  isRim: boolean;
   /** How light it is filled, from 0 to 1. */
   light?: number;
 }
@@ -61,7 +63,8 @@ function findPaintedPaths(ops: readonly ContentOp[], start: Matrix): PaintedPath
     } else if (operator === 'n') paths = [];
     else if (STROKES.includes(operator) || FILLS.includes(operator)) {
       const look = { stroked: STROKES.includes(operator), light: FILLS.includes(operator) ? now.light : undefined };
-      painted.push(...paths.map((path) => ({ ...path, ...look })));
+      const isRim = !look.stroked && paths.length === 2 && paths.every(({ curves }) => curves > 0);
+      painted.push(...paths.map((path) => ({ ...path, ...look, isRim })));
       paths = [];
     }
   }
@@ -75,6 +78,33 @@ function isCircle({ points, curves }: PaintedPath): boolean {
   const radius = (x2 - x1) / 2;
   const isOn = ([x, y]: Point) => Math.abs(Math.hypot(x - (x1 + x2) / 2, y - (y1 + y2) / 2) - radius) < 0.1 * radius;
   return points.every(isOn);
+}
+
+/** In points. */
+const [SMALLEST_ROUNDED_BOX, LARGEST_CORNER] = [12, 10];
+
+/** All of its outline lies on its sides, but for the corners. */
+function isRoundedBox({ points, curves, stroked, isRim }: PaintedPath): boolean {
+  const { x1, y1, x2, y2 } = boundingBox(points);
+  const corner = Math.min(LARGEST_CORNER, (y2 - y1) / 2 + 0.1);
+  const isOnOutline = ([x, y]: Point) => {
+    const [across, down] = [Math.min(x - x1, x2 - x), Math.min(y - y1, y2 - y)];
+    return Math.min(across, down) < 0.1 || Math.max(across, down) <= corner;
+  };
+  const isLarge = x2 - x1 > 2 * SMALLEST_ROUNDED_BOX && y2 - y1 >= SMALLEST_ROUNDED_BOX;
+  return (stroked || isRim) && curves >= 4 && isLarge && points.every(isOnOutline);
+}
+
+/** What may be written on is at least this light; in points, a place is as high and as wide. */
+const [DARKEST_PLACE, LIGHTEST_PLACE] = [0.8, 0.99];
+const [LOWEST_PLACE, HIGHEST_PLACE, NARROWEST_PLACE] = [12, 60, 22];
+
+/** A pale area of the size of a line or a cell is a place to write on, or part of a table in stripes. */
+function isTintedPlace({ points, curves, stroked, light = 0 }: PaintedPath): boolean {
+  if (stroked || curves > 0 || points.length < 4 || points.length > 5) return false;
+  const { x1, y1, x2, y2 } = boundingBox(points);
+  const isSized = y2 - y1 >= LOWEST_PLACE && y2 - y1 <= HIGHEST_PLACE && x2 - x1 >= NARROWEST_PLACE;
+  return isSized && light >= DARKEST_PLACE && light <= LIGHTEST_PLACE;
 }
 
 function findWhiteBoxes(paths: readonly PaintedPath[]): Box[] {
@@ -96,8 +126,10 @@ function findWhiteBoxes(paths: readonly PaintedPath[]): Box[] {
 export function findPaintedPlaces(
   ops: readonly ContentOp[],
   start: Matrix = IDENTITY_MATRIX,
-): { circles: Box[]; whiteBoxes: Box[] } {
+): { circles: Box[]; roundedBoxes: Box[]; tintedPlaces: Box[]; whiteBoxes: Box[] } {
   const paths = findPaintedPaths(ops, start);
   const circles = paths.filter((path) => path.stroked && isCircle(path)).map(({ points }) => boundingBox(points));
-  return { circles: circles.filter(isCheckCell), whiteBoxes: findWhiteBoxes(paths) };
+  const roundedBoxes = paths.filter(isRoundedBox).map(({ points }) => boundingBox(points));
+  const tintedPlaces = paths.filter(isTintedPlace).map(({ points }) => boundingBox(points));
+  return { circles: circles.filter(isCheckCell), roundedBoxes, tintedPlaces, whiteBoxes: findWhiteBoxes(paths) };
 }

@@ -23,6 +23,8 @@ const LEAST_TEXT = 0.6;
 const SECTION_REACH = 60;
 /** Of the size of most text. */
 const SMALL_PRINT = 0.85;
+/** In points. */
+const LARGEST_CAPTION = 8.5;
 /** More lines than this are a drawing. */
 const MOST_LINES = 1000;
 /** Text may be written this high. */
@@ -92,13 +94,26 @@ export function findWritingLines({ shapes, rulings, cells }: FormPage, allWords:
         !lines.some((other) => other.y > line.y + 1 && other.y < word.y2 && other.right > line.left) &&
         !words.some((other) => other.x1 >= word.x2 && Math.abs(other.baseline - word.baseline) < 2),
     );
+  /** Where most of a form is in small print, its captions are as large as the rest, and start below a free line. */
+  const isShortBelow = (words: readonly WordBox[], { y, left, right }: Line) =>
+    words[0].x1 - left < 4 &&
+    words[words.length - 1].x2 - left < 0.6 * (right - left) &&
+    words.every(({ size, y2 }) => size <= LARGEST_CAPTION && y - y2 < 0.7 * size);
   /** Small print right below the line; it takes one row. */
   const hasCaption = (line: Line) => {
     const below = wordsBelow(line);
-    return (
-      below.length > 0 &&
-      below.every((word) => word.size <= SMALL_PRINT * dominant && word.x2 - word.x1 < 0.9 * (line.right - line.left))
+    if (below.length === 0) return false;
+    // The foot of a letter has several rows, and reaches from side to side.
+    const [first, last] = [below[0], below[below.length - 1]];
+    const isFoot =
+      last.x2 - first.x1 > SECTION_SHARE * (line.right - line.left) &&
+      line.right - line.left >= SECTION_SHARE * textWidth &&
+      words.some((word) => word.baseline < first.baseline - 2 && word.y2 > first.y1 - first.size && isOver(word, line));
+    if (isFoot) return false;
+    const isSmall = below.every(
+      (word) => word.size <= SMALL_PRINT * dominant && word.x2 - word.x1 < 0.9 * (line.right - line.left),
     );
+    return isSmall || (isShortBelow(below, line) && isFreeBetween(line, line.y, line.y + ROOM));
   };
   const hasWordsBefore = (line: Line) =>
     words.some(

@@ -7,6 +7,7 @@ import { rulingsOf, type Segment, type ShapeBox } from '../../../pdf/text/ruling
 import { type FormPage, formCells, MOST_CELLS } from '../form-page.ts';
 import { findLetterRows } from '../letter-rows.ts';
 import { boxContains, isCheckCell, overlapArea, UNREAD, type WordBox, wordBoxes } from '../word-boxes.ts';
+import { closeRoundedBoxes } from './rounded-boxes.ts';
 import { edgesOf, type Ground, groundOf } from './scan-ground.ts';
 import { FAINT_INK_SHARE, type Ink, inkOf, joinInks, lightInkOf } from './scan-ink.ts';
 import { findScanLines, type ScanLine, withoutLines } from './scan-lines.ts';
@@ -71,10 +72,11 @@ const isWithin = (inner: Box, { x1, y1, x2, y2 }: Box) =>
 
 /** The engine joins the recognised words of a line. */
 function singleWords(item: PageTextItem): PageTextItem[] {
-  const letter = item.width / item.str.length;
+  const placeOf = (index: number) => item.width * (item.letterStops?.[index] ?? index / item.str.length);
   return [...item.str.matchAll(/\S+/g)].map(({ index, 0: str }) => {
     const [a, b, c, d, x, y] = item.transform;
-    return { ...item, str, width: str.length * letter, transform: [a, b, c, d, x + index * letter, y] };
+    const [start, end] = [placeOf(index), placeOf(index + str.length)];
+    return { ...item, str, width: end - start, transform: [a, b, c, d, x + start, y], letterStops: undefined };
   });
 }
 
@@ -105,7 +107,7 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
   const [across, down] = [true, false].map((isAcross) =>
     withoutBoxes(joinInks(faint, edgesOf(ground, image, isAcross)), ticks),
   );
-  const lines = findScanLines(across, down, scale);
+  const lines = closeRoundedBoxes(findScanLines(across, down, scale), down, scale);
   const { words, dotRows } = findPrint(withoutLines(ink, lines, scale), scale);
   // A row of pixels has its middle half a pixel below its upper edge.
   const middle = (at: number) => at + 0.5;
@@ -138,7 +140,12 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
   const tickBoxes = squares.filter((box) => !letterBoxes.includes(box));
   const isInTable = (tick: Box) => cells.some((cell) => overlapArea(cell, tick) > 0);
   const boxes: ShapeBox[] = tickBoxes.filter(isInTable).map((tick) => ({ ...tick, stroked: true, filled: false }));
-  const items = recognized.flatMap(singleWords).flatMap((word) => withoutTick(word, tickBoxes));
+  const printed = words.map(toBox);
+  // Rows of dots and the corners of boxes are read as letters, too.
+  const items = recognized
+    .flatMap(singleWords)
+    .flatMap((word) => withoutTick(word, tickBoxes))
+    .filter((word) => wordBoxes([word]).some((box) => printed.some((other) => overlapArea(box, other) > 0)));
   const read = wordBoxes(items);
   const print = words.flatMap((word): WordBox[] => {
     const box = toBox(word);

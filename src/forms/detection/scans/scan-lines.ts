@@ -26,6 +26,8 @@ const [LARGEST_GAP, GAP_IN_LONG_LINE] = [2.5, 6];
 const LONG = 25;
 /** Lines that end this close to another one meet it. */
 const [REACH, REACH_OF_SHORT] = [2.5, 1.2];
+/** In points: so far letters may touch a long line, as those of a caption right below it do. */
+const LONGEST_TOUCH = 20;
 /** Some of what runs along a line is thicker than it: what crosses it, or touches it. */
 const THIN_SHARE = 0.7;
 
@@ -72,7 +74,8 @@ function findRuns(ink: Ink, scale: number): Run[] {
       } else if (from >= 0) {
         if (data[at]) thick++;
         else white++;
-        if (white > mostWhite || thick > mostThick) close();
+        const isLong = to - from >= LONG * scale;
+        if (white > mostWhite || thick > (isLong ? LONGEST_TOUCH * scale : mostThick)) close();
       }
     }
     close();
