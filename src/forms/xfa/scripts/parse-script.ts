@@ -48,10 +48,21 @@ const LEVELS = [
   ['*', '/', '%'],
 ].map((level) => level.map((spellings) => spellings.split(' ')));
 
+/** Other characters behind a backslash mean themselves. */
+const ESCAPES: Record<string, string> = { n: '\n', r: '\r', t: '\t' };
+
 function tokenize(source: string, js: boolean): Token[] {
   return [...source.matchAll(js ? JS_TOKENS : FORMCALC_TOKENS)].flatMap(({ 0: text, groups }): Token[] => {
     const { quote, text: inner } = groups!;
-    if (quote) return [{ kind: 'text', text: js ? inner.replace(/\\(.)/gs, '$1') : inner.replaceAll('""', '"') }];
+    if (quote)
+      return [
+        {
+          kind: 'text',
+          text: js
+            ? inner.replace(/\\(.)/gs, (_, letter: string) => ESCAPES[letter] ?? letter)
+            : inner.replaceAll('""', '"'),
+        },
+      ];
     const kind = (['name', 'number', 'operator'] as const).find((one) => groups![one]);
     return kind ? [{ kind, text: text === '\n' ? ';' : text }] : [];
   });
@@ -190,8 +201,11 @@ class XfaScriptParser {
     if (path[0].name === 'this') path[0].name = '$';
     if (/^xfa\.form(\.|$)/.test(dotted)) path.splice(0, 2);
     if (path[0]?.name === '$form') path.shift();
+    // What stands behind a value is something about it, such as its length.
     const isKeyword =
-      path.some(({ name }) => KEYWORDS.test(name)) || (this.js ? JS_KEYWORDS : FORMCALC_JUMPS).test(dotted);
+      path.some(({ name }) => /^(raw|formatted)Value$/.test(name)) ||
+      path.some(({ name }) => KEYWORDS.test(name)) ||
+      (this.js ? JS_KEYWORDS : FORMCALC_JUMPS).test(dotted);
     if (path.length === 0 || isKeyword) throw new Error(`„${dotted}“ ist kein Feld.`);
     return { kind: 'ref', path };
   }

@@ -24,6 +24,7 @@ test.each([
   ['javascript', `'"' + "" + 'it\\'s open`, `"it's open`],
   ['javascript', 'a.rawValue + b.rawValue * 2', 18],
   ['javascript', 'PLZ.rawValue + " " + Ort.rawValue', '01067 Dresden'],
+  ['javascript', String.raw`PLZ.rawValue + "\n" + Ort.rawValue`, '01067\nDresden'],
   ['javascript', 'var n = 1;\nif (a > 20)\n{ n = 2; }\nelse\n{ n = "Nr. " + n; }\nn', 'Nr. 1'],
 ])('%s: %s', (type, source, result) => {
   expect(run(type, source)).toBe(result);
@@ -41,6 +42,7 @@ test.each([
   'constructor.constructor("x")()',
   'while (1) {}',
   'xfa.form',
+  'Ort.rawValue.length',
   'a.b = 1',
   `var t = "xx";${'t = t + t;'.repeat(20)}`,
 ])('refuses %s', (source) => {
