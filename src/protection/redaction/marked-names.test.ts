@@ -18,7 +18,9 @@ test.each([
   ['[Schönfeld]', 'a.schoenfeld@example.de, Hauptstraße', [2], ['Sc•••••ld']],
   ['[Çiğdem Yıldırım]', 'cigdem_yildirim@example.de, YILDIRIM', [2], ['Çi••em', 'Yı••••ım']],
   ['Konto [DE89 3704 0044 0532 0130 00]', 'IBAN: DE89370400440532013000', [2], ['DE••••••••00']],
+  ['[Jörg Hartung]', 'Herr Hartung', [2], ['Ha•••ng']],
   ['[Braun]', 'Die Jacke ist braun. Frau Braunschweig', [], []],
+  ['[leidet seit Mai an Husten und ruft zurück unter 0176 55512340]', 'Husten, 0176/55512340', [2], ['01••••••••40']],
   ['[leidet seit Mai an Diabetes und nimmt Tabletten]', 'Diabetes, Tabletten', [], []],
   ['[Kundennummer 2026, Lieferung]', 'Kundennummer 2026, Lieferung', [], []],
 ])('"%s" with "%s" on the next page', async (first, second, pageNumbers, masked) => {

@@ -8,12 +8,12 @@ import { closeLetterSpacing } from './letter-spacing.ts';
 import { fold, IN_PIECES, spellings, tellsSomething, WORD } from './lost-words.ts';
 import { maskMatch } from './sensitive-matches.ts';
 
-/** More words in a row are a passage, which shares many of them with the rest of the text. */
+/** More words in a row are a passage, which shares many of them with the rest of the text, but no numbers. */
 const LONGEST_PASSAGE = 12;
 const SHORTEST = { name: 3, number: 6 };
-/** What forms and letters call things. */
+/** What forms and letters call things. Shorter ones may be names, as "Hartung" and "Sonntag" are. */
 const NO_NAME =
-  /.{4}(?:ung|heit|keit|schaft|tion|nummer|nr|datum|betrag|stra[sß]+e|zeit|tag|name|vertrag)(?:e?[ns])?$/i;
+  /.{5}(?:ung|heit|keit|schaft|tion|nummer|nr|datum|betrag|stra[sß]+e|zeit|tag|name|vertrag)(?:e?[ns])?$/i;
 /** "Schönfelds". From this length the beginning of a longer word is still that name. */
 const SHORTEST_STEM = 5;
 const LONGEST_ENDING = 2;
@@ -38,10 +38,12 @@ function wordAt(context: string, text: string, index: number): Word {
   return { text, isName: /^\p{Lu}/u.test(text) || /[@_/]/.test(around), isNumber: /\p{N}$/u.test(text) };
 }
 
-function wordsOf(text: string): Word[] {
-  return [WORD, IN_PIECES].flatMap((pattern) =>
-    Array.from(text.matchAll(pattern), ({ 0: word, index }) => wordAt(text, word, index)),
-  );
+const matchesOf = (text: string, pattern: RegExp): Word[] =>
+  Array.from(text.matchAll(pattern), ({ 0: word, index }) => wordAt(text, word, index));
+
+/** What is written in groups or divided counts as one. */
+function wholeWords(text: string): Word[] {
+  return [...matchesOf(text, IN_PIECES), ...matchesOf(text.replace(IN_PIECES, ' '), WORD)];
 }
 
 export class MarkedNames {
@@ -67,10 +69,10 @@ export class MarkedNames {
 
   /** What a mark covered in one piece. */
   noteText(text: string): void {
-    const words = wordsOf(closeLetterSpacing(text));
+    const words = wholeWords(closeLetterSpacing(text));
     const names = words.filter(({ isName, isNumber }) => isName || isNumber);
-    if (words.length > LONGEST_PASSAGE || 2 * names.length < words.length) return;
-    for (const { text, isNumber } of names) {
+    const isPassage = words.length > LONGEST_PASSAGE || 2 * names.length < words.length;
+    for (const { text, isNumber } of isPassage ? names.filter(({ isNumber }) => isNumber) : names) {
       const name = fold(text);
       const isLong = name.length >= (isNumber ? SHORTEST.number : SHORTEST.name);
       if (isLong && tellsSomething(name) && !NO_NAME.test(text))
@@ -79,7 +81,10 @@ export class MarkedNames {
   }
 
   private notePageText(pageIndex: number, text: string): void {
-    const words = wordsOf(closeLetterSpacing(text)).filter(({ isName, isNumber }) => isName || isNumber);
+    const whole = closeLetterSpacing(text);
+    const words = [WORD, IN_PIECES]
+      .flatMap((pattern) => matchesOf(whole, pattern))
+      .filter(({ isName, isNumber }) => isName || isNumber);
     this.shown.set(pageIndex, [...new Set(words.map(({ text }) => fold(text)))]);
   }
 
