@@ -61,7 +61,7 @@ const WHOLE_UP_TO = 32 * 1024 * 1024;
 const PIECE = 128 * 1024;
 
 class PiecesOfFile extends PDFDataRangeTransport {
-  readonly #bytes: Uint8Array;
+  #bytes: Uint8Array;
 
   constructor(bytes: Uint8Array) {
     super(bytes.length, null);
@@ -70,6 +70,11 @@ class PiecesOfFile extends PDFDataRangeTransport {
 
   override requestDataRange(begin: number, end: number): void {
     this.onDataRange(begin, this.#bytes.slice(begin, end));
+  }
+
+  /** The document is closed. Views hold on to it until they are drawn again, which mustn't keep the file in memory. */
+  override abort(): void {
+    this.#bytes = new Uint8Array();
   }
 }
 

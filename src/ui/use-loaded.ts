@@ -23,23 +23,25 @@ export function useLoaded<Value>(
   { keep = false }: LoadOptions = {},
 ): Loaded<Value> {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller names what the load depends on
-  const request = useMemo(() => ({ load }), inputs);
-  const [answer, setAnswer] = useState<{ request: object; value?: Value; error?: string }>();
+  const request = useMemo(() => ({ load, key: {} }), inputs);
+  // By its key alone: React keeps the answer before as well, and `load` would keep a whole old document with it.
+  const [answer, setAnswer] = useState<{ key: object; value?: Value; error?: string }>();
 
   useEffect(() => {
+    const { key } = request;
     const leaving = new AbortController();
     const { signal } = leaving;
     (async () => request.load(signal))().then(
-      (value) => signal.aborted || setAnswer({ request, value }),
+      (value) => signal.aborted || setAnswer({ key, value }),
       (error) => {
         if (signal.aborted) return;
         console.error(error);
-        setAnswer({ request, error: errorMessage(error) });
+        setAnswer({ key, error: errorMessage(error) });
       },
     );
     return () => leaving.abort();
   }, [request]);
 
-  if (answer?.request === request) return { value: answer.value, error: answer.error, loading: false };
+  if (answer?.key === request.key) return { value: answer.value, error: answer.error, loading: false };
   return { value: keep ? answer?.value : undefined, loading: true };
 }
