@@ -478,3 +478,22 @@ test('long texts that are centred beside each other are read row by row', () => 
     ]),
   );
 });
+
+test.each([
+  ['before', 160],
+  ['behind', 85],
+])('names in the middle of wide columns name them, also where all numbers stand %s them', (_, offset) => {
+  const rows = [
+    ['Bereich', '2008', '2009', '2010'],
+    ['Fertigung', '1.204', '1.310', '1.415'],
+    ['Verwaltung', '3.311', '3.298', '3.280'],
+    ['Lager', '2.902', '2.951', '2.960'],
+  ];
+  const items = rows.flatMap((texts, row) =>
+    lineOf(
+      700 - 12 * row,
+      ...texts.map((text, column): Text => [text, 50 + 100 * column + (row === 0 && column > 0 ? offset - 120 : 0)]),
+    ),
+  );
+  expect(read(items)).toEqual([rows]);
+});

@@ -119,6 +119,7 @@ const MOST_GAPS = 200;
 /** A place between two columns, and the texts that run across it all the same. */
 interface Gap {
   at: number;
+  width: number;
   crossed: number;
 }
 
@@ -133,7 +134,8 @@ function findGaps(rows: readonly (readonly Atom[])[]): Gap[] {
   let count = 0;
   let isFalling = false;
   edges.forEach(({ at, step }, index) => {
-    if (step > 0 && isFalling) gaps.push({ at: (edges[index - 1].at + at) / 2, crossed: count });
+    const before = edges[index - 1]?.at;
+    if (step > 0 && isFalling) gaps.push({ at: (before + at) / 2, width: at - before, crossed: count });
     isFalling = step < 0;
     count += step;
   });
@@ -198,15 +200,33 @@ function withoutWeakest(gaps: readonly Gap[], weakest: number, rows: readonly (r
   return ways[worths.indexOf(Math.max(...worths))];
 }
 
+/**
+ * The gaps that part columns. Those that part nothing are dropped from the left or, with `isNarrowFirst`, from the
+ * narrowest; `areEqual` says whether that can make a difference.
+ */
+function partingGaps(all: readonly Gap[], rows: readonly (readonly Atom[])[], isNarrowFirst: boolean) {
+  let gaps = all;
+  let areEqual = false;
+  for (;;) {
+    const weights = weightsOf(gaps, rows);
+    const lowest = Math.min(...weights);
+    if (gaps.length === 0 || lowest > 0) return { gaps, areEqual };
+    const weakest = weights.flatMap((weight, index) => (weight === lowest ? index : []));
+    areEqual ||= weakest.length > 1;
+    if (isNarrowFirst) weakest.sort((a, b) => gaps[a].width - gaps[b].width);
+    gaps = withoutWeakest(gaps, weakest[0], rows);
+  }
+}
+
 export function columnsOf(rows: readonly (readonly Atom[])[]): Column[] {
   const inColumns = rows.filter(({ length }) => length > 1);
-  let gaps = findGaps(inColumns);
-  if (gaps.length > MOST_GAPS) return [];
-  for (;;) {
-    const weights = weightsOf(gaps, inColumns);
-    const weakest = weights.indexOf(Math.min(...weights));
-    if (weakest < 0 || weights[weakest] > 0) break;
-    gaps = withoutWeakest(gaps, weakest, inColumns);
+  const all = findGaps(inColumns);
+  if (all.length > MOST_GAPS) return [];
+  let { gaps, areEqual } = partingGaps(all, inColumns, false);
+  if (areEqual) {
+    // A name in the middle of a wide column can stand beside all its numbers, on either side: then it isn't one more.
+    const other = partingGaps(all, inColumns, true).gaps;
+    if (other.length < gaps.length) gaps = other;
   }
   const columns: (Column | undefined)[] = Array(gaps.length + 1).fill(undefined);
   for (const atom of inColumns.flat()) {

@@ -24,10 +24,15 @@ const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?\*?$/;
 
 /** As in "($1,000)": what the numbers below are counted in. */
 const THOUSANDS = /^\([$€£]?1[,. ]?000(?:[,. ]?000)?\)$/;
+/** As in "(n =" with "1,204)" on the next line. */
+const REST_OF_BRACKETS = /^[^(]*\)$/;
 
 /** Years name columns more often than they fill them. */
 export const isNumber = ({ text }: { text: string }) =>
-  isNumeric(text) && !text.split(' ').every((word) => YEAR.test(word)) && !THOUSANDS.test(text);
+  isNumeric(text) &&
+  !text.split(' ').every((word) => YEAR.test(word)) &&
+  !THOUSANDS.test(text) &&
+  !REST_OF_BRACKETS.test(text);
 
 /** Of the narrower one; a heading may reach this far into the column beside its own. */
 const LARGEST_REACH = 0.3;
