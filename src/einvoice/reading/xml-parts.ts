@@ -136,7 +136,6 @@ const NEEDED_PARTS: Need[] = [
       UBL: ['BillingReference', 'InvoiceDocumentReference/ID'],
       CII: ['ApplicableHeaderTradeSettlement/InvoiceReferencedDocument', 'IssuerAssignedID'],
     },
-    'empty',
   ],
 ];
 
