@@ -206,6 +206,13 @@ test('texts beside each other and their lines stand where they are read, and mov
   ]);
 });
 
+test('a line between texts that touch stays in the picture of the page, as it would push the text down', () => {
+  const paras = paragraphsOf(...[700, 688.3, 600].map((y, index) => item(`${index + 1}. Punkt`, 50, y)));
+  const bands: [number, number][] = [[106, 107]];
+  const page = { width: 600, height: 800, paras, background: new Uint8Array(1), bands };
+  expect(pageBodyXml(page, 1, true, () => 2)).not.toContain('srcRect');
+});
+
 test('the paragraphs of a column share a box, so that each moves when the one above it grows', () => {
   const column = (name: string, x: number) =>
     [1, 2, 3, 4].map((line) => item(`${name} steht in Zeile ${line} dieser Spalte.`, x, 700 - 24 * line, 180));

@@ -5,6 +5,7 @@ import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import type { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { readHeavyTexts } from '../heavy-text.ts';
 import { type EngineFont, isTypedSign } from './export-fonts.ts';
 import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
@@ -126,7 +127,8 @@ export async function readPageLayers(
     ...(await buffers[0].read(drawn)),
     pixelsPerPoint: drawn.viewport.scale / zoom,
   });
-  const withText = Promise.all([readSeenPage(page, { zoom }), withPageCanvas(page, options, rasterOf)]);
+  const seenPage = readHeavyTexts(page).then((isHeavy) => readSeenPage(page, { zoom, isHeavy }));
+  const withText = Promise.all([seenPage, withPageCanvas(page, options, rasterOf)]);
   const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, fontObjectOf(page, fontName));
   const sampled = ([seen, inked]: [SeenPage, ScaledRaster], bare: Raster): SampledItem[] => {
     const texts = seen.items.filter((item) => !isSign(item));

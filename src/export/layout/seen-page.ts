@@ -6,7 +6,6 @@ import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/rulings.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
-import { readHeavyTexts } from '../heavy-text.ts';
 import { isReadable, partUnknownLetters, plainLetters } from '../plain-letters.ts';
 import { readWholeWords } from '../whole-words.ts';
 
@@ -57,12 +56,12 @@ function partItem(item: PageTextItem): PageTextItem[] {
 }
 
 /**
- * `zoom` scales the page with everything on it; `exactly` gives the items the places of their letters. `heavy` tells
- * which are bold by an outline, for which the page has to be taken apart.
+ * `zoom` scales the page with everything on it; `exactly` gives the items the places of their letters; `isHeavy` tells
+ * the texts that an outline makes bold.
  */
 export async function readSeenPage(
   page: PDFPageProxy,
-  { zoom = 1, exactly = false, heavy = true } = {},
+  { zoom = 1, exactly = false, isHeavy = (_: string): boolean => false } = {},
 ): Promise<SeenPage> {
   const { width, height, transform } = page.getViewport({ scale: zoom });
   const matrix = multiplyMatrix(transform as unknown as Matrix, [1, 0, 0, -1, 0, height]);
@@ -76,7 +75,6 @@ export async function readSeenPage(
     }))
     .flatMap(partItem)
     .filter(({ str, transform }) => str.trim() && transform.every(Number.isFinite));
-  const isHeavy = heavy ? await readHeavyTexts(page) : () => false;
   const texts = items
     .filter(({ str }) => isReadable(str))
     .map((item): SeenItem => ({ ...withPlainLetters(item), heavy: isHeavy(item.str) }));

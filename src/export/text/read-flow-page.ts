@@ -3,6 +3,7 @@
 import { AnnotationMode, type PDFPageProxy } from 'pdfjs-dist';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Barriers } from '../../pdf/text/rulings.ts';
+import { readHeavyTexts } from '../heavy-text.ts';
 import { parseFontName } from '../layout/export-fonts.ts';
 import { fontObjectOf } from '../layout/page-layers.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/raised-marks.ts';
@@ -18,7 +19,7 @@ const inLine = ({ items }: SeenPage) => withRaisedNumbers(withMarksInLine(items)
 
 /** For the search for headers and footers, which compares the lines of several pages. */
 export async function readLineItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
-  return inLine(await readSeenPage(page, { heavy: false }));
+  return inLine(await readSeenPage(page));
 }
 
 /** The ids of the bold fonts. A page with a single font has nothing to set apart, and needn't be taken apart. */
@@ -56,7 +57,7 @@ export async function readFlowPageWithBullets(
 }
 
 async function readPageText(page: PDFPageProxy, barriers?: Barriers) {
-  const seen = await readSeenPage(page, { exactly: true });
+  const seen = await readSeenPage(page, { exactly: true, isHeavy: await readHeavyTexts(page) });
   const items = inLine(seen);
   const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
   return { items, rulings, boldFonts: await boldFonts(page, items), matrix: seen.matrix };

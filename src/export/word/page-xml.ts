@@ -148,12 +148,19 @@ const MOST_PIECES = 30;
  */
 function picturePieces(page: LayoutPage, stretches: readonly Stretch[], foot: number) {
   const bottoms = stretches.map(({ paragraphs }) => Math.max(...paragraphs.map(paragraphBottom)));
+  // What moves needs a spacer of its own, and without room that would push the text down.
+  const hasRoom = (index: number) => {
+    const next = stretches.at(index);
+    return !next?.flows || paragraphTop(next.paragraphs[0]) - bottoms[index - 1] >= SPACER_HEIGHT;
+  };
   const pieces: { from: number; to: number; owner: number | undefined }[] = [];
   if (foot === 0) return [{ from: 0, to: page.height, owner: undefined }];
   for (const [from, to] of page.bands ?? []) {
     const index = bottoms.findIndex((bottom) => bottom > from);
     const isFoot = (index < 0 || index >= foot) && from > FOOT.smallTop * page.height;
-    const owner = index === 0 || isFoot ? undefined : Math.min(foot, index < 0 ? foot : index);
+    let owner: number | undefined = index === 0 || isFoot ? undefined : Math.min(foot, index < 0 ? foot : index);
+    while (owner && owner < foot && !hasRoom(owner)) owner--;
+    owner ||= undefined;
     const last = pieces.at(-1);
     if (last && last.owner === owner) last.to = to;
     else pieces.push({ from, to, owner });
