@@ -33,6 +33,7 @@ const TOLERANCE = 1.5;
 const SMALLEST_OPEN_SHARE = 0.25;
 /** So many cells without a word are a chart. The names of columns stand at most so far above them, in points. */
 const [FEWEST_OF_CHART, HEAD_REACH] = [8, 16];
+const FEWEST_BARS = 3;
 /** Higher places take several lines. */
 const ONE_LINE_HEIGHT = 40;
 /** What is printed at the end of a place: "€", "km", "Std.". */
@@ -59,7 +60,7 @@ function textOf(words: readonly WordBox[]): string | undefined {
         before && Math.abs(before.baseline - word.baseline) < 1 && word.x1 - before.x2 < 0.15 * word.size;
       return line + (isJoined ? '' : ' ') + word.str;
     }, '');
-  return wordLabel({ str: text.replace(/\s+/g, ' ').trim() });
+  return wordLabel({ str: text.replace(/\s+/g, ' ').replace(/^[\s:;,.]+/, '') });
 }
 
 /** Small print at the top of a cell says what belongs below it, unless others in its row are full of text. */
@@ -208,11 +209,12 @@ function fieldsOfTable(all: readonly Box[], ticks: readonly Box[], words: readon
 
 /** Neither in it nor right above it, as the bars of a chart and the lines behind them. */
 function isWordless(table: readonly Box[], words: readonly WordBox[]): boolean {
+  // In a picture, a bar passes for a word that fills its cell.
+  const isBar = (word: WordBox) => table.some(({ x1, y1 }) => word.x1 === x1 && word.y1 === y1);
   const [left, right] = [Math.min(...table.map(({ x1 }) => x1)), Math.max(...table.map(({ x2 }) => x2))];
   const [bottom, top] = [Math.min(...table.map(({ y1 }) => y1)), Math.max(...table.map(({ y2 }) => y2))];
-  const around = { x1: left, y1: bottom, x2: right, y2: top + HEAD_REACH };
-  // A bar passes for a word that fills its cell.
-  const isBar = (word: WordBox) => table.some(({ x1, y1 }) => word.x1 === x1 && word.y1 === y1);
+  const hasBars = words.filter(isBar).length >= FEWEST_BARS;
+  const around = { x1: left, y1: bottom, x2: right, y2: top + (hasBars ? 0 : HEAD_REACH) };
   return !words.some((word) => isRealWord(word) && centreIn(around, word) && !isBar(word));
 }
 

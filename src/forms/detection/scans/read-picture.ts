@@ -67,6 +67,21 @@ function isDark({ data, width, height }: Ground, { x1, y1, x2, y2 }: Box, scale:
   return lightAt(x, y) < DARKEST_CELL * paper;
 }
 
+/** Of the lighter end: pictures change so much within their height, and shadows much less. */
+const MOST_CHANGE = 0.14;
+/** In points: lower places hold no picture. */
+const LOWEST_PICTURE = 40;
+
+function isPicture({ data, width, height }: Ground, { x1, y1, x2, y2 }: Box, scale: number): boolean {
+  if (y2 - y1 < LOWEST_PICTURE) return false;
+  const pixel = (points: number, length: number) => Math.min(length - 1, Math.max(0, Math.round((points * scale) / 2)));
+  const lights = [0.1, 0.3, 0.5, 0.7, 0.9].map(
+    (share) => data[(height - 1 - pixel(y1 + share * (y2 - y1), height)) * width + pixel((x1 + x2) / 2, width)],
+  );
+  const lightest = Math.max(...lights);
+  return lightest - Math.min(...lights) > MOST_CHANGE * lightest * Math.max(1, (y2 - y1) / 100);
+}
+
 const isWithin = (inner: Box, { x1, y1, x2, y2 }: Box) =>
   inner.x1 > x1 + 1 && inner.y1 > y1 + 1 && inner.x2 < x2 - 1 && inner.y2 < y2 - 1;
 
@@ -141,11 +156,14 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
   const isInTable = (tick: Box) => cells.some((cell) => overlapArea(cell, tick) > 0);
   const boxes: ShapeBox[] = tickBoxes.filter(isInTable).map((tick) => ({ ...tick, stroked: true, filled: false }));
   const printed = words.map(toBox);
-  // Rows of dots and the corners of boxes are read as letters, too.
+  const isSign = ({ str }: PageTextItem) => !/[\p{L}\p{N}\p{Sc}%+=/&#(:-]/u.test(str);
+  // Rows of dots and the corners of boxes are read as letters, and their sides as signs.
   const items = recognized
     .flatMap(singleWords)
     .flatMap((word) => withoutTick(word, tickBoxes))
-    .filter((word) => wordBoxes([word]).some((box) => printed.some((other) => overlapArea(box, other) > 0)));
+    .filter(
+      (word) => !isSign(word) && wordBoxes([word]).some((box) => printed.some((other) => overlapArea(box, other) > 0)),
+    );
   const read = wordBoxes(items);
   const print = words.flatMap((word): WordBox[] => {
     const box = toBox(word);
@@ -154,7 +172,7 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
     return [{ ...box, str: UNREAD, baseline, size: Math.max(1, box.y2 - baseline) / 0.72 }];
   });
   const dark = cells
-    .filter((cell) => isDark(ground, cell, scale))
+    .filter((cell) => isDark(ground, cell, scale) || isPicture(ground, cell, scale))
     .map((cell): WordBox => ({ ...cell, str: UNREAD, baseline: cell.y1, size: cell.y2 - cell.y1 }));
   return {
     turn: 0,
