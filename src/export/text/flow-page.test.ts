@@ -497,3 +497,22 @@ test.each([
   );
   expect(read(items)).toEqual([rows]);
 });
+
+test('a row whose long texts are centred beside each other may fill all columns in its middle', () => {
+  const items = [
+    ...lineOf(700, ['Land', 50], ['Vorbeugung', 120], ['Aufsicht', 300], ['Mittel', 470]),
+    ...lineOf(688, ['Malta', 50], ['Keine Angaben', 120], ['Keine Angaben', 300], ['offen', 470]),
+    ...lineOf(672, ['Vereinbarungen mit der', 300]),
+    ...lineOf(666, ['Prüfpläne der einzelnen', 120]),
+    ...lineOf(660, ['Zypern', 50], ['Industrie, die nach drei', 300], ['offen', 470]),
+    ...lineOf(654, ['Regierungsbezirke', 120]),
+    ...lineOf(648, ['Jahren geprüft werden', 300]),
+  ];
+  const [table] = read(items);
+  expect(table.at(-1)).toEqual([
+    'Zypern',
+    'Prüfpläne der einzelnen Regierungsbezirke',
+    'Vereinbarungen mit der Industrie, die nach drei Jahren geprüft werden',
+    'offen',
+  ]);
+});

@@ -175,7 +175,9 @@ function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
       countBelow(above, below, blank) > 1 &&
       !breaksOff(above, below, blank);
     const isMiddle = isBeside(above, row) && isBeside(row, below) && countBelow(above, below, blank) > 0 && !isName;
-    const isEnd = isBeside(above, row) && joined.at(-1)?.parts?.at(-1) === above;
+    // Where the row has begun with such texts, its middle line may fill all columns.
+    const goesOn = above && distance(above, row) < NARROWEST_PITCH && countBelow(above, row, blank) === 0;
+    const isEnd = (isBeside(above, row) || goesOn) && joined.at(-1)?.parts?.at(-1) === above;
     if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row);
     else joined.push(row);
   }
