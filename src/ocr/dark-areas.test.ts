@@ -30,3 +30,10 @@ test('dark letters on a shaded band stay as they are', () => {
   const page = pageWithBand(150, 10);
   expect(invertDarkAreas(page).data).toEqual(page.data);
 });
+
+test('a photo that grows dark towards its edge stays as it is', () => {
+  const page = pageWithBand(240, 20);
+  const { data } = page;
+  for (let at = 0; at < data.length; at++) data[at] = Math.round(data[at] * (0.35 + (0.65 * (at % WIDTH)) / WIDTH));
+  expect(invertDarkAreas(page).data).toEqual(data);
+});

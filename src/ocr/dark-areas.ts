@@ -11,6 +11,8 @@ const DARK = 170;
 const [LEAST_WIDTH, LEAST_HEIGHT] = [10, 4];
 /** Of an area; the rest is its text. */
 const LEAST_DARK_SHARE = 0.55;
+/** Levels within which an area keeps its gray, and of the area, how much does. */
+const [EVEN, LEAST_EVEN_SHARE] = [22, 0.5];
 /** Levels by which text stands out from its area. */
 const CONTRAST = 50;
 /** Of the pixels of an area with text. */
@@ -36,9 +38,12 @@ function groundOfLightText({ data, width }: GrayImage, { x1, y1, x2, y2 }: InkPi
   const counts = new Uint32Array(256);
   for (let y = y1; y < y2; y++) for (let x = x1, at = y * width + x1; x < x2; x++, at++) counts[data[at]]++;
   const size = (x2 - x1) * (y2 - y1);
-  const between = (from: number, to: number) => counts.subarray(from, Math.max(0, to)).reduce((a, b) => a + b, 0);
+  const between = (from: number, to: number) =>
+    counts.subarray(Math.max(0, from), Math.max(0, to)).reduce((a, b) => a + b, 0);
   if (between(0, DARK) < LEAST_DARK_SHARE * size) return undefined;
   const ground = counts.indexOf(Math.max(...counts.subarray(0, DARK)));
+  // A shadow grows darker bit by bit, a printed area is even.
+  if (between(ground - EVEN, ground + EVEN + 1) < LEAST_EVEN_SHARE * size) return undefined;
   const lighter = between(ground + CONTRAST, 256);
   return lighter > LEAST_TEXT * size && lighter > between(0, ground - CONTRAST) ? ground : undefined;
 }
