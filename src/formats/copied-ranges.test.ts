@@ -49,3 +49,11 @@ test('states of a file know what they have in common, whichever came first', () 
   }
   expect(commonRanges(stateOf(random(10)), stateOf(first))).toEqual([]);
 });
+
+test('a file that only seems to have got something appended has nothing in common with the one before', () => {
+  const before = random(SIZE);
+  const moved = new Uint8Array(SIZE + 500);
+  moved.set(before, 1);
+  noteAppended(moved, before);
+  expect(commonRanges(stateOf(moved), stateOf(before))).toEqual([]);
+});
