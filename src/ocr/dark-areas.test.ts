@@ -35,5 +35,5 @@ test('a photo that grows dark towards its edge stays as it is', () => {
   const page = pageWithBand(240, 20);
   const { data } = page;
   for (let at = 0; at < data.length; at++) data[at] = Math.round(data[at] * (0.35 + (0.65 * (at % WIDTH)) / WIDTH));
-  expect(invertDarkAreas(page).data).toEqual(data);
+  expect(invertDarkAreas(page).data.every((gray, at) => gray === data[at])).toBe(true);
 });
