@@ -50,6 +50,18 @@ test.each([0, 90, 180, 270] as const)(
   },
 );
 
+test('Enter leaves a row of boxes for letters, and Tab goes on in it', async () => {
+  const rows = [500, 460].flatMap((y) => [0, 1, 2, 3, 4, 5].map((box) => `${100 + 18 * box} ${y} 18 20 re S`));
+  const { pdf, items } = await formPage(rows.join(' '), []);
+  const slots: PageSlots = { rules: findRulings(pdf, 0), slots: findSlots(pdf, 0, items), words: [], turn: 0 };
+  const start = placementAt('doc', slots, 1, 127, 510);
+  expect(start.slot?.letterPlaces).toHaveLength(5);
+  const below = nextPlace(slots, start, 'down');
+  expect(column(below)).toMatchObject({ x1: 100, y1: 460 });
+  expect(column(nextPlace(slots, below!, 'left'))).toMatchObject({ x1: 100, y1: 500 });
+  expect(column(nextPlace(slots, start, 'right'))).toMatchObject({ x1: 136, y1: 500 });
+});
+
 test('new text in a cell with words begins where the person clicked, not on the words', async () => {
   const slots = await form(0);
   expect(placementAt('doc', slots, 1, 180, 570)).toMatchObject({ x: 180, cell: null });

@@ -137,13 +137,21 @@ async function openNextPlace(
   const slots = record && (await loadPageSlots(record, from.page).catch(() => null));
   // Meanwhile the person may have opened a place of their own, or clicked on one that will open.
   if (textPlacementStore.getState().serial !== serial || !isAwaited()) return;
-  let place = slots && nextPlace(slots, from, direction);
-  const boxes = direction === 'right' ? from.slot?.letterPlaces?.length : undefined;
   // The boxes that the text just filled are still empty on the page that the slots are from.
-  const filled = boxes ? lettersForBoxes(typed, boxes).length : 0;
-  for (let passed = 1; slots && place && passed < filled; passed++) place = nextPlace(slots, place, direction);
+  const filled = lettersForBoxes(typed, from.slot?.letterPlaces?.length ?? 0).length;
+  const end = direction === 'right' ? { ...from, cell: letterBox(from, filled - 1) } : from;
+  const place = slots && nextPlace(slots, end, direction);
   if (place) textPlacementStore.getState().set(place);
   else missTypeAhead();
+}
+
+/** The box of the row that takes this letter, or as near as the row has one. Other places have only their cell. */
+function letterBox({ cell, slot }: TextPlacement, letter: number): Box | null {
+  const { letterPlaces: places, turn = 0 } = slot ?? {};
+  if (!cell || !places) return cell;
+  const box = turnBox(cell, turn);
+  const along = places[Math.min(Math.max(0, letter), places.length - 1)] - places[0];
+  return turnBox({ ...box, x1: box.x1 + along, x2: box.x2 + along }, oppositeTurn(turn));
 }
 
 /** Cells of a form can be many; one that leads back to itself must not hold the program. */
@@ -163,7 +171,15 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
       if (place.cell && place.slot?.kind !== 'check') return place;
     }
   }
-  const next = from.cell && nextEmptySlot(slots.slots, from.cell, direction === 'left');
+  // Whoever leaves a row of boxes downwards doesn't want its next box.
+  const last = direction === 'down' ? letterBox(from, Number.POSITIVE_INFINITY) : from.cell;
+  let next = last && nextEmptySlot(slots.slots, last, direction === 'left');
+  // Back in such a row, writing begins in the first of its free boxes.
+  while (direction === 'left' && next?.letterPlaces) {
+    const before = nextEmptySlot(slots.slots, next, true);
+    if (before?.letterPlaces?.length !== next.letterPlaces.length + 1) break;
+    next = before;
+  }
   return next ? placementForSlot(documentId, page, next) : null;
 }
 
