@@ -92,6 +92,24 @@ test('a double click waits for the text before it, which gets the letters typed 
   expect(await until(() => lineEditStore.getState().edit)).toBeTruthy();
 });
 
+test('a double click while an edit swaps the pages waits until their text can be pressed', async () => {
+  shown = await showDocument(await openTestDocument(await makePages([A5])));
+  const { container } = shown.entry;
+  await until(() => container.matches('.pv-direct'));
+  const layer = (await pageDrawn(shown.entry, 1)).div.querySelector('.textLayer')!;
+  const { left, top, height } = layer.querySelector('span')!.getBoundingClientRect();
+  const page = layer.parentElement!;
+  layer.remove();
+  const oldPages = document.createElement('div');
+  oldPages.className = 'pv-freeze';
+  container.append(oldPages);
+  container.dispatchEvent(new MouseEvent('dblclick', { clientX: left + 5, clientY: top + height / 2 }));
+  oldPages.remove();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  page.append(layer);
+  expect(await until(() => lineEditStore.getState().edit)).toBeTruthy();
+});
+
 async function selectFirstText() {
   shown = await showDocument(await openTestDocument(await makePages([A5, A5, A5])));
   const { container } = shown.entry;

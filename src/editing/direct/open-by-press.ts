@@ -2,7 +2,7 @@
 
 import { clickOfTap, listenForTaps, type Tap } from '../../ui/taps.ts';
 import { takeEarlyPress } from '../../viewer/page-view/early-press.ts';
-import { pagesInPlace } from '../../viewer/page-view/freeze-frame.ts';
+import { pagesInPlace, textInPlace } from '../../viewer/page-view/freeze-frame.ts';
 import {
   dropTypeAhead,
   missTypeAhead,
@@ -84,6 +84,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     if (!isOnText(event.target) && container.querySelector('.pv-freeze') !== null) {
       isAwaited = startTypeAhead();
       await pagesInPlace(container, signal);
+      await textInPlace(() => spotAt(event).target, isAwaited);
       if (!isAwaited()) return;
       spot = spotAt(event);
     }

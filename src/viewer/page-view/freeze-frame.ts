@@ -114,3 +114,14 @@ const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 export async function pagesInPlace(container: HTMLElement, signal?: AbortSignal): Promise<void> {
   while (!signal?.aborted && container.querySelector('.pv-freeze:not(.pv-freeze-out)')) await nextFrame();
 }
+
+/** A page is drawn some time before its text can be pressed. Pages that never get a text layer end the wait by the clock. */
+export async function textInPlace(target: () => EventTarget | null, isAwaited: () => boolean): Promise<void> {
+  const latest = performance.now() + LONGEST_MS;
+  while (isAwaited() && performance.now() < latest) {
+    const element = target();
+    const page = element instanceof Element && element.closest('.page');
+    if (!page || page.querySelector('.textLayer .endOfContent')) return;
+    await nextFrame();
+  }
+}
