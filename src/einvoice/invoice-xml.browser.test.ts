@@ -42,7 +42,7 @@ test('both syntaxes give the same record, without a fault', () => {
 test('a missing element is never replaced by a namesake deeper down', () => {
   const noIban = changed(ubl, [['<cbc:ID>DE89370400440532013000</cbc:ID>', '']]);
   expect(noIban.payment).toMatchObject({ iban: undefined, bic: 'COBADEFFXXX' });
-  expect(failed(noIban)).toEqual(['BR-50', 'BR-61', 'BR-DE-23']);
+  expect(failed(noIban)).toEqual(['BR-61', 'BR-DE-23']);
 
   const debit = changed(ubl, [
     ['<cbc:PaymentMeansCode>58<', '<cbc:PaymentMeansCode>59<'],
@@ -168,6 +168,7 @@ const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] =
   [[['"EUR">22.90<', '"EUR">-0.00<']], ['Nullbeträge', 'BR-CO-14', 'BR-CO-15']],
   [[[/<ram:URIID schemeID="EM">amt.*?URIID>/, '']], ['PEPPOL-EN16931-R010', 'PEPPOL-EN16931-R008?']],
   [[['>20260302<', '>20261302<']], ['Datumsangaben']],
+  [[['>20260302<', '>20260231<']], ['Datumsangaben?']],
   [[['schemeID="EM">amt', 'schemeID="MAIL">amt']], ['BR-CL-25']],
   [[['unitCode="HUR"', 'unitCode="PCE"']], ['BR-CL-23']],
   [[['unitCode="HUR"', 'unitCode="XPK"']], []],
@@ -300,6 +301,36 @@ test('the extended profile: group headings count in no sum, shipping is a surcha
   ]);
   expect(extended.lines.map(({ id }) => id)).toEqual(['0', '1', '2']);
   expect(failed(extended)).toEqual([]);
+});
+
+test.each(['factur-x.eu:1p0', 'zugferd.de:2p0'])(
+  '%s:extended allows for rounding, small parts and several terms',
+  (name) => {
+    const extended = (sum: string) =>
+      changed(cii, [
+        [
+          'urn:cen.eu:en16931:2017#compliant#urn:xeinkauf.de:kosit:xrechnung_3.0',
+          `urn:cen.eu:en16931:2017#conformant#urn:${name}:extended`,
+        ],
+        ['<ram:LineTotalAmount>125.00<', `<ram:LineTotalAmount>${sum}<`],
+        ['<ram:SpecifiedTradePaymentTerms>', '<ram:SpecifiedTradePaymentTerms/>$&'],
+      ]);
+    expect(failed(extended('125.0060'))).toEqual(['BR-CO-10?', 'BR-S-08?']);
+    expect(failed(extended('125.03'))).toEqual(['BR-CO-10', 'Positionen?', 'BR-S-08']);
+  },
+);
+
+test('an account is asked for where money is transferred to it, a seller may be known by the creditor number', () => {
+  const cash = changed(ubl, [
+    ['<cbc:PaymentMeansCode>58<', '<cbc:PaymentMeansCode>10<'],
+    ['<cbc:ID>DE89370400440532013000</cbc:ID>', ''],
+  ]);
+  expect(failed(cash)).toEqual([]);
+  const debtor = changed(ubl, [
+    ['<cbc:ID>L-7</cbc:ID>', '<cbc:ID schemeID="SEPA">DE98ZZZ09999999999</cbc:ID>'],
+    [/<cbc:CompanyID>DE123456789<\/cbc:CompanyID>(.*?)VAT</, '<cbc:CompanyID>127/1</cbc:CompanyID>$1FC<'],
+  ]);
+  expect(failed(debtor)).toEqual([]);
 });
 
 test('results come category by category, each with its rows', () => {

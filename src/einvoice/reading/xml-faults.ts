@@ -6,8 +6,9 @@
 import { listWithMore } from '../../formats/list-text.ts';
 import type { Invoice, InvoiceFault } from '../invoice.ts';
 import { CURRENCY_CODES } from '../rules/code-lists.ts';
+import { isExtended } from '../rules/rule-values.ts';
 import { findOddCodes } from './xml-codes.ts';
-import { findPartFaults, isExtended } from './xml-parts.ts';
+import { findPartFaults } from './xml-parts.ts';
 import { elementsAt, ownersAt, type Syntax, textsAt } from './xml-places.ts';
 import { findAt, findDescendants, readText } from './xml-readers.ts';
 
@@ -59,6 +60,12 @@ const NO_NEGATIVE_ZERO: Record<Syntax, string[]> = {
 const CALENDAR_DATE = '102';
 const LOOKS_LIKE_DATE = /^\d{4}(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])/;
 
+/** The official rules look only at the form, so the 31st of February is no more than a hint. */
+function isInCalendar(date: string): boolean {
+  const [year, month, day] = [date.slice(0, 4), date.slice(4, 6), date.slice(6, 8)].map(Number);
+  return new Date(Date.UTC(year, month - 1, day)).getUTCDate() === day;
+}
+
 function sumsOf(root: Element, syntax: Syntax): string[] {
   if (syntax === 'CII') {
     const totals = elementsAt(root, 'SpecifiedTradeSettlementHeaderMonetarySummation');
@@ -101,6 +108,13 @@ export function findFaults(root: Element, invoice: Invoice): InvoiceFault[] {
     'Kein Datum in der Form JJJJMMTT (Format 102)',
     oddDates.flatMap((date) => readText(date) ?? []),
   );
+  const impossible = dates
+    .flatMap((date) => readText(date) ?? [])
+    .filter((date) => LOOKS_LIKE_DATE.test(date) && !isInCalendar(date));
+  if (impossible.length > 0) {
+    const days = listWithMore([...new Set(impossible)]);
+    faults.push({ id: 'Datumsangaben', text: `Diesen Tag gibt es nicht: ${days}`, level: 'warning' });
+  }
   faults.push(...findPartFaults(root, invoice));
   if (paysSeller(root, syntax)) {
     faults.push({ id: 'BR-17', text: 'Der Zahlungsempfänger ist der Verkäufer und wird dann nicht eigens genannt' });

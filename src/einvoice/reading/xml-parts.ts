@@ -2,6 +2,7 @@
 
 import { listWithMore } from '../../formats/list-text.ts';
 import type { Invoice, InvoiceFault } from '../invoice.ts';
+import { isExtended } from '../rules/rule-values.ts';
 import { elementsAt, ownersAt, type Syntax, textsAt } from './xml-places.ts';
 import { findAt, findChildren, textAt } from './xml-readers.ts';
 
@@ -51,7 +52,7 @@ const SINGLE_TERMS: typeof SINGLE_PARTS = {
 
 type Need = [id: string, text: string, Record<Syntax, [owner: string, part: string]>, mayBeEmpty?: 'empty'];
 
-/** What an element has to hold once it is there; "|" stands between two of which one is enough. Some official rules are content with an empty one. */
+/** What an element has to hold once it is there. Some official rules are content with an empty one. */
 const NEEDED_PARTS: Need[] = [
   [
     'BR-CO-11',
@@ -94,14 +95,6 @@ const NEEDED_PARTS: Need[] = [
     {
       UBL: ['TaxTotal/TaxSubtotal', 'TaxAmount'],
       CII: ['ApplicableHeaderTradeSettlement/ApplicableTradeTax', 'CalculatedAmount'],
-    },
-  ],
-  [
-    'BR-50',
-    'Nummer des Zahlungskontos',
-    {
-      UBL: ['PaymentMeans/PayeeFinancialAccount', 'ID'],
-      CII: ['PayeePartyCreditorFinancialAccount', 'IBANID|ProprietaryID'],
     },
   ],
   [
@@ -167,8 +160,6 @@ const NEEDED_IN_XRECHNUNG_3: Need[] = [
   ],
 ];
 
-export const isExtended = (profile: string) => /factur-x.*extended/i.test(profile);
-
 function doubledParts(root: Element, { syntax, profile = '' }: Invoice): string[] {
   const places = [...SINGLE_PARTS[syntax], ...(isExtended(profile) ? [] : SINGLE_TERMS[syntax])];
   return places.flatMap(([owner, parts]) => {
@@ -195,9 +186,7 @@ function lackingParts(root: Element, syntax: Syntax, needs: readonly Need[]): In
   return needs.flatMap(([id, text, { [syntax]: places }, mayBeEmpty]) => {
     const [owner, part] = places;
     const has = (element: Element) =>
-      part.startsWith('@')
-        ? element.getAttribute(part.slice(1))
-        : part.split('|').some((path) => (mayBeEmpty ? findAt(element, path) : textAt(element, path)));
+      part.startsWith('@') ? element.getAttribute(part.slice(1)) : (mayBeEmpty ? findAt : textAt)(element, part);
     const isLacking = ownersAt(root, owner).some((element) => !has(element));
     return isLacking ? { id, text: `${text} fehlt` } : [];
   });

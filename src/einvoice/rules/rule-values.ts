@@ -37,8 +37,11 @@ export interface InvoiceRule {
   /** Always, when left out. */
   when?: (values: RuleValues) => boolean;
   met: (values: RuleValues) => boolean;
-  level?: 'warning';
+  level?: 'warning' | ((values: RuleValues) => 'error' | 'warning');
 }
+
+/** The largest profile of ZUGFeRD and Factur-X, which has rules of its own for sums and payment terms. */
+export const isExtended = (profile = '') => /(factur-x|zugferd).*extended/i.test(profile);
 
 export function prepareValues(invoice: Invoice): RuleValues {
   const { profile = '', seller, taxRepresentative, payment, allowances, lines } = invoice;
@@ -68,6 +71,11 @@ export function runRules(rules: readonly InvoiceRule[], values: RuleValues): Inv
     .filter(({ when }) => when?.(values) ?? true)
     .map(({ id, text, met, level }) => {
       const ok = met(values);
-      return { id, ok, text: typeof text === 'string' ? text : text(values, ok), level: level ?? 'error' };
+      return {
+        id,
+        ok,
+        text: typeof text === 'string' ? text : text(values, ok),
+        level: typeof level === 'function' ? level(values) : (level ?? 'error'),
+      };
     });
 }

@@ -289,7 +289,9 @@ export const REFERENCE_RULES: InvoiceRule[] = [
   {
     id: 'BR-CO-26',
     text: 'Verkäufer erkennbar an Kennung, Registernummer oder Umsatzsteuer-ID',
-    met: ({ invoice: { seller } }) => seller.ids.length > 0 || !!(seller.legalId || seller.vatId),
+    // In UBL the creditor number for direct debits stands among the identifiers and counts as one.
+    met: ({ invoice: { seller, syntax, payment } }) =>
+      seller.ids.length > 0 || !!(seller.legalId || seller.vatId || (syntax === 'UBL' && payment.creditorId)),
   },
   vatIdRule('Verkäufers', ({ invoice }) => invoice.seller),
   vatIdRule('Käufers', ({ invoice }) => invoice.buyer),

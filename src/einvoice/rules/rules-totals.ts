@@ -2,7 +2,7 @@
 
 import type { InvoiceAllowance, InvoiceLine } from '../invoice.ts';
 import { sameCents, sumCents, toCents } from './cents.ts';
-import type { InvoiceRule, InvoiceRuleResult, RuleValues } from './rule-values.ts';
+import { type InvoiceRule, type InvoiceRuleResult, isExtended, type RuleValues } from './rule-values.ts';
 import { listLines } from './rules-required.ts';
 
 const amountOf = ({ amount }: InvoiceAllowance) => amount;
@@ -15,8 +15,12 @@ const lineSum = ({ countedLines }: RuleValues) => sumCents(countedLines.map(({ n
 
 /** The extended Factur-X profile lists here what was prepaid, which has a total of its own. */
 function thirdParty({ invoice, isXRechnung }: RuleValues): number {
-  const listsPrepaid = !isXRechnung && /factur-x.*extended/i.test(invoice.profile ?? '');
-  return listsPrepaid ? 0 : (invoice.totals.thirdParty ?? 0);
+  return !isXRechnung && isExtended(invoice.profile) ? 0 : (invoice.totals.thirdParty ?? 0);
+}
+
+/** The extended profile rounds its lines less often, and lets their sum be off by a cent for each of them. */
+export function isOffByRounding({ invoice }: RuleValues, stated: number | undefined, sum: number, entries: number) {
+  return isExtended(invoice.profile) && Math.abs(toCents(stated) - toCents(sum)) <= entries;
 }
 
 export const TOTAL_RULES: InvoiceRule[] = [
@@ -25,6 +29,10 @@ export const TOTAL_RULES: InvoiceRule[] = [
     text: (values) => `Summe der Positionen stimmt (${lineSum(values).toFixed(2)})`,
     when: ({ invoice, holdsLines }) => holdsLines && invoice.totals.lines !== undefined,
     met: (values) => sameCents(values.invoice.totals.lines, lineSum(values)),
+    level: (values) =>
+      isOffByRounding(values, values.invoice.totals.lines, lineSum(values), values.countedLines.length)
+        ? 'warning'
+        : 'error',
   },
   {
     id: 'BR-CO-11',

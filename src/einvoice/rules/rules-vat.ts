@@ -4,7 +4,7 @@ import type { InvoiceTax } from '../invoice.ts';
 import { sameCents, sumCents, toCents } from './cents.ts';
 import { VAT_CATEGORY_NAMES } from './code-lists.ts';
 import type { InvoiceRuleResult, RuleValues } from './rule-values.ts';
-import { ROUNDING_CENTS, signedAmount } from './rules-totals.ts';
+import { isOffByRounding, ROUNDING_CENTS, signedAmount } from './rules-totals.ts';
 
 interface CategoryRule {
   /** What follows "BR-" and the category. */
@@ -97,14 +97,16 @@ function checkBasis(values: RuleValues, name: string, row: InvoiceTax): InvoiceR
   const byRate = isIn(RATED, category);
   const belongs = (entry: { category?: string }, entryRate: number | undefined) =>
     entry.category === category && (!byRate || (entryRate ?? 0) === rate);
-  const expected = sumCents([
+  const amounts = [
     ...values.countedLines.filter((line) => belongs(line, line.vatRate)).map(({ net }) => net),
     ...values.invoice.allowances.filter((allowance) => belongs(allowance, allowance.rate)).map(signedAmount),
-  ]);
+  ];
+  const expected = sumCents(amounts);
   const subject = `Bemessungsgrundlage für „${name}“${byRate ? ` zu ${rate} %` : ''}`;
   // Where rates apply, the official rules for UBL let the basis deviate by less than one currency unit.
   const isRounding =
-    byRate && values.invoice.syntax === 'UBL' && Math.abs(toCents(basis) - toCents(expected)) < ROUNDING_CENTS;
+    isOffByRounding(values, basis, expected, amounts.length) ||
+    (byRate && values.invoice.syntax === 'UBL' && Math.abs(toCents(basis) - toCents(expected)) < ROUNDING_CENTS);
   return {
     id: `BR-${category}-08`,
     ok: sameCents(basis, expected),

@@ -44,8 +44,9 @@ test('invoices are held against their schema', async ({ skip }) => {
     checkInvoiceSchema(cii),
     checkInvoiceSchema(ubl),
     checkInvoiceSchema(ubl.replace('<cbc:IssueDate>2026-03-02<', '<cbc:IssueDate>gestern<')),
+    checkInvoiceSchema(ubl.replace('<cbc:IssueDate>2026-03-02<', '<cbc:IssueDate>\n  2026-03-02\n<')),
   ]);
-  expect(results.map((result) => result?.ok)).toEqual([true, true, false]);
+  expect(results.map((result) => result?.ok)).toEqual([true, true, false, true]);
   expect(results[0]?.text).toBe('Aufbau nach dem Schema UN/CEFACT CII D16B.');
   expect(results[2]?.text).toMatch(
     /^Der Aufbau weicht vom Schema UBL 2\.1 \(Rechnung\) ab\. Zeile 7: Element 'IssueDate': 'gestern' is not a valid/,

@@ -28,6 +28,14 @@ function readableError(message: string, line: number | undefined): string {
   return (line ? `Zeile ${line}: ` : '') + text.trim();
 }
 
+/**
+ * The validator takes a date with blanks or line breaks around it for a wrong one, though the schema allows them. They
+ * move into the tags, so that errors still name the right line.
+ */
+function withBareDates(text: string): string {
+  return text.replace(/>(\s*)(\d{4}-\d\d-\d\d[\dT:.Z+-]*)(\s*)(<\/[\w:.-]+)/g, '$1>$2$4$3');
+}
+
 async function validateInvoiceSchema(text: string): Promise<SchemaValidation | undefined> {
   const choice = detectSchemaSet(text);
   if (!choice) return undefined;
@@ -35,7 +43,7 @@ async function validateInvoiceSchema(text: string): Promise<SchemaValidation | u
   const main = choice.main ?? set.main;
   const schema = set.files.filter(({ fileName }) => fileName === main);
   const { valid, errors } = await validateXML({
-    xml: [{ fileName: FILE_NAME, contents: withoutXmlDeclaration(text) }],
+    xml: [{ fileName: FILE_NAME, contents: withBareDates(withoutXmlDeclaration(text)) }],
     schema,
     preload: set.files.filter((file) => !schema.includes(file)),
     ...MEMORY,
