@@ -426,7 +426,7 @@ test('on a turned, cropped page the fill lies on its area and its text stands up
   expect(items.map(({ str, transform: [a, b] }) => [str, Math.sign(a), Math.sign(b)])).toEqual([['§ 5 ü', 0, 1]]);
 });
 
-test('an own expression is checked first, and pages without text or with recognised text are named', async () => {
+test('an own expression is checked first, and pages without text, with recognised or misspelt text are named', async () => {
   const { doc, page, stream, fonts } = await rawDocument();
   page(line('Az. 12/34', 300));
   page('');
@@ -434,6 +434,8 @@ test('an own expression is checked first, and pages without text or with recogni
   const Resources = { Font: fonts, XObject: { Scan } };
   page(`/Scan Do ${line('Seite 3', 20)}`, { Resources });
   page(`/Scan Do 3 Tr ${line('Schoenfe1d', 20)}`, { Resources });
+  page(line('Gro\\225mann', 300));
+  page(line('Gro\\337mann, \\304nne', 300));
   const proxy = await openRenderDocument(await savePdf(doc));
   await expect(searchSensitiveText({ proxy, doc }, [], [], '(')).rejects.toThrow('Der eigene Ausdruck ist ungültig: ');
   const found = await searchSensitiveText({ proxy, doc }, [], [], '(az\\. \\d+/\\d+)?');
@@ -441,6 +443,7 @@ test('an own expression is checked first, and pages without text or with recogni
     hits: [{ key: '1:0', label: 'Eigener Ausdruck' }],
     pagesWithoutText: [2, 3],
     recognisedPages: [4],
+    misspeltPages: [5],
   });
   await proxy.loadingTask.destroy();
 });

@@ -4,12 +4,14 @@ import { LOOSE_ACCENTS, withWholeLetters } from '../../pdf/text/loose-accents.ts
 import { withOneI, withoutForeignMarks } from './foreign-letters.ts';
 import type { SortedItem } from './invisible-text.ts';
 import { closeLetterSpacing } from './letter-spacing.ts';
+import { inOneForm, WRITTEN_NUMBER } from './written-numbers.ts';
 
 /** TeX draws the dots of "ü" before the letter, as a character of their own that may end a line. */
 export const WORD = new RegExp(`(?:[${LOOSE_ACCENTS}]\\s?(?=\\p{L})|[\\p{L}\\p{M}\\p{N}])+`, 'gu');
 /** Account and telephone numbers, which some write in groups, and words that are divided at the end of a line, or may be. */
-export const IN_PIECES =
-  /(?<![\p{L}\p{N}])\p{L}{0,4}\p{Nd}+(?:[ \u00a0\u202f./-]{1,3}\p{Nd}+)+(?!\p{L})|[\p{L}\p{M}]+(?:(?:\u00AD\n?|[-\u2010]\n)\p{Ll}[\p{L}\p{M}]*)+/gu;
+const GROUPED =
+  /(?<![\p{L}\p{N}])\p{L}{0,4}\p{Nd}+(?:[ \u00a0\u202f./-]{1,3}\p{Nd}+)+(?!\p{L})|[\p{L}\p{M}]+(?:(?:\u00AD\n?|[-\u2010]\n)\p{Ll}[\p{L}\p{M}]*)+/u;
+export const IN_PIECES = new RegExp(`${WRITTEN_NUMBER}|${GROUPED.source}`, 'gu');
 const BETWEEN_PIECES = /[^\p{L}\p{M}\p{N}]+/gu;
 
 /** Shorter ones tell nothing by themselves. */
@@ -28,7 +30,7 @@ const COMMON = new Set(
 );
 
 export const fold = (word: string) =>
-  withOneI(withWholeLetters(word.replace(/\s/g, '')))
+  withOneI(withWholeLetters(inOneForm(word).replace(/\s/g, '')))
     .normalize('NFKC')
     .toLowerCase()
     .replaceAll('ß', 'ss')

@@ -37,7 +37,12 @@ export interface SensitiveSearch {
   pagesWithoutText: number[];
   /** Those of scans with recognised text, in which letters may be wrong. */
   recognisedPages: number[];
+  /** Those whose fonts give some letters as others, as "Gro•mann" for "Großmann". */
+  misspeltPages: number[];
 }
+
+/** Signs that stand in no word, and capital letters with accents before small ones within a word. */
+const MISSPELT = /\p{L}(?:[\ufffd\p{Co}\p{Cc}‚ƒ†‡ˆ‰‹›•˜¥¶¿]\p{Ll}|[À-ÖØ-Þ]\p{Ll}{2})/u;
 
 function joinedAtAccents(spans: readonly TextSpan[]): Pick<TextSpan, 'start' | 'end'>[] {
   const joined: { start: number; end: number; goesOn: boolean }[] = [];
@@ -67,7 +72,7 @@ export async function searchSensitiveText(
   { signal = new AbortController().signal, report }: Partial<RunContext> = {},
 ): Promise<SensitiveSearch> {
   const pattern = compile(ownPatternText);
-  const result: SensitiveSearch = { hits: [], pagesWithoutText: [], recognisedPages: [] };
+  const result: SensitiveSearch = { hits: [], pagesWithoutText: [], recognisedPages: [], misspeltPages: [] };
   for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
     await breathe();
     signal.throwIfAborted();
@@ -81,6 +86,7 @@ export async function searchSensitiveText(
     const isBare = kind === 'bare' && text.replace(/\s/g, '').length < MOST_ON_SCAN;
     if (isBare || !text.trim()) result.pagesWithoutText.push(pageNumber);
     else if (kind === 'recognised') result.recognisedPages.push(pageNumber);
+    else if (MISSPELT.test(text.replaceAll('\n', ' '))) result.misspeltPages.push(pageNumber);
     const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
       const own = request && (await findHitsInWorker(request, signal));

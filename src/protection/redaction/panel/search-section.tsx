@@ -46,7 +46,7 @@ const toggled = (list: readonly string[], id: string, on: boolean) =>
   on ? [...list, id] : list.filter((other) => other !== id);
 
 function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) => Promise<void> }) {
-  const { hits, pagesWithoutText, recognisedPages } = found;
+  const { hits, pagesWithoutText, recognisedPages, misspeltPages } = found;
   const [unticked, setUnticked] = useState<string[]>([]);
   const [isMarking, setMarking] = useState(false);
   const chosen = hits.filter(({ key }) => !unticked.includes(key));
@@ -79,6 +79,12 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
         <Note tone="warn">
           Gescannt: Seite {listPagesWithMore(recognisedPages)}. Die Texterkennung kann Namen falsch gelesen haben; die
           findet die Suche nicht. Sieh dort selbst nach.
+        </Note>
+      )}
+      {misspeltPages.length > 0 && (
+        <Note tone="warn">
+          Manche Buchstaben sind anders gespeichert, als du sie siehst: Seite {listPagesWithMore(misspeltPages)}. Namen
+          mit ihnen findet die Suche nicht. Sieh dort selbst nach.
         </Note>
       )}
       {hits.length > 0 && (

@@ -1,0 +1,38 @@
+/** One birth date or telephone number, however it is written: "14. März 1967" and "14.3.67", "+49 (0)731 98765" and "0731 98765". */
+
+const MONTHS = ['jan', 'feb', 'mär', 'apr', 'mai', 'jun', 'jul', 'aug', 'sep', 'okt', 'nov', 'dez'];
+const MONTH_NAMES =
+  'Jan(?:uar)?|Feb(?:ruar)?|M(?:ärz|aerz|är|rz)|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
+const GAP = '[ \\u00a0\\u2009\\u202f]{0,2}';
+/** Two digits of the year up to this one are of our century. */
+const LATEST_SHORT_YEAR = 30;
+
+const DATE = `\\d{1,2}\\.${GAP}(?:\\d{1,2}\\.|(?:${MONTH_NAMES})\\.?)${GAP}(?:\\d{4}|\\d{2})(?!\\d|\\.\\d)|\\d{4}-\\d{2}-\\d{2}(?!\\d)`;
+const DIALLED = `(?:(?:00)?49${GAP})?\\(0\\d{0,5}\\)(?:[ \\u00a0\\u2009\\u202f/-]{0,3}\\d+)+`;
+
+/** Of a pattern with the flag "u": these in one piece. */
+export const WRITTEN_NUMBER = `(?<![\\p{L}\\p{N}]|\\d\\.)(?:${DATE}|${DIALLED})`;
+
+const DAY_FIRST = new RegExp(`^(\\d{1,2})\\.\\s*(?:(\\d{1,2})\\.|(${MONTH_NAMES})\\.?)\\s*(\\d{2,4})$`, 'i');
+const YEAR_FIRST = /^(\d{4})-(\d\d)-(\d\d)$/;
+/** The country's number, and the zero that some write behind it. Account and card numbers are longer. */
+const FROM_ABROAD = /^(?:00)?490?(?=[1-9]\d{6,10}$)/;
+
+const monthOf = (name: string) =>
+  MONTHS.indexOf(name.toLowerCase().replace('ae', 'ä').replace('mrz', 'mär').slice(0, 3)) + 1;
+const padded = (part: string | number) => `${part}`.padStart(2, '0');
+
+function fullYear(year: string): string {
+  if (year.length > 2) return year;
+  return `${Number(year) > LATEST_SHORT_YEAR ? 19 : 20}${year}`;
+}
+
+/** Any other text comes back as it is. */
+export function inOneForm(text: string): string {
+  if (!/^[\d(]/.test(text)) return text;
+  const [, year, month, day] = YEAR_FIRST.exec(text) ?? [];
+  if (year) return `${day}${month}${year}`;
+  const [, first, number, name, last] = DAY_FIRST.exec(text) ?? [];
+  if (first) return `${padded(first)}${padded(number ?? monthOf(name))}${fullYear(last)}`;
+  return /\p{L}/u.test(text) ? text : text.replace(/\D/g, '').replace(FROM_ABROAD, '0');
+}
