@@ -5,6 +5,7 @@ import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, entryAt } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { describeAction, readFieldAction } from './button-actions.ts';
+import { readableFieldName } from './field-names.ts';
 import { readActionScript } from './field-scripts.ts';
 import { widgetRect } from './field-style.ts';
 import { fieldOptions, isChoiceOfBoxes } from './field-value.ts';
@@ -50,6 +51,12 @@ function textFieldKind(doc: PDFDocument, dict: PDFDict): string {
 
 export const fieldLabel = ({ dict }: FormField) => decodePdfText(entryAt(dict, 'TU'));
 
+/** A name that is hard to read stands for a missing label too. */
+function labelToShow(field: FormField): string | undefined {
+  const readable = readableFieldName(field.name);
+  return readableFieldName(fieldLabel(field) ?? '') || (readable === field.name ? undefined : readable);
+}
+
 /** In the form's order. */
 export function listFields(doc: PDFDocument, fields = allFields(doc)): FieldInfo[] {
   const pageNumbers = new Map<PDFDict | undefined, number>(doc.getPages().map(({ node }, index) => [node, index + 1]));
@@ -59,7 +66,7 @@ export function listFields(doc: PDFDocument, fields = allFields(doc)): FieldInfo
     const info: FieldInfo = {
       name,
       ...CLASSES[type],
-      label: fieldLabel(field) || undefined,
+      label: labelToShow(field),
       required: hasFlag(dict, 'required'),
       pages: [...new Set(pages)].filter((page) => page !== undefined),
       at: pages[0] ? { page: pages[0], rect: widgetRect(widgets[0]) } : undefined,

@@ -1,4 +1,17 @@
-/** Names for new form fields, made from their labels. */
+/** Names for new form fields, made from their labels, and the names of other programs as people read them. */
+
+/** Letters beyond ASCII as bytes of UTF-8: office programs write "Straße" as "Stra#C3#9Fe". */
+const WRITTEN_AS_BYTES = /(?:#[C-F][\dA-F](?:#[89AB][\dA-F])+)+/g;
+
+export function readableFieldName(name: string): string {
+  return name.replace(WRITTEN_AS_BYTES, (bytes) => {
+    try {
+      return decodeURIComponent(bytes.replaceAll('#', '%'));
+    } catch {
+      return bytes;
+    }
+  });
+}
 
 /** A name that is not in the set yet; it joins the set. */
 export function uniqueFieldName(text: string, usedNames: Set<string>): string {

@@ -8,6 +8,8 @@ import { loadPdf } from '../../pdf/document.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { matchColumns } from '../mail-merge/merge-columns.ts';
+import { readResponseFile, responsesTable } from '../responses/responses.ts';
 import { actionFromInput, type FieldAction } from './button-actions.ts';
 import { createFields, type NewField } from './create-field.ts';
 import { placeTexts, rectFromTexts } from './dialogs/field-place.ts';
@@ -54,6 +56,15 @@ test('all nine kinds are made and listed', async () => {
   expect(fieldNamed(doc, 'a.anrede').widgets.map(onStateOf)).toEqual(['Bürger', 'Option 2']);
   await createFields(doc, [{ kind: 'text', name: 'klein', page: 0, rect }]);
   expect(['name', 'notiz', 'klein'].map((name) => readFieldProps(doc, name)?.fontSize)).toEqual([11, 10, 8.25]);
+});
+
+test('letters that an office program wrote as bytes are read as letters', async () => {
+  const fields = [{ name: 'Stra#C3#9Fe' }, { name: 'Hemd', label: 'Gr#C3#B6#C3#9Fe' }, { name: 'Nr#C3', label: 'Nr' }];
+  const form = await makeForm(fields);
+  const listed = listFields(await loadPdf(form));
+  expect(listed.map(({ label }) => label)).toEqual(['Straße', 'Größe', 'Nr']);
+  expect([...matchColumns(listed, ['Größe', 'Straße']).values()]).toEqual([1, 0, -1]);
+  expect(responsesTable([await readResponseFile('a.pdf', form)])[0]).toEqual(['Datei', 'Straße', 'Hemd', 'Nr#C3']);
 });
 
 test('other programs read the fields as made and show their values', async () => {

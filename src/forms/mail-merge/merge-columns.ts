@@ -4,6 +4,7 @@ import { fileNamePart, uniqueNamer } from '../../formats/file-names.ts';
 import type { FormValues } from '../exchange/form-values.ts';
 import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
+import { readableFieldName } from '../fields/field-names.ts';
 
 /** Field name to column index. A field with -1 or without an entry stays as it is. */
 export type ColumnMapping = ReadonlyMap<string, number>;
@@ -23,7 +24,8 @@ export function matchColumns(fields: readonly FieldInfo[], header: readonly stri
   const free = header.map((text) => normalizeColumnName(text));
   const mapping = new Map<string, number>();
   for (const { name, label } of mergeableFields(fields)) {
-    const keys = [name, label, name.split('.').at(-1)].map((text) => normalizeColumnName(text));
+    const readable = readableFieldName(name);
+    const keys = [readable, label, readable.split('.').at(-1)].map((text) => normalizeColumnName(text));
     const column = free.findIndex((key) => key && keys.includes(key));
     if (column >= 0) free[column] = '';
     mapping.set(name, column);

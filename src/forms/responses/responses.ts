@@ -8,6 +8,7 @@ import { PdfError } from '../../pdf/pdf-error.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { type FormValues, formValueText } from '../exchange/form-values.ts';
 import { parseFormData } from '../exchange/parse-form-data.ts';
+import { readableFieldName } from '../fields/field-names.ts';
 import { type NumberFields, numberFields, withGermanNumbers } from '../rules/number-fields.ts';
 
 export interface FormResponse {
@@ -67,7 +68,7 @@ export function responsesTable(
   );
   const fields = [...new Set(responses.flatMap(({ values }) => [...values.keys()]))];
   return [
-    ['Datei', ...fields],
+    ['Datei', ...fields.map(readableFieldName)],
     ...responses.map(({ file, values, numbers = known }) => {
       const written = withGermanNumbers(values, numbers);
       return [file, ...fields.map((field) => formValueText(written.get(field)).trim())];
