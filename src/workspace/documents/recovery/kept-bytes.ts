@@ -14,7 +14,7 @@ import {
 } from '../../../formats/copied-ranges.ts';
 import { blobInPieces } from '../../../formats/large-blob.ts';
 import { readFileBytes } from '../../files/files.ts';
-import { recoveryKeys, SESSION_PREFIX, storeGet, storeWrite, WHOLE_PREFIX } from '../device-store.ts';
+import { recoveryKeys, SESSION_PREFIX, storeGet, storeKeys, storeWrite, WHOLE_PREFIX } from '../device-store.ts';
 
 export interface KeptBytes {
   /** With `taken`, only what the whole file beside it lacks. In older records a large document is a Blob. */
@@ -67,7 +67,11 @@ export async function keepBytes(
   };
   if (bytes.length < LARGE) return write({ bytes });
   const changes = changesSinceWhole(id, bytes);
-  if (changes) return write(changes);
+  if (changes) {
+    const isWritten = await write(changes);
+    // The person may have deleted the browser's data, and the whole file with them.
+    if (!isWritten || (await storeKeys(WHOLE_PREFIX + id)).length > 0) return isWritten;
+  }
   const whole = isUrgent ? new Blob([bytes as Uint8Array<ArrayBuffer>]) : await blobInPieces(bytes);
   return write({ bytes: new Uint8Array(), taken: [{ at: 0, from: 0, length: bytes.length }] }, whole);
 }

@@ -276,10 +276,12 @@ test('a record that the device does not give out leaves the others alone', async
   b.kill();
 });
 
-test('when the browser’s data are deleted, unsaved work is kept anew, and until then the page asks', async () => {
+const DELETED_DATA =
+  'when the browser’s data are deleted, unsaved work is kept anew, and until then the page asks (%d bytes more)';
+test.each([0, 9_000_000])(DELETED_DATA, async (ballast) => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile);
-  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm({ ballast })))!;
   await a.addPage(id);
   await a.saveSession();
   expect(a.hasUnsavedWork()).toBe(false);
