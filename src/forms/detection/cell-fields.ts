@@ -2,7 +2,7 @@
 
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import { groupCells } from '../../pdf/text/table-cells.ts';
-import { joinLines } from './joined-text.ts';
+import { joinLines, joinNames } from './joined-text.ts';
 import { findLetterRows } from './letter-rows.ts';
 import {
   centreIn,
@@ -147,7 +147,7 @@ function namesOfPlaces(
   return (cell) => {
     const [row, column] = [rowOf.get(cell), columnName(cell)];
     if (!row) return column;
-    return column && sharers(row) > 1 ? `${names.get(row)}: ${column}` : names.get(row);
+    return column && sharers(row) > 1 ? joinNames(names.get(row)!, column) : names.get(row);
   };
 }
 
@@ -159,6 +159,21 @@ function isCorner(cell: Box, table: readonly Box[], places: ReadonlySet<Box>): b
     return next !== undefined && !places.has(next);
   };
   return isHeader(isLeftOf) && isHeader(isAbove);
+}
+
+/** Units stand in line all down a column. What begins here and there is a figure in a picture, not yet read. */
+function unreadFigures(rooms: ReadonlyMap<Box, { room: Box }>, words: readonly WordBox[]): Box[] {
+  const before = [...rooms].filter(
+    ([cell, { room }]) => room.x2 < cell.x2 && words.some((word) => word.str === UNREAD && centreIn(cell, word)),
+  );
+  return before
+    .filter(([cell, { room }]) =>
+      before.some(
+        ([other, { room: otherRoom }]) =>
+          isNear(other.x1, cell.x1) && isNear(other.x2, cell.x2) && Math.abs(otherRoom.x2 - room.x2) > 2 * TOLERANCE,
+      ),
+    )
+    .map(([cell]) => cell);
 }
 
 function fieldsOfTable(all: readonly Box[], ticks: readonly Box[], words: readonly WordBox[], dominant: number) {
@@ -175,6 +190,7 @@ function fieldsOfTable(all: readonly Box[], ticks: readonly Box[], words: readon
   );
   // "Name:" in a cell of its own belongs to the empty one behind it.
   const isEmpty = (cell: Box) => rooms.get(cell)?.room === cell;
+  for (const cell of unreadFigures(rooms, words)) rooms.delete(cell);
   for (const [cell, { room, label }] of rooms) {
     if (
       label &&

@@ -276,6 +276,42 @@ describe('detectFields', () => {
     expect(detectFields(pdf, 0, items, new Set()).map(({ label }) => label)).toEqual(expected);
   });
 
+  it('names answers after their question, beside or above them, and keeps them at the end of long names', async () => {
+    const tickAt = (x: number, y: number) => `${x} ${y} 10 10 re S`;
+    const rows = [700, 680].flatMap((y) => [tickAt(300, y), tickAt(350, y)]);
+    const content = [...rows, tickAt(50, 600), tickAt(100, 600), tickAt(50, 560)].join(' ');
+    const items = [
+      formText('Rauchen Sie?', 50, 701),
+      formText('Hatten Sie einen Herzinfarkt oder Schlaganfall?', 50, 681),
+      formText('Sind Sie versichert:', 50, 616),
+      ...[700, 680, 600].flatMap((y) => [
+        formText('ja', (y === 600 ? 50 : 300) + 14, y + 1),
+        formText('nein', (y === 600 ? 100 : 350) + 14, y + 1),
+      ]),
+      formText('Latex', 64, 561),
+    ];
+    const { pdf } = await formPage(content, items);
+    expect(detectFields(pdf, 0, items, new Set()).map(({ name }) => name)).toEqual([
+      'rauchen_sie_ja',
+      'rauchen_sie_nein',
+      'hatten_sie_einen_herzinfarkt_oder_sch_ja',
+      'hatten_sie_einen_herzinfarkt_oder_s_nein',
+      'sind_sie_versichert_ja',
+      'sind_sie_versichert_nein',
+      'latex',
+    ]);
+  });
+
+  it('names a place in running text after the words before it', async () => {
+    const items = [
+      formText('Ich,', 50, 502),
+      formText(', willige ein,', 250, 502),
+      formText('dass die Praxis meine Befunde übermittelt.', 50, 489),
+    ];
+    const { pdf } = await formPage('75 500 m 250 500 l S', items);
+    expect(detectFields(pdf, 0, items, new Set()).map(({ name }) => name)).toEqual(['ich']);
+  });
+
   it('sorts the finds and gives no name twice', async () => {
     const content = '100 300 m 250 300 l 100 500 m 250 500 l 300 500 m 450 500 l S';
     const items = [300, 500].map((y) => formText('Name', 60, y + 2));
@@ -337,6 +373,20 @@ describe('detectFieldsOn a picture', () => {
       ['text Rahmen 122 356 319 379', 'text Rahmen 122 331 319 354'],
     ],
     [
+      'the room before units, none before figures',
+      [
+        ...frame(40, 40, 600, 182),
+        ...[100, 160].map((y): [number, number, number, number] => [40, y, 600, 2]),
+        ...[240, 440].map((x): [number, number, number, number] => [x, 40, 2, 182]),
+        ...[60, 120, 180].flatMap((y, row) => [
+          ...word(50, y, 8),
+          ...word(410, y, 2),
+          ...word(620 - 10 * row, y, row + 1),
+        ]),
+      ],
+      ['text Rahmen 122 351 204 379', 'text Rahmen 122 321 204 349', 'text Rahmen 122 291 204 319'],
+    ],
+    [
       'a line with words before it, none under words, and no bar',
       [...word(40, 90, 6), [110, 104, 300, 2], ...word(40, 180, 9), [40, 200, 90, 2], [40, 260, 300, 24]],
       ['text Schreiblinie 55 349 205 364'],
@@ -351,4 +401,14 @@ describe('detectFieldsOn a picture', () => {
     const texts = found.map(({ kind, reason, rect }) => [kind, reason, ...rect.map(Math.round)].join(' '));
     expect(texts).toEqual(expected);
   });
+
+  it.each(['[]Latex', 'OLatex', 'Latex', '[JLatex'])(
+    'names a tick box that was read as a part of its word: %s',
+    (text) => {
+      const ink = [...frame(40, 100, 22, 22), ...word(72, 104, 5)];
+      const recognized = [formText(text, 20, 341, 10, 41)];
+      const found = detectFieldsOn(readPicture(picture(800, 800, ink), 2, recognized), new Set());
+      expect(found.map(({ label }) => label)).toEqual(['Latex']);
+    },
+  );
 });

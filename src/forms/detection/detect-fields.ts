@@ -9,7 +9,8 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
-import { uniqueFieldName } from '../fields/field-names.ts';
+import { LONGEST_NAME, uniqueFieldName } from '../fields/field-names.ts';
+import { labelTicks } from './answer-labels.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { findCombLines } from './comb-lines.ts';
 import {
@@ -106,17 +107,24 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
   }
   places.sort(({ rect: a }, { rect: b }) => b[3] - a[3] || a[0] - b[0]);
 
+  const isUnnamedTick = ({ kind, label }: Candidate) => kind === 'checkbox' && !label;
+  const rects = places.map(({ rect }) => rect);
+  const tickLabels = labelTicks(
+    labels,
+    places.filter(isUnnamedTick).map(({ rect }) => rect),
+    rects,
+  );
   const finds: Find[] = [];
   for (const place of places) {
     const { rect, reason, letters } = place;
-    const isTick = place.kind === 'checkbox';
     const isLine = LINES.includes(reason);
     const upper = isLine ? finds.find((find) => goesOnIn(find, place)) : undefined;
     const others = places.filter((other) => other !== place);
     const otherRects = others.map(({ rect }) => rect);
-    const hints = { preferRight: isTick, isLine: isLine && !letters, upper, others: otherRects };
+    const hints = { isLine: isLine && !letters, upper, others: otherRects };
     const ofGrid = reason === 'Rahmen' && !letters ? findGridLabel(labels, rect, otherRects) : undefined;
-    const label = place.label || ofGrid || findLabel(labels, rect, hints);
+    const ofTick = isUnnamedTick(place);
+    const label = place.label || ofGrid || (ofTick ? tickLabels.get(rect) : findLabel(labels, rect, hints));
     if (label && FOR_OTHERS.test(label)) continue;
     // The format of a date needs its points.
     const kind = letters ? place.kind : kindFromLabel(place.kind, label);
@@ -128,9 +136,15 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
   return finds;
 }
 
+/** A long question is cut, so that the name keeps the answer or the column behind it. */
+function shortLabel(label: string): string {
+  const [, row, column] = /^(.+[:?!]) (.{1,20})$/.exec(label.replaceAll('ß', 'ss')) ?? [];
+  return row ? `${row.slice(0, LONGEST_NAME - column.length - 1)} ${column}` : label;
+}
+
 /** Not taken yet; it joins the names in use. */
 export function nameOfFind({ kind, label }: Pick<DetectedField, 'kind' | 'label'>, usedNames: Set<string>): string {
-  return uniqueFieldName(label ?? (kind === 'checkbox' ? 'auswahl' : 'feld'), usedNames);
+  return uniqueFieldName(label ? shortLabel(label) : kind === 'checkbox' ? 'auswahl' : 'feld', usedNames);
 }
 
 /** Lines below each other take one text. */

@@ -4,7 +4,7 @@ import { quadRect } from '../../pdf/geometry/quad.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
-import { joinLines } from './joined-text.ts';
+import { joinLines, joinNames } from './joined-text.ts';
 import { smallest } from './word-boxes.ts';
 
 export type DetectedKind = 'checkbox' | 'text' | 'multiline' | 'signature' | 'date';
@@ -118,7 +118,7 @@ const CONTINUES = /^[\p{Ll}(&]/u;
 const CAPTION_GAP = 0.6;
 
 /** A caption may take several lines; `others` are places for entries, which end it. */
-function wholeLabel(
+export function wholeLabel(
   labels: readonly LabelSpan[],
   label: LabelSpan,
   place: Rect,
@@ -155,9 +155,11 @@ function wholeLabel(
     line = labels.find((upper) => goesOn(upper, lower) && !isTaken(upper));
     if (line) text = joinLines(withComma(line, line.text), text);
   }
+  const isBefore = ({ rect }: LabelSpan) => rect[2] <= place[0] + 2;
   for (let line: LabelSpan | undefined = label; line; ) {
     const upper: LabelSpan = line;
-    line = labels.find((lower) => goesOn(upper, lower) && !isTaken(lower));
+    // In running text, the next line goes on with what stands behind the place.
+    line = labels.find((lower) => goesOn(upper, lower) && !isTaken(lower) && (isBefore(lower) || !isBefore(label)));
     if (line) text = joinLines(withComma(upper, text), line.text);
   }
   return text;
@@ -318,7 +320,7 @@ export function findGridLabel(labels: readonly LabelSpan[], place: Rect, others:
   );
   if (!row || !column || !isWordy(row) || !isWordy(column)) return undefined;
   const joined = (label: LabelSpan, of: Rect) => wholeLabel(labels, label, of, false, others);
-  return `${joined(row, first)}: ${joined(column, top)}`;
+  return joinNames(joined(row, first), joined(column, top));
 }
 
 /** A text field whose label asks for a signature or a date becomes one of that kind. */

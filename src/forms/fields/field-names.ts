@@ -13,6 +13,9 @@ export function readableFieldName(name: string): string {
   });
 }
 
+/** In letters, before the number that makes it unique. */
+export const LONGEST_NAME = 40;
+
 /** A name that is not in the set yet; it joins the set. */
 export function uniqueFieldName(text: string, usedNames: Set<string>): string {
   const plain = text
@@ -24,7 +27,7 @@ export function uniqueFieldName(text: string, usedNames: Set<string>): string {
     plain
       .replace(/[^a-z0-9]+/g, '_')
       .replace(/^_|_$/g, '')
-      .slice(0, 40) || 'feld';
+      .slice(0, LONGEST_NAME) || 'feld';
   let name = base;
   for (let number = 2; usedNames.has(name); number++) name = `${base}_${number}`;
   usedNames.add(name);

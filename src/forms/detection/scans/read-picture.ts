@@ -95,15 +95,19 @@ function singleWords(item: PageTextItem): PageTextItem[] {
   });
 }
 
-/** A tick box is read as a letter, too, alone or before the word behind it. */
+/** What a tick box is read as. Other letters belong to the word behind it, into which the box was only taken. */
+const TICK_AS_LETTERS = /^(\P{L}+J?|[OCLIEDUHlo](?=\p{Lu})|[OCo](?=\p{Ll}))?/u;
+
+/** A tick box is read, too, alone or with the word behind it. */
 function withoutTick(word: PageTextItem, ticks: readonly Box[]): PageTextItem[] {
   const [a, b, c, d, x, y] = word.transform;
   const letter = word.width / word.str.length;
   const tick = ticks.find((box) => boxContains(box, x + letter / 2, y + 0.3 * word.height));
   if (!tick) return [word];
-  const cut = Math.max(1, Math.round((tick.x2 - x) / letter));
+  const width = x + word.width - tick.x2;
+  const cut = Math.min(TICK_AS_LETTERS.exec(word.str)![0].length, Math.max(1, Math.round((tick.x2 - x) / letter)));
   const str = word.str.slice(cut);
-  return str ? [{ ...word, str, width: str.length * letter, transform: [a, b, c, d, x + cut * letter, y] }] : [];
+  return str && width > letter / 2 ? [{ ...word, str, width, transform: [a, b, c, d, tick.x2, y] }] : [];
 }
 
 /** What the picture shows, in points from its lower left corner. `scale` is pixels per point. */

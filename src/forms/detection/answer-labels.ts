@@ -1,0 +1,48 @@
+/** The labels of tick boxes. Words that several of them carry, such as "ja" and "nein", get their question before them. */
+
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import { findLabel, type LabelSpan, wholeLabel } from './field-labels.ts';
+import { joinNames } from './joined-text.ts';
+import { smallest } from './word-boxes.ts';
+
+/** In points: how far an answer stands behind its box, and a question above its answers. */
+const [TO_ANSWER, TO_QUESTION] = [20, 24];
+
+const isBetween = (y: number, [, y1, , y2]: Rect) => y1 < y && y < y2;
+const isOnRow = (a: Rect, b: Rect) => isBetween((a[1] + a[3]) / 2, b) || isBetween((b[1] + b[3]) / 2, a);
+
+/** The words left of the answers, else those above the first of them. */
+function questionOf(questions: readonly LabelSpan[], tick: Rect, ticks: readonly Rect[]): LabelSpan | undefined {
+  const beside = questions.filter(({ rect }) => isOnRow(rect, tick) && rect[2] <= tick[0] + 2);
+  if (beside.length > 0) return smallest(beside, ({ rect }) => -rect[2]);
+  const isAbove = ([x1, y1]: Rect, below: Rect) =>
+    Math.abs(x1 - below[0]) < 3 && y1 >= below[3] && y1 - below[3] < TO_QUESTION;
+  const above = questions.filter(
+    ({ rect }) => rect[1] >= tick[3] - 2 && rect[1] - tick[3] < TO_QUESTION && rect[0] <= tick[2],
+  );
+  const upper = above.length > 0 ? undefined : ticks.find((other) => isAbove(other, tick));
+  return upper ? questionOf(questions, upper, ticks) : smallest(above, ({ rect }) => rect[1]);
+}
+
+/** `others` are all places for entries on the page. */
+export function labelTicks(
+  labels: readonly LabelSpan[],
+  ticks: readonly Rect[],
+  others: readonly Rect[],
+): Map<Rect, string | undefined> {
+  const besides = (tick: Rect) => others.filter((other) => other !== tick);
+  const answers = new Map(
+    ticks.map((tick) => [tick, findLabel(labels, tick, { preferRight: true, others: besides(tick) })]),
+  );
+  const counts = new Map<string | undefined, number>();
+  for (const answer of answers.values()) counts.set(answer, (counts.get(answer) ?? 0) + 1);
+  const isAnswer = ({ rect }: LabelSpan) =>
+    ticks.some((tick) => isOnRow(rect, tick) && rect[0] >= tick[2] - 2 && rect[0] - tick[2] < TO_ANSWER);
+  const questions = labels.filter((label) => /\p{L}{3}/u.test(label.text) && !isAnswer(label));
+  for (const [tick, answer] of answers) {
+    if (!answer || counts.get(answer) === 1) continue;
+    const question = questionOf(questions, tick, ticks);
+    if (question) answers.set(tick, joinNames(wholeLabel(labels, question, tick, false, besides(tick)), answer));
+  }
+  return answers;
+}
