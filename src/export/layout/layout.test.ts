@@ -191,6 +191,18 @@ test('the foot of a page stays there when the text above it grows', () => {
   expect(xml.match(/<w:framePr.*?<\/w:p>/g)).toEqual([expect.stringContaining('Sparkasse')]);
 });
 
+test('the lines of a column in the foot share a frame, and those that would overlap another are boxes', () => {
+  const column = (name: string, x: number) => [50, 39, 28].map((y) => item(`${name} ${y}`, x, y));
+  const foot = [...column('Bank', 50), ...column('Ulm', 200), item('Seite', 400, 50), item('eins', 403, 44)];
+  const paras = paragraphsOf(item('Mit freundlichen Grüßen', 50, 400), ...foot);
+  const xml = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2);
+  expect(new Set(xml.match(/<w:framePr.*?>/g)).size).toBe(2);
+  expect(xml.match(/<wps:txbx>.*?<\/wps:txbx>/g)?.map((box) => box.match(/(?<=preserve">).*?(?=<)/g))).toEqual([
+    ['Seite'],
+    ['eins'],
+  ]);
+});
+
 test('texts beside each other and their lines stand where they are read, and move with the text above them', () => {
   const row = [item('Miete', 50, 600), item('890,00 Euro', 300, 600)];
   const paras = paragraphsOf(item('Sehr geehrte Frau Ott,', 50, 700), ...row, item('Mit freundlichen Grüßen', 50, 500));

@@ -10,7 +10,8 @@ import {
   paragraphTop,
 } from '../layout/paragraph-box.ts';
 import { anchoredTextBoxXml, backgroundPictureXml, type PictureBand } from './anchor-xml.ts';
-import { layoutParagraphXml, pinnedParagraphXml, twips } from './paragraph-xml.ts';
+import { footXml } from './foot-xml.ts';
+import { layoutParagraphXml, twips } from './paragraph-xml.ts';
 
 /** In points. */
 interface PageMargins {
@@ -215,8 +216,10 @@ export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolea
     cursor += before + paragraphHeight(paragraph);
     flow.push(layoutParagraphXml(paragraph, { left: margins.left, right: page.width - margins.right, before }));
   }
-  if (foot > 0) push(picturesOf(foot, cursor));
-  flow.push(...stretches.slice(foot).flatMap(({ paragraphs }) => asRead(paragraphs).map(pinnedParagraphXml)));
+  const footParagraphs = stretches.slice(foot).flatMap(({ paragraphs }) => paragraphs);
+  const { frames, boxes } = footXml(footParagraphs, (box) => anchoredTextBoxXml(box, page, nextId()));
+  if (foot > 0) push(picturesOf(foot, cursor) + boxes);
+  flow.push(frames);
 
   const section = sectionXml(page, margins);
   const end = isLast ? spacerParagraphXml('') + section : spacerParagraphXml('', section);

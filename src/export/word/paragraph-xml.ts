@@ -3,7 +3,7 @@
 import { escapeXml } from '../../formats/xml.ts';
 import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
 import { SOFT_HYPHEN } from '../layout/layout-runs.ts';
-import { firstIndent, lineEdges, paragraphLineHeight, paragraphTop } from '../layout/paragraph-box.ts';
+import { firstIndent, lineEdges, paragraphLineHeight } from '../layout/paragraph-box.ts';
 import type { StyledRun } from '../layout/placed-paragraphs.ts';
 
 const LARGEST_HALF_POINTS = 3276;
@@ -42,16 +42,11 @@ interface Placement {
   left: number;
   right: number;
   before: number;
+  /** Where it isn't the paragraph's own. */
+  lineHeight?: number;
 }
 
-/** Stays at its place on the page, whatever the text above it does. That text flows around it. */
-export function pinnedParagraphXml(paragraph: LayoutParagraph): string {
-  const [left, right] = lineEdges(paragraph);
-  const frame = `<w:framePr w:w="${twips(right - left)}" w:wrap="around" w:vAnchor="page" w:hAnchor="page" \
-w:x="${twips(left)}" w:y="${twips(paragraphTop(paragraph))}"/>`;
-  return layoutParagraphXml(paragraph, { left, right, before: 0 }, frame);
-}
-
+/** `frame` are the properties of the frame that it stands in. */
 export function layoutParagraphXml(paragraph: LayoutParagraph, area: Placement, frame = ''): string {
   const { align, tabs, runs } = paragraph;
   const [left, right] = lineEdges(paragraph);
@@ -61,7 +56,7 @@ export function layoutParagraphXml(paragraph: LayoutParagraph, area: Placement, 
       `<w:tab w:val="left"${leader ? ` w:leader="${leader}"` : ''} w:pos="${twips(at - area.left)}"/>`,
   );
   return `<w:p><w:pPr>${frame}${stops.length > 0 ? `<w:tabs>${stops.join('')}</w:tabs>` : ''}\
-<w:spacing w:before="${twips(area.before)}" w:after="0" w:line="${twips(paragraphLineHeight(paragraph))}" w:lineRule="exact"/>\
+<w:spacing w:before="${twips(area.before)}" w:after="0" w:line="${twips(area.lineHeight ?? paragraphLineHeight(paragraph))}" w:lineRule="exact"/>\
 <w:ind w:left="${twips(left - Math.min(0, first) - area.left)}" w:right="${twips(area.right - right)}" \
 w:${first < 0 ? 'hanging' : 'firstLine'}="${twips(Math.abs(first))}"/>\
 <w:jc w:val="${align}"/></w:pPr>${runs.map(layoutRunXml).join('')}</w:p>`;
