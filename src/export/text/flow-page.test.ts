@@ -516,3 +516,87 @@ test('a row whose long texts are centred beside each other may fill all columns 
     'offen',
   ]);
 });
+
+test('a name of the rows that follow stays apart from a total or the names of columns above it', () => {
+  const items = [
+    ...lineOf(700, ['Konto', 50], ['Bezeichnung', 100], ['Soll', 300], ['Haben', 365]),
+    ...lineOf(688, ['Klasse 0 Anlagen', 100]),
+    ...lineOf(676, ['0420', 50], ['Büroeinrichtung im Lager', 100], ['800,00', 290], ['1.200,00', 350]),
+    ...lineOf(664, ['Summe', 100], ['800,00', 290], ['1.200,00', 350]),
+    ...lineOf(652, ['Klasse 1 Konten', 100]),
+    ...lineOf(640, ['1000', 50], ['Kasse', 100], ['100,00', 290], ['90,00', 365]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Konto', 'Bezeichnung', 'Soll', 'Haben'],
+      ['', 'Klasse 0 Anlagen', '', ''],
+      ['0420', 'Büroeinrichtung im Lager', '800,00', '1.200,00'],
+      ['', 'Summe', '800,00', '1.200,00'],
+      ['', 'Klasse 1 Konten', '', ''],
+      ['1000', 'Kasse', '100,00', '90,00'],
+    ],
+  ]);
+});
+
+test('a row with a single amount among its texts is none of names', () => {
+  const items = [
+    ...lineOf(700, ['Anlass', 50], ['Nachweis', 150], ['Anerkannt', 250], ['Betrag', 370]),
+    ...lineOf(688, ['Arbeitsweg', 50], ['Bescheinigung', 150], ['ja', 250], ['1.335,60', 360]),
+    ...lineOf(676, ['Literatur', 50], ['Quittungen', 150], ['ja', 250], ['187,45', 370]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Anlass', 'Nachweis', 'Anerkannt', 'Betrag'],
+      ['Arbeitsweg', 'Bescheinigung', 'ja', '1.335,60'],
+      ['Literatur', 'Quittungen', 'ja', '187,45'],
+    ],
+  ]);
+});
+
+test('dots part the prices that they lead to, without blanks and where the last one touches a price', () => {
+  const close = [
+    ...lineOf(700, [`Kopien${'.'.repeat(20)}0,10${'.'.repeat(20)}0,08`, 50]),
+    ...lineOf(688, [`Bindung${'.'.repeat(19)}7,50${'.'.repeat(20)}6,90`, 50]),
+  ];
+  const touching = [
+    ...lineOf(700, ['Schnitt', 50], [' . . . . . . .28,00', 85]),
+    ...lineOf(688, ['Farbe', 50], [' . . . . . . . .55,00', 75]),
+  ];
+  expect([read(close), read(touching)]).toEqual([
+    [
+      [
+        ['Kopien', '0,10', '0,08'],
+        ['Bindung', '7,50', '6,90'],
+      ],
+    ],
+    [
+      [
+        ['Schnitt', '28,00'],
+        ['Farbe', '55,00'],
+      ],
+    ],
+  ]);
+});
+
+test('contents with the numbers of their sections are no table', () => {
+  const items = [
+    ...lineOf(700, ['1', 50], ['Einleitung', 70], ['2', 390]),
+    ...lineOf(688, ['1.1', 70], [`Grundlagen${' .'.repeat(20)}`, 100], ['2', 390]),
+    ...lineOf(676, ['1.2', 70], [`Umsetzung${' .'.repeat(20)}`, 100], ['3', 390]),
+  ];
+  expect(read(items)).toHaveLength(3);
+});
+
+test('a title with wide blanks stays above its table', () => {
+  const items = [
+    ...lineOf(720, ['Stunden', 50, 13], ['März', 108, 13], ['2024', 147, 13]),
+    ...lineOf(690, ['Name', 60], ['Soll', 155], ['Ist', 215]),
+    ...lineOf(670, ['Abele', 60], ['160,0', 150], ['158,5', 205]),
+    ...lineOf(650, ['Eble', 60], ['80,0', 155], ['92,0', 210]),
+  ];
+  expect(read(items)[1]).toEqual([
+    ['Name', 'Soll', 'Ist'],
+    ['Abele', '160,0', '158,5'],
+    ['Eble', '80,0', '92,0'],
+  ]);
+});

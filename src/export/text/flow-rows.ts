@@ -48,6 +48,9 @@ const LONGEST_MARK = 2;
 const LARGEST_MARK = 0.88;
 const FOOTNOTE_NUMBER = /^\d{1,3}$/;
 
+/** Dots that lead to the next text part it from the one before, also without blanks: "Kopien....0,10....0,08". */
+const WORD = /(?:\.{4,}|…{2,}|·{4,})(?=[^\s.…·])|(?:(?!(?:\.{4,}|…{2,}|·{4,})[^\s.…·])\S)+/g;
+
 /** The words of a line, which may be spread over several items. */
 function wordsOf({ items: indices, dir: [ux, uy], size }: TextLine, items: readonly PageTextItem[]): FlowWord[] {
   const words: FlowWord[] = [];
@@ -55,7 +58,7 @@ function wordsOf({ items: indices, dir: [ux, uy], size }: TextLine, items: reado
   for (const { str, width, transform, letterStops: exact } of indices.map((index) => items[index])) {
     const stops = exact ?? textWidthFractions(str);
     const start = ux * transform[4] + uy * transform[5];
-    for (const { 0: text, index } of str.matchAll(/\S+/g)) {
+    for (const { 0: text, index } of str.matchAll(WORD)) {
       const [left, right] = [start + stops[index] * width, start + stops[index + text.length] * width];
       const last = words.at(-1);
       if (last && isOpen && index === 0 && left - last.right < NARROWEST_BLANK * size) {
@@ -110,7 +113,7 @@ export function rowsOf(lines: readonly PlacedLine[], { items, boldFonts, rulings
 
 /** A bullet or number that a tab sets apart from its text. */
 const LONE_MARK = /^(?:[•●▪◦‣∙·∗*■□○–—-]|\(?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)])$/i;
-const SECTION_NUMBER = /^(?:(?:\d{1,3}|[A-Z])\.)*(?:\d{1,3}|[A-Z])\.?$/;
+export const SECTION_NUMBER = /^(?:(?:\d{1,3}|[A-Z])\.)*(?:\d{1,3}|[A-Z])\.?$/;
 /** Dots or lines that lead from a text to what belongs to it; `LEADER_PART` is one with blanks between its dots. */
 const LEADER = /(?:\.{4,}|…{2,}|_{4,}|·{4,})$/;
 const LEADER_PART = /^[.…·]{1,3}$/;
@@ -146,7 +149,9 @@ function withoutLeaders(row: FlowRow): FlowRow {
     const isBeforeLeader = isLeader[index + 1] || /^[.…·_]{4,}$/.test(all[index + 1]?.word.text ?? '');
     if (text && !isLeader[index]) {
       // The first dot of the leader often follows the text without a blank.
-      const clean = isBeforeLeader ? text.replace(/(?<=\p{L})\.$/u, '') : text;
+      const open = isBeforeLeader ? text.replace(/(?<=\p{L})\.$/u, '') : text;
+      // Its last one can touch the next text, where no room was left for more.
+      const clean = isLeader[index - 1] ? open.replace(/^\.(?=\S)/, '') : open;
       if (isParted || pieces.at(-1)!.piece !== piece) pieces.push({ piece, words: [] });
       pieces.at(-1)!.words.push({ ...word, text: clean });
       isParted = false;

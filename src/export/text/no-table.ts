@@ -1,7 +1,7 @@
 /** What is set like a table and is none: contents, columns of text, notes and the labels of a chart. */
 
 import { median } from '../../formats/arithmetic.ts';
-import type { FlowPiece, FlowRow } from './flow-rows.ts';
+import { type FlowPiece, type FlowRow, SECTION_NUMBER } from './flow-rows.ts';
 import { type Atom, type Column, isNumeric } from './table-columns.ts';
 
 const SMALLEST_FILLED_SHARE = 0.5;
@@ -15,7 +15,9 @@ export const LONGEST_CELL_LINE = 7;
 function isContents(rows: readonly FlowRow[]): boolean {
   const numbers = rows.map(({ pieces }) => Number(/^\.?(\d{1,4})$/.exec(pieces.at(-1)!.text)?.[1]));
   const isEntry = (row: FlowRow, index: number) =>
-    row.pieces.length === 2 && numbers[index] > 0 && !(numbers[index] < numbers[index - 1]);
+    row.pieces.length === (SECTION_NUMBER.test(row.pieces[0].text) ? 3 : 2) &&
+    numbers[index] > 0 &&
+    !(numbers[index] < numbers[index - 1]);
   return rows.filter(({ hasLeader }) => hasLeader).length >= 0.5 * rows.length && rows.every(isEntry);
 }
 

@@ -13,7 +13,7 @@ import {
   middleOf,
   WIDER_THAN_BLANK,
 } from './table-columns.ts';
-import { isBand, isDivided, type TableLine } from './table-rows.ts';
+import { beginsAnew, isBand, isDivided, type TableLine } from './table-rows.ts';
 
 /** In text sizes. */
 const WIDEST_PITCH = 1.6;
@@ -66,8 +66,12 @@ function areCounted(atoms: readonly Atom[]): boolean {
 /** Also a number with a remark, as in "1.00 (reference)". */
 const isValue = (atom: Atom) => isNumber(atom) || /^[\d.,]+ \(/.test(atom.text);
 
+/** As in "1.335,60": a row that is named by long texts may hold a single number. */
+const AMOUNT = /^[-+−–(]?(?:\d{1,3}(?:[.,' ]\d{3})+|\d+)[.,]\d\d\)?[-+]?(?: ?(?:€|EUR))?$/;
+
 function holdsData({ atoms }: TableLine, columns: readonly Column[]): boolean {
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
+  if (others.some(({ text }) => AMOUNT.test(text))) return true;
   return others.length > 0 && !areCounted(others) && others.filter(isValue).length >= 0.5 * others.length;
 }
 
@@ -93,7 +97,24 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     lines.slice(0, count - 1).some(({ atoms }) => atoms.some((atom) => headedColumns(atom, columns).includes(column)));
   const isBelowNames = (line: TableLine) =>
     isBand(line, undefined, columns) && columns.every((_, column) => column === 0 || isNamed(column));
-  while (count > 1 && (isSubheading(lines[count - 1]) || isBelowNames(lines[count - 1]))) count--;
+  // Or one where the rows have their texts, below the name of these.
+  const isBelowName = ({ atoms: [atom, ...others] }: TableLine, above: TableLine) => {
+    const [column, end] = headedColumns(atom, columns);
+    const inColumn = ({ atoms }: TableLine) => atoms.find((other) => headedColumns(other, columns)[0] === column);
+    const name = inColumn(above);
+    const texts = lines.slice(count).flatMap((line) => inColumn(line) ?? []);
+    return (
+      others.length === 0 &&
+      column === end &&
+      name !== undefined &&
+      above.atoms.length >= columns.length - 1 &&
+      texts.filter((text) => !isNumber(text) && Math.abs(text.left - atom.left) < 1).length > 0.5 * texts.length &&
+      beginsAnew(name, atom, columns[column])
+    );
+  };
+  const isNoName = (line: TableLine, above: TableLine) =>
+    isSubheading(line) || isBelowNames(line) || isBelowName(line, above);
+  while (count > 1 && isNoName(lines[count - 1], lines[count - 2])) count--;
   return count > MOST_LINES ? 0 : Math.max(0, count);
 }
 

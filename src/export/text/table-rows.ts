@@ -41,6 +41,10 @@ function hadNoRoom(upper: Atom, lower: Atom, [, right]: Column): boolean {
   return upper.right + 0.25 * upper.size + width > right + 0.1 * upper.size;
 }
 
+/** Whether a text is no next line of the one above, as the name of the rows that follow it. */
+export const beginsAnew = (upper: Atom, lower: Atom, column: Column) =>
+  /^[\p{Lu}\d]/u.test(lower.text) && !OPEN_END.test(upper.text) && !hadNoRoom(upper, lower, column);
+
 /** By column; a heading over several stands in the first of them. */
 function cellsOf({ atoms }: TableLine, columns: readonly Column[]): Map<number, Atom> {
   const cells = new Map<number, Atom>();
@@ -115,6 +119,9 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   // The lines of a text follow each other: behind a gap, the next one begins.
   const before = cellsOf(above, columns);
   if (texts.length === 0 || texts.some(([column]) => !before.has(column))) return false;
+  const isApart = !pitch.areRowsApart && distance > 0.95 * pitch.usual;
+  const [[column, only]] = texts;
+  if (isApart && column > 0 && cells.size === 1 && beginsAnew(filled.get(column)!, only, columns[column])) return false;
   const isWithinSentence = ([, atom]: [number, Atom]) => /^\p{Ll}/u.test(atom.text);
   const areLines = pitch.areRowsApart || (texts.length === cells.size && texts.every(isWithinSentence));
   if (areLines && !cells.has(0) && texts.every(isText)) return true;

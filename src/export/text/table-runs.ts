@@ -81,6 +81,14 @@ export const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(isNumber
 /** The header of the next table. */
 const namesColumns = (row: FlowRow, run: readonly FlowRow[]) => !hasNumbers(row) && run.filter(hasNumbers).length > 1;
 
+/** In text sizes. */
+const WIDEST_TITLE_BLANK = 1.3;
+
+/** Larger than the row below, and only its blanks are wide. */
+const isSpacedTitle = ({ pieces, size }: FlowRow, below: FlowRow) =>
+  size > 1.15 * below.size &&
+  pieces.slice(1).every(({ left }, index) => left - pieces[index].right < WIDEST_TITLE_BLANK * size);
+
 const usualDistance = (run: readonly FlowRow[]) =>
   median(run.slice(1).map((row, index) => distance(run[index], row))) ?? LARGEST_ROW_DISTANCE;
 
@@ -91,6 +99,7 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
   // Whether it does belong shows with the next row.
   if (row.pieces.length === 1) return gap < LARGEST_ALIGNED_DISTANCE;
   const share = alignedShare(row, run, blank);
+  if (run.length === 1 && isSpacedTitle(run[0], row) && share < 0.5) return false;
   // The names of the columns may be centred above texts that are not.
   const isFirst = run.length === 1 && run[0].pieces.length === row.pieces.length;
   if (gap > LARGEST_ROW_DISTANCE) return gap < LARGEST_ALIGNED_DISTANCE && (share > 0.6 || isFirst);
