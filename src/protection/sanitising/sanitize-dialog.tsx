@@ -5,6 +5,7 @@ import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { replaceSessionRecord } from '../../workspace/documents/recovery/session.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { LostInvoiceNote } from './lost-invoice-note.tsx';
 import {
@@ -29,7 +30,9 @@ async function sanitizeOpenDocument(documentId: string, options: SanitizeOptions
   const done = await editDocument(documentId, 'Bereinigen', (doc) => {
     report = describeSanitized(sanitizeDocument(doc, options));
   });
-  if (done) notify.ok(report);
+  if (!done) return;
+  notify.ok(report);
+  void replaceSessionRecord(documentId);
 }
 
 export function SanitizeDialog({ doc, onClose }: DocumentProps & { onClose: () => void }) {

@@ -10,7 +10,7 @@ import { askConfirm } from '../../../ui/prompt-store.ts';
 import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../../../workspace/documents/document-task.ts';
 import { currentBytes, replaceDocumentBytes } from '../../../workspace/documents/edit-document.ts';
-import { saveSession } from '../../../workspace/documents/recovery/session.ts';
+import { replaceSessionRecord } from '../../../workspace/documents/recovery/session.ts';
 import { listVersions, versionStore } from '../../../workspace/documents/versions/version-store.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
@@ -112,7 +112,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
     signal.throwIfAborted();
     notify.ok(describeRemoved(result.report));
     // The copy kept against a crash is still the unredacted one.
-    void saveSession();
+    void replaceSessionRecord(id);
     return { ...result, record, before };
   });
   if (!done) return;

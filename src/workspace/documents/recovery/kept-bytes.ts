@@ -96,6 +96,11 @@ export async function readKeptBytes(id: string, { bytes, taken }: KeptBytes): Pr
   return file;
 }
 
+/** The next state is written whole, and nothing stays on the device of what the document had before. */
+export function forgetWhole(id: string): void {
+  wholes.delete(id);
+}
+
 export async function dropKeptBytes(id: string): Promise<void> {
   wholes.delete(id);
   await storeWrite({ delete: recoveryKeys(id) });

@@ -181,9 +181,9 @@ test('of a large document the device takes only what has changed, and a crash in
   const id = (await a.openDocumentBytes('Scan.pdf', await a.makeForm({ ballast: 9_000_000 })))!;
   const bytesIn = ({ documentStore }: ProgramWindow) => documentStore.getState().docs[0].bytes;
   /** Keeps the document and gives the sizes of what was written for it. */
-  const keep = async (w: ProgramWindow) => {
+  const keep = async (w: ProgramWindow, save = w.saveSession) => {
     const put = vi.spyOn(w.DeviceValues.prototype, 'put');
-    await w.saveSession();
+    await save();
     const sizes = put.mock.calls.map(([value]) => value.size ?? value.bytes.length);
     put.mockRestore();
     expect(w.hasUnsavedWork()).toBe(false);
@@ -206,6 +206,8 @@ test('of a large document the device takes only what has changed, and a crash in
   expect(await textOf(b.documentStore.getState().docs[0].proxy, 'name')).toBe('Grace');
   await b.addPage(id);
   expect(await keep(b)).toEqual([expect.toSatisfy((size) => size < 40_000)]);
+  // What was removed for good may not stay in the whole file either.
+  expect(await keep(b, () => b.replaceSessionRecord(id))).toEqual([0, bytesIn(b).length]);
   const kept = bytesIn(b);
   // Other contents have to be written whole.
   b.documentStore.getState().patch(id, { bytes: await b.makeForm({ ballast: 10_000_000 }), version: 99 });

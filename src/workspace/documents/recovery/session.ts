@@ -21,7 +21,7 @@ import {
   inputKey,
   inputWrittenInto,
 } from '../pending-input.ts';
-import { dropKeptBytes, type KeptBytes, keepBytes } from './kept-bytes.ts';
+import { dropKeptBytes, forgetWhole, type KeptBytes, keepBytes } from './kept-bytes.ts';
 
 /** What is being typed into a document, beside its record: it changes with every word. */
 export const DRAFT_PREFIX = 'draft:';
@@ -235,6 +235,16 @@ export function saveSession(urgent = false): Promise<void> {
   }
   passes = passes.then(runPass);
   return passes;
+}
+
+/** For a document from which something was removed for good: its copy on the device must not hold that any longer. */
+export function replaceSessionRecord(id: string): Promise<void> {
+  // Behind a pass that may still be writing the state before.
+  passes = passes.then(() => {
+    forgetWhole(id);
+    if (written.has(id)) written.set(id, '');
+  });
+  return saveSession();
 }
 
 /** Somebody is about to leave: what can be written at once is, and typed input follows without its pause. */
