@@ -212,9 +212,9 @@ test('texts beside each other and their lines stand where they are read, and mov
   ];
   const page = { width: 600, height: 800, paras, background: new Uint8Array(1), bands };
   const xml = pageBodyXml(page, 1, true, () => 2);
-  expect(xml.match(/(?<=relativeFrom=")p[a-z]+(?="> ?<wp:posOffset>)|srcRect|Sehr|Miete|890|Mit/g)).toEqual([
+  expect(xml.match(/(?<=relativeFrom=")p[a-z]+(?="> ?<wp:posOffset>)|srcRect|Sehr|Miete|Euro|Mit/g)).toEqual([
     ...['page', 'page', 'srcRect', 'Sehr'],
-    ...['page', 'paragraph', 'srcRect', 'page', 'paragraph', 'Miete', 'page', 'paragraph', '890', 'Mit'],
+    ...['page', 'paragraph', 'srcRect', 'page', 'paragraph', 'Miete', 'page', 'paragraph', 'Euro', 'Mit'],
   ]);
 });
 

@@ -139,6 +139,9 @@ function spacerParagraphXml(content: string, section = ''): string {
 <w:rPr><w:sz w:val="2"/></w:rPr>${section}</w:pPr>${content}</w:p>`;
 }
 
+/** White around a piece, in points: programs drop pictures that are thinner than a dot of the screen. */
+const PIECE_MARGIN = 3;
+
 /** More pieces than this are a drawing or a form, and its lines belong together. */
 const MOST_PIECES = 30;
 
@@ -167,7 +170,12 @@ function picturePieces(page: LayoutPage, stretches: readonly Stretch[], foot: nu
     else pieces.push({ from, to, owner });
   }
   const isMoving = pieces.length <= MOST_PIECES && pieces.some(({ owner }) => owner !== undefined);
-  return isMoving ? pieces : [{ from: 0, to: page.height, owner: undefined }];
+  if (!isMoving) return [{ from: 0, to: page.height, owner: undefined }];
+  return pieces.map(({ from, to, owner }, index) => {
+    const above = index > 0 ? (from - pieces[index - 1].to) / 2 : from;
+    const below = index < pieces.length - 1 ? (pieces[index + 1].from - to) / 2 : page.height - to;
+    return { from: from - Math.min(PIECE_MARGIN, above), to: to + Math.min(PIECE_MARGIN, below), owner };
+  });
 }
 
 /**
