@@ -36,6 +36,7 @@ export function pointOnPage(x: number, y: number, angle: number): readonly [x: n
 
 export function draftFor(placement: TextPlacement | null): TextDraft {
   const tool = editToolStore.getState();
+  if (placement?.letters) return placement.letters.draft;
   if (placement?.replace) {
     const { text, style, layout, runs } = placement.replace;
     return {

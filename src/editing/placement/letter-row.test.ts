@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { formPage } from '../../forms/detection/form-fixture.ts';
+import { findSlots } from '../../forms/slots/find-slots.ts';
+import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import { addOwnText, readOwnTexts } from '../own-text/own-text.ts';
+import { placeOwnTexts } from '../own-text/own-text-hits.ts';
+import type { TextStyle } from '../rich-text/rich-runs.ts';
+import { letterEntryOf } from './letter-row.ts';
+
+const STYLE: TextStyle = { font: { family: 'sans', bold: false, italic: false }, size: 11, color: [0, 0, 0] };
+
+test.each([
+  { row: 'DE8937    ', pressed: '9', text: 'DE8937', places: 10 },
+  { row: '  DE 12   ', pressed: 'E', text: 'DE', places: 3 },
+  { row: 'ANNA MAX  ', pressed: 'X', text: 'ANNA MAX', places: 10 },
+])('pressing "$pressed" in the boxes "$row" means "$text"', async ({ row, pressed, text, places }) => {
+  const boxes = [460, 500].flatMap((y) => Array.from(row, (_, box) => `${100 + 18 * box} ${y} 18 20 re S`));
+  const { pdf, items } = await formPage(boxes.join(' '), []);
+  for (const [index, letter] of Array.from(row).entries()) {
+    if (letter.trim()) await addOwnText(pdf, 0, [105 + 18 * index, 506], letter, STYLE, 0, `${letter}${index}`);
+  }
+  const texts = placeOwnTexts(readOwnTexts(pdf, 0), readPageRuns(pdf, pdf.getPage(0)));
+  const letter = texts.find((own) => own.text.text === pressed)!.text;
+  const entry = letterEntryOf(letter, findSlots(pdf, 0, items), texts);
+  expect(entry).toMatchObject({ text, slot: { letterPlaces: { length: places } } });
+  expect(entry?.ids).toHaveLength(places);
+  expect(entry?.ids).toContain(letter.id);
+});

@@ -1,0 +1,73 @@
+/** An entry in a row of boxes, as for an IBAN, stands there letter by letter, but is changed as the one text it is. */
+
+import { boxContains } from '../../forms/detection/word-boxes.ts';
+import type { Slot } from '../../forms/slots/find-slots.ts';
+import { loadPageSlots } from '../../forms/slots/page-slots.ts';
+import { rgbToHex } from '../../pdf/geometry/colors.ts';
+import { turnBox } from '../../pdf/text/page-turn.ts';
+import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { type OwnText, randomId } from '../own-text/own-text.ts';
+import { loadOwnTexts, type PlacedOwnText } from '../own-text/own-text-hits.ts';
+import { draftFor, placementForSlot, type TextPlacement } from './text-placement.ts';
+
+const isLetter = ({ text }: OwnText) => Array.from(text).length === 1;
+
+/** The boxes of the row that this one belongs to, in reading order. */
+function rowOf(box: Slot, slots: readonly Slot[]): Slot[] {
+  const bottomOf = (slot: Slot) => turnBox(slot, slot.turn ?? 0).y1;
+  return slots
+    .filter(
+      (slot) => slot.letterPlaces?.at(-1) === box.letterPlaces?.at(-1) && Math.abs(bottomOf(slot) - bottomOf(box)) <= 1,
+    )
+    .sort((a, b) => b.letterPlaces!.length - a.letterPlaces!.length);
+}
+
+export interface LetterEntry {
+  /** The first box, with the places up to the next entry of the row. */
+  slot: Slot;
+  text: string;
+  /** One for each place; free boxes get theirs here. */
+  ids: string[];
+}
+
+/** The whole entry that a letter belongs to; null for every other text. */
+export function letterEntryOf(
+  letter: OwnText,
+  slots: readonly Slot[],
+  texts: readonly PlacedOwnText[],
+): LetterEntry | null {
+  const isIn = (slot: Slot, { text, runs: [run] }: PlacedOwnText) =>
+    run && isLetter(text) && boxContains(slot, (run.origin[0] + run.end[0]) / 2, (run.origin[1] + run.end[1]) / 2);
+  const boxes = slots.filter(({ letterPlaces }) => letterPlaces);
+  const own = texts.find(({ text }) => text.id === letter.id);
+  const box = own && boxes.find((slot) => isIn(slot, own));
+  if (!box) return null;
+  const row = rowOf(box, boxes);
+  const letters = row.map((slot) => texts.find((text) => isIn(slot, text))?.text);
+  // Numbers leave no box free; between words there is one.
+  const step = letters.some((text) => text && /\d/.test(text.text)) ? 1 : 2;
+  const isFilled = (from: number, to: number) => letters.slice(Math.max(0, from), to).some(Boolean);
+  let start = row.indexOf(box);
+  let end = start + 1;
+  while (isFilled(start - step, start)) start--;
+  while (isFilled(end, end + step)) end++;
+  const next = letters.findIndex((text, index) => index >= end && text);
+  const letterPlaces = row[start].letterPlaces!.slice(0, next < 0 ? undefined : next - start);
+  return {
+    slot: { ...row[start], letterPlaces },
+    text: Array.from(letters.slice(start, end), (text) => text?.text ?? ' ').join(''),
+    ids: letterPlaces.map((_, index) => letters[start + index]?.id ?? randomId()),
+  };
+}
+
+export async function placementOfLetterRow(record: OpenDocument, letter: OwnText): Promise<TextPlacement | null> {
+  if (!isLetter(letter)) return null;
+  const { page, style } = letter;
+  const pageSlots = await loadPageSlots(record, page).catch(() => null);
+  const entry = pageSlots && letterEntryOf(letter, pageSlots.slots, await loadOwnTexts(record, page));
+  if (!entry) return null;
+  const { slot, text, ids } = entry;
+  const placement = placementForSlot(record.id, page, slot);
+  const look = { ...style.font, size: style.size, color: rgbToHex(style.color) };
+  return { ...placement, letters: { ids, draft: { ...draftFor(placement), ...look, text } } };
+}
