@@ -27,6 +27,7 @@ import { MarkedNames, type ReadableNames } from './marked-names.ts';
 import type { PagePicture, RedactionRasterizer } from './page-pictures.ts';
 import { listRedactionMarks, REDACTION_REASONS, type RedactionMark } from './redaction-marks.ts';
 import { clearRepeatedWords } from './repeated-words.ts';
+import { typedTexts } from './typed-texts.ts';
 import { removeUnderMarks } from './under-marks.ts';
 
 export interface RedactionReport {
@@ -211,6 +212,10 @@ export async function applyRedactions(
   const reasons = allMarks.map(({ reason }) => reason).filter((reason) => !REDACTION_REASONS.includes(reason));
   const { places, linksRemoved } = await clearRepeatedWords(doc, lost, readText, [...reasons, fileName]);
   objectsRemoved += pruneUnreachableObjects(doc);
+  const typedOn = (pageIndex: number) =>
+    typedTexts(doc, pageIndex)
+      .map(({ text }) => text)
+      .join('\n');
   return {
     pages: marked.map((page) => pages.indexOf(page)),
     marks: [...marksByPage.values()].flatMap((marks) => countByReason(marks[0].pageIndex, marks, lost)),
@@ -220,7 +225,7 @@ export async function applyRedactions(
     linksRemoved,
     objectsRemoved,
     stillIn: places,
-    readable: await names.stillReadable(pages.length, readText),
+    readable: await names.stillReadable(pages.length, readText, typedOn),
     hasAttachments: someDict(doc, (dict) => !!dictAt(dict, 'EF') || hasName(dict, 'Type', 'EmbeddedFile')),
     fileName: lost.blackOut(fileName),
   };

@@ -31,5 +31,18 @@ test.each([
 ])('"%s" with "%s" on the next page', async (first, second, pageNumbers, masked) => {
   const names = new MarkedNames();
   names.notePage(0, lettersOf(first));
-  expect(await names.stillReadable(2, async () => second)).toEqual({ pageNumbers, masked });
+  expect(
+    await names.stillReadable(
+      2,
+      async () => second,
+      () => '',
+    ),
+  ).toEqual({ pageNumbers, masked });
+});
+
+test('a name under a mark that a field beside it still shows is readable', async () => {
+  const names = new MarkedNames();
+  names.notePage(0, lettersOf('Frau [Schönfeld] klagt.'));
+  const typedOn = (pageIndex: number) => (pageIndex === 0 ? 'Schönfeld, Anna' : '');
+  expect((await names.stillReadable(2, async () => '', typedOn)).pageNumbers).toEqual([1]);
 });

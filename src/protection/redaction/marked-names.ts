@@ -49,7 +49,8 @@ function wholeWords(text: string): Word[] {
 export class MarkedNames {
   /** By each way to write them, as folded. */
   private readonly names = new Map<string, string>();
-  private readonly shown = new Map<number, string[]>();
+  /** The text of pages with marks, without what lies under these. */
+  private readonly shown = new Map<number, string>();
 
   notePage(pageIndex: number, sorted: readonly SortedItem[]): void {
     let shown = '';
@@ -64,7 +65,7 @@ export class MarkedNames {
       if (item.hasEOL) [shown, covered] = [`${shown}\n`, `${covered}\n`];
     }
     for (const passage of covered.split(/\0+/)) this.noteText(passage);
-    this.notePageText(pageIndex, shown);
+    this.shown.set(pageIndex, shown);
   }
 
   /** What a mark covered in one piece. */
@@ -80,12 +81,12 @@ export class MarkedNames {
     }
   }
 
-  private notePageText(pageIndex: number, text: string): void {
+  private namesOn(text: string): string[] {
     const whole = closeLetterSpacing(text);
     const words = [WORD, IN_PIECES]
       .flatMap((pattern) => matchesOf(whole, pattern))
       .filter(({ isName, isNumber }) => isName || isNumber);
-    this.shown.set(pageIndex, [...new Set(words.map(({ text }) => fold(text)))]);
+    return [...new Set(words.map(({ text }) => fold(text)))].flatMap((word) => this.nameIn(word) ?? []);
   }
 
   private nameIn(word: string): string | undefined {
@@ -97,13 +98,17 @@ export class MarkedNames {
     }
   }
 
-  /** Reads the other pages as well, if there is a name to look for. */
-  async stillReadable(pageCount: number, readText: (pageIndex: number) => Promise<string>): Promise<ReadableNames> {
+  /** Reads the other pages as well, if there is a name to look for. `typedOn` gives what fields and notes show. */
+  async stillReadable(
+    pageCount: number,
+    readText: (pageIndex: number) => Promise<string>,
+    typedOn: (pageIndex: number) => string,
+  ): Promise<ReadableNames> {
     const pageNumbers: number[] = [];
     const found = new Set<string>();
     for (let pageIndex = 0; pageIndex < pageCount && this.names.size > 0; pageIndex++) {
-      if (!this.shown.has(pageIndex)) this.notePageText(pageIndex, await readText(pageIndex).catch(() => ''));
-      const names = this.shown.get(pageIndex)?.flatMap((word) => this.nameIn(word) ?? []) ?? [];
+      const text = this.shown.get(pageIndex) ?? (await readText(pageIndex).catch(() => ''));
+      const names = this.namesOn(`${text}\n${typedOn(pageIndex)}`);
       if (names.length > 0) pageNumbers.push(pageIndex + 1);
       for (const name of names) found.add(maskMatch(name));
     }

@@ -27,7 +27,7 @@ function fullYear(year: string): string {
   return `${Number(year) > LATEST_SHORT_YEAR ? 19 : 20}${year}`;
 }
 
-/** Any other text comes back as it is. */
+/** Numbers come back as digits only, any other text as it is. */
 export function inOneForm(text: string): string {
   if (!/^[\d(]/.test(text)) return text;
   const [, year, month, day] = YEAR_FIRST.exec(text) ?? [];
