@@ -13,7 +13,13 @@ import { deepenPaleInk } from './pale-ink.ts';
 import { toReadableGray } from './picture-file.ts';
 import { readLines } from './read-lines.ts';
 import { withoutShownText } from './shown-text.ts';
-import { assessWords, type OcrPageResult, wordsFromRecognition } from './words.ts';
+import {
+  assessWords,
+  type OcrPageResult,
+  type RecognizedLine,
+  withoutNonsense,
+  wordsFromRecognition,
+} from './words.ts';
 
 const MAX_PIXELS = 30_000_000;
 /** A page number or a stamp on a scan is no text yet. */
@@ -59,8 +65,14 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
-  const words = wordsFromRecognition(await readLines(worker, image), toPdf, viewport.scale * page.userUnit);
-  return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...assessWords(words) };
+  const lines = await readLines(worker, image);
+  const assess = (some: readonly RecognizedLine[]) =>
+    assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
+  const whole = assess(lines);
+  const legible = withoutNonsense(lines);
+  const isPartlyIllegible = !whole.isIllegible && legible.length < lines.length;
+  const found = isPartlyIllegible ? { ...assess(legible), isPartlyIllegible } : whole;
+  return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found };
 }
 
 export interface OcrProgress {

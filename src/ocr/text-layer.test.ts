@@ -8,7 +8,14 @@ import { readPageContent } from '../pdf/content/page-content.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../pdf/document.ts';
 import { uncertainWords, withCorrections } from './review.ts';
 import { addOcrTextLayers } from './text-layer.ts';
-import { assessWords, type OcrPageResult, type OcrWord, unreadNotice, wordsFromRecognition } from './words.ts';
+import {
+  assessWords,
+  type OcrPageResult,
+  type OcrWord,
+  unreadNotice,
+  withoutNonsense,
+  wordsFromRecognition,
+} from './words.ts';
 
 const word = (text: string, x0 = 50, x1 = 110, confidence = 90): OcrWord => {
   return { text, confidence, x0, x1, baseline: 100, size: 12, rect: [x0, 98, x1, 110] };
@@ -64,6 +71,18 @@ test('a page on which nothing was found is named, and not counted as searchable'
   const results = [resultFor(doc, 0, [word('eins')]), resultFor(doc, 1, [])];
   expect(unreadNotice(results)).toBe('Kein Text gefunden: Seite 2.');
   expect(await addOcrTextLayers(doc, results)).toEqual({ words: 1, pages: 1 });
+});
+
+test('a block of nonsense is left out of a legible page, which is named; a short one may be a signature', () => {
+  const box = { x0: 0, y0: 0, x1: 90, y1: 10 };
+  const line = (text: string, confidence: number, block: number) => {
+    return { baseline: box, bbox: box, block, words: [{ text, confidence, bbox: box }] };
+  };
+  const [receipt, signature] = [line('Quittung'.repeat(9), 96, 0), line('Mlr', 20, 1)];
+  const onItsHead = [line('lawwnuuapuny'.repeat(3), 13, 2), line('uabe]geylauul'.repeat(3), 30, 2)];
+  expect(withoutNonsense([receipt, signature, ...onItsHead])).toEqual([receipt, signature]);
+  const result = { page: 3, turn: 0, ...assessWords([word('Quittung')]), isPartlyIllegible: true } as const;
+  expect(unreadNotice([result])).toMatch(/^Nur zum Teil lesbar: Seite 3\./);
 });
 
 test('a new layer takes the place of the old one and of its font, but not of other text', async () => {

@@ -1,5 +1,6 @@
 /** What the engine found in a picture, as words in the points of the page. */
 
+import { groupBy } from '../formats/group-by.ts';
 import { describePageList } from '../pages/page-texts.ts';
 import type { Point } from '../pdf/geometry/matrix.ts';
 import type { Rect } from '../pdf/geometry/rect.ts';
@@ -18,6 +19,8 @@ export interface RecognizedLine {
   bbox: PixelBox;
   rowAttributes?: { rowHeight: number };
   words: { text: string; confidence: number; bbox: PixelBox }[];
+  /** Lines with the same number stand together. */
+  block?: number;
 }
 
 export interface Recognition {
@@ -27,7 +30,9 @@ export interface Recognition {
 }
 
 export function linesOf({ blocks }: Recognition): RecognizedLine[] {
-  return (blocks ?? []).flatMap((block) => block.paragraphs).flatMap((paragraph) => paragraph.lines);
+  return (blocks ?? []).flatMap(({ paragraphs }, block) =>
+    paragraphs.flatMap(({ lines }) => lines).map((line) => ({ ...line, block })),
+  );
 }
 
 /** In points of the page as it is read: a turned page is turned upright around its origin. */
@@ -57,6 +62,8 @@ export interface OcrPageResult {
   confidence: number;
   /** There is text, but what was read of it is nonsense or runs up the page, as on a sheet that lies upside down or on its side. */
   isIllegible: boolean;
+  /** The same holds for a part of the page only, whose words were left out. */
+  isPartlyIllegible?: boolean;
   /** Words that the page shows as text already were left out. */
   hasOwnText?: boolean;
 }
@@ -85,11 +92,30 @@ function runUpThePage(words: readonly OcrWord[]): boolean {
   return upright.length > Math.max(MOST_BESIDE_TEXT, long.length / 2);
 }
 
-export function assessWords(words: OcrWord[]): Pick<OcrPageResult, 'words' | 'confidence' | 'isIllegible'> {
+type Reading = Pick<OcrWord, 'text' | 'confidence'>;
+
+function isNonsense(words: readonly Reading[]): boolean {
   // A speck read as a sign says little about the words beside it.
   const letters = words.reduce((sum, { text }) => sum + text.length, 0);
   const certainty = words.reduce((sum, { text, confidence }) => sum + text.length * confidence, 0);
-  const isIllegible = certainty < letters * LEAST_CONFIDENCE || runUpThePage(words);
+  return certainty < letters * LEAST_CONFIDENCE;
+}
+
+/** Letters of a block: a smaller one may be a drawing or a signature. */
+const LEAST_LETTERS_OF_A_BLOCK = 60;
+
+/** Of two receipts on a sheet, one may lie on its head. */
+export function withoutNonsense(lines: readonly RecognizedLine[]): RecognizedLine[] {
+  const blocks = groupBy(lines, ({ block }) => block);
+  return [...blocks.values()].flatMap((block) => {
+    const words = block.flatMap((line) => line.words);
+    const letters = words.reduce((sum, { text }) => sum + text.length, 0);
+    return letters >= LEAST_LETTERS_OF_A_BLOCK && isNonsense(words) ? [] : block;
+  });
+}
+
+export function assessWords(words: OcrWord[]): Pick<OcrPageResult, 'words' | 'confidence' | 'isIllegible'> {
+  const isIllegible = isNonsense(words) || runUpThePage(words);
   return { words: isIllegible ? [] : words, confidence: meanConfidence(words), isIllegible };
 }
 
@@ -97,10 +123,13 @@ export function assessWords(words: OcrWord[]): Pick<OcrPageResult, 'words' | 'co
 export function unreadNotice(results: readonly OcrPageResult[]): string | undefined {
   const listed = (pages: readonly OcrPageResult[]) => describePageList(pages.map(({ page }) => page - 1));
   const illegible = results.filter(({ isIllegible }) => isIllegible);
+  const partly = results.filter(({ isPartlyIllegible }) => isPartlyIllegible);
   const empty = results.filter((page) => !page.isIllegible && !page.hasOwnText && page.words.length === 0);
   const notices = [
     illegible.length > 0 &&
       `Nicht lesbar: ${listed(illegible)}. Liegt ein Blatt auf dem Kopf oder auf der Seite, drehe es und starte die Erkennung noch einmal.`,
+    partly.length > 0 &&
+      `Nur zum Teil lesbar: ${listed(partly)}. Steht dort etwas auf dem Kopf oder auf der Seite, scanne es einzeln.`,
     empty.length > 0 && `Kein Text gefunden: ${listed(empty)}.`,
   ];
   return notices.filter(Boolean).join(' ') || undefined;
