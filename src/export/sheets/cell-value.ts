@@ -110,6 +110,13 @@ const IN_BRACKETS = /^\(([\d.,]+(?: ?(?:%|€|EUR))?)\)$/;
 /** Of the numbers in brackets, there are at least this many without; else brackets are how the column is written. */
 const PLAIN_SHARE = 0.5;
 
+/** As in "(1.204.000,00)", which is never a share. */
+const MONEY_IN_BRACKETS = /^\(\d{1,3}(?:([.,])\d{3})+(?!\1)[.,]\d\d\)$/;
+
+/** As in "3-", which only counts beside amounts such as "184,50-". */
+const WHOLE_WITH_SIGN = /^([\d.,]*\d) ?[-\u2212\u2013]$/;
+const AMOUNT_WITH_SIGN = /\d[.,]\d\d ?[-\u2212\u2013]$/;
+
 const DIGITS = /^\d+$/;
 
 /** Postal codes and the like: digits of one length, and some begin with a zero. */
@@ -125,15 +132,18 @@ const FEWEST_LETTERED = 2;
 /** Of bank statements. Elsewhere, as in the books of a company, debit can be what counts as plus. */
 const ON_STATEMENT = /\b(?:Kontostand|Valuta|Wertstellung)\b/;
 
+export const isStatement = (rows: readonly (readonly string[])[]) =>
+  rows.some((row) => row.some((text) => ON_STATEMENT.test(text)));
+
 /**
  * The amounts of a column whose letters say nothing about their size, such as that of a tax, or whether they are minus:
  * bank statements put an S (debit) or H (credit) behind them.
  */
-function withoutLetters(texts: readonly string[], isStatement: boolean, parse: typeof parseCellValue) {
+function withoutLetters(texts: readonly string[], isOfBank: boolean, parse: typeof parseCellValue) {
   const lettered = texts.map((text) => LETTERED.exec(text.trim()) ?? undefined);
   const letters = lettered.flatMap((match) => match?.[2] ?? []);
   const areSides = letters.every((letter) => /[SH]/.test(letter));
-  if (letters.length < FEWEST_LETTERED || (areSides && !isStatement)) return [];
+  if (letters.length < FEWEST_LETTERED || (areSides && !isOfBank)) return [];
   return lettered.map((match): CellValue | undefined => {
     const [, amount = '', letter] = match ?? [];
     const value = match && parse(amount);
@@ -153,17 +163,22 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
   const inBrackets = (value: CellValue | undefined) =>
     typeof value === 'string' ? IN_BRACKETS.exec(value)?.[1] : undefined;
   const width = Math.max(0, ...rows.map(({ length }) => length));
+  const isOfMoney = rows.some(
+    ([name, ...others]) => name?.trim() && others.some((text) => MONEY_IN_BRACKETS.test(text)),
+  );
+  const hasSignsBehind = rows.some((row) => row.some((text) => AMOUNT_WITH_SIGN.test(text)));
   const isAccount = Array.from({ length: width }, (_, column) => {
     const count = (test: (value: CellValue | undefined) => unknown) =>
       values.filter((row, index) => rows[index][0]?.trim() && test(row[column])).length;
-    return column > 0 && count(isPlain) > PLAIN_SHARE * count(inBrackets);
+    const plain = count(isPlain);
+    return column > 0 && (plain > PLAIN_SHARE * count(inBrackets) || (plain > 0 && isOfMoney));
   });
   const isCode = Array.from({ length: width }, (_, column) => holdsCodes(rows.map((row) => row[column]?.trim() ?? '')));
-  const isStatement = rows.flat().some((text) => ON_STATEMENT.test(text));
+  const isOfBank = isStatement(rows);
   const amounts = Array.from({ length: width }, (_, column) =>
     withoutLetters(
       rows.map((row) => row[column] ?? ''),
-      isStatement,
+      isOfBank,
       parse,
     ),
   );
@@ -173,6 +188,8 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
       if (amount) return amount;
       const text = rows[index][column].trim();
       if (isCode[column] && DIGITS.test(text)) return text;
+      const whole = hasSignsBehind && column > 0 && WHOLE_WITH_SIGN.exec(text)?.[1];
+      if (whole && typeof value === 'string') return parse(`-${whole}`);
       const inner = isAccount[column] && rows[index][0]?.trim() && inBrackets(value);
       return inner ? parse(`-${inner}`) : value;
     }),

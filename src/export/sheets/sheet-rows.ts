@@ -3,6 +3,8 @@
 import type { FlowPage, FlowPart, FlowRow } from '../text/flow-rows.ts';
 import type { FlowTable, MergedCell } from '../text/flow-text.ts';
 import { isNumeric, rowAtoms, usualBlank } from '../text/table-columns.ts';
+import { isStatement } from './cell-value.ts';
+import { partSides } from './part-sides.ts';
 
 export type SheetContent = 'tables' | 'pages';
 
@@ -59,13 +61,16 @@ export const hasLooseRows = (page: FlowPage) =>
     return part.pieces.length > 2 || isRest || isTotal || isNumeric(last);
   });
 
+/** The signs of bank statements say which amounts are minus. */
+const withSides = (part: FlowPart): FlowPart => (isRow(part) || isStatement(part.rows) ? part : partSides(part));
+
 /** Tables alone stand one below the other, with an empty row between two. */
 export function sheetRows(page: FlowPage, content: SheetContent): SheetRows {
   const rows: string[][] = [];
   const tableStarts: number[] = [];
   const headerRows = new Set<number>();
   const merged: MergedCell[] = [];
-  for (const part of page.flat()) {
+  for (const part of page.flat().map(withSides)) {
     if (!isRow(part)) {
       if (content === 'tables' && rows.length > 0) rows.push([]);
       const start = rows.length;

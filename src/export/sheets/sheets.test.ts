@@ -75,6 +75,40 @@ test('brackets make a number negative beside plain ones, but not where they hold
   expect([loss, share, error]).toEqual([number(-31874, 'integer'), '(9,1)', '(120)']);
 });
 
+test('brackets and signs behind whole numbers count where the amounts of the table are written that way', () => {
+  const account = [
+    ['Erlöse', '(1)', '4.812.004,18', '4.512'],
+    ['Material', '(2)', '(2.107.443,90)', '(1.998)'],
+    ['Personal', '(3)', '(1.204.000,00)', '(1.150)'],
+    ['Zinsen', '(4)', '(288.960,00)', '(270)'],
+  ];
+  const [, [, note, amount, thousands]] = parseTable(account, parseCellValue);
+  expect([note, amount, thousands]).toEqual(['(2)', number(-2107443.9, 'decimal', 2), number(-1998, 'integer')]);
+
+  const stock = (worth: string) => parseTable([['Öl', '3-', worth]], parseCellValue)[0][1];
+  expect([stock('184,50-'), stock('184,50')]).toEqual([number(-3, 'integer'), '3-']);
+});
+
+test('the sides of a ledger get a column of their own, those of a bank statement are signs', () => {
+  const table = (name: string): FlowTable => ({
+    kind: 'table',
+    rows: [
+      [name, '', ''],
+      ['Bank', '2.970,12 S', '1'],
+      ['Erlöse', '46.694,99 H', ''],
+    ],
+    headerRows: 1,
+    merged: [{ row: 0, column: 0, rows: 1, columns: 2 }],
+  });
+  const { rows, merged } = sheetRows([[table('Konto')]], 'tables');
+  expect(rows.slice(1)).toEqual([
+    ['Bank', '2.970,12', 'S', '1'],
+    ['Erlöse', '46.694,99', 'H', ''],
+  ]);
+  expect(merged[0].columns).toBe(3);
+  expect(sheetRows([[table('Kontostand')]], 'tables').rows[1]).toEqual(['Bank', '2.970,12 S', '1']);
+});
+
 test('digits of one length stay texts where some begin with a zero', () => {
   const rows = [
     ['Ort', 'PLZ', 'Zahl'],

@@ -542,13 +542,13 @@ test('a row with a single amount among its texts is none of names', () => {
   const items = [
     ...lineOf(700, ['Anlass', 50], ['Nachweis', 150], ['Anerkannt', 250], ['Betrag', 370]),
     ...lineOf(688, ['Arbeitsweg', 50], ['Bescheinigung', 150], ['ja', 250], ['1.335,60', 360]),
-    ...lineOf(676, ['Literatur', 50], ['Quittungen', 150], ['ja', 250], ['187,45', 370]),
+    ...lineOf(676, ['Literatur', 50], ['12', 150], ['ja', 250], ['187,45', 370]),
   ];
   expect(read(items)).toEqual([
     [
       ['Anlass', 'Nachweis', 'Anerkannt', 'Betrag'],
       ['Arbeitsweg', 'Bescheinigung', 'ja', '1.335,60'],
-      ['Literatur', 'Quittungen', 'ja', '187,45'],
+      ['Literatur', '12', 'ja', '187,45'],
     ],
   ]);
 });
@@ -598,5 +598,44 @@ test('a title with wide blanks stays above its table', () => {
     ['Name', 'Soll', 'Ist'],
     ['Abele', '160,0', '158,5'],
     ['Eble', '80,0', '92,0'],
+  ]);
+});
+
+test('the lines of a purpose stay with its amount, however evenly they stand', () => {
+  const items = [
+    ...lineOf(700, ['Datum', 50], ['Vorgang', 120], ['Betrag', 370]),
+    ...lineOf(688, ['02.01.', 50], ['Lastschrift', 120], ['-184,50', 365]),
+    ...lineOf(676, ['Stadtwerke Ravensburg', 120]),
+    ...lineOf(664, ['Abschlag Strom', 120]),
+    ...lineOf(652, ['03.01.', 50], ['Gutschrift', 120], ['2.380,00', 360]),
+    ...lineOf(640, ['Rechnung 118', 120]),
+  ];
+  expect(read(items)[0]).toEqual([
+    ['Datum', 'Vorgang', 'Betrag'],
+    ['02.01.', 'Lastschrift Stadtwerke Ravensburg Abschlag Strom', '-184,50'],
+    ['03.01.', 'Gutschrift Rechnung 118', '2.380,00'],
+  ]);
+});
+
+test('columns that the end of a sheet parted from the names of their rows are a table', () => {
+  const items = [700, 688, 676].flatMap((y) => lineOf(y, ['12,50', 50], ['13,75', 120], ['14,25', 190]));
+  expect(read(items)).toEqual([Array(3).fill(['12,50', '13,75', '14,25'])]);
+});
+
+test('lines of dashes and the sentence above a table are none of its rows', () => {
+  const items = [
+    ...lineOf(712, ['die Abrechnung ergibt:', 50]),
+    ...lineOf(700, ['Wasser', 50], ['388,15', 270]),
+    ...lineOf(688, ['Strom', 50], ['12,85', 275]),
+    ...lineOf(676, ['-'.repeat(50), 50]),
+    ...lineOf(664, ['Summe', 50], ['401,00', 270]),
+  ];
+  expect(read(items)).toEqual([
+    'die Abrechnung ergibt:',
+    [
+      ['Wasser', '388,15'],
+      ['Strom', '12,85'],
+      ['Summe', '401,00'],
+    ],
   ]);
 });

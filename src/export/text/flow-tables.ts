@@ -43,7 +43,11 @@ const linesOf = ({ rows, blank, columns }: Pick<Found, 'rows' | 'blank' | 'colum
     size: row.size,
   }));
 
-function tableOf(table: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable {
+/** Lines that a program without drawings makes of characters. */
+const isDrawnLine = ({ pieces }: FlowRow) => pieces.every(({ text }) => /^(?:[-–—=_+]{4,} ?)+$/.test(text));
+
+function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable {
+  const table = { ...found, rows: found.rows.filter((row) => !isDrawnLine(row)) };
   const { rows, columns } = table;
   const lines = linesOf(table);
   const count = countHeaderLines(lines, columns);
@@ -123,10 +127,11 @@ function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Ba
     (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
   // Brackets that hang over may shift it.
   const isUnit = /^\(.*\)$/.test(row.pieces[0].text);
+  const isIntroduction = row.pieces.length === 1 && / .* .*:$/.test(row.pieces[0].text);
   const isCentred =
     row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < (isUnit ? 1.6 * row.size : 6);
   const isShort = ({ text }: { text: string }) => text.split(' ').length <= LONGEST_CELL_LINE;
-  return !isTitle && !isCentred && atoms.every(isShort);
+  return !isTitle && !isCentred && !isIntroduction && atoms.every(isShort);
 }
 
 /** Whether a row below a table only holds a sum of one of its columns. Page numbers are shorter and stand further down. */

@@ -45,9 +45,17 @@ function areAmounts(rows: readonly (readonly Atom[])[], columns: readonly Column
   return rows.length > 3 && rows.filter(isAmount).length >= LEAST_LISTED_SHARE * rows.length;
 }
 
+const AMOUNT = /^[-+−–]?[\d.,' ]*\d[.,]\d\d$/;
+
+/** The columns that the end of a sheet parted from the names of its rows. */
+const areAllAmounts = (rows: readonly (readonly Atom[])[], columns: readonly Column[]) =>
+  rows.length > 2 &&
+  rows.every(({ length }) => length === columns.length) &&
+  rows.slice(1).every((atoms) => atoms.every(({ text }) => AMOUNT.test(text)));
+
 /** The labels of a chart stand in rows too, but hardly any of these fills its columns, and most are mere numbers. */
 export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
-  if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) return false;
+  if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) return areAllAmounts(rows, columns);
   const inColumns = rows.filter(({ length }) => length > 1);
   const count = median(inColumns.map(({ length }) => length))!;
   return count >= SMALLEST_FILLED_SHARE * columns.length || areAmounts(inColumns, columns);

@@ -50,6 +50,18 @@ const arePair = (text: string, next: string) => [text, next].every((part) => isV
 /** As in "10 000". */
 const isOneNumber = (text: string, next: string) => THOUSANDS.test(next) && /^[-+−(]?\d{1,3}$/.test(text);
 
+/** In text sizes, where all letters are equally wide: then so are the blanks. */
+function evenLetter(rows: readonly FlowRow[]): number | undefined {
+  const words = rows.flatMap(({ pieces }) =>
+    pieces.flatMap(({ words, size }) => words.map((word) => ({ ...word, size }))),
+  );
+  const widths = words
+    .filter(({ text }) => text.length > 2)
+    .map(({ text, left, right, size }) => (right - left) / text.length / size);
+  const isEven = widths.length >= FEWEST_BLANKS && widths.every((width) => Math.abs(width - widths[0]) < 0.01);
+  return isEven ? widths[0] : undefined;
+}
+
 /** In text sizes; text in which all letters are equally wide has wide ones. */
 export function usualBlank(rows: readonly FlowRow[], fallback = USUAL_BLANK): number {
   const blanks = rows.flatMap(({ pieces }) =>
@@ -60,7 +72,7 @@ export function usualBlank(rows: readonly FlowRow[], fallback = USUAL_BLANK): nu
       }),
     ),
   );
-  return blanks.length < FEWEST_BLANKS ? fallback : median(blanks)!;
+  return blanks.length < FEWEST_BLANKS ? (evenLetter(rows) ?? fallback) : median(blanks)!;
 }
 
 /** Cuts a text wherever another column may begin; the columns then show which cuts hold. */

@@ -66,16 +66,27 @@ interface Pitch {
   usual: number;
   /** What fills the first column mostly stands further from the line above than lines of one text do. */
   areRowsApart: boolean;
+  /** Single texts in the middle are few, and so rather name rows than go on with them. */
+  areNamesRare: boolean;
 }
+
+/** Nothing goes on with it. */
+const TOTAL = /^(?:(?:Zwischen|Gesamt)?summe|Gesamt|Saldo|Übertrag|(?:sub)?total)\b/i;
+const LARGEST_SHARE_OF_NAMES = 0.25;
 
 function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch {
   const distances = lines.slice(1).map((line, index) => distanceOf(lines[index], line));
   const ofRows = distances.filter((_, index) => lines[index].atoms.length > 1 && lines[index + 1].atoms.length > 1);
   const nearest = Math.min(...distances.filter((distance) => distance >= NARROWEST_PITCH));
+  const isAlone = (line: TableLine) => line.atoms.length === 1 && columnsUnder(line.atoms[0], columns)[0] > 0;
+  const alone = lines.filter(isAlone);
   const ofNames = distances.filter((_, index) => columnsUnder(lines[index + 1].atoms[0], columns)[0] === 0);
   return {
     nearest,
     usual: median(ofRows) ?? 0,
+    areNamesRare:
+      alone.length <= LARGEST_SHARE_OF_NAMES * lines.length &&
+      !lines.slice(1).some((line, index) => isAlone(lines[index]) && isAlone(line)),
     areRowsApart:
       ofNames.length > 1 &&
       ofNames.filter((distance) => distance > ROOM_BETWEEN_ROWS * nearest).length > 0.7 * ofNames.length,
@@ -119,9 +130,11 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   // The lines of a text follow each other: behind a gap, the next one begins.
   const before = cellsOf(above, columns);
   if (texts.length === 0 || texts.some(([column]) => !before.has(column))) return false;
-  const isApart = !pitch.areRowsApart && distance > 0.95 * pitch.usual;
   const [[column, only]] = texts;
-  if (isApart && column > 0 && cells.size === 1 && beginsAnew(filled.get(column)!, only, columns[column])) return false;
+  const upper = filled.get(column)!;
+  const canBeName = cells.size === 1 && column > 0 && !pitch.areRowsApart && distance > 0.95 * pitch.usual;
+  if (canBeName && (pitch.areNamesRare || TOTAL.test(upper.text)) && beginsAnew(upper, only, columns[column]))
+    return false;
   const isWithinSentence = ([, atom]: [number, Atom]) => /^\p{Ll}/u.test(atom.text);
   const areLines = pitch.areRowsApart || (texts.length === cells.size && texts.every(isWithinSentence));
   if (areLines && !cells.has(0) && texts.every(isText)) return true;
