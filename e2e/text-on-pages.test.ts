@@ -143,6 +143,12 @@ test('a row of boxes, each for one letter, saved in the middle of a name', async
   expect(texts.map(({ text }) => text).join('')).toBe('AnnaMaria');
   // A blank takes a box as well.
   expect(Math.round((texts[4].x - texts[3].x) / 18)).toBe(2);
+
+  await openTool(page, 'Bearbeiten');
+  await page.getByRole('button', { name: 'Text bearbeiten: M' }).click();
+  await box('Neuer Text').waitFor();
+  expect(await box('Neuer Text').textContent()).toBe('Anna Maria');
+  await page.keyboard.press('Escape');
 });
 
 test('the edit tool takes clicks and letters that come faster than its text boxes', async () => {

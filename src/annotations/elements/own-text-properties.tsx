@@ -52,7 +52,7 @@ export function OwnTextProperties({ doc, element }: DocumentProps & { element: T
     showElement(doc.id, element);
     // The editor leaves the focus alone while that is among the properties.
     (document.activeElement as HTMLElement | null)?.blur();
-    editOwnText(doc.id, own);
+    void editOwnText(doc.id, own);
   };
 
   return (

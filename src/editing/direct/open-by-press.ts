@@ -14,7 +14,6 @@ import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { finishPlacement } from '../placement/finish-placement.ts';
-import { placementOfLetterRow } from '../placement/letter-row.ts';
 import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
 import { editOwnText, openPlacement } from '../text-editors/open-text.ts';
 import { isEntry, isOnText, lineAtHit, openLineAt, openSlotAt, textCaretAt, viewOfHit } from './direct-edit-hits.ts';
@@ -76,10 +75,8 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     hovered.clear();
     hideBar();
     if (!own) return openLineAt(documentId, hit, { caret });
-    const row = await placementOfLetterRow(record, own);
     getSelection()?.removeAllRanges();
-    if (row) openPlacement(row);
-    else editOwnText(documentId, own);
+    await editOwnText(documentId, own);
   };
   /** `isAwaited` as for what is typed meanwhile, which is for the text that opens. */
   const openByDoubleClick = async (event: Spot, isAwaited = () => false) => {

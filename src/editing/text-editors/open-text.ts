@@ -2,7 +2,7 @@
 
 import { dropTypeAhead, typeAheadTaken } from '../../viewer/page-view/type-ahead.ts';
 import { zoomForTyping } from '../../viewer/typing-zoom.ts';
-import { documentStore } from '../../workspace/documents/document-store.ts';
+import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import {
   type CommentDraft,
@@ -28,6 +28,7 @@ import { toggleCheckMark } from '../own-text/check-mark.ts';
 import type { OwnText } from '../own-text/own-text.ts';
 import type { TextDraft } from '../placement/draft-layout.ts';
 import { finishPlacement, isPlacementChanged, writeOpenPlacement } from '../placement/finish-placement.ts';
+import { placementOfLetterRow } from '../placement/letter-row.ts';
 import { draftFor, placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
 import { isWritingText, keepText, keptTextStore, textsWritten } from './kept-texts.ts';
 
@@ -140,8 +141,11 @@ export function openComment(place: CommentPlace): void {
   startComment(place);
 }
 
-export function editOwnText(documentId: string, text: OwnText): void {
-  openPlacement(placementOfOwnText(documentId, text));
+/** With a letter in a row of boxes the whole entry opens. */
+export async function editOwnText(documentId: string, text: OwnText): Promise<void> {
+  const record = getDocument(documentId);
+  const row = record && (await placementOfLetterRow(record, text));
+  openPlacement(row ?? placementOfOwnText(documentId, text));
 }
 
 export function openLines(target: LineEditTarget): Promise<void> {
