@@ -410,6 +410,26 @@ test('a letter that stands for a currency stays with its amount, and the total i
   ]);
 });
 
+test('the unit of the last amount stays with it, though it stands below', () => {
+  const items = [
+    ...lineOf(700, ['Leistung', 50], ['Menge', 200], ['Gesamt', 290]),
+    ...lineOf(680, ['Haustür', 50], ['1', 220], ['3.480,00', 280]),
+    ...lineOf(668, ['€', 315]),
+    ...lineOf(650, ['Fenster', 50], ['2', 220], ['2.313,00', 280]),
+    ...lineOf(638, ['€', 315]),
+    ...lineOf(620, ['Summe', 50], ['5.793,00', 280]),
+    ...lineOf(608, ['€', 315]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Leistung', 'Menge', 'Gesamt'],
+      ['Haustür', '1', '3.480,00 €'],
+      ['Fenster', '2', '2.313,00 €'],
+      ['Summe', '', '5.793,00 €'],
+    ],
+  ]);
+});
+
 test('rows whose texts are centred beside each other are a table, however long these are', () => {
   const items = [
     ...lineOf(700, ['Empfehlung', 50], ['Antwort', 220], ['Ersparnis', 400]),

@@ -12,7 +12,7 @@ import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
 import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, readHeader } from './table-header.ts';
-import { groupLines, isBand, isDivided, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
+import { groupLines, isBand, isDivided, isUnit, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
 
 /** In text sizes. */
@@ -148,6 +148,19 @@ function isTotal(row: FlowRow, { rows, columns }: Found): boolean {
   );
 }
 
+/** Whether a row only holds the unit of an amount in the table's last row, which had no room beside it. */
+function isUnitBelow(row: FlowRow, { rows }: Found): boolean {
+  const bottom = rows.at(-1)!;
+  const [{ text }, ...others] = row.pieces;
+  return (
+    others.length === 0 &&
+    isUnit(text) &&
+    row.baseline < bottom.baseline &&
+    distance(bottom, row) < CONTINUED_CELL_DISTANCE &&
+    bottom.pieces.some((piece) => isNumeric(piece.text) && Math.abs(piece.right - row.right) < 0.6 * row.size)
+  );
+}
+
 /** How many of the lines begin in the middle of a sentence. */
 const isProse = (rows: readonly FlowRow[]) =>
   rows.slice(1).filter((row, index) => {
@@ -206,7 +219,8 @@ export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: reado
       for (const row of beside) loose.delete(row);
     }
     for (const row of upwards) {
-      if (!loose.has(row) || !(isHeaderPart(row, table, rulings) || isTotal(row, table))) continue;
+      if (!loose.has(row) || !(isHeaderPart(row, table, rulings) || isTotal(row, table) || isUnitBelow(row, table)))
+        continue;
       loose.delete(row);
       table.rows = joinBeside([...table.rows, row]);
     }

@@ -22,6 +22,9 @@ const ROOM_BETWEEN_ROWS = 1.15;
 /** A text that can't end here. */
 const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
 
+/** The unit of the amount above it, which had no room beside that. */
+export const isUnit = (text: string): boolean => /^(?:€|EUR|Euro|%)$/.test(text);
+
 /** Horizontal borders that run along at least half of the table, between two baselines. */
 export function isDivided(upper: number, lower: number, [left, right]: Column, rulings: Barriers | undefined): boolean {
   const between = rulings?.horizontal.filter(({ at }) => at < upper && at > lower) ?? [];
@@ -123,6 +126,7 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
     return ![...cells.keys()].some((column) => holds(above, column)) && ![...cells].some(areNumbers);
   }
   if (distance > WIDEST_PITCH || distance > 1.1 * pitch.nearest) return false;
+  if (line.atoms.every(({ text }) => isUnit(text))) return true;
 
   const filled = new Map(group.flatMap((other) => [...cellsOf(other, columns)]));
   const texts = [...cells].filter(([column]) => filled.has(column));
