@@ -124,3 +124,16 @@ test.each([
     },
   ]);
 });
+
+test('a word that the engine lets reach over the next one ends before it', () => {
+  const box = { x0: 0, y0: 0, x1: 200, y1: 20 };
+  const words = [
+    { text: 'Rechnung', confidence: 96, bbox: { ...box, x1: 130 } },
+    { text: 'Nr.', confidence: 96, bbox: { ...box, x0: 103, x1: 130 } },
+  ];
+  const found = wordsFromRecognition([{ baseline: { ...box, y0: 20 }, bbox: box, words }], (x, y) => [x, -y], 1);
+  expect(found.map(({ x0, x1, rect }) => [x0, x1, rect[2]])).toEqual([
+    [0, 100, 100],
+    [103, 130, 130],
+  ]);
+});

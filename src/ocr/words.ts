@@ -72,6 +72,8 @@ export interface OcrPageResult {
 const LEAST_CONFIDENCE = 55;
 const SIZE_PER_LINE_HEIGHT = 0.82;
 const MIN_SIZE = 4;
+/** Of a word's height: the least that parts it from the next one. */
+const BLANK = 0.15;
 
 /** The Greek data often gives the sign for "micro", which looks the same and isn't found by a search for the word. */
 const withGreekMu = (text: string) => (/\p{Script=Greek}/u.test(text) ? text.replaceAll('\u00b5', '\u03bc') : text);
@@ -147,7 +149,11 @@ export function wordsFromRecognition(
     const size = Math.max(MIN_SIZE, (height / scale) * SIZE_PER_LINE_HEIGHT);
     return words
       .filter(({ text }) => text.trim())
-      .map(({ text, confidence, bbox }): OcrWord => {
+      .map(({ text, confidence, bbox: box }, index, all): OcrWord => {
+        // The engine lets some words reach over the next one, which would then be found before them.
+        const next = all[index + 1]?.bbox.x0 ?? box.x1;
+        const bbox =
+          next > (box.x0 + box.x1) / 2 && next < box.x1 ? { ...box, x1: next - BLANK * (box.y1 - box.y0) } : box;
         const onBaseline = baseline.y0 + (bbox.x0 - baseline.x0) * slope;
         // The baseline of a line that runs up the margin would lead its words off the page.
         const foot = onBaseline < bbox.y0 - height || onBaseline > bbox.y1 + height ? bbox.y1 : onBaseline;
