@@ -59,7 +59,7 @@ test('each step works on what the one before left, and the input stays as it is'
     { id: 'watermark', text: ' ' },
     { id: 'sanitize' },
   );
-  expect(notes).toEqual(['Als leer weggelassen: Seite 2.']);
+  expect(notes).toEqual(['Als leer weggelassen: Seite 2.', 'Das Dokument behält seine Anlagen: a.txt.']);
   const doc = await loadPdf(bytes);
   expect(readOutline(doc).map(({ title }) => title)).toEqual(['Einleitung']);
   expect(listLinks(doc)).toHaveLength(1);
@@ -100,6 +100,9 @@ test('the result says what only the original still has', async () => {
   expect((await run(signed, { id: 'watermark' })).notes.join()).toContain('Signaturen');
   expect((await run(await locked(''), { id: 'watermark' })).notes.join()).toContain('nicht mehr geschützt');
   expect((await run(invoice, { id: 'pdfa' })).notes.join()).toContain('Anlagen');
+  const withNote = await letter((doc) => attachFile(doc, 'Notiz.txt', new Uint8Array(3)));
+  expect((await run(withNote, { id: 'sanitize' })).notes).toEqual(['Das Dokument behält seine Anlagen: Notiz.txt.']);
+  expect((await run(invoice, { id: 'sanitize' })).notes).toEqual([]);
   const marked = await letter((doc) => addRedactionMark(doc, 0, { rect: [50, 750, 200, 790] }, { reason: '' }));
   expect((await run(marked, { id: 'sanitize' })).notes.join()).toContain(
     'Schwärzungen markiert, aber nicht angewendet',

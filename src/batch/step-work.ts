@@ -14,11 +14,13 @@ import { BATCH_COMPRESSION_LEVELS } from '../pages/compress/compression-levels.t
 import { deletePages } from '../pages/operations/delete-pages.ts';
 import { describePageList } from '../pages/page-texts.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
+import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { loadPdf, modifyPdf } from '../pdf/document.ts';
 import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { DEFAULT_SANITIZE_OPTIONS, sanitizeDocument } from '../protection/sanitising/sanitize-document.ts';
 import { stayingTextWarnings } from '../protection/sanitising/staying-text.ts';
+import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
 import type { BatchContext } from './batch-context.ts';
 import type { StepId, StepWork } from './step-config.ts';
 import { PAGE_NUMBER_TEXT, WATERMARK_TEXT } from './step-config.ts';
@@ -105,6 +107,10 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     modify(bytes, note, (doc) => {
       sanitizeDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false });
       stayingTextWarnings(doc).forEach(note);
+      // The data of an e-invoice are what its recipient expects.
+      const names = listEmbeddedFiles(doc).map(({ name }) => name);
+      const others = names.filter((name) => !INVOICE_ATTACHMENTS.test(name));
+      if (others.length > 0) note(`Das Dokument behält seine Anlagen: ${others.join(', ')}.`);
     }),
 
   compress: (bytes, { level = 'balanced' }, { resample }, _fileName, note) =>
