@@ -138,6 +138,13 @@ describe('findSlots', () => {
     expect(slots[0].letterPlaces?.length).toBe(letters);
   });
 
+  it('names rows of letter boxes after the words in front of them, not after the row above', async () => {
+    const row = (y: number) => [0, 14, 28, 42, 56, 70, 84, 98].map((x) => `${120 + x} ${y} 14 16 re S`).join(' ');
+    const words = [formText('Geburtsdatum', 50, 534), formText('IBAN', 50, 504)];
+    const slots = await slotsOf(`${row(530)} ${row(500)}`, words);
+    expect(slots.map(({ label }) => label)).toEqual([...Array(8).fill('Geburtsdatum'), ...Array(8).fill('IBAN')]);
+  });
+
   it('leaves to form fields what they cover', async () => {
     const { pdf, items } = await formPage('50 500 200 20 re S 50 450 10 10 re S 50 400 200 20 re S', []);
     const place = { x: 52, y: 502, width: 190, height: 16 };

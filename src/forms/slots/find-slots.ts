@@ -122,6 +122,7 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
   const alignOf = columnAlignments(cells, words);
   const inLetterBoxes = new Set(cells.filter((cell) => isLetterBox(cell, cells)));
   const letterPlaces = findLetterRows(cells);
+  const nameOf = (cell: Box) => (letterPlaces.has(cell) ? nameInFront(words, cell) : undefined);
   return cells.map((whole) => {
     const isCheck = isCheckCell(whole) && !inLetterBoxes.has(whole) && !letterPlaces.has(whole);
     const ownLabel = isCheck ? undefined : labelInside(words, whole, dominant);
@@ -137,7 +138,7 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
       ...cell,
       kind: isCheck ? 'check' : 'cell',
       filled: isFilled(words, cell) || words.some((word) => runsInto(cell, word)),
-      label: isCheck ? undefined : wordLabel(ownLabel ?? columnName(words, cell, cells)),
+      label: isCheck ? undefined : wordLabel(ownLabel ?? nameOf(whole) ?? columnName(words, cell, cells)),
       size: textSize(Math.min(ownLabel ? dominant : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
       ...(align && align !== 'left' ? { align } : undefined),
       ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole) }),
@@ -163,6 +164,14 @@ function isLetterBox(cell: Box, cells: readonly Box[]): boolean {
       Math.abs(other.x2 - other.x1 - (x2 - x1)) <= 2.5 &&
       !isCheckCell(other),
   );
+}
+
+/** Rows of letter boxes mostly have their name in front. What is written in them is single letters. */
+function nameInFront(words: readonly WordBox[], { x1, y1, y2 }: Box): WordBox | undefined {
+  const inFront = words.filter(
+    (word) => word.baseline > y1 - 1 && word.baseline < y2 && word.x2 <= x1 + 1 && /\p{L}{2}/u.test(word.str),
+  );
+  return smallest(inFront, (word) => -word.x2);
 }
 
 /** The text that names a cell: the nearest words above it, in its table or just over it. Numbers name nothing. */
