@@ -1,7 +1,16 @@
 import { readFileSync } from 'node:fs';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { afterAll, expect, test } from 'vitest';
-import { asFile, chooseFiles, closeBrowser, downloaded, openProgram, press, type WalkFile } from './program.ts';
+import {
+  asFile,
+  chooseFiles,
+  closeBrowser,
+  downloaded,
+  openProgram,
+  openTool,
+  press,
+  type WalkFile,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -37,5 +46,14 @@ test('a PDF with an invoice inside says so, and gives the XML back unchanged', a
   const saved = await downloaded(page, () => press(page, 'XML speichern'));
   expect(saved.name).toBe('factur-x.xml');
   expect(saved.buffer.equals(xml)).toBe(true);
+
+  // An archive without attachments would cost it its data.
+  await press(page, 'PDF anzeigen');
+  const panel = await openTool(page, 'Exportieren');
+  await panel.getByRole('radio', { name: 'PDF/A', exact: true }).click();
+  const warning = panel.getByText('Die Kopie ist keine E-Rechnung mehr');
+  await warning.waitFor();
+  await panel.getByText('PDF/A-3b mit Anlagen').click();
+  await warning.waitFor({ state: 'detached' });
   expect(errors).toEqual([]);
 });

@@ -10,6 +10,7 @@ import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { rememberedChoice } from '../../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
 import { exportPages } from '../export-pages.ts';
 import { ExportFooter } from './export-footer.tsx';
 import { ARCHIVE_PARTS, EXPORT_FORMATS, RESOLUTIONS, SHEET_CONTENTS, WORD_LAYOUTS } from './export-formats.ts';
@@ -117,6 +118,11 @@ export function ExportPanel({ doc }: DocumentProps) {
         </PanelSection>
       )}
       {format === 'pdfa' && <ChoiceSection title="Teil" label="PDF/A-Teil" {...part} />}
+      {format === 'pdfa' && part.value === 2 && (
+        <LostInvoiceNote doc={doc}>
+          Die Kopie ist keine E-Rechnung mehr: Ihre XML-Datei geht mit den Anlagen verloren. PDF/A-3b behält sie.
+        </LostInvoiceNote>
+      )}
       {format === 'pdfx' && <PrintProfileSection profile={profile} choose={choose} />}
       <ExportFooter documentId={doc.id} />
     </form>

@@ -7,7 +7,7 @@ import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { replaceSessionRecord } from '../../workspace/documents/recovery/session.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { LostInvoiceNote } from './lost-invoice-note.tsx';
+import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
 import {
   DEFAULT_SANITIZE_OPTIONS,
   describeSanitized,

@@ -3,8 +3,8 @@
 import type { ReactNode } from 'react';
 import { Note } from '../../ui/controls/note.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
-import { attachmentNames, INVOICE_ATTACHMENTS } from '../../workspace/files/open-notices.ts';
-import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { attachmentNames, INVOICE_ATTACHMENTS } from '../files/open-notices.ts';
+import type { DocumentProps } from './contributions.ts';
 
 export function LostInvoiceNote({ doc: { proxy }, children }: DocumentProps & { children: ReactNode }) {
   const { value: names = [] } = useLoaded(() => attachmentNames(proxy), [proxy]);
