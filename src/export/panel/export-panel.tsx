@@ -120,7 +120,7 @@ export function ExportPanel({ doc }: DocumentProps) {
       {format === 'pdfa' && <ChoiceSection title="Teil" label="PDF/A-Teil" {...part} />}
       {format === 'pdfa' && part.value === 2 && (
         <LostInvoiceNote doc={doc}>
-          Die Kopie ist keine E-Rechnung mehr: Ihre XML-Datei geht mit den Anlagen verloren. PDF/A-3b behält sie.
+          Die Kopie ist keine E-Rechnung mehr, denn die XML-Datei geht mit den Anlagen verloren. PDF/A-3b behält sie.
         </LostInvoiceNote>
       )}
       {format === 'pdfx' && <PrintProfileSection profile={profile} choose={choose} />}
