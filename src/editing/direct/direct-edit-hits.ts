@@ -13,6 +13,7 @@ import { NOT_IN_PAGE } from '../existing-text/reading/line-letters.ts';
 import { TextEditError } from '../existing-text/run-tools.ts';
 import { explainFailedEdit } from '../line-editor/line-edit.ts';
 import { lineAtPoint } from '../line-editor/line-screen-box.ts';
+import { upToNextEntry } from '../placement/letter-row.ts';
 import { placementAt, type TextPlacement } from '../placement/text-placement.ts';
 import { openLines, openPlacement } from '../text-editors/open-text.ts';
 import { wordAtSelection } from './word-at-selection.ts';
@@ -60,7 +61,8 @@ export async function slotsAtHit(documentId: string, { page }: PageHit): Promise
 export async function openSlotAt(documentId: string, hit: PageHit): Promise<Slot | null> {
   const point = pointOfHit(documentId, hit);
   const slots = await slotsAtHit(documentId, hit);
-  return point && slots && openSlot(slotAt(slots.slots, ...point));
+  const slot = point && slots && openSlot(slotAt(slots.slots, ...point));
+  return slot && upToNextEntry(slot, slots.slots);
 }
 
 export interface LineHit {

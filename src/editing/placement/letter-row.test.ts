@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { formPage } from '../../forms/detection/form-fixture.ts';
+import { formPage, formText } from '../../forms/detection/form-fixture.ts';
 import { findSlots } from '../../forms/slots/find-slots.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { addOwnText, readOwnTexts } from '../own-text/own-text.ts';
 import { placeOwnTexts } from '../own-text/own-text-hits.ts';
 import type { TextStyle } from '../rich-text/rich-runs.ts';
-import { letterEntryOf } from './letter-row.ts';
+import { letterEntryOf, upToNextEntry } from './letter-row.ts';
 
 const STYLE: TextStyle = { font: { family: 'sans', bold: false, italic: false }, size: 11, color: [0, 0, 0] };
 
@@ -25,4 +25,16 @@ test.each([
   expect(entry).toMatchObject({ text, slot: { letterPlaces: { length: places } } });
   expect(entry?.ids).toHaveLength(places);
   expect(entry?.ids).toContain(letter.id);
+});
+
+test('new letters have the boxes up to those that are filled', async () => {
+  const boxes = Array.from('ANNA MAX  ', (_, box) => `${100 + 18 * box} 500 18 20 re S`);
+  const written = Array.from('ANNA MAX', (letter, box) => formText(letter, 105 + 18 * box, 506));
+  const { pdf, items } = await formPage(
+    boxes.join(' '),
+    written.filter(({ str }) => str.trim()),
+  );
+  const slots = findSlots(pdf, 0, items);
+  const free = slots.filter(({ filled }) => !filled).map((slot) => upToNextEntry(slot, slots).letterPlaces?.length);
+  expect(free).toEqual([1, 2, 1]);
 });

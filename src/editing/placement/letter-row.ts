@@ -22,6 +22,16 @@ function rowOf(box: Slot, slots: readonly Slot[]): Slot[] {
     .sort((a, b) => b.letterPlaces!.length - a.letterPlaces!.length);
 }
 
+/** The place for new letters, which ends where others stand. */
+export function upToNextEntry(box: Slot, slots: readonly Slot[]): Slot {
+  const { letterPlaces } = box;
+  if (!letterPlaces) return box;
+  const taken = rowOf(box, slots)
+    .slice(-letterPlaces.length)
+    .findIndex(({ filled }) => filled);
+  return taken < 0 ? box : { ...box, letterPlaces: letterPlaces.slice(0, taken) };
+}
+
 export interface LetterEntry {
   /** The first box, with the places up to the next entry of the row. */
   slot: Slot;
