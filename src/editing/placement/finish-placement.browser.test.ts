@@ -58,6 +58,8 @@ test('Enter leaves a row of boxes for letters, and Tab goes on in it', async () 
   expect(start.slot?.letterPlaces).toHaveLength(5);
   const below = nextPlace(slots, start, 'down');
   expect(column(below)).toMatchObject({ x1: 100, y1: 460 });
+  const beforeAnother = { ...start, slot: { ...start.slot!, letterPlaces: start.slot!.letterPlaces!.slice(0, 2) } };
+  expect(column(nextPlace(slots, beforeAnother, 'down'))).toMatchObject({ x1: 100, y1: 460 });
   expect(column(nextPlace(slots, below!, 'left'))).toMatchObject({ x1: 100, y1: 500 });
   expect(column(nextPlace(slots, start, 'right'))).toMatchObject({ x1: 136, y1: 500 });
 });

@@ -171,8 +171,9 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
       if (place.cell && place.slot?.kind !== 'check') return place;
     }
   }
-  // Whoever leaves a row of boxes downwards doesn't want its next box.
-  const last = direction === 'down' ? letterBox(from, Number.POSITIVE_INFINITY) : from.cell;
+  // Whoever leaves a row of boxes downwards doesn't want its next box, also behind another entry.
+  const whole = slots.slots.find(({ x1, y1 }) => x1 === from.cell?.x1 && y1 === from.cell.y1);
+  const last = direction === 'down' ? letterBox({ ...from, slot: whole }, Number.POSITIVE_INFINITY) : from.cell;
   let next = last && nextEmptySlot(slots.slots, last, direction === 'left');
   // Back in such a row, writing begins in the first of its free boxes.
   while (direction === 'left' && next?.letterPlaces) {
