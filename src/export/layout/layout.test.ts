@@ -193,10 +193,17 @@ test('the foot of a page stays there when the text above it grows', () => {
 
 test('the lines of a column in the foot share a frame, and those that would overlap another are boxes', () => {
   const column = (name: string, x: number) => [50, 39, 28].map((y) => item(`${name} ${y}`, x, y));
-  const foot = [...column('Bank', 50), ...column('Ulm', 200), item('Seite', 400, 50), item('eins', 403, 44)];
+  const foot = [
+    ...column('Bank', 50),
+    ...column('Ulm', 200),
+    item('Seite', 500, 50),
+    item('eins', 503, 44),
+    item('Telefon und', 350, 50),
+    item('Fax', 370, 39),
+  ];
   const paras = paragraphsOf(item('Mit freundlichen Grüßen', 50, 400), ...foot);
   const xml = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2);
-  expect(new Set(xml.match(/<w:framePr.*?>/g)).size).toBe(2);
+  expect(new Set(xml.match(/<w:framePr.*?>/g)).size).toBe(3);
   expect(xml.match(/<wps:txbx>.*?<\/wps:txbx>/g)?.map((box) => box.match(/(?<=preserve">).*?(?=<)/g))).toEqual([
     ['Seite'],
     ['eins'],

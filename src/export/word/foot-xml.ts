@@ -4,6 +4,7 @@ import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
 import {
   lineEdges,
   paragraphBottom,
+  paragraphLeft,
   paragraphLineHeight,
   paragraphRight,
   paragraphTop,
@@ -22,6 +23,9 @@ interface Frame {
 /** How far apart the lines of a column are, in text sizes; below 0 where they overlap. */
 const COLUMN_GAP = { least: -0.25, most: 0.5 };
 
+/** For texts that grow to the left, such as page numbers; in text sizes. */
+const ROOM_AT_LEFT = 3;
+
 /** In points. */
 const ROUNDING = 0.1;
 
@@ -36,13 +40,21 @@ function frameOf(paragraphs: LayoutParagraph[]): Frame {
   };
 }
 
+/** Lines of a column begin below each other, or are centred. */
+function areInLine(a: LayoutParagraph, b: LayoutParagraph): boolean {
+  const offsets = [a.x - b.x, (paragraphLeft(a) + paragraphRight(a) - paragraphLeft(b) - paragraphRight(b)) / 2];
+  return offsets.some((offset) => Math.abs(offset) < ROUNDING * a.size);
+}
+
 function framesOf(sorted: readonly LayoutParagraph[]): Frame[] {
   const columns: LayoutParagraph[][] = [];
-  for (const paragraph of sorted) {
+  for (const found of sorted) {
+    const { align, slack, size } = found;
+    const paragraph = align === 'right' ? { ...found, slack: Math.min(slack, ROOM_AT_LEFT * size) } : found;
     const column = columns.find((members) => {
       const last = members.at(-1)!;
       const gap = (paragraphTop(paragraph) - paragraphBottom(last)) / paragraph.size;
-      return gap > COLUMN_GAP.least && gap < COLUMN_GAP.most && Math.abs(last.x - paragraph.x) < ROUNDING * last.size;
+      return gap > COLUMN_GAP.least && gap < COLUMN_GAP.most && areInLine(last, paragraph);
     });
     if (column) column.push(paragraph);
     else columns.push([paragraph]);
