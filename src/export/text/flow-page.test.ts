@@ -537,26 +537,29 @@ test('a row whose long texts are centred beside each other may fill all columns 
   ]);
 });
 
-test('a name of the rows that follow stays apart from a total or the names of columns above it', () => {
-  const items = [
-    ...lineOf(700, ['Konto', 50], ['Bezeichnung', 100], ['Soll', 300], ['Haben', 365]),
-    ...lineOf(688, ['Klasse 0 Anlagen', 100]),
-    ...lineOf(676, ['0420', 50], ['Büroeinrichtung im Lager', 100], ['800,00', 290], ['1.200,00', 350]),
-    ...lineOf(664, ['Summe', 100], ['800,00', 290], ['1.200,00', 350]),
-    ...lineOf(652, ['Klasse 1 Konten', 100]),
-    ...lineOf(640, ['1000', 50], ['Kasse', 100], ['100,00', 290], ['90,00', 365]),
-  ];
-  expect(read(items)).toEqual([
-    [
-      ['Konto', 'Bezeichnung', 'Soll', 'Haben'],
-      ['', 'Klasse 0 Anlagen', '', ''],
-      ['0420', 'Büroeinrichtung im Lager', '800,00', '1.200,00'],
-      ['', 'Summe', '800,00', '1.200,00'],
-      ['', 'Klasse 1 Konten', '', ''],
-      ['1000', 'Kasse', '100,00', '90,00'],
-    ],
-  ]);
-});
+test.each(['Büroeinrichtung im Lager', 'Büro'])(
+  'a name of the rows that follow stays apart from a total or the names of columns above "%s"',
+  (text) => {
+    const items = [
+      ...lineOf(700, ['Konto', 50], ['Bezeichnung', 100], ['Soll', 300], ['Haben', 365]),
+      ...lineOf(688, ['Klasse 0 Anlagen', 100]),
+      ...lineOf(676, ['0420', 50], [text, 100], ['800,00', 290], ['1.200,00', 350]),
+      ...lineOf(664, ['Summe', 100], ['800,00', 290], ['1.200,00', 350]),
+      ...lineOf(652, ['Klasse 1 Konten', 100]),
+      ...lineOf(640, ['1000', 50], ['Kasse', 100], ['100,00', 290], ['90,00', 365]),
+    ];
+    expect(read(items)).toEqual([
+      [
+        ['Konto', 'Bezeichnung', 'Soll', 'Haben'],
+        ['', 'Klasse 0 Anlagen', '', ''],
+        ['0420', text, '800,00', '1.200,00'],
+        ['', 'Summe', '800,00', '1.200,00'],
+        ['', 'Klasse 1 Konten', '', ''],
+        ['1000', 'Kasse', '100,00', '90,00'],
+      ],
+    ]);
+  },
+);
 
 test('a row with a single amount among its texts is none of names', () => {
   const items = [

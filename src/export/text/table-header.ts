@@ -13,7 +13,7 @@ import {
   middleOf,
   WIDER_THAN_BLANK,
 } from './table-columns.ts';
-import { beginsAnew, isBand, isDivided, type TableLine } from './table-rows.ts';
+import { areNamesRare, beginsAnew, isBand, isDivided, type TableLine } from './table-rows.ts';
 
 /** In text sizes. */
 const WIDEST_PITCH = 1.6;
@@ -102,14 +102,17 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     const [column, end] = headedColumns(atom, columns);
     const inColumn = ({ atoms }: TableLine) => atoms.find((other) => headedColumns(other, columns)[0] === column);
     const name = inColumn(above);
-    const texts = lines.slice(count).flatMap((line) => inColumn(line) ?? []);
+    const below = lines.slice(count);
+    const texts = below.flatMap((line) => inColumn(line) ?? []);
+    const isLikeIt = (other: TableLine) => other.atoms.length === 1 && inColumn(other) !== undefined;
     return (
       others.length === 0 &&
       column === end &&
       name !== undefined &&
       above.atoms.length >= columns.length - 1 &&
       texts.filter((text) => !isNumber(text) && Math.abs(text.left - atom.left) < 1).length > 0.5 * texts.length &&
-      beginsAnew(name, atom, columns[column])
+      areNamesRare(below, columns) &&
+      (beginsAnew(name, atom, columns[column]) || (/^\p{Lu}/u.test(atom.text) && below.some(isLikeIt)))
     );
   };
   const isNoName = (line: TableLine, above: TableLine) =>

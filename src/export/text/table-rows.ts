@@ -44,9 +44,11 @@ function hadNoRoom(upper: Atom, lower: Atom, [, right]: Column): boolean {
   return upper.right + 0.25 * upper.size + width > right + 0.1 * upper.size;
 }
 
+const isBeginning = (upper: Atom, lower: Atom) => /^[\p{Lu}\d]/u.test(lower.text) && !OPEN_END.test(upper.text);
+
 /** Whether a text is no next line of the one above, as the name of the rows that follow it. */
 export const beginsAnew = (upper: Atom, lower: Atom, column: Column) =>
-  /^[\p{Lu}\d]/u.test(lower.text) && !OPEN_END.test(upper.text) && !hadNoRoom(upper, lower, column);
+  isBeginning(upper, lower) && !hadNoRoom(upper, lower, column);
 
 /** By column; a heading over several stands in the first of them. */
 function cellsOf({ atoms }: TableLine, columns: readonly Column[]): Map<number, Atom> {
@@ -69,27 +71,38 @@ interface Pitch {
   usual: number;
   /** What fills the first column mostly stands further from the line above than lines of one text do. */
   areRowsApart: boolean;
-  /** Single texts in the middle are few, and so rather name rows than go on with them. */
   areNamesRare: boolean;
+  /** The first of them has nothing that it could go on with. */
+  beginsWithName: boolean;
 }
 
 /** Nothing goes on with it. */
 const TOTAL = /^(?:(?:Zwischen|Gesamt)?summe|Gesamt|Saldo|Übertrag|(?:sub)?total)\b/i;
 const LARGEST_SHARE_OF_NAMES = 0.25;
 
+/** A single text behind the first column. */
+const isAlone = ({ atoms }: TableLine, columns: readonly Column[]) =>
+  atoms.length === 1 && columnsUnder(atoms[0], columns)[0] > 0;
+
+/** Whether such texts are few, and so rather name rows than go on with them. */
+export function areNamesRare(lines: readonly TableLine[], columns: readonly Column[]): boolean {
+  const areAlone = lines.map((line) => isAlone(line, columns));
+  return (
+    areAlone.filter(Boolean).length <= LARGEST_SHARE_OF_NAMES * lines.length &&
+    !areAlone.some((is, index) => is && areAlone[index + 1])
+  );
+}
+
 function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch {
   const distances = lines.slice(1).map((line, index) => distanceOf(lines[index], line));
   const ofRows = distances.filter((_, index) => lines[index].atoms.length > 1 && lines[index + 1].atoms.length > 1);
   const nearest = Math.min(...distances.filter((distance) => distance >= NARROWEST_PITCH));
-  const isAlone = (line: TableLine) => line.atoms.length === 1 && columnsUnder(line.atoms[0], columns)[0] > 0;
-  const alone = lines.filter(isAlone);
   const ofNames = distances.filter((_, index) => columnsUnder(lines[index + 1].atoms[0], columns)[0] === 0);
   return {
     nearest,
     usual: median(ofRows) ?? 0,
-    areNamesRare:
-      alone.length <= LARGEST_SHARE_OF_NAMES * lines.length &&
-      !lines.slice(1).some((line, index) => isAlone(lines[index]) && isAlone(line)),
+    beginsWithName: isAlone(lines[0], columns),
+    areNamesRare: areNamesRare(lines, columns),
     areRowsApart:
       ofNames.length > 1 &&
       ofNames.filter((distance) => distance > ROOM_BETWEEN_ROWS * nearest).length > 0.7 * ofNames.length,
@@ -137,8 +150,10 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const [[column, only]] = texts;
   const upper = filled.get(column)!;
   const canBeName = cells.size === 1 && column > 0 && !pitch.areRowsApart && distance > 0.95 * pitch.usual;
-  if (canBeName && (pitch.areNamesRare || TOTAL.test(upper.text)) && beginsAnew(upper, only, columns[column]))
+  if (canBeName && pitch.beginsWithName && isBeginning(upper, only)) return false;
+  if (canBeName && (pitch.areNamesRare || TOTAL.test(upper.text)) && beginsAnew(upper, only, columns[column])) {
     return false;
+  }
   const isWithinSentence = ([, atom]: [number, Atom]) => /^\p{Ll}/u.test(atom.text);
   const areLines = pitch.areRowsApart || (texts.length === cells.size && texts.every(isWithinSentence));
   if (areLines && !cells.has(0) && texts.every(isText)) return true;
