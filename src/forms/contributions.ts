@@ -7,6 +7,7 @@ export const forms: Contributions = {
   everyViewParts: [
     async () => (await import('./rules/live-rules.ts')).LiveRules,
     async () => (await import('./fields/live-tab-order.ts')).LiveTabOrder,
+    async () => (await import('./fields/live-letter-cells.ts')).LiveLetterCells,
     async () => (await import('./xfa/xfa-view-part.ts')).XfaViewPart,
   ],
   converters: { typedFields: async () => (await import('./fields/typed-appearances.ts')).withTypedAppearances },

@@ -22,6 +22,7 @@ import {
   hasFlag,
   inheritedNumber,
 } from '../fields/form-fields.ts';
+import { textForCells } from '../fields/text-for-cells.ts';
 import { isDue, stopReadersDrawing } from '../fields/typed-appearances.ts';
 import { recalculateForm } from '../rules/stored-rules.ts';
 import { type FormValue, type FormValues, formValueText } from './form-values.ts';
@@ -44,17 +45,6 @@ const NO_TICK = ['', 'Off', 'false'];
 function textOf(value: FormValue): string {
   if (typeof value !== 'object') return String(value);
   return Array.isArray(value) ? value.map(textOf).join(',') : formValueText(value);
-}
-
-/** Numbers that people write in groups, such as an IBAN. */
-const GROUPED_NUMBER = /^[A-Z]{0,2}\d[\d ]*$/i;
-const DATE = /^\d\d\.\d\d\.\d{4}$/;
-
-/** Fields with a cell for each letter have none for the blanks of a number, and often none for the dots of a date. */
-function textForCells(text: string, limit: number, hasCells: boolean): string {
-  const isTooLong = text.length > limit;
-  if (GROUPED_NUMBER.test(text) && (isTooLong || hasCells)) return text.replaceAll(' ', '');
-  return isTooLong && DATE.test(text) ? text.replaceAll('.', '') : text;
 }
 
 function fillText(doc: PDFDocument, field: FormField, value: FormValue): Outcome {

@@ -1,0 +1,30 @@
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../../viewer/view-fixture.tsx';
+import { contribute } from '../../workspace/tools/contributed.ts';
+import { LiveLetterCells } from './live-letter-cells.ts';
+
+let shown: ShownView;
+beforeAll(() => contribute({ everyViewParts: [async () => LiveLetterCells] }));
+afterEach(() => shown.close());
+
+test.each([
+  { cells: 22, value: 'DE89 3704 0044 0532 01', typed: '3', kept: 'DE89370400440532013' },
+  { cells: 22, value: '', typed: 'DE89 3704 0044 0532 0130 00', kept: 'DE89370400440532013000' },
+  { cells: 8, value: '03.07.19', typed: '5', kept: '0307195' },
+  { cells: 8, value: 'Anna Lun', typed: 'd', kept: 'Anna Lun' },
+])('$typed after $value in $cells cells', async ({ cells, value, typed, kept }) => {
+  const bytes = await makePages([A5], (pdf) => {
+    const field = pdf.getForm().createTextField('Feld');
+    field.setMaxLength(cells);
+    field.addToPage(pdf.getPage(0), { x: 40, y: 400, width: 300, height: 20 });
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  const input = await until(() => shown.entry.container.querySelector<HTMLInputElement>('input[name=Feld]'));
+  // The part that listens is loaded behind the page.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  input.focus();
+  input.value = value;
+  const event = new InputEvent('beforeinput', { data: typed, bubbles: true, cancelable: true });
+  expect(input.dispatchEvent(event)).toBe(kept === value);
+  expect(input.value).toBe(kept);
+});
