@@ -31,6 +31,12 @@ it.each([
   ['stretched', 'q 2 0 0 1 0 0 cm BT /F1 10 Tf 50 Tz 5 100 Td (MITGLIED 4711-0815 LILLI) Tj ET Q', [64, 98, 118, 109]],
   // Recognised text is as wide as the picture's word only with its blank; a last letter would stay readable.
   ['hidden', 'BT 3 Tr /F1 10 Tf 0 100 Td (MITGLIED ) Tj (4711-0815 ) Tj 3 0 Td (LILLI) Tj ET', [54, 97, 114, 111]],
+  // The engine joins the words of a line that lay askew; the tops of the last ones would stay readable.
+  [
+    'hidden and rising',
+    'BT 3 Tr /F1 10 Tf 1 0 0 1 0 100 Tm (MITGLIED ) Tj 1 0 0 1 54 102 Tm (4711-0815 ) Tj ET',
+    [54, 99, 114, 113],
+  ],
   ['hidden and quoted', 'BT 3 Tr /F1 10 Tf 0 100 Td (MITGLIED "4711-0815", LILLI) Tj ET', [54, 97, 132, 111]],
 ])('finds a word exactly in %s text', async (_, content, expected) => {
   expect(await boundsOf(await pageWith(content), '4711-0815')).toEqual([expected]);

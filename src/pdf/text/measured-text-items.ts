@@ -199,7 +199,7 @@ function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGl
       const found = stopsFrom(item, glyphs, first);
       if (!found) continue;
       next = found.next;
-      return { ...item, letterStops: found.stops, wordReach: found.wordReach };
+      return { ...item, letterStops: found.stops, wordReach: found.wordReach, letterRises: found.letterRises };
     }
     return item;
   });
@@ -210,18 +210,21 @@ function stopsFrom(
   item: PageTextItem,
   glyphs: readonly DrawnGlyph[],
   first: number,
-): { stops: number[]; next: number; wordReach?: number[] } | null {
+): { stops: number[]; next: number; wordReach?: number[]; letterRises?: number[] } | null {
   const [a, b, , , x, y] = item.transform;
   const scale = Math.hypot(a, b) || 1;
   const along = ([px, py]: readonly [number, number]) => ((px - x) * a + (py - y) * b) / scale;
   const share = (place: readonly [number, number]) => Math.min(1, Math.max(0, along(place) / item.width));
+  const above = ([px, py]: readonly [number, number]) => ((py - y) * a - (px - x) * b) / scale;
   const wordReach: number[] = [];
+  const letterRises: number[] = [];
   const stops: number[] = [];
   let next = first;
   let end = 0;
   while (stops.length < item.str.length) {
     if (/\s/.test(item.str[stops.length])) {
       stops.push(end);
+      letterRises.push(letterRises.at(-1) ?? 0);
       continue;
     }
     const glyph = glyphs[next++];
@@ -230,7 +233,10 @@ function stopsFrom(
     end = share(glyph.end);
     if (glyph.blankEnd) wordReach[stops.length + glyph.text.length] = along(glyph.blankEnd) / item.width;
     // One glyph may stand for several characters, as in "ﬁ".
-    for (let i = 0; i < glyph.text.length; i++) stops.push(start + ((end - start) * i) / glyph.text.length);
+    for (let i = 0; i < glyph.text.length; i++) {
+      stops.push(start + ((end - start) * i) / glyph.text.length);
+      letterRises.push(above(glyph.start));
+    }
   }
-  return { stops: [...stops, 1], next, wordReach: glyphs[first].isHidden ? wordReach : undefined };
+  return { stops: [...stops, 1], next, ...(glyphs[first].isHidden && { wordReach, letterRises }) };
 }

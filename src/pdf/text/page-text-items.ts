@@ -30,6 +30,8 @@ export interface PageTextItem {
    * the position at which the word does. Much of it is as wide as its word in the picture only together with that blank.
    */
   wordReach?: readonly (number | undefined)[];
+  /** Of hidden text, for each character: how far it stands above the item's baseline. Lines of a scan may lie askew. */
+  letterRises?: readonly number[];
 }
 
 interface PageTextStyle {

@@ -35,7 +35,10 @@ export function coveringQuad(item: PageTextItem, start: number, end: number, pad
   const margin = textSize(item) * padding;
   // The blank's end is where the next word begins.
   const right = Math.max((stops[last] ?? 1) * width + margin, (wordReach[last] ?? 0) * width);
-  return quadBetween(item, (stops[first] ?? 0) * width - margin, right, PICTURE_EDGES);
+  const rises = (item.letterRises?.slice(first, last) ?? []).map((rise) => rise / textSize(item));
+  const [above, below] = PICTURE_EDGES;
+  const edges = rises.length > 0 ? [above + Math.max(...rises), below + Math.min(...rises)] : PICTURE_EDGES;
+  return quadBetween(item, (stops[first] ?? 0) * width - margin, right, edges);
 }
 
 const textSize = ({ transform: [a, b, c, d], height }: PageTextItem) =>

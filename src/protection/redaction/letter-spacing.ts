@@ -46,5 +46,6 @@ export function closeItemSpacing(item: PageTextItem): PageTextItem {
     str: withoutAt(item.str.split(''), blanks).join(''),
     letterStops: withoutAt(letterStops(item), blanks),
     wordReach: item.wordReach && withoutAt(Array.from(item.wordReach), blanks),
+    letterRises: item.letterRises && withoutAt(item.letterRises, blanks),
   };
 }
