@@ -9,6 +9,8 @@ import { attachmentsNote, missingNote } from '../copy-notes.ts';
 import { tagCopier } from '../operations/copy-tags.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 
+const NO_TAGS = 'Die Tags für Screenreader fehlen im neuen PDF, weil nicht alle Dateien welche haben.';
+
 interface MergeFile {
   bytes: Uint8Array;
   password?: string;
@@ -42,7 +44,7 @@ export async function mergePdfs(
     await breathe();
     signal?.throwIfAborted();
   }
-  tags.finish();
+  if (tags.finish()) missing.add(NO_TAGS);
   for (const text of [attachmentsNote(merged), ...missing]) if (text) note?.(text);
   return savePdf(merged);
 }

@@ -60,6 +60,9 @@ test('merged files keep their tags when all have some', async () => {
 
   const plain = await createPdf();
   plain.addPage();
-  const mixed = await loadPdf(await mergePdfs([...files, { bytes: await savePdf(plain) }]));
+  const notes: string[] = [];
+  const note = (text: string) => notes.push(text);
+  const mixed = await loadPdf(await mergePdfs([...files, { bytes: await savePdf(plain) }], { note }));
   expect(dictAt(mixed.catalog, 'StructTreeRoot')).toBeUndefined();
+  expect(notes).toEqual([expect.stringContaining('Die Tags für Screenreader fehlen')]);
 });

@@ -75,6 +75,7 @@ export function tagCopier(target: PDFDocument) {
   const ids = new Map<string, [id: PDFObject, tag: PDFRef]>();
   // What is tagged in part would be read aloud in part.
   let isComplete = true;
+  let hadTags = false;
 
   function numberOf(owner: PDFRef, key: string, parent: PDFRef | PDFRef[]): number {
     const place = numbered.get(owner) ?? { dict: resolveDict(target, owner)!, key, number: parents.length };
@@ -177,16 +178,20 @@ export function tagCopier(target: PDFDocument) {
     /** `copies` holds what each of the source's objects has become. */
     add(source: PDFDocument, copies: ReadonlyMap<PDFRef, PDFObject>): void {
       const oldRoot = dictAt(source.catalog, 'StructTreeRoot');
-      isComplete &&= !!oldRoot && !!flagAt(dictAt(source.catalog, 'MarkInfo'), 'Marked');
+      const isTagged = !!oldRoot && !!flagAt(dictAt(source.catalog, 'MarkInfo'), 'Marked');
+      hadTags ||= isTagged;
+      isComplete &&= isTagged;
       if (!isComplete) return;
       const tops = copyTags(source, oldRoot!, copies);
       nameLanguage(source, tops);
       files.push(tops);
     },
 
-    finish(): void {
+    /** Whether tags were left out because others are missing. */
+    finish(): boolean {
       const tops = files.flat();
-      if (!isComplete || tops.length === 0) return;
+      if (!isComplete) return hadTags;
+      if (tops.length === 0) return false;
       for (const { dict, key, number } of numbered.values()) dict.set(pdfName(key), PDFNumber.of(number));
       const listed = parents.flatMap((tags, number) => [
         number,
@@ -199,6 +204,7 @@ export function tagCopier(target: PDFDocument) {
       root.set(KIDS, context.obj(files.length > 1 ? [joinFiles(tops)] : tops));
       catalog.set(pdfName('StructTreeRoot'), rootRef);
       catalog.set(pdfName('MarkInfo'), context.obj({ Marked: true }));
+      return false;
     },
   };
 
