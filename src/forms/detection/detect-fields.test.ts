@@ -402,7 +402,7 @@ describe('detectFieldsOn a picture', () => {
     expect(texts).toEqual(expected);
   });
 
-  it.each(['[]Latex', 'OLatex', 'Latex', '[JLatex'])(
+  it.each(['[]Latex', 'OLatex', 'Latex', '[JLatex', '[_]Latex'])(
     'names a tick box that was read as a part of its word: %s',
     (text) => {
       const ink = [...frame(40, 100, 22, 22), ...word(72, 104, 5)];

@@ -98,6 +98,9 @@ function singleWords(item: PageTextItem): PageTextItem[] {
 /** What a tick box is read as. Other letters belong to the word behind it, into which the box was only taken. */
 const TICK_AS_LETTERS = /^(\P{L}+J?|[OCLIEDUHlo](?=\p{Lu})|[OCo](?=\p{Ll}))?/u;
 
+/** What is left of a box that was read as "[_]" and is wider than its letters. */
+const BOX_EDGE = /^[_|)\]}]+/;
+
 /** A tick box is read, too, alone or with the word behind it. */
 function withoutTick(word: PageTextItem, ticks: readonly Box[]): PageTextItem[] {
   const [a, b, c, d, x, y] = word.transform;
@@ -106,7 +109,7 @@ function withoutTick(word: PageTextItem, ticks: readonly Box[]): PageTextItem[] 
   if (!tick) return [word];
   const width = x + word.width - tick.x2;
   const cut = Math.min(TICK_AS_LETTERS.exec(word.str)![0].length, Math.max(1, Math.round((tick.x2 - x) / letter)));
-  const str = word.str.slice(cut);
+  const str = word.str.slice(cut).replace(BOX_EDGE, '');
   return str && width > letter / 2 ? [{ ...word, str, width, transform: [a, b, c, d, tick.x2, y] }] : [];
 }
 
