@@ -29,7 +29,10 @@ export function plainLetters(text: string): string {
     .replace(/[^\P{Cc}\t\n]/gu, '');
 }
 
+/** Some fonts give only the first half of an icon's code, which the engine fills up with zeros: a telephone is a rat. */
+const HALF_CODES = /[\ud83c-\ud83e]\udc00/g;
+
 /** False for icons and the like, whose codes mean something only in their own font. */
 export function isReadable(text: string): boolean {
-  return /[^\s\p{Co}\ufffd]/u.test(plainLetters(text));
+  return /[^\s\p{Co}\ufffd]/u.test(plainLetters(text).replace(HALF_CODES, ''));
 }

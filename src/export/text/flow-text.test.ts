@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { partOf } from '../export-fixture.ts';
-import { plainLetters } from '../plain-letters.ts';
+import { isReadable, plainLetters } from '../plain-letters.ts';
 import { type FlowTextDocument, tableMeasures } from './flow-text.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
 import { writeHtml } from './write-html.ts';
@@ -101,4 +101,8 @@ test('an OpenDocument text follows the schemas, which refuse an empty country', 
 
 test('ligatures and the bullets of symbol fonts become plain letters', () => {
   expect(plainLetters('\uf0b7\uf095 P\ufb02icht, signi\x1cer\x02 m²')).toBe('•• Pflicht, signifier m²');
+});
+
+test('a telephone whose font gives only half of its code stays in the picture, and a smiley is text', () => {
+  expect(['\ud83d\udc00', '\ud83d\ude00'].map(isReadable)).toEqual([false, true]);
 });
