@@ -66,7 +66,8 @@ export async function keepBytes(
     return true;
   };
   if (bytes.length < LARGE) return write({ bytes });
-  const changes = changesSinceWhole(id, bytes);
+  // Without locks another window may have the same document, and would build on this one's file.
+  const changes = navigator.locks && changesSinceWhole(id, bytes);
   if (changes) {
     const isWritten = await write(changes);
     // The person may have deleted the browser's data, and the whole file with them.
