@@ -46,3 +46,23 @@ test('a name under a mark that a field beside it still shows is readable', async
   const typedOn = (pageIndex: number) => (pageIndex === 0 ? 'Schönfeld, Anna' : '');
   expect((await names.stillReadable(2, async () => '', typedOn)).pageNumbers).toEqual([1]);
 });
+
+test('a mark that only touches the first letter of a name is meant for the whole name', async () => {
+  const names = new MarkedNames();
+  const fates = [
+    ...Array(5).fill('kept'),
+    'touched',
+    ...Array(7).fill('covered'),
+    'touched',
+    'kept',
+    'touched',
+    'kept',
+  ];
+  names.notePage(0, [{ item: { str: 'Frau Großmann Ulm' }, fates } as unknown as SortedItem]);
+  const answer = await names.stillReadable(
+    2,
+    async () => 'Großmanns Anwalt aus Ulm',
+    () => '',
+  );
+  expect(answer).toEqual({ pageNumbers: [2], masked: ['Gr••••nn'] });
+});

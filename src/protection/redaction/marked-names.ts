@@ -54,17 +54,23 @@ export class MarkedNames {
 
   notePage(pageIndex: number, sorted: readonly SortedItem[]): void {
     let shown = '';
+    let reached = '';
     let covered = '';
     for (const { item, fates } of sorted) {
       for (const [at, letter] of item.str.split('').entries()) {
-        const isCovered = fates[at] === 'covered';
         // A letter that is only touched may or may not be readable.
         shown += fates[at] === 'kept' ? letter : '\0';
-        covered += isCovered || !letter.trim() ? letter : '\0';
+        reached += fates[at] !== 'kept' || !letter.trim() ? letter : '\0';
+        covered += fates[at] === 'covered' ? letter : '\0';
       }
-      if (item.hasEOL) [shown, covered] = [`${shown}\n`, `${covered}\n`];
+      if (item.hasEOL) [shown, reached, covered] = [`${shown}\n`, `${reached}\n`, `${covered}\n`];
     }
-    for (const passage of covered.split(/\0+/)) this.noteText(passage);
+    // On a slanted scan a mark may only touch the first or last letters of the word that it is meant for.
+    const words = reached.replace(/[^\s\0]+/g, (word, at) => {
+      const isMeant = 2 * covered.slice(at, at + word.length).replaceAll('\0', '').length > word.length;
+      return isMeant ? word : '\0'.repeat(word.length);
+    });
+    for (const passage of words.split(/\0+/)) this.noteText(passage);
     this.shown.set(pageIndex, shown);
   }
 
