@@ -17,6 +17,7 @@ test.each(['light', 'dark', 'gray'])(
 
     await page.getByRole('button', { name: 'Mehr', exact: true }).click();
     await page.getByRole('menuitem', { name: 'Einstellungen' }).click();
+    await page.getByLabel('Einstellung suchen').waitFor();
     expect(await findings(page)).toEqual([]);
     // A letter that every section has shows them all at once.
     await page.getByLabel('Einstellung suchen').fill('e');

@@ -12,6 +12,8 @@ export async function findings(page: Page, view?: Locator): Promise<string[]> {
   // Colours that are still fading count as too weak. One that is cancelled, because its element went, ends no other;
   // and what fades out can make room for what fades in.
   await page.evaluate(async () => {
+    // What has just come into the page begins to fade in one frame later.
+    await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
     const fading = () =>
       document
         .getAnimations()
