@@ -1,12 +1,14 @@
 /** What people should know about a document that is made of others' pages. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { textOf } from '../annotations/appearances/annotation-entries.ts';
 import { readConformanceClaims } from '../checks/conformance-claims.ts';
 import { listWithMore } from '../formats/list-text.ts';
 import { allFields } from '../forms/fields/form-fields.ts';
 import { partedCalculations } from '../forms/rules/parted-calculations.ts';
 import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { missedInCopies } from '../pdf/carried-parts.ts';
+import { dictsAt, nameAt } from '../pdf/objects/dict-entries.ts';
 
 /** Nobody has checked the new file, so it claims to follow no standard. */
 function missedFrom(source: PDFDocument): string[] {
@@ -38,6 +40,25 @@ export function deletionNote(doc: PDFDocument, leaving: readonly number[]): stri
   return totals.length > 0 ? ` Bitte ${listWithMore(totals)} prüfen: Gelöschte Felder zählten darin mit.` : '';
 }
 
+/** Their looks don't show what was written in them, unlike those of text boxes, stamps and measures. */
+const COMMENTS_TO_OPEN = [
+  'Text',
+  'Highlight',
+  'Underline',
+  'Squiggly',
+  'StrikeOut',
+  'Caret',
+  'Square',
+  'Circle',
+  'Ink',
+];
+
+const hasHiddenTexts = (source: PDFDocument) =>
+  source
+    .getPages()
+    .flatMap(({ node }) => dictsAt(node, 'Annots'))
+    .some((annot) => COMMENTS_TO_OPEN.includes(nameAt(annot, 'Subtype') ?? '') && textOf(annot, 'Contents'));
+
 /** A document laid out for printing shows its pages and holds nothing else. */
 export function printLayoutNote(source: PDFDocument): string {
   const files = listEmbeddedFiles(source);
@@ -46,6 +67,7 @@ export function printLayoutNote(source: PDFDocument): string {
   return noteOn([
     ...(files.length > 0 ? [attached] : []),
     ...(isFillable ? ['die Formularfelder zum Ausfüllen'] : []),
+    ...(hasHiddenTexts(source) ? ['die Texte der Kommentare'] : []),
     ...missedFrom(source),
   ]);
 }

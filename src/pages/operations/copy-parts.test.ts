@@ -1,4 +1,4 @@
-import { PDFName, PDFString } from '@cantoo/pdf-lib';
+import { PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
@@ -69,6 +69,17 @@ test('merged files keep all attachments, and what they have in common once', asy
   const both = await partsOf(await mergePdfs([{ bytes: one }, { bytes: two }]));
   const files = ['factur-x.xml', 'factur-x.xml (2)'];
   expect(both).toEqual({ files, scripts: 1, intents: 0, isInvoice: false, level: undefined });
+});
+
+test.each([
+  ['Text', 'Bitte prüfen', 'Nur im Original: die Texte der Kommentare.'],
+  ['Highlight', '', ''],
+  ['FreeText', 'Steht auf der Seite', ''],
+])('a print layout of a page with %s "%s" says "%s"', async (Subtype, text, note) => {
+  const doc = await numberedPages(1);
+  const comment = { Type: 'Annot', Subtype, Rect: [0, 0, 9, 9], Contents: PDFHexString.fromText(text) };
+  doc.getPage(0).node.set(PDFName.of('Annots'), doc.context.obj([comment]));
+  expect(printLayoutNote(doc)).toBe(note);
 });
 
 test('a signature stays with its file; its field and look come along', async () => {
