@@ -74,6 +74,11 @@ test.each([
     ['p – im Folgenden Mieter –', 'p i. A. Anna Alt'],
   ],
   [
+    'may begin with a line between dashes',
+    [row(700, '– Vermieter –'), row(688, 'und'), row(676, 'Anna Alt'), row(600, FULL)],
+    ['p – Vermieter –\nund\nAnna Alt', `p ${FULL}`],
+  ],
+  [
     'keeps an account number whole',
     [row(700, 'Sparkasse Ulm, IBAN DE08 5206'), row(688, '0410 0000 4455 66')],
     ['p Sparkasse Ulm, IBAN DE08 5206 0410 0000 4455 66'],

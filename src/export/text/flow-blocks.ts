@@ -300,7 +300,7 @@ function describe(lines: readonly Line[], plain: { size: number; bold: boolean }
   const text = textOf(lines);
   const level = BULLET.test(text) ? undefined : headingLevel(lines, text, plain);
   if (level) return { kind: 'heading', level, text: text.replace(/[^\S\n]/g, ' ') };
-  const isAside = /^[–—-]\s.*\s[–—-]$/.test(text);
+  const isAside = /^[–—-]\s.*\s[–—-](?:\n|$)/.test(text);
   const isItem = BULLET.test(text) || (LIST_ITEM_START.test(text) && !DATE_START.test(text) && !isAside);
   return isItem ? { kind: 'item', text: text.replace(/\s/, '\t') } : { kind: 'paragraph', text };
 }

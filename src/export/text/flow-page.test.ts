@@ -185,6 +185,34 @@ test('rows with much room between them are one table, and running text beside ot
   expect(read(columns).every((part) => typeof part === 'string')).toBe(true);
 });
 
+test('details in smaller type stay with the name of their item, notes below the table do not', () => {
+  const items = [
+    ...lineOf(700, ['Pos.', 50], ['Bezeichnung', 80], ['Menge', 250], ['Betrag', 300]),
+    ...lineOf(680, ['1', 50], ['Schrank aus Eiche', 80], ['1', 270], ['2.480,00', 290]),
+    ...lineOf(669, ['Maße 240 mal 60 cm,', 80, 8]),
+    ...lineOf(660, ['mit Schiebetüren', 80, 8]),
+    ...lineOf(640, ['2', 50], ['Montage', 80], ['6', 270], ['377,00', 300]),
+    ...lineOf(629, ['Preise ohne Steuer', 50, 8]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Pos.', 'Bezeichnung', 'Menge', 'Betrag'],
+      ['1', 'Schrank aus Eiche Maße 240 mal 60 cm, mit Schiebetüren', '1', '2.480,00'],
+      ['2', 'Montage', '6', '377,00'],
+    ],
+    'Preise ohne Steuer',
+  ]);
+});
+
+test('a heading at the foot of a column is read before the next one, though it stands below a picture', () => {
+  const left = [700, 688, 676].flatMap((y) => lineOf(y, ['Der Text füllt seine Spalte mit', 50]));
+  const right = [700, 688, 676, 664, 652, 640, 628, 616, 604].flatMap((y) =>
+    lineOf(y, ['und der andere steht gleich daneben', 260]),
+  );
+  const texts = read([...left, ...right, ...lineOf(599, ['Der Höhenweg', 50, 13])]);
+  expect(texts.indexOf('Der Höhenweg')).toBe(3);
+});
+
 test('the last row of a table keeps its further lines, and names beside several rows are their merged cell', () => {
   const items = [
     ...lineOf(700, ['Ort', 50], ['Nutzung', 120], ['Fläche', 250]),

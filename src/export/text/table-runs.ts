@@ -111,10 +111,12 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
 
 /** A single text that can stand between the rows of a table: a subheading, or a cell's next line. */
 function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[]): boolean {
-  // Notes are set in smaller type, headings of the text in larger.
-  if (Math.abs(piece.size - run.at(-1)!.size) > 0.1 * piece.size) return false;
+  const growth = (piece.size - run.at(-1)!.size) / piece.size;
   const second = Math.min(...run.flatMap(({ pieces }) => pieces.slice(1).map(({ left }) => left)));
+  // Headings of the text are set in larger type, notes in smaller; but so are the details of an item, below its name.
+  if (growth > 0.1) return false;
   if (piece.left > second - 1) return true;
+  if (growth < -0.1) return false;
   return piece.text.split(' ').length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
 }
 

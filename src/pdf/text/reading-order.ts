@@ -182,7 +182,8 @@ function loneLines(
   let widest = Math.min(2.5, outside && lines[0] ? 1.2 * distance(outside, lines[0]) : 2.5);
   let count = 0;
   for (let i = 1; i <= Math.min(alone, column.length - 1); i++) {
-    if (distance(column[i - 1], column[i]) <= widest) continue;
+    // A heading at the foot of one column can stand a little lower than the last line of the other.
+    if (distance(column[i - 1], column[i]) <= widest || distance(column[i - 1], lines[alone]) < 1) continue;
     widest = distance(column[i - 1], column[i]);
     count = i;
   }
