@@ -74,6 +74,11 @@ test.each([
     ['p – im Folgenden Mieter –', 'p i. A. Anna Alt'],
   ],
   [
+    'ends before the closing of a letter',
+    [row(700, `${FULL}.`), row(680, 'Mit freundlichen Grüßen'), row(660, 'Jonas Grün')],
+    [`p ${FULL}.`, 'p Mit freundlichen Grüßen', 'p Jonas Grün'],
+  ],
+  [
     'may begin with a line between dashes',
     [row(700, '– Vermieter –'), row(688, 'und'), row(676, 'Anna Alt'), row(600, FULL)],
     ['p – Vermieter –\nund\nAnna Alt', `p ${FULL}`],

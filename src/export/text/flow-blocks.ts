@@ -77,7 +77,9 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
     block.length === 1
       ? !SENTENCE_END.test(last.text) && !endsEarly(last, next, edge)
       : Math.abs(next.left - last.left) < SMALLEST_INDENT * next.size;
-  const isSpaced = isEven && wordCount(last) >= RUNNING_WORDS && !endsEarly(last, next, edge);
+  // Between short lines an even distance is that of paragraphs, such as the last ones of a letter.
+  const isOwn = !pitch && below && SENTENCE_END.test(last.text) && endsEarly(next, lineOf(below), edge);
+  const isSpaced = isEven && !isOwn && wordCount(last) >= RUNNING_WORDS && !endsEarly(last, next, edge);
   return (
     Math.abs(next.size - last.size) < 0.1 * last.size &&
     distance > 0 &&
