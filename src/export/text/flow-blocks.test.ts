@@ -177,6 +177,17 @@ test('an address beside the lines of the sender is read before these', async () 
   ]);
 });
 
+test('two addresses on the same heights are read row by row, down to the last line', async () => {
+  const both = [
+    ['Anna Alt', 'Beck GmbH'],
+    ['Am Weg 12', 'Hafenweg 7'],
+    ['89073 Ulm', '24103 Kiel'],
+  ].map((texts, line) => row(700 - 12 * line, texts));
+  const rest = [row(664, 'Tel. 55 66', { left: 200 }), row(660, 'Nummer: 417'), row(648, 'Datum: 3. Mai')];
+  const texts = (await flowBlocks([[[...both, ...rest]]])).map((block) => (block.kind === 'table' ? '' : block.text));
+  expect(texts.join('\n').split('\n').slice(2, 4)).toEqual(['89073 Ulm\t24103 Kiel', 'Tel. 55 66']);
+});
+
 test('an address below the lines of a sender at the right edge doesn’t cut these', async () => {
   const sender = ['Anna Alt', 'Am Weg 12', '89073 Ulm'].map((text, line) => row(700 - 12 * line, text, { left: 380 }));
   const address = ['Beck GmbH', 'Färbergasse 3', '88400 Biberach'].map((text, line) => row(664 - 12 * line, text));

@@ -174,7 +174,8 @@ function partBeside(parts: readonly FlowPart[]): FlowPart[] {
     const first = parts[from];
     const next = parts[from + 1];
     const edge = isRow(first) && isRow(next) ? Math.max(first.pieces[0].left, next.pieces[0].left) : 0;
-    const beside = edge > 0 ? besideAt(parts.slice(from), first as FlowRow, next as FlowRow) : undefined;
+    const beside =
+      edge > 0 ? besideAt(parts.slice(from), first as FlowRow, next as FlowRow, parts[from - 1]) : undefined;
     if (!beside) {
       read.push(first);
       continue;
@@ -185,12 +186,19 @@ function partBeside(parts: readonly FlowPart[]): FlowPart[] {
   return read;
 }
 
-function besideAt(parts: readonly FlowPart[], first: FlowRow, next: FlowRow) {
+function besideAt(parts: readonly FlowPart[], first: FlowRow, next: FlowRow, above: FlowPart | undefined) {
   const pieces = [...first.pieces, ...next.pieces].sort((a, b) => a.left - b.left);
   const [start, end] = [pieces[0], pieces[pieces.length - 1]];
   const gap = end.left - start.right;
   if (gap < WIDEST_BLANK * first.size) return undefined;
   const middle = start.right + gap / 2;
+  // Blocks whose first lines share their heights are read row by row, down to their last ones.
+  const isBegun =
+    isRow(above) &&
+    above.baseline - first.baseline < WIDEST_PITCH * first.size &&
+    above.pieces[0].right < middle &&
+    above.pieces[above.pieces.length - 1].left > middle;
+  if (isBegun) return undefined;
   const [left, right]: FlowRow[][] = [[], []];
   let [count, shared] = [0, 0];
   for (const part of parts) {
