@@ -151,6 +151,26 @@ test('a row of boxes, each for one letter, saved in the middle of a name', async
   await page.keyboard.press('Escape');
 });
 
+test('Enter begins a new line in a large box behind which nothing is left to fill', async () => {
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([WIDTH, HEIGHT]);
+  const font = await doc.embedFont(StandardFonts.Helvetica);
+  sheet.drawText('Bemerkungen', { x: 60, y: 705, size: 11, font });
+  sheet.drawRectangle({ x: 60, y: 600, width: 400, height: 100, borderWidth: 1, borderColor: rgb(0, 0, 0) });
+  await openFiles(page, asFile('Bemerkungen.pdf', await doc.save()));
+  await words('Bemerkungen').waitFor();
+  await page.locator('.pv-direct').waitFor();
+  await press(150, 680);
+  await box('Neuer Text').waitFor();
+  await page.keyboard.type('Bitte klingeln.', { delay: 20 });
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Zweiter Stock', { delay: 20 });
+  const [text] = listOwnTexts(await loadPdf(await savedBytes(page)));
+  expect(text.text).toBe('Bitte klingeln.\nZweiter Stock');
+  await press(300, 400);
+  await words('Zweiter Stock').waitFor();
+});
+
 test('the edit tool takes clicks and letters that come faster than its text boxes', async () => {
   await openTool(page, 'Bearbeiten');
   await page.getByRole('button', { name: 'Text bearbeiten: Erste Zeile' }).waitFor();

@@ -1,8 +1,9 @@
 /** The text box of the open text entry: new text, or an own text that is being changed, exactly where it will stand. */
 
 import { Check, PanelLeft, X } from 'lucide-react';
-import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { reachOf } from '../../forms/slots/find-slots.ts';
+import { loadPageSlots } from '../../forms/slots/page-slots.ts';
 import { describeSlot, formatMm } from '../../forms/slots/slot-texts.ts';
 import { forPointer } from '../../ui/taps.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
@@ -29,10 +30,16 @@ import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
 import { isSavingKey } from '../text-editors/saving-keys.ts';
 import type { TextDraft } from './draft-layout.ts';
 import { baselineInLine, draftFont, fittedTextSize, measureDraftWidth, widestWordWidth } from './draft-measure.ts';
-import { finishPlacement, isPlacementChanged } from './finish-placement.ts';
+import { finishPlacement, isPlacementChanged, nextPlace } from './finish-placement.ts';
 import { moveOnPage, moveOnScreen, type PlacementGeometry, placementGeometry } from './placement-geometry.ts';
 import { PlacementGuide } from './placement-guide.tsx';
-import { placementAsRead, placementOfOwnText, type TextPlacement, textPlacementStore } from './text-placement.ts';
+import {
+  isTall,
+  placementAsRead,
+  placementOfOwnText,
+  type TextPlacement,
+  textPlacementStore,
+} from './text-placement.ts';
 
 /** `fromLeft` in points, as the page is shown. */
 function placeLabel(placement: TextPlacement, draft: TextDraft, size: number, fromLeft: number): string {
@@ -97,6 +104,24 @@ export function PlacementEditor({ doc }: { doc: OpenDocument }) {
   return <OpenPlacement key={serial} doc={doc} placement={open} />;
 }
 
+/** Whether no other place follows on the page, so that what is typed after Enter would belong nowhere. */
+function useIsLast(placement: TextPlacement): boolean {
+  const [isLast, setIsLast] = useState(false);
+  useEffect(() => {
+    const record = getDocument(placement.documentId);
+    if (!record || !placement.cell) return;
+    let isCurrent = true;
+    loadPageSlots(record, placement.page).then(
+      (slots) => isCurrent && setIsLast(nextPlace(slots, placement, 'down') === null),
+      () => {},
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [placement]);
+  return isLast;
+}
+
 function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextPlacement }) {
   const draft = textPlacementStore((state) => state.draft);
   const outside = textPlacementStore((state) => state.outside);
@@ -105,6 +130,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const [isReopened] = useState(draft.text !== (placement.replace?.text ?? ''));
   /** Also once it was saved while it is being typed. */
   const [isNew] = useState(!placement.replace);
+  const isLast = useIsLast(placement);
   usePageMovements(doc.id);
   /** While an edit swaps the pages, the text stays where it was. */
   const lastGeometry = useRef<PlacementGeometry | null>(null);
@@ -153,6 +179,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
     const step = event.altKey && arrowStep(event);
     if (event.key === 'Escape') cancel();
     else if (event.key === 'Tab') void finishPlacement(event.shiftKey ? 'left' : 'right');
+    else if (event.key === 'Enter' && !event.shiftKey && isLast && isTall(placement)) editor.current?.insertText('\n');
     else if (event.key === 'Enter' && !event.shiftKey) void finishPlacement(cell ? 'down' : undefined);
     else if (step) move(step[0] * scale, step[1] * scale);
     else return;
