@@ -346,6 +346,15 @@ test('the labels of a bar chart are no table, also beside one', () => {
   expect(read(amounts, rulings)).toHaveLength(1);
 });
 
+test('a plan of even instalments is a table, though what is left falls like the numbers of an axis', () => {
+  const plan = [900, 800, 700, 600, 500].map((left, index) => [`${index + 1}`, '100,00', `${left},00`]);
+  const rows = [['Monat', 'Rate', 'Rest'], ...plan];
+  const items = rows.flatMap((texts, index) =>
+    lineOf(700 - 14 * index, ...texts.map((text, column): Text => [text, 50 + 80 * column])),
+  );
+  expect(read(items)).toEqual([rows]);
+});
+
 test('tables beside each other that begin with the same name are two', () => {
   const items = [
     ...lineOf(700, ['Alter', 50], ['Zahl', 120], ['Alter', 200], ['Zahl', 270]),

@@ -70,8 +70,12 @@ export function endsWithScale(rows: readonly (readonly Atom[])[]): boolean {
   });
 }
 
-/** The axis beside a chart: numbers that fall in even steps. Years and ranks fall by one. */
+/**
+ * The axis beside a chart: numbers that fall in even steps. Years and ranks fall by one. What is left of a debt can do so
+ * too, but its rows fill all columns.
+ */
 export function holdsAxis(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  if (columns.length > 2 && rows.every(({ length }) => length === columns.length)) return false;
   return columns.some(([left, right]) => {
     const numbers = rows.flatMap((atoms) => {
       const atom = atoms.find((other) => other.right > left && other.left < right);
