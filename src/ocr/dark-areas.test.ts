@@ -37,3 +37,13 @@ test('a photo that grows dark towards its edge stays as it is', () => {
   for (let at = 0; at < data.length; at++) data[at] = Math.round(data[at] * (0.35 + (0.65 * (at % WIDTH)) / WIDTH));
   expect(invertDarkAreas(page).data.every((gray, at) => gray === data[at])).toBe(true);
 });
+
+test('a shadow that falls slantwise over the sheet stays as it is', () => {
+  const page = pageWithBand(240, 20);
+  const { data } = page;
+  for (let at = 0; at < data.length; at++) {
+    const fromEdge = (at % WIDTH) - 330 + Math.floor(at / WIDTH) * 0.8;
+    data[at] = Math.round(data[at] * Math.min(1, Math.max(0.45, 0.45 + fromEdge / 70)));
+  }
+  expect(invertDarkAreas(page).data.every((gray, at) => gray === data[at])).toBe(true);
+});

@@ -33,8 +33,36 @@ function darkTiles({ data, width, height }: GrayImage) {
   return { data: tiles, width: across, height: down };
 }
 
+/**
+ * Pixels that stand out from the ground, as [lighter, darker]. Letters do so within a square; the lit paper beside a
+ * shadow and its soft edge don't.
+ */
+function standingOut({ data, width }: GrayImage, { x1, y1, x2, y2 }: InkPiece, ground: number): [number, number] {
+  let [allLighter, allDarker] = [0, 0];
+  for (let top = y1; top < y2; top += TILE) {
+    for (let left = x1; left < x2; left += TILE) {
+      let [least, most, lighter, darker] = [255, 0, 0, 0];
+      for (let y = top; y < top + TILE; y++) {
+        for (let at = y * width + left, end = at + TILE; at < end; at++) {
+          const gray = data[at];
+          if (gray < least) least = gray;
+          if (gray > most) most = gray;
+          if (gray >= ground + CONTRAST) lighter++;
+          else if (gray < ground - CONTRAST) darker++;
+        }
+      }
+      if (most - least < CONTRAST) continue;
+      allLighter += lighter;
+      allDarker += darker;
+    }
+  }
+  return [allLighter, allDarker];
+}
+
 /** The gray of an area, if most of what stands out from it is lighter. */
-function groundOfLightText({ data, width }: GrayImage, { x1, y1, x2, y2 }: InkPiece): number | undefined {
+function groundOfLightText(image: GrayImage, piece: InkPiece): number | undefined {
+  const { data, width } = image;
+  const { x1, y1, x2, y2 } = piece;
   const counts = new Uint32Array(256);
   for (let y = y1; y < y2; y++) for (let x = x1, at = y * width + x1; x < x2; x++, at++) counts[data[at]]++;
   const size = (x2 - x1) * (y2 - y1);
@@ -44,8 +72,8 @@ function groundOfLightText({ data, width }: GrayImage, { x1, y1, x2, y2 }: InkPi
   const ground = counts.indexOf(Math.max(...counts.subarray(0, DARK)));
   // A shadow grows darker bit by bit, a printed area is even.
   if (between(ground - EVEN, ground + EVEN + 1) < LEAST_EVEN_SHARE * size) return undefined;
-  const lighter = between(ground + CONTRAST, 256);
-  return lighter > LEAST_TEXT * size && lighter > between(0, ground - CONTRAST) ? ground : undefined;
+  const [lighter, darker] = standingOut(image, piece, ground);
+  return lighter > LEAST_TEXT * size && lighter > darker ? ground : undefined;
 }
 
 /** The most frequent gray of a row: without a step in brightness, no edge is left that could pass for ink. */
