@@ -164,7 +164,8 @@ test('what is typed into fields and text boxes can be read, and a pinch ends nei
   doc.addPage([595, 842]);
   await openFiles(page, asFile('Antrag.pdf', await doc.save()));
   const fingers = await fingersOn(page);
-  const typed = page.locator(':focus');
+  // Until a text box is there, the pages have the focus.
+  const typed = page.locator('input:focus, [contenteditable]:focus');
   const sizeOfLetters = () => typed.evaluate((element) => Number.parseFloat(getComputedStyle(element).fontSize));
   const typeThroughPinch = async () => {
     await expect.poll(sizeOfLetters).toBeGreaterThan(15.9);
