@@ -57,3 +57,12 @@ test('a file that only seems to have got something appended has nothing in commo
   noteAppended(moved, before);
   expect(commonRanges(stateOf(moved), stateOf(before))).toEqual([]);
 });
+
+test('a file that lies among other bytes, as an opened attachment may, is known again by another view', () => {
+  const bytes = random(3 * SIZE);
+  const attached = bytes.subarray(SIZE, 2 * SIZE);
+  expect(stateOf(attached.subarray())).toBe(stateOf(attached));
+  expect(stateOf(attached)).not.toBe(stateOf(bytes));
+  const edited = fileOf(attached.subarray(100));
+  expect(commonRanges(stateOf(edited), stateOf(attached))).toEqual([]);
+});

@@ -17,23 +17,23 @@ export interface FileState {
   ranges?: readonly CopiedRange[];
 }
 
-/** Undo holds the same memory as another object. */
-const states = new WeakMap<ArrayBufferLike, FileState>();
+/** By memory, which undo holds as another object, and the part of it that the file takes. */
+const states = new WeakMap<ArrayBufferLike, Map<string, FileState>>();
 
-export function stateOf({ buffer, length }: Uint8Array): FileState {
-  // A part of other bytes is a file of its own, and nobody knows anything of it.
-  if (length !== buffer.byteLength) return {};
-  let state = states.get(buffer);
-  if (!state) {
-    state = {};
-    states.set(buffer, state);
-  }
-  return state;
-}
+const partOf = ({ byteOffset, length }: Uint8Array) => `${byteOffset} ${length}`;
 
 /** For bytes that were put together again. */
 export function noteSame(bytes: Uint8Array, state: FileState): void {
-  states.set(bytes.buffer, state);
+  const known = states.get(bytes.buffer) ?? new Map<string, FileState>();
+  states.set(bytes.buffer, known.set(partOf(bytes), state));
+}
+
+export function stateOf(bytes: Uint8Array): FileState {
+  const known = states.get(bytes.buffer)?.get(partOf(bytes));
+  if (known) return known;
+  const state = {};
+  noteSame(bytes, state);
+  return state;
 }
 
 /** `ranges` in the order of `at`, without overlaps. */
