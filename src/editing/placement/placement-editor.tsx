@@ -104,12 +104,12 @@ export function PlacementEditor({ doc }: { doc: OpenDocument }) {
   return <OpenPlacement key={serial} doc={doc} placement={open} />;
 }
 
-/** Whether no other place follows on the page, so that what is typed after Enter would belong nowhere. */
+/** Whether a tall place has no other behind it on the page, so that what is typed after Enter would belong nowhere. */
 function useIsLast(placement: TextPlacement): boolean {
   const [isLast, setIsLast] = useState(false);
   useEffect(() => {
     const record = getDocument(placement.documentId);
-    if (!record || !placement.cell) return;
+    if (!record || !isTall(placement)) return;
     let isCurrent = true;
     loadPageSlots(record, placement.page).then(
       (slots) => isCurrent && setIsLast(nextPlace(slots, placement, 'down') === null),
@@ -119,7 +119,7 @@ function useIsLast(placement: TextPlacement): boolean {
       isCurrent = false;
     };
   }, [placement]);
-  return isLast;
+  return isLast && isTall(placement);
 }
 
 function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextPlacement }) {
@@ -179,7 +179,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
     const step = event.altKey && arrowStep(event);
     if (event.key === 'Escape') cancel();
     else if (event.key === 'Tab') void finishPlacement(event.shiftKey ? 'left' : 'right');
-    else if (event.key === 'Enter' && !event.shiftKey && isLast && isTall(placement)) editor.current?.insertText('\n');
+    else if (event.key === 'Enter' && !event.shiftKey && isLast) editor.current?.insertText('\n');
     else if (event.key === 'Enter' && !event.shiftKey) void finishPlacement(cell ? 'down' : undefined);
     else if (step) move(step[0] * scale, step[1] * scale);
     else return;
