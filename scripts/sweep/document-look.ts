@@ -20,12 +20,14 @@ export interface DocumentLook {
 }
 
 const PICTURE_WIDTH = 120;
+/** Text that lies exactly between two pixels is drawn on one or the other, as the machine's load has it. */
+const OFF_THE_GRID = 0.013;
 /** Long documents repeat themselves: these and the last page are enough. */
 const FIRST_PAGES = 3;
 
 async function drawPage(page: PDFPageProxy): Promise<Uint8ClampedArray | null> {
   const scale = PICTURE_WIDTH / page.getViewport({ scale: 1 }).width;
-  const viewport = page.getViewport({ scale });
+  const viewport = page.getViewport({ scale, offsetY: OFF_THE_GRID });
   const canvas = document.createElement('canvas');
   canvas.width = PICTURE_WIDTH;
   canvas.height = Math.min(600, Math.max(1, Math.round(viewport.height)));
