@@ -18,7 +18,7 @@ import { readConformanceClaims } from './conformance-claims.ts';
 import { repeatEntries } from './pdfa/archive-metadata.ts';
 import { faultyFonts } from './pdfa/mend-fonts.ts';
 import { missingAppearanceFonts, missingFonts } from './pdfa/missing-fonts.ts';
-import { precheckObjects } from './pdfa/precheck.ts';
+import { precheckObjects } from './pdfa/rules/precheck.ts';
 import { tagLooseAnnotations } from './tagging/tag-loose-annotations.ts';
 
 interface Standard {

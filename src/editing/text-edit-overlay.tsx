@@ -8,7 +8,7 @@ import { findParagraphLines } from '../pdf/text/paragraphs.ts';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
-import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../viewer/page-view/type-ahead.ts';
+import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../viewer/page-view/text-boxes/type-ahead.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
 import { caretRangeAt } from '../viewer/selection/selection.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';

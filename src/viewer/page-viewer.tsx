@@ -23,7 +23,6 @@ import {
   SPREAD_MODES,
 } from './engine-codes.ts';
 import { completeAnnotationLayer, completeXfaLayer } from './page-view/annotation-labels.ts';
-import { keepEarlyPress } from './page-view/early-press.ts';
 import { guardFieldsBeside } from './page-view/fields-beside.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
@@ -35,7 +34,9 @@ import { readPages, waitForFirstPage } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
 import { turnSinglePages } from './page-view/single-page-turning.ts';
 import { keepTextLayersStill } from './page-view/still-text-layers.ts';
-import { keepTypedLayers, typeIntoLoneFields } from './page-view/typed-fields.ts';
+import { keepEarlyPress } from './page-view/text-boxes/early-press.ts';
+import { keepTypedLayers, typeIntoLoneFields } from './page-view/text-boxes/typed-fields.ts';
+import { typeOnInTextBox } from './page-view/text-boxes/writing-text-boxes.ts';
 import {
   hasLeftPosition,
   passPositionOn,
@@ -46,7 +47,6 @@ import {
   type ViewerPosition,
 } from './page-view/viewer-position.ts';
 import { createViewer } from './page-view/viewer-setup.ts';
-import { typeOnInTextBox } from './page-view/writing-text-boxes.ts';
 import { PlacementModeController } from './placing/placement-mode-controller.tsx';
 import {
   type EditorManager,

@@ -2,7 +2,7 @@
 
 import { readConformanceClaims } from '../../../src/checks/conformance-claims.ts';
 import { assessPdfA, makePdfA } from '../../../src/checks/pdfa/make-pdfa.ts';
-import { precheckPdfABytes } from '../../../src/checks/pdfa/precheck.ts';
+import { precheckPdfABytes } from '../../../src/checks/pdfa/rules/precheck.ts';
 import { parseXml } from '../../../src/formats/xml.ts';
 import { readXmpText } from '../../../src/pdf/catalog-metadata.ts';
 import { loadPdf, savePdf } from '../../../src/pdf/document.ts';

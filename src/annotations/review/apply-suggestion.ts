@@ -5,7 +5,7 @@ import { replaceLineText } from '../../editing/existing-text/edit-engine.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { findRulings } from '../../pdf/text/rulings.ts';
+import { findRulings } from '../../pdf/text/tables/rulings.ts';
 import { groupTextLines } from '../../pdf/text/text-lines.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';

@@ -15,7 +15,7 @@ import { attachmentNames, INVOICE_ATTACHMENTS } from '../../workspace/files/open
 import { checkAccessibility } from '../accessibility/check-accessibility.ts';
 import type { CheckItem } from '../accessibility/check-item.ts';
 import { readDocumentLanguage } from '../catalog-readers.ts';
-import { type PdfaPrecheck, precheckPdfA } from '../pdfa/precheck.ts';
+import { type PdfaPrecheck, precheckPdfA } from '../pdfa/rules/precheck.ts';
 import type { CheckedBytes } from './checked-bytes.ts';
 import { type CheckedFile, describeFile } from './report-frame.ts';
 

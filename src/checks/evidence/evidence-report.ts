@@ -11,7 +11,7 @@ import {
   uncheckedReason,
 } from '../../validation/signature-state.ts';
 import { describeAppended } from '../../validation/signature-texts.ts';
-import type { PdfaPrecheck } from '../pdfa/precheck.ts';
+import type { PdfaPrecheck } from '../pdfa/rules/precheck.ts';
 import type { ConformanceEvidence, InvoiceEvidence } from './collect-evidence.ts';
 import { countRules, evidenceOverview } from './evidence-overview.ts';
 import { finishReport, ROW, startReport, writeFindings, writeSection } from './report-frame.ts';

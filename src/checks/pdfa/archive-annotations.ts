@@ -8,7 +8,7 @@ import { deleteEntries, dictAt, entryAt, hasName, nameAt, pdfName } from '../../
 import { eraseAnnotations } from '../../protection/sanitising/erase-annotations.ts';
 import { sentences } from './conversion.ts';
 import { fieldTypeOf, isWidget } from './fixed-looks.ts';
-import { FORBIDDEN_ANNOTATIONS, hasNoArea } from './object-findings.ts';
+import { FORBIDDEN_ANNOTATIONS, hasNoArea } from './rules/object-findings.ts';
 
 const { print, invisible, hidden, noView, toggleNoView } = ANNOT_FLAGS;
 

@@ -17,8 +17,8 @@ import { isNamed, type XmpName, type XmpNode } from '../../pdf/metadata/xmp-tree
 import { deleteEntries, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, parsePdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 import { infoDictionary } from '../catalog-readers.ts';
-import { isAllowedProperty, isCompleteSchema, isSimple } from './xmp-rules.ts';
-import { predefinedType, STANDARD_NAMESPACES } from './xmp-schemas.ts';
+import { isAllowedProperty, isCompleteSchema, isSimple } from './rules/xmp-rules.ts';
+import { predefinedType, STANDARD_NAMESPACES } from './rules/xmp-schemas.ts';
 
 /** Foreign texts are described and kept; only a structure that nobody described must go. */
 function mayStay(packet: XmpPacket, property: XmpNode): boolean {

@@ -19,7 +19,7 @@ import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { removeForbiddenKeys } from './forbidden-keys.ts';
-import { FORBIDDEN_ACTIONS, usesLzw } from './object-findings.ts';
+import { FORBIDDEN_ACTIONS, usesLzw } from './rules/object-findings.ts';
 
 const PAGE_COMMANDS = ['NextPage', 'PrevPage', 'FirstPage', 'LastPage'];
 

@@ -22,7 +22,7 @@ import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-conte
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, helvetica, printerProfileBytes, spotSpace } from '../print/print-fixture.ts';
 import { assessPdfA, makePdfA, type PdfaPart } from './make-pdfa.ts';
-import { precheckPdfA } from './precheck.ts';
+import { precheckPdfA } from './rules/precheck.ts';
 
 async function converted(doc: PDFDocument, part: PdfaPart = 2) {
   const source = await loadPdf(await savePdf(doc));

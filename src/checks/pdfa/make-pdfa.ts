@@ -26,10 +26,10 @@ import {
 } from './conversion.ts';
 import { fixAppearances } from './fixed-looks.ts';
 import { completeLayerConfigs } from './forbidden-keys.ts';
-import { unsmoothInlineImages } from './inline-images.ts';
 import { mendFonts } from './mend-fonts.ts';
 import { substitutionNote } from './missing-fonts.ts';
-import { precheckObjects } from './precheck.ts';
+import { unsmoothInlineImages } from './rules/inline-images.ts';
+import { precheckObjects } from './rules/precheck.ts';
 
 /** Part 3 keeps attachments, part 2 removes them. */
 export type PdfaPart = 2 | 3;

@@ -5,8 +5,8 @@ import { popplerPicture, popplerText } from '../../../scripts/judges/pdf-judges.
 import { encodeLatin1 } from '../../formats/bytes.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { changeTrueType, readTrueTypeGlyphs } from '../../pdf/fonts/files/true-type-glyphs.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
-import { changeTrueType, readTrueTypeGlyphs } from '../../pdf/fonts/true-type-glyphs.ts';
 import { dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';

@@ -6,14 +6,14 @@
 import { PDFDict, type PDFDocument } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
-import { isWithoutLetters } from '../../pdf/fonts/compact-font.ts';
-import { changeCompactWidths } from '../../pdf/fonts/compact-widths.ts';
+import { isWithoutLetters } from '../../pdf/fonts/files/compact-font.ts';
+import { changeCompactWidths } from '../../pdf/fonts/files/compact-widths.ts';
+import { macRomanCode } from '../../pdf/fonts/files/true-type-font.ts';
+import { changeTrueType, type TrueTypeGlyphs } from '../../pdf/fonts/files/true-type-glyphs.ts';
+import { changeType1Widths } from '../../pdf/fonts/files/type1-widths.ts';
 import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
 import { findShownFonts, type ShownFont } from '../../pdf/fonts/shown-fonts.ts';
 import { writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
-import { macRomanCode } from '../../pdf/fonts/true-type-font.ts';
-import { changeTrueType, type TrueTypeGlyphs } from '../../pdf/fonts/true-type-glyphs.ts';
-import { changeType1Widths } from '../../pdf/fonts/type1-widths.ts';
 import {
   deleteEntries,
   dictAt,

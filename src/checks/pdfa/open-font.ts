@@ -2,12 +2,12 @@
 
 import { type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
-import { readFontFile } from '../../pdf/fonts/font-file.ts';
+import { readFontFile } from '../../pdf/fonts/files/font-file.ts';
+import type { HeldGlyphs } from '../../pdf/fonts/files/held-glyphs.ts';
+import { readTables } from '../../pdf/fonts/files/true-type-font.ts';
+import { readTrueTypeGlyphs, type TrueTypeGlyphs } from '../../pdf/fonts/files/true-type-glyphs.ts';
 import { type FontInfo, readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
-import type { HeldGlyphs } from '../../pdf/fonts/held-glyphs.ts';
 import type { ShownFont } from '../../pdf/fonts/shown-fonts.ts';
-import { readTables } from '../../pdf/fonts/true-type-font.ts';
-import { readTrueTypeGlyphs, type TrueTypeGlyphs } from '../../pdf/fonts/true-type-glyphs.ts';
 import { dictAt, dictsAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 

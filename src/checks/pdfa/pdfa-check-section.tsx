@@ -6,7 +6,7 @@ import { currentBytes } from '../../workspace/documents/install-bytes.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { CheckSection, FindingList } from '../finding-list.tsx';
 import { useDocumentCheck } from '../use-document-check.ts';
-import { type PdfaPrecheck, precheckPdfABytes } from './precheck.ts';
+import { type PdfaPrecheck, precheckPdfABytes } from './rules/precheck.ts';
 
 const LABELS = { ok: 'bestanden', fail: 'nicht bestanden' };
 

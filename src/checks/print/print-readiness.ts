@@ -12,7 +12,7 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { readColorSpace } from '../../pdf/resources/color-space.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { fontNames, missingFonts } from '../pdfa/missing-fonts.ts';
-import { setsTransparency } from '../pdfa/object-findings.ts';
+import { setsTransparency } from '../pdfa/rules/object-findings.ts';
 import { checkPdfX, pdfXIntent } from '../pdfx/check-pdfx.ts';
 import { pageBoxes } from '../pdfx/page-boxes.ts';
 import { colorKind, sortInks } from './inks.ts';

@@ -9,7 +9,7 @@ import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { ruledTablesIn } from '../../pdf/text/ruled-tables.ts';
+import { ruledTablesIn } from '../../pdf/text/tables/ruled-tables.ts';
 import type { TaskContext } from '../../workspace/documents/document-task.ts';
 import { tagAnnotations } from './annotation-elements.ts';
 import type { SpanOwner } from './content-spans.ts';

@@ -2,7 +2,7 @@
 
 import type { ContentOp } from '../../pdf/content/content-ops.ts';
 import { dictEntry, operandFlag, operandNumber } from '../../pdf/content/operands.ts';
-import type { TableCellRef } from '../../pdf/text/text-tables.ts';
+import type { TableCellRef } from '../../pdf/text/tables/text-tables.ts';
 import { opensArtifact, sequenceWatcher } from '../marked-content.ts';
 import { TEXT_SHOW_OPS } from '../structure-tables.ts';
 

@@ -4,7 +4,7 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Stretch } from '../../pdf/text/reading-order.ts';
-import { detectTables, type TextTable } from '../../pdf/text/text-tables.ts';
+import { detectTables, type TextTable } from '../../pdf/text/tables/text-tables.ts';
 
 const WORDS_OF_A_LINE = 4;
 

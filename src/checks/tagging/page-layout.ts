@@ -3,8 +3,8 @@
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { PageTable, RuledTable } from '../../pdf/text/ruled-tables.ts';
-import { hasHeaderRow } from '../../pdf/text/text-tables.ts';
+import type { PageTable, RuledTable } from '../../pdf/text/tables/ruled-tables.ts';
+import { hasHeaderRow } from '../../pdf/text/tables/text-tables.ts';
 import { findBoldHeadings, partBoldTops } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
 import { heaviestStyle } from './data-tables.ts';

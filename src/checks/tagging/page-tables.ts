@@ -9,8 +9,8 @@ import {
   type PageTable,
   type RuledTable,
   tablesWithHiddenRows,
-} from '../../pdf/text/ruled-tables.ts';
-import { findTableCell, type TableCellRef, type TextTable } from '../../pdf/text/text-tables.ts';
+} from '../../pdf/text/tables/ruled-tables.ts';
+import { findTableCell, type TableCellRef, type TextTable } from '../../pdf/text/tables/text-tables.ts';
 import { findDataTables } from './data-tables.ts';
 
 interface PageTables {

@@ -2,7 +2,7 @@
 
 import { sum } from '../../formats/arithmetic.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { SHEET_GRID_PROPERTIES } from '../../pdf/text/sheet-cells.ts';
+import { SHEET_GRID_PROPERTIES } from '../../pdf/text/tables/sheet-cells.ts';
 import { area, frame, line } from '../../pdf/typesetting/page-ink.ts';
 import type { LayoutToken } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowCell, FlowTable } from '../flow-document.ts';

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
-import { replayTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
+import { replayTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { setZoom } from '../../viewer/view-commands.ts';
 import {
   A5,

@@ -1,14 +1,14 @@
 /** Opens what is pressed on the page: a place to write by a click, a text by a double click or two taps. */
 
 import { clickOfTap, listenForTaps, type Tap } from '../../ui/taps.ts';
-import { takeEarlyPress } from '../../viewer/page-view/early-press.ts';
 import { pagesInPlace, textInPlace } from '../../viewer/page-view/freeze-frame.ts';
+import { takeEarlyPress } from '../../viewer/page-view/text-boxes/early-press.ts';
 import {
   dropTypeAhead,
   missTypeAhead,
   startTypeAhead,
   waitBehindTypeAhead,
-} from '../../viewer/page-view/type-ahead.ts';
+} from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { CLICK_SLOP } from '../../viewer/placing/placement-mode.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';

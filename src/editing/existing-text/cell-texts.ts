@@ -3,7 +3,7 @@
 import { type Glyph, glyphOrigin, isBlankGlyph } from '../../pdf/content/page-glyphs.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
-import type { Barriers } from '../../pdf/text/rulings.ts';
+import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { crossesVerticalRuling, type TextLine } from '../../pdf/text/text-lines.ts';
 
 /** The lines, cut where a border runs between two of their letters. `readGlyphs` gives those of the page. */

@@ -12,7 +12,7 @@ import { boundingBox } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { withItemStarts } from '../../pdf/text/item-starts.ts';
 import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-items.ts';
-import type { Rulings } from '../../pdf/text/rulings.ts';
+import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { isDrawnBy, loadOwnTexts, type PlacedOwnText, runsInSpan } from '../own-text/own-text-hits.ts';
 import { splitAtBorders, splitAtColumns, splitAtMarkers } from './cell-texts.ts';

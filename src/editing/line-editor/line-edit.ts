@@ -9,7 +9,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
-import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../../viewer/page-view/type-ahead.ts';
+import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import { wordAround } from '../direct/word-at-selection.ts';

@@ -6,7 +6,7 @@ import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
-import { replayTypeAhead } from '../../viewer/page-view/type-ahead.ts';
+import { replayTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { baselineInLine, fontShorthand, measureWidth, widestWordWidth } from '../placement/draft-measure.ts';

@@ -3,7 +3,7 @@
 import type { PageViewport } from 'pdfjs-dist';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
-import type { Barriers } from '../../pdf/text/rulings.ts';
+import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { pixelsPerPoint } from '../../viewer/registry.ts';
 

@@ -4,7 +4,7 @@ import { wordBoxes } from '../../forms/detection/word-boxes.ts';
 import { findSlots } from '../../forms/slots/find-slots.ts';
 import type { PageSlots } from '../../forms/slots/page-slots.ts';
 import { pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
-import { findRulings } from '../../pdf/text/rulings.ts';
+import { findRulings } from '../../pdf/text/tables/rulings.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { fittedTextSize } from './draft-measure.ts';
 import { type NextPlace, nextPlace } from './finish-placement.ts';

@@ -9,7 +9,7 @@ import { forPointer } from '../../ui/taps.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
-import { replayTypeAhead } from '../../viewer/page-view/type-ahead.ts';
+import { replayTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
 import { getDocument, type OpenDocument, showPanel, togglePanel } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';

@@ -1,6 +1,6 @@
 /** Opening and leaving the text editors. There is one at a time in the whole program, and what was typed is always written. */
 
-import { dropTypeAhead, typeAheadTaken } from '../../viewer/page-view/type-ahead.ts';
+import { dropTypeAhead, typeAheadTaken } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { zoomForTyping } from '../../viewer/typing-zoom.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';

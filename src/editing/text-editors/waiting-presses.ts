@@ -9,7 +9,7 @@ import {
   missTypeAhead,
   startTypeAhead,
   waitBehindTypeAhead,
-} from '../../viewer/page-view/type-ahead.ts';
+} from '../../viewer/page-view/text-boxes/type-ahead.ts';
 
 /** What the edit tool lays over the pages. */
 const PLACES = '.pv-line-button, .pv-text-sheet';

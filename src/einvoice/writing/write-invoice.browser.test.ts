@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
-import { precheckPdfABytes } from '../../checks/pdfa/precheck.ts';
+import { precheckPdfABytes } from '../../checks/pdfa/rules/precheck.ts';
 import { renderInvoice } from '../invoice-pdf.ts';
 import { parseInvoice } from '../reading/parse-invoice.ts';
 import { checkInvoiceRules } from '../rules/check-rules.ts';

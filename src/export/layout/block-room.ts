@@ -1,6 +1,6 @@
 /** How far a block of text could reach, as the texts and borders around it and the page's margins tell. */
 
-import type { Barriers } from '../../pdf/text/rulings.ts';
+import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { areOwnLines, isSentenceText, LONGEST_OWN_LINE } from '../own-lines.ts';
 import { firstWordWidth, lineText, type PlacedBlock, type PlacedLine } from './placed-lines.ts';
 

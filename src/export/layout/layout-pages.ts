@@ -5,7 +5,7 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
-import type { Barriers } from '../../pdf/text/rulings.ts';
+import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
 import { readSmallShapes } from '../text/drawn-bullets.ts';
 import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';

@@ -1,7 +1,7 @@
 /** A page as an Office program is to show it: paragraphs at their places, measured in points from its top left corner. */
 
 import { LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
-import type { Barriers } from '../../pdf/text/rulings.ts';
+import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import type { InkedItem } from './inked-items.ts';
 import {

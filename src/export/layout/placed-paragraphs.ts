@@ -5,7 +5,7 @@ import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { withItemStarts, withMarkersInLine } from '../../pdf/text/item-starts.ts';
 import { findParagraphLines, LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
 import { placeLine, readingOrder } from '../../pdf/text/reading-order.ts';
-import type { Barriers } from '../../pdf/text/rulings.ts';
+import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { hasOwnLines, type Room, roomOf, surroundingsOf } from './block-room.ts';

@@ -4,7 +4,7 @@ import type { PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { type Barriers, rulingsOf } from '../../pdf/text/rulings.ts';
+import { type Barriers, rulingsOf } from '../../pdf/text/tables/rulings.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
 import { isReadable, partUnknownLetters, plainLetters } from '../plain-letters.ts';
 import { readWholeWords } from '../whole-words.ts';

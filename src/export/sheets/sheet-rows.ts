@@ -2,7 +2,7 @@
 
 import type { FlowPage, FlowPart, FlowRow } from '../text/flow-rows.ts';
 import type { FlowTable, MergedCell } from '../text/flow-text.ts';
-import { isNumeric, rowAtoms, usualBlank } from '../text/table-columns.ts';
+import { isNumeric, rowAtoms, usualBlank } from '../text/tables/table-columns.ts';
 import { isStatement } from './cell-value.ts';
 import { partSides } from './part-sides.ts';
 

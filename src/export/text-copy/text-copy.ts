@@ -4,7 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
-import { type Barriers, findRulings } from '../../pdf/text/rulings.ts';
+import { type Barriers, findRulings } from '../../pdf/text/tables/rulings.ts';
 import { removeHiddenLayers } from '../../protection/sanitising/remove-hidden-layers.ts';
 import { type ExportJob, withDrawnDocument, withEngineDocument } from '../export-job.ts';
 import { drawAnnotationText } from './annotation-text.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { flowBlocks } from './flow-blocks.ts';
 import type { FlowPage, FlowRow } from './flow-rows.ts';
-import { withTables } from './flow-tables.ts';
+import { withTables } from './tables/flow-tables.ts';
 
 interface Look {
   size?: number;

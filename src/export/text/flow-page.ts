@@ -2,16 +2,16 @@
 
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { type PlacedLine, placeLine, readingOrder, settleMarks } from '../../pdf/text/reading-order.ts';
-import type { Rulings } from '../../pdf/text/rulings.ts';
 import { runningLineKey } from '../../pdf/text/running-lines.ts';
+import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import type { MarkableItem } from '../layout/raised-marks.ts';
-import { findChartBlocks } from './chart-labels.ts';
 import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
-import { withTables } from './flow-tables.ts';
-import { findGridTables, type PlacedBlock } from './grid-tables.ts';
-import { joinTableColumns } from './table-stretches.ts';
+import { findChartBlocks } from './tables/chart-labels.ts';
+import { withTables } from './tables/flow-tables.ts';
+import { findGridTables, type PlacedBlock } from './tables/grid-tables.ts';
+import { joinTableColumns } from './tables/table-stretches.ts';
 
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
 const MOST_RUNNING_LINES = 8;

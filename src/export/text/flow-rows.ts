@@ -2,7 +2,7 @@
 
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { PlacedLine } from '../../pdf/text/reading-order.ts';
-import type { Barriers } from '../../pdf/text/rulings.ts';
+import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, type TextLine, withSingleBlanks } from '../../pdf/text/text-lines.ts';
 import type { SeenItem } from '../layout/seen-page.ts';

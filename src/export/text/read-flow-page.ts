@@ -2,7 +2,7 @@
 
 import { AnnotationMode, type PDFPageProxy } from 'pdfjs-dist';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { Barriers } from '../../pdf/text/rulings.ts';
+import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
 import { parseFontName } from '../layout/export-fonts.ts';
 import { fontObjectOf } from '../layout/page-layers.ts';

@@ -1,7 +1,7 @@
 /** The cells of tables and boxes in which people write, each named after what stands in it, its row and its column. */
 
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
-import { groupCells } from '../../pdf/text/table-cells.ts';
+import { groupCells } from '../../pdf/text/tables/table-cells.ts';
 import { joinLines, joinNames } from './joined-text.ts';
 import { findLetterRows } from './letter-rows.ts';
 import {

@@ -1,7 +1,7 @@
 /** Lines with short strokes on them that part the letters of an entry, as for a date. */
 
 import type { Rect } from '../../pdf/geometry/rect.ts';
-import type { Barriers, RulingLine } from '../../pdf/text/rulings.ts';
+import type { Barriers, RulingLine } from '../../pdf/text/tables/rulings.ts';
 
 export interface CombField {
   rect: Rect;

@@ -1,6 +1,6 @@
 /** Lines drawn dot by dot, or dash by dash, as the lines they look like. */
 
-import type { BoxesAndSegments, Segment } from '../../pdf/text/rulings.ts';
+import type { BoxesAndSegments, Segment } from '../../pdf/text/tables/rulings.ts';
 
 /** In points. */
 const [LONGEST_DASH, THICKEST_DASH] = [9, 1.7];

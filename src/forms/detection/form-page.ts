@@ -5,9 +5,9 @@ import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
-import { findCharts } from '../../pdf/text/charts.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, TURN_MATRICES, turnBox, turnItem, turnPoint } from '../../pdf/text/page-turn.ts';
+import { findCharts } from '../../pdf/text/tables/charts.ts';
 import {
   type BoxesAndSegments,
   contentsWithForms,
@@ -15,8 +15,8 @@ import {
   type Rulings,
   rulingsOf,
   type Segment,
-} from '../../pdf/text/rulings.ts';
-import { gridCells } from '../../pdf/text/table-cells.ts';
+} from '../../pdf/text/tables/rulings.ts';
+import { gridCells } from '../../pdf/text/tables/table-cells.ts';
 import { joinDots } from './dotted-lines.ts';
 import { findPaintedPlaces } from './painted-places.ts';
 import { isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';

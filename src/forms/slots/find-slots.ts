@@ -11,7 +11,7 @@ import { isRedacted } from '../../pdf/content/redacted-point.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, type PageTurn, turnBox } from '../../pdf/text/page-turn.ts';
-import { findSheetCells } from '../../pdf/text/sheet-cells.ts';
+import { findSheetCells } from '../../pdf/text/tables/sheet-cells.ts';
 import { detectFieldsOn } from '../detection/detect-fields.ts';
 import { type FormPage, readFormPage } from '../detection/form-page.ts';
 import { findLetterRows } from '../detection/letter-rows.ts';

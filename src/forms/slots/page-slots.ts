@@ -4,7 +4,7 @@ import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
-import { type Rulings, readRulings } from '../../pdf/text/rulings.ts';
+import { type Rulings, readRulings } from '../../pdf/text/tables/rulings.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { type WordBox, wordBoxes } from '../detection/word-boxes.ts';
 import { findSlots, type Slot } from './find-slots.ts';

@@ -2,7 +2,7 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, type PageTurn, turnBox, turnPoint } from '../../pdf/text/page-turn.ts';
-import { cellAt, placeInCell } from '../../pdf/text/table-cells.ts';
+import { cellAt, placeInCell } from '../../pdf/text/tables/table-cells.ts';
 import { halfPoint, isFilled, nearbyTextSize } from '../detection/word-boxes.ts';
 import { openSlot, type Slot, slotAt } from './find-slots.ts';
 import type { PageSlots } from './page-slots.ts';

@@ -4,7 +4,7 @@ import { popplerPicture } from '../../../scripts/judges/pdf-judges.ts';
 import { bytesEqual } from '../../formats/bytes.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
-import { readFontFile } from '../../pdf/fonts/font-file.ts';
+import { readFontFile } from '../../pdf/fonts/files/font-file.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { dictAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { compressDocument } from './compress-document.ts';

@@ -13,9 +13,14 @@ import {
 import { deflate } from '../../formats/deflate.ts';
 import { readPdfAPart, readXmpText } from '../../pdf/catalog-metadata.ts';
 import { appearanceStreams } from '../../pdf/content/unused-resources.ts';
+import {
+  codesOfCharacter,
+  glyphsOfCodes,
+  macRomanCodePoint,
+  symbolCodes,
+} from '../../pdf/fonts/files/true-type-font.ts';
 import { GLYPH_CODE_POINTS, glyphCodePoint, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from '../../pdf/fonts/glyph-tables.ts';
 import { hasSubsetTag } from '../../pdf/fonts/subset-tag.ts';
-import { codesOfCharacter, glyphsOfCodes, macRomanCodePoint, symbolCodes } from '../../pdf/fonts/true-type-font.ts';
 import {
   deleteEntries,
   dictAt,

@@ -7,7 +7,7 @@ import { decodeStreamBytes } from '../content/page-content.ts';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../geometry/matrix.ts';
 import { type Box, cornersOf } from '../geometry/rect.ts';
 import { dictAt, entryAt, numberArray } from '../objects/dict-entries.ts';
-import type { Outline } from './program-outlines.ts';
+import type { Outline } from './files/program-outlines.ts';
 
 /** In thousandths of the size, for a font whose glyphs the file draws itself. */
 export function readDrawnOutline(document: PDFDocument, font: PDFDict, name: string | undefined): Outline {

@@ -4,7 +4,7 @@
  */
 
 import { type PlacedLine, placeLine } from './reading-order.ts';
-import type { Barriers } from './rulings.ts';
+import type { Barriers } from './tables/rulings.ts';
 import { crossesVerticalRuling, type TextLine } from './text-lines.ts';
 
 /** Shares of the text size. */

@@ -3,7 +3,7 @@
 import { median } from '../../formats/arithmetic.ts';
 import type { Box } from '../geometry/rect.ts';
 import { LIST_MARKER_PATTERN } from './paragraphs.ts';
-import type { Barriers } from './rulings.ts';
+import type { Barriers } from './tables/rulings.ts';
 import { crossesVerticalRuling, type TextLine } from './text-lines.ts';
 
 const LONGEST_MARKER = 5;

@@ -2,7 +2,7 @@
 
 import { withoutSubsetTag } from '../fonts/subset-tag.ts';
 import { type PlacedLine, placeLine, readingOrder, sharedWidth } from './reading-order.ts';
-import type { Barriers, RulingLine } from './rulings.ts';
+import type { Barriers, RulingLine } from './tables/rulings.ts';
 import type { TextLine } from './text-lines.ts';
 
 /**

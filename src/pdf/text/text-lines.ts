@@ -6,7 +6,7 @@
 
 import { LOOSE_ACCENTS } from './loose-accents.ts';
 import type { PageTextItem } from './page-text-items.ts';
-import type { Barriers } from './rulings.ts';
+import type { Barriers } from './tables/rulings.ts';
 
 export interface TextLine {
   text: string;

@@ -13,11 +13,11 @@ import { withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { rawDocument, survivors } from '../secrets-fixture.ts';
-import { withoutGaps } from './placed-items.ts';
+import { withoutGaps } from './finding/placed-items.ts';
+import { searchSensitiveText } from './finding/search-sensitive-text.ts';
 import { redactBytes } from './redact-bytes.ts';
 import { describeRemains, writeRedactionLog } from './redaction-log.ts';
 import { addRedactionMark, type RedactionMarkOptions } from './redaction-marks.ts';
-import { searchSensitiveText } from './search-sensitive-text.ts';
 
 const line = (text: string, y: number, font = 'Helv') => `BT /${font} 10 Tf 20 ${y} Td (${text}) Tj ET`;
 /** Over the line at y = 300. */

@@ -20,6 +20,7 @@ import { pruneUnreachableObjects } from '../../pdf/prune.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { eraseObjects, strayPages, structureDicts } from '../sanitising/erase-objects.ts';
 import { removeForeignNotes, removeMetadata } from '../sanitising/remove-metadata.ts';
+import { typedTexts } from './finding/typed-texts.ts';
 import { InvisibleText, type SortedItem, sortLetters } from './invisible-text.ts';
 import { LostWords } from './lost-words.ts';
 import { fillOperators } from './mark-fills.ts';
@@ -27,7 +28,6 @@ import { MarkedNames, type ReadableNames } from './marked-names.ts';
 import type { PagePicture, RedactionRasterizer } from './page-pictures.ts';
 import { listRedactionMarks, REDACTION_REASONS, type RedactionMark } from './redaction-marks.ts';
 import { clearRepeatedWords } from './repeated-words.ts';
-import { typedTexts } from './typed-texts.ts';
 import { removeUnderMarks } from './under-marks.ts';
 
 export interface RedactionReport {

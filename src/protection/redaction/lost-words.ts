@@ -1,10 +1,10 @@
 /** The words that redacting has taken out, to recognise them where the file repeats them. */
 
 import { LOOSE_ACCENTS, withWholeLetters } from '../../pdf/text/loose-accents.ts';
-import { withOneI, withoutForeignMarks } from './foreign-letters.ts';
+import { withOneI, withoutForeignMarks } from './finding/foreign-letters.ts';
+import { closeLetterSpacing } from './finding/letter-spacing.ts';
+import { inOneForm, WRITTEN_NUMBER } from './finding/written-numbers.ts';
 import type { SortedItem } from './invisible-text.ts';
-import { closeLetterSpacing } from './letter-spacing.ts';
-import { inOneForm, WRITTEN_NUMBER } from './written-numbers.ts';
 
 /** TeX draws the dots of "ü" before the letter, as a character of their own that may end a line. */
 export const WORD = new RegExp(`(?:[${LOOSE_ACCENTS}]\\s?(?=\\p{L})|[\\p{L}\\p{M}\\p{N}])+`, 'gu');

@@ -3,10 +3,10 @@
  * the marks, and finds them where the pages still show them.
  */
 
+import { closeLetterSpacing } from './finding/letter-spacing.ts';
+import { maskMatch } from './finding/sensitive-matches.ts';
 import type { SortedItem } from './invisible-text.ts';
-import { closeLetterSpacing } from './letter-spacing.ts';
 import { fold, IN_PIECES, spellings, tellsSomething, WORD } from './lost-words.ts';
-import { maskMatch } from './sensitive-matches.ts';
 
 /** More words in a row are a passage, which shares many of them with the rest of the text, but no numbers. */
 const LONGEST_PASSAGE = 12;

@@ -7,7 +7,7 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { indexTextItems } from '../../pdf/text/text-index.ts';
 import { removeHiddenLayers } from '../sanitising/remove-hidden-layers.ts';
-import { placedWords, withoutGaps } from './placed-items.ts';
+import { placedWords, withoutGaps } from './finding/placed-items.ts';
 
 const MAX_PIXELS = 24_000_000;
 const JPEG_QUALITY = 0.9;

@@ -23,10 +23,10 @@ import { pdfText, readableText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { allAnnots, eraseAnnotations } from '../sanitising/erase-annotations.ts';
 import { photoNotes } from '../sanitising/photo-notes.ts';
-import { textOfEntry } from './annotation-text.ts';
 import { buttonStates, renameStates } from './button-states.ts';
-import { withoutCharacterCodes } from './character-codes.ts';
-import { changeDescriptions } from './content-descriptions.ts';
+import { textOfEntry } from './finding/annotation-text.ts';
+import { withoutCharacterCodes } from './finding/character-codes.ts';
+import { changeDescriptions } from './finding/content-descriptions.ts';
 import type { LostWords } from './lost-words.ts';
 
 /** What somebody wrote or attached, by key, as the notice names it. Every other text only describes something. */

@@ -5,7 +5,7 @@ import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, dictsAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { allAnnots, eraseAnnotations, fieldParents } from '../sanitising/erase-annotations.ts';
-import { wholeText } from './annotation-text.ts';
+import { wholeText } from './finding/annotation-text.ts';
 import { annotRect, coreOf, rectsOverlap } from './redaction-marks.ts';
 
 function touches(annot: PDFDict, areas: readonly Rect[]): boolean {

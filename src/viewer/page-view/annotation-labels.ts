@@ -2,7 +2,7 @@
 
 import { withoutSecondEncoding } from '../../pdf/tex-strings.ts';
 import type { PageView } from '../registry.ts';
-import { showTypedText } from './typed-fields.ts';
+import { showTypedText } from './text-boxes/typed-fields.ts';
 
 /** The annotation flag "Hidden". */
 const HIDDEN = 2;

@@ -4,7 +4,7 @@
  */
 
 import type { EventBus } from 'pdfjs-dist/web/pdf_viewer.mjs';
-import { holdTyping } from './typed-fields.ts';
+import { holdTyping } from './text-boxes/typed-fields.ts';
 
 const LONGEST_MS = 2500;
 const FADE_MS = 160;

@@ -6,7 +6,7 @@
 import { clamp } from '../../formats/arithmetic.ts';
 import { FINGER_SLOP, listenForTaps, type Tap } from '../../ui/taps.ts';
 import { pagesInPlace } from '../page-view/freeze-frame.ts';
-import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../page-view/type-ahead.ts';
+import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../page-view/text-boxes/type-ahead.ts';
 import { getPageView, pixelsPerPoint, type ViewerEntry } from '../registry.ts';
 import { pageHitAt } from '../selection/page-hit.ts';
 import {

@@ -7,7 +7,7 @@ import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { TextAreaField } from '../../../ui/controls/text-area.tsx';
 import { ToolTiles } from '../../../ui/controls/tool-tiles.tsx';
 import { OnlyFields } from '../../../viewer/only-fields.tsx';
-import { replayTypeAhead } from '../../../viewer/page-view/type-ahead.ts';
+import { replayTypeAhead } from '../../../viewer/page-view/text-boxes/type-ahead.ts';
 import type { PlacePick } from '../../../viewer/placing/placement-mode.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { ReviewSection } from '../../review/review-section.tsx';

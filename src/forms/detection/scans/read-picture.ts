@@ -3,7 +3,7 @@
 import type { Box } from '../../../pdf/geometry/rect.ts';
 import type { GrayImage } from '../../../pdf/raster/gray-page.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
-import { rulingsOf, type Segment, type ShapeBox } from '../../../pdf/text/rulings.ts';
+import { rulingsOf, type Segment, type ShapeBox } from '../../../pdf/text/tables/rulings.ts';
 import { type FormPage, formCells, MOST_CELLS } from '../form-page.ts';
 import { findLetterRows } from '../letter-rows.ts';
 import { boxContains, isCheckCell, overlapArea, UNREAD, type WordBox, wordBoxes } from '../word-boxes.ts';

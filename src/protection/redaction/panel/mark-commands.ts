@@ -7,8 +7,8 @@ import type { PageQuads } from '../../../viewer/selection/selection-quads.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
+import { onRealLetters } from '../finding/selected-letters.ts';
 import { addRedactionMark, listRedactionMarks, type RedactionMarkOptions, rectAround } from '../redaction-marks.ts';
-import { onRealLetters } from '../selected-letters.ts';
 
 /** What the person chooses for new marks. */
 export type MarkLook = Omit<RedactionMarkOptions, 'author'>;

@@ -21,8 +21,8 @@ import { getDocument, type OpenDocument } from '../../../workspace/documents/doc
 import { stateOfEarlier } from '../../../workspace/documents/earlier-bytes.ts';
 import { currentBytes } from '../../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
-import { type SensitiveHit, type SensitiveSearch, searchSensitiveText } from '../search-sensitive-text.ts';
-import { SENSITIVE_PATTERNS } from '../sensitive-matches.ts';
+import { type SensitiveHit, type SensitiveSearch, searchSensitiveText } from '../finding/search-sensitive-text.ts';
+import { SENSITIVE_PATTERNS } from '../finding/sensitive-matches.ts';
 import { type MarkLook, markPlaces } from './mark-commands.ts';
 
 /** Steps that leave every letter where it is. After any other, hits could point to the wrong place. */

@@ -1,0 +1,53 @@
+/** Rules of PDF/A about comments, links and fields, and about what they and the document do by themselves. */
+
+import { PDFArray, PDFDict, PDFStream } from '@cantoo/pdf-lib';
+import { dictAt, dictsAt, entryAt, nameAt, numberAt } from '../../../pdf/objects/dict-entries.ts';
+import { fieldTypeOf, isWidget } from '../fixed-looks.ts';
+import type { Report } from './further-rules.ts';
+import { hasNoArea } from './object-findings.ts';
+
+/** "D" and "R" are other looks under the mouse. */
+const isAlone = (looks: PDFDict) => looks.keys().length === 1 && entryAt(looks, 'N') !== undefined;
+
+const ANNOTATION_TYPES =
+  'Text Link FreeText Line Square Circle Highlight Underline Squiggly StrikeOut Stamp Ink Popup Widget PrinterMark TrapNet';
+const LATER_ANNOTATION_TYPES = 'Polygon PolyLine Caret FileAttachment Watermark Redact';
+const [PRINT, NEVER_SEEN] = [4, 1 | 2 | 32];
+const TOGGLES = 256;
+
+export function judgeAnnotation(annot: PDFDict, part: number, report: Report): void {
+  const subtype = nameAt(annot, 'Subtype') ?? '';
+  const known = `${ANNOTATION_TYPES} ${part === 1 ? '' : LATER_ANNOTATION_TYPES}`.split(' ');
+  if (!known.includes(subtype)) report('annotation-looks', `${subtype || 'Anmerkung'} ist nicht vorgesehen`);
+  const flags = numberAt(annot, 'F');
+  const isLoose = subtype === 'Popup' && part > 1 && flags === undefined;
+  const forbidden = part === 1 ? NEVER_SEEN : NEVER_SEEN | TOGGLES;
+  if (!isLoose && ((flags ?? 0) & (PRINT | forbidden)) !== PRINT) report('annotation-looks', `${subtype} druckt nicht`);
+  const looks = dictAt(annot, 'AP');
+  if (looks && !isAlone(looks)) report('annotation-looks', `${subtype} mit mehreren Erscheinungsbildern`);
+  const normal = entryAt(looks, 'N');
+  const isButton = isWidget(annot) && fieldTypeOf(annot) === 'Btn';
+  if (normal && isButton !== !(normal instanceof PDFStream))
+    report('annotation-looks', `${subtype} mit falschem Erscheinungsbild`);
+  if (part === 1 && (numberAt(annot, 'CA') ?? 1) !== 1) report('annotation-looks', `${subtype} ist durchscheinend`);
+  if (isWidget(annot) && !looks && !hasNoArea(annot)) report('annotation-looks', 'Feld ohne Erscheinungsbild');
+  if (isWidget(annot) && (entryAt(annot, 'A') || entryAt(annot, 'AA')))
+    report('known-actions', 'Feld mit einer Aktion');
+}
+
+const ACTIONS = new Set('GoTo GoToR GoToE Thread URI Named SubmitForm'.split(' '));
+const PAGE_COMMANDS = new Set('NextPage PrevPage FirstPage LastPage'.split(' '));
+
+export function judgeActions(dict: PDFDict, report: Report): void {
+  for (const key of ['A', 'OpenAction', 'Next']) {
+    const value = entryAt(dict, key);
+    for (const action of value instanceof PDFArray && key === 'Next' ? dictsAt(dict, key) : [value]) {
+      const kind = action instanceof PDFDict ? nameAt(action, 'S') : undefined;
+      // Attributes of tags stand under the same key.
+      if (!kind || !(action instanceof PDFDict) || entryAt(action, 'O')) continue;
+      const command = nameAt(action, 'N') ?? '';
+      if (!ACTIONS.has(kind)) report('known-actions', kind);
+      else if (kind === 'Named' && !PAGE_COMMANDS.has(command)) report('known-actions', command || kind);
+    }
+  }
+}

@@ -1,0 +1,97 @@
+/** What one walk over all dictionaries finds against PDF/A. Putting it into words is left to the pre-check. */
+
+import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { ANNOT_FLAGS, annotFlags } from '../../../pdf/annotations/annotation-look.ts';
+import {
+  dictAt,
+  entryAt,
+  flagAt,
+  hasName,
+  itemsOf,
+  nameAt,
+  numberAt,
+  pdfName,
+  readNumberArray,
+} from '../../../pdf/objects/dict-entries.ts';
+import { walkDicts } from '../../../pdf/objects/walk-dicts.ts';
+
+export const FORBIDDEN_ACTIONS = new Set(
+  'Launch Sound Movie ResetForm ImportData JavaScript Hide Rendition Trans GoTo3DView SetState NoOp'.split(' '),
+);
+
+export const FORBIDDEN_ANNOTATIONS = new Set(['Sound', 'Movie', '3D', 'Screen', 'Projection']);
+
+export interface ObjectFindings {
+  scripts: number;
+  actions: Set<string>;
+  /** The subtype of each annotation that doesn't print or has no appearance. */
+  annotations: string[];
+  annotationTypes: Set<string>;
+  lzw: number;
+  external: number;
+  interpolated: number;
+  transparent: number;
+  /** The catalog, a page or a picture lists files that belong to it. */
+  hasAssociatedFiles: boolean;
+}
+
+export function usesLzw(dict: PDFDict): boolean {
+  const filter = entryAt(dict, 'Filter');
+  return (filter instanceof PDFName ? [filter] : itemsOf(filter)).includes(pdfName('LZWDecode'));
+}
+
+/** For a graphics state. */
+export function setsTransparency(state: PDFDict): boolean {
+  // Readers count with five decimal places.
+  const isFaded = (key: string) => (numberAt(state, key) ?? 1) < 0.99999;
+  const blends = !['Normal', 'Compatible'].includes(nameAt(state, 'BM') ?? 'Normal');
+  return isFaded('CA') || isFaded('ca') || blends || dictAt(state, 'SMask') !== undefined;
+}
+
+export function hasNoArea(annot: PDFDict): boolean {
+  const rect = readNumberArray(entryAt(annot, 'Rect'));
+  return rect?.length === 4 && (Math.abs(rect[2] - rect[0]) < 0.01 || Math.abs(rect[3] - rect[1]) < 0.01);
+}
+
+function judgeAnnotation(annot: PDFDict, part: number, found: ObjectFindings): void {
+  const subtype = nameAt(annot, 'Subtype') ?? '';
+  if (FORBIDDEN_ANNOTATIONS.has(subtype) || (subtype === 'FileAttachment' && part < 3)) {
+    found.annotationTypes.add(subtype);
+  }
+  if (subtype === 'Popup' || subtype === 'Link' || hasNoArea(annot)) return;
+  const { print, invisible, hidden, noView } = ANNOT_FLAGS;
+  const shows = (annotFlags(annot) & (print | invisible | hidden | noView)) === print;
+  if (!shows || !entryAt(dictAt(annot, 'AP'), 'N')) found.annotations.push(subtype || 'Anmerkung');
+}
+
+export function findInObjects(doc: PDFDocument, part: number): ObjectFindings {
+  const found: ObjectFindings = {
+    scripts: 0,
+    actions: new Set(),
+    annotations: [],
+    annotationTypes: new Set(),
+    lzw: 0,
+    external: 0,
+    interpolated: 0,
+    transparent: 0,
+    hasAssociatedFiles: false,
+  };
+  walkDicts(doc, (dict, stream) => {
+    found.hasAssociatedFiles ||= itemsOf(entryAt(dict, 'AF')).length > 0;
+    const action = nameAt(dict, 'S');
+    if (action && FORBIDDEN_ACTIONS.has(action) && !hasName(dict, 'Type', 'StructElem')) {
+      found.actions.add(action);
+      if (action === 'JavaScript') found.scripts++;
+    }
+    if (stream) {
+      if (usesLzw(dict)) found.lzw++;
+      if (entryAt(dict, 'F')) found.external++;
+      if (flagAt(dict, 'Interpolate')) found.interpolated++;
+      if (hasName(dict, 'Subtype', 'Image') && entryAt(dict, 'SMask')) found.transparent++;
+    } else if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype'))) {
+      judgeAnnotation(dict, part, found);
+    } else if (setsTransparency(dict)) found.transparent++;
+  });
+  if (entryAt(dictAt(doc.catalog, 'Names'), 'JavaScript')) found.scripts++;
+  return found;
+}

@@ -1,0 +1,288 @@
+/** Rules of PDF/A about single dictionaries and numbers, as a table. `object-findings.ts` has those that are counted. */
+
+import {
+  PDFArray,
+  PDFDict,
+  type PDFDocument,
+  PDFHexString,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  type PDFPageLeaf,
+  PDFStream,
+  PDFString,
+} from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../../formats/bytes.ts';
+import { hasSubsetTag } from '../../../pdf/fonts/subset-tag.ts';
+import { indirectObjects } from '../../../pdf/library/private-members.ts';
+import {
+  dictAt,
+  dictOf,
+  dictsAt,
+  entryAt,
+  flagAt,
+  hasName,
+  itemsOf,
+  nameAt,
+  numberArray,
+  numberAt,
+} from '../../../pdf/objects/dict-entries.ts';
+import { walkDicts } from '../../../pdf/objects/walk-dicts.ts';
+import { decodePdfText } from '../../../pdf/pdf-strings.ts';
+import { tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
+import { readIccHeader } from '../../pdfx/print-profile.ts';
+import { hasForbiddenKeys, isPostScript } from '../forbidden-keys.ts';
+import { judgeActions, judgeAnnotation } from './annotation-rules.ts';
+import type { Report } from './further-rules.ts';
+import { jpeg2000Fault } from './jpeg2000.ts';
+
+const MAX_INTEGER = 2 ** 31;
+const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
+const MAX_NAME = 127;
+const MAX_TEXT = 32_767;
+
+class ValueJudge {
+  /** What each special colour was described by first. */
+  private readonly inks = new Map<string, string>();
+
+  constructor(
+    private readonly doc: PDFDocument,
+    private readonly part: number,
+    private readonly report: Report,
+  ) {}
+
+  /** Goes into arrays, but not into dictionaries. */
+  judge(value: PDFObject): void {
+    const { part, report } = this;
+    if (value instanceof PDFNumber) {
+      const number = value.asNumber();
+      const isWhole = !value.toString().includes('.');
+      const limit = isWhole ? MAX_INTEGER : part === 1 ? 32_767 : 3.403e38;
+      if (number > (isWhole ? limit - 1 : limit) || number < -limit) report('limits', `Zahl ${value}`);
+    } else if (value instanceof PDFName) {
+      if (value.asBytes().length > MAX_NAME) report('limits', 'Name mit mehr als 127 Zeichen');
+    } else if (value instanceof PDFHexString || value instanceof PDFString) {
+      if (value instanceof PDFHexString && !/^(\s*[\da-f]\s*[\da-f])*\s*$/i.test(value.asString()))
+        report('further-entries', 'unvollständiger Text');
+      if (value.sizeInBytes() > MAX_TEXT && value.asBytes().length > (part === 1 ? 65_535 : MAX_TEXT))
+        report('limits', 'überlanger Text');
+    } else if (value instanceof PDFArray) {
+      if (part === 1 && value.size() > 8191) report('limits', 'Liste mit mehr als 8191 Einträgen');
+      this.judgeColour(value);
+      for (const item of value.asArray()) this.judge(item);
+    }
+  }
+
+  private judgeColour(space: PDFArray): void {
+    const { doc, part, report } = this;
+    const family = space.size() > 1 ? space.get(0) : undefined;
+    if (family === PDFName.of('ICCBased')) judgeProfile(doc, space.get(1), part, report);
+    if (family === PDFName.of('DeviceN')) {
+      const names = space.lookup(1);
+      const most = part === 1 ? 8 : 32;
+      if (names instanceof PDFArray && names.size() > most) report('limits', `Farbraum mit ${names.size()} Farben`);
+    }
+    if (family !== PDFName.of('Separation') || part === 1 || space.size() < 4) return;
+    const [name, described] = [`${space.lookup(1)}`, writtenOut(doc, space.get(2)) + writtenOut(doc, space.get(3))];
+    if ((this.inks.get(name) ?? described) !== described) report('colours', name.slice(1));
+    this.inks.set(name, described);
+  }
+}
+
+/** The same for objects that say the same, wherever they stand. */
+function writtenOut(doc: PDFDocument, value: PDFObject | undefined, depth = 0): string {
+  const object = doc.context.lookup(value);
+  if (depth > 6 || !object) return '';
+  const inner = (item: PDFObject) => writtenOut(doc, item, depth + 1);
+  if (object instanceof PDFArray) return `[${object.asArray().map(inner).join(' ')}]`;
+  const dict = object instanceof PDFStream ? object.dict : object;
+  if (!(dict instanceof PDFDict)) return `${object}`;
+  const packing = ['/Length', '/Filter', '/DecodeParms'];
+  const entries = dict.entries().filter(([key]) => !packing.includes(`${key}`));
+  const data = object instanceof PDFStream ? decodeLatin1(tryDecodeStream(doc, object) ?? new Uint8Array()) : '';
+  return `<${entries
+    .map(([key, item]) => `${key} ${inner(item)}`)
+    .sort()
+    .join(' ')}>${data}`;
+}
+
+const BLEND_MODES = new Set(
+  (
+    'Normal Compatible Multiply Screen Overlay Darken Lighten ColorDodge ColorBurn HardLight SoftLight Difference ' +
+    'Exclusion Hue Saturation Color Luminosity'
+  ).split(' '),
+);
+export const RENDERING_INTENTS = new Set('RelativeColorimetric AbsoluteColorimetric Perceptual Saturation'.split(' '));
+
+function judgeState(state: PDFDict, report: Report): void {
+  const blend = entryAt(state, 'BM');
+  for (const mode of blend instanceof PDFArray ? itemsOf(blend) : [blend])
+    if (mode instanceof PDFName && !BLEND_MODES.has(mode.decodeText()))
+      report('drawing', `Mischmodus ${mode.decodeText()}`);
+  const halftone = entryAt(state, 'HT');
+  const dict = halftone instanceof PDFStream ? halftone.dict : halftone instanceof PDFDict ? halftone : undefined;
+  if (dict && ![1, 5].includes(numberAt(dict, 'HalftoneType') ?? 0)) report('drawing', 'Rasterart');
+  const intent = nameAt(state, 'RI');
+  if (intent && !RENDERING_INTENTS.has(intent)) report('drawing', `Wiedergabeart ${intent}`);
+}
+
+function judgePicture(stream: PDFStream, part: number, report: Report): void {
+  const { dict } = stream;
+  const isMask = flagAt(dict, 'ImageMask') === true;
+  const depth = numberAt(dict, 'BitsPerComponent');
+  const depths = isMask ? [1] : part === 1 ? [1, 2, 4, 8] : [1, 2, 4, 8, 16];
+  if (depth !== undefined && !depths.includes(depth)) report('pictures', `Bild mit ${depth} Bit je Farbe`);
+  const intent = nameAt(dict, 'Intent');
+  if (intent && !RENDERING_INTENTS.has(intent)) report('drawing', `Wiedergabeart ${intent}`);
+  const filter = entryAt(dict, 'Filter');
+  const filters = filter instanceof PDFArray ? itemsOf(filter) : [filter];
+  if (!filters.some((name) => name instanceof PDFName && name.decodeText() === 'JPXDecode')) return;
+  const fault = filters.length === 1 && jpeg2000Fault(stream.getContents(), entryAt(dict, 'ColorSpace') !== undefined);
+  if (fault) report('pictures', fault);
+}
+
+const FONT_TYPES = ['Type1', 'MMType1', 'TrueType', 'Type3', 'Type0', 'CIDFontType0', 'CIDFontType2'];
+const FONT_FILES = ['FontFile', 'FontFile2', 'FontFile3'];
+
+function judgeFont(font: PDFDict, part: number, report: Report): void {
+  const type = nameAt(font, 'Subtype') ?? '';
+  const name = nameAt(font, 'BaseFont') ?? '';
+  const descriptor = dictAt(font, 'FontDescriptor');
+  const fault = (detail: string) => report('font-entries', `${name || type}: ${detail}`);
+  if (!FONT_TYPES.includes(type)) fault('unbekannte Art');
+  const hasFile = FONT_FILES.some((key) => entryAt(descriptor, key));
+  if (type === 'CIDFontType2' && hasFile && !entryAt(font, 'CIDToGIDMap')) fault('Zuordnung der Zeichen fehlt');
+  const widths = entryAt(font, 'Widths');
+  const span = (numberAt(font, 'LastChar') ?? Number.NaN) - (numberAt(font, 'FirstChar') ?? Number.NaN) + 1;
+  if (
+    ['TrueType', 'Type1', 'MMType1'].includes(type) &&
+    hasFile &&
+    !(widths instanceof PDFArray && widths.size() === span)
+  )
+    fault('Breiten fehlen');
+  const format = nameAt(dictAt(descriptor, 'FontFile3'), 'Subtype');
+  const formats = ['Type1C', 'CIDFontType0C', ...(part === 1 ? [] : ['OpenType'])];
+  if (entryAt(descriptor, 'FontFile3') && !(format && formats.includes(format))) fault('unbekannte Schriftdatei');
+  if (!name && type !== 'Type3') fault('Name fehlt');
+  // Only the first part asks for the lists of what a shortened font holds.
+  const list = type.startsWith('CIDFont') ? 'CIDSet' : type === 'Type1' ? 'CharSet' : undefined;
+  if (part === 1 && list && hasFile && hasSubsetTag(name) && !entryAt(descriptor, list))
+    fault('Liste der Zeichen fehlt');
+}
+
+function judgeLayers(doc: PDFDocument, report: Report): void {
+  const layers = dictAt(doc.catalog, 'OCProperties');
+  const all = new Set(itemsOf(entryAt(layers, 'OCGs')));
+  const names = new Set<string>();
+  for (const config of [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')]) {
+    if (!config) continue;
+    const name = decodePdfText(entryAt(config, 'Name'));
+    if (!name) report('layer-lists', 'Ansicht ohne Namen');
+    else if (names.has(name)) report('layer-lists', `zwei Ansichten namens ${name}`);
+    names.add(name);
+    if (entryAt(config, 'AS')) report('layer-lists', 'Ebenen, die sich selbst schalten');
+    const listed = new Set<PDFObject>();
+    const collect = (order: PDFObject | undefined, depth = 0) => {
+      for (const item of order instanceof PDFArray && depth < 20 ? itemsOf(order) : []) {
+        if (item) listed.add(item);
+        collect(item, depth + 1);
+      }
+    };
+    collect(entryAt(config, 'Order'));
+    if (entryAt(config, 'Order') && [...all].some((layer) => layer && !listed.has(layer)))
+      report('layer-lists', 'Ebene fehlt in der Liste');
+  }
+}
+
+const PROFILE_CLASSES = ['prtr', 'mntr', 'scnr', 'spac'];
+const PROFILE_SPACES = ['RGB', 'CMYK', 'GRAY', 'Lab'];
+
+function judgeProfile(doc: PDFDocument, profile: PDFObject | undefined, part: number, report: Report): void {
+  const header = readIccHeader(tryDecodeStream(doc, profile) ?? new Uint8Array());
+  // Damaged ones are for others to judge.
+  if (!header) return;
+  const isKnown = PROFILE_CLASSES.includes(header.deviceClass) && PROFILE_SPACES.includes(header.colorSpace);
+  if (!isKnown || header.version >= (part === 1 ? 3 : 5))
+    report('profiles', `Fassung ${header.version}, ${header.deviceClass}`);
+  const components = { RGB: 3, Lab: 3, CMYK: 4, GRAY: 1 }[header.colorSpace];
+  if (part === 1 && isKnown && numberAt(dictOf(doc.context.lookup(profile)), 'N') !== components)
+    report('profiles', 'falsche Zahl der Farben');
+}
+
+function judgePage(page: PDFPageLeaf, report: Report): void {
+  for (const key of ['MediaBox', 'CropBox', 'BleedBox', 'TrimBox', 'ArtBox']) {
+    const box = numberArray(page.getInheritableAttribute(PDFName.of(key)), 4);
+    const sides = box ? [box[2] - box[0], box[3] - box[1]].map(Math.abs) : [];
+    if (sides.some((side) => side < SMALLEST_SIDE || side > LARGEST_SIDE)) report('limits', 'Seitengröße');
+  }
+}
+
+/** LZW is counted by itself. */
+const FILTERS = new Set(
+  (
+    'ASCIIHexDecode ASCII85Decode FlateDecode RunLengthDecode CCITTFaxDecode JBIG2Decode DCTDecode JPXDecode Crypt ' +
+    'LZWDecode'
+  ).split(' '),
+);
+
+export function judgeObjects(doc: PDFDocument, part: number, report: Report): void {
+  const values = new ValueJudge(doc, part, report);
+  const forbidsDigests = part > 1 && entryAt(dictAt(doc.catalog, 'Perms'), 'DocMDP') !== undefined;
+  if (part > 1) for (const { node } of doc.getPages()) judgePage(node, report);
+  for (const intent of dictsAt(doc.catalog, 'OutputIntents')) {
+    const header = readIccHeader(tryDecodeStream(doc, intent.get(PDFName.of('DestOutputProfile'))) ?? new Uint8Array());
+    const isUsable =
+      header && ['prtr', 'mntr'].includes(header.deviceClass) && ['RGB', 'CMYK', 'GRAY'].includes(header.colorSpace);
+    if (header && !(isUsable && header.version < (part === 1 ? 3 : 5))) report('profiles', 'Ausgabebedingung');
+  }
+  const profiles = new Set(
+    dictsAt(doc.catalog, 'OutputIntents').flatMap((one) => one.get(PDFName.of('DestOutputProfile')) ?? []),
+  );
+  if (profiles.size > 1) report('profiles', 'mehrere Ausgabebedingungen');
+  for (const object of indirectObjects(doc).values()) values.judge(object);
+  walkDicts(doc, (dict, stream) => {
+    for (const [key, value] of dict.entries()) {
+      values.judge(key);
+      values.judge(value);
+    }
+    if (
+      forbidsDigests &&
+      entryAt(dict, 'TransformMethod') &&
+      ['DigestMethod', 'DigestValue', 'DigestLocation'].some((key) => entryAt(dict, key))
+    )
+      report('further-entries', 'Prüfsumme in einer Signatur');
+    if (part > 1 && dictAt(dict, 'EF') && !(entryAt(dict, 'F') && entryAt(dict, 'UF')))
+      report('further-entries', 'Anlage ohne Dateinamen');
+    if (part === 1 && hasName(dictAt(dict, 'Group'), 'S', 'Transparency')) report('drawing', 'durchscheinende Gruppe');
+    if (stream) {
+      const filter = entryAt(dict, 'Filter');
+      for (const name of filter instanceof PDFArray ? itemsOf(filter) : [filter])
+        if (name instanceof PDFName && !FILTERS.has(name.decodeText()))
+          report('further-entries', `Packart ${name.decodeText()}`);
+      if (hasName(dict, 'Subtype', 'Image')) judgePicture(stream, part, report);
+      if (isPostScript(dict) || entryAt(dict, 'PS')) report('drawing', 'PostScript');
+      if (hasName(dict, 'Subtype', 'Form') && entryAt(dict, 'Ref'))
+        report('drawing', 'Verweis auf Seiten anderer Dateien');
+    } else {
+      judgeActions(dict, report);
+      if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype')))
+        judgeAnnotation(dict, part, report);
+      if (hasName(dict, 'Type', 'ExtGState')) judgeState(dict, report);
+      for (const state of dictsAt(dict, 'ExtGState')) judgeState(state, report);
+      if (hasName(dict, 'Type', 'Font')) judgeFont(dict, part, report);
+      if (entryAt(dict, 'FT') && entryAt(dict, 'AA')) report('known-actions', 'Feld mit einer Aktion');
+      if (entryAt(dict, 'PresSteps')) report('further-entries', 'PresSteps');
+    }
+    if (hasForbiddenKeys(dict)) report('drawing', 'Übertragungskurven oder Ersatzbilder');
+  });
+  for (const owner of [doc.catalog, ...(part > 1 ? doc.getPages().map(({ node }) => node) : [])])
+    if (entryAt(owner, 'AA')) report('known-actions', 'selbsttätige Aktion');
+  if (part > 1) judgeLayers(doc, report);
+  const names = dictAt(doc.catalog, 'Names');
+  if (part > 1 && entryAt(names, 'AlternatePresentations')) report('further-entries', 'AlternatePresentations');
+  if (flagAt(doc.catalog, 'NeedsRendering')) report('further-entries', 'NeedsRendering');
+  if (part > 1 && entryAt(doc.catalog, 'Requirements')) report('further-entries', 'Requirements');
+  const permissions = dictAt(doc.catalog, 'Perms')?.keys() ?? [];
+  if (part > 1 && permissions.some((key) => !['UR3', 'DocMDP'].includes(key.decodeText())))
+    report('further-entries', 'Perms');
+}

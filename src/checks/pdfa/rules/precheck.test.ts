@@ -1,0 +1,197 @@
+import { PDFString } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { encodeLatin1 } from '../../../formats/bytes.ts';
+import { decodeXmp, replaceXmp } from '../../../pdf/catalog-metadata.ts';
+import { readConformanceClaims } from '../../conformance-claims.ts';
+import { type Builders, documentWith, helvetica, type Parts, spotSpace } from '../../print/print-fixture.ts';
+import { parsePdfaClaim, precheckObjects, precheckPdfA, precheckPdfABytes } from './precheck.ts';
+
+const annot = (Subtype: string, entries = {}) => ({ Subtype, Rect: [0, 0, 9, 9], ...entries });
+const file = (name: string) => [PDFString.of(name), { F: PDFString.of(name) }];
+const files = { EmbeddedFiles: { Kids: [{ Names: [...file('a'), ...file('b')] }] } };
+
+/** The rule, the part claimed, what the document holds, and the detail: true where it is met, undefined where left out. */
+const CASES: [string, number, (build: Builders) => Parts, string | true | undefined][] = [
+  ['javascript', 2, () => ({ catalog: { OpenAction: { S: 'JavaScript' } } }), '1 Skript im Dokument.'],
+  [
+    'javascript',
+    2,
+    () => ({ catalog: { Names: { JavaScript: {} }, AA: { WC: { S: 'JavaScript' } } } }),
+    '2 Skripte im Dokument.',
+  ],
+  [
+    'actions',
+    2,
+    () => ({ page: { AA: { O: { S: 'Launch', Next: [{ S: 'Hide' }, { S: 'Launch' }] } } } }),
+    'Launch, Hide',
+  ],
+  ['actions', 2, () => ({ catalog: { StructTreeRoot: { K: { Type: 'StructElem', S: 'Sound' } } } }), true],
+  [
+    'annotations',
+    2,
+    () => ({ page: { Annots: [annot('Link'), annot('Popup'), annot('Ink', { Rect: [0, 0, 9, 0] })] } }),
+    true,
+  ],
+  [
+    'annotations',
+    2,
+    ({ form }) => ({
+      page: {
+        Annots: [
+          annot('Text', { AP: { N: form('') } }),
+          annot('Ink', { F: 4 }),
+          annot('Ink', { F: 4, AP: { N: form('') } }),
+        ],
+      },
+    }),
+    '2 Anmerkungen ohne Druck-Kennzeichen oder Erscheinungsbild (Text, Ink).',
+  ],
+  [
+    'annotation-types',
+    2,
+    () => ({ page: { Annots: [annot('Screen'), annot('FileAttachment')] } }),
+    'Screen, FileAttachment',
+  ],
+  ['annotation-types', 3, () => ({ page: { Annots: [annot('FileAttachment')] } }), true],
+  [
+    'fonts',
+    2,
+    ({ form }) => ({
+      page: {
+        Annots: [annot('FreeText', { AP: { N: form('', { Resources: { Font: { F: helvetica('Verdana') } } }) } })],
+      },
+    }),
+    'Verdana',
+  ],
+  [
+    'lzw',
+    2,
+    ({ image }) => ({ page: { Thumb: image('', { Filter: ['ASCII85Decode', 'LZWDecode'] }) } }),
+    '1 Ströme mit LZW.',
+  ],
+  [
+    'external',
+    2,
+    ({ image }) => ({ page: { Thumb: image('', { F: PDFString.of('a') }) } }),
+    '1 Ströme verweisen auf externe Dateien.',
+  ],
+  [
+    'interpolate',
+    2,
+    ({ image }) => ({ page: { Thumb: image('', { Interpolate: true }) } }),
+    '1 Bilder mit Interpolate.',
+  ],
+  [
+    'transparency',
+    1,
+    () => ({ resources: { ExtGState: { A: { ca: 0.5 }, B: { BM: 'Normal', SMask: 'None', CA: 0.9999999 } } } }),
+    '1 Stellen mit Transparenz.',
+  ],
+  ['transparency', 2, () => ({ resources: { ExtGState: { A: { ca: 0.5 } } } }), undefined],
+  ['attachments', 1, () => ({ catalog: { Names: files } }), '2 eingebettete Dateien.'],
+  [
+    'attachments',
+    3,
+    () => ({ catalog: { Names: files } }),
+    'Eingebettete Dateien brauchen in PDF/A-3 einen Eintrag in /AF.',
+  ],
+  ['attachments', 3, () => ({ catalog: { Names: files }, page: { AF: [{}] } }), true],
+  ['need-appearances', 2, () => ({ catalog: { AcroForm: { NeedAppearances: true } } }), 'NeedAppearances ist gesetzt.'],
+  ['xfa', 2, () => ({}), undefined],
+  ['layers', 1, () => ({ catalog: { OCProperties: {} } }), 'Das Dokument hat Ebenen (optionale Inhalte).'],
+  ['limits', 2, () => ({ page: { MediaBox: [0, 0, 2, 99] } }), 'Seitengröße.'],
+  ['limits', 2, () => ({ catalog: { X: [2147483648] } }), 'Zahl 2147483648.'],
+  ['drawing', 2, () => ({ resources: { ExtGState: { A: { BM: 'Glow' } } } }), 'Mischmodus Glow.'],
+  ['drawing', 2, ({ form }) => ({ resources: { XObject: { X: form('1 0 malen') } } }), 'Befehl „malen“.'],
+  [
+    'pictures',
+    1,
+    ({ image }) => ({ page: { Thumb: image('', { BitsPerComponent: 16 }) } }),
+    'Bild mit 16 Bit je Farbe.',
+  ],
+  ['known-actions', 2, () => ({ page: { AA: { O: { S: 'URI' } } } }), 'selbsttätige Aktion.'],
+  [
+    'colours',
+    2,
+    () => ({ resources: { ColorSpace: { A: spotSpace('Gold'), B: ['Separation', 'Gold', 'DeviceGray', {}] } } }),
+    'Gold.',
+  ],
+  [
+    'layer-lists',
+    2,
+    ({ object }) => ({
+      catalog: { OCProperties: { OCGs: [object({ Type: 'OCG' })], D: { Name: PDFString.of('A'), Order: [] } } },
+    }),
+    'Ebene fehlt in der Liste.',
+  ],
+  ['output-intent', 2, () => ({}), 'Es fehlt eine OutputIntent GTS_PDFA1 mit ICC-Profil.'],
+  ['output-intent', 2, () => ({ resources: { ColorSpace: { DefaultRGB: ['CalRGB', {}] } } }), undefined],
+];
+
+test.each(CASES)('%s in part %i (%#)', async (id, part, make, expected) => {
+  const doc = await documentWith('1 0 0 rg 0 0 9 9 re f', make);
+  replaceXmp(doc, `<a pdfaid:part='${part}'/>`);
+  const found = (await precheckObjects(doc)).checks.find((check) => check.id === id);
+  expect(found && (found.ok || found.detail)).toBe(expected);
+});
+
+test('reads the claim in both forms', async () => {
+  const claim = '<pdfaid:part> 3</pdfaid:part><pdfaid:conformance>u<';
+  expect(parsePdfaClaim(claim)).toEqual({ part: 3, conformance: 'U' });
+  const doc = await documentWith('');
+  replaceXmp(doc, claim);
+  expect(readConformanceClaims(doc)).toEqual(['PDF/A-3u']);
+  expect(parsePdfaClaim("pdfaid:part='1'")).toEqual({ part: 1, conformance: 'B' });
+  expect(parsePdfaClaim('pdfaid:conformance="A"')).toBeUndefined();
+});
+
+test('judges the header by its bytes and the title by its letters', async () => {
+  const doc = await documentWith('');
+  doc.setTitle(`Müller's "Angebot" & Co`);
+  const passes = async (id: string, header = '') =>
+    (await precheckPdfA(encodeLatin1(header), doc)).checks.find((check) => check.id === id)?.ok;
+  expect(
+    await Promise.all(
+      ['%PDF-1.7\n%âãÏÓ', '%PDF-1.7\n%âãÏ\n', '%PDF-1.7\n%text'].map((header) => passes('header', header)),
+    ),
+  ).toEqual([true, false, false]);
+  expect([await passes('xmp'), await passes('title-sync')]).toEqual([false, undefined]);
+  replaceXmp(doc, '<t>Müller&apos;s &quot;Angebot&#34; &amp; Co</t>');
+  expect(await passes('title-sync')).toBe(true);
+  replaceXmp(doc, '<t>Müller</t>');
+  expect(await passes('title-sync')).toBe(false);
+});
+
+test('an encrypted file is read, not only found encrypted', async () => {
+  const doc = await documentWith('', ({ object }) => ({ resources: { Font: { F: object(helvetica()) } } }));
+  doc.encrypt({ userPassword: 'auf' });
+  const { checks } = await precheckPdfABytes(await doc.save({ useObjectStreams: true }), 'auf');
+  expect(checks.filter(({ id }) => id === 'encryption' || id === 'fonts')).toMatchObject([
+    { ok: false },
+    { detail: 'Helvetica' },
+  ]);
+});
+
+test.each([
+  ['<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Brief</rdf:li></rdf:Alt></dc:title>', true],
+  ['<dc:title>Brief</dc:title>', 'dc:title'],
+  ['<xmp:CreateDate>gestern</xmp:CreateDate>', 'xmp:CreateDate'],
+  ['<tiff:Orientation>1</tiff:Orientation><tiff:XResolution>300</tiff:XResolution>', true],
+  ['<tiff:Orientation>quer</tiff:Orientation>', 'tiff:Orientation'],
+  ['<my:Akte>17</my:Akte>', 'my:Akte'],
+  ['<xmpMM:History><rdf:Seq><rdf:li/></rdf:Seq></xmpMM:History>', true],
+])('the packet is read by its rules: %s', async (properties, expected) => {
+  const doc = await documentWith('');
+  const namespaces = 'xmlns:tiff="http://ns.adobe.com/tiff/1.0/" xmlns:my="urn:my"';
+  replaceXmp(doc, `<rdf:RDF ${namespaces}><rdf:Description>${properties}</rdf:Description></rdf:RDF>`);
+  const found = (await precheckObjects(doc)).checks.find(({ id }) => id === 'xmp-rules');
+  expect(found && (found.ok || found.detail)).toBe(expected);
+});
+
+test('a packet in UTF-16 is read, though nothing marks it', () => {
+  const text = '<?xpacket?>ä';
+  const codes = Array.from(text, (letter) => letter.charCodeAt(0));
+  const little = Uint8Array.from(codes.flatMap((code) => [code, 0]));
+  const big = Uint8Array.from(codes.flatMap((code) => [0, code]));
+  expect([little, big].map(decodeXmp)).toEqual([text, text]);
+});

@@ -1,0 +1,283 @@
+/** The rules of PDF/A on which files fail most often. A quick look at the structure, not a formal validation. */
+
+import { type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../../formats/bytes.ts';
+import { listWithMore } from '../../../formats/list-text.ts';
+import { pageAnnots } from '../../../pdf/annotations/annotation-look.ts';
+import { listEmbeddedFiles } from '../../../pdf/attachments/embedded-files.ts';
+import { decodeXmp, readPdfAPart, readXmpValue } from '../../../pdf/catalog-metadata.ts';
+import { decodeStreamBytes } from '../../../pdf/content/page-content.ts';
+import { wasEncrypted } from '../../../pdf/document.ts';
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
+import { readXmpPacket } from '../../../pdf/metadata/xmp-packet.ts';
+import { decodeXmlEntities } from '../../../pdf/metadata/xmp-tree.ts';
+import { dictAt, dictsAt, entryAt, flagAt, hasName, pdfName } from '../../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../../pdf/pdf-strings.ts';
+import { pageResources, tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
+import { infoDictionary } from '../../catalog-readers.ts';
+import { readIccHeader } from '../../pdfx/print-profile.ts';
+import { InkScanner } from '../../print/page-scan.ts';
+import { undescribedInks } from '../archive-colors.ts';
+import { unrepeatedEntries } from '../archive-metadata.ts';
+import { faultyFonts } from '../mend-fonts.ts';
+import { fontNames, missingFonts } from '../missing-fonts.ts';
+import { judgeContents } from './content-rules.ts';
+import { fileFaults } from './file-rules.ts';
+import { OBJECT_RULES, type ObjectRule, type Report } from './further-rules.ts';
+import { findInObjects, hasNoArea } from './object-findings.ts';
+import { judgeObjects } from './object-rules.ts';
+import { xmpFaults } from './xmp-rules.ts';
+
+export interface PdfaClaim {
+  part: number;
+  /** "A", "B" or "U". */
+  conformance: string;
+}
+
+interface PdfaCheck {
+  id: string;
+  ok: boolean;
+  /** What is required. */
+  text: string;
+  /** What was found instead. */
+  detail?: string;
+}
+
+export interface PdfaPrecheck {
+  claim: PdfaClaim | undefined;
+  /** Without the rules that don't apply to this document or the part it claims. */
+  checks: PdfaCheck[];
+}
+
+export function parsePdfaClaim(xmp: string | undefined): PdfaClaim | undefined {
+  const part = readPdfAPart(xmp ?? '');
+  if (!xmp || part === undefined) return undefined;
+  return { part: Number(part), conformance: readXmpValue(xmp, 'pdfaid:conformance', '[ABUabu]')?.toUpperCase() ?? 'B' };
+}
+
+function readXmpMetadata(doc: PDFDocument) {
+  const stream = entryAt(doc.catalog, 'Metadata');
+  if (!(stream instanceof PDFStream)) return undefined;
+  const bytes = decodeStreamBytes(doc, stream) ?? new Uint8Array();
+  return {
+    text: decodeXmp(bytes),
+    filtered: entryAt(stream.dict, 'Filter') !== undefined,
+    /** In two bytes for each letter. */
+    isWide: bytes[0] === 0 || bytes[1] === 0 || bytes[0] >= 0xfe,
+  };
+}
+
+const check = (id: string, ok: unknown, text: string, detail?: string): PdfaCheck =>
+  ok || !detail ? { id, ok: !!ok, text } : { id, ok: false, text, detail };
+
+const listed = (items: Iterable<string>) => [...new Set(items)].join(', ');
+
+/** Attributes in the packet's first line that say how it is stored. */
+const OLD_PACKET = /<\?xpacket\s[^?>]*\b(bytes|encoding)\s*=/;
+
+function checkDescription(doc: PDFDocument): PdfaPrecheck {
+  const xmp = readXmpMetadata(doc);
+  const claim = parsePdfaClaim(xmp?.text);
+  const info = infoDictionary(doc);
+  const title = decodePdfText(entryAt(info, 'Title'));
+  const packet = readXmpPacket(doc);
+  const faults = xmpFaults(packet, claim?.part);
+  const isOldFashioned = xmp && (OLD_PACKET.test(xmp.text) || (xmp.isWide && claim?.part !== 1));
+  const unrepeated = claim?.part === 1 ? unrepeatedEntries(doc, packet) : [];
+  const hasTitle = xmp && [xmp.text, decodeXmlEntities(xmp.text)].some((text) => text.includes(title));
+  const checks = [
+    check('id', doc.context.trailerInfo.ID, 'Dateikennung (ID) im Trailer'),
+    check('xmp', xmp, 'XMP-Metadaten vorhanden', 'Dem Katalog fehlen die XMP-Metadaten.'),
+    xmp && check('xmp-filter', !xmp.filtered, 'XMP-Metadaten unkomprimiert', 'Der Metadaten-Strom ist komprimiert.'),
+    xmp && check('xmp-rules', !faults.length, 'XMP-Angaben bekannt oder beschrieben, in ihrer Form', listed(faults)),
+    isOldFashioned && check('xmp-packet', false, 'XMP-Paket in UTF-8 und ohne veraltete Angaben'),
+    unrepeated.length > 0 &&
+      check('info-sync', false, 'Eigenschaften und XMP nennen dasselbe (PDF/A-1)', listed(unrepeated)),
+    check('claim', claim, 'PDF/A-Kennung (pdfaid) in den Metadaten', 'Die Metadaten nennen keinen PDF/A-Teil.'),
+    xmp &&
+      info &&
+      check(
+        'title-sync',
+        hasTitle,
+        'Titel in Eigenschaften und XMP gleich',
+        `Der Titel „${title}“ fehlt in den XMP-Metadaten.`,
+      ),
+  ];
+  return { claim, checks: checks.filter((entry) => !!entry) };
+}
+
+/** The space that the output intent explains; undefined without a profile that PDF/A takes. */
+function intentSpace(doc: PDFDocument): string | undefined {
+  const intent = dictsAt(doc.catalog, 'OutputIntents').find(
+    (one) => hasName(one, 'S', 'GTS_PDFA1') && entryAt(one, 'DestOutputProfile'),
+  );
+  const profile = intent && tryDecodeStream(doc, intent.get(pdfName('DestOutputProfile')));
+  return intent && (readIccHeader(profile ?? new Uint8Array())?.colorSpace ?? 'RGB');
+}
+
+interface DeviceColours {
+  /** An output intent says what device colours mean and in which space transparency is blended; else it may be left out. */
+  needIntent: boolean;
+  /** Those that the output intent doesn't explain: "RGB", "CMYK". */
+  unexplained: string[];
+}
+
+function findDeviceColours(doc: PDFDocument, isTransparent: boolean): DeviceColours {
+  const scanner = new InkScanner(doc);
+  const explained = intentSpace(doc);
+  const used = new Set<string>();
+  let needIntent = false;
+  for (const page of doc.getPages()) {
+    const { deviceSpaces } = scanner.scanPage(page);
+    for (const space of deviceSpaces) used.add(space);
+    const blended = entryAt(dictAt(page.node, 'Group'), 'CS');
+    const device = blended instanceof PDFName ? /^Device(RGB|CMYK)$/.exec(blended.decodeText())?.[1] : undefined;
+    if (device && !entryAt(dictAt(pageResources(page), 'ColorSpace'), `Default${device}`)) used.add(device);
+    needIntent ||=
+      (isTransparent && !blended) ||
+      pageAnnots(page).some((annot) => entryAt(annot, 'AP') && !hasNoArea(annot)) ||
+      deviceSpaces.size > 0;
+  }
+  return { needIntent, unexplained: [...used].filter((space) => space !== 'Gray' && explained && space !== explained) };
+}
+
+function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck[] {
+  const part = claim?.part ?? 2;
+  const hasIntent = dictsAt(doc.catalog, 'OutputIntents').some(
+    (intent) => hasName(intent, 'S', 'GTS_PDFA1') && entryAt(intent, 'DestOutputProfile'),
+  );
+  const fonts = missingFonts(doc);
+  const found = findInObjects(doc, part);
+  const { scripts, annotations, transparent } = found;
+  const files = listEmbeddedFiles(doc).length;
+  const form = dictAt(doc.catalog, 'AcroForm');
+  const colours = findDeviceColours(doc, transparent > 0);
+  const checks = [
+    (hasIntent || !claim || colours.needIntent) &&
+      check(
+        'output-intent',
+        hasIntent,
+        'Ausgabebedingung (OutputIntent) mit Farbprofil',
+        'Es fehlt eine OutputIntent GTS_PDFA1 mit ICC-Profil.',
+      ),
+    check('fonts', !fonts.length, 'Alle Schriften eingebettet', fontNames(fonts)),
+    colours.unexplained.length > 0 &&
+      check(
+        'device-colours',
+        false,
+        'Farben durch die Ausgabebedingung erklärt',
+        `${listed(colours.unexplained)} ohne Profil.`,
+      ),
+    check('javascript', !scripts, 'Kein JavaScript', `${scripts} ${scripts === 1 ? 'Skript' : 'Skripte'} im Dokument.`),
+    check('actions', !found.actions.size, 'Keine verbotenen Aktionen', listed(found.actions)),
+    check(
+      'annotations',
+      !annotations.length,
+      'Anmerkungen druckbar und mit Darstellung',
+      `${annotations.length} Anmerkungen ohne Druck-Kennzeichen oder Erscheinungsbild (${listed(annotations)}).`,
+    ),
+    check(
+      'annotation-types',
+      !found.annotationTypes.size,
+      'Keine verbotenen Anmerkungsarten',
+      listed(found.annotationTypes),
+    ),
+    check('lzw', !found.lzw, 'Keine LZW-Komprimierung', `${found.lzw} Ströme mit LZW.`),
+    check(
+      'external',
+      !found.external,
+      'Keine externen Inhalte',
+      `${found.external} Ströme verweisen auf externe Dateien.`,
+    ),
+    check(
+      'interpolate',
+      !found.interpolated,
+      'Keine Bildinterpolation',
+      `${found.interpolated} Bilder mit Interpolate.`,
+    ),
+    part === 1 &&
+      check('transparency', !transparent, 'Keine Transparenz (PDF/A-1)', `${transparent} Stellen mit Transparenz.`),
+    part === 1 &&
+      check('attachments', !files, 'Keine eingebetteten Dateien (PDF/A-1)', `${files} eingebettete Dateien.`),
+    part === 3 &&
+      files > 0 &&
+      check(
+        'attachments',
+        found.hasAssociatedFiles,
+        'Eingebettete Dateien mit Beziehung (AF)',
+        'Eingebettete Dateien brauchen in PDF/A-3 einen Eintrag in /AF.',
+      ),
+    form &&
+      check(
+        'need-appearances',
+        !flagAt(form, 'NeedAppearances'),
+        'Formularfelder mit festen Erscheinungsbildern',
+        'NeedAppearances ist gesetzt.',
+      ),
+    form && check('xfa', !entryAt(form, 'XFA'), 'Kein XFA-Formular', 'Das Formular enthält XFA.'),
+    part === 1 &&
+      check(
+        'layers',
+        !entryAt(doc.catalog, 'OCProperties'),
+        'Keine Ebenen (PDF/A-1)',
+        'Das Dokument hat Ebenen (optionale Inhalte).',
+      ),
+  ];
+  return checks.filter((entry) => !!entry);
+}
+
+/** The rules that a table lists, with what breaks them; those that are met would only make the list long. */
+async function checkByTable(doc: PDFDocument, part: number): Promise<PdfaCheck[]> {
+  const found = new Map<ObjectRule, Set<string>>();
+  const report: Report = (rule, detail) => found.set(rule, (found.get(rule) ?? new Set()).add(detail));
+  judgeObjects(doc, part, report);
+  await judgeContents(doc, part, report);
+  if (part > 1) for (const ink of undescribedInks(doc)) report('colours', ink);
+  return Array.from(found, ([id, details]) => check(id, false, OBJECT_RULES[id], `${listWithMore([...details])}.`));
+}
+
+/**
+ * The rules that don't depend on how the file is written. A document that claims no part is tested as part 2.
+ * `knownFaults` are the fonts that were found at fault just before.
+ */
+export async function precheckObjects(doc: PDFDocument, knownFaults?: readonly string[]): Promise<PdfaPrecheck> {
+  const { claim, checks } = checkDescription(doc);
+  const fonts = knownFaults ?? (await faultyFonts(doc));
+  const text = 'Eingebettete Schriften mit allen Zeichen und passenden Breiten';
+  const ofFonts = fonts.length > 0 ? [check('font-files', false, text, `${listed(fonts)}.`)] : [];
+  const further = await checkByTable(doc, claim?.part ?? 2);
+  return { claim, checks: [...checks, ...checkContent(doc, claim), ...ofFonts, ...further] };
+}
+
+/** `doc` is the file `bytes`, loaded. `isEncrypted` is for a document that is decrypted while it is open. */
+export async function precheckPdfA(
+  bytes: Uint8Array,
+  doc: PDFDocument,
+  isEncrypted = wasEncrypted(doc),
+): Promise<PdfaPrecheck> {
+  const hasHeader = /^%PDF-1\.[0-7][\r\n]*%[\x80-\xff]{4}/.test(decodeLatin1(bytes.subarray(0, 64)));
+  const { claim, checks } = await precheckObjects(doc);
+  // A decrypted document isn't the file that was read.
+  const faults = isEncrypted ? [] : fileFaults(bytes, doc, claim?.part ?? 2);
+  const ofFile = [
+    check('header', hasHeader, 'Dateikopf mit Binärkennung'),
+    check(
+      'encryption',
+      !isEncrypted,
+      'Nicht verschlüsselt',
+      'Die Datei ist verschlüsselt; PDF/A erlaubt keine Verschlüsselung.',
+    ),
+    ...(faults.length > 0
+      ? [check('file', false, 'Aufbau der Datei, wie PDF/A ihn verlangt', `${listed(faults)}.`)]
+      : []),
+  ];
+  return { claim, checks: [...ofFile, ...checks] };
+}
+
+export async function precheckPdfABytes(
+  bytes: Uint8Array,
+  password?: string,
+  isEncrypted?: boolean,
+): Promise<PdfaPrecheck> {
+  return precheckPdfA(bytes, await pdfDocumentCache(bytes, password), isEncrypted);
+}

@@ -1,0 +1,170 @@
+/** What PDF/A asks of the properties in an XMP packet: they are known or described, and have their form. */
+
+import { type XmpPacket, xmpField, xmpFields, xmpItems } from '../../../pdf/metadata/xmp-packet.ts';
+import { isNamed, type XmpName, type XmpNode } from '../../../pdf/metadata/xmp-tree.ts';
+import { predefinedType, typesByName, XMP_STRUCTURES, type XmpType } from './xmp-schemas.ts';
+
+/** The day alone, or with the time; each part may be left out from the end on. */
+const XMP_DATE = /^$|^\d{1,4}(-\d\d?(-\d\d?(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?)?)?$/;
+
+/** The values that have a form of their own. Readers take any text for a fraction. */
+const VALUES: Record<string, RegExp> = {
+  Date: XMP_DATE,
+  Boolean: /^(True|False)$/,
+  Integer: /^[+-]?\d+$/,
+  Real: /^[+-]?(\d+\.?\d*|\.\d+)$/,
+  MediaType: /^[-\w+.]+\/[-\w+.]+$/,
+  Coordinate: /^\d{1,3},\d{1,2}(,\d{1,2}|\.\d+)[NSEW]$/,
+};
+
+export const isSimple = (node: XmpNode) =>
+  node.children.length === 0 && node.attributes.every((attribute) => isNamed(attribute, 'xml:lang'));
+
+/** Types that a packet describes itself, by their lower-case name: the type of each field. */
+type OwnTypes = ReadonlyMap<string, ReadonlyMap<string, XmpType>>;
+
+const listOf = (property: XmpNode, list: string) =>
+  property.children.length === 1 && isNamed(property.children[0], `rdf:${list}` as XmpName);
+
+/** A value may have further notes about itself, and then stands beside them. */
+function statedValue(node: XmpNode): XmpNode {
+  const [only] = node.children;
+  const beside = only && isNamed(only, 'rdf:Description') ? only.children : node.children;
+  return beside.find((child) => isNamed(child, 'rdf:value')) ?? node;
+}
+
+function hasType(noted: XmpNode, type: XmpType, own: OwnTypes = new Map()): boolean {
+  const property = statedValue(noted);
+  const [list, ...kinds] = type.split(' ');
+  if (kinds.length > 0)
+    return listOf(property, list) && xmpItems(property).every((item) => hasType(item, kinds.join(' '), own));
+  if (type === 'LangAlt') {
+    const isTranslation = (item: XmpNode) => isSimple(item) && item.attributes.length > 0;
+    return listOf(property, 'Alt') && xmpItems(property).every(isTranslation);
+  }
+  const fields = own.get(type.toLowerCase()) ?? (XMP_STRUCTURES[type] && typesByName(XMP_STRUCTURES[type]));
+  if (!fields) return isSimple(property) && (VALUES[type]?.test(property.text) ?? true);
+  const found = xmpFields(property);
+  return (
+    (found.length > 0 || property.text.trim() === '') &&
+    found.every((field) => {
+      const fieldType = fields.get(field.name);
+      return fieldType !== undefined && hasType(field, fieldType, own);
+    })
+  );
+}
+
+/** As descriptions write types: "closed Choice of Integer", "seq ProperName", "Lang Alt". Undefined for an unknown one. */
+function readType(text: string, own: ReadonlySet<string>): XmpType | undefined {
+  const words = text
+    .trim()
+    .toLowerCase()
+    .replace(/\b(open |closed )?choice( of)?\b/g, '')
+    .trim()
+    .split(/\s+/);
+  if (words.join(' ') === 'lang alt') return 'LangAlt';
+  const list = { bag: 'Bag', seq: 'Seq', alt: 'Alt' }[words[0]];
+  const name = words.slice(list ? 1 : 0).join(' ') || 'text';
+  const known = [...own].find((type) => type.toLowerCase() === name) ?? DESCRIBED_TYPES.get(name);
+  return known && (list ? `${list} ${known}` : known);
+}
+
+const TEXTS = 'text agentname locale propername rational renditionclass uri url xpath';
+const DESCRIBED_TYPES = new Map([
+  ...TEXTS.split(' ').map((name): [string, string] => [name, 'Text']),
+  ...[...Object.keys(VALUES), ...Object.keys(XMP_STRUCTURES)].map((name): [string, string] => [
+    name.toLowerCase(),
+    name,
+  ]),
+  ['gpscoordinate', 'Coordinate'],
+  ['mimetype', 'MediaType'],
+  ['oecf/sfr', 'Response'],
+  ['cfapattern', 'FilterPattern'],
+  ['lang alt', 'LangAlt'],
+]);
+
+const textOf = (node: XmpNode, name: XmpName) => xmpField(node, name)?.text.trim() ?? '';
+const itemsIn = (node: XmpNode, name: XmpName) => xmpItems(xmpField(node, name));
+
+/** A description that lacks what the standard asks of it would itself break the file. */
+export function isCompleteSchema(schema: XmpNode): boolean {
+  const own = ownTypeNames([schema]);
+  const has = (node: XmpNode, prefix: string, names: string) =>
+    names.split(' ').every((name) => {
+      const field = xmpField(node, `${prefix}:${name}` as XmpName);
+      return field && isSimple(field) && (field.written ?? prefix) === prefix;
+    });
+  const isList = (name: XmpName) => {
+    const field = xmpField(schema, name);
+    return !field || listOf(field, 'Seq');
+  };
+  const isTyped = (node: XmpNode, name: XmpName) => readType(textOf(node, name), own) !== undefined;
+  return (
+    has(schema, 'pdfaSchema', 'schema namespaceURI prefix') &&
+    isList('pdfaSchema:property') &&
+    isList('pdfaSchema:valueType') &&
+    itemsIn(schema, 'pdfaSchema:property').every(
+      (item) =>
+        has(item, 'pdfaProperty', 'name valueType category description') &&
+        /^(in|ex)ternal$/.test(textOf(item, 'pdfaProperty:category')) &&
+        isTyped(item, 'pdfaProperty:valueType'),
+    ) &&
+    itemsIn(schema, 'pdfaSchema:valueType').every(
+      (type) =>
+        has(type, 'pdfaType', 'type namespaceURI prefix description') &&
+        itemsIn(type, 'pdfaType:field').every(
+          (field) => has(field, 'pdfaField', 'name valueType description') && isTyped(field, 'pdfaField:valueType'),
+        ),
+    )
+  );
+}
+
+const ownTypeNames = (schemas: readonly XmpNode[]) =>
+  new Set(
+    schemas.flatMap((schema) => itemsIn(schema, 'pdfaSchema:valueType').map((type) => textOf(type, 'pdfaType:type'))),
+  );
+
+function readOwnTypes({ schemas }: XmpPacket): OwnTypes {
+  const names = ownTypeNames(schemas);
+  return new Map(
+    schemas
+      .flatMap((schema) => itemsIn(schema, 'pdfaSchema:valueType'))
+      .map((type) => [
+        textOf(type, 'pdfaType:type').toLowerCase(),
+        new Map(
+          itemsIn(type, 'pdfaType:field').map((field) => [
+            textOf(field, 'pdfaField:name'),
+            readType(textOf(field, 'pdfaField:valueType'), names) ?? 'Text',
+          ]),
+        ),
+      ]),
+  );
+}
+
+/** The type that the packet's own description gives the property. */
+function describedType({ schemas }: XmpPacket, { namespace, name }: XmpNode): XmpType | undefined {
+  const names = ownTypeNames(schemas);
+  const item = schemas
+    .filter((schema) => textOf(schema, 'pdfaSchema:namespaceURI') === namespace)
+    .flatMap((schema) => itemsIn(schema, 'pdfaSchema:property'))
+    .find((property) => textOf(property, 'pdfaProperty:name') === name);
+  return item && readType(textOf(item, 'pdfaProperty:valueType'), names);
+}
+
+/** Known to the standard or described in the packet, and of the type that follows. */
+export function isAllowedProperty(packet: XmpPacket, property: XmpNode, part = 2): boolean {
+  if (property.prefix === 'pdfaid' && (property.written ?? 'pdfaid') !== 'pdfaid') return false;
+  const type = predefinedType(property, part) ?? describedType(packet, property);
+  return type !== undefined && hasType(property, type, readOwnTypes(packet));
+}
+
+/** The properties that break the rules, and the descriptions that lack something. */
+export function xmpFaults(packet: XmpPacket, part = 2): string[] {
+  const schemas = packet.schemas.filter((schema) => !isCompleteSchema(schema));
+  return [
+    ...packet.properties
+      .filter((property) => !isAllowedProperty(packet, property, part))
+      .map(({ prefix, name }) => `${prefix}:${name}`),
+    ...schemas.map((schema) => textOf(schema, 'pdfaSchema:prefix') || 'pdfaExtension:schemas'),
+  ];
+}

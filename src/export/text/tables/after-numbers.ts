@@ -1,0 +1,121 @@
+/** What stands right behind a number: the text of the next column, as in "10042 Weiß & Söhne", or its unit. */
+
+import { type FlowPart, type FlowPiece, type FlowRow, withWords } from '../flow-rows.ts';
+import { isNumeric } from './table-columns.ts';
+
+const FEWEST_NUMBERS = 3;
+/** In points. */
+const TOLERANCE = 0.6;
+
+const isRow = (part: FlowPart): part is FlowRow => 'pieces' in part;
+
+/** Where the name begins behind a number such as that of an account. */
+function nameAfterNumber({ words }: FlowPiece): number | undefined {
+  const isNumbered = words.length > 1 && /^\d{3,}$/.test(words[0].text) && /\p{L}/u.test(words[1].text);
+  return isNumbered ? words[1].left : undefined;
+}
+
+/** A place between two words: where one ends, and the next begins. */
+type Seam = readonly [end: number, start: number];
+
+const seamBefore = ({ words }: FlowPiece, index: number): Seam => [words[index - 1].right, words[index].left];
+
+const isSame = (a: Seam, b: Seam) => a.every((at, side) => Math.abs(at - b[side]) < TOLERANCE);
+
+/** A number at the start of a text, with the word that follows. */
+interface LeadingNumber {
+  seam: Seam;
+  left: number;
+  number: string;
+  next: string;
+}
+
+function leadingNumber(piece: FlowPiece): LeadingNumber[] {
+  const texts = piece.words.map(({ text }) => text);
+  const count = texts.findIndex((text, index) => index > 0 && /^\p{L}/u.test(text) && text !== 'EUR');
+  const number = texts.slice(0, count).join(' ');
+  // Items of lists begin with one too.
+  if (count < 1 || !isNumeric(number) || number.endsWith('.')) return [];
+  return [{ seam: seamBefore(piece, count), left: piece.left, number, next: texts[count] }];
+}
+
+const AMOUNT = /\d[.,]\d\d(?: (?:€|EUR))?$/;
+
+/** Whether texts of their own follow the numbers, and not their units or the items that they count. */
+function areParted(own: readonly LeadingNumber[]): boolean {
+  if (own.length < FEWEST_NUMBERS) return false;
+  const lefts = own.map(({ left }) => left);
+  const nexts = new Set(own.map(({ next }) => next));
+  const areCounted = own.every(
+    ({ number }, index) => index === 0 || Number(number) === Number(own[index - 1].number) + 1,
+  );
+  return (
+    (Math.max(...lefts) - Math.min(...lefts) > 2 || own.every(({ number }) => AMOUNT.test(number))) &&
+    nexts.size > 1 &&
+    [...nexts].some((next) => !isNumeric(`1 ${next}`)) &&
+    !areCounted
+  );
+}
+
+/**
+ * Parts numbers from the texts of the next column where only a blank is between them: the numbers begin anywhere and
+ * end below each other, and there the texts begin.
+ */
+export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
+  const open = parts.filter(isRow).flatMap(({ pieces }) => pieces.flatMap(leadingNumber));
+  const seams: Seam[] = [];
+  while (open.length > 0) {
+    const own = open.filter(({ seam }) => isSame(seam, open[0].seam));
+    if (areParted(own)) seams.push(own[0].seam);
+    for (const one of own) open.splice(open.indexOf(one), 1);
+  }
+  if (seams.length === 0) return [...parts];
+  const part = (piece: FlowPiece): FlowPiece[] => {
+    const { words } = piece;
+    const index = words.findIndex((_, at) => at > 0 && seams.some((seam) => isSame(seam, seamBefore(piece, at))));
+    if (index < 0) return [piece];
+    return [withWords(piece, words.slice(0, index)), ...part(withWords(piece, words.slice(index)))];
+  };
+  return parts.map((row) => (isRow(row) ? { ...row, pieces: row.pieces.flatMap(part) } : row));
+}
+
+/** Parts them where a text that stands alone, as the name of the column does, begins exactly above or below the names. */
+export function partNumberedNames(parts: readonly FlowPart[]): FlowPart[] {
+  const rows = parts.filter(isRow);
+  const names = rows.flatMap(({ pieces }) => pieces.map(nameAfterNumber)).filter((left) => left !== undefined);
+  if (names.length < FEWEST_NUMBERS) return [...parts];
+  const starts = rows.flatMap(({ pieces }) => pieces.slice(1).filter(({ text }) => /\p{L}/u.test(text)));
+  const isStart = (left: number | undefined) => {
+    const isHere = (other: number) => left !== undefined && Math.abs(other - left) < TOLERANCE;
+    return starts.some((start) => isHere(start.left)) && names.filter(isHere).length >= FEWEST_NUMBERS;
+  };
+  const part = (piece: FlowPiece) =>
+    isStart(nameAfterNumber(piece))
+      ? [withWords(piece, piece.words.slice(0, 1)), withWords(piece, piece.words.slice(1))]
+      : piece;
+  return parts.map((row) => (isRow(row) ? { ...row, pieces: row.pieces.flatMap(part) } : row));
+}
+
+const FEWEST_UNITS = 2;
+
+/**
+ * Keeps the sign of a currency with its amount where it is drawn with a letter, as in "79,00 C": it is the same behind
+ * all amounts. Different letters are a column of their own.
+ */
+export function joinLetterUnits(parts: readonly FlowPart[]): FlowPart[] {
+  const letterOf = ({ words }: FlowPiece) => {
+    const [amount, letter] = words.slice(-2).map(({ text }) => text);
+    return letter && /^\p{Lu}$/u.test(letter) && AMOUNT.test(amount) ? letter : undefined;
+  };
+  const letters = parts.filter(isRow).flatMap(({ pieces }) => pieces.flatMap((piece) => letterOf(piece) ?? []));
+  if (letters.length < FEWEST_UNITS || new Set(letters).size > 1) return [...parts];
+  const join = (piece: FlowPiece): FlowPiece => {
+    if (!letterOf(piece)) return piece;
+    const [amount, letter] = piece.words.slice(-2);
+    return {
+      ...piece,
+      words: [...piece.words.slice(0, -2), { ...letter, text: `${amount.text} ${letter.text}`, left: amount.left }],
+    };
+  };
+  return parts.map((row) => (isRow(row) ? { ...row, pieces: row.pieces.map(join) } : row));
+}

@@ -1,0 +1,235 @@
+/** The tables of a page with all that belongs to them, also where it was read apart from them. */
+
+import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
+import type { RuledTable } from '../../../pdf/text/tables/ruled-tables.ts';
+import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
+import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';
+import type { FlowTable } from '../flow-text.ts';
+import { joinLetterUnits, partAtRightEdges, partNumberedNames } from './after-numbers.ts';
+import { readBoxedHeader } from './boxed-header.ts';
+import { LONGEST_CELL_LINE } from './no-table.ts';
+import { liftGroupNames, mergeGroups } from './row-groups.ts';
+import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
+import { countHeaderLines, readHeader } from './table-header.ts';
+import { groupLines, isBand, isDivided, isUnit, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
+import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
+
+/** In text sizes. */
+const HEADER_DISTANCE = 2.6;
+const CONTINUED_CELL_DISTANCE = 1.75;
+
+/** Rows on one height are one row, in whatever order they were read. */
+function joinBeside(rows: readonly FlowRow[]): FlowRow[] {
+  const joined: FlowRow[] = [];
+  for (const row of rows.toSorted((a, b) => b.baseline - a.baseline)) {
+    const last = joined.at(-1);
+    if (!last || last.baseline - row.baseline > 0.25 * row.size) {
+      joined.push(row);
+      continue;
+    }
+    const pieces = [...last.pieces, ...row.pieces].sort((a, b) => a.left - b.left);
+    const [left, right] = [Math.min(last.left, row.left), Math.max(last.right, row.right)];
+    joined[joined.length - 1] = { ...last, pieces, left, right };
+  }
+  return joined;
+}
+
+const linesOf = ({ rows, blank, columns }: Pick<Found, 'rows' | 'blank' | 'columns'>): TableLine[] =>
+  rows.map((row) => ({
+    atoms: rowAtoms(row, blank).flatMap((atom) => partAtColumns(atom, columns, blank)),
+    baseline: row.baseline,
+    end: row.parts?.at(-1)?.baseline,
+    size: row.size,
+  }));
+
+/** Lines that a program without drawings makes of characters. */
+const isDrawnLine = ({ pieces }: FlowRow) => pieces.every(({ text }) => /^(?:[-–—=_+]{4,} ?)+$/.test(text));
+
+function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable {
+  const table = { ...found, rows: found.rows.filter((row) => !isDrawnLine(row)) };
+  const { rows, columns } = table;
+  const lines = linesOf(table);
+  const count = countHeaderLines(lines, columns);
+  const [top, rest] = [lines.slice(0, count), lines.slice(count)];
+  const names = linesOf({ ...table, rows: rows.slice(0, count).flatMap((row) => row.parts ?? row) });
+  const header = readBoxedHeader(names, rest, columns, boxes) ?? readHeader(top, rest, columns, rulings, table.blank);
+  const named = liftGroupNames(rest, columns);
+  const groups = groupLines(named.lines, columns, rulings);
+  const bands = groups.map(
+    (group, index) => group.length === 1 && isBand(group[0], groups[index - 1]?.at(-1), columns),
+  );
+  const body = groups.map((group, index) =>
+    bands[index]
+      ? columns.map((_, column) => (column === 0 ? [group[0].atoms[0].text] : []))
+      : rowTexts(group, columns),
+  );
+  const height = header.rows.length;
+  const merged = [
+    ...header.merged,
+    ...mergeGroups(named.groups, groups, height),
+    ...bands.flatMap((is, row) => (is ? { row: height + row, column: 0, rows: 1, columns: columns.length } : [])),
+  ];
+  const cells = [...header.rows, ...body].map((texts) => texts.map(joinBlockLines));
+  const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
+  const headerRows = header.rows.length > 1 ? header.rows.length : Number(isBoldRow || hasHeaderRow(cells));
+  return { kind: 'table', rows: cells, headerRows, merged };
+}
+
+/**
+ * A long table folded so that its parts stand beside each other, or two tables with the same first column: where the
+ * names of the columns begin anew, so does a table.
+ */
+function partRepeated(table: FlowTable): FlowTable[] {
+  const [names, ...body] = table.rows;
+  const starts = names.flatMap((name, column) => (name && name === names[0] ? column : []));
+  const width = starts[1] ?? 0;
+  const areEven = starts.length > 1 && starts.every((start, index) => start === index * width);
+  const isFilled = (start: number) => body.filter((row) => row[start]).length > 1;
+  if (!areEven || width < 2 || names.length !== starts.length * width || table.merged?.length) return [table];
+  if (!starts.every(isFilled)) return [table];
+  return starts.map((start) => {
+    const rows = table.rows.map((row) => row.slice(start, start + width));
+    return { ...table, rows: rows.slice(0, rows.findLastIndex((row) => row.some(Boolean)) + 1) };
+  });
+}
+
+const isFound = (part: FlowPart | Found): part is Found => 'columns' in part;
+const isRow = (part: FlowPart | Found): part is FlowRow => 'pieces' in part;
+
+/** Whether the same border, or its pieces from cell to cell, runs down beside both rows. */
+function isFramed(row: FlowRow, top: FlowRow, [left, right]: Column, rulings: Barriers | undefined): boolean {
+  const bordersOf = ({ baseline, size }: FlowRow) =>
+    rulings?.vertical.filter(({ at, from, to }) => {
+      const isBeside = at > left - 2 * size && at < right + 2 * size;
+      return isBeside && from < baseline + 0.2 * size && to > baseline + 0.5 * size;
+    }) ?? [];
+  const below = bordersOf(top);
+  return bordersOf(row).filter(({ at }) => below.some((line) => Math.abs(line.at - at) < 1)).length > 1;
+}
+
+/** Whether a row above a table is a part of its header, rather than its title or the text before it. */
+function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Barriers | undefined): boolean {
+  const [top, second] = rows;
+  const [left, right] = [columns[0][0], columns.at(-1)![1]];
+  if (row.left < left - row.size || row.right > right + row.size) return false;
+  if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
+  const reach = Math.max(HEADER_DISTANCE, second ? 1.4 * distance(top, second) : 0);
+  if (distance(row, top) > reach || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
+  if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
+  if (isFramed(row, top, [left, right], rulings)) return true;
+  const atoms = rowAtoms(row, blank);
+  if (new Set(atoms.map((atom) => columnsUnder(atom, columns).join())).size === columns.length) return true;
+  const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
+  const isTitle =
+    distance(row, top) > NARROWEST_PITCH &&
+    isAtLeft &&
+    (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
+  // Brackets that hang over may shift it.
+  const isUnit = /^\(.*\)$/.test(row.pieces[0].text);
+  const isIntroduction = row.pieces.length === 1 && / .* .*:$/.test(row.pieces[0].text);
+  const isCentred =
+    row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < (isUnit ? 1.6 * row.size : 6);
+  const isShort = ({ text }: { text: string }) => text.split(' ').length <= LONGEST_CELL_LINE;
+  return !isTitle && !isCentred && !isIntroduction && atoms.every(isShort);
+}
+
+/** Whether a row below a table only holds a sum of one of its columns. Page numbers are shorter and stand further down. */
+function isTotal(row: FlowRow, { rows, columns }: Found): boolean {
+  const bottom = rows.at(-1)!;
+  const [{ text }, ...others] = row.pieces;
+  return (
+    others.length === 0 &&
+    isNumeric(text) &&
+    /\d{3}|\d,\d/.test(text) &&
+    row.baseline < bottom.baseline &&
+    distance(bottom, row) < HEADER_DISTANCE &&
+    columns.slice(1).some(([, right]) => Math.abs(right - row.right) < 0.6 * row.size)
+  );
+}
+
+/** Whether a row only holds the unit of an amount in the table's last row, which had no room beside it. */
+function isUnitBelow(row: FlowRow, { rows }: Found): boolean {
+  const bottom = rows.at(-1)!;
+  const [{ text }, ...others] = row.pieces;
+  return (
+    others.length === 0 &&
+    isUnit(text) &&
+    row.baseline < bottom.baseline &&
+    distance(bottom, row) < CONTINUED_CELL_DISTANCE &&
+    bottom.pieces.some((piece) => isNumeric(piece.text) && Math.abs(piece.right - row.right) < 0.6 * row.size)
+  );
+}
+
+/** How many of the lines begin in the middle of a sentence. */
+const isProse = (rows: readonly FlowRow[]) =>
+  rows.slice(1).filter((row, index) => {
+    const [above, below] = [rows[index].pieces[0].text, row.pieces[0].text];
+    return /^\p{Ll}/u.test(below) && above.split(' ').length > 3 && !/[.:;]$/.test(above);
+  }).length >
+  0.25 * rows.length;
+
+/**
+ * The column of a table that was taken for a column of the page: its texts stand beside the rows, on their heights.
+ */
+function columnBeside({ rows, columns }: Found, loose: ReadonlySet<FlowRow>, isLeft: boolean): FlowRow[] {
+  const [top, bottom] = [rows[0], rows[rows.length - 1]];
+  const isInReach = (row: FlowRow) =>
+    row.baseline < top.baseline + 0.3 * top.size &&
+    row.baseline > bottom.baseline - CONTINUED_CELL_DISTANCE * bottom.size &&
+    row.pieces.length === 1 &&
+    (isLeft ? row.right < columns[0][0] : row.left > columns.at(-1)![1]);
+  const beside = [...loose].filter(isInReach).sort((a, b) => b.baseline - a.baseline);
+  const isMatched = (row: FlowRow) => beside.some((other) => Math.abs(other.baseline - row.baseline) < 0.3 * row.size);
+  const filled = rows.filter(({ pieces }) => pieces.length > 1);
+  return filled.filter(isMatched).length >= 0.7 * filled.length && !isProse(beside) ? beside : [];
+}
+
+/** A header of several rows can be read apart from its table. */
+function isHeaderOf({ rows: names }: Found, { rows, columns }: Found): boolean {
+  const [last, top] = [names[names.length - 1], rows[0]];
+  return (
+    names.length <= LONGEST_HEADER &&
+    !names.some(hasNumbers) &&
+    last.baseline > top.baseline &&
+    distance(last, top) < HEADER_DISTANCE &&
+    names.every(({ left, right }) => left > columns[0][0] - last.size && right < columns.at(-1)![1] + last.size)
+  );
+}
+
+/** The rows with those that make a table put together. */
+export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
+  const blank = usualBlank(stretches.flat().filter(isRow));
+  const found = stretches.map((stretch) =>
+    findInStretch(joinLetterUnits(partAtRightEdges(partNumberedNames(stretch))), blank),
+  );
+  const tables = found.flat().filter(isFound);
+  const parts = found.map((stretch) =>
+    stretch.flatMap((part) => (isFound(part) && tables.some((table) => isHeaderOf(part, table)) ? part.rows : part)),
+  );
+  // Headings over several columns look like columns of their own, and then stand in another stretch.
+  const loose = new Set(parts.flat().filter((part): part is FlowRow => isRow(part) && !part.isLabel));
+  const upwards = [...loose].sort((a, b) => a.baseline - b.baseline);
+  for (const table of parts.flat().filter(isFound)) {
+    for (const isLeft of [true, false]) {
+      const beside = columnBeside(table, loose, isLeft);
+      const wider = beside.length > 0 && findTable(joinBeside([...table.rows, ...beside]), blank);
+      if (!wider) continue;
+      Object.assign(table, wider);
+      for (const row of beside) loose.delete(row);
+    }
+    for (const row of upwards) {
+      if (!loose.has(row) || !(isHeaderPart(row, table, rulings) || isTotal(row, table) || isUnitBelow(row, table)))
+        continue;
+      loose.delete(row);
+      table.rows = joinBeside([...table.rows, row]);
+    }
+  }
+  const partOf = (part: FlowPart | Found): FlowPart[] =>
+    isFound(part)
+      ? partRepeated(tableOf(part, rulings, boxes))
+      : !isRow(part) || part.isLabel || loose.has(part)
+        ? [part]
+        : [];
+  return parts.map((stretch) => stretch.flatMap(partOf)).filter(({ length }) => length > 0);
+}

@@ -1,0 +1,159 @@
+/** Tables drawn with lines around every cell. What stands in a cell is one text, however many lines it takes. */
+
+import { median } from '../../../formats/arithmetic.ts';
+import type { Box } from '../../../pdf/geometry/rect.ts';
+import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { type PlacedLine, placeLine, readingOrder } from '../../../pdf/text/reading-order.ts';
+import {
+  fillRuledTables,
+  findRuledTables,
+  type RuledTable,
+  tablesWithHiddenRows,
+} from '../../../pdf/text/tables/ruled-tables.ts';
+import type { Rulings } from '../../../pdf/text/tables/rulings.ts';
+import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
+import { groupTextLines, type TextLine } from '../../../pdf/text/text-lines.ts';
+import { type FlowPart, type FlowRow, type RowSource, rowsOf } from '../flow-rows.ts';
+import type { FlowTable, MergedCell } from '../flow-text.ts';
+import { isNumeric } from './table-columns.ts';
+
+/** What is put in reading order as a whole. */
+export interface PlacedBlock {
+  parts: FlowPart[];
+  /** Stand in for it. */
+  lines: PlacedLine[];
+  /** Where it ends, if rows can go on beside it. */
+  bottom?: number;
+}
+
+/** Fewer texts than this share of its cells: a form, or a drawing. */
+const SMALLEST_FILLED_SHARE = 0.4;
+
+/** Of the cells; fewer may well hold a number beside its name. */
+const LARGEST_PARTED_SHARE = 0.15;
+const FEWEST_PARTED_ROWS = 3;
+
+/** Numbers beside other texts stand in columns without lines of their own; "€  500" doesn't. */
+const isParted = ({ pieces }: FlowRow) =>
+  pieces.length > 1 && !pieces.some(({ text }) => /^[€$£]$/.test(text)) && pieces.some(({ text }) => isNumeric(text));
+
+function holdsColumns(cells: readonly (readonly FlowRow[])[]): boolean {
+  const parted = cells.map((rows) => rows.filter(isParted).length).filter((count) => count > 0);
+  const isOften = parted.length > 1 && parted.length > LARGEST_PARTED_SHARE * cells.length;
+  return isOften || parted.some((count) => count >= FEWEST_PARTED_ROWS);
+}
+
+/** Where its lines go on below, the grid is only the header of a table whose rows have none between them. */
+function goesOnBelow({ columns }: RuledTable, bottom: number, { vertical }: Rulings): boolean {
+  const inner = columns.slice(1).map(([left]) => left);
+  const isCrossed = (x: number) =>
+    vertical.some(({ at, from, to }) => Math.abs(at - x) < 3 && from < bottom - 5 && to > bottom - 5);
+  return inner.filter(isCrossed).length > 0.5 * inner.length;
+}
+
+/** In text sizes. */
+const NEAREST_ROW = 2.5;
+const FEWEST_HEADED = 3;
+
+/** Names in boxes, with numbers below that have no lines between them: the grid is the header of their table. */
+function headsNumbers(
+  { columns }: RuledTable,
+  bottom: number,
+  inGrid: readonly FlowRow[],
+  items: readonly PageTextItem[],
+): boolean {
+  if (inGrid.some(({ pieces }) => pieces.some(({ text }) => isNumeric(text) && !/^\d{1,4}$/.test(text)))) return false;
+  const headed = columns.slice(1).filter(([left, right]) =>
+    items.some(({ str, transform: [, , c, d, x, y], width }) => {
+      const isBelow = y < bottom && y > bottom - NEAREST_ROW * Math.hypot(c, d);
+      return isBelow && x > left - 2 && x + width < right + 2 && isNumeric(str.trim());
+    }),
+  );
+  return headed.length >= Math.min(FEWEST_HEADED, columns.length - 1);
+}
+
+/** Lines across an area, full of words, so that they are read as running text. */
+export function standInLines({ x1, y1, x2, y2 }: Box, size: number): PlacedLine[] {
+  const count = Math.max(1, Math.floor((y2 - y1) / (1.2 * size)));
+  return Array.from({ length: count }, (_, index) => {
+    const line: TextLine = {
+      text: 'ab '.repeat(12),
+      origin: [x1, y2 - (index + 1) * 1.2 * size],
+      dir: [1, 0],
+      width: x2 - x1,
+      size,
+      items: [],
+      fontName: '',
+    };
+    return placeLine(line);
+  });
+}
+
+/** Without the rows that hold nothing. */
+function tableOf(cells: readonly string[][], placed: RuledTable['placed'], isBold: boolean): FlowTable {
+  const kept = cells.flatMap((row, index) => (row.some(Boolean) ? index : []));
+  const rows = kept.map((index) => cells[index]);
+  const merged = placed.flatMap((cell): MergedCell[] => {
+    const own = kept.filter((index) => index >= cell.row && index < cell.row + cell.rows);
+    if (own.length * cell.cols < 2) return [];
+    return [{ row: kept.indexOf(own[0]), column: cell.col, rows: own.length, columns: cell.cols }];
+  });
+  const ofTop = merged.filter(({ row }) => row === 0);
+  const names = rows[0].map((text, column) => {
+    const cell = ofTop.find((other) => column >= other.column && column < other.column + other.columns);
+    return cell ? rows[0][cell.column] : text;
+  });
+  const height = Math.max(1, ...ofTop.map((cell) => cell.rows));
+  const isHeader = height < rows.length && (isBold || hasHeaderRow([names, ...rows.slice(height)]));
+  return { kind: 'table', rows, headerRows: isHeader ? height : 0, merged };
+}
+
+export function findGridTables(source: RowSource & { rulings: Rulings }): {
+  tables: PlacedBlock[];
+  inside: ReadonlySet<PageTextItem>;
+  /** Lines around texts that make no table of their own; they may be the names of one. */
+  boxes: RuledTable[];
+} {
+  const { items, rulings } = source;
+  const ruled = findRuledTables(rulings);
+  const places = fillRuledTables(ruled, items);
+  const hidden = tablesWithHiddenRows(places);
+  const inside = new Set<PageTextItem>();
+  const boxes: RuledTable[] = [];
+  const tables = ruled.flatMap((table, index): PlacedBlock[] => {
+    const own = [...places].filter(([, place]) => place.table === index);
+    const rowsIn = table.cells.map((cells, row) =>
+      cells.map((_, column) => {
+        const texts = own.filter(([, place]) => place.row === row && place.col === column).map(([item]) => item);
+        const lines = groupTextLines(texts).map((line) => placeLine(line));
+        return rowsOf(
+          readingOrder(lines).flatMap((stretch) => stretch.lines),
+          { ...source, items: texts },
+        );
+      }),
+    );
+    const filled = rowsIn.flat().filter((rows) => rows.length > 0);
+    const bottom = Math.min(...table.placed.map(({ y1 }) => y1));
+    const isTable =
+      !hidden.has(index) &&
+      !goesOnBelow(table, bottom, rulings) &&
+      !headsNumbers(table, bottom, filled.flat(), items) &&
+      filled.length >= Math.max(2, SMALLEST_FILLED_SHARE * table.placed.length) &&
+      !holdsColumns(filled);
+    if (!isTable) {
+      boxes.push(table);
+      return [];
+    }
+    for (const [item] of own) inside.add(item);
+    const cells = rowsIn.map((row) =>
+      row.map((rows) => joinBlockLines(rows.map(({ pieces }) => pieces.map(({ text }) => text).join(' ')))),
+    );
+    const size = median(filled.flat().map((row) => row.size)) ?? 10;
+    const isBold = rowsIn[0].flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
+    const { columns, rows } = table;
+    const area = { x1: columns[0][0], y1: bottom, x2: columns.at(-1)![1], y2: rows[0].y };
+    return [{ parts: [tableOf(cells, table.placed, isBold)], lines: standInLines(area, size) }];
+  });
+  return { tables, inside, boxes };
+}

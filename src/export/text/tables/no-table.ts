@@ -1,0 +1,92 @@
+/** What is set like a table and is none: contents, columns of text, notes and the labels of a chart. */
+
+import { median } from '../../../formats/arithmetic.ts';
+import { type FlowPiece, type FlowRow, SECTION_NUMBER } from '../flow-rows.ts';
+import { type Atom, type Column, isNumeric } from './table-columns.ts';
+
+const SMALLEST_FILLED_SHARE = 0.5;
+const FEWEST_STEPS = 4;
+/** Of a table with two columns and no numbers. */
+const FEWEST_TEXT_ROWS = 4;
+/** In words. */
+export const LONGEST_CELL_LINE = 7;
+
+/** Dots lead to the pages, which only grow. */
+function isContents(rows: readonly FlowRow[]): boolean {
+  const numbers = rows.map(({ pieces }) => Number(/^\.?(\d{1,4})$/.exec(pieces.at(-1)!.text)?.[1]));
+  const isEntry = (row: FlowRow, index: number) =>
+    row.pieces.length === (SECTION_NUMBER.test(row.pieces[0].text) ? 3 : 2) &&
+    numbers[index] > 0 &&
+    !(numbers[index] < numbers[index - 1]);
+  return rows.filter(({ hasLeader }) => hasLeader).length >= 0.5 * rows.length && rows.every(isEntry);
+}
+
+/** Running text in columns, and headings with their numbers. */
+export function isNoTable(rows: readonly FlowRow[]): boolean {
+  if (isContents(rows.filter(({ pieces }) => pieces.length > 1))) return true;
+  const isSentence = ({ text }: FlowPiece) =>
+    text.split(' ').filter((word) => /\p{L}/u.test(word)).length > LONGEST_CELL_LINE;
+  const isOutline = rows.every(({ pieces }) => pieces.length === 2 && /^\d+(\.\d+)*\.?$/.test(pieces[0].text));
+  return (
+    rows.some(({ pieces }) => pieces.filter(isSentence).length > 1) ||
+    (isOutline && rows.some(({ pieces }) => /\d\.\d/.test(pieces[0].text)))
+  );
+}
+
+const LEAST_LISTED_SHARE = 0.75;
+
+/** Names with an amount at the right edge, as on a payslip, whatever stands between the two. */
+function areAmounts(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  const edge = columns[columns.length - 1][1];
+  const isAmount = (atoms: readonly Atom[]) => {
+    const last = atoms[atoms.length - 1];
+    return isNumeric(last.text) && Math.abs(last.right - edge) < 3 && atoms.some(({ text }) => /\p{L}{3}/u.test(text));
+  };
+  return rows.length > 3 && rows.filter(isAmount).length >= LEAST_LISTED_SHARE * rows.length;
+}
+
+const AMOUNT = /^[-+−–]?[\d.,' ]*\d[.,]\d\d$/;
+
+/** The columns that the end of a sheet parted from the names of its rows. */
+const areAllAmounts = (rows: readonly (readonly Atom[])[], columns: readonly Column[]) =>
+  rows.length > 2 &&
+  rows.every(({ length }) => length === columns.length) &&
+  rows.slice(1).every((atoms) => atoms.every(({ text }) => AMOUNT.test(text)));
+
+/** The labels of a chart stand in rows too, but hardly any of these fills its columns, and most are mere numbers. */
+export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) return areAllAmounts(rows, columns);
+  const inColumns = rows.filter(({ length }) => length > 1);
+  const count = median(inColumns.map(({ length }) => length))!;
+  return count >= SMALLEST_FILLED_SHARE * columns.length || areAmounts(inColumns, columns);
+}
+
+/** The scale below a chart: numbers with even steps. The years above a table have them too. */
+export function endsWithScale(rows: readonly (readonly Atom[])[]): boolean {
+  return rows.slice(-2).some((atoms) => {
+    const numbers = atoms.flatMap(({ text }) => text.split(' ')).map((text) => Number(/^([\d.]+)%?$/.exec(text)?.[1]));
+    const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
+    return steps.length >= FEWEST_STEPS && steps.every((step) => step > 0 && Math.abs(step - steps[0]) < 1e-6);
+  });
+}
+
+/**
+ * The axis beside a chart: numbers that fall in even steps. Years and ranks fall by one. What is left of a debt can do so
+ * too, but its rows fill all columns.
+ */
+export function holdsAxis(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  if (columns.length > 2 && rows.every(({ length }) => length === columns.length)) return false;
+  return columns.some(([left, right]) => {
+    const numbers = rows.flatMap((atoms) => {
+      const atom = atoms.find((other) => other.right > left && other.left < right);
+      const digits = /^([\d.,]+)%?(?= |$)/.exec(atom?.text ?? '')?.[1].replace(/[.,](?=\d{3}$)/, '');
+      return digits ? Number(digits.replace(',', '.')) : [];
+    });
+    const steps = numbers.slice(1).map((number, index) => numbers[index] - number);
+    return steps.length >= FEWEST_STEPS && steps.every((step) => step > 1e-6 && step !== 1 && step === steps[0]);
+  });
+}
+
+/** A few words, each with a text that explains it. */
+export const areNotes = (rows: readonly FlowRow[]) =>
+  rows.length < FEWEST_TEXT_ROWS && rows.every(({ pieces }) => pieces.length < 3 && !isNumeric(pieces.at(-1)!.text));

@@ -1,0 +1,328 @@
+/** Where the columns of a table are, by the gaps that its rows have in common, and what stands in each of them. */
+
+import { median } from '../../../formats/arithmetic.ts';
+import type { FlowPiece, FlowRow, FlowWord } from '../flow-rows.ts';
+
+export type Column = [left: number, right: number];
+
+/** The smallest part of a row that can be a cell of its own. */
+export interface Atom {
+  text: string;
+  words: readonly FlowWord[];
+  left: number;
+  right: number;
+  size: number;
+  bold: boolean;
+  /** How wide the gap before it is, in text sizes; 0 for the first. */
+  gap: number;
+}
+
+/** In text sizes: a gap this wide sets texts apart by itself. */
+const CLEAR_GAP = 0.9;
+/** Narrower gaps set texts apart only where they lie below each other, and are wider than the blanks of the text. */
+const SMALLEST_GAP = 0.36;
+export const WIDER_THAN_BLANK = 1.3;
+const WIDEST_ABBREVIATION_GAP = 0.55;
+const USUAL_BLANK = 0.28;
+const FEWEST_BLANKS = 5;
+
+/** A whole number with its signs, or what stands for one. */
+const VALUE = /^(?:[-+±−–—(<>~≤≥*]*[$€£]?[-−]?\d[\d.,:/%)—–+-]*\*?|[-–—.*]+|\([a-z]\)|n\/?a)$/i;
+/** Digits that go on with a number written with blanks between its thousands. */
+const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
+
+/** Also the debit and credit marks of bank statements. */
+const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|kg|km|m²|h|[SH])$/;
+
+const isValue = (text: string) => VALUE.test(text);
+
+/** An amount with the letter that its currency, or its tax, is shown by. */
+const LETTERED_AMOUNT = /^[-+−]?[\d.,]*\d[.,]\d\d \p{Lu}$/u;
+
+/** A number with its unit. */
+export const isNumeric = (text: string) =>
+  LETTERED_AMOUNT.test(text) ||
+  (/\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word)));
+
+/** Two numbers with a mere blank between them can stand in two columns. */
+const arePair = (text: string, next: string) => [text, next].every((part) => isValue(part) && /\d/.test(part));
+
+/** As in "10 000". */
+const isOneNumber = (text: string, next: string) => THOUSANDS.test(next) && /^[-+−(]?\d{1,3}$/.test(text);
+
+/** In text sizes, where all letters are equally wide: then so are the blanks. */
+function evenLetter(rows: readonly FlowRow[]): number | undefined {
+  const words = rows.flatMap(({ pieces }) =>
+    pieces.flatMap(({ words, size }) => words.map((word) => ({ ...word, size }))),
+  );
+  const widths = words
+    .filter(({ text }) => text.length > 2)
+    .map(({ text, left, right, size }) => (right - left) / text.length / size);
+  const isEven = widths.length >= FEWEST_BLANKS && widths.every((width) => Math.abs(width - widths[0]) < 0.01);
+  return isEven ? widths[0] : undefined;
+}
+
+/** In text sizes; text in which all letters are equally wide has wide ones. */
+export function usualBlank(rows: readonly FlowRow[], fallback = USUAL_BLANK): number {
+  const blanks = rows.flatMap(({ pieces }) =>
+    pieces.flatMap(({ words, size }) =>
+      words.slice(1).flatMap(({ text, left }, index) => {
+        const before = words[index];
+        return /\p{L}{2}/u.test(text) && /\p{L}{2}/u.test(before.text) ? (left - before.right) / size : [];
+      }),
+    ),
+  );
+  return blanks.length < FEWEST_BLANKS ? (evenLetter(rows) ?? fallback) : median(blanks)!;
+}
+
+/** Cuts a text wherever another column may begin; the columns then show which cuts hold. */
+function atomsOf({ words, size, bold }: FlowPiece, blank: number): Atom[] {
+  const widest = Math.max(SMALLEST_GAP, WIDER_THAN_BLANK * blank);
+  const parts: FlowWord[][] = [];
+  for (const word of words) {
+    const part = parts.at(-1);
+    const last = part?.at(-1);
+    const before = part?.findLast(({ text }) => !UNIT.test(text)) ?? last;
+    // Behind a full stop some leave more room than between words, as in "Art. 5" and "1. Name".
+    const room = /(?:\p{L}|^\d{1,2})\.$/u.test(last?.text ?? '') ? Math.max(widest, WIDEST_ABBREVIATION_GAP) : widest;
+    const isNear = last && (word.left - last.right) / size < room && !arePair(before!.text, word.text);
+    if (part && last && (isNear || isOneNumber(last.text, word.text))) part.push(word);
+    else parts.push([word]);
+  }
+  return parts.map((part, index) => {
+    const gap = index > 0 ? (part[0].left - parts[index - 1].at(-1)!.right) / size : 0;
+    return atomOf(part, { size, bold, gap });
+  });
+}
+
+function atomOf(words: readonly FlowWord[], look: Pick<Atom, 'size' | 'bold' | 'gap'>): Atom {
+  const text = words.map((word) => word.text).join(' ');
+  return { ...look, text, words, left: words[0].left, right: words[words.length - 1].right };
+}
+
+/** Signs that belong to the number beside them, however far away it stands. */
+const SIGN_BEFORE = /^(?:[€$£]|EUR|USD|CHF)$/;
+
+function joinSigns(atoms: readonly Atom[]): Atom[] {
+  const joined: Atom[] = [];
+  for (const atom of atoms) {
+    const last = joined.at(-1);
+    const isUnit = last && UNIT.test(atom.text) && /\d\)?$/.test(last.text) && atom.gap < CLEAR_GAP;
+    if (last && (isUnit || (SIGN_BEFORE.test(last.text) && isValue(atom.text)))) {
+      joined[joined.length - 1] = atomOf([...last.words, ...atom.words], last);
+    } else joined.push(atom);
+  }
+  return joined;
+}
+
+export function rowAtoms({ pieces }: FlowRow, blank: number): Atom[] {
+  const atoms = pieces.flatMap((piece, index) => {
+    const [first, ...rest] = atomsOf(piece, blank);
+    const before = pieces[index - 1];
+    const gap = before ? Math.max(CLEAR_GAP, (piece.left - before.right) / piece.size) : 0;
+    return first ? [{ ...first, gap }, ...rest] : [];
+  });
+  return joinSigns(atoms);
+}
+
+/** More are a map or a plan. */
+const MOST_GAPS = 200;
+
+/** A place between two columns, and the texts that run across it all the same. */
+interface Gap {
+  at: number;
+  width: number;
+  crossed: number;
+}
+
+/** The places at which fewer texts stand than on both sides. */
+function findGaps(rows: readonly (readonly Atom[])[]): Gap[] {
+  const edges = rows.flat().flatMap(({ left, right }) => [
+    { at: left, step: 1 },
+    { at: Math.max(left, right - 1), step: -1 },
+  ]);
+  edges.sort((a, b) => a.at - b.at || a.step - b.step);
+  const gaps: Gap[] = [];
+  let count = 0;
+  let isFalling = false;
+  edges.forEach(({ at, step }, index) => {
+    const before = edges[index - 1]?.at;
+    if (step > 0 && isFalling) gaps.push({ at: (before + at) / 2, width: at - before, crossed: count });
+    isFalling = step < 0;
+    count += step;
+  });
+  return gaps;
+}
+
+/** In which column a text stands; -1 for a text across a gap. The gaps go from left to right. */
+function columnBetween(gaps: readonly Gap[], { left, right }: Atom): number {
+  let [column, end] = [0, gaps.length];
+  while (column < end) {
+    const middle = (column + end) >> 1;
+    if (gaps[middle].at > left) end = middle;
+    else column = middle + 1;
+  }
+  return gaps[column] && gaps[column].at < right - 1 ? -1 : column;
+}
+
+/** The parts of phone numbers always stand one blank apart, those of columns rarely. */
+const areBlanks = (widths: readonly number[]) =>
+  widths.length > 1 && Math.max(...widths) < SMALLEST_GAP && Math.max(...widths) - Math.min(...widths) < 0.01;
+
+/** How well a gap parts two columns: by the rows that have a text in both, less those that have one across it. */
+function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): number[] {
+  const joint = gaps.map(() => 0);
+  const clear = gaps.map(() => 0);
+  const wide = gaps.map(() => 0);
+  const beside = gaps.map(() => 0);
+  const widths: number[][] = gaps.map(() => []);
+  for (const atoms of rows) {
+    const filled = new Map<number, Atom>();
+    for (const atom of atoms) {
+      const column = columnBetween(gaps, atom);
+      if (column >= 0 && !filled.has(column)) filled.set(column, atom);
+    }
+    for (const [column, atom] of filled) {
+      if (column > 0) beside[column - 1]++;
+      if (column === 0 || !filled.has(column - 1)) continue;
+      joint[column - 1]++;
+      widths[column - 1].push(atom.gap);
+      if (atom.gap >= CLEAR_GAP) clear[column - 1]++;
+      if (atom.gap >= SMALLEST_GAP || !atom.text.startsWith('(')) wide[column - 1]++;
+    }
+  }
+  return gaps.map(({ crossed }, index) => {
+    // Narrow gaps can lie below each other by chance, and "12 (3 %)" can be one text.
+    const isChance =
+      areBlanks(widths[index]) ||
+      (clear[index] === 0 && (joint[index] < Math.max(2, 0.6 * beside[index]) || wide[index] < 0.3 * joint[index]));
+    return isChance ? Math.min(0, joint[index] - crossed) : joint[index] - crossed;
+  });
+}
+
+/**
+ * Without a gap that parts nothing. Where only the heading of a column stands between it and the next gap, and a text
+ * runs across that one, the two are weighed against each other.
+ */
+function withoutWeakest(gaps: readonly Gap[], weakest: number, rows: readonly (readonly Atom[])[]): Gap[] {
+  const ways = [weakest, weakest - 1, weakest + 1]
+    .filter((index) => index === weakest || gaps[index]?.crossed > 0)
+    .map((dropped) => gaps.filter((_, index) => index !== dropped));
+  const worths = ways.map((way) => weightsOf(way, rows).reduce((sum, weight) => sum + Math.max(0, weight), 0));
+  return ways[worths.indexOf(Math.max(...worths))];
+}
+
+/**
+ * The gaps that part columns. Those that part nothing are dropped from the left or, with `isNarrowFirst`, from the
+ * narrowest; `areEqual` says whether that can make a difference.
+ */
+function partingGaps(all: readonly Gap[], rows: readonly (readonly Atom[])[], isNarrowFirst: boolean) {
+  let gaps = all;
+  let areEqual = false;
+  for (;;) {
+    const weights = weightsOf(gaps, rows);
+    const lowest = Math.min(...weights);
+    if (gaps.length === 0 || lowest > 0) return { gaps, areEqual };
+    const weakest = weights.flatMap((weight, index) => (weight === lowest ? index : []));
+    areEqual ||= weakest.length > 1;
+    if (isNarrowFirst) weakest.sort((a, b) => gaps[a].width - gaps[b].width);
+    gaps = withoutWeakest(gaps, weakest[0], rows);
+  }
+}
+
+export function columnsOf(rows: readonly (readonly Atom[])[]): Column[] {
+  const inColumns = rows.filter(({ length }) => length > 1);
+  const all = findGaps(inColumns);
+  if (all.length > MOST_GAPS) return [];
+  let { gaps, areEqual } = partingGaps(all, inColumns, false);
+  if (areEqual) {
+    // A name in the middle of a wide column can stand beside all its numbers, on either side: then it isn't one more.
+    const other = partingGaps(all, inColumns, true).gaps;
+    if (other.length < gaps.length) gaps = other;
+  }
+  const columns: (Column | undefined)[] = Array(gaps.length + 1).fill(undefined);
+  for (const atom of inColumns.flat()) {
+    const index = columnBetween(gaps, atom);
+    if (index < 0) continue;
+    const column = columns[index];
+    columns[index] = column
+      ? [Math.min(column[0], atom.left), Math.max(column[1], atom.right)]
+      : [atom.left, atom.right];
+  }
+  return columns.filter((column) => column !== undefined);
+}
+
+export const middleOf = ({ left, right }: { left: number; right: number }) => (left + right) / 2;
+
+const overlap = (atom: Atom, [left, right]: Column) => Math.min(atom.right, right) - Math.max(atom.left, left);
+
+/** The columns that a text stands in or reaches into, first and last; the nearest one when it stands between two. */
+export function columnsUnder(atom: Atom, columns: readonly Column[]): [first: number, last: number] {
+  const shared = columns.map((column) => overlap(atom, column));
+  const first = shared.findIndex((width) => width > 1);
+  if (first >= 0) return [first, shared.findLastIndex((width) => width > 1)];
+  const nearest = shared.indexOf(Math.max(...shared));
+  return [nearest, nearest];
+}
+
+/** Cuts a text between the columns that it stands in: at its widest blanks, and the nearest of these. */
+export function cutAtColumns(atom: Atom, columns: readonly Column[]): Atom[] {
+  const [first, last] = columnsUnder(atom, columns);
+  const { words } = atom;
+  const blanks = words.slice(1).map(({ left }, index) => ({
+    start: index + 1,
+    width: left - words[index].right,
+    middle: (left + words[index].right) / 2,
+  }));
+  const sorted = blanks.map(({ width }) => width).sort((a, b) => b - a);
+  let wide = blanks.filter(({ width }) => width > 0.85 * sorted[last - first - 1]);
+  const cuts = [0];
+  for (let column = first; column < last; column++) {
+    const gap = (columns[column][1] + columns[column + 1][0]) / 2;
+    const [nearest] = wide.toSorted((a, b) => Math.abs(a.middle - gap) - Math.abs(b.middle - gap));
+    if (!nearest) break;
+    cuts.push(nearest.start);
+    wide = wide.filter(({ start }) => start > nearest.start);
+  }
+  return cuts.map((start, index) => atomOf(words.slice(start, cuts[index + 1]), atom));
+}
+
+const EDGE_TOLERANCE = 1.5;
+
+export const isAligned = (atom: Atom, [left, right]: Column) =>
+  [atom.left - left, atom.right - right, (atom.left + atom.right - left - right) / 2].some(
+    (distance) => Math.abs(distance) < EDGE_TOLERANCE,
+  );
+
+/**
+ * Parts a text that only seems to reach over several columns, because it stands close to the next one: where a number
+ * follows that is aligned with its column, or a text after more than a blank.
+ */
+export function partAtColumns(atom: Atom, columns: readonly Column[], blank: number): Atom[] {
+  const [first, last] = columnsUnder(atom, columns);
+  if (first === last) return [atom];
+  const { words, size } = atom;
+  const gapAt = (index: number) => (index > 0 ? (words[index].left - words[index - 1].right) / size : 0);
+  // From the end, so that each rest is parted only once.
+  const rests: Atom[][] = [];
+  for (let start = words.length - 1; start >= 0; start--) {
+    const gap = start > 0 ? gapAt(start) : atom.gap;
+    const whole = atomOf(words.slice(start), { ...atom, gap });
+    const [from, to] = columnsUnder(whole, columns);
+    rests[start] = [whole];
+    for (let end = start + 1; from < to && end < words.length; end++) {
+      const before = atomOf(words.slice(start, end), { ...atom, gap });
+      const [next] = rests[end];
+      const [column, own] = [columnsUnder(next, columns)[0], columnsUnder(before, columns)];
+      if (own[1] >= column) continue;
+      const isBelow = isAligned(next, columns[column]);
+      const isParted = isNumeric(next.text)
+        ? isBelow
+        : gapAt(end) > WIDER_THAN_BLANK * blank && (isBelow || isAligned(before, columns[own[0]]));
+      if (!isParted) continue;
+      rests[start] = [before, ...rests[end]];
+      break;
+    }
+  }
+  return rests[0];
+}

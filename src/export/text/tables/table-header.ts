@@ -1,0 +1,384 @@
+/** The names above the columns of a table: texts over several lines, and headings over several columns. */
+
+import { wholeLines } from '../../../pdf/text/tables/ruled-tables.ts';
+import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import type { MergedCell } from '../flow-text.ts';
+import {
+  type Atom,
+  type Column,
+  columnsUnder,
+  cutAtColumns,
+  isAligned,
+  isNumeric,
+  middleOf,
+  WIDER_THAN_BLANK,
+} from './table-columns.ts';
+import { areNamesRare, beginsAnew, isBand, isDivided, type TableLine } from './table-rows.ts';
+
+/** In text sizes. */
+const WIDEST_PITCH = 1.6;
+/** Taller headers are none. */
+const MOST_LINES = 8;
+
+const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?\*?$/;
+
+/** As in "($1,000)": what the numbers below are counted in. */
+const THOUSANDS = /^\([$€£]?1[,. ]?000(?:[,. ]?000)?\)$/;
+/** As in "(n =" with "1,204)" on the next line. */
+const REST_OF_BRACKETS = /^[^(]*\)$/;
+
+/** Years name columns more often than they fill them. */
+export const isNumber = ({ text }: { text: string }) =>
+  isNumeric(text) &&
+  !text.split(' ').every((word) => YEAR.test(word)) &&
+  !THOUSANDS.test(text) &&
+  !REST_OF_BRACKETS.test(text);
+
+/** Of the narrower one; a heading may reach this far into the column beside its own. */
+const LARGEST_REACH = 0.3;
+
+/** The columns that a heading stands over, without those that it only touches. */
+function headedColumns(atom: Atom, columns: readonly Column[]): [first: number, last: number] {
+  let [first, last] = columnsUnder(atom, columns);
+  const shareOf = (column: number) => {
+    const [left, right] = columns[column];
+    const shared = Math.min(atom.right, right) - Math.max(atom.left, left);
+    return shared / Math.min(atom.right - atom.left, right - left);
+  };
+  while (first < last) {
+    const [left, right] = [shareOf(first), shareOf(last)];
+    if (Math.min(left, right) > LARGEST_REACH) break;
+    if (left < right) first++;
+    else last--;
+  }
+  return [first, last];
+}
+
+const FEWEST_COUNTED = 3;
+
+/** Columns are counted, or named by classes, months and the like. */
+function areCounted(atoms: readonly Atom[]): boolean {
+  const numbers = atoms.flatMap(({ text }) => /^\(?(\d{1,2})\)?$/.exec(text)?.[1] ?? []).map(Number);
+  const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
+  return numbers.length >= FEWEST_COUNTED && steps.every((step) => step === 1);
+}
+
+/** Also a number with a remark, as in "1.00 (reference)". */
+const isValue = (atom: Atom) => isNumber(atom) || /^[\d.,]+ \(/.test(atom.text);
+
+/** As in "1.335,60": a row that is named by long texts may hold a single number. */
+const AMOUNT = /^[-+−–(]?(?:\d{1,3}(?:[.,' ]\d{3})+|\d+)[.,]\d\d\)?[-+]?(?: ?(?:€|EUR))?$/;
+
+function holdsData({ atoms }: TableLine, columns: readonly Column[]): boolean {
+  const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
+  if (others.some(({ text }) => AMOUNT.test(text))) return true;
+  return others.length > 0 && !areCounted(others) && others.filter(isValue).length >= 0.5 * others.length;
+}
+
+const FEWEST_CODES = 3;
+
+/** The first of the rows that all begin with the number of an account, a place or the like; their values may be missing. */
+function findCodes(lines: readonly TableLine[], columns: readonly Column[]): number {
+  const isCoded = ({ atoms: [first] }: TableLine) => headedColumns(first, columns)[1] === 0 && isNumber(first);
+  const start = lines.findLastIndex((line) => !isCoded(line)) + 1;
+  return start > 0 && lines.length - start >= FEWEST_CODES ? start : lines.length;
+}
+
+/** How many lines stand above the first with numbers; 0 for a table without numbers. */
+export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
+  let count = Math.min(
+    lines.findIndex((line) => holdsData(line, columns)),
+    findCodes(lines, columns),
+  );
+  // A single text at the left is the heading of the rows below it.
+  const isSubheading = ({ atoms }: TableLine) => atoms.length === 1 && headedColumns(atoms[0], columns)[0] === 0;
+  // So is one in the middle, where other lines name all columns.
+  const isNamed = (column: number) =>
+    lines.slice(0, count - 1).some(({ atoms }) => atoms.some((atom) => headedColumns(atom, columns).includes(column)));
+  const isBelowNames = (line: TableLine) =>
+    isBand(line, undefined, columns) && columns.every((_, column) => column === 0 || isNamed(column));
+  // Or one where the rows have their texts, below the name of these.
+  const isBelowName = ({ atoms: [atom, ...others] }: TableLine, above: TableLine) => {
+    const [column, end] = headedColumns(atom, columns);
+    const inColumn = ({ atoms }: TableLine) => atoms.find((other) => headedColumns(other, columns)[0] === column);
+    const name = inColumn(above);
+    const below = lines.slice(count);
+    const texts = below.flatMap((line) => inColumn(line) ?? []);
+    const isLikeIt = (other: TableLine) => other.atoms.length === 1 && inColumn(other) !== undefined;
+    return (
+      others.length === 0 &&
+      column === end &&
+      name !== undefined &&
+      above.atoms.length >= columns.length - 1 &&
+      texts.filter((text) => !isNumber(text) && Math.abs(text.left - atom.left) < 1).length > 0.5 * texts.length &&
+      areNamesRare(below, columns) &&
+      (beginsAnew(name, atom, columns[column]) || (/^\p{Lu}/u.test(atom.text) && below.some(isLikeIt)))
+    );
+  };
+  const isNoName = (line: TableLine, above: TableLine) =>
+    isSubheading(line) || isBelowNames(line) || isBelowName(line, above);
+  while (count > 1 && isNoName(lines[count - 1], lines[count - 2])) count--;
+  return count > MOST_LINES ? 0 : Math.max(0, count);
+}
+
+/**
+ * Headings of neighbouring columns can stand as close as the words of one. They are several where each stands exactly
+ * above its column, with more than a blank between them. Where nothing below names these, it is enough that one of them would have no heading, or that the
+ * other lines keep them apart.
+ */
+function partHeadings(lines: readonly TableLine[], columns: readonly Column[], blank: number): TableLine[] {
+  const named = new Set<number>();
+  const ownColumn = (atom: Atom) => {
+    const [first, last] = headedColumns(atom, columns);
+    return first === last ? first : undefined;
+  };
+  const parted = lines.toReversed().map((line) => {
+    const others = lines.filter((other) => other !== line).map(({ atoms }) => new Set(atoms.map(ownColumn)));
+    const atoms = line.atoms.flatMap((atom) => {
+      const [first, last] = headedColumns(atom, columns);
+      const under = columns.flatMap((_, column) => (column >= first && column <= last ? column : []));
+      if (first === last || atom.words.length < under.length) return atom;
+      if (under.some((column) => named.has(column))) {
+        const parts = cutAtColumns(atom, columns);
+        const isOwn = (part: Atom, index: number) =>
+          isAligned(part, columns[first + index]) &&
+          (index === 0 || (part.left - parts[index - 1].right) / part.size > WIDER_THAN_BLANK * blank);
+        return parts.every(isOwn) ? parts : atom;
+      }
+      const isBare = under.some((column) => !others.some((other) => other.has(column)));
+      const areApart = others.some((other) => under.every((column) => other.has(column)));
+      return isBare || areApart ? cutAtColumns(atom, columns) : atom;
+    });
+    for (const [first, last] of atoms.map((atom) => headedColumns(atom, columns))) {
+      for (let column = first; column <= last; column++) named.add(column);
+    }
+    return { ...line, atoms };
+  });
+  return parted.reverse();
+}
+
+/** A text of the header, with all its lines. */
+interface Heading {
+  text: string[];
+  /** Its last line. */
+  last: Atom;
+  baseline: number;
+  columns: [first: number, last: number];
+}
+
+const overlap = (a: Atom, b: Atom) => Math.min(a.right, b.right) - Math.max(a.left, b.left);
+
+/**
+ * Whether the texts of a line share all columns below between them, each in the middle of several. Else a text directly
+ * above another is its first line.
+ */
+function areOverGroups({ atoms, baseline }: TableLine, below: TableLine, columns: readonly Column[]): boolean {
+  const named = new Set(below.atoms.map((atom) => headedColumns(atom, columns)[0]));
+  const headings = atoms
+    .map((atom) => ({ text: [atom.text], last: atom, baseline, columns: headedColumns(atom, columns) }))
+    .filter((heading) => heading.columns[1] > 0 || named.has(0));
+  if (headings.length < 2 || !headings.every((heading) => named.has(heading.columns[0]))) return false;
+  const spans = columnsOver(headings, (column) => named.has(column), columns, undefined);
+  // Columns at the left can have a name of their own beside those of the groups.
+  const covered = spans.reduce((sum, [first, last]) => sum + last - first + 1, 0);
+  const isCentred = ([first, last]: Span, index: number) =>
+    last > first &&
+    Math.abs((columns[first][0] + columns[last][1]) / 2 - middleOf(headings[index].last)) <
+      0.3 * headings[index].last.size;
+  return covered === columns.length - Math.max(1, spans[0][0]) && spans.every(isCentred);
+}
+
+/** In text sizes. */
+const LINE_TOLERANCE = 0.4;
+
+/** The lines of one text begin, end or have their middle below each other. */
+const areAligned = (a: Atom, b: Atom) =>
+  [a.left - b.left, a.right - b.right, middleOf(a) - middleOf(b)].some(
+    (distance) => Math.abs(distance) < LINE_TOLERANCE * b.size,
+  );
+
+function findHeadings(lines: readonly TableLine[], columns: readonly Column[], rulings?: Barriers): Heading[] {
+  const open: Heading[] = [];
+  const found: Heading[] = [];
+  for (const [index, line] of lines.entries()) {
+    const { atoms, baseline } = line;
+    const upper = lines[index - 1];
+    const isBelowGroups = upper && areOverGroups(upper, line, columns);
+    const isGroup = (atom: Atom) => {
+      const below = atoms.filter((other) => overlap(atom, other) > 0);
+      return headedColumns(atom, columns)[1] > 0 && below.length > 0 && !below.some((other) => areAligned(atom, other));
+    };
+    const holdsGroup = upper?.atoms.some(isGroup);
+    // Below a group, "Number" and the like name single columns, and so they do beside it.
+    const isOwn = ({ text }: Atom) => holdsGroup && atoms.filter((other) => other.text === text).length > 1;
+    for (const atom of atoms) {
+      const under = headedColumns(atom, columns);
+      const above = open.filter(({ last }) => overlap(last, atom) > 0);
+      const [heading] = above;
+      const goesOn =
+        above.length === 1 &&
+        !isBelowGroups &&
+        !isOwn(atom) &&
+        areAligned(heading.last, atom) &&
+        (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
+        Math.abs(heading.last.size - atom.size) < 0.1 * atom.size &&
+        atoms.filter((other) => overlap(heading.last, other) > 0).length === 1 &&
+        !isDivided(heading.baseline, baseline, [atom.left, atom.right], rulings);
+      for (const other of above) open.splice(open.indexOf(other), 1);
+      if (goesOn) {
+        heading.text.push(atom.text);
+        heading.last = atom;
+        heading.baseline = baseline;
+        heading.columns = [Math.min(heading.columns[0], under[0]), Math.max(heading.columns[1], under[1])];
+        open.push(heading);
+      } else {
+        const next: Heading = { text: [atom.text], last: atom, baseline, columns: under };
+        found.push(next);
+        open.push(next);
+      }
+    }
+  }
+  return found;
+}
+
+/** A line below a single heading, which shows the columns that it stands over. */
+function ruledColumns(
+  { last, baseline }: Heading,
+  beside: readonly Heading[],
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+) {
+  const extent = columns.at(-1)![1] - columns[0][0];
+  const near = rulings?.horizontal.filter(({ at }) => at < baseline && at > baseline - last.size) ?? [];
+  const line = wholeLines(near).find(
+    ({ from, to }) => from < last.left + 2 && to > last.right - 2 && to - from < 0.95 * extent,
+  );
+  if (!line || beside.some(({ last: other }) => other !== last && other.left > line.from && other.right < line.to))
+    return undefined;
+  const isOver = ([left, right]: Column) => (left + right) / 2 > line.from && (left + right) / 2 < line.to;
+  const first = columns.findIndex(isOver);
+  return first < 0 ? undefined : ([first, columns.findLastIndex(isOver)] as const);
+}
+
+type Span = readonly [first: number, last: number];
+
+/** Of the distance between two columns; a heading this far from the middle of one more column still takes it in. */
+const OFF_CENTRE = 0.15;
+
+/**
+ * The columns that the headings on one line stand over. They may be shorter than these are wide: then they stand in the
+ * middle of theirs, and leave as few as possible without a heading. `isNamed` tells the columns that have a heading of
+ * their own below.
+ */
+function columnsOver(
+  headings: readonly Heading[],
+  isNamed: (column: number) => boolean,
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+): Span[] {
+  const step = (columns.at(-1)![1] - columns[0][0]) / columns.length;
+  const isOpen = ({ columns: [first, last] }: Heading) =>
+    columns.slice(first, last + 1).every((_, index) => isNamed(first + index));
+  const open = headings.filter(isOpen);
+  const edgesOf = ({ last, columns: [first] }: Heading) =>
+    [last.left - columns[first][0], last.right - columns[first][1]].map((distance) => Math.abs(distance) < 2);
+  // A heading that fills its first column says nothing about where it begins.
+  const areLeft =
+    open.length > 1 && open.every((heading) => edgesOf(heading)[0]) && !open.every((heading) => edgesOf(heading)[1]);
+  const costOf = ({ last }: Heading, first: number, end: number) => {
+    const offset = areLeft ? 0 : middleOf(last) - (columns[first][0] + columns[end][1]) / 2;
+    return (offset / step) ** 2 - OFF_CENTRE ** 2 * (end - first);
+  };
+  // For every column the cheapest way to end before it with the headings so far.
+  let ways = new Map<number, { cost: number; spans: Span[] }>([[0, { cost: 0, spans: [] }]]);
+  for (const [index, heading] of headings.entries()) {
+    const [own, end] = heading.columns;
+    const next = headings[index + 1]?.columns[0] ?? columns.length;
+    const ruled = isOpen(heading) ? ruledColumns(heading, headings, columns, rulings) : undefined;
+    const longer = new Map<number, { cost: number; spans: Span[] }>();
+    for (const [start, way] of ways) {
+      const add = (first: number, last: number, cost: number) => {
+        const after = Math.max(start, last + 1);
+        const known = longer.get(after);
+        if (known && known.cost <= way.cost + cost) return;
+        longer.set(after, { cost: way.cost + cost, spans: [...way.spans, [first, last]] });
+      };
+      if (ruled) add(Math.min(own, Math.max(start, ruled[0])), Math.max(end, Math.min(next - 1, ruled[1])), 0);
+      else if (!isOpen(heading)) add(own, end, 0);
+      else {
+        for (let first = own; first === own || (first >= Math.max(1, start) && isNamed(first)); first--) {
+          for (let last = end; last === end || (last < next && isNamed(last)); last++) {
+            add(first, last, costOf(heading, first, last));
+          }
+        }
+      }
+    }
+    ways = longer;
+  }
+  return [...ways.values()].sort((a, b) => a.cost - b.cost)[0].spans;
+}
+
+/**
+ * The columns without the headings over several of them, which can reach into the gaps: as wide as what stands below the
+ * header, and as the lowest heading of each.
+ */
+function ownColumns(header: readonly TableLine[], body: readonly TableLine[], columns: readonly Column[]): Column[] {
+  const widen = (column: Column | undefined, { left, right }: Atom): Column =>
+    column ? [Math.min(column[0], left), Math.max(column[1], right)] : [left, right];
+  const own: (Column | undefined)[] = columns.map(() => undefined);
+  const add = (atoms: readonly Atom[], isTaken: (column: number) => boolean) => {
+    for (const atom of atoms) {
+      const [first, last] = columnsUnder(atom, columns);
+      if (first === last && !isTaken(first)) own[first] = widen(own[first], atom);
+    }
+  };
+  for (const { atoms } of body) if (atoms.length > 1) add(atoms, () => false);
+  const named = new Set<number>();
+  for (const { atoms } of header.toReversed()) {
+    add(atoms, (column) => named.has(column));
+    for (const atom of atoms) named.add(columnsUnder(atom, columns)[0]);
+  }
+  return own.map((column, index) => column ?? columns[index]);
+}
+
+export interface Header {
+  /** From top to bottom, each with the lines of its texts by column. */
+  rows: string[][][];
+  merged: MergedCell[];
+}
+
+export function readHeader(
+  allLines: readonly TableLine[],
+  body: readonly TableLine[],
+  allColumns: readonly Column[],
+  rulings: Barriers | undefined,
+  blank: number,
+): Header {
+  const columns = ownColumns(allLines, body, allColumns);
+  const lines = partHeadings(allLines, columns, blank);
+  // From the bottom: what has nothing below it stands directly above the columns.
+  const heights = columns.map(() => 0);
+  const headings = findHeadings(lines, columns, rulings);
+  const placed: { text: string[]; height: number; first: number; last: number }[] = [];
+  for (const { baseline } of lines.toReversed()) {
+    const beside = headings.filter((heading) => heading.baseline === baseline);
+    const spans = columnsOver(beside, (column) => heights[column] > 0, columns, rulings);
+    const found = spans.map(([first, last], index) => {
+      return { text: beside[index].text, height: Math.max(...heights.slice(first, last + 1)), first, last };
+    });
+    for (const { height, first, last } of found) heights.fill(height + 1, first, last + 1);
+    placed.push(...found);
+  }
+  const count = Math.max(0, ...heights);
+  const rows = Array.from({ length: count }, () => columns.map((): string[] => []));
+  const merged: MergedCell[] = [];
+  for (const { text, height, first, last } of placed) {
+    // The highest heading of its columns reaches up to the top.
+    const isTop = heights.slice(first, last + 1).every((top) => top === height + 1);
+    const row = isTop ? 0 : count - 1 - height;
+    rows[row][first].push(...text);
+    const cell = { row, column: first, rows: count - height - row, columns: last - first + 1 };
+    if (cell.rows > 1 || cell.columns > 1) merged.push(cell);
+  }
+  return { rows, merged };
+}

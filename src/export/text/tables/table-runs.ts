@@ -1,0 +1,279 @@
+/** Finds runs of rows that make a table, with the texts that stand between them. */
+
+import { median } from '../../../formats/arithmetic.ts';
+import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
+import { sharedWidth } from '../../../pdf/text/reading-order.ts';
+import type { FlowPart, FlowRow } from '../flow-rows.ts';
+import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
+import {
+  type Atom,
+  type Column,
+  columnsOf,
+  columnsUnder,
+  isNumeric,
+  middleOf,
+  rowAtoms,
+  usualBlank,
+} from './table-columns.ts';
+import { isNumber } from './table-header.ts';
+import { NARROWEST_PITCH, WIDEST_PITCH } from './table-rows.ts';
+
+/** In text sizes. */
+const LARGEST_ROW_DISTANCE = 3;
+/** Of rows whose texts stand exactly below each other. */
+const LARGEST_ALIGNED_DISTANCE = 8;
+/** In words. */
+const LONGEST_SUBHEADING = 12;
+const COMPARED_ROWS = 4;
+const WIDEST_CAPTION_PITCH = 1.5;
+export const LONGEST_HEADER = 4;
+/** Lines without a column beside them, between two rows of a table. */
+const MOST_LONE_LINES = 3;
+export const CAPTION =
+  /^(?:Table|Tabelle|Tab\.|Figure|Fig\.|Abbildung|Abb\.|Tableau|Diagramm|Exhibit)\s*[A-Z]{0,2}[.-]?\s?\d/i;
+
+/** A table as it is found; rows can still join it. */
+export interface Found {
+  rows: CentredRow[];
+  /** As wide as a blank in its text. */
+  blank: number;
+  columns: Column[];
+}
+
+/** A note below the table, whose words happen to stand far apart. */
+const isNote = (atoms: readonly Atom[], columns: readonly Column[]) =>
+  atoms.some((atom) => {
+    const [first, last] = columnsUnder(atom, columns);
+    return last > first;
+  }) && !atoms.slice(1).some(({ text }) => isNumeric(text));
+
+export function findTable(rows: FlowRow[], pageBlank: number): Found | undefined {
+  if (rows.filter(({ pieces }) => pieces.length > 1).length < 2) return undefined;
+  const blank = usualBlank(rows, pageBlank);
+  const atoms = rows.map((row) => rowAtoms(row, blank));
+  const columns = columnsOf(atoms);
+  if (columns.length < 2 || isNoTable(plainRows(rows)) || !isFilled(atoms, columns)) return undefined;
+  if (holdsAxis(atoms, columns)) return undefined;
+  if (areNotes(rows) || (atoms.length > 2 && endsWithScale(atoms))) return undefined;
+  return { rows, blank, columns };
+}
+
+export const distance = (above: CentredRow, row: FlowRow) =>
+  ((above.parts?.at(-1) ?? above).baseline - row.baseline) / Math.max(above.size, row.size);
+
+/** The share of a row's texts that stand below those of the last rows. */
+function alignedShare(row: FlowRow, run: readonly FlowRow[], blank: number): number {
+  const above = run
+    .filter((other) => other.pieces.length > 1)
+    .slice(-COMPARED_ROWS)
+    .flatMap((other) => rowAtoms(other, blank));
+  const placesOf = ({ left, right }: Atom) => [left, right, (left + right) / 2];
+  const isBelow = (atom: Atom) => {
+    const places = placesOf(atom);
+    return above.some((other) => placesOf(other).some((place, index) => Math.abs(place - places[index]) < 2));
+  };
+  const atoms = rowAtoms(row, blank);
+  return atoms.filter(isBelow).length / atoms.length;
+}
+
+export const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(isNumber);
+
+/** The header of the next table. */
+const namesColumns = (row: FlowRow, run: readonly FlowRow[]) => !hasNumbers(row) && run.filter(hasNumbers).length > 1;
+
+/** In text sizes. */
+const WIDEST_TITLE_BLANK = 1.3;
+
+/** Larger than the row below, and only its blanks are wide. */
+const isSpacedTitle = ({ pieces, size }: FlowRow, below: FlowRow) =>
+  size > 1.15 * below.size &&
+  pieces.slice(1).every(({ left }, index) => left - pieces[index].right < WIDEST_TITLE_BLANK * size);
+
+const usualDistance = (run: readonly FlowRow[]) =>
+  median(run.slice(1).map((row, index) => distance(run[index], row))) ?? LARGEST_ROW_DISTANCE;
+
+/** Whether a row can belong to the table above: rows far apart, or behind a line of text, have to fit its columns. */
+function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[], blank: number): boolean {
+  const above = lone.at(-1) ?? run[run.length - 1];
+  const gap = distance(above, row);
+  // Whether it does belong shows with the next row.
+  if (row.pieces.length === 1) return gap < LARGEST_ALIGNED_DISTANCE;
+  const share = alignedShare(row, run, blank);
+  if (run.length === 1 && isSpacedTitle(run[0], row) && share < 0.5) return false;
+  // The names of the columns may be centred above texts that are not.
+  const isFirst = run.length === 1 && run[0].pieces.length === row.pieces.length;
+  if (gap > LARGEST_ROW_DISTANCE) return gap < LARGEST_ALIGNED_DISTANCE && (share > 0.6 || isFirst);
+  const isFar = gap > 1.3 * usualDistance(run);
+  if (namesColumns(row, run) && (isFar || share < 0.5)) return false;
+  const isHeader = run.length <= LONGEST_HEADER && !run.some(hasNumbers);
+  return isFirst || isHeader || share > (lone.length > 0 ? 0.4 : isFar ? 0.3 : -1);
+}
+
+/** A single text that can stand between the rows of a table: a subheading, or a cell's next line. */
+function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[]): boolean {
+  const growth = (piece.size - run.at(-1)!.size) / piece.size;
+  const second = Math.min(...run.flatMap(({ pieces }) => pieces.slice(1).map(({ left }) => left)));
+  // Headings of the text are set in larger type, notes in smaller; but so are the details of an item, below its name.
+  if (growth > 0.1) return false;
+  if (piece.left > second - 1) return true;
+  if (growth < -0.1) return false;
+  return piece.text.split(' ').length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
+}
+
+/** Several rows that are one, because their texts are centred beside each other. */
+interface CentredRow extends FlowRow {
+  parts?: FlowRow[];
+}
+
+const plainRows = (rows: readonly CentredRow[]): FlowRow[] => rows.flatMap((row) => row.parts ?? row);
+
+/** The texts of both rows, with those below each other put together. */
+function joinTexts(upper: CentredRow, lower: FlowRow): CentredRow {
+  const pieces = [...upper.pieces];
+  for (const piece of lower.pieces) {
+    const index = pieces.findIndex((other) => sharedWidth(other, piece) > 0);
+    if (index < 0) pieces.push(piece);
+    else {
+      const other = pieces[index];
+      const text = joinBlockLines([other.text, piece.text]);
+      const [left, right] = [Math.min(other.left, piece.left), Math.max(other.right, piece.right)];
+      pieces[index] = { ...other, text, left, right, words: [{ text, left, right }] };
+    }
+  }
+  return {
+    ...upper,
+    pieces: pieces.sort((a, b) => a.left - b.left),
+    left: Math.min(upper.left, lower.left),
+    right: Math.max(upper.right, lower.right),
+    parts: [...(upper.parts ?? [upper]), lower],
+  };
+}
+
+/** How many texts of a row stand below one of another. */
+function countBelow(upper: FlowRow, lower: FlowRow, blank: number): number {
+  const above = rowAtoms(upper, blank);
+  return rowAtoms(lower, blank).filter((atom) => above.some((other) => sharedWidth(other, atom) > 0)).length;
+}
+
+/** Whether long texts go on in the row below. */
+function breaksOff(upper: FlowRow, lower: FlowRow, blank: number): boolean {
+  const above = rowAtoms(upper, blank);
+  const pairs = rowAtoms(lower, blank).flatMap((atom) => {
+    const other = above.find((one) => sharedWidth(one, atom) > 0);
+    return other ? [[other, atom]] : [];
+  });
+  const isText = ({ text }: Atom) => text.split(' ').length > 2;
+  return pairs.every(([other]) => isText(other)) && pairs.some(([, atom]) => /^\p{Ll}/u.test(atom.text));
+}
+
+/** A short text beside the middle of a long one stands between two of its lines. */
+function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
+  const joined: CentredRow[] = [];
+  // Numbers may stand on both sides of the text; the headings of several columns aren't one row for that.
+  const isBeside = (upper: FlowRow | undefined, lower: FlowRow | undefined) =>
+    upper &&
+    lower &&
+    distance(upper, lower) < NARROWEST_PITCH &&
+    (sharedWidth(upper, lower) < 0 ||
+      ((hasNumbers(upper) || hasNumbers(lower)) && countBelow(upper, lower, blank) === 0));
+  for (const [index, row] of rows.entries()) {
+    const [above, below] = [rows[index - 1], rows[index + 1]];
+    // Beside the first column two full lines are two rows, and the text is the name of both.
+    const isName =
+      above &&
+      below &&
+      row.right < above.left &&
+      countBelow(above, below, blank) > 1 &&
+      !breaksOff(above, below, blank);
+    const isMiddle = isBeside(above, row) && isBeside(row, below) && countBelow(above, below, blank) > 0 && !isName;
+    // Where the row has begun with such texts, its middle line may fill all columns.
+    const goesOn = above && distance(above, row) < NARROWEST_PITCH && countBelow(above, row, blank) === 0;
+    const isEnd = (isBeside(above, row) || goesOn) && joined.at(-1)?.parts?.at(-1) === above;
+    if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row);
+    else joined.push(row);
+  }
+  return joined;
+}
+
+/** The title of a table, whose number can stand apart from it, with its next lines. */
+function isCaption(rows: readonly FlowRow[], index: number): boolean {
+  const [row, above] = [rows[index], rows[index - 1]];
+  if (CAPTION.test(row.pieces[0].text)) {
+    // A list of tables is one itself.
+    return ![above, rows[index + 1]].some((other) => other && CAPTION.test(other.pieces[0].text));
+  }
+  if (!above || row.pieces.length > 1 || distance(above, row) > WIDEST_CAPTION_PITCH) return false;
+  const isBelowTitle = above.pieces.some(({ left }) => Math.abs(left - row.left) < 1) && above.size === row.size;
+  return isBelowTitle && isCaption(rows, index - 1);
+}
+
+export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowPart | Found)[] {
+  const found: (FlowPart | Found)[] = [];
+  let rows: FlowRow[] = [];
+  for (const part of parts) {
+    if ('kind' in part || part.isLabel) {
+      found.push(...findInRows(rows, blank), part);
+      rows = [];
+    } else rows.push(part);
+  }
+  return [...found, ...findInRows(rows, blank)];
+}
+
+/** The lines below a table with which a text of its last row goes on. */
+function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Found): number {
+  const count = lone.findIndex((line, index) => {
+    const [above, next] = [...rows.slice(-2), ...lone.slice(0, index)].toReversed();
+    const [piece] = line.pieces;
+    const atomAbove = (row: FlowRow) => rowAtoms(row, blank).find((atom) => sharedWidth(atom, piece) > 0);
+    // Other texts of the row can be centred beside the two lines.
+    const upper = atomAbove(above) ?? (next && distance(above, line) < NARROWEST_PITCH ? atomAbove(next) : undefined);
+    const [first, end] = columnsUnder({ ...piece, gap: 0 }, columns);
+    if (!upper || first !== end || distance(above, line) > WIDEST_PITCH) return true;
+    const isAligned = [upper.left - piece.left, middleOf(upper) - middleOf(piece)].some((by) => Math.abs(by) < 2);
+    // At the left edge it may be a note below the table.
+    const goesOn = first > 0 || (/^\p{Ll}/u.test(piece.text) && !/[.:;]$/.test(upper.text));
+    return !isAligned || !goesOn || isNumber(piece);
+  });
+  return count < 0 ? lone.length : count;
+}
+
+function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[] {
+  const found: (FlowRow | Found)[] = [];
+  let run: CentredRow[] = [];
+  let lone: CentredRow[] = [];
+  const close = () => {
+    const notes = [];
+    let table = findTable(run, blank);
+    while (table && isNote(rowAtoms(run.at(-1)!, blank), table.columns)) {
+      notes.unshift(run.pop()!);
+      while (run.at(-1)?.pieces.length === 1) notes.unshift(run.pop()!);
+      table = findTable(run, blank);
+    }
+    if (table && notes.length === 0) table.rows.push(...lone.splice(0, countContinued(lone, table)));
+    if (table) found.push(table);
+    else found.push(...plainRows(run));
+    found.push(...plainRows([...notes, ...lone]));
+    run = [];
+    lone = [];
+  };
+  const joined = joinCentred(rows, blank);
+  for (const [index, row] of joined.entries()) {
+    if (isCaption(joined, index)) {
+      close();
+      found.push(...plainRows([row]));
+      continue;
+    }
+    if (run.length > 0 && !isNext(row, run, lone, blank)) close();
+    const fillsColumns = run.length > 0 && rowAtoms(row, blank).length > 1 && alignedShare(row, run, blank) > 0.6;
+    if (row.pieces.length > 1 || fillsColumns) {
+      run.push(...lone, row);
+      lone = [];
+    } else if (run.length > 0 && lone.length < MOST_LONE_LINES && isLoneLine(row, run)) lone.push(row);
+    else {
+      close();
+      found.push(...plainRows([row]));
+    }
+  }
+  close();
+  return found;
+}

@@ -1,0 +1,135 @@
+/**
+ * Tables whose cells hold several lines of text look like columns to read. What tells them apart: their rows begin on
+ * one height, and between the rows there is room, or a line, across all columns.
+ */
+
+import { median } from '../../../formats/arithmetic.ts';
+import { inRows, type PlacedLine, type Stretch, sharedWidth } from '../../../pdf/text/reading-order.ts';
+import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import { isDivided } from './table-rows.ts';
+
+const FEWEST_ROWS = 3;
+/** In lines; columns of text have longer paragraphs. */
+const MOST_LINES_OF_ROW = 8;
+const LARGEST_SHARE_ACROSS = 0.2;
+/** Of the distance of two lines. */
+const ROOM_BETWEEN_ROWS = 1.25;
+/** The same where texts are centred beside each other, and so stand between the lines of longer ones. */
+const ROOM_BETWEEN_CENTRED = 1.1;
+const LEAST_CENTRED_SHARE = 0.25;
+
+const extentOf = (lines: readonly PlacedLine[]) => ({
+  left: Math.min(...lines.map(({ left }) => left)),
+  right: Math.max(...lines.map(({ right }) => right)),
+});
+
+const pitchesOf = (lines: readonly PlacedLine[]) => {
+  const heights = inRows(lines).map(([{ baseline }]) => baseline);
+  return heights.slice(1).map((baseline, index) => heights[index] - baseline);
+};
+
+/** The lines that stand between two rooms, or two borders, across all columns. */
+function bandsOf(columns: readonly (readonly PlacedLine[])[], rulings: Barriers | undefined): PlacedLine[][] {
+  const rows = inRows(columns.flat());
+  const { left, right } = extentOf(columns.flat());
+  // In a column of short texts the next line is the next row.
+  const pitch = Math.min(...columns.map((column) => median(pitchesOf(column)) ?? Number.POSITIVE_INFINITY));
+  const steps = pitchesOf(columns.flat());
+  const between = steps.filter((step) => step > 0.3 * pitch && step < 0.7 * pitch);
+  const room = between.length > LEAST_CENTRED_SHARE * steps.length ? ROOM_BETWEEN_CENTRED : ROOM_BETWEEN_ROWS;
+  const bands: PlacedLine[][] = [];
+  for (const row of rows) {
+    const above = bands.at(-1)?.at(-1);
+    const isParted =
+      !above ||
+      above.baseline - row[0].baseline > room * pitch ||
+      isDivided(above.baseline, row[0].baseline, [left, right], rulings);
+    if (isParted) bands.push([...row]);
+    else bands.at(-1)!.push(...row);
+  }
+  return bands;
+}
+
+const wordCount = ({ line }: PlacedLine) => line.text.trim().split(/\s+/).length;
+
+/** How many of the rows below the first begin in the middle of a sentence from the row above. */
+function sentencesAcross(column: readonly PlacedLine[], bands: readonly (readonly PlacedLine[])[]): number {
+  const { left, right } = extentOf(column);
+  return column.slice(1).filter((line, index) => {
+    const above = column[index];
+    const isCut = !bands.some((band) => band.includes(above) && band.includes(line));
+    const isFull = above.right > right - 0.25 * (right - left) && Math.min(wordCount(above), wordCount(line)) > 3;
+    return isCut && isFull && /^\p{Ll}/u.test(line.line.text);
+  }).length;
+}
+
+function areTable(columns: readonly (readonly PlacedLine[])[], rulings: Barriers | undefined): boolean {
+  const bands = bandsOf(columns, rulings);
+  const isRow = (band: readonly PlacedLine[]) =>
+    columns.filter((column) => column.some((line) => band.includes(line))).length > 1 &&
+    inRows(band).length <= MOST_LINES_OF_ROW;
+  const across = Math.max(...columns.map((column) => sentencesAcross(column, bands)));
+  return (
+    bands.length >= FEWEST_ROWS &&
+    bands.filter(isRow).length >= 0.75 * bands.length &&
+    across < LARGEST_SHARE_ACROSS * bands.length
+  );
+}
+
+const areBeside = (a: readonly PlacedLine[], b: readonly PlacedLine[]) => {
+  const [top, bottom] = [Math.min(a[0].baseline, b[0].baseline), Math.max(a.at(-1)!.baseline, b.at(-1)!.baseline)];
+  return top > bottom && sharedWidth(extentOf(a), extentOf(b)) < 0;
+};
+
+/** In distances of the columns' own rows. */
+const FARTHEST_NEIGHBOUR = 2.4;
+
+/** Whether one of the rows next to columns has its texts where these begin: then they are the columns of one table. */
+function goOnAsRows(columns: readonly Stretch[], beside: readonly (Stretch | undefined)[]): boolean {
+  const lines = columns.flatMap((column) => column.lines);
+  const first = Math.min(...lines.map(({ left }) => left));
+  const starts = new Set(lines.map(({ left }) => left).filter((left) => left > first + 1.5));
+  const heights = lines.map(({ baseline }) => baseline);
+  const [top, bottom] = [Math.max(...heights), Math.min(...heights)];
+  const reach = FARTHEST_NEIGHBOUR * Math.max(...columns.map((column) => median(pitchesOf(column.lines)) ?? 0));
+  return beside.some((stretch) =>
+    inRows(stretch?.isColumn === false ? stretch.lines : []).some((row) => {
+      const [{ baseline }] = row;
+      const isNear = baseline < top + reach && baseline > bottom - reach;
+      return isNear && row.slice(1).some(({ left }) => [...starts].some((start) => Math.abs(start - left) < 1.5));
+    }),
+  );
+}
+
+/** Columns that are those of a table are put in rows again, together with the lines above and below them. */
+export function joinTableColumns(stretches: readonly Stretch[], rulings: Barriers | undefined): Stretch[] {
+  const joined: Stretch[] = [];
+  let columns: Stretch[] = [];
+  let isTableAbove = false;
+  const add = (stretch: Stretch, isTable: boolean) => {
+    const last = joined.at(-1);
+    // Their rows can stand beside those of the columns before.
+    if (last && !last.isColumn && !stretch.isColumn && (isTable || isTableAbove))
+      last.lines = inRows([...last.lines, ...stretch.lines]).flat();
+    else joined.push({ ...stretch, lines: [...stretch.lines] });
+    isTableAbove = isTable;
+  };
+  const close = (next?: Stretch) => {
+    const lines = columns.map((column) => column.lines);
+    if (columns.length > 1 && (areTable(lines, rulings) || goOnAsRows(columns, [joined.at(-1), next])))
+      add({ lines: inRows(lines.flat()).flat(), isColumn: false }, true);
+    else for (const column of columns) add(column, false);
+    columns = [];
+  };
+  for (const stretch of stretches) {
+    if (!stretch.isColumn) {
+      close(stretch);
+      add(stretch, false);
+      continue;
+    }
+    if (columns.length > 0 && !columns.some((column) => areBeside(column.lines, stretch.lines))) close();
+    columns.push(stretch);
+  }
+  close();
+  return joined;
+}

@@ -1,0 +1,161 @@
+/** Tables whose cells are drawn with lines. Only the lines show which texts of several lines share a row. */
+
+import type { ContentOp } from '../../content/content-ops.ts';
+import type { TextRun } from '../../content/text-runs.ts';
+import type { Box } from '../../geometry/rect.ts';
+import type { PageTextItem } from '../page-text-items.ts';
+import { findBoxesAndSegments, type RulingLine, type Rulings, rulingsOf } from './rulings.ts';
+import { gridCells, groupCells } from './table-cells.ts';
+import type { TableCellRef, TextTable } from './text-tables.ts';
+
+/** A cell with its place; `rows` and `cols` say how many it covers. */
+interface PlacedCell extends Box {
+  row: number;
+  col: number;
+  rows: number;
+  cols: number;
+}
+
+export interface PageTable extends TextTable {
+  /** Only for a table with lines; all others have one cell in each column of each row. */
+  placed?: PlacedCell[];
+}
+
+export interface RuledTable extends PageTable {
+  placed: PlacedCell[];
+}
+
+/** Double lines stand this far apart. */
+const DOUBLE_LINE = 4;
+/** More places of lines than this are a drawing. */
+const MOST_PLACES = 150;
+
+const countPlaces = (lines: readonly RulingLine[]) => new Set(lines.map(({ at }) => Math.round(at))).size;
+
+/** In ascending order, where those of a double line count as one. */
+function edges(positions: readonly number[]): number[] {
+  const sorted = [...positions].sort((a, b) => a - b);
+  return sorted.filter((at, index) => index === 0 || at - sorted[index - 1] > DOUBLE_LINE);
+}
+
+function tableOf(cells: readonly Box[]): RuledTable {
+  const starts = edges(cells.map(({ x1 }) => x1));
+  const tops = edges(cells.map(({ y2 }) => -y2));
+  const countBetween = (places: readonly number[], from: number, to: number) =>
+    places.filter((at) => at > from - DOUBLE_LINE && at < to - DOUBLE_LINE).length;
+  const placed = cells.map((cell) => ({
+    ...cell,
+    row: countBetween(tops, Number.NEGATIVE_INFINITY, -cell.y2),
+    col: countBetween(starts, Number.NEGATIVE_INFINITY, cell.x1),
+    rows: countBetween(tops, -cell.y2, -cell.y1),
+    cols: countBetween(starts, cell.x1, cell.x2),
+  }));
+  return {
+    placed,
+    rows: tops.map((top) => ({ y: -top, size: 0 })),
+    columns: starts.map((start, index) => [start, starts[index + 1] ?? Math.max(...cells.map(({ x2 }) => x2))]),
+    cells: tops.map(() => starts.map(() => '')),
+  };
+}
+
+function cellAt(tables: readonly RuledTable[], x: number, y: number): TableCellRef | null {
+  for (const [table, { placed }] of tables.entries()) {
+    const cell = placed.find(({ x1, y1, x2, y2 }) => x >= x1 && x <= x2 && y >= y1 && y <= y2);
+    if (cell) return { kind: 'cell', table, row: cell.row, col: cell.col };
+  }
+  return null;
+}
+
+/** By the middle of the run, because text that is centred or begins with blanks may start elsewhere. */
+export function findRuledCell({ origin, end, userSize }: TextRun, tables: readonly RuledTable[]): TableCellRef | null {
+  return cellAt(tables, (origin[0] + end[0]) / 2, (origin[1] + end[1]) / 2 + 0.3 * userSize);
+}
+
+const NUMBER = /^[^\p{L}]*\d[^\p{L}]*$/u;
+const FEWEST_NUMBERS = 3;
+
+/** Puts the items into their cells and gives them apart from the rest. */
+export function fillRuledTables(tables: readonly RuledTable[], items: readonly PageTextItem[]) {
+  const inside = new Map<PageTextItem, TableCellRef>();
+  for (const item of tables.length > 0 ? items : []) {
+    // From the middle of its baseline to that of its letters, in whatever direction it runs.
+    const [a, b, , , x, y] = item.transform;
+    const [ux, uy] = [a, b].map((part) => part / (Math.hypot(a, b) || 1));
+    const [along, up] = [item.width / 2, 0.3 * item.height];
+    const cell = cellAt(tables, x + ux * along - uy * up, y + uy * along + ux * up);
+    if (!cell) continue;
+    inside.set(item, cell);
+    tables[cell.table].cells[cell.row][cell.col] += ` ${item.str}`;
+  }
+  return inside;
+}
+
+/** The tables that have lines only around their columns: numbers that stand below each other in a cell are rows. */
+export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCellRef>): Set<number> {
+  const heights = new Map<string, Set<number>>();
+  const found = new Set<number>();
+  for (const [{ str, transform }, { table, row, col }] of inside) {
+    if (!NUMBER.test(str)) continue;
+    const key = `${table} ${row} ${col}`;
+    const places = heights.get(key) ?? new Set();
+    heights.set(key, places.add(Math.round(transform[5])));
+    if (places.size >= FEWEST_NUMBERS) found.add(table);
+  }
+  // Two numbers are rows where every text of the table's row has a line beside each of them.
+  const rows = new Map<string, { table: number; places: string[] }>();
+  for (const [item, { table, row, col }] of inside) {
+    const own = rows.get(`${table} ${row}`) ?? { table, places: [] };
+    rows.set(`${table} ${row}`, own);
+    if (item.str.trim()) own.places[col] = `${own.places[col] ?? ''} ${Math.round(item.transform[5])}`;
+  }
+  for (const [key, { table, places }] of rows) {
+    const numbers = places.filter((_, col) => (heights.get(`${key} ${col}`)?.size ?? 0) > 1);
+    const sets = new Set(Object.values(places).map((text) => [...new Set(text.trim().split(' '))].sort().join(' ')));
+    if (numbers.length > 1 && sets.size === 1) found.add(table);
+  }
+  return found;
+}
+
+/** Horizontal lines with those joined that go on from cell to cell, top to bottom. */
+export function wholeLines(lines: readonly RulingLine[]): RulingLine[] {
+  const whole: RulingLine[] = [];
+  for (const line of lines.toSorted((a, b) => b.at - a.at || a.from - b.from)) {
+    const last = whole.findLast(({ at, to }) => at - line.at < 1 && line.from <= to + DOUBLE_LINE);
+    if (last) last.to = Math.max(last.to, line.to);
+    else whole.push({ ...line });
+  }
+  return whole;
+}
+
+/** Many tables have no line at their left and right: there they end with their horizontal lines. */
+function outerSides({ horizontal, vertical }: Rulings): RulingLine[] {
+  const lines = wholeLines(horizontal);
+  const isNear = (a: number, b: number) => Math.abs(a - b) < DOUBLE_LINE;
+  return (['from', 'to'] as const).flatMap((side) =>
+    lines.flatMap((upper, index) => {
+      const lower = lines.slice(index + 1).find((line) => upper.at - line.at > 1 && isNear(line[side], upper[side]));
+      if (!lower) return [];
+      const middle = (upper.at + lower.at) / 2;
+      const isParted = vertical.some(
+        ({ at, from, to }) =>
+          from < middle && to > middle && at > Math.max(upper.from, lower.from) && at < Math.min(upper.to, lower.to),
+      );
+      return isParted ? { at: upper[side], from: lower.at, to: upper.at } : [];
+    }),
+  );
+}
+
+export function findRuledTables(rulings: Rulings): RuledTable[] {
+  const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
+  if (places[0] < 3 || places[1] < 1 || places.some((count) => count > MOST_PLACES)) return [];
+  const closed = { ...rulings, vertical: [...rulings.vertical, ...outerSides(rulings)] };
+  return groupCells(gridCells(closed), DOUBLE_LINE)
+    .map(tableOf)
+    .filter(({ rows, columns }) => rows.length > 1 && columns.length > 1);
+}
+
+export function ruledTablesIn(ops: readonly ContentOp[], width: number, height: number): RuledTable[] {
+  // Most pages of plain text draw none.
+  if (!ops.some(({ operator }) => operator === 're' || operator === 'l')) return [];
+  return findRuledTables({ ...rulingsOf(findBoxesAndSegments(ops)), width, height });
+}

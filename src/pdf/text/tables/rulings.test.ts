@@ -1,0 +1,38 @@
+import { PDFName } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { writePageContent } from '../../content/page-content.ts';
+import { createPdf } from '../../document.ts';
+import { findRulings } from './rulings.ts';
+
+test('the lines of a page printed onto a sheet are found where they are seen', async () => {
+  const document = await createPdf();
+  const page = document.addPage([600, 800]);
+  const { context } = document;
+  const form = context.stream('20 40 m 220 40 l S', {
+    Subtype: 'Form',
+    BBox: [0, 0, 600, 800],
+    Matrix: [0.5, 0, 0, 0.5, 0, 0],
+  } as never);
+  page.node.set(PDFName.Resources, context.obj({ XObject: { Sheet: context.register(form) } }));
+  writePageContent(document, page, new TextEncoder().encode('q 1 0 0 1 300 400 cm /Sheet Do Q'));
+  expect(findRulings(document, 0)).toMatchObject({ horizontal: [{ at: 420, from: 310, to: 410 }], vertical: [] });
+});
+
+/** Boxes of one height from left to right, all in one colour or each in its own. */
+const rowOfBoxes = (y: number, edges: number[], isPlain: boolean) =>
+  edges.slice(1).map((x2, index) => `${isPlain ? 0.9 : index / 9} g ${edges[index]} ${y} ${x2 - edges[index]} 20 re f`);
+
+test.each([
+  ['the striped rows of a table are no bars', true, 0],
+  ['bars of several colours are a chart', false, 1],
+])('%s', async (_, isPlain, count) => {
+  const document = await createPdf();
+  const page = document.addPage([600, 800]);
+  const rows = [
+    [50, 120, 300, 500],
+    [50, 450, 500],
+    [50, 140, 220],
+  ].map((edges, index) => rowOfBoxes(700 - 40 * index, edges, isPlain));
+  writePageContent(document, page, new TextEncoder().encode(rows.flat().join('\n')));
+  expect(findRulings(document, 0).charts).toHaveLength(count);
+});

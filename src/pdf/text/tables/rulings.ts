@@ -1,0 +1,219 @@
+/** The ruling lines of a page: borders of tables and boxes, and the lines that people write on. */
+
+import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import { type ContentOp, parseContentOps } from '../../content/content-ops.ts';
+import { operandNumber } from '../../content/operands.ts';
+import { decodeStreamBytes, readPageContent } from '../../content/page-content.ts';
+import { findPlacedForms } from '../../content/placed-forms.ts';
+import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../../geometry/matrix.ts';
+import { type Box, boundingBox } from '../../geometry/rect.ts';
+import { dictAt } from '../../objects/dict-entries.ts';
+import { type ChartShapes, findCharts } from './charts.ts';
+
+/** `at` is the y of a horizontal or the x of a vertical line; `from` ≤ `to` is its extent. In points, y upwards. */
+export interface RulingLine {
+  at: number;
+  from: number;
+  to: number;
+}
+
+/** Where ruling lines keep texts apart; all that the grouping of text needs of them. */
+export interface Barriers {
+  horizontal: readonly RulingLine[];
+  vertical: readonly RulingLine[];
+  charts?: readonly ChartShapes[];
+}
+
+export interface Rulings extends Barriers {
+  /** The page's size. */
+  width: number;
+  height: number;
+}
+
+/** A rectangle in the page's content; one that only clips is neither stroked nor filled. */
+export interface ShapeBox extends Box {
+  stroked: boolean;
+  filled: boolean;
+  /** Tells apart what it is filled with; undefined until the content sets a colour. */
+  ground?: string;
+}
+
+/** A straight stroke from (x1, y1) to (x2, y2), as drawn. */
+export interface Segment {
+  x1: number;
+  y1: number;
+  x2: number;
+  y2: number;
+}
+
+export interface BoxesAndSegments {
+  boxes: ShapeBox[];
+  segments: Segment[];
+}
+
+/** A box at most this thick is a line. */
+const RULE_THICKNESS_MAX = 2;
+
+/** The box of a path with four corners and upright sides; null for any other path. */
+function polygonToBox(path: readonly Point[]): Box | null {
+  const points = [...path];
+  const last = points[points.length - 1];
+  if (points.length >= 2 && Math.hypot(points[0][0] - last[0], points[0][1] - last[1]) < 0.5) points.pop();
+  if (points.length !== 4) return null;
+  const isSlanted = points.some(([x, y], index) => {
+    const [nextX, nextY] = points[(index + 1) % 4];
+    return Math.abs(nextX - x) > 0.5 && Math.abs(nextY - y) > 0.5;
+  });
+  return isSlanted ? null : boundingBox(points);
+}
+
+/** How the painting operators paint: closing the path first, stroking, filling. */
+const PAINTS: Record<string, { closes?: boolean; strokes?: boolean; fills?: boolean }> = {
+  S: { strokes: true },
+  s: { strokes: true, closes: true },
+  f: { fills: true },
+  F: { fills: true },
+  'f*': { fills: true },
+  B: { strokes: true, fills: true },
+  'B*': { strokes: true, fills: true },
+  b: { strokes: true, fills: true },
+  'b*': { strokes: true, fills: true },
+  n: {},
+};
+
+/** What sets the colour that areas are filled with. */
+const FILL_COLORS = new Set(['g', 'rg', 'k', 'sc', 'scn']);
+
+interface Subpath {
+  points: Point[];
+  closed: boolean;
+}
+
+/** The rectangles and straight strokes that the content draws; `start` is what everything is drawn through. */
+export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = IDENTITY_MATRIX): BoxesAndSegments {
+  const boxes: ShapeBox[] = [];
+  const segments: Segment[] = [];
+  const saved: { ctm: Matrix; ground?: string }[] = [];
+  let ctm = start;
+  let ground: string | undefined;
+  let pending: Box[] = [];
+  let subpaths: Subpath[] = [];
+
+  const paint = (stroked: boolean, filled: boolean) => {
+    for (const { points, closed } of subpaths) {
+      const box = points.length >= 4 && (closed || filled) ? polygonToBox(points) : null;
+      if (box) pending.push(box);
+      else if (stroked) for (let i = 1; i < points.length; i++) segments.push(segmentBetween(points[i - 1], points[i]));
+    }
+    for (const box of pending) {
+      boxes.push({ ...box, stroked, filled, ground });
+      const { x1, y1, x2, y2 } = box;
+      const isBar = filled && !stroked && y2 - y1 < 1.6 && x2 - x1 > 20;
+      if (isBar) segments.push(segmentBetween([x1, (y1 + y2) / 2], [x2, (y1 + y2) / 2]));
+    }
+    pending = [];
+    subpaths = [];
+  };
+
+  for (const { operator, operands } of ops) {
+    const [a, b, c, d, e, f] = [0, 1, 2, 3, 4, 5].map((index) => operandNumber(operands[index]));
+    const point = (x: number, y: number) => transformPoint(ctm, [x, y]);
+    const current = subpaths.at(-1);
+    if (operator === 'q') saved.push({ ctm, ground });
+    else if (operator === 'Q') ({ ctm, ground } = saved.pop() ?? { ctm: start });
+    else if (FILL_COLORS.has(operator)) ground = operands.map(operandNumber).join(' ');
+    else if (operator === 'cm') ctm = multiplyMatrix([a, b, c, d, e, f], ctm);
+    else if (operator === 're')
+      pending.push(boundingBox([point(a, b), point(a + c, b), point(a, b + d), point(a + c, b + d)]));
+    else if (operator === 'm') subpaths.push({ points: [point(a, b)], closed: false });
+    else if (operator === 'l') current?.points.push(point(a, b));
+    // The straight sides of a rounded box stand for themselves.
+    else if (operator === 'c') subpaths.push({ points: [point(e, f)], closed: false });
+    else if (operator === 'v' || operator === 'y') subpaths.push({ points: [point(c, d)], closed: false });
+    else if (operator === 'h') closePath(current);
+    else if (Object.hasOwn(PAINTS, operator)) {
+      const { closes, strokes = false, fills = false } = PAINTS[operator];
+      if (closes) closePath(current);
+      paint(strokes, fills);
+    }
+  }
+  return { boxes, segments };
+}
+
+function closePath(path: Subpath | undefined): void {
+  if (path) path.closed = true;
+}
+
+function segmentBetween([x1, y1]: Point, [x2, y2]: Point): Segment {
+  return { x1, y1, x2, y2 };
+}
+
+/** The ruling lines of a page; the page index counts from 0. */
+export function findRulings(document: PDFDocument, pageIndex: number): Rulings {
+  const page = document.getPage(pageIndex);
+  return readRulings(document, page, parseContentOps(readPageContent(document, page)));
+}
+
+/** The same from the page's content, read before. */
+export function readRulings(document: PDFDocument, page: PDFPage, ops: readonly ContentOp[]): Rulings {
+  const shapes = contentsWithForms(document, page.node.Resources(), ops).map((content) =>
+    findBoxesAndSegments(content.ops, content.start),
+  );
+  const [boxes, segments] = [shapes.flatMap((part) => part.boxes), shapes.flatMap((part) => part.segments)];
+  return { ...rulingsOf({ boxes, segments }), charts: findCharts(boxes, segments), ...page.getSize() };
+}
+
+/** Larger drawings are no tables, and forms may draw themselves. */
+const LARGEST_FORM = 200_000;
+const DEEPEST_FORM = 4;
+
+interface DrawnContent {
+  ops: readonly ContentOp[];
+  /** What it is drawn through. */
+  start: Matrix;
+}
+
+/** The content itself and the form objects that it draws. */
+export function contentsWithForms(
+  document: PDFDocument,
+  resources: PDFDict | undefined,
+  ops: readonly ContentOp[],
+  start = IDENTITY_MATRIX,
+  depth = 0,
+): DrawnContent[] {
+  const forms = depth < DEEPEST_FORM ? findPlacedForms(resources, ops, start) : [];
+  const inner = forms.flatMap(({ form, matrix }) => {
+    if (form.contents.length > LARGEST_FORM) return [];
+    const content = decodeStreamBytes(document, form);
+    const own = dictAt(form.dict, 'Resources') ?? resources;
+    return content ? contentsWithForms(document, own, parseContentOps(content), matrix, depth + 1) : [];
+  });
+  return [{ ops, start }, ...inner];
+}
+
+/** Strokes, thin boxes and the edges of stroked boxes. Shaded areas have no edges. */
+export function rulingsOf({ boxes, segments }: BoxesAndSegments): { horizontal: RulingLine[]; vertical: RulingLine[] } {
+  const horizontal: RulingLine[] = [];
+  const vertical: RulingLine[] = [];
+  const add = ({ x1, y1, x2, y2 }: Segment) => {
+    if (Math.abs(y1 - y2) < 0.8) {
+      horizontal.push({ at: (y1 + y2) / 2, from: Math.min(x1, x2), to: Math.max(x1, x2) });
+    } else if (Math.abs(x1 - x2) < 0.8) {
+      vertical.push({ at: (x1 + x2) / 2, from: Math.min(y1, y2), to: Math.max(y1, y2) });
+    }
+  };
+  segments.forEach(add);
+  for (const { x1, y1, x2, y2, stroked } of boxes) {
+    const [width, height] = [x2 - x1, y2 - y1];
+    const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
+    if (height <= RULE_THICKNESS_MAX && width > RULE_THICKNESS_MAX) add({ x1, y1: y, x2, y2: y });
+    else if (width <= RULE_THICKNESS_MAX && height > RULE_THICKNESS_MAX) add({ x1: x, y1, x2: x, y2 });
+    else if (stroked) {
+      add({ x1, y1, x2, y2: y1 });
+      add({ x1, y1: y2, x2, y2 });
+      add({ x1, y1, x2: x1, y2 });
+      add({ x1: x2, y1, x2, y2 });
+    }
+  }
+  return { horizontal, vertical };
+}

@@ -1,0 +1,163 @@
+/** The cells between a page's ruling lines: around a point, all of them, the next one, and where text sits in one. */
+
+import type { Box } from '../../geometry/rect.ts';
+import type { Barriers, RulingLine, Rulings } from './rulings.ts';
+
+/** A line may fall this much short of a point and still bound a cell there. */
+const RULE_OVERLAP_TOLERANCE = 1;
+/** More crossings than this are a drawing, not a table. */
+const MOST_CROSSINGS = 1_000_000;
+
+export function cellAt(rulings: Rulings, x: number, y: number): Box | null {
+  const cell = cellBetween(positionsAt(rulings.vertical, y), positionsAt(rulings.horizontal, x), x, y, rulings.width);
+  return cell && isEnclosed(cell, sortLines(rulings)) ? cell : null;
+}
+
+/** All cells of the page, column by column from the left, each from the bottom. */
+export function gridCells(rulings: Rulings): Box[] {
+  const xs = middles(rulings.vertical);
+  const ys = middles(rulings.horizontal);
+  if (xs.length * ys.length > MOST_CROSSINGS) return [];
+  const verticals = ys.map((y) => positionsAt(rulings.vertical, y));
+  const lines = sortLines(rulings);
+  const cells = new Map<string, Box | null>();
+  for (const x of xs) {
+    const horizontals = positionsAt(rulings.horizontal, x);
+    ys.forEach((y, row) => {
+      const cell = cellBetween(verticals[row], horizontals, x, y, rulings.width);
+      if (!cell) return;
+      const key = [cell.x1, cell.y1, cell.x2, cell.y2].map(Math.round).join(' ');
+      if (!cells.has(key)) cells.set(key, isEnclosed(cell, lines) ? cell : null);
+    });
+  }
+  return [...cells.values()].filter((cell) => cell !== null);
+}
+
+export type CellDirection = 'down' | 'up' | 'left' | 'right';
+
+/** The neighbouring cell. "right" goes on to the first cell of the next row where a row ends. */
+export function nextCell(rulings: Rulings, cell: Box, direction: CellDirection): Box | null {
+  const [x, y] = [(cell.x1 + cell.x2) / 2, (cell.y1 + cell.y2) / 2];
+  if (direction === 'down') return cellAt(rulings, x, cell.y1 - 2);
+  if (direction === 'up') return cellAt(rulings, x, cell.y2 + 2);
+  if (direction === 'left') return cellAt(rulings, cell.x1 - 2, y);
+  const right = cellAt(rulings, cell.x2 + 2, y);
+  if (right) return right;
+  let first = cell;
+  for (let steps = 0; steps < 50; steps++) {
+    const left = cellAt(rulings, first.x1 - 2, y);
+    if (!left) break;
+    first = left;
+  }
+  return cellAt(rulings, (first.x1 + first.x2) / 2, first.y1 - 2);
+}
+
+/** Where text of a size starts in a cell, vertically centred; smaller when the cell is too low for it. */
+export function placeInCell(cell: Box, size: number): { x: number; y: number; size: number } {
+  const height = cell.y2 - cell.y1;
+  const fitting = Math.min(size, (height - 2) / 1.1);
+  return {
+    x: cell.x1 + Math.min(4, 0.08 * (cell.x2 - cell.x1)),
+    y: cell.y1 + (height - 0.7 * fitting) / 2,
+    size: Math.max(4, Math.round(fitting * 2) / 2),
+  };
+}
+
+/** The positions of all lines that pass a place, in ascending order. */
+function positionsAt(lines: readonly RulingLine[], place: number): number[] {
+  return lines
+    .filter(({ from, to }) => from - RULE_OVERLAP_TOLERANCE <= place && place <= to + RULE_OVERLAP_TOLERANCE)
+    .map(({ at }) => at)
+    .sort((a, b) => a - b);
+}
+
+function cellBetween(
+  verticals: readonly number[],
+  horizontals: readonly number[],
+  x: number,
+  y: number,
+  pageWidth: number,
+): Box | null {
+  const [x1, x2] = around(verticals, x);
+  const [y1, y2] = around(horizontals, y);
+  if (x1 === undefined || x2 === undefined || y1 === undefined || y2 === undefined) return null;
+  const [width, height] = [x2 - x1, y2 - y1];
+  return width < 8 || height < 6 || height > 160 || width > 0.9 * pageWidth ? null : { x1, y1, x2, y2 };
+}
+
+function sortLines({ horizontal, vertical }: Barriers): Barriers {
+  const byPosition = (a: RulingLine, b: RulingLine) => a.at - b.at;
+  return { horizontal: [...horizontal].sort(byPosition), vertical: [...vertical].sort(byPosition) };
+}
+
+/**
+ * Whether lines run along the greater part of all four sides. Two tick boxes with a line far above and below them also
+ * stand around a place, but make no cell.
+ */
+function isEnclosed({ x1, y1, x2, y2 }: Box, { horizontal, vertical }: Barriers): boolean {
+  return (
+    runsAlong(vertical, x1, y1, y2) &&
+    runsAlong(vertical, x2, y1, y2) &&
+    runsAlong(horizontal, y1, x1, x2) &&
+    runsAlong(horizontal, y2, x1, x2)
+  );
+}
+
+function runsAlong(sorted: readonly RulingLine[], at: number, from: number, to: number): boolean {
+  const first = lowerBound(sorted, (line) => line.at >= at - RULE_OVERLAP_TOLERANCE);
+  const pieces: RulingLine[] = [];
+  for (let i = first; i < sorted.length && sorted[i].at <= at + RULE_OVERLAP_TOLERANCE; i++) {
+    if (sorted[i].to > from && sorted[i].from < to) pieces.push(sorted[i]);
+  }
+  let covered = 0;
+  let end = from;
+  for (const piece of pieces.sort((a, b) => a.from - b.from)) {
+    const next = Math.min(piece.to, to);
+    covered += Math.max(0, next - Math.max(piece.from, end));
+    end = Math.max(end, next);
+  }
+  return covered > 0.6 * (to - from);
+}
+
+/** The nearest position before and after a place, from an ascending list. */
+function around(positions: readonly number[], place: number): [number | undefined, number | undefined] {
+  return [
+    positions[lowerBound(positions, (at) => at >= place) - 1],
+    positions[lowerBound(positions, (at) => at > place)],
+  ];
+}
+
+/** The first index at which a test that stays true once it is true holds. */
+function lowerBound<Item>(positions: readonly Item[], test: (item: Item) => boolean): number {
+  let low = 0;
+  let high = positions.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (test(positions[middle])) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}
+
+/** The middles between neighbouring lines; lines within a point of each other count as one. */
+function middles(lines: readonly RulingLine[]): number[] {
+  const sorted = lines.map(({ at }) => at).sort((a, b) => a - b);
+  const positions = sorted.filter((at, index) => index === 0 || at - sorted[index - 1] > 1);
+  return positions.slice(1).map((at, index) => (at + positions[index]) / 2);
+}
+
+/** The tables that cells make: those that touch each other, or nearly so. */
+export function groupCells(cells: readonly Box[], tolerance: number): Box[][] {
+  const left = new Set(cells);
+  const touches = (a: Box, b: Box) =>
+    a.x1 <= b.x2 + tolerance && b.x1 <= a.x2 + tolerance && a.y1 <= b.y2 + tolerance && b.y1 <= a.y2 + tolerance;
+  return cells.flatMap((first) => {
+    if (!left.delete(first)) return [];
+    const table = [first];
+    // Grows while it is walked.
+    for (const cell of table) {
+      for (const other of left) if (touches(cell, other) && left.delete(other)) table.push(other);
+    }
+    return [table];
+  });
+}

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { groupChunkLines } from '../chunk-lines.ts';
+import type { PageTextItem } from '../page-text-items.ts';
+import { detectTables, findTableCell, hasHeaderRow } from './text-tables.ts';
+
+function item(str: string, x: number, y: number, width = 40, axes = [10, 0, 0, 10]): PageTextItem {
+  return { str, transform: [...axes, x, y], width, height: 10, fontName: 'f' };
+}
+
+const row = (y: number, left: string, right: string) => [item(left, 10, y), item(right, 100, y)];
+
+test.each([
+  [1, ['ab']],
+  [5, ['a b']],
+  [9, ['a', 'b']],
+])('a gap of %d points gives %j', (gap, texts) => {
+  const [line] = groupChunkLines([item('b', 50 + gap, 101), item('a', 10, 100)]);
+  expect(line.chunks.map(({ text }) => text)).toEqual(texts);
+});
+
+test('turned and mirrored text is left out', () => {
+  const items = [item('a', 10, 100, 40, [0, 10, -10, 0]), item('b', 10, 50, 40, [-10, 0, 0, 10])];
+  expect(groupChunkLines(items)).toEqual([]);
+});
+
+test('lines of several chunks that follow closely are a table', () => {
+  const items = [item('Preise', 10, 200), ...row(180, 'A', '1'), ...row(168, 'B', '2'), ...row(128, 'C', '3')];
+  expect(detectTables(items).map(({ cells }) => cells)).toEqual([
+    [
+      ['A', '1'],
+      ['B', '2'],
+    ],
+  ]);
+});
+
+test.each([
+  [50.8, 2],
+  [52, 3],
+])('a chunk that begins at %d under one that ends at 50 gives %d columns', (x, count) => {
+  const [table] = detectTables([...row(100, 'A', '1'), item('B', x, 88, 20), item('2', 100, 88)]);
+  expect(table.columns).toHaveLength(count);
+});
+
+test('a row goes on below where one of its texts does; a heading of the next rows belongs to none', () => {
+  const cells = (y: number, ...texts: string[]) => texts.map((text, column) => item(text, 10 + 90 * column, y));
+  const rows = (x: number, y: number) =>
+    detectTables([...cells(100, '1', 'Stuhl', '9'), item('blau', x, y), ...cells(76, '2', 'Tisch', '8')]);
+  const wrapped = rows(100, 88);
+  expect(wrapped.map((table) => table.cells)).toEqual([
+    [
+      ['1', 'Stuhl blau', '9'],
+      ['2', 'Tisch', '8'],
+    ],
+  ]);
+  expect(findTableCell({ origin: [100, 88], userSize: 10 }, wrapped)).toMatchObject({ row: 0, col: 1 });
+  expect(rows(10, 90)[0].cells[0]).toEqual(['1 blau', 'Stuhl', '9']);
+  expect(rows(10, 88)).toEqual([]);
+});
+
+test.each([
+  [8.5, 100, { row: 0, col: 0 }],
+  [7, 100, null],
+  [90, 89, { row: 1, col: 1 }],
+  [20, 70, null],
+])('the cell of a run at %d, %d', (x, y, cell) => {
+  const tables = detectTables([...row(100, 'A', '1'), ...row(88, 'B', '2')]);
+  expect(findTableCell({ origin: [x, y], userSize: 10 }, tables)).toEqual(cell && { kind: 'cell', table: 0, ...cell });
+});
+
+test.each([
+  ['Betrag', true],
+  ['12', false],
+  ['', false],
+])('"%s" above numbers makes a header: %s', (first, isHeader) => {
+  expect(hasHeaderRow([first, '1.234,50 €', '3 Stk.', '\u22124'].map((text) => ['Wort', text]))).toBe(isHeader);
+});

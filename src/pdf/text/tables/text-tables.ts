@@ -1,0 +1,100 @@
+/** Tables found from where the text of a page stands, without looking at borders. */
+
+import { type ChunkLine, groupChunkLines } from '../chunk-lines.ts';
+import type { PageTextItem } from '../page-text-items.ts';
+import { joinWrappedRows, lastBaseline } from './wrapped-rows.ts';
+
+type Column = [start: number, end: number];
+
+export interface TextTable {
+  /** Baseline and text size, top to bottom, and the baselines of further lines. */
+  rows: Pick<ChunkLine, 'y' | 'size' | 'wrapped'>[];
+  columns: Column[];
+  /** By row and column; an empty cell has an empty text. */
+  cells: string[][];
+}
+
+export interface TableCellRef {
+  kind: 'cell';
+  /** Index into the page's tables. */
+  table: number;
+  row: number;
+  col: number;
+}
+
+const NUMERIC_CELL = /^[-+\u2212]?[.,\s]*\d[\d.,\s]*[-+\u2212]?\s*(?:€|EUR|%|Stk\.?|Std\.?)?$/;
+
+/** Two or more lines in a row, close together, that each have several chunks. */
+function groupTableRuns(lines: readonly ChunkLine[]): ChunkLine[][] {
+  const runs: ChunkLine[][] = [];
+  for (const [index, line] of lines.entries()) {
+    if (line.chunks.length < 2) continue;
+    const above = lines[index - 1];
+    const continues = above?.chunks.length >= 2 && lastBaseline(above) - line.y < 3 * Math.max(above.size, line.size);
+    if (continues) runs.at(-1)!.push(line);
+    else runs.push([line]);
+  }
+  return runs.filter((run) => run.length >= 2);
+}
+
+function mergeColumns(run: readonly ChunkLine[]): Column[] {
+  const columns: Column[] = [];
+  for (const { x1, x2 } of run.flatMap(({ chunks }) => chunks).sort((a, b) => a.x1 - b.x1)) {
+    const last = columns.at(-1);
+    if (last && x1 <= last[1] + 1) last[1] = Math.max(last[1], x2);
+    else columns.push([x1, x2]);
+  }
+  return columns;
+}
+
+const columnAt = (columns: readonly Column[], x: number) =>
+  columns.findIndex(([start, end]) => x >= start - 1 && x <= end + 1);
+
+/** The columns were made of these very chunks, so each has one. */
+function cellsForLine({ chunks }: ChunkLine, columns: readonly Column[]): string[] {
+  const cells = columns.map(() => '');
+  for (const { text, x1, x2 } of chunks) {
+    const column = Math.max(0, columnAt(columns, (x1 + x2) / 2));
+    cells[column] += cells[column] ? ` ${text}` : text;
+  }
+  return cells;
+}
+
+/** Here a row may take several lines. */
+export function detectTables(items: readonly PageTextItem[]): TextTable[] {
+  return groupTableRuns(joinWrappedRows(groupChunkLines(items))).flatMap((run) => {
+    const columns = mergeColumns(run);
+    if (columns.length < 2) return [];
+    const rows = run.map(({ y, size, wrapped }) => ({ y, size, wrapped }));
+    return [{ rows, columns, cells: run.map((line) => cellsForLine(line, columns)) }];
+  });
+}
+
+/** The cell in which a text run of the page's content begins. */
+export function findTableCell(
+  { origin, userSize }: { origin: readonly [x: number, y: number]; userSize: number },
+  tables: readonly TextTable[],
+): TableCellRef | null {
+  const x = origin[0] + 0.5;
+  for (const [table, { rows, columns }] of tables.entries()) {
+    const row = rows.findIndex(({ y, size, wrapped }) => {
+      const isNear = (baseline: number) => Math.abs(origin[1] - baseline) < 0.45 * Math.max(size, userSize);
+      return isNear(y) || wrapped?.some(isNear);
+    });
+    if (row < 0 || x < columns[0][0] - 2 || x > columns.at(-1)![1] + 2) continue;
+    const inside = columnAt(columns, x);
+    const distances = columns.map(([start, end]) => Math.min(Math.abs(x - start), Math.abs(x - end)));
+    return { kind: 'cell', table, row, col: inside >= 0 ? inside : distances.indexOf(Math.min(...distances)) };
+  }
+  return null;
+}
+
+/** Whether the first row holds words above every column of numbers, and there is such a column. */
+export function hasHeaderRow([first, ...body]: readonly (readonly string[])[]): boolean {
+  if (body.length === 0) return false;
+  const isNumeric = (text = '') => NUMERIC_CELL.test(text.trim());
+  const aboveNumbers = first.filter(
+    (_, column) => body.filter((row) => isNumeric(row[column])).length >= Math.max(1, 0.6 * body.length),
+  );
+  return aboveNumbers.length > 0 && aboveNumbers.every((text) => text.trim() && !isNumeric(text));
+}

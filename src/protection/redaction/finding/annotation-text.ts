@@ -1,0 +1,67 @@
+/** What annotations and form fields say beside the page's own text: typed, offered to choose from, or drawn. */
+
+import {
+  type PDFDict,
+  type PDFDocument,
+  PDFHexString,
+  PDFName,
+  type PDFObject,
+  PDFStream,
+  PDFString,
+} from '@cantoo/pdf-lib';
+import { drawnText } from '../../../pdf/annotations/drawn-text.ts';
+import { dictAt, entryAt, hasName, itemsOf } from '../../../pdf/objects/dict-entries.ts';
+import { readableText } from '../../../pdf/pdf-strings.ts';
+import { tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
+
+/** Of a field; those of a group hold for each of its widgets. */
+const FIELD_TEXTS = ['V', 'DV', 'RV', 'Opt'];
+/** On a button as it is, under the pointer and pressed. */
+const CAPTIONS = ['CA', 'RC', 'AC'];
+/** Fields that hang deeper go in a circle. */
+const MAX_DEPTH = 20;
+
+/** A string, a stream of text, or the strings of a list and of the lists in it; "" for anything else. */
+export function textOfEntry(doc: PDFDocument, value: PDFObject | undefined): string {
+  if (value instanceof PDFString || value instanceof PDFHexString) return readableText(value);
+  if (value instanceof PDFStream) return new TextDecoder().decode(tryDecodeStream(doc, value)).replaceAll('\0', '');
+  return itemsOf(value)
+    .flatMap((item) => [item, ...itemsOf(item)])
+    .map((item) => (item instanceof PDFString || item instanceof PDFHexString ? readableText(item) : ''))
+    .join('\n');
+}
+
+const withoutTags = (text: string) => text.replace(/<[^<>]*>/g, ' ');
+
+function fieldTexts(doc: PDFDocument, widget: PDFDict): string[] {
+  const texts = CAPTIONS.map((key) => textOfEntry(doc, entryAt(dictAt(widget, 'MK'), key)));
+  let dict: PDFDict | undefined = widget;
+  for (let depth = 0; dict && depth < MAX_DEPTH; depth++) {
+    for (const key of FIELD_TEXTS) {
+      const value = entryAt(dict, key);
+      // The chosen button of a group; "Off" is none.
+      if (value instanceof PDFName) continue;
+      texts.push(withoutTags(textOfEntry(doc, value)));
+    }
+    dict = dictAt(dict, 'Parent');
+  }
+  return texts;
+}
+
+const joined = (texts: readonly string[]) => [...new Set(texts.filter((text) => text.trim()))].join('\n');
+
+/** Without what only shows in a window of its own, such as a note's text. */
+export function visibleText(doc: PDFDocument, annot: PDFDict): string {
+  const typed = hasName(annot, 'Subtype', 'Widget')
+    ? fieldTexts(doc, annot)
+    : hasName(annot, 'Subtype', 'FreeText')
+      ? [textOfEntry(doc, entryAt(annot, 'Contents'))]
+      : [];
+  return joined([...typed, drawnText(doc, annot)]);
+}
+
+/** All that goes with it when it is deleted. */
+export function wholeText(doc: PDFDocument, annot: PDFDict): string {
+  const comment = ['Contents', 'RC'].map((key) => withoutTags(textOfEntry(doc, entryAt(annot, key))));
+  return joined([...comment, visibleText(doc, annot)]);
+}

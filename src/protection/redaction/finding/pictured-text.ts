@@ -1,0 +1,47 @@
+/** Whether a page is a picture, and what of its text can be searched. */
+
+import { type PDFDict, type PDFDocument, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../../formats/bytes.ts';
+import { readPageContent } from '../../../pdf/content/page-content.ts';
+import { REDACTED_POINT } from '../../../pdf/content/redacted-point.ts';
+import { dictAt, hasName, numberAt } from '../../../pdf/objects/dict-entries.ts';
+import { pageResources, tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
+
+/** Pixels: fewer make no readable page. */
+const SMALLEST_SCAN = 800;
+const HIDDEN_TEXT = /(?:^|\s)3\s+Tr\s/;
+
+/** "recognised" text lies hidden over its picture and may be misread; "bare" pictures have none. */
+export type PicturedText = 'recognised' | 'bare' | undefined;
+
+function formsIn(resources: PDFDict | undefined): PDFStream[] {
+  const list = dictAt(resources, 'XObject');
+  return (list?.keys() ?? []).map((name) => list?.lookup(name)).filter((object) => object instanceof PDFStream);
+}
+
+function isScan({ dict }: PDFStream): boolean {
+  const sides = [numberAt(dict, 'Width') ?? 0, numberAt(dict, 'Height') ?? 0];
+  return hasName(dict, 'Subtype', 'Image') && Math.min(...sides) >= SMALLEST_SCAN;
+}
+
+function contentOf(doc: PDFDocument, page: PDFPage): string {
+  try {
+    return decodeLatin1(readPageContent(doc, page));
+  } catch {
+    return '';
+  }
+}
+
+export function picturedText(doc: PDFDocument, page: PDFPage): PicturedText {
+  const objects = formsIn(pageResources(page));
+  const forms = objects.filter(({ dict }) => hasName(dict, 'Subtype', 'Form'));
+  const inForms = forms.flatMap(({ dict }) => formsIn(dictAt(dict, 'Resources')));
+  if (![...objects, ...inForms].some(isScan)) return undefined;
+  const content = contentOf(doc, page);
+  // What redacting leaves is the page's own text.
+  if (content.startsWith(REDACTED_POINT)) return undefined;
+  const isHidden = (text: string) => HIDDEN_TEXT.test(text);
+  const isRecognised =
+    isHidden(content) || forms.some((form) => isHidden(decodeLatin1(tryDecodeStream(doc, form) ?? new Uint8Array())));
+  return isRecognised ? 'recognised' : 'bare';
+}

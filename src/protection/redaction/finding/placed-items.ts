@@ -1,0 +1,106 @@
+/** The text of a page with boxes that really lie over its letters, whichever way these run. */
+
+import type { PDFPageProxy } from 'pdfjs-dist';
+import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
+import { measuredTextItems } from '../../../pdf/text/measured-text-items.ts';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { closeItemSpacing } from './letter-spacing.ts';
+
+/** As a share of the text size. */
+const THINNEST_BLANK = 0.08;
+
+/** Fewer characters in a row may be the columns of a table. */
+const SHORTEST_COMB = 5;
+/** Between letters, as a share of the text size. */
+const WIDEST_SPACING = 1.2;
+/** From the end of an item to the middle of its last letter, as a share of the text size. */
+const HALF_LETTER = 0.28;
+
+/** The middle of the item's first or last letter. */
+function letterAt(end: 'first' | 'last', { str, transform: [a, b, c, d, x, y], width }: PageTextItem): number[] {
+  const half = str.length === 1 ? width / 2 : HALF_LETTER * Math.hypot(c, d);
+  const along = (end === 'first' ? half : width - half) / (Math.hypot(a, b) || 1);
+  return [x + a * along, y + b * along];
+}
+
+/** The blanks between characters that stand in a row of equal boxes, as account numbers do on paper forms. */
+function combBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
+  const blanks = new Set<PageTextItem>();
+  const isInBoxes = (item?: PageTextItem) => /^\S(?: \S)*$/.test(item?.str ?? '');
+  let run: PageTextItem[] = [];
+  let step = 0;
+  for (const [index, item] of items.entries()) {
+    const [blank, next] = [items[index + 1], items[index + 2]];
+    if (!isInBoxes(item) || !isInBoxes(next) || blank.str !== ' ' || item.hasEOL || blank.hasEOL) continue;
+    const [[x, y], [nextX, nextY]] = [letterAt('last', item), letterAt('first', next)];
+    const distance = Math.hypot(nextX - x, nextY - y);
+    const goesOn = run.at(-1) === items[index - 1] && Math.abs(distance - step) < 0.25 * step;
+    if (!goesOn) [run, step] = [[], distance];
+    run.push(blank);
+    if (run.length >= SHORTEST_COMB - 1) for (const one of run) blanks.add(one);
+  }
+  return blanks;
+}
+
+/** A letter that stands alone at the end or the start of an item. Signs may stand close to it. */
+const LAST_ALONE = /(?:(?<!\S)\S|(?<![\p{L}\p{M}\p{N}])\p{L})$/u;
+const FIRST_ALONE = /^(?:\S(?!\S)|\p{L}(?![\p{L}\p{M}\p{N}]))/u;
+
+/**
+ * The blanks between letters that are set wider apart than words usually are; on such a line words stand farther apart
+ * still. The last letter may be one item with the text behind it.
+ */
+function wideLetterBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
+  const blanks = new Set<PageTextItem>();
+  let gaps: PageTextItem[] = [];
+  for (const [index, item] of items.entries()) {
+    const [, , c, d] = item.transform;
+    const isBetweenLetters =
+      item.str === ' ' && LAST_ALONE.test(items[index - 1]?.str ?? '') && FIRST_ALONE.test(items[index + 1]?.str ?? '');
+    if (isBetweenLetters && item.width < WIDEST_SPACING * Math.hypot(c, d)) gaps.push(item);
+    if ((!item.hasEOL || endsInAccent(item.str)) && index < items.length - 1) continue;
+    const narrowest = Math.min(...gaps.map(({ width }) => width));
+    const alike = gaps.filter(({ width }) => width < 1.25 * narrowest);
+    if (alike.length >= SHORTEST_COMB - 1) for (const gap of alike) blanks.add(gap);
+    gaps = [];
+  }
+  return blanks;
+}
+
+/** Where letters are set one by one, the engine takes every small gap for a blank: "P ro p e rty" hides a word. */
+export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
+  // A number before a heading and the mark of a footnote stand as close, but are no part of the word.
+  const isGap = ({ str, width, transform: [, , c, d] }: PageTextItem, index: number) =>
+    str === ' ' &&
+    width < THINNEST_BLANK * Math.hypot(c, d) &&
+    /\p{L}$/u.test(items[index - 1]?.str ?? '') &&
+    /^\p{Ll}/u.test(items[index + 1]?.str ?? '');
+  const needless = new Set([...combBlanks(items), ...wideLetterBlanks(items)]);
+  return items.map((item, index) =>
+    isGap(item, index) || needless.has(item) ? { ...item, str: '' } : closeItemSpacing(item),
+  );
+}
+
+/** The middle of a letter's box above its baseline, as a share of the text size. */
+const MIDDLE = 0.34;
+
+/** Boxes are laid out along a baseline with the letters to its left. Vertical and mirrored text gets such a line. */
+function withBaseline(item: PageTextItem): PageTextItem {
+  const [a, b, c, d, x, y] = item.transform;
+  if (item.dir === 'ttb') {
+    const letterStops = Array.from({ length: item.str.length + 1 }, (_, index) => index / item.str.length);
+    return { ...item, transform: [-c, -d, a, b, x - MIDDLE * a, y - MIDDLE * b], width: item.height, letterStops };
+  }
+  if (a * d - b * c >= 0) return item;
+  return { ...item, transform: [a, b, -c, -d, x + 2 * MIDDLE * c, y + 2 * MIDDLE * d] };
+}
+
+/** One for each item of the text layer, letter for letter. */
+export async function placedTextItems(page: PDFPageProxy): Promise<PageTextItem[]> {
+  return (await measuredTextItems(page)).map(withBaseline);
+}
+
+/** For reading: each word in one piece. */
+export async function placedWords(page: PDFPageProxy): Promise<PageTextItem[]> {
+  return withoutGaps(await measuredTextItems(page)).map(withBaseline);
+}

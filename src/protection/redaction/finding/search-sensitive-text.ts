@@ -1,0 +1,115 @@
+/** Goes through the pages of an open document and gives the places of what the patterns and terms find. */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { Quad } from '../../../pdf/geometry/quad.ts';
+import { breathe } from '../../../pdf/pause.ts';
+import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
+import { readTextContent } from '../../../pdf/text/page-text-items.ts';
+import { indexTextItems, rangeQuads, type TextSpan } from '../../../pdf/text/text-index.ts';
+import { errorMessage } from '../../../ui/error-message.ts';
+import type { RunContext } from '../../../ui/use-run.ts';
+import { isPageInView } from '../../../viewer/registry.ts';
+import { findHitsInWorker } from '../../../viewer/search/hits-in-worker.ts';
+import { sparingNeighbours } from '../tight-lines.ts';
+import { picturedText } from './pictured-text.ts';
+import { placedWords, withoutGaps } from './placed-items.ts';
+import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
+import { typedTexts } from './typed-texts.ts';
+
+/** Before the first and behind the last letter, as a share of the text size. */
+const MARGIN = 0.22;
+
+/** Letters of a page number or a stamp. */
+const MOST_ON_SCAN = 100;
+
+export interface SensitiveHit {
+  key: string;
+  pageNumber: number;
+  label: string;
+  masked: string;
+  quads: Quad[];
+}
+
+export interface SensitiveSearch {
+  hits: SensitiveHit[];
+  /** The numbers of the pages on which hardly anything can be found, such as scans. */
+  pagesWithoutText: number[];
+  /** Those of scans with recognised text, in which letters may be wrong. */
+  recognisedPages: number[];
+  /** Those whose fonts give some letters as others, as "Gro•mann" for "Großmann". */
+  misspeltPages: number[];
+}
+
+/** Signs that stand in no word, and capital letters with accents before small ones within a word. */
+const MISSPELT = /\p{L}(?:[\ufffd\p{Co}\p{Cc}‚ƒ†‡ˆ‰‹›•˜¥¶¿]\p{Ll}|[À-ÖØ-Þ]\p{Ll}{2})/u;
+
+function joinedAtAccents(spans: readonly TextSpan[]): Pick<TextSpan, 'start' | 'end'>[] {
+  const joined: { start: number; end: number; goesOn: boolean }[] = [];
+  for (const { start, end, item } of spans) {
+    const last = joined.at(-1);
+    const goesOn = endsInAccent(item.str);
+    if (last?.goesOn && start === last.end + 1) Object.assign(last, { end, goesOn });
+    else joined.push({ start, end, goesOn });
+  }
+  return joined;
+}
+
+function compile(source: string): RegExp | undefined {
+  try {
+    return source.trim() ? new RegExp(source.trim(), 'giu') : undefined;
+  } catch (error) {
+    throw new Error(`Der eigene Ausdruck ist ungültig: ${errorMessage(error)}`);
+  }
+}
+
+/** `doc` is the same document as the object library reads it, with what was typed meanwhile. */
+export async function searchSensitiveText(
+  { proxy, doc }: { proxy: PDFDocumentProxy; doc: PDFDocument },
+  patternIds: readonly string[],
+  terms: readonly string[],
+  ownPatternText = '',
+  { signal = new AbortController().signal, report }: Partial<RunContext> = {},
+): Promise<SensitiveSearch> {
+  const pattern = compile(ownPatternText);
+  const result: SensitiveSearch = { hits: [], pagesWithoutText: [], recognisedPages: [], misspeltPages: [] };
+  for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
+    await breathe();
+    signal.throwIfAborted();
+    report?.((pageNumber - 1) / proxy.numPages, `Seite ${pageNumber} von ${proxy.numPages}`);
+    const page = await proxy.getPage(pageNumber);
+    const { items } = await readTextContent(page);
+    const words = withoutGaps(items);
+    const { text, spans } = indexTextItems(words);
+    const spaced = new Set(words.filter(({ str }, index) => str !== items[index].str));
+    const kind = picturedText(doc, doc.getPage(pageNumber - 1));
+    const isBare = kind === 'bare' && text.replace(/\s/g, '').length < MOST_ON_SCAN;
+    if (isBare || !text.trim()) result.pagesWithoutText.push(pageNumber);
+    else if (kind === 'recognised') result.recognisedPages.push(pageNumber);
+    else if (MISSPELT.test(text.replaceAll('\n', ' '))) result.misspeltPages.push(pageNumber);
+    const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>) => {
+      const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
+      const own = request && (await findHitsInWorker(request, signal));
+      return findSensitiveMatches(text, patternIds, terms, own, undivided);
+    };
+    for (const typed of typedTexts(doc, pageNumber - 1)) {
+      const [first] = await find(typed.text);
+      if (!first) continue;
+      const { label, match } = first;
+      const key = `${pageNumber}:${typed.id}`;
+      result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
+    }
+    const matches = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))));
+    if (matches.length === 0) continue;
+    // Measuring takes as long as drawing, so it is left to the pages with hits.
+    const placedItems = await placedWords(page);
+    const placed = indexTextItems(placedItems);
+    if (!isPageInView(proxy, pageNumber)) page.cleanup();
+    for (const { start, end, label, match } of matches) {
+      const quads = sparingNeighbours(rangeQuads(placed, start, end, MARGIN), placedItems);
+      if (quads.length > 0)
+        result.hits.push({ key: `${pageNumber}:${start}`, pageNumber, label, masked: maskMatch(match), quads });
+    }
+  }
+  return result;
+}

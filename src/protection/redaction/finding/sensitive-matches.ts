@@ -1,0 +1,235 @@
+/** Finds account numbers, addresses, names and the like in the text of one page. */
+
+import { ibanCheckDigitsOk } from '../../../formats/iban.ts';
+import { literalSource } from '../../../viewer/search/search-pattern.ts';
+import { withOneI, withoutForeignMarks } from './foreign-letters.ts';
+
+interface SensitivePattern {
+  id: string;
+  label: string;
+  hint: string;
+  pattern: RegExp;
+  check?: (match: string) => boolean;
+}
+
+const digitsOf = (text: string) => text.replace(/\D/g, '');
+
+/** In scans a zero is often read as an O, and a one as an I or l. */
+const asRecognised = (iban: string) => iban.slice(0, 2) + iban.slice(2).replace(/O/gi, '0').replace(/[IL]/gi, '1');
+
+/** Groups shorter than those on a card are the columns of a table. */
+function isCardNumber(text: string): boolean {
+  const digits = digitsOf(text);
+  const sum = [...digits]
+    .reverse()
+    .map(Number)
+    .reduce((total, digit, at) => total + (at % 2 ? 2 * digit - (digit > 4 ? 9 : 0) : digit), 0);
+  return digits.length >= 13 && digits.length <= 19 && sum % 10 === 0 && /^\d{4}/.test(text);
+}
+
+/** Postcodes and short numbers begin with a zero too, amounts with a plus, and the next line with a number of its own. */
+function isPhoneNumber(text: string): boolean {
+  const [firstLine, ...others] = text.split('\n');
+  const isComplete = others.length > 0 && digitsOf(firstLine).length >= 9;
+  return digitsOf(text).length >= 7 && !isComplete && !/^\+\d{1,3}(\.\d{3})+$/.test(text);
+}
+
+const MONTHS =
+  'Jan(?:uar)?|Feb(?:ruar)?|März?|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
+const DAY = '(?:0?[1-9]|[12]\\d|3[01])';
+
+const IBAN: SensitivePattern = {
+  id: 'iban',
+  label: 'IBAN',
+  hint: 'Kontonummern im IBAN-Format, mit Prüfziffer kontrolliert',
+  pattern: /(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}[A-Z\d]{4}){2,7}(?:[\s-]{0,2}[A-Z\d]{1,3})?\b/gi,
+  // Short words of a sentence fit the pattern too, and one in a hundred of those the check.
+  check: (match) => {
+    const iban = match.replaceAll('-', '');
+    return digitsOf(match).length >= 10 && (ibanCheckDigitsOk(iban) || ibanCheckDigitsOk(asRecognised(iban)));
+  },
+};
+
+export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
+  IBAN,
+  {
+    id: 'email',
+    label: 'E-Mail-Adressen',
+    hint: 'name@example.de',
+    // Long addresses are broken beside the @, and some are written with "(at)" against robots.
+    pattern:
+      /[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.%+'’&-]*(?:\n?@\n?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}-]+\.)+\p{L}{2,}(?![\p{L}\p{N}])/giu,
+  },
+  {
+    id: 'phone',
+    label: 'Telefonnummern',
+    hint: '+49 30 1234567, 030 1234567, 0171-1234567',
+    // The beginning as in "+49 (0)30", "(0 30)", "02 11 /" or "030", or whatever follows "Tel."; then groups, of which none
+    // begins another number.
+    pattern:
+      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2}) ?\/ ?\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy)\.?:?\s{0,3})\d+)(?:(?:\s?[-–/]\s?|[\s.])(?!0\d\d)\d+){0,6}\b/g,
+    check: isPhoneNumber,
+  },
+  {
+    id: 'taxid',
+    label: 'Steuer-ID',
+    hint: 'Elf Ziffern, auch in Gruppen geschrieben',
+    pattern: /\b\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}\b/g,
+  },
+  {
+    id: 'card',
+    label: 'Kartennummern',
+    hint: 'Kreditkarten, mit Luhn-Prüfung',
+    pattern: /\b(?:\d[ -]?){12,18}\d\b/g,
+    check: isCardNumber,
+  },
+  {
+    id: 'date',
+    label: 'Datumsangaben',
+    hint: '01.10.2026, 1.10.26, 2026-10-01',
+    pattern: new RegExp(
+      `(?<![\\w.])(?:${DAY}\\.\\s?(?:(?:0?[1-9]|1[0-2])\\.\\s?(?:\\d{4}|\\d{2})|(?:${MONTHS})\\.?\\s\\d{4})|\\d{4}-\\d{2}-\\d{2})(?!\\w|\\.\\d)`,
+      'g',
+    ),
+  },
+];
+
+export interface SensitiveMatch {
+  /** The id of a pattern, "term" or "custom". */
+  pattern: string;
+  label: string;
+  /** Offsets in the text; `end` is exclusive. */
+  start: number;
+  end: number;
+  match: string;
+}
+
+/** A pattern may take in the word after the number, as in "AT61 1904 3002 3457 3201 BIC". Empty when no part passes. */
+function checkedPart(match: string, check: (text: string) => boolean): string {
+  let part = match;
+  while (part && !check(part)) part = part.slice(0, Math.max(0, part.search(/[\s-]+[^\s-]*$/)));
+  return part;
+}
+
+/** What a pattern rejects, or takes in too much, may hold the beginning of the next hit. */
+function* matchesOf(
+  { pattern, check = () => true }: SensitivePattern,
+  text: string,
+  others: readonly { start: number; end: number }[] = [],
+) {
+  const search = new RegExp(pattern);
+  for (let found = search.exec(text); found; found = search.exec(text)) {
+    const start = found.index;
+    const around = others.find((other) => other.start <= start && start < other.end);
+    if (around) {
+      search.lastIndex = around.end;
+      continue;
+    }
+    const match = checkedPart(found[0], check);
+    if (match) yield { index: found.index, match };
+    search.lastIndex = found.index + (match.length || 1);
+  }
+}
+
+/** Programs draw the place where a word could be divided as a hyphen, also in the middle of a line. */
+const DIVISION = '(?:[-\\u2010\\u00AD]\\n?)?';
+
+/**
+ * Programs put a dash or a minus sign where a hyphen was typed, as in the name "Meier–Wolf". A dash with a blank on
+ * either side stands between two people.
+ */
+const asTyped = (text: string) => withOneI(text).replace(/[\u2012\u2013](?!(?<=\s.)\s)|\u2212/g, '-');
+
+/** Some type or draw blanks around the hyphen of a name. */
+const HYPHEN = '\\s{0,2}[-\\u2010\\u2011]\\s{0,2}';
+
+const sourceOf = (term: string, division: string) =>
+  term
+    .split(/(?<=[\p{L}\p{N}])\s*[-\u2010\u2011]\s*(?=[\p{L}\p{N}])/u)
+    .map((part) => literalSource(part, division))
+    .join(HYPHEN);
+
+/** Of a word set wide, some blanks between the letters may be left, and then a letter stands alone. */
+const SPREAD = '(?:[-\\u2010\\u00AD]\\n?| )?';
+const LONE_LETTER = /(?<!\p{L})\p{L}(?!\p{L})/u;
+
+function mergeOverlaps(matches: readonly SensitiveMatch[]): SensitiveMatch[] {
+  const merged: SensitiveMatch[] = [];
+  for (const match of matches.toSorted((a, b) => a.start - b.start || b.end - a.end)) {
+    const last = merged.at(-1);
+    if (last && match.start < last.end) last.end = Math.max(last.end, match.end);
+    else merged.push({ ...match });
+  }
+  return merged;
+}
+
+/** What would make a word a longer one. The mark of a footnote may stand close to a name. */
+const neighbours = (letter = '') => (/\p{L}/u.test(letter) ? '\\p{L}' : '[\\p{L}\\p{N}]');
+
+const UMLAUTS = { ä: 'ae', ö: 'oe', ü: 'ue', Ä: 'Ae', Ö: 'Oe', Ü: 'Ue' };
+
+/** Addresses do without umlauts, and whoever types a name may do so too. */
+function spellings(term: string): string[] {
+  const pairs = Object.entries(UMLAUTS);
+  const whole = term.normalize('NFC');
+  return [
+    term,
+    withoutForeignMarks(term),
+    pairs.reduce((text, [letter, two]) => text.replaceAll(letter, two), whole),
+    pairs.reduce((text, [letter, two]) => text.replaceAll(two, letter), whole),
+  ];
+}
+
+/**
+ * `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. `undivided` are
+ * places where words follow each other without a blank.
+ */
+export function findSensitiveMatches(
+  text: string,
+  patternIds: readonly string[],
+  terms: readonly string[],
+  ownMatches: readonly { index: number; match: string }[] = [],
+  undivided: readonly { start: number; end: number }[] = [],
+): SensitiveMatch[] {
+  const found: SensitiveMatch[] = [];
+  const add = (pattern: string, label: string, start: number, match: string) => {
+    if (match) found.push({ pattern, label, start, end: start + match.length, match });
+  };
+  // Long numbers are often grouped with blanks and hyphens that don't break.
+  const plain = text.replace(/[\u00a0\u2007\u2009\u202f]/g, ' ').replace(/[\u2010-\u2012]/g, '-');
+  // The groups of an account number also look like the beginning of a telephone number, which would take in the amount
+  // that stands beside it.
+  const ibans = Array.from(matchesOf(IBAN, plain), ({ index, match }) => ({ start: index, end: index + match.length }));
+  for (const kind of SENSITIVE_PATTERNS.filter(({ id }) => patternIds.includes(id))) {
+    for (const { index, match } of matchesOf(kind, plain, kind === IBAN ? [] : ibans))
+      add(kind.id, kind.label, index, match);
+  }
+  const typed = asTyped(text);
+  for (const term of new Set(
+    terms
+      .map((line) => asTyped(line.trim()))
+      .flatMap(spellings)
+      .filter(Boolean),
+  )) {
+    const [before, after] = [`(?<!${neighbours(term[0])})`, `(?!${neighbours(term.at(-1))})`];
+    const pattern = new RegExp(`${before}${sourceOf(term, DIVISION)}${after}`, 'giu');
+    for (const { 0: match, index } of typed.matchAll(pattern)) add('term', 'Begriff', index, match);
+    const spread = new RegExp(`${before}${sourceOf(term, SPREAD)}${after}`, 'giu');
+    for (const { 0: match, index } of typed.matchAll(spread))
+      if (LONE_LETTER.test(match)) add('term', 'Begriff', index, match);
+    const letters = new RegExp(sourceOf(term.replace(/\s+/g, ''), DIVISION), 'giu');
+    for (const { start, end } of undivided) {
+      for (const { 0: match, index } of typed.slice(start, end).matchAll(letters))
+        add('term', 'Begriff', start + index, match);
+    }
+  }
+  for (const { index, match } of ownMatches) add('custom', 'Eigener Ausdruck', index, match);
+  return mergeOverlaps(found);
+}
+
+/** Enough to recognise a hit without showing it to whoever looks at the screen. */
+export function maskMatch(match: string): string {
+  const text = match.replace(/\s+/g, ' ').trim();
+  if (text.length <= 4) return '•'.repeat(text.length);
+  return text.slice(0, 2) + '•'.repeat(Math.min(8, text.length - 4)) + text.slice(-2);
+}

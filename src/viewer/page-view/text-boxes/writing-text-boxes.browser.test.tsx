@@ -1,0 +1,67 @@
+import { afterEach, expect, test } from 'vitest';
+import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
+import { bytesWhileTyping, currentBytes } from '../../../workspace/documents/edit-document.ts';
+import { draftRecords, hasDraft, reopenDrafts, writeDrafts } from '../../../workspace/documents/open-drafts.ts';
+import {
+  A5,
+  beginTextBox,
+  makePages,
+  openTestDocument,
+  type ShownView,
+  showDocument,
+  textBoxesIn,
+  type,
+  until,
+} from '../../view-fixture.tsx';
+
+let shown: ShownView;
+afterEach(() => shown.close());
+
+async function openWithTextBox() {
+  const doc = await openTestDocument(await makePages([A5]));
+  shown = await showDocument(doc);
+  await beginTextBox(shown, doc.id);
+  return doc;
+}
+
+test('whoever writes in a text box goes on in it while the document is saved', async () => {
+  const doc = await openWithTextBox();
+  type('Bitte bis Freitag');
+  expect(hasDraft(doc.id)).toBe(true);
+  await writeDrafts(doc.id);
+  expect(hasDraft(doc.id)).toBe(false);
+  expect(await textBoxesIn(await bytesWhileTyping(doc))).toEqual(['Bitte bis Freitag']);
+  type(' prüfen');
+  expect(hasDraft(doc.id)).toBe(true);
+  expect(await textBoxesIn(await currentBytes(doc))).toEqual(['Bitte bis Freitag prüfen']);
+  expect((document.activeElement as HTMLElement).isContentEditable).toBe(false);
+});
+
+test('a text box that was being written when the program ended stands on its page again', async () => {
+  const doc = await openWithTextBox();
+  type('Bitte bis Freitag');
+  const records = structuredClone(draftRecords(doc.id)!);
+  const again = await openTestDocument(doc.bytes);
+  reopenDrafts(again.id, records);
+  const written = await until(() => getDocument(again.id)!.version > 0 && getDocument(again.id));
+  expect(await textBoxesIn(written.bytes)).toEqual(['Bitte bis Freitag']);
+  documentStore.getState().remove(again.id);
+});
+
+test('a question leaves the text box open, and a field that is pressed gets the keys', async () => {
+  await openWithTextBox();
+  type('Bitte');
+  const box = document.activeElement as HTMLElement;
+  const dialog = document.body.appendChild(document.createElement('div'));
+  dialog.dataset.modal = '';
+  const [answer, field] = [document.createElement('button'), document.createElement('input')];
+  dialog.append(answer);
+  document.body.append(field);
+  answer.focus();
+  expect(box.isContentEditable).toBe(true);
+  box.focus();
+  field.focus();
+  expect([document.activeElement, box.isContentEditable]).toEqual([field, false]);
+  dialog.remove();
+  field.remove();
+});

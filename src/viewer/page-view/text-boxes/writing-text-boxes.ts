@@ -1,0 +1,153 @@
+/**
+ * The text box that is being written on a page. The engine takes its text only when it is left: until then the text is
+ * kept as a draft, and saving takes it along without interrupting the person.
+ */
+
+import { AnnotationEditorUIManager } from 'pdfjs-dist';
+import { matchesShortcut } from '../../../ui/shortcut.ts';
+import { noteUnfinished, takeUpDrawing } from '../../../workspace/documents/edit-document.ts';
+import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
+import type { EditorManager } from '../../registry.ts';
+
+/** The engine's editor for text boxes, as far as it is used here. */
+interface TextBox {
+  /** Set for one that the file already has. */
+  annotationElementId: string | null;
+  div: HTMLElement;
+  editorDiv: HTMLElement;
+  /** Parts of the page; none before the first text is taken. */
+  width: number | null;
+  height: number | null;
+  rotation: number;
+  parentRotation: number;
+  /** Pixels. */
+  parentDimensions: [width: number, height: number];
+  parent: { div: HTMLElement } | null;
+  _uiManager: unknown;
+  isInEditMode: () => boolean;
+  isEmpty: () => boolean;
+  commit: () => void;
+  enterInEditMode: () => void;
+  serialize: (isForCopying: boolean) => { isCopy?: boolean };
+  enableEditMode: () => boolean;
+  editorDivInput: (event: Event) => void;
+  editorDivKeydown: (event: KeyboardEvent) => void;
+  focusout: (event: FocusEvent) => void;
+}
+
+interface Writing {
+  box: TextBox;
+  documentId: string;
+  /** What the engine has of it. */
+  taken: string;
+}
+
+/** There is one at a time: leaving a text box ends it. */
+let writing: Writing | null = null;
+
+// biome-ignore lint/performance/useDomNodeTextContent: its lines are elements of their own
+const textOf = ({ editorDiv }: TextBox) => editorDiv.innerText.replaceAll('\xa0', ' ').trimEnd();
+
+/** What the engine doesn't have yet, in any document or in one. */
+function untaken(documentId?: string): Writing | null {
+  if (!writing || (documentId && writing.documentId !== documentId)) return null;
+  const { box, taken } = writing;
+  return box.isInEditMode() && !box.isEmpty() && textOf(box) !== taken ? writing : null;
+}
+
+/** As the engine would hold it if the box were left now. */
+function drawingOf(box: TextBox): object {
+  const { width, height } = box;
+  const [pageWidth, pageHeight] = box.parentDimensions;
+  const shown = box.div.getBoundingClientRect();
+  const size = [shown.width, shown.height];
+  if (box.rotation % 180 !== box.parentRotation % 180) size.reverse();
+  Object.assign(box, { width: size[0] / pageWidth, height: size[1] / pageHeight });
+  try {
+    const { isCopy: _, ...drawing } = box.serialize(true);
+    return { ...drawing, value: textOf(box), id: box.annotationElementId ?? undefined };
+  } finally {
+    Object.assign(box, { width, height });
+  }
+}
+
+/** Hands the text to the engine and leaves the caret where it is. */
+function takeText({ box }: Writing): void {
+  const hadFocus = box.editorDiv.contains(document.activeElement);
+  const selection = getSelection()!;
+  const caret = selection.rangeCount > 0 && selection.getRangeAt(0).cloneRange();
+  box.commit();
+  if (!hadFocus) return;
+  box.enterInEditMode();
+  // The engine takes the box for left, and would begin another one beside it.
+  box.parent?.div.classList.remove('freetextEditing');
+  if (!caret) return;
+  selection.removeAllRanges();
+  selection.addRange(caret);
+}
+
+/** True when a text box of these editors is being written; what is typed so far then counts, and the writing goes on. */
+export function typeOnInTextBox(editors: EditorManager): boolean {
+  if (writing?.box._uiManager !== editors || !writing.box.isInEditMode()) return false;
+  const now = untaken();
+  if (now) takeText(now);
+  return true;
+}
+
+registerDraftEditor({
+  name: 'textBox',
+  isTyping: (documentId) => untaken(documentId) !== null,
+  record: (documentId) => {
+    const now = untaken(documentId);
+    return now && drawingOf(now.box);
+  },
+  reopen: takeUpDrawing,
+  write: async (documentId) => {
+    const now = untaken(documentId);
+    if (now) takeText(now);
+  },
+  // Whatever is typed can be taken, so nothing is ever left to discard.
+  discard: () => {},
+});
+
+const LEFT_TO_THE_WINDOW = ['Strg+S', 'Strg+P'];
+
+function follow(prototype: TextBox): void {
+  const { enableEditMode, editorDivInput, editorDivKeydown, focusout } = prototype;
+  prototype.enableEditMode = function () {
+    const isEntered = enableEditMode.call(this);
+    const documentId = this.div.closest<HTMLElement>('[data-document]')?.dataset.document;
+    if (isEntered && documentId) writing = { box: this, documentId, taken: textOf(this) };
+    return isEntered;
+  };
+  prototype.editorDivInput = function (event) {
+    editorDivInput.call(this, event);
+    if (writing?.box === this) noteUnfinished(writing.documentId);
+  };
+  prototype.focusout = function (event) {
+    const next = event.relatedTarget as HTMLElement | null;
+    // After a question the writing goes on. The dialog gives the focus back.
+    if (next?.closest('[data-modal]')) return;
+    focusout.call(this, event);
+    // The engine selects the box it ends: the next keys would go there, and one of them deletes it.
+    if (next && !next.closest('.annotationEditorLayer')) next.focus({ preventScroll: true });
+  };
+  // The engine would end the box first.
+  prototype.editorDivKeydown = function (event) {
+    if (!LEFT_TO_THE_WINDOW.some((keys) => matchesShortcut(event, keys))) editorDivKeydown.call(this, event);
+  };
+}
+
+let isFollowing = false;
+
+/** Has to be called before the first page is there. */
+export function keepWritingInTextBoxes(): void {
+  const manager = AnnotationEditorUIManager.prototype;
+  const { registerEditorTypes } = manager;
+  manager.registerEditorTypes = function register(this: AnnotationEditorUIManager, types: { _type: string }[]) {
+    const textBox = types.find(({ _type }) => _type === 'freetext') as unknown as { prototype: TextBox };
+    if (!isFollowing) follow(textBox.prototype);
+    isFollowing = true;
+    registerEditorTypes.call(this, types);
+  };
+}
