@@ -199,7 +199,8 @@ function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGl
       const found = stopsFrom(item, glyphs, first);
       if (!found) continue;
       next = found.next;
-      return { ...item, letterStops: found.stops, wordReach: found.wordReach, letterRises: found.letterRises };
+      const { stops, ends, wordReach, letterRises } = found;
+      return { ...item, letterStops: stops, letterEnds: ends, wordReach, letterRises };
     }
     return item;
   });
@@ -210,7 +211,7 @@ function stopsFrom(
   item: PageTextItem,
   glyphs: readonly DrawnGlyph[],
   first: number,
-): { stops: number[]; next: number; wordReach?: number[]; letterRises?: number[] } | null {
+): { stops: number[]; ends: number[]; next: number; wordReach?: number[]; letterRises?: number[] } | null {
   const [a, b, , , x, y] = item.transform;
   const scale = Math.hypot(a, b) || 1;
   const along = ([px, py]: readonly [number, number]) => ((px - x) * a + (py - y) * b) / scale;
@@ -219,11 +220,13 @@ function stopsFrom(
   const wordReach: number[] = [];
   const letterRises: number[] = [];
   const stops: number[] = [];
+  const ends: number[] = [];
   let next = first;
   let end = 0;
   while (stops.length < item.str.length) {
     if (/\s/.test(item.str[stops.length])) {
       stops.push(end);
+      ends.push(end);
       letterRises.push(letterRises.at(-1) ?? 0);
       continue;
     }
@@ -235,8 +238,9 @@ function stopsFrom(
     // One glyph may stand for several characters, as in "ﬁ".
     for (let i = 0; i < glyph.text.length; i++) {
       stops.push(start + ((end - start) * i) / glyph.text.length);
+      ends.push(start + ((end - start) * (i + 1)) / glyph.text.length);
       letterRises.push(above(glyph.start));
     }
   }
-  return { stops: [...stops, 1], next, ...(glyphs[first].isHidden && { wordReach, letterRises }) };
+  return { stops: [...stops, 1], ends, next, ...(glyphs[first].isHidden && { wordReach, letterRises }) };
 }

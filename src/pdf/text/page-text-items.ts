@@ -25,6 +25,8 @@ export interface PageTextItem {
    * Only measured items carry it (`measuredTextItems`).
    */
   letterStops?: readonly number[];
+  /** Beside `letterStops`: where each letter ends, before any space set between it and the next. */
+  letterEnds?: readonly number[];
   /**
    * Only in measured items of hidden text, as recognition lays it over a picture: where the blank behind a word ends, by
    * the position at which the word does. Much of it is as wide as its word in the picture only together with that blank.

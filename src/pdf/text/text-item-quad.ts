@@ -11,7 +11,8 @@ import type { PageTextItem } from './page-text-items.ts';
 export function textItemQuad(item: PageTextItem, start: number, end: number, padding = 0): Quad {
   const stops = letterStops(item);
   const margin = textSize(item) * padding;
-  return quadBetween(item, (stops[start] ?? 0) * item.width - margin, (stops[end] ?? 1) * item.width + margin);
+  const last = (item.letterStops && item.letterEnds?.[end - 1]) ?? stops[end] ?? 1;
+  return quadBetween(item, (stops[start] ?? 0) * item.width - margin, last * item.width + margin);
 }
 
 const PUNCTUATION = /[^\s\p{L}\p{N}]/u;

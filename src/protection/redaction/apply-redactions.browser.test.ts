@@ -288,6 +288,26 @@ test('a covered name is reported where letters are written as numbers', async ()
   expect(report.stillIn.toSorted()).toEqual(['Kommentaren', 'Metadaten', 'Skripten']);
 });
 
+test('a name that is broken over two pages is found on both, whatever stands between', async () => {
+  const { doc, page } = await rawDocument();
+  const footer = `${line('Musterbank eG', 24)} BT /Helv 7 Tf 200 24 Td (Seite) Tj ET`;
+  page(
+    `${footer} ${[72, 84, 96, 200].map((y) => line('gegen Anna', y)).join(' ')} ${line('als Halterin und Anna', 60)}`,
+  );
+  page(`${footer} ${line('Az. 12 O 34/25', 370)} ${line('Berger, Ulm, und Meta Schoen-', 330)}`);
+  page(`${footer} ${line('feld als Zeugin.', 330)} ${line('Berger', 318)}`);
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits } = await searchSensitiveText({ proxy, doc }, [], ['Anna Berger', 'Meta Schönfeld', 'Berger']);
+  await proxy.loadingTask.destroy();
+  expect(hits.map(({ pageNumber, quads }) => [pageNumber, ...quads.map((quad) => Math.round(quad[1]))])).toEqual([
+    [1, 69],
+    [2, 339],
+    [2, 339],
+    [3, 339],
+    [3, 327],
+  ]);
+});
+
 test('a name and a number are found however wide their letters are set', async () => {
   const { doc, page } = await rawDocument();
   // The dots of the last one are drawn by themselves, and the letter below them after a step back.
@@ -501,7 +521,7 @@ test('the search finds words however they are set, and in whatever people see be
   const { bytes } = await redactBytes(await savePdf(doc));
   expect(await survivors(bytes, ['Mustermann', 'Niemand'])).toEqual([]);
   const words = hasJudge('pdftotext') && (await popplerText(bytes)).split(/\s+/).filter((word) => word.length > 3);
-  if (words) expect(words.sort()).toEqual(['ERIK', 'Erika', 'Frau', 'Frau', 'Haus', 'Mustermanns', 'wohnt']);
+  if (words) expect(words.sort()).toEqual(['ERIKA', 'Erika', 'Frau', 'Frau', 'Haus', 'IBAN', 'Mustermanns', 'wohnt']);
 });
 
 test('the gaps between letters that are set one by one don’t hide a word', () => {

@@ -28,6 +28,9 @@ test.each([
   ['[leidet seit Mai an Husten und ruft zurück unter 0176 55512340]', 'Husten, 0176/55512340', [2], ['01••••••••40']],
   ['[leidet seit Mai an Diabetes und nimmt Tabletten]', 'Diabetes, Tabletten', [], []],
   ['[Kundennummer 2026, Lieferung]', 'Kundennummer 2026, Lieferung', [], []],
+  ['[Die Klägerin Anna Schönfeld]', 'Klägerin und Beklagter, die Schönfeld kannte', [2], ['Sc•••••ld']],
+  ['[Anna Schönfeld, Schulleiterin]', 'Das ist Aufgabe einer Schulleiterin. Schulleiterin', [], []],
+  ['[Anna Richter]', 'Der Richter gab A. Richter recht.', [2], ['Ri•••er']],
 ])('"%s" with "%s" on the next page', async (first, second, pageNumbers, masked) => {
   const names = new MarkedNames();
   names.notePage(0, lettersOf(first));

@@ -14,6 +14,13 @@ const SHORTEST = { name: 3, number: 6 };
 /** What forms and letters call things. Shorter ones may be names, as "Hartung" and "Sonntag" are. */
 const NO_NAME =
   /.{5}(?:ung|heit|keit|schaft|tion|nummer|nr|datum|betrag|stra[sß]+e|zeit|tag|name|vertrag)(?:e?[ns])?$/i;
+/**
+ * Only other nouns follow these. Of "der" and "die" that holds at the start of a sentence: elsewhere they may begin a
+ * clause, as in "den Schönfeld unterschrieb". Companies do follow it.
+ */
+const AFTER_ARTICLE =
+  /(?<![\p{L}\p{N}])(?:(?:[Kk]?[Ee]in|[Dd]ies|[Jj]ed)(?:e[mnrs]?)?|[Dd]es|[Zz]u[mr]|[Ii]m|[Bb]eim|[Vv]om|D(?:er|ie|as|e[mn]))\s+(\p{Lu}[\p{L}\p{M}]+)(?!\s+(?:GmbH|mbH|AG|KG|OHG|UG|SE|GbR|Gruppe|Holding|Stiftung)|[-\p{L}])/gu;
+const AFTER_TITLE = /(?<!\p{L})(?:Herrn?|Frau|Familie|Dr\.|Prof\.|\p{Lu}\.)\s+(\p{Lu}[\p{L}\p{M}]+)/gu;
 /** "Schönfelds". From this length the beginning of a longer word is still that name. */
 const SHORTEST_STEM = 5;
 const LONGEST_ENDING = 2;
@@ -51,6 +58,8 @@ export class MarkedNames {
   private readonly names = new Map<string, string>();
   /** The text of pages with marks, without what lies under these. */
   private readonly shown = new Map<number, string>();
+  /** What the marks cover, piece by piece. */
+  private readonly passages: string[] = [];
 
   notePage(pageIndex: number, sorted: readonly SortedItem[]): void {
     let shown = '';
@@ -76,6 +85,7 @@ export class MarkedNames {
 
   /** What a mark covered in one piece. */
   noteText(text: string): void {
+    this.passages.push(text);
     const words = wholeWords(closeLetterSpacing(text));
     const names = words.filter(({ isName, isNumber }) => isName || isNumber);
     const isPassage = words.length > LONGEST_PASSAGE || 2 * names.length < words.length;
@@ -104,20 +114,30 @@ export class MarkedNames {
     }
   }
 
+  /** Those that the texts use as words for anything, such as "Klägerin". */
+  private nounsIn(texts: readonly string[]): Set<string> {
+    const followers = (pattern: RegExp) =>
+      new Set(texts.flatMap((text) => Array.from(text.matchAll(pattern), ([, word]) => this.nameIn(fold(word)))));
+    const nouns = new Set([...followers(AFTER_ARTICLE)].filter((name) => name !== undefined));
+    for (const name of followers(AFTER_TITLE)) if (name) nouns.delete(name);
+    return nouns;
+  }
+
   /** Reads the other pages as well, if there is a name to look for. `typedOn` gives what fields and notes show. */
   async stillReadable(
     pageCount: number,
     readText: (pageIndex: number) => Promise<string>,
     typedOn: (pageIndex: number) => string,
   ): Promise<ReadableNames> {
-    const pageNumbers: number[] = [];
-    const found = new Set<string>();
+    const texts: string[] = [];
     for (let pageIndex = 0; pageIndex < pageCount && this.names.size > 0; pageIndex++) {
       const text = this.shown.get(pageIndex) ?? (await readText(pageIndex).catch(() => ''));
-      const names = this.namesOn(`${text}\n${typedOn(pageIndex)}`);
-      if (names.length > 0) pageNumbers.push(pageIndex + 1);
-      for (const name of names) found.add(maskMatch(name));
+      texts.push(`${text}\n${typedOn(pageIndex)}`);
     }
-    return { pageNumbers, masked: [...found].filter((name) => /[^•]/.test(name)).slice(0, MOST_NAMES) };
+    const nouns = this.nounsIn([...this.passages, ...texts]);
+    const found = texts.map((text) => this.namesOn(text).filter((name) => !nouns.has(name)));
+    const masked = [...new Set(found.flat().map(maskMatch))].filter((name) => /[^•]/.test(name));
+    const pageNumbers = found.flatMap((names, pageIndex) => (names.length > 0 ? pageIndex + 1 : []));
+    return { pageNumbers, masked: masked.slice(0, MOST_NAMES) };
   }
 }

@@ -45,6 +45,7 @@ export function closeItemSpacing(item: PageTextItem): PageTextItem {
     ...item,
     str: withoutAt(item.str.split(''), blanks).join(''),
     letterStops: withoutAt(letterStops(item), blanks),
+    letterEnds: item.letterEnds && withoutAt(item.letterEnds, blanks),
     wordReach: item.wordReach && withoutAt(Array.from(item.wordReach), blanks),
     letterRises: item.letterRises && withoutAt(item.letterRises, blanks),
   };

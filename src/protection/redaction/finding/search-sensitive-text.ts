@@ -1,20 +1,21 @@
 /** Goes through the pages of an open document and gives the places of what the patterns and terms find. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import type { Quad } from '../../../pdf/geometry/quad.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
-import { readTextContent } from '../../../pdf/text/page-text-items.ts';
-import { indexTextItems, rangeQuads, type TextSpan } from '../../../pdf/text/text-index.ts';
+import { type PageTextItem, readTextContent } from '../../../pdf/text/page-text-items.ts';
+import { indexTextItems, type PageText, rangeQuads, type TextSpan } from '../../../pdf/text/text-index.ts';
 import { errorMessage } from '../../../ui/error-message.ts';
 import type { RunContext } from '../../../ui/use-run.ts';
 import { isPageInView } from '../../../viewer/registry.ts';
 import { findHitsInWorker } from '../../../viewer/search/hits-in-worker.ts';
 import { sparingNeighbours } from '../tight-lines.ts';
+import { findAcrossPages } from './across-pages.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
-import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
+import { findSensitiveMatches, maskMatch, mergeOverlaps, type SensitiveMatch } from './sensitive-matches.ts';
 import { typedTexts } from './typed-texts.ts';
 
 /** Before the first and behind the last letter, as a share of the text size. */
@@ -63,6 +64,20 @@ function compile(source: string): RegExp | undefined {
   }
 }
 
+interface ReadPage extends PageText {
+  page: PDFPageProxy;
+  /** Items of words that were set wide. */
+  spaced: ReadonlySet<PageTextItem>;
+}
+
+async function readPage(proxy: PDFDocumentProxy, pageNumber: number): Promise<ReadPage> {
+  const page = await proxy.getPage(pageNumber);
+  const { items } = await readTextContent(page);
+  const words = withoutGaps(items);
+  const spaced = new Set(words.filter(({ str }, index) => str !== items[index].str));
+  return { ...indexTextItems(words), page, spaced };
+}
+
 /** `doc` is the same document as the object library reads it, with what was typed meanwhile. */
 export async function searchSensitiveText(
   { proxy, doc }: { proxy: PDFDocumentProxy; doc: PDFDocument },
@@ -73,15 +88,17 @@ export async function searchSensitiveText(
 ): Promise<SensitiveSearch> {
   const pattern = compile(ownPatternText);
   const result: SensitiveSearch = { hits: [], pagesWithoutText: [], recognisedPages: [], misspeltPages: [] };
+  /** The parts on this page of names that begin on the one before. */
+  let begun: SensitiveMatch[] = [];
+  let current = await readPage(proxy, 1);
   for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
     await breathe();
     signal.throwIfAborted();
     report?.((pageNumber - 1) / proxy.numPages, `Seite ${pageNumber} von ${proxy.numPages}`);
-    const page = await proxy.getPage(pageNumber);
-    const { items } = await readTextContent(page);
-    const words = withoutGaps(items);
-    const { text, spans } = indexTextItems(words);
-    const spaced = new Set(words.filter(({ str }, index) => str !== items[index].str));
+    const { page, text, spans, spaced } = current;
+    const next = pageNumber < proxy.numPages ? await readPage(proxy, pageNumber + 1) : undefined;
+    const across = next && findAcrossPages(current, next, terms);
+    current = next ?? current;
     const kind = picturedText(doc, doc.getPage(pageNumber - 1));
     const isBare = kind === 'bare' && text.replace(/\s/g, '').length < MOST_ON_SCAN;
     if (isBare || !text.trim()) result.pagesWithoutText.push(pageNumber);
@@ -99,7 +116,9 @@ export async function searchSensitiveText(
       const key = `${pageNumber}:${typed.id}`;
       result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
     }
-    const matches = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))));
+    const whole = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))));
+    const matches = mergeOverlaps([...whole, ...begun, ...(across?.ends ?? [])]);
+    begun = across?.starts ?? [];
     if (matches.length === 0) continue;
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placedItems = await placedWords(page);

@@ -77,6 +77,10 @@ test.each([
   ['Çiğdem Yıldırım', 'ÇİĞDEM YILDIRIM, Cigdem Yildirim', ['ÇIĞDEM YILDIRIM', 'Cigdem Yildirim']],
   ['Østergaard', 'b.ostergaard@a.example', ['ostergaard']],
   ['Steffen', 'Frau S t ef f e n , ste ffen', ['S t ef f e n']],
+  ['Schönfeld, Anna', 'Anna Schoenfeld; Schönfeld  Anna; Anna Schönfelder', ['Anna Schoenfeld', 'Schönfeld  Anna']],
+  ['Anna von Berg', 'Berg, Anna von; von Berg, Anna; Berg', ['Berg, Anna von', 'von Berg, Anna']],
+  ['Anna Berg', 'Anna Berg, Anna Wolf', ['Anna Berg']],
+  ['Ulm, Hauptstr. 5, Hof', 'Hof Ulm', []],
   [' ', 'a b', []],
 ])('the term "%s" in "%s"', (term, text, expected) => {
   expect(findSensitiveMatches(text, [], [term]).map(({ match }) => match)).toEqual(expected);

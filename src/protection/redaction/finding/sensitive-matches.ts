@@ -153,7 +153,7 @@ const sourceOf = (term: string, division: string) =>
 const SPREAD = '(?:[-\\u2010\\u00AD]\\n?| )?';
 const LONE_LETTER = /(?<!\p{L})\p{L}(?!\p{L})/u;
 
-function mergeOverlaps(matches: readonly SensitiveMatch[]): SensitiveMatch[] {
+export function mergeOverlaps(matches: readonly SensitiveMatch[]): SensitiveMatch[] {
   const merged: SensitiveMatch[] = [];
   for (const match of matches.toSorted((a, b) => a.start - b.start || b.end - a.end)) {
     const last = merged.at(-1);
@@ -178,6 +178,28 @@ function spellings(term: string): string[] {
     pairs.reduce((text, [letter, two]) => text.replaceAll(letter, two), whole),
     pairs.reduce((text, [letter, two]) => text.replaceAll(two, letter), whole),
   ];
+}
+
+/** The same for every spelling, to tell quickly that a text doesn't have a name. */
+const bareLetters = (text: string) =>
+  withoutForeignMarks(text.normalize('NFKC'))
+    .toLowerCase()
+    .replaceAll('ß', 'ss')
+    .normalize('NFD')
+    .replace(/\P{L}|e/gu, '');
+
+const NAME_PART = /^\p{L}[\p{L}\p{M}.'’\u2010\u2011-]*$/u;
+const MOST_NAME_PARTS = 4;
+
+/** Lists and tables put the surname first, with a comma or in a column of its own. */
+function otherOrders(term: string): string[] {
+  const [last, first, ...others] = term.split(/,\s*/);
+  if (first && others.length === 0) return [`${last}, ${first}`, `${first}, ${last}`];
+  const parts = term.split(/\s+/);
+  if (parts.length > MOST_NAME_PARTS || !parts.every((part) => NAME_PART.test(part))) return [];
+  return parts
+    .slice(1)
+    .map((_, index) => `${parts.slice(index + 1).join(' ')}, ${parts.slice(0, index + 1).join(' ')}`);
 }
 
 /**
@@ -222,6 +244,19 @@ export function findSensitiveMatches(
       for (const { 0: match, index } of typed.slice(start, end).matchAll(letters))
         add('term', 'Begriff', start + index, match);
     }
+  }
+  const direct = [...found];
+  const letters = bareLetters(typed);
+  for (const term of terms.map((line) => asTyped(line.trim()))) {
+    if (!term.split(/\s+/).every((part) => letters.includes(bareLetters(part)))) continue;
+    const sources = otherOrders(term)
+      .flatMap(spellings)
+      .map((order) => sourceOf(order, DIVISION).replace(',', ',?'));
+    const pattern = new RegExp(`(?<!\\p{L})(?:${[...new Set(sources)].join('|')})(?!\\p{L})`, 'giu');
+    // In "Anna Berg, Anna Wolf" the second first name is another person's.
+    for (const { 0: match, index } of sources.length > 0 ? typed.matchAll(pattern) : [])
+      if (!direct.some(({ start, end }) => start < index + match.length && index < end))
+        add('term', 'Begriff', index, match);
   }
   for (const { index, match } of ownMatches) add('custom', 'Eigener Ausdruck', index, match);
   return mergeOverlaps(found);
