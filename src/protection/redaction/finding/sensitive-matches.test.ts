@@ -80,6 +80,7 @@ test.each([
   ['Schönfeld, Anna', 'Anna Schoenfeld; Schönfeld  Anna; Anna Schönfelder', ['Anna Schoenfeld', 'Schönfeld  Anna']],
   ['Anna von Berg', 'Berg, Anna von; von Berg, Anna; Berg', ['Berg, Anna von', 'von Berg, Anna']],
   ['Anna Berg', 'Anna Berg, Anna Wolf', ['Anna Berg']],
+  ['Jörg Berg-Wolf', 'Berg-Wolf, Jörg; Berg - Wolf Joerg', ['Berg-Wolf, Jörg', 'Berg - Wolf Joerg']],
   ['Ulm, Hauptstr. 5, Hof', 'Hof Ulm', []],
   [' ', 'a b', []],
 ])('the term "%s" in "%s"', (term, text, expected) => {

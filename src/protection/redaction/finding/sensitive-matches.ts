@@ -251,7 +251,7 @@ export function findSensitiveMatches(
     if (!term.split(/\s+/).every((part) => letters.includes(bareLetters(part)))) continue;
     const sources = otherOrders(term)
       .flatMap(spellings)
-      .map((order) => sourceOf(order, DIVISION).replace(',', ',?'));
+      .map((order) => sourceOf(order, DIVISION).replace(',\\s+', ',?\\s+'));
     const pattern = new RegExp(`(?<!\\p{L})(?:${[...new Set(sources)].join('|')})(?!\\p{L})`, 'giu');
     // In "Anna Berg, Anna Wolf" the second first name is another person's.
     for (const { 0: match, index } of sources.length > 0 ? typed.matchAll(pattern) : [])
