@@ -233,6 +233,20 @@ test('of a comment that was reworded the newer text holds, whichever way it come
   }
 });
 
+test('a text that was changed under its old date holds, also when another copy still has the old one', async () => {
+  const original = await made((doc) => {
+    note(doc, 'Alt');
+    setEntries(listPageAnnotations(doc, 0)[0].dict, { M: PDFString.of('D:20260101') });
+  });
+  const reworded = await modifyPdf(original, (doc) =>
+    setEntries(listPageAnnotations(doc, 0)[0].dict, { Contents: pdfText('Neu') }),
+  );
+  for (const file of [reworded, await xfdfOf(reworded)]) {
+    const { threads, notice } = await imported(original, [file, original, await xfdfOf(original)]);
+    expect([outline(threads), notice]).toEqual(['Neu', 'Ein Kommentar von Anna übernommen.']);
+  }
+});
+
 /** A page for each text. */
 async function pagesShowing(...texts: string[]) {
   const doc = await createPdf();

@@ -6,22 +6,26 @@ import { formValueText } from '../../../forms/exchange/form-values.ts';
 import { objectCopier } from '../../../pdf/copying/object-copier.ts';
 import { deleteEntries, dictAt, dictOf, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../../pdf/pause.ts';
-import { parsePdfDate } from '../../../pdf/pdf-strings.ts';
+import { pdfDate } from '../../../pdf/pdf-strings.ts';
 import { numbersOf, setEntries, textOf } from '../../appearances/annotation-entries.ts';
 import { appendAnnotation } from '../../builders/annotation-fields.ts';
 import type { PageAnnotation } from '../../builders/find-annotation.ts';
 import { namedAnnotations } from './annotation-names.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
 import type { PagePlaces } from './match-pages.ts';
+import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 
 /** What ties an annotation to its own copy of the document. */
 const TIES = ['P', 'Popup', 'IRT', 'StructParent', 'Parent'];
 
-const changedAt = (annot: PDFDict) => parsePdfDate(textOf(annot, 'M'))?.getTime() ?? 0;
-
 const looksAlike = (one: PDFDict, other: PDFDict) =>
   textOf(one, 'Contents') === textOf(other, 'Contents') &&
   ['Rect', 'C', 'QuadPoints'].every((key) => `${numbersOf(one, key)}` === `${numbersOf(other, key)}`);
+
+const isNewer = (returned: PDFDict, known: PDFDict) =>
+  changedAt(returned) > changedAt(known)
+    ? !looksAlike(returned, known)
+    : isRewordedWithoutDate(known, changedAt(returned), textOf(returned, 'Contents'));
 
 /** The names of the fields whose entries are only in the source. */
 function filledFields(doc: PDFDocument, source: PDFDocument): string[] {
@@ -60,13 +64,13 @@ export async function mergeCommentsFromPdf(
     const copies = new Map<PDFDict, PDFDict>();
     for (const { dict, identity } of returned) {
       const known = present.get(identity);
-      const isNewer = !!known && changedAt(dict) > changedAt(known.dict) && !looksAlike(dict, known.dict);
-      if (!known || isNewer) {
+      if (!known || isNewer(dict, known.dict)) {
         const alone = dict.clone();
         deleteEntries(alone, ...TIES);
         const copy = copier.copy(alone) as PDFDict;
         authors.push(textOf(dict, 'T'));
         if (known) {
+          if (changedAt(copy) === changedAt(known.dict)) setEntries(copy, { M: pdfDate() });
           for (const key of known.dict.keys()) if (!TIES.includes(key.decodeText())) known.dict.delete(key);
           for (const [key, value] of copy.entries()) known.dict.set(key, value);
         } else {

@@ -11,6 +11,7 @@ import { annotationId } from '../../builders/find-annotation.ts';
 import { ANNOTATION_TYPE_LABELS } from '../comment-item.ts';
 import { namedAnnotations } from './annotation-names.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
+import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 import { addCommentElement, addReplyElement, contentsOf } from './xfdf-elements.ts';
 
 export class XfdfError extends Error {}
@@ -30,15 +31,17 @@ function labelOf({ localName }: Element): string | undefined {
   return known?.[1] ?? (NO_COMMENTS.includes(kind) ? undefined : 'Anmerkung anderer Art');
 }
 
-/** True when the file's text was written later than the document's and is another. */
+/** True when the file's text is another than the document's, and no older. */
 async function takeNewerText(doc: PDFDocument, pageIndex: number, element: Element, ref?: PDFRef): Promise<boolean> {
   const annot = ref && doc.context.lookup(ref, PDFDict);
+  if (!annot) return false;
   const date = parsePdfDate(element.getAttribute('date') ?? '');
   const text = contentsOf(element);
-  if (!annot || !date || text === textOf(annot, 'Contents')) return false;
-  if (date.getTime() <= (parsePdfDate(textOf(annot, 'M'))?.getTime() ?? 0)) return false;
+  const isNewer = !!date && date.getTime() > changedAt(annot);
+  if (isNewer ? text === textOf(annot, 'Contents') : !isRewordedWithoutDate(annot, date?.getTime() ?? 0, text))
+    return false;
   await setAnnotationContents(doc, pageIndex, annotationId(ref), text);
-  setEntries(annot, { M: pdfDate(date) });
+  if (isNewer) setEntries(annot, { M: pdfDate(date) });
   return true;
 }
 
