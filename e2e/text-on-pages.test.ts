@@ -84,6 +84,20 @@ test('a press elsewhere, and the next line while the first is still being writte
   await words('Zweite Zeile zwei').waitFor();
 });
 
+test('a line that is emptied and saved takes what is typed next', async () => {
+  await words('Erste Zeile').dblclick();
+  await box('Zeile bearbeiten').waitFor();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Delete');
+  await page.keyboard.press('Control+s');
+  await page.keyboard.type('Jürgens', { delay: 40 });
+  await page.keyboard.press('Enter');
+  await words('Jürgens').waitFor();
+  expect(await words('Erste Zeile').count()).toBe(0);
+  const [text] = listOwnTexts(await loadPdf(await savedBytes(page)));
+  expect([text.x, text.y, text.style.size]).toEqual([60, 750, 11]);
+});
+
 test('a form with writing lines, filled by mouse and Enter in turn', async () => {
   const doc = await PDFDocument.create();
   const sheet = doc.addPage([WIDTH, HEIGHT]);

@@ -22,11 +22,13 @@ import { type OldParagraph, readParagraph } from '../existing-text/reading/old-p
 import { TextEditError } from '../existing-text/run-tools.ts';
 import type { ParagraphLayout } from '../existing-text/setting/paragraph-layout.ts';
 import { sameJson } from '../placement/draft-layout.ts';
+import { textPlacementStore } from '../placement/text-placement.ts';
 import { sameColor } from '../rich-text/css-text.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import { mergeRuns, type RichRun, runsText, type TextStyle } from '../rich-text/rich-runs.ts';
 import { awaitWriting, keepUnlessWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
+import { placeOfLines } from './place-of-lines.ts';
 
 export interface LineEditTarget {
   documentId: string;
@@ -291,14 +293,17 @@ async function findWritten(edit: LineEdit, change: ExistingTextChange): Promise<
   });
 }
 
-/** Writes what is typed so far and leaves the editor open, unless nothing is left of its lines. */
+/** Writes what is typed so far and leaves the editor open. Where nothing is left of its lines, one for new text follows. */
 export async function writeOpenLines(): Promise<boolean> {
   await saving;
   const { edit, serial } = lineEditStore.getState();
   const change = edit && changeOf(edit);
   if (!edit || !change) return true;
   if (!change.text.trim()) {
-    await closeLineEdit('apply');
+    const closing = closeLineEdit('apply');
+    // At once: whoever has emptied the lines may be typing what comes in their place.
+    textPlacementStore.getState().set(...placeOfLines(edit));
+    await closing;
     return true;
   }
   const writing = editExistingText(edit.documentId, edit.version, edit.page, edit.lines, change);
