@@ -10,6 +10,7 @@ import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withCompleteFormData, withPasswordFields } from './engine-form-data.mjs';
+import { withForeignValues } from './engine-form-values.mjs';
 import { withTexLetters } from './engine-letters.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
@@ -32,14 +33,22 @@ function copyRenderingData() {
   cpSync(join(ROOT, 'data/l10n'), join(target, 'l10n'), { recursive: true });
   writeFileSync(join(target, 'l10n/index.json'), JSON.stringify({ de: 'de/viewer.ftl' }));
 
-  const patches = [mendedWorker, withCompleteFormData, withPasswordFields, withTexLetters, withoutBrotliWords];
+  const patches = [
+    mendedWorker,
+    withCompleteFormData,
+    withPasswordFields,
+    withForeignValues,
+    withTexLetters,
+    withoutBrotliWords,
+  ];
   const state = `${version} ${FOLDERS.join(' ')} ${patches.join(' ')}`;
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   for (const folder of FOLDERS) {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
-  const mended = withTexLetters(withPasswordFields(withCompleteFormData(mendedWorker(worker))));
+  const withForms = withForeignValues(withPasswordFields(withCompleteFormData(mendedWorker(worker))));
+  const mended = withTexLetters(withForms);
   const { worker: script, words } = withoutBrotliWords(mended);
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.

@@ -2,7 +2,7 @@ import { PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { colorArrayToRgb, hexToRgb, rgbBytesToHex, rgbToHex } from './geometry/colors.ts';
 import { decodePdfText, escapePdfString, parsePdfDate, pdfDate, pdfText } from './pdf-strings.ts';
-import { readableName, withoutSecondEncoding } from './tex-strings.ts';
+import { readableName, readEncodedTwice } from './tex-strings.ts';
 
 test.each([
   ['D:2024', '2024-01-01T00:00:00.000Z'],
@@ -45,7 +45,11 @@ test('the name of a TeX option reads as its text, any other as it is', () => {
   expect(names.map(readableName)).toEqual(['veg', 'größer', String.raw`a\000b`]);
 });
 
-test('the preset entry of a TeX list reads as its text', () => {
-  const stored = PDFHexString.of('FEFFFEFF000064000065');
-  expect([decodePdfText(stored), 'größer'].map(withoutSecondEncoding)).toEqual(['de', 'größer']);
+test.each([
+  ['FEFFFEFF000064000065', 'de'],
+  ['FEFFFEFF00004B00F600006C00006E', 'Köln'],
+  ['FEFFFEFF01004100F3000064017A', 'Łódź'],
+  ['FEFF0064', undefined],
+])('the preset entry of a TeX list, encoded twice: %s', (stored, text) => {
+  expect(readEncodedTwice(PDFHexString.of(stored).asBytes())).toBe(text);
 });

@@ -9,12 +9,18 @@ export function readableName(name: string): string {
     .replace(/([\s\S])([\s\S])/g, (_, high, low) => String.fromCharCode(256 * high.charCodeAt(0) + low.charCodeAt(0)));
 }
 
-/** TeX encodes the preset entry of a list twice: what is decoded once still begins with a byte-order mark. */
-export function withoutSecondEncoding(text: string): string {
-  if (!text.startsWith('\ufeff')) return text;
-  const bytes = Array.from({ length: text.length - 1 }, (_, at) => text.charCodeAt(at + 1)).flatMap((code) => [
-    code >> 8,
-    code & 0xff,
-  ]);
-  return String.fromCharCode(...bytes.filter((byte) => byte > 0));
+/**
+ * TeX encodes the preset entry of a list twice: every letter has two bytes, of which the second, unless it was escaped, has
+ * got two itself. Undefined for any other text.
+ */
+export function readEncodedTwice(bytes: Uint8Array): string | undefined {
+  const [BOM_HIGH, BOM_LOW] = [0xfe, 0xff];
+  if (![BOM_HIGH, BOM_LOW, BOM_HIGH, BOM_LOW].every((byte, at) => bytes[at] === byte)) return undefined;
+  const codes: number[] = [];
+  for (let at = 4; at + 1 < bytes.length; at += 2) {
+    const high = bytes[at];
+    if (bytes[at + 1] === 0) at++;
+    codes.push(256 * high + bytes[at + 1]);
+  }
+  return String.fromCharCode(...codes);
 }

@@ -11,11 +11,12 @@ import {
   PDFString,
 } from '@cantoo/pdf-lib';
 import { decodeTextFile } from '../../formats/text-decoding.ts';
+import { foreignTick } from '../../pdf/annotations/annotation-look.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
-import { readableName, withoutSecondEncoding } from '../../pdf/tex-strings.ts';
+import { readableName, readEncodedTwice } from '../../pdf/tex-strings.ts';
 import { type FormField, inherited } from './form-fields.ts';
 
 /** Values and scripts may be strings or streams. */
@@ -68,9 +69,10 @@ export function isChoiceOfBoxes(field: FormField): boolean {
 /** The values that are chosen in a choice field. */
 export function chosenValues(doc: PDFDocument, { dict }: FormField): string[] {
   const value = inherited(dict, 'V');
-  return (value instanceof PDFArray ? itemsOf(value) : [value]).flatMap(
-    (item) => withoutSecondEncoding(resolveText(doc, item) ?? '') || [],
-  );
+  return (value instanceof PDFArray ? itemsOf(value) : [value]).flatMap((item) => {
+    const isText = item instanceof PDFString || item instanceof PDFHexString;
+    return (isText && readEncodedTwice(item.asBytes())) || resolveText(doc, item) || [];
+  });
 }
 
 /** "Off" for a box or a group of options without a tick; empty for buttons and signatures. */
@@ -80,7 +82,7 @@ export function fieldValueText(doc: PDFDocument, field: FormField): string {
   if (type === 'combo' || type === 'list') return chosenValues(doc, field)[0] ?? '';
   if (type !== 'checkbox' && type !== 'radio') return '';
   const state = resolveText(doc, inherited(dict, 'V')) || 'Off';
-  const chosen = widgets.findIndex((widget) => onStateOf(widget) === state);
+  const chosen = widgets.findIndex((widget) => onStateOf(widget) === state || foreignTick(widget));
   if (chosen >= 0) return fieldOptions(field)[chosen].value;
   return widgets.some(onStateOf) ? 'Off' : state;
 }

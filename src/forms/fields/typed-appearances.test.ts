@@ -93,6 +93,19 @@ test('options of one name count as one group with a frame each, also where the f
   for (const widget of widgets) expect(dictAt(dictAt(widget, 'AP'), 'N')?.has(pdfName('Off'))).toBe(true);
 });
 
+test('a box that is ticked from the start, by another name than its state has, stays ticked in all readers', async () => {
+  const form = await makeForm([{ name: 'Newsletter', kind: 'checkbox' }], (doc) => {
+    const { dict } = fieldNamed(doc, 'Newsletter');
+    const look = entryAt(dictAt(dictAt(dict, 'AP'), 'N'), 'Yes')!;
+    dict.set(pdfName('AP'), doc.context.obj({ N: { Off: look, an: look } }));
+    for (const key of ['V', 'AS']) dict.set(pdfName(key), pdfName('Yes'));
+    acroFormOf(doc)!.set(pdfName('NeedAppearances'), PDFBool.True);
+  });
+  expect(collectFieldValues(await loadPdf(form)).get('Newsletter')).toBe(true);
+  const { dict } = fieldNamed(await loadPdf(await withTypedAppearances(form, form, [])), 'Newsletter');
+  expect([entryAt(dict, 'V'), entryAt(dict, 'AS')].map(String)).toEqual(['/an', '/an']);
+});
+
 const widgetsOn = (doc: PDFDocument) => itemsOf(doc.getPage(0).node.Annots()) as PDFDict[];
 
 test('a ticked box is drawn when the form only names its state, and boxes of one field agree on its value', async () => {

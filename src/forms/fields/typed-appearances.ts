@@ -4,6 +4,7 @@
  */
 
 import { PDFBool, PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
+import { foreignTick } from '../../pdf/annotations/annotation-look.ts';
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
@@ -58,7 +59,10 @@ export function stopReadersDrawing(doc: PDFDocument, fields: readonly FormField[
   form?.set(pdfName('NeedAppearances'), PDFBool.False);
   // Some readers show a box as ticked that doesn't say whether it is.
   for (const widget of doc.getPages().flatMap(({ node }) => itemsOf(node.Annots()))) {
-    if (!(widget instanceof PDFDict) || widget.has(pdfName('AS'))) continue;
+    if (!(widget instanceof PDFDict)) continue;
+    const tick = foreignTick(widget);
+    if (tick) for (const key of ['AS', 'V']) widget.set(pdfName(key), tick);
+    if (widget.has(pdfName('AS'))) continue;
     const on = onNameOf(widget);
     if (on) widget.set(pdfName('AS'), inherited(widget, 'V') === on ? on : OFF);
   }

@@ -1,8 +1,8 @@
 /** Whether an annotation or a field's widget shows, with which drawing, and where that drawing lies on the page. */
 
-import { PDFDict, type PDFDocument, type PDFPage, PDFRef, PDFStream } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFName, type PDFPage, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { IDENTITY_MATRIX, type Matrix, transformPoint } from '../geometry/matrix.ts';
-import { dictAt, dictsAt, entryAt, nameAt, numberArray, numberAt, pdfName } from '../objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, hasName, numberArray, numberAt, pdfName } from '../objects/dict-entries.ts';
 
 export const ANNOT_FLAGS = {
   invisible: 1,
@@ -32,13 +32,21 @@ export interface Appearance {
   stream: PDFStream;
 }
 
+/** LibreOffice says "Yes" for a box that is ticked from the start, whatever it has called the state. Gives that state. */
+export function foreignTick(widget: PDFDict): PDFName | undefined {
+  const states = entryAt(dictAt(widget, 'AP'), 'N');
+  if (!(states instanceof PDFDict) || !hasName(widget, 'AS', 'Yes') || !hasName(widget, 'V', 'Yes')) return undefined;
+  const [on, ...others] = states.keys().filter((state) => state !== pdfName('Off'));
+  return others.length === 0 && on !== pdfName('Yes') ? on : undefined;
+}
+
 /** The normal appearance, for the state that the annotation is in. */
 export function appearanceStreamOf(doc: PDFDocument, annot: PDFDict): Appearance | undefined {
   let entry = dictAt(annot, 'AP')?.get(pdfName('N'));
   const states = doc.context.lookup(entry);
   if (states instanceof PDFDict) {
-    const state = nameAt(annot, 'AS');
-    entry = state === undefined ? undefined : states.get(pdfName(state));
+    const state = foreignTick(annot) ?? entryAt(annot, 'AS');
+    entry = state instanceof PDFName ? states.get(state) : undefined;
   }
   const stream = doc.context.lookup(entry);
   return stream instanceof PDFStream ? { ref: entry instanceof PDFRef ? entry : undefined, stream } : undefined;

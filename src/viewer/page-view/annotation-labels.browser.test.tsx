@@ -1,4 +1,4 @@
-import { type PDFContext, PDFName, PDFString } from '@cantoo/pdf-lib';
+import { type PDFContext, PDFDict, PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { readPageBlocks } from '../../pdf/text/page-blocks.ts';
 import { overlayRoot } from '../overlays/overlay-root.ts';
@@ -45,6 +45,26 @@ test('media, fields and hidden notes on a page are named or hidden as the file s
   expect(fields.map((field) => field.ariaLabel)).toEqual(['Kontonummer', 'bank']);
   const notes = [...div.querySelectorAll<HTMLElement>('.textAnnotation')];
   expect(notes.map((note) => note.checkVisibility())).toEqual([false, true]);
+});
+
+test('what is preset in forms of TeX and LibreOffice shows as they mean it', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const page = pdf.getPage(0);
+    const [list, box] = [pdf.getForm().createDropdown('klasse'), pdf.getForm().createCheckBox('post')];
+    list.addOptions(['Stufe 1', 'Stufe 2']);
+    list.addToPage(page, { x: 50, y: 100, width: 200, height: 20 });
+    const preset = 'FEFFFEFF000053000074000075000066000065000020000032';
+    list.acroField.dict.set(PDFName.of('V'), PDFHexString.of(preset));
+    box.addToPage(page, { x: 50, y: 60, width: 20, height: 20 });
+    const { dict } = box.acroField.getWidgets()[0];
+    const look = dict.lookup(PDFName.of('AP'), PDFDict).lookup(PDFName.of('N'), PDFDict).get(PDFName.of('Yes'))!;
+    dict.set(PDFName.of('AP'), pdf.context.obj({ N: { Off: look, an: look } }));
+    for (const key of ['V', 'AS']) dict.set(PDFName.of(key), PDFName.of('Yes'));
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  const { div } = getPageView(shown.entry, 1)!;
+  const box = await until(() => div.querySelector<HTMLInputElement>('input[type=checkbox]'));
+  expect([div.querySelector('select')?.value, box.checked]).toEqual(['Stufe 2', true]);
 });
 
 const XFA_FORM = `<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/">

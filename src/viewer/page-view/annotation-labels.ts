@@ -1,6 +1,5 @@
 /** What the engine's annotation layers lack: names for screen readers, values that a list doesn't offer, hidden notes that really are hidden. */
 
-import { withoutSecondEncoding } from '../../pdf/tex-strings.ts';
 import type { PageView } from '../registry.ts';
 import { showTypedText } from './text-boxes/typed-fields.ts';
 
@@ -67,11 +66,10 @@ function nameOtherFields(page: PageView, annotations: EngineAnnotation[]): void 
 /** Some lists take entries of one's own, and the engine shows an empty list for a value that isn't offered. */
 function showOwnEntries(page: PageView, annotations: EngineAnnotation[]): void {
   for (const { id, fieldType, fieldValue } of annotations) {
-    const [stored] = fieldType === 'Ch' && Array.isArray(fieldValue) ? fieldValue : [];
-    const list = stored ? elementOf(page, id)?.querySelector('select') : undefined;
-    if (!list || [...list.options].some((option) => option.value === stored)) continue;
-    const value = withoutSecondEncoding(stored);
-    if (![...list.options].some((option) => option.value === value)) list.add(new Option(value, value));
+    const [value] = fieldType === 'Ch' && Array.isArray(fieldValue) ? fieldValue : [];
+    const list = value ? elementOf(page, id)?.querySelector('select') : undefined;
+    if (!list || [...list.options].some((option) => option.value === value)) continue;
+    list.add(new Option(value, value));
     if (!list.value.trim()) list.value = value;
   }
 }

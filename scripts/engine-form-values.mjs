@@ -1,0 +1,27 @@
+/**
+ * Patches of the engine's worker for values that other programs store in ways of their own. TeX encodes the preset entry of
+ * a list twice, and the engine would cut off its last letter. LibreOffice says "Yes" for a ticked box, whatever it has
+ * called the state, and the engine would show the box empty.
+ */
+
+import { find, pattern } from './engine-patterns.mjs';
+
+export function withForeignValues(worker) {
+  const [reading, text] = find(worker, pattern('function stringToPDFString(ID,ID=!1){'));
+  // Every letter has two bytes, of which the second, unless it was escaped, has got two itself.
+  const readOnce = `if (${text}.startsWith('\\xfe\\xff\\xfe\\xff')) {
+      const letters = ${text}.slice(4).replace(/([^])(?:\\0([^])|([^\\0]))/g, (_, high, plain, low) => high + (plain ?? low));
+      ${text} = '\\xfe\\xff' + letters;
+    }`;
+
+  const [start, params, , , states] = find(worker, pattern('_processCheckBox(ID){const ID=ID.dict.get("AP");let ID='));
+  const body = worker.slice(worker.indexOf(start));
+  const [stored, shown] = find(body, pattern('"string"==typeof ID&&(this.data.fieldValue=ID);'));
+  const findTick = `{
+      const on = [...(${states}?.getKeys() ?? [])].filter((state) => state !== 'Off');
+      const isForeign = ${shown} === 'Yes' && this._decodeFormValue(${params}.dict.get('V')) === 'Yes';
+      if (isForeign && on.length === 1) this.data.fieldValue = on[0];
+    }`;
+  const mended = body.replace(stored, () => stored + findTick);
+  return (worker.slice(0, -body.length) + mended).replace(reading, () => reading + readOnce);
+}
