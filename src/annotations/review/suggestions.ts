@@ -17,6 +17,9 @@ import { addAnnotation, annotationFields } from '../builders/annotation-fields.t
 import { removeThread } from '../builders/change-annotation.ts';
 import { listPageAnnotations } from '../builders/find-annotation.ts';
 
+/** The entries that hold the text which a suggestion replaces, or stands behind. */
+export const SUGGESTION_ANCHORS = ['PVOriginal', 'PVBefore'] as const;
+
 const SUGGESTION_COLOR: Rgb = [0.85, 0.15, 0.2];
 
 export interface SuggestionItem {
@@ -75,7 +78,7 @@ export function addInsertSuggestion(
 
 function pageSuggestions(doc: PDFDocument, pageIndex: number): { item: SuggestionItem; dict: PDFDict }[] {
   return listPageAnnotations(doc, pageIndex).flatMap(({ dict }) => {
-    const key = ['PVOriginal', 'PVBefore'].find((name) => entryAt(dict, name));
+    const key = SUGGESTION_ANCHORS.find((name) => entryAt(dict, name));
     if (!key) return [];
     const [id, anchor, text, author] = ['NM', key, 'Contents', 'T'].map((name) => textOf(dict, name));
     return [{ dict, item: { id, pageIndex, kind: key === 'PVOriginal' ? 'replace' : 'insert', anchor, text, author } }];

@@ -13,7 +13,7 @@ import { addLineAnnotation, addReply, addShapeAnnotation, addStickyNote } from '
 import { addAnnotation } from '../../builders/annotation-fields.ts';
 import { annotationId, annotsToChange, listPageAnnotations } from '../../builders/find-annotation.ts';
 import { BLUE, blankPages, COMMENT_KINDS, idsOn } from '../../comment-fixture.ts';
-import { addReplaceSuggestion } from '../../review/suggestions.ts';
+import { addInsertSuggestion, addReplaceSuggestion, listSuggestions } from '../../review/suggestions.ts';
 import { type CommentItem, filterThreads } from '../comment-item.ts';
 import { listComments } from '../list-comments.ts';
 import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
@@ -150,6 +150,15 @@ test('XFDF keeps a struck-out word with the caret that replaces it, and a hidden
     ]);
     expect(found.map(String).sort()).toEqual(['Caret,4,Group,StrikeOut', 'StrikeOut,4,,', 'Text,6,,']);
   }
+});
+
+test('suggested changes can still be accepted after XFDF', async () => {
+  const bytes = await made((doc) => {
+    addReplaceSuggestion(doc, 0, [[10, 30, 60, 30, 10, 20, 60, 20]], 'a & b', 'neu');
+    addInsertSuggestion(doc, 0, [90, 50], 12, '', 'vorn');
+  });
+  const found = async (file: Uint8Array) => listSuggestions(await loadPdf(file));
+  expect(await found((await imported(await blankPages(), [await xfdfOf(bytes)])).bytes)).toEqual(await found(bytes));
 });
 
 test('XFDF carries the look of shapes, the ends of lines, and what a caret asks to insert', async () => {

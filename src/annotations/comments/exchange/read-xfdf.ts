@@ -8,6 +8,7 @@ import { parsePdfDate, pdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
 import { setEntries, textOf } from '../../appearances/annotation-entries.ts';
 import { setAnnotationContents } from '../../builders/change-annotation.ts';
 import { annotationId } from '../../builders/find-annotation.ts';
+import { SUGGESTION_ANCHORS } from '../../review/suggestions.ts';
 import { ANNOTATION_TYPE_LABELS } from '../comment-item.ts';
 import { namedAnnotations } from './annotation-names.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
@@ -82,7 +83,9 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
         return true;
       }
       const date = parsePdfDate(element.getAttribute('date') ?? '');
+      const anchors = SUGGESTION_ANCHORS.filter((key) => element.hasAttribute(key));
       setEntries(doc.context.lookup(ref, PDFDict), {
+        ...Object.fromEntries(anchors.map((key) => [key, pdfText(element.getAttribute(key)!)])),
         ...(name && { NM: pdfText(name) }),
         ...(date && { M: pdfDate(date) }),
         ...(parent && isGrouped(element) && { IRT: parent, RT: 'Group' }),

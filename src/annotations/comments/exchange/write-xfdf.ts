@@ -8,10 +8,18 @@ import { rgbToHex } from '../../../pdf/geometry/colors.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
 import { entryAt, hasName, itemsOf, nameAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
 import { pdfDate } from '../../../pdf/pdf-strings.ts';
-import { borderWidthOf, colorAt, numbersOf, opacityOf, pointsOf } from '../../appearances/annotation-entries.ts';
+import {
+  borderWidthOf,
+  colorAt,
+  numbersOf,
+  opacityOf,
+  pointsOf,
+  textOf,
+} from '../../appearances/annotation-entries.ts';
 import { defaultAppearance, freeTextStyle } from '../../appearances/free-text.ts';
 import { inkPathsOf } from '../../appearances/text-markup.ts';
 import { annotationId } from '../../builders/find-annotation.ts';
+import { SUGGESTION_ANCHORS } from '../../review/suggestions.ts';
 import { type CommentItem, inThreadOrder } from '../comment-item.ts';
 import { type NamedAnnotation, namedAnnotations } from './annotation-names.ts';
 
@@ -92,6 +100,8 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
     start: numberList(line.slice(0, 2)) || undefined,
     end: numberList(line.slice(2, 4)) || undefined,
     ...(dict && lookAttributes(subtype, dict)),
+    // Other programs leave these out, and show an ordinary comment.
+    ...(dict && Object.fromEntries(SUGGESTION_ANCHORS.map((key) => [key, entryAt(dict, key) && textOf(dict, key)]))),
   };
   const written = Object.entries(attributes).map(([key, value]) =>
     value === undefined ? '' : ` ${key}="${escapeXmlText(value).replaceAll('\n', '&#10;')}"`,
