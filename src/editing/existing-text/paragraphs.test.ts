@@ -256,3 +256,16 @@ test('justified lines whose punctuation hangs out of the column stay justified, 
     .map(({ end }) => Math.round(end));
   expect(ends).toEqual([200, 200]);
 });
+
+test('lines that fill their column by wider letters, with all blanks alike, count as justified', async () => {
+  // The same letters in each line, so that all end at one place.
+  const texts = ['ein kleiner Garten im Hof', 'im Hof ein kleiner Garten', 'Garten im Hof ein kleiner', 'im Hof'];
+  const Widths = Array.from({ length: 256 }, (_, code) => (code === 'i'.charCodeAt(0) ? 250 : 500));
+  const widthOf = (text: string) => 6 * text.length - 3 * text.split('i').length + 3;
+  const lines = texts.map((text, index) => line(text, 80, 700 - 14 * index, widthOf(text)));
+  const shown = lines.map(({ text, origin }) => `1 0 0 1 ${origin.join(' ')} Tm (${text}) Tj`);
+  const document = await pageWith(`BT /F1 12 Tf ${shown.join(' ')} ET`, { Widths });
+  await typeOver(document, lines, 'kleiner', 'netter');
+  const ends = new Map((await drawnWords(document)).map(({ y, end }) => [Math.round(y), Math.round(end)]));
+  expect([...ends.values()].slice(0, 3)).toEqual(Array(3).fill(Math.round(80 + widthOf(texts[0]))));
+});

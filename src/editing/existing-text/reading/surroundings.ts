@@ -211,12 +211,17 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
     if (lines.every(({ left, right }) => right - left < 18 * size)) return 'right';
   }
   if (full.length < 0.6 * (lines.length - 1)) return 'left';
-  // Justified lines stretch their blanks each in its own way.
+  const fellows = texts.filter(({ x1, x2 }) => Math.abs(x2 - edge) < 0.03 * size && x2 - x1 > 12 * size);
+  // Justified lines stretch their blanks each in its own way, or their letters where typesetting is careful. Lines of a
+  // typewriter share their ends by chance.
   const stretched = full.map((line) => median(blanksOf(line)) ?? 0);
-  if (full.length > 1 && spread(stretched) < 0.004 * size) return 'left';
+  const shown = lines.flatMap(({ letters }) => letters.filter((letter) => !isBlank(letter)));
+  const isTyped = spread(shown.map(({ width }) => width)) < 0.1 * size;
+  const isExact = spread(full.map(({ right }) => Math.min(right, edge))) < 0.03 * size;
+  const areLettersStretched = !isTyped && isExact && (full.length > 2 || fellows.length > 1);
+  if (full.length > 1 && spread(stretched) < 0.004 * size && !areLettersStretched) return 'left';
   // One full line may end at the edge by chance: its blanks or its neighbours have to agree.
   const usual = lines.flatMap((line) => (blanksOf(line).length > 0 ? Math.min(...blanksOf(line)) : []));
-  const fellows = texts.filter(({ x1, x2 }) => Math.abs(x2 - edge) < 0.03 * size && x2 - x1 > 12 * size);
   return spread(usual) > 0.012 * size || full.length > 2 || fellows.length > 1 ? 'justify' : 'left';
 }
 
