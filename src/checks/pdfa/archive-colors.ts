@@ -33,7 +33,8 @@ import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readIccHeader } from '../pdfx/print-profile.ts';
 
 const PROFILE = pdfName('DestOutputProfile');
-const PROCESS_INKS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
+/** None paints nothing. */
+const KNOWN_INKS = ['Cyan', 'Magenta', 'Yellow', 'Black', 'None'].map(pdfName);
 
 /** "RGB", "CMYK" or "GRAY"; undefined for an intent whose profile PDF/A doesn't take. */
 function intentSpace(doc: PDFDocument, intent: PDFDict): string | undefined {
@@ -96,17 +97,17 @@ export async function describeArchiveColors(doc: PDFDocument): Promise<(resource
 const SPACE_KEYS = ['ColorSpace', 'CS'];
 
 /** Every mixed colour of the document with those of its inks that nothing describes by themselves. */
-function eachUndescribedInk(doc: PDFDocument, visit: (space: PDFArray, names: string[]) => void): void {
+function eachUndescribedInk(doc: PDFDocument, visit: (space: PDFArray, inks: PDFName[]) => void): void {
   const look = (value: PDFObject | undefined) => {
     for (let space = readColorSpace(doc, value); space; space = space.base) {
       if (space.family !== 'DeviceN' || !space.array) continue;
       const attributes = dictOf(itemsOf(space.array)[4]);
       const components = itemsOf(entryAt(dictAt(attributes, 'Process'), 'Components'));
-      const described = new Set([...PROCESS_INKS, 'None', ...components.map((name) => String(name).slice(1))]);
-      const names = (space.names ?? []).filter((name) => name !== undefined);
+      const described = new Set([...KNOWN_INKS, ...components]);
+      const inks = itemsOf(space.array.lookup(1)).filter((ink) => ink instanceof PDFName);
       visit(
         space.array,
-        names.filter((name) => !described.has(name) && !entryAt(dictAt(attributes, 'Colorants'), name)),
+        inks.filter((ink) => !described.has(ink) && !dictAt(attributes, 'Colorants')?.has(ink)),
       );
     }
   };
@@ -138,7 +139,7 @@ export function describeInks(doc: PDFDocument): void {
     const { context } = doc;
     const names = itemsOf(space.lookup(1));
     for (const [index, name] of names.entries()) {
-      if (!(name instanceof PDFName && missing.includes(name.decodeText()))) continue;
+      if (!(name instanceof PDFName && missing.includes(name))) continue;
       const alone = inkAlone(doc, space.get(3), index, names.length);
       if (!alone) continue;
       const attributes = dictOf(space.size() > 4 ? space.lookup(4) : undefined) ?? context.obj({});
@@ -151,8 +152,8 @@ export function describeInks(doc: PDFDocument): void {
 /** The inks that stay without a description; readers that lack them would show another colour. */
 export function undescribedInks(doc: PDFDocument): string[] {
   const missing = new Set<string>();
-  eachUndescribedInk(doc, (_, names) => {
-    for (const name of names) missing.add(name);
+  eachUndescribedInk(doc, (_, inks) => {
+    for (const ink of inks) missing.add(new TextDecoder().decode(ink.asBytes()));
   });
   return [...missing];
 }

@@ -5,7 +5,7 @@ import { toHex } from '../../formats/bytes.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { isDynamicXfa, isRedrawable } from './fixed-looks.ts';
-import { fontNames, isReplaceableFont, missingFonts } from './missing-fonts.ts';
+import { fontNames, irreplaceableFonts } from './missing-fonts.ts';
 
 export interface ConversionAssessment {
   ok: boolean;
@@ -27,7 +27,7 @@ export function commonBlockers(doc: PDFDocument, standard: 'PDF/A' | 'PDF/X'): s
       `Das Dokument ist ein dynamisches XFA-Formular, das ${standard} nicht zulässt. Bitte zuerst in ein PDF-Formular umwandeln.`,
     ];
   }
-  const fonts = missingFonts(doc, (annot) => !isRedrawable(annot)).filter((font) => !isReplaceableFont(font));
+  const fonts = irreplaceableFonts(doc, (annot) => !isRedrawable(annot));
   return sentences(
     fonts.length > 0 &&
       `Nicht eingebettete Schriften: ${fontNames(fonts)}. ${standard} verlangt eingebettete Schriften; das Dokument bitte aus der Quelle mit eingebetteten Schriften neu erzeugen.`,

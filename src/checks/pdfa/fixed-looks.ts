@@ -1,11 +1,12 @@
 /** For a file that must look the same everywhere: each field and comment with a drawing of its own, in embedded fonts. */
 
-import { type PDFDict, type PDFDocument, PDFName, type PDFPage } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFName, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { drawLikeReaders } from '../../annotations/appearances/left-to-readers.ts';
 import { NOTE_SIZE } from '../../annotations/appearances/note-and-caret.ts';
 import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
 import { drawWidget } from '../../forms/fields/draw-field.ts';
 import { acroFormOf, allFields, inherited, partialName, toFormField } from '../../forms/fields/form-fields.ts';
+import { completeTicks } from '../../forms/fields/typed-appearances.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { normalizeRect } from '../../pdf/geometry/rect.ts';
 import {
@@ -23,7 +24,12 @@ import { missingAppearanceFonts } from './missing-fonts.ts';
 
 export const isWidget = (annot: PDFDict) => hasName(annot, 'Subtype', 'Widget');
 
-const hasAppearance = (annot: PDFDict) => entryAt(dictAt(annot, 'AP'), 'N') !== undefined;
+/** Some boxes only name their states and hold no drawing for any. */
+function hasAppearance(annot: PDFDict): boolean {
+  const drawing = entryAt(dictAt(annot, 'AP'), 'N');
+  if (!(drawing instanceof PDFDict)) return drawing !== undefined;
+  return drawing.keys().some((state) => drawing.lookup(state) instanceof PDFStream);
+}
 
 /** "Tx", "Btn", "Ch" or "Sig"; undefined for other annotations. */
 export function fieldTypeOf(annot: PDFDict): string | undefined {
@@ -78,6 +84,7 @@ export async function drawMissingLooks(doc: PDFDocument, isDue: (widget: PDFDict
 export async function fixAppearances(doc: PDFDocument): Promise<void> {
   const form = acroFormOf(doc);
   const mayBeStale = flagAt(form, 'NeedAppearances') === true;
+  if (mayBeStale) completeTicks(doc, allFields(doc));
   const areAllDrawn = await drawMissingLooks(
     doc,
     (widget) => isLeftToReaders(widget, mayBeStale) || missingAppearanceFonts(doc, widget).length > 0,

@@ -90,6 +90,44 @@ test('a form with everything forbidden becomes a file that passes, and shows wha
   await expectQpdfAccepts(bytes);
 });
 
+test('boxes whose drawing a form leaves to readers keep their frames and ticks', async () => {
+  const doc = await documentWith('', ({ object, form }) => {
+    const MK = { BC: [1, 0, 0], CA: text('4') };
+    const box = (T: string, entries: object) =>
+      object({ Subtype: 'Widget', FT: 'Btn', T: text(T), F: 4, MK, DA: text('/ZaDb 9 Tf 0 g'), ...entries });
+    const Fields = [
+      box('ticked', { Rect: [5, 5, 25, 25], V: 'Yes', AS: 'Yes', AP: { N: { Yes: {} } } }),
+      box('chosen', { Rect: [35, 5, 55, 25], Ff: 49152, V: 'a', AP: { N: { a: form('0 0 2 2 re f') } } }),
+      box('other', { Rect: [65, 5, 85, 25], Ff: 49152, V: 'Off', AP: { N: { b: form('0 0 2 2 re f') } } }),
+    ];
+    return { page: { Annots: Fields }, catalog: { AcroForm: { Fields, NeedAppearances: true } } };
+  });
+  const { bytes, result, claims } = await converted(doc);
+  expect(claims).toEqual(['PDF/A-2b']);
+  expect(pageAnnots(result.getPage(0)).map((box) => nameAt(box, 'AS'))).toEqual(['Yes', 'a', 'Off']);
+  const { pixels, width } = (await popplerPicture(bytes, 100))!;
+  // Inside the box that begins there.
+  const isTicked = (left: number) =>
+    Array.from(
+      { length: 100 },
+      (_, at) => pixels[3 * ((80 + Math.floor(at / 10)) * width + left + 5 + (at % 10))],
+    ).some((red) => red < 128);
+  expect([5, 35, 65].map(isTicked)).toEqual([true, true, false]);
+});
+
+test('the name of an ink that is not in UTF-8 is written so, everywhere alike', async () => {
+  const ink = spotSpace('Gr#FCn');
+  const space = ['DeviceN', ['Gr#FCn'], ...ink.slice(2), { Colorants: { 'Gr#FCn': ink } }];
+  const doc = await documentWith('/C cs 1 scn 0 0 9 9 re f', () => ({ resources: { ColorSpace: { C: space } } }));
+  expect((await precheckPdfA(await savePdf(doc), doc)).checks.filter(({ ok }) => !ok)).toContainEqual(
+    expect.objectContaining({ detail: expect.stringContaining('„Grün“ nicht in UTF-8') }),
+  );
+  const { result, claims } = await converted(doc);
+  const [, names, , , attributes] = itemsOf(entryAt(dictAt(pageResources(result.getPage(0)), 'ColorSpace'), 'C'));
+  expect([claims, `${names}`]).toEqual([['PDF/A-2b'], '[ /Gr#C3#BCn ]']);
+  expect(`${dictAt(dictOf(attributes), 'Colorants')}`).toMatch(/\/Gr#C3#BCn \[ \/Separation \/Gr#C3#BCn/);
+});
+
 test('signatures that stand on no page go too, or readers would call the copy forged', async () => {
   const doc = await documentWith('', ({ object }) => {
     const value = (Type: string) => object({ Type, ByteRange: [0, 1, 2, 3], Contents: text('x') });
@@ -153,12 +191,21 @@ test('what cannot be mended is named, and the file claims nothing, even if it di
 });
 
 test('refuses fonts without a substitute, also in comments, and dynamic XFA forms', async () => {
-  const fonts = await documentWith('', ({ form }) => ({
+  const shown = (...names: string[]) => `BT ${names.map((name) => `/${name} 9 Tf (xx) Tj`).join(' ')} ET`;
+  const fonts = await documentWith(shown('A', 'B', 'C'), ({ form }) => ({
     resources: {
-      Font: { A: { ...helvetica('Arial'), Subtype: 'Type0' }, B: helvetica('ArialNarrow'), C: helvetica() },
+      Font: {
+        A: { ...helvetica('Arial'), Subtype: 'Type0' },
+        B: helvetica('ArialNarrow'),
+        C: helvetica(),
+        // Listed, but nothing is written in it.
+        D: helvetica('Tahoma'),
+      },
     },
     page: {
-      Annots: [{ Subtype: 'FreeText', AP: { N: form('', { Resources: { Font: { V: helvetica('Verdana') } } }) } }],
+      Annots: [
+        { Subtype: 'FreeText', AP: { N: form(shown('V'), { Resources: { Font: { V: helvetica('Verdana') } } }) } },
+      ],
     },
   }));
   expect(assessPdfA(fonts)).toEqual({
@@ -240,6 +287,17 @@ test('part 2 takes the attachments out, and no longer says it is an invoice', as
   const { result, failed } = await converted(await invoice());
   expect([failed, listEmbeddedFiles(result)]).toEqual([[], []]);
   expect(readXmpText(result)).not.toContain('INVOICE');
+});
+
+test('a word of the text that is itself an attachment stays on its page', async () => {
+  const doc = await documentWith('', ({ form, object, stream }) => {
+    const AP = { N: form('BT /F 9 Tf 5 50 Td (Zahlen) Tj ET', { Resources: { Font: { F: helvetica() } } }) };
+    const FS = object({ Type: 'Filespec', F: text('a.csv'), UF: text('a.csv'), EF: { F: stream('1;2', {}) } });
+    return { page: { Annots: [{ Subtype: 'FileAttachment', Rect: [0, 0, 100, 100], F: 4, FS, AP }] } };
+  });
+  const { bytes, result, claims } = await converted(doc);
+  expect([claims, pageAnnots(result.getPage(0)).length]).toEqual([['PDF/A-2b'], 0]);
+  expect(await popplerText(bytes)).toContain('Zahlen');
 });
 
 test('a printer profile stays the one profile, and RGB beside it is called sRGB', async () => {

@@ -27,8 +27,9 @@ import {
 import { fixAppearances } from './fixed-looks.ts';
 import { completeLayerConfigs } from './forbidden-keys.ts';
 import { mendFonts } from './mend-fonts.ts';
-import { substitutionNote } from './missing-fonts.ts';
+import { dropIdleFonts, substitutionNote } from './missing-fonts.ts';
 import { unsmoothInlineImages } from './rules/inline-images.ts';
+import { writeNamesInUtf8 } from './rules/name-bytes.ts';
 import { precheckObjects } from './rules/precheck.ts';
 
 /** Part 3 keeps attachments, part 2 removes them. */
@@ -74,6 +75,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   describeInks(doc);
   await unsmoothInlineImages(doc);
   completeLayerConfigs(doc);
+  writeNamesInUtf8(doc);
   ensureFileId(doc);
   doc.context.header = PDFHeader.forVersion(1, 7);
   deleteEntries(doc.catalog, 'Version');
@@ -82,6 +84,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   // Both drop what nothing refers to any more, which the checks would count.
   dropParts(doc, partsThat(doc, 'archiving', 'goes'));
   sanitizeDocument(doc, { javascript: true, attachments: part === 2 });
+  dropIdleFonts(doc);
   const fonts = await mendFonts(doc);
 
   const lockNote = wasEncrypted(doc) && 'Die Kopie ist nicht verschlüsselt; PDF/A erlaubt keine Verschlüsselung.';

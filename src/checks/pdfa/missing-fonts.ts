@@ -2,22 +2,24 @@
 
 import { PDFDict, type PDFDocument } from '@cantoo/pdf-lib';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { fontsShownBy } from '../../pdf/fonts/shown-fonts.ts';
 import { signFontOf } from '../../pdf/fonts/standard-metrics.ts';
 import { substituteFontFor } from '../../pdf/fonts/substitute-files.ts';
 import { type FontSubstitution, SIMPLE_FONT_TYPES } from '../../pdf/fonts/substitute-fonts.ts';
-import { dictAt, dictOf, dictsAt, entryAt } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictOf, dictsAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { describeFont, type FontUsage } from '../font-usage.ts';
 
-/** The resources of the annotation's normal appearance, in all its states. */
-function appearanceResources(annot: PDFDict): (PDFDict | undefined)[] {
+/** The annotation's normal appearance, in all its states. */
+function appearancesOf(annot: PDFDict): (PDFDict | undefined)[] {
   const appearances = dictAt(annot, 'AP');
   const normal = entryAt(appearances, 'N');
-  const forms = normal instanceof PDFDict ? dictsAt(appearances, 'N') : [dictOf(normal)];
-  return forms.map((form) => dictAt(form, 'Resources'));
+  return normal instanceof PDFDict ? dictsAt(appearances, 'N') : [dictOf(normal)];
 }
 
-function missingIn(doc: PDFDocument, resources: (PDFDict | undefined)[]): FontUsage[] {
+const appearanceResources = (annot: PDFDict) => appearancesOf(annot).map((form) => dictAt(form, 'Resources'));
+
+function missingIn(doc: PDFDocument, resources: (PDFDict | undefined)[]): { font: PDFDict; usage: FontUsage }[] {
   const fonts = new Set<PDFDict>();
   // A set visits what is added while it is walked, and each entry once.
   const open = new Set(resources);
@@ -29,23 +31,52 @@ function missingIn(doc: PDFDocument, resources: (PDFDict | undefined)[]): FontUs
       open.add(dictAt(inner, 'Resources'));
     }
   }
-  return Array.from(fonts, (font) => describeFont(doc, font)).filter(({ embedded }) => !embedded);
+  return Array.from(fonts, (font) => ({ font, usage: describeFont(doc, font) })).filter(({ usage }) => !usage.embedded);
 }
 
 /** Of the pages, and of those annotations that count. */
-export function missingFonts(doc: PDFDocument, counts: (annot: PDFDict) => boolean = () => true): FontUsage[] {
+function findMissing(doc: PDFDocument, counts: (annot: PDFDict) => boolean) {
   const resources = doc
     .getPages()
     .flatMap((page) => [pageResources(page), ...pageAnnots(page).filter(counts).flatMap(appearanceResources)]);
   return missingIn(doc, resources);
 }
 
+export const missingFonts = (doc: PDFDocument): FontUsage[] => findMissing(doc, () => true).map(({ usage }) => usage);
+
 export function missingAppearanceFonts(doc: PDFDocument, annot: PDFDict): FontUsage[] {
-  return missingIn(doc, appearanceResources(annot));
+  return missingIn(doc, appearanceResources(annot)).map(({ usage }) => usage);
 }
 
 export function isReplaceableFont({ type, name }: FontUsage): boolean {
   return SIMPLE_FONT_TYPES.includes(type) && !!(substituteFontFor(name) ?? signFontOf(name));
+}
+
+/**
+ * Those that nothing can stand in for, where a text is written in them. Annotations that don't count are drawn anew:
+ * word processors list the fonts of their fields on the pages, too.
+ */
+export function irreplaceableFonts(doc: PDFDocument, counts: (annot: PDFDict) => boolean): FontUsage[] {
+  const missing = findMissing(doc, counts).filter(({ usage }) => !isReplaceableFont(usage));
+  if (missing.length === 0) return [];
+  const annots = doc.getPages().flatMap(pageAnnots);
+  const others = new Set(annots.filter((annot) => !counts(annot)).flatMap(appearancesOf));
+  const shown = fontsShownBy(doc, (drawing) => !others.has(drawing));
+  return missing.flatMap(({ font, usage }) => (shown.has(font) ? [usage] : []));
+}
+
+/** Takes missing fonts that no text is written in from the pages' lists. Fields may share a list, and keep theirs. */
+export function dropIdleFonts(doc: PDFDocument): void {
+  const missing = findMissing(doc, () => false);
+  if (missing.length === 0) return;
+  const shown = fontsShownBy(doc, () => true);
+  const idle = new Set(missing.flatMap(({ font }) => (shown.has(font) ? [] : [font])));
+  for (const resources of new Set(doc.getPages().map(pageResources))) {
+    const fonts = dictAt(resources, 'Font');
+    const kept = fonts?.clone();
+    for (const [name] of fonts?.entries() ?? []) if (idle.has(fonts!.lookup(name) as PDFDict)) kept!.delete(name);
+    if (kept && kept.keys().length < fonts!.keys().length) resources!.set(pdfName('Font'), kept);
+  }
 }
 
 /** Sorted, each name once. */

@@ -95,7 +95,7 @@ test('the conversion mends them all; what does not print is neither drawn nor ke
 });
 
 test('refuses what is encrypted, lacks fonts or holds PostScript', async () => {
-  const doc = await documentWith('', ({ form }) => ({
+  const doc = await documentWith('BT /F 9 Tf (x) Tj ET', ({ form }) => ({
     resources: { Font: { F: helvetica('Verdana') }, XObject: { X: form('', { Subtype2: 'PS' }) } },
   }));
   doc.encrypt({ userPassword: 'auf' });

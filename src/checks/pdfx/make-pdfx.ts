@@ -16,7 +16,7 @@ import {
   sentences,
 } from '../pdfa/conversion.ts';
 import { completeLayerConfigs, isPostScript, removeForbiddenKeys } from '../pdfa/forbidden-keys.ts';
-import { substitutionNote } from '../pdfa/missing-fonts.ts';
+import { dropIdleFonts, substitutionNote } from '../pdfa/missing-fonts.ts';
 import { checkPdfX, isProductionMark } from './check-pdfx.ts';
 import { convertDeviceRgb } from './convert-device-rgb.ts';
 import { flattenPrintables } from './flatten-printables.ts';
@@ -54,6 +54,7 @@ function removeScriptsAndAttachments(doc: PDFDocument): string[] {
 /** The claim stays only where the check agrees. */
 async function closingNotes(doc: PDFDocument, { description, condition }: PrintProfile): Promise<string[]> {
   await prepareForSaving(doc);
+  dropIdleFonts(doc);
   const findings = checkPdfX(doc, { isEncrypted: false });
   if (findings.length > 0) {
     dropPdfXClaim(doc);

@@ -51,12 +51,9 @@ export function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isSt
   return isStale && (isMissing ? value !== '' : !field.widgets.every((widget) => showsValue(doc, widget, value)));
 }
 
-/** Else readers would draw every field anew, with fonts of their own, also those that nobody touched. */
-export function stopReadersDrawing(doc: PDFDocument, fields: readonly FormField[]): void {
-  const form = acroFormOf(doc);
-  if (!flagAt(form, 'NeedAppearances')) return;
+/** What readers add to ticks while a form leaves the drawing to them: frames, and whether a box is ticked at all. */
+export function completeTicks(doc: PDFDocument, fields: readonly FormField[]): void {
   for (const field of fields.filter(isTick)) for (const widget of field.widgets) keepFrame(doc, field, widget);
-  form?.set(pdfName('NeedAppearances'), PDFBool.False);
   // Some readers show a box as ticked that doesn't say whether it is.
   for (const widget of doc.getPages().flatMap(({ node }) => itemsOf(node.Annots()))) {
     if (!(widget instanceof PDFDict)) continue;
@@ -66,6 +63,14 @@ export function stopReadersDrawing(doc: PDFDocument, fields: readonly FormField[
     const on = onNameOf(widget);
     if (on) widget.set(pdfName('AS'), inherited(widget, 'V') === on ? on : OFF);
   }
+}
+
+/** Else readers would draw every field anew, with fonts of their own, also those that nobody touched. */
+export function stopReadersDrawing(doc: PDFDocument, fields: readonly FormField[]): void {
+  const form = acroFormOf(doc);
+  if (!flagAt(form, 'NeedAppearances')) return;
+  completeTicks(doc, fields);
+  form?.set(pdfName('NeedAppearances'), PDFBool.False);
 }
 
 /** The form's fields, with those of the typed widgets that it forgot to list: the engine takes input there as well. */

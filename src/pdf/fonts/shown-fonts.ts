@@ -75,15 +75,35 @@ class ShownFontReader {
   }
 }
 
-export async function findShownFonts(doc: PDFDocument): Promise<ShownFont[]> {
+/** Each step reads one page, or one drawing that `counts`. */
+function* readFonts(doc: PDFDocument, counts: (drawing: PDFDict) => boolean): Generator<undefined, ShownFont[]> {
   const reader = new ShownFontReader(doc);
   for (const page of doc.getPages()) {
     reader.read(readPageContent(doc, page), pageResources(page));
-    await breathe();
+    yield;
   }
   for (const { stream, owner, parent } of innerContents(doc)) {
-    if (stream instanceof PDFStream) reader.read(tryDecodeStream(doc, stream), dictAt(owner, 'Resources') ?? parent);
-    await breathe();
+    if (stream instanceof PDFStream && counts(stream.dict))
+      reader.read(tryDecodeStream(doc, stream), dictAt(owner, 'Resources') ?? parent);
+    yield;
   }
   return [...reader.fonts.values()].filter(({ drawn, hidden }) => drawn.size + hidden.size > 0);
+}
+
+export async function findShownFonts(doc: PDFDocument): Promise<ShownFont[]> {
+  const steps = readFonts(doc, () => true);
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+    await breathe();
+  }
+}
+
+/** In one go, for the few documents where it matters. */
+export function fontsShownBy(doc: PDFDocument, counts: (drawing: PDFDict) => boolean): Set<PDFDict> {
+  const steps = readFonts(doc, counts);
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return new Set(value.map(({ font }) => font));
+  }
 }

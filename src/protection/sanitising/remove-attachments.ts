@@ -1,6 +1,9 @@
 /** Embedded files, wherever they hang: in the document's list, on a page, or in what a link or a button does. */
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { ANNOT_FLAGS, annotFlags, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { drawnText } from '../../pdf/annotations/drawn-text.ts';
+import { drawAnnotsIntoPage } from '../../pdf/annotations/flatten-annotations.ts';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
 import {
@@ -60,6 +63,15 @@ function actionsWith(doc: PDFDocument, files: ReadonlySet<PDFDict | undefined>):
   return actions;
 }
 
+/** In some documents a word of the text is itself the attachment, with its picture in place of the letters. */
+function keepWords(doc: PDFDocument): void {
+  const isWord = (annot: PDFDict) =>
+    hasName(annot, 'Subtype', 'FileAttachment') &&
+    (annotFlags(annot) & ANNOT_FLAGS.hidden) === 0 &&
+    drawnText(doc, annot).trim() !== '';
+  for (const page of doc.getPages()) drawAnnotsIntoPage(doc, page, pageAnnots(page).filter(isWord));
+}
+
 /** Gives one for the document's list of files, however long, and one for each file that hangs elsewhere. */
 export function removeAttachments(doc: PDFDocument): number {
   const { catalog } = doc;
@@ -72,6 +84,7 @@ export function removeAttachments(doc: PDFDocument): number {
   walkDicts(doc, (dict) => {
     if ([dictAt(dict, 'AF'), ...dictsAt(dict, 'AF')].some((file) => dictAt(file, 'EF'))) deleteEntries(dict, 'AF');
   });
+  keepWords(doc);
   const annots = allAnnots(doc).filter((annot) => hasName(annot, 'Subtype', 'FileAttachment'));
   eraseAnnotations(doc, annots);
   // What hung on these is not to be counted again.

@@ -35,6 +35,7 @@ import { hasForbiddenKeys, isPostScript } from '../forbidden-keys.ts';
 import { judgeActions, judgeAnnotation } from './annotation-rules.ts';
 import type { Report } from './further-rules.ts';
 import { jpeg2000Fault } from './jpeg2000.ts';
+import { unreadableNames } from './name-bytes.ts';
 
 const MAX_INTEGER = 2 ** 31;
 const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
@@ -278,6 +279,7 @@ export function judgeObjects(doc: PDFDocument, part: number, report: Report): vo
   for (const owner of [doc.catalog, ...(part > 1 ? doc.getPages().map(({ node }) => node) : [])])
     if (entryAt(owner, 'AA')) report('known-actions', 'selbsttätige Aktion');
   if (part > 1) judgeLayers(doc, report);
+  if (part > 1) for (const name of unreadableNames(doc)) report('further-entries', `Name „${name}“ nicht in UTF-8`);
   const names = dictAt(doc.catalog, 'Names');
   if (part > 1 && entryAt(names, 'AlternatePresentations')) report('further-entries', 'AlternatePresentations');
   if (flagAt(doc.catalog, 'NeedsRendering')) report('further-entries', 'NeedsRendering');
