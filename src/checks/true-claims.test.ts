@@ -7,7 +7,7 @@ import { duplicatePages, insertPdfFile } from '../pages/operations/insert-pages.
 import { loadPdf, savePdf } from '../pdf/document.ts';
 import { appendToPdf } from '../pdf/incremental-save.ts';
 import { claimPdfUa } from '../pdf/metadata/xmp-claims.ts';
-import { dictAt, pdfName } from '../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, nameAt, pdfName } from '../pdf/objects/dict-entries.ts';
 import { documentOf, literal, setEntries, show } from './accessibility/page-fixture.ts';
 import { readConformanceClaims } from './conformance-claims.ts';
 import { makePdfA } from './pdfa/make-pdfa.ts';
@@ -64,7 +64,11 @@ test.each<[string, string[], (doc: PDFDocument) => unknown]>([
   expect(readConformanceClaims(doc)).toEqual(BOTH);
   await change(doc);
   const { bytes, lost } = await saveWithTrueClaims(doc, before);
-  expect(readConformanceClaims(await loadPdf(bytes))).toEqual(claims);
+  const saved = await loadPdf(bytes);
+  expect(readConformanceClaims(saved)).toEqual(claims);
+  if (claims.includes('PDF/UA-1'))
+    for (const { node } of saved.getPages())
+      if (entryAt(node, 'Annots')) expect(nameAt(node, 'Tabs'), 'the tabulator key follows the tags').toBe('S');
   expect(lost.map((sentence) => sentence.split(' ')[0])).toEqual(BOTH.filter((claim) => !claims.includes(claim)));
 });
 

@@ -8,6 +8,7 @@ import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { drawMissingLooks } from '../pdfa/fixed-looks.ts';
 import { mendFonts } from '../pdfa/mend-fonts.ts';
 import { missingAppearanceFonts } from '../pdfa/missing-fonts.ts';
+import { unmarkRepeatedForms } from '../tagging/repeated-forms.ts';
 import { completeUnicode } from './complete-unicode.ts';
 import { tidyStructure } from './repair-structure.ts';
 
@@ -29,5 +30,6 @@ export async function markPdfUa(doc: PDFDocument): Promise<void> {
       `Bei diesen Schriften ist nicht zu erkennen, welche Zeichen sie zeigen: ${unclear.join(', ')}. Vorlesen lässt sich ihr Text nicht.`,
     );
   tidyStructure(doc);
+  await unmarkRepeatedForms(doc);
   claimPdfUa(doc);
 }

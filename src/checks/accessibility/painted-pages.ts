@@ -10,6 +10,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { hasContentId, opensArtifact, sequenceWatcher } from '../marked-content.ts';
 import { PAINTING_OPERATORS, TEXT_SHOW_OPS } from '../structure-tables.ts';
+import { isLoose } from '../tagging/form-contents.ts';
 import { readTextAhead, textOfPage } from '../text-ahead.ts';
 
 /** Reads only up to the first hit. A page that can't be read has none. */
@@ -29,13 +30,14 @@ export async function findUntaggedContentPages(doc: PDFDocument, signal?: AbortS
   for (const [index, page] of doc.getPages().entries()) {
     await breathe();
     signal?.throwIfAborted();
-    const named = dictAt(pageResources(page), 'Properties');
+    const resources = pageResources(page);
+    const named = dictAt(resources, 'Properties');
     // A copy of a page has its marks, but the tags only lead to the first.
     const number = numberAt(page.node, 'StructParents');
     const isKnown = number === undefined ? !areNumbered : !numbers.has(number);
     if (number !== undefined) numbers.add(number);
     const isMarked = sequenceWatcher((op) => opensArtifact(op) || (isKnown && hasContentId(op, named)));
-    if (someOp(page, (op) => !isMarked(op) && PAINTING_OPERATORS.has(op.operator))) found.push(index + 1);
+    if (someOp(page, (op) => !isMarked(op) && isLoose(doc, op, resources))) found.push(index + 1);
   }
   return found;
 }

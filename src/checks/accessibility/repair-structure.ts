@@ -2,7 +2,16 @@
 
 import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, type PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { asciiFileEntry } from '../../pdf/attachments/embedded-files.ts';
-import { deleteEntries, dictAt, ensureDict, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import {
+  deleteEntries,
+  dictAt,
+  dictOf,
+  ensureDict,
+  entryAt,
+  hasName,
+  itemsOf,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { readStructAttribute, textAt } from '../catalog-readers.ts';
@@ -122,10 +131,12 @@ export function tidyStructure(doc: PDFDocument): void {
   for (const { dict } of elems)
     if (entryAt(dict, 'Lang') && !LANGUAGE_TAG.test(decodePdfText(entryAt(dict, 'Lang')))) deleteEntries(dict, 'Lang');
 
-  // An element for a field that holds more than this has to say what the field is.
+  // An element for a field that holds anything else than this has to say what the field is.
   for (const { dict } of elems.filter(({ type }) => type === 'Form')) {
-    const kids = entryAt(dict, 'K');
-    if (kids instanceof PDFArray && kids.size() > 1 && !readStructAttribute(doc, dict, 'Role'))
+    const stored = entryAt(dict, 'K');
+    const kids = stored instanceof PDFArray ? itemsOf(stored) : [stored];
+    const isField = kids.length === 1 && entryAt(dictOf(kids[0]), 'Obj') !== undefined;
+    if (!isField && !readStructAttribute(doc, dict, 'Role'))
       dict.set(pdfName('A'), doc.context.obj({ O: 'PrintField', Role: 'tv' }));
   }
 

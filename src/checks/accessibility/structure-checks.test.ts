@@ -7,7 +7,9 @@ import { readPageContent } from '../../pdf/content/page-content.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { dictAt, entryAt } from '../../pdf/objects/dict-entries.ts';
+import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readDisplayDocTitle, readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
+import { unmarkRepeatedForms } from '../tagging/repeated-forms.ts';
 import { tagLooseContent } from '../tagging/tag-loose-content.ts';
 import { listFigures, setFigureAlts } from './figures.ts';
 import { fixAccessibility } from './fix-accessibility.ts';
@@ -210,4 +212,24 @@ test('what a tagged page paints without a tag gets one, and lines become artifac
   expect(await verdict()).toBe('pass');
   expect((await popplerStructure(await savePdf(doc))).replace(/\s+/g, ' ')).toMatch(/Anfang.*Nachtrag.*Ende/);
   expect(new TextDecoder().decode(readPageContent(doc, doc.getPage(0)))).toContain('/Artifact BMC 50 690 m');
+});
+
+test('a form with tags of its own stays content, its lines become artifacts, and drawn again it is one as a whole', async () => {
+  const doc = await tagged({ K: [tag('P')], content: '/Half Do /Half Do' });
+  const half = `/P <</MCID 0>> BDC ${show('Blass', 5, 50)} EMC 5 40 m 90 40 l S`;
+  const resources = pageResources(doc.getPage(0))!;
+  const Half = doc.context.register(doc.context.stream(half, { Subtype: 'Form', BBox: [0, 0, 100, 100] }));
+  setEntries(resources, { XObject: { Half } });
+  const verdict = async () => (await checkStructure(doc)).find(({ id }) => id === 'ua-content')?.verdict;
+  expect(await verdict()).toBe('fail');
+  await tagLooseContent(doc);
+  await unmarkRepeatedForms(doc);
+  expect(await verdict()).toBe('pass');
+  const contentOf = (name: string) =>
+    new TextDecoder().decode(tryDecodeStream(doc, entryAt(dictAt(resources, 'XObject'), name)));
+  expect(new TextDecoder().decode(readPageContent(doc, doc.getPage(0))).trim()).toBe(
+    '/Half Do /Artifact BMC /Again1 Do EMC',
+  );
+  expect(contentOf('Half')).toMatch(/^\/P <<\/MCID 0>> BDC.*EMC \/Artifact BMC 5 40 m 90 40 l S EMC$/s);
+  expect(contentOf('Again1')).not.toContain('MCID');
 });

@@ -6,9 +6,12 @@ import type { TableCellRef } from '../../pdf/text/tables/text-tables.ts';
 import { opensArtifact, sequenceWatcher } from '../marked-content.ts';
 import { TEXT_SHOW_OPS } from '../structure-tables.ts';
 
-/** "form" is a form that holds the page's text; "extra" is text that belongs to nothing else. */
+/**
+ * "form" is a form that holds the page's text; "extra" is text that belongs to nothing else; "tagged" is a form whose
+ * content has tags of its own.
+ */
 export type SpanOwner =
-  { kind: 'block' | 'figure' | 'form'; index: number } | TableCellRef | { kind: 'artifact' | 'extra' };
+  { kind: 'block' | 'figure' | 'form'; index: number } | TableCellRef | { kind: 'artifact' | 'extra' | 'tagged' };
 
 export interface ContentSpan {
   owner: SpanOwner;

@@ -69,6 +69,8 @@ export function tagLooseAnnotations(doc: PDFDocument): void {
     }
   for (const [pageIndex, page] of doc.getPages().entries()) {
     const annots = entryAt(page.node, 'Annots');
+    // The tabulator key must follow the tags.
+    if (root && resolveItems(doc, annots).length > 0) page.node.set(pdfName('Tabs'), pdfName('S'));
     for (const [index, entry] of resolveItems(doc, annots).entries()) {
       const annotation = doc.context.lookup(entry);
       const tag = annotation instanceof PDFDict ? annotationTag(nameAt(annotation, 'Subtype')) : undefined;

@@ -7,11 +7,12 @@ import { dictEntry, operandNumber } from '../../pdf/content/operands.ts';
 import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/content/page-content.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
 import { flattenNumberTree, resolveDict, resolveItems } from '../../pdf/object-readers.ts';
-import { dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { pageResources } from '../../pdf/resources/stream-content.ts';
+import { pageResources, rewriteForms } from '../../pdf/resources/stream-content.ts';
 import { hasContentId, opensArtifact } from '../marked-content.ts';
-import { type ContentSpan, ownerKey } from './content-spans.ts';
+import { assignContentSpans, type ContentSpan, drawnName, ownerKey, type SpanOwner } from './content-spans.ts';
+import { drawsTagged, drawsText } from './form-contents.ts';
 import { findPageSpans } from './page-spans.ts';
 
 /** One more than the highest id on the page. */
@@ -98,6 +99,37 @@ function tagSpans(
   return marks;
 }
 
+const isMarkedIn = (resources: PDFDict | undefined) => (op: ContentOp) =>
+  opensArtifact(op) || hasContentId(op, dictAt(resources, 'Properties'));
+
+const taggedOwners = (ops: readonly ContentOp[], isTagged: (op: ContentOp) => boolean) =>
+  new Map<number, SpanOwner>(ops.flatMap((op, index) => (isTagged(op) ? [[index, { kind: 'tagged' }]] : [])));
+
+function markEdits(ops: readonly ContentOp[], spans: readonly ContentSpan[], marks: readonly string[]): ContentEdit[] {
+  return spans.flatMap(({ first, last }, index) => [
+    { start: ops[first].start, end: ops[first].start, text: marks[index] },
+    { start: ops[last].end, end: ops[last].end, text: ' EMC' },
+  ]);
+}
+
+/** In forms with tags. Their loose texts and pictures stay as they are, for the check to find. */
+function markLinesInForms(doc: PDFDocument): void {
+  rewriteForms(doc, (content, resources) => {
+    const ops = parseContentOps(content);
+    const isMarked = isMarkedIn(resources);
+    const tagged = taggedOwners(ops, (op) => drawsTagged(doc, op, resources) || drawsText(doc, op, resources));
+    if (tagged.size === 0 && !ops.some(isMarked)) return undefined;
+    const pictures = ops
+      .map(drawnName)
+      .filter((name) => hasName(dictAt(dictAt(resources, 'XObject'), name), 'Subtype', 'Image'));
+    const lines = assignContentSpans(ops, tagged, new Set(pictures), isMarked).filter(
+      ({ owner }) => owner.kind === 'artifact',
+    );
+    const marks = lines.map(() => '/Artifact BMC ');
+    return lines.length > 0 ? spliceContent(content, markEdits(ops, lines, marks)) : undefined;
+  });
+}
+
 export async function tagLooseContent(doc: PDFDocument): Promise<void> {
   const root = dictAt(doc.catalog, 'StructTreeRoot');
   if (!root) return;
@@ -106,15 +138,15 @@ export async function tagLooseContent(doc: PDFDocument): Promise<void> {
       await breathe();
       const content = readPageContent(doc, page);
       const ops = parseContentOps(content);
-      const named = dictAt(pageResources(page), 'Properties');
-      const spans = findPageSpans(page, ops, new Map(), (op) => opensArtifact(op) || hasContentId(op, named));
+      const resources = pageResources(page);
+      const tagged = taggedOwners(ops, (op) => drawsTagged(doc, op, resources));
+      const spans = findPageSpans(page, ops, tagged, isMarkedIn(resources)).filter(
+        ({ owner }) => owner.kind !== 'tagged',
+      );
       if (spans.length === 0) continue;
-      const marks = tagSpans(doc, root, page, spans, firstFreeId(ops, named));
-      const edits: ContentEdit[] = spans.flatMap(({ first, last }, index) => [
-        { start: ops[first].start, end: ops[first].start, text: marks[index] },
-        { start: ops[last].end, end: ops[last].end, text: ' EMC' },
-      ]);
-      write(page, spliceContent(content, edits));
+      const marks = tagSpans(doc, root, page, spans, firstFreeId(ops, dictAt(resources, 'Properties')));
+      write(page, spliceContent(content, markEdits(ops, spans, marks)));
     }
   });
+  markLinesInForms(doc);
 }

@@ -1,0 +1,68 @@
+/**
+ * The content of a tagged form belongs to its tags once. Where the form is drawn again, say as the outline or the shade
+ * of a text, a copy without marks stands there, which nobody reads a second time.
+ */
+
+import { type PDFDict, type PDFDocument, PDFRef, PDFStream } from '@cantoo/pdf-lib';
+import { indexOfText } from '../../formats/bytes.ts';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { type ContentEdit, readPageContent, spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { deleteEntries, ensureDict, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import {
+  pageResources,
+  rewriteForms,
+  tryDecodeStream,
+  uniqueResourceName,
+} from '../../pdf/resources/stream-content.ts';
+import { sequenceWatcher } from '../marked-content.ts';
+import { drawnName } from './content-spans.ts';
+import { contentIdRemovals } from './old-marks.ts';
+
+/** Undefined for a form without marks of its own. */
+function plainCopy(doc: PDFDocument, ref: PDFRef): PDFRef | undefined {
+  const form = doc.context.lookup(ref);
+  if (!(form instanceof PDFStream) || !hasName(form.dict, 'Subtype', 'Form')) return undefined;
+  const content = tryDecodeStream(doc, form) ?? new Uint8Array();
+  const removals = indexOfText(content, 'MCID') < 0 ? [] : contentIdRemovals(parseContentOps(content));
+  if (removals.length === 0) return undefined;
+  const copy = doc.context.flateStream(spliceContent(content, removals));
+  for (const [key, value] of form.dict.entries()) if (!copy.dict.has(key)) copy.dict.set(key, value);
+  deleteEntries(copy.dict, 'DecodeParms', 'StructParent', 'StructParents');
+  return doc.context.register(copy);
+}
+
+export async function unmarkRepeatedForms(doc: PDFDocument): Promise<void> {
+  const drawn = new Set<PDFRef>();
+  const copies = new Map<PDFRef, PDFRef | undefined>();
+
+  const rewrite = (content: Uint8Array, resources: PDFDict | undefined): Uint8Array | undefined => {
+    if (!resources || indexOfText(content, 'Do') < 0) return undefined;
+    const forms = ensureDict(resources, 'XObject');
+    const isMarked = sequenceWatcher(() => true);
+    const edits: ContentEdit[] = [];
+    for (const op of parseContentOps(content)) {
+      const isInside = isMarked(op);
+      const ref = forms.get(pdfName(drawnName(op)));
+      if (!(ref instanceof PDFRef)) continue;
+      if (!drawn.has(ref)) {
+        drawn.add(ref);
+        continue;
+      }
+      if (!copies.has(ref)) copies.set(ref, plainCopy(doc, ref));
+      const copy = copies.get(ref);
+      if (!copy) continue;
+      const name = uniqueResourceName(forms, 'Again');
+      forms.set(pdfName(name), copy);
+      edits.push({ start: op.start, end: op.end, text: isInside ? `/${name} Do` : `/Artifact BMC /${name} Do EMC` });
+    }
+    return edits.length > 0 ? spliceContent(content, edits) : undefined;
+  };
+
+  for (const page of doc.getPages()) {
+    await breathe();
+    const changed = rewrite(readPageContent(doc, page), pageResources(page));
+    if (changed) writePageContent(doc, page, changed);
+  }
+  rewriteForms(doc, rewrite);
+}
