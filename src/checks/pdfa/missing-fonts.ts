@@ -48,7 +48,7 @@ export function missingAppearanceFonts(doc: PDFDocument, annot: PDFDict): FontUs
   return missingIn(doc, appearanceResources(annot)).map(({ usage }) => usage);
 }
 
-export function isReplaceableFont({ type, name }: FontUsage): boolean {
+function isReplaceableFont({ type, name }: FontUsage): boolean {
   return SIMPLE_FONT_TYPES.includes(type) && !!(substituteFontFor(name) ?? signFontOf(name));
 }
 
