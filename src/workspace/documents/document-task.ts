@@ -83,8 +83,8 @@ export function runDocumentTask<Result>(id: string, label: string, task: Task<Re
 }
 
 /**
- * For work that only reads: an export, a check, a report. The document closes without waiting for it or asking, and
- * there is no result then. `giveUp` ends it in the same way.
+ * For work that only reads: an export, a check, a report. The document closes without waiting for it or asking: there
+ * is no result then, and the person is told. `giveUp` ends it in the same way.
  */
 export function runReadingTask<Result>(
   id: string,
@@ -93,7 +93,11 @@ export function runReadingTask<Result>(
   giveUp?: AbortSignal,
 ): Promise<Result | undefined> {
   const read: Task<Result> = async (record, context) => {
-    const result = await task(record, context);
+    const result = await Promise.resolve(task(record, context)).catch((error) => {
+      const isDropped = !getDocument(id) && !giveUp?.aborted && !(error instanceof GivenUpError);
+      if (isDropped) notify.info(`„${label}“ ist abgebrochen, weil ${record.name} geschlossen ist.`);
+      throw error;
+    });
     context.signal.throwIfAborted();
     return result;
   };

@@ -291,7 +291,7 @@ async function endless(_: unknown, { onProgress }: TaskContext) {
 test.each([
   { work: 'an edit', start: (id: string) => editDocument(id, 'Taggen', endless), isAsked: true },
   { work: 'an export', start: (id: string) => runReadingTask(id, 'Exportieren', endless), isAsked: false },
-])('closing the document ends $work without a word', async ({ start, isAsked }) => {
+])('closing the document ends $work, and says so unless it has asked', async ({ start, isAsked }) => {
   const { id, record } = await openForm();
   const running = start(id);
   await expect.poll(() => record().progress).toBe(0.25);
@@ -301,7 +301,9 @@ test.each([
     promptStore.getState().confirm!.resolve('discard');
   }
   await closed;
-  expect([await running, record(), toastStore.getState().toasts]).toEqual([undefined, undefined, []]);
+  expect([await running, record()]).toEqual([undefined, undefined]);
+  const said = isAsked ? [] : ['„Exportieren“ ist abgebrochen, weil Antrag.pdf geschlossen ist.'];
+  expect(toastStore.getState().toasts.map(({ text }) => text)).toEqual(said);
 });
 
 test('an edit whose document is closed under it is not reported as done', async () => {
