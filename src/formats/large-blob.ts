@@ -1,6 +1,7 @@
 /** Large files as Blobs, which the browser keeps and writes without further copies in this window. */
 
 import { breathe } from '../pdf/pause.ts';
+import { bytesEqual } from './bytes.ts';
 
 const PIECE = 1024 * 1024;
 
@@ -19,4 +20,14 @@ export function blobInPieces(bytes: Uint8Array, type = ''): Promise<Blob> {
     },
   });
   return new Response(pieces, { headers: { 'Content-Type': type } }).blob();
+}
+
+/** Reads no further than to the first piece that differs. */
+export async function blobHolds(blob: Blob, bytes: Uint8Array): Promise<boolean> {
+  if (blob.size !== bytes.length) return false;
+  for (let at = 0; at < bytes.length; at += PIECE) {
+    const piece = await blob.slice(at, at + PIECE).arrayBuffer();
+    if (!bytesEqual(new Uint8Array(piece), bytes.subarray(at, at + PIECE))) return false;
+  }
+  return true;
 }

@@ -73,14 +73,16 @@ export function basedOn<Entry extends { bytes: EarlierBytes }>(
     common.set(state, ranges);
     return ranges;
   };
+  /** As another object, as whole states are: nothing derived from the present bytes stays with the history. */
+  const later = present.subarray();
   const based = (bytes: EarlierBytes): EarlierBytes => {
     const { length } = bytes;
     if (length < LARGE) return bytes;
-    if (stateOfEarlier(bytes) === stateOf(present)) return present.subarray();
+    if (stateOfEarlier(bytes) === stateOf(present)) return later;
     const taken = isDifference(bytes) ? through(bytes.taken, rangesOf(stateOf(bytes.later))) : rangesOf(stateOf(bytes));
     if (sizeOf(taken) < length / 2) return bytes;
     const rest = bytesOutside(piecesOf(bytes), length, taken);
-    return { length, state: stateOfEarlier(bytes), later: present, taken, rest };
+    return { length, state: stateOfEarlier(bytes), later, taken, rest };
   };
   /** Entries that only differ in what was typed or drawn share their bytes. */
   const known = new Map<FileState, EarlierBytes>();

@@ -14,11 +14,12 @@ import {
 } from '../../../formats/copied-ranges.ts';
 import { blobInPieces } from '../../../formats/large-blob.ts';
 import { readFileBytes } from '../../files/files.ts';
+import { readStoredBytes, type StoredBytes } from '../../files/stored-bytes.ts';
 import { recoveryKeys, SESSION_PREFIX, storeGet, storeKeys, storeWrite, WHOLE_PREFIX } from '../device-store.ts';
 
 export interface KeptBytes {
   /** With `taken`, only what the whole file beside it lacks. In older records a large document is a Blob. */
-  bytes: Uint8Array | Blob;
+  bytes: StoredBytes;
   /** What the document has from the file under `WHOLE_PREFIX` and its id. */
   taken?: CopiedRange[];
 }
@@ -79,7 +80,7 @@ export async function keepBytes(
 
 /** The document's bytes; what is kept of it from now on builds on the file that lies there. */
 export async function readKeptBytes(id: string, { bytes, taken }: KeptBytes): Promise<Uint8Array> {
-  if (!taken) return 'arrayBuffer' in bytes ? readFileBytes(bytes) : bytes;
+  if (!taken) return readStoredBytes(bytes);
   const whole = await storeGet<Blob>(WHOLE_PREFIX + id);
   if (!whole) throw new Error('Die Sicherheitskopie ist unvollständig.');
   const fresh = new Blob([bytes as Uint8Array<ArrayBuffer>]);

@@ -72,6 +72,17 @@ test('without a secure connection a second window leaves the first one’s work 
   c.kill();
 });
 
+test('large work that was set aside comes back byte for byte', async () => {
+  const a = await startWindow(crypto.randomUUID());
+  const id = (await a.openDocumentBytes('Scan.pdf', await a.makeForm({ ballast: 9_000_000 }), { dirty: true }))!;
+  const [{ bytes }] = a.documentStore.getState().docs;
+  expect(await a.keepForLater(id)).toBe(true);
+  a.documentStore.getState().remove(id);
+  await a.openRecentEntry(a.recentStore.getState().items[0]);
+  expect(bytesEqual(a.documentStore.getState().docs[0].bytes, bytes)).toBe(true);
+  a.kill();
+});
+
 test('work that was set aside waits in the list alone, also when the program ends before its document is closed', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile);
@@ -254,6 +265,11 @@ test('a record that cannot be opened is named and kept, and the others come back
   for (const _ of [1, 2]) {
     const b = await startWindow(profile);
     expect(pagesOf(b)).toEqual(['Zwei.pdf: 1', 'Drei.pdf: 1']);
+    // A download may fail, so the copy stays until the person lets it go.
+    b.toastStore
+      .getState()
+      .toasts.find(({ tone }) => tone === 'error')!
+      .action!.run();
     b.kill();
   }
 });

@@ -59,8 +59,12 @@ async function restoreDocument(id: string, behind: () => boolean): Promise<boole
     notify.error(`${name} ließ sich nicht wiederherstellen.`, {
       label: 'Als Datei sichern',
       run: () => {
-        downloadBytes(name, bytes);
-        void dropKeptBytes(id);
+        void downloadBytes(name, bytes);
+        // Nobody knows whether it arrives.
+        notify.lasting(`${name} wird heruntergeladen. Prüfe, ob die Datei angekommen ist.`, {
+          label: 'Sicherheitskopie löschen',
+          run: () => void dropKeptBytes(id),
+        });
       },
     });
     return false;

@@ -2,6 +2,7 @@
 
 import { stripExtension } from '../../../formats/file-names.ts';
 import { formatByteSize, formatDateTime, formatTime } from '../../../ui/formats.ts';
+import { type StoredBytes, storedSize } from '../../files/stored-bytes.ts';
 import type { DocumentFile, UndoEntry } from '../document-store.ts';
 import type { EarlierBytes } from '../earlier-bytes.ts';
 import type { SavedVersion } from './version-store.ts';
@@ -9,7 +10,7 @@ import type { SavedVersion } from './version-store.ts';
 export interface VersionEntry {
   /** Milliseconds since the epoch. */
   at: number;
-  bytes: EarlierBytes;
+  bytes: EarlierBytes | StoredBytes;
   /** See `UndoEntry`. */
   input?: UndoEntry['input'];
   title: string;
@@ -53,7 +54,7 @@ export function savedVersions(documentName: string, versions: readonly SavedVers
       at,
       bytes,
       title: `Gespeichert am ${moment}`,
-      detail: formatByteSize(bytes.length),
+      detail: formatByteSize(storedSize(bytes)),
       what: `vom ${moment}`,
       fileName: `${stripExtension(documentName)} (gespeichert ${moment.replace(/[:/]/g, '.')}).pdf`,
       restoreLabel: `Gespeicherte Fassung vom ${moment} wiederhergestellt`,

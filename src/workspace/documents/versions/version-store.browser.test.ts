@@ -3,7 +3,8 @@ import { listVersions, versionStore } from './version-store.ts';
 
 const stored = async (name: string) => {
   await versionStore.getState().load(name);
-  return listVersions(versionStore.getState().byName, name).map(({ bytes }) => bytes[0]);
+  const versions = listVersions(versionStore.getState().byName, name);
+  return Promise.all(versions.map(async ({ bytes }) => (await new Response(bytes as BodyInit).bytes())[0]));
 };
 
 test('versions are kept per name, once each, and a device that fails replaces none', async () => {
@@ -22,5 +23,17 @@ test('versions are kept per name, once each, and a device that fails replaces no
   await forget(name, listVersions(versionStore.getState().byName, name)[1].at);
   expect(await stored(name)).toEqual([1, 3]);
   await forget(name);
+  expect(await stored(name)).toEqual([]);
+});
+
+test('large versions stay outside of the window, in the order in which they were saved', async () => {
+  const name = `Scan ${crypto.randomUUID()}.pdf`;
+  const { keep, forget } = versionStore.getState();
+  const scan = (content: number, length = 9_000_000) => new Uint8Array(length).fill(content);
+  await Promise.all([keep(name, scan(1)), keep(name, scan(2)), keep(name, scan(2)), keep(name, scan(3, 100))]);
+  expect(await stored(name)).toEqual([1, 2, 3]);
+  const isBlob = listVersions(versionStore.getState().byName, name).map(({ bytes }) => bytes instanceof Blob);
+  expect(isBlob).toEqual([true, true, false]);
+  await Promise.all([keep(name, scan(4)), forget(name)]);
   expect(await stored(name)).toEqual([]);
 });

@@ -1,7 +1,9 @@
 /** Copies of what was saved, kept on the device per file name: the last ten. Never for protected documents. */
 
 import { bytesEqual } from '../../../formats/bytes.ts';
+import { blobHolds } from '../../../formats/large-blob.ts';
 import { createStore } from '../../../ui/create-store.ts';
+import { bytesForStore, type StoredBytes, storedSize } from '../../files/stored-bytes.ts';
 import { storeGet, storeUpdate } from '../device-store.ts';
 
 const MAX_VERSIONS = 10;
@@ -11,7 +13,7 @@ const VERSIONS_MAX_BYTES = 150 * 1024 * 1024;
 export interface SavedVersion {
   /** Milliseconds since the epoch. */
   at: number;
-  bytes: Uint8Array;
+  bytes: StoredBytes;
 }
 
 /** Names that differ only in case or outer blanks share their versions. */
@@ -22,10 +24,13 @@ function versionKey(name: string): string {
 /** Drops the oldest above the limits. The newest always stays. */
 export function capVersions(versions: readonly SavedVersion[], maxBytes = VERSIONS_MAX_BYTES): SavedVersion[] {
   const kept = versions.slice(-MAX_VERSIONS);
-  let size = kept.reduce((sum, { bytes }) => sum + bytes.length, 0);
-  while (kept.length > 1 && size > maxBytes) size -= kept.shift()!.bytes.length;
+  let size = kept.reduce((sum, { bytes }) => sum + storedSize(bytes), 0);
+  while (kept.length > 1 && size > maxBytes) size -= storedSize(kept.shift()!.bytes);
   return kept;
 }
+
+const isSame = ({ bytes: kept }: SavedVersion, bytes: Uint8Array) =>
+  kept instanceof Blob ? blobHolds(kept, bytes) : bytesEqual(kept, bytes);
 
 type VersionsByName = Record<string, SavedVersion[]>;
 
@@ -50,21 +55,32 @@ export const versionStore = createStore<VersionState>((set) => {
     });
     publish(key, versions);
   };
+  const add = async (name: string, bytes: Uint8Array) => {
+    const newest = (await storeGet<SavedVersion[]>(versionKey(name)))?.at(-1);
+    if (newest && (await isSame(newest, bytes))) return;
+    const kept = await bytesForStore(bytes);
+    await change(name, (versions) => {
+      // The time is also what a version is known by.
+      const at = Math.max(Date.now(), (versions.at(-1)?.at ?? 0) + 1);
+      return capVersions([...versions, { at, bytes: kept }]);
+    });
+  };
+  /** Saving a large one takes a while: the last one kept is the newest all the same, and what is forgotten stays so. */
+  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = (step: () => Promise<void>) => {
+    const done = last.then(step);
+    last = done.catch(() => {});
+    return done;
+  };
   return {
     byName: {},
     load: async (name) => {
       const key = versionKey(name);
       publish(key, await storeGet<SavedVersion[]>(key).catch(() => undefined));
     },
-    keep: (name, bytes) =>
-      change(name, (versions) => {
-        const newest = versions.at(-1);
-        if (newest && bytesEqual(newest.bytes, bytes)) return versions;
-        // The time is also what a version is known by.
-        const at = Math.max(Date.now(), (newest?.at ?? 0) + 1);
-        return capVersions([...versions, { at, bytes }]);
-      }),
-    forget: (name, at) => change(name, (versions) => (at === undefined ? [] : versions.filter((v) => v.at !== at))),
+    keep: (name, bytes) => inTurn(() => add(name, bytes)),
+    forget: (name, at) =>
+      inTurn(() => change(name, (versions) => (at === undefined ? [] : versions.filter((v) => v.at !== at)))),
   };
 });
 

@@ -9,6 +9,7 @@ import { recoveryKeys, type StoreChange, storeGet, storeUpdate } from '../../doc
 import { isConfidential, makeDocumentId, type OpenDocument } from '../../documents/document-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { type KeptFile, keptFile } from '../kept-file.ts';
+import { bytesForStore, readStoredBytes, type StoredBytes } from '../stored-bytes.ts';
 
 const LIST_KEY = 'recent';
 const bytesKey = (id: string) => `recent:${id}`;
@@ -100,7 +101,7 @@ export const recentStore = createStore<RecentState>((set) => {
     });
     set({ items: items ?? [], loaded: true });
   };
-  const add = (entry: RecentEntry, bytes: Uint8Array, origin?: OpenDocument) =>
+  const add = (entry: RecentEntry, bytes: StoredBytes, origin?: OpenDocument) =>
     change((items) => addRecentEntry(items, entry).filter(({ id }) => id === entry.id || id !== origin?.recentId), {
       put: { [bytesKey(entry.id)]: bytes },
       // In one step with the recovery record, or a crash now would bring the document back twice.
@@ -124,13 +125,14 @@ export const recentStore = createStore<RecentState>((set) => {
     },
     keepUnsaved: async (id, record, bytes) => {
       const entry: RecentEntry = { ...(await makeEntry(record, bytes, id)), unsaved: true };
-      await add(entry, bytes, record);
+      await add(entry, await bytesForStore(bytes), record);
     },
     forget: (...entries) => change((items) => items.filter((item) => !entries.some(({ id }) => id === item.id))),
     clear: () => change((items) => items.filter(({ unsaved }) => unsaved)),
   };
 });
 
-export function readRecentBytes({ id }: RecentEntry): Promise<Uint8Array | undefined> {
-  return storeGet<Uint8Array>(bytesKey(id));
+export async function readRecentBytes({ id }: RecentEntry): Promise<Uint8Array | undefined> {
+  const stored = await storeGet<StoredBytes>(bytesKey(id));
+  return stored && readStoredBytes(stored);
 }
