@@ -102,7 +102,7 @@ test('the result says what only the original still has', async () => {
   expect((await run(invoice, { id: 'pdfa' })).notes.join()).toContain('Anlagen');
   const withNote = await letter((doc) => attachFile(doc, 'Notiz.txt', new Uint8Array(3)));
   expect((await run(withNote, { id: 'sanitize' })).notes).toEqual(['Das Dokument behält seine Anlagen: Notiz.txt.']);
-  expect((await run(invoice, { id: 'sanitize' })).notes).toEqual([]);
+  expect((await run(invoice, { id: 'sanitize' })).notes).toEqual(['Die Daten der E-Rechnung (XML) bleiben enthalten.']);
   const marked = await letter((doc) => addRedactionMark(doc, 0, { rect: [50, 750, 200, 790] }, { reason: '' }));
   expect((await run(marked, { id: 'sanitize' })).notes.join()).toContain(
     'Schwärzungen markiert, aber nicht angewendet',

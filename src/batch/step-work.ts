@@ -107,9 +107,9 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     modify(bytes, note, (doc) => {
       sanitizeDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false });
       stayingTextWarnings(doc).forEach(note);
-      // The data of an e-invoice are what its recipient expects.
       const names = listEmbeddedFiles(doc).map(({ name }) => name);
       const others = names.filter((name) => !INVOICE_ATTACHMENTS.test(name));
+      if (others.length < names.length) note('Die Daten der E-Rechnung (XML) bleiben enthalten.');
       if (others.length > 0) note(`Das Dokument behält seine Anlagen: ${others.join(', ')}.`);
     }),
 

@@ -68,11 +68,16 @@ interface Judgement {
   lost: string[];
 }
 
+/** A signature covers the file that it was made in. PDF/A wants one that covers this one. */
+const BROKEN_SIGNATURE = 'Signaturen über die ganze Datei';
+
+/** Without `before`, all that is found counts. */
 async function judgeClaims(
   bytes: Uint8Array,
-  before: Uint8Array,
+  before: Uint8Array | undefined,
   claims: readonly string[],
   password?: string,
+  hasBrokenSignature = false,
 ): Promise<Judgement> {
   const saved = await pdfDocumentCache(bytes, password);
   const broken: Standard[] = [];
@@ -80,14 +85,16 @@ async function judgeClaims(
   for (const standard of STANDARDS) {
     const claim = claims.find((one) => one.startsWith(standard.name));
     const failures = claim ? await standard.failures(saved) : [];
-    if (failures.length === 0) continue;
     // What was found before may also be the check's own error.
-    const known = await standard.failures(await pdfDocumentCache(before, password));
+    const known =
+      before && failures.length > 0 ? await standard.failures(await pdfDocumentCache(before, password)) : [];
     const added = failures.filter((failure) => !known.includes(failure));
+    if (claim?.startsWith('PDF/A') && hasBrokenSignature) added.push(BROKEN_SIGNATURE);
     if (added.length === 0) continue;
     broken.push(standard);
     const names = added.map((failure) => `„${failure}“`).join(', ');
-    lost.push(`${claim} gilt nicht mehr, das Kennzeichen ist entfernt. Nicht erfüllt: ${names}.`);
+    const verdict = before ? 'gilt nicht mehr' : 'trifft nicht zu';
+    lost.push(`${claim} ${verdict}, das Kennzeichen ist entfernt. Nicht erfüllt: ${names}.`);
   }
   return { broken, lost };
 }
@@ -98,17 +105,20 @@ function removeClaims(doc: PDFDocument, broken: readonly Standard[]): void {
   writeXmpPacket(doc, packet);
 }
 
-/** Saves the changed `doc`, without the claims that no longer hold. */
+/**
+ * Saves the changed `doc`, without the claims that no longer hold. What goes to others has no `before`: it claims only
+ * what the checks confirm.
+ */
 export async function saveWithTrueClaims(
   doc: PDFDocument,
-  before: Uint8Array,
+  before?: Uint8Array,
   password?: string,
 ): Promise<SavedChange> {
   const claims = readConformanceClaims(doc);
   if (claims.length === 0) return { bytes: await savePdf(doc), lost: [] };
   await prepareClaims(doc, claims);
   const bytes = await savePdf(doc);
-  const { broken, lost } = await judgeClaims(bytes, before, claims, password);
+  const { broken, lost } = await judgeClaims(bytes, before, claims, password, hasByteRange(bytes));
   if (broken.length === 0) return { bytes, lost };
   const changed = await loadPdfForChange(bytes);
   removeClaims(changed, broken);

@@ -41,7 +41,7 @@ export async function recipientCopies(
     );
     const keywords = doc.getKeywords();
     doc.setKeywords([...(keywords ? [keywords] : []), `Ausfertigung für ${name}`]);
-    copies.push({ name, bytes: (await saveWithTrueClaims(doc, bytes, password)).bytes });
+    copies.push({ name, bytes: (await saveWithTrueClaims(doc)).bytes });
   }
   return copies;
 }

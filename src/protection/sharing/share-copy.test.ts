@@ -1,6 +1,8 @@
 import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
+import { readConformanceClaims } from '../../checks/conformance-claims.ts';
+import { replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { rawDocument, survivors } from '../secrets-fixture.ts';
@@ -75,6 +77,16 @@ test.each([
   expect(readProtectionLevel(await loadPdf(bytes))).toBe(level);
   expect(await survivors(bytes, ['Titel', 'Autorin'])).toEqual(kept);
   expect((await readText(bytes)).stdout.replace(/\s+/g, ' ').trim()).toBe(text);
+});
+
+test('the copy claims no standard that the document only pretends to follow', async () => {
+  const doc = await loadPdf(await letter('Öffentlich'));
+  replaceXmp(doc, '<rdf:RDF><rdf:Description pdfaid:part="3" pdfaid:conformance="B"/></rdf:RDF>');
+  const claiming = await savePdf(doc);
+  expect(readConformanceClaims(await loadPdf(claiming))).toEqual(['PDF/A-3b']);
+  const { bytes, steps } = await createShareCopy(claiming, undefined, DEFAULT_POLICY);
+  expect(readConformanceClaims(await loadPdf(bytes))).toEqual([]);
+  expect(steps).toEqual([expect.stringMatching(/^PDF\/A-3b trifft nicht zu, .*„Alle Schriften eingebettet“/)]);
 });
 
 test('a confidential copy names its recipient and opens only with the password', async () => {

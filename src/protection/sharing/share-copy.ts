@@ -119,7 +119,8 @@ export async function createShareCopy(
     steps.push(`Mit „${label}“ oben auf jeder Seite gekennzeichnet.`);
   }
   writeProtectionLevel(doc, level);
-  const { bytes } = await saveWithTrueClaims(doc, source, documentPassword);
+  const { bytes, lost } = await saveWithTrueClaims(doc);
+  steps.push(...lost);
   if (rule.weitergeben !== 'verschluesselt') return { bytes, level, steps };
   const protection = { userPassword: password, ownerPassword: password, permissions: DEFAULT_PERMISSIONS };
   return {
