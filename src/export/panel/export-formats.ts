@@ -49,6 +49,9 @@ export const WORD_LAYOUTS = [
   },
 ] as const;
 
+/** What the formats that hold only the text leave out. */
+export const TEXT_ONLY_HINT = 'Bilder sowie Kopf- und Fußzeilen kommen nicht mit.';
+
 const SHEETS_TEXT =
   'Ein Blatt je Seite. Beträge, Prozente und Datumsangaben werden zu Werten, mit denen sich rechnen lässt. Erkannt werden Tabellen mit Text, nicht in Scans ohne Texterkennung.';
 

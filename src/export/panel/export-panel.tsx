@@ -1,6 +1,6 @@
 /** The export tool's panel: the format, its few options, and the pages. */
 
-import type { FormEvent } from 'react';
+import type { FormEvent, ReactNode } from 'react';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -13,7 +13,14 @@ import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
 import { exportPages } from '../export-pages.ts';
 import { ExportFooter } from './export-footer.tsx';
-import { ARCHIVE_PARTS, EXPORT_FORMATS, RESOLUTIONS, SHEET_CONTENTS, WORD_LAYOUTS } from './export-formats.ts';
+import {
+  ARCHIVE_PARTS,
+  EXPORT_FORMATS,
+  RESOLUTIONS,
+  SHEET_CONTENTS,
+  TEXT_ONLY_HINT,
+  WORD_LAYOUTS,
+} from './export-formats.ts';
 import { exportStore, runExport, setPageText, showExportErrors } from './export-run.ts';
 import { PrintProfileSection, usePrintProfile } from './print-profile-section.tsx';
 
@@ -29,13 +36,16 @@ function useChoice<const Value>(key: string, options: Choice<Value>['options'], 
   return { value: options.some(({ value }) => value === stored) ? stored : usual, onChange, options };
 }
 
-function ChoiceSection<Value extends string | number>(props: Choice<Value> & { title: string; label?: string }) {
-  const { title, label = title, ...choice } = props;
+function ChoiceSection<Value extends string | number>(
+  props: Choice<Value> & { title: string; label?: string; children?: ReactNode },
+) {
+  const { title, label = title, children, ...choice } = props;
   const text = choice.options.find(({ value }) => value === choice.value)?.text;
   return (
     <PanelSection title={title}>
       <SegmentedControl label={label} {...choice} />
       {text && <Hint>{text}</Hint>}
+      {children}
     </PanelSection>
   );
 }
@@ -94,7 +104,16 @@ export function ExportPanel({ doc }: DocumentProps) {
         />
       </PanelSection>
       {['png', 'jpg', 'tiff', 'pptx'].includes(format) && <ChoiceSection title="Auflösung" {...dpi} />}
-      {format === 'docx' && <ChoiceSection title="Aufbau" {...wordLayout} />}
+      {format === 'docx' && (
+        <ChoiceSection title="Aufbau" {...wordLayout}>
+          {wordLayout.value === 'flow' && <Hint>{TEXT_ONLY_HINT}</Hint>}
+        </ChoiceSection>
+      )}
+      {['odt', 'html', 'rtf'].includes(format) && (
+        <PanelSection>
+          <Hint>{TEXT_ONLY_HINT}</Hint>
+        </PanelSection>
+      )}
       {format === 'pptx' && (
         <PanelSection>
           <Checkbox

@@ -10,6 +10,7 @@ import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';
 import { DOCX_TYPE } from '../word/word-styles.ts';
 import { flowBlocks } from './flow-blocks.ts';
+import { LeftOut } from './left-out.ts';
 import { readFlowPageWithBullets, readLineItems } from './read-flow-page.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
 import { writeHtml } from './write-html.ts';
@@ -30,16 +31,19 @@ const FLOW_FORMATS = {
 
 export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS): Promise<ExportedFile> {
   return withAllText(job, async (proxy, rulingsOf) => {
-    const running = await sampleRunningLines(proxy, readLineItems);
+    const runningKeys = await sampleRunningLines(proxy, readLineItems);
+    const leftOut = new LeftOut();
     const pages = await mapPages(proxy, job, (page) =>
-      readFlowPageWithBullets(page, running, rulingsOf?.(page.pageNumber)),
+      readFlowPageWithBullets(page, { runningKeys, barriers: rulingsOf?.(page.pageNumber), leftOut }),
     );
-    const blocks = await flowBlocks(pages);
+    const blocks = await flowBlocks(pages, leftOut);
+    const notes = leftOut.sentences();
     const { write, type } = FLOW_FORMATS[format];
     return {
       name: `${job.baseName}.${format}`,
       blob: blobOf(await write({ ...(await titleAndLanguage(proxy, job)), blocks }), type),
       notice: blocks.length > 0 ? undefined : NO_TEXT_NOTICE,
+      changes: notes.length > 0 ? { heading: 'Nicht übernommen', notes } : undefined,
     };
   });
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { flowBlocks } from './flow-blocks.ts';
 import type { FlowPage, FlowRow } from './flow-rows.ts';
+import { LeftOut } from './left-out.ts';
 import { withTables } from './tables/flow-tables.ts';
 
 interface Look {
@@ -208,4 +209,30 @@ test('a sentence that leaves room ends a paragraph, however even the distances a
     'p Zahlbar sind die Kosten in einem Monat.',
     'p Mit freundlichen Grüßen',
   ]);
+});
+
+test('lists inside lists keep their depth, also in the next column and where numbers end below each other', async () => {
+  const left = [
+    row(700, '9. Wege'),
+    row(688, '10. Hecke', { left: 45 }),
+    row(676, 'a) Nord', { left: 62 }),
+    row(664, 'aa) oben', { left: 80 }),
+    row(652, 'b) Ost', { left: 62 }),
+  ];
+  const right = [row(700, '11. Wasser', { left: 300 }), row(688, '• Haus', { left: 325 })];
+  const apart = [row(600, `${FULL}.`), row(560, '• Schluss', { left: 70 })];
+  const blocks = await flowBlocks([[left, right], [apart]]);
+  expect(blocks.map((block) => 'text' in block && `${block.depth ?? 0} ${block.text.split('\t')[0]}`)).toEqual([
+    ...['0 9.', '0 10.', '1 a)', '2 aa)', '1 b)', '0 11.', '1 •'],
+    ...[`0 ${FULL}.`, '0 •'],
+  ]);
+});
+
+test('a header that is left out is named once, and a page number never', async () => {
+  const leftOut = new LeftOut();
+  const pages = [1, 2].map((number) =>
+    page(row(800, ['Kapitel 1', `Blatt ${number}`]), row(700, FULL), row(688, FULL), row(40, `${number}`)),
+  );
+  await flowBlocks(pages, leftOut);
+  expect(leftOut.sentences()).toEqual(['Kopf- oder Fußzeile: „Kapitel 1 · Blatt 1“']);
 });

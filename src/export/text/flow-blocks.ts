@@ -7,6 +7,8 @@ import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { areOwnLines, LONGEST_OWN_LINE } from '../own-lines.ts';
 import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
 import type { FlowBlock, FlowTable, FlowTextBlock } from './flow-text.ts';
+import { itemDepths } from './item-depths.ts';
+import { type LeftOut, PAGE_NUMBER } from './left-out.ts';
 
 /** What stands alone on its line. */
 interface Line {
@@ -16,13 +18,18 @@ interface Line {
   baseline: number;
   size: number;
   bold: boolean;
+  /** Where its second word begins. */
+  textLeft: number;
+  /** Of an item's first line: how many items it lies in. */
+  depth?: number;
 }
 
 type Part = Line[] | FlowTable;
 
-const BULLET = /^[•●▪◦‣∙·∗■□○]\s/;
+/** Also the numbers of lists inside lists: "bb)", "iii.". */
+const BULLET = /^(?:[•●▪◦‣∙·∗■□○]|([a-z])\1\)|\(?[ivx]{2,4}[.)])\s/;
+const startsItem = (text: string) => BULLET.test(text) || LIST_ITEM_START.test(text);
 const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez|Quartal|Jahrhundert)/;
-const PAGE_NUMBER = /^(?:Seite|Page|S\.)?[\s–-]*(?:\d+|[ivxlc]+)(?:\s*(?:von|of|\/)\s*\d+)?[\s–-]*$/i;
 /** Within a header. Amounts and dates are longer, or have signs between their digits. */
 const CHANGING_NUMBER = /(?<![\d.,])\d{1,3}(?![.,]?\d)/g;
 /** A number before its text, and none that goes on as an amount or a date. */
@@ -46,7 +53,12 @@ const letterCount = (text: string) => text.match(/\p{L}/gu)?.length ?? 0;
 function lineOf({ pieces, left, right, baseline, size, hasLeader }: FlowRow): Line {
   const isTab = (index: number) => hasLeader || pieces[index].left - pieces[index - 1].right > WIDEST_BLANK * size;
   const text = pieces.map((piece, index) => (index === 0 ? '' : isTab(index) ? '\t' : ' ') + piece.text).join('');
-  return { text, left, right, baseline, size, bold: pieces.every(({ bold }) => bold) };
+  const second = pieces[0].words[1] ?? pieces[1];
+  return {
+    ...{ text, left, right, baseline, size },
+    bold: pieces.every(({ bold }) => bold),
+    textLeft: second?.left ?? left,
+  };
 }
 
 function firstWordWidth({ text, left, right }: Line): number {
@@ -60,9 +72,9 @@ const endsEarly = (line: Line, next: Line, edge: number) => line.right + firstWo
 /** A number or dash also begins a line in the middle of a sentence. */
 function isItemStart(line: Line, above: Line | undefined, edge: number): boolean {
   if (BULLET.test(line.text)) return true;
-  if (!LIST_ITEM_START.test(line.text) || DATE_START.test(line.text)) return false;
+  if (!startsItem(line.text) || DATE_START.test(line.text)) return false;
   const isInSentence = above && !SENTENCE_END.test(above.text) && !endsEarly(above, line, edge);
-  return !isInSentence || LIST_ITEM_START.test(above.text);
+  return !isInSentence || startsItem(above.text);
 }
 
 /** Lines that may belong to one paragraph by their size, weight and distance. */
@@ -86,7 +98,7 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
     distance < (isSpaced ? WIDEST_EVEN_PITCH : WIDEST_PITCH) * last.size &&
     (!pitch || distance < pitch + 0.25 * last.size) &&
     sharedWidth(last, next) > 0 &&
-    !(LIST_ITEM_START.test(block[0].text) && next.left < block[0].left - SMALLEST_INDENT * next.size && !isOpen) &&
+    !(startsItem(block[0].text) && next.left < block[0].left - SMALLEST_INDENT * next.size && !isOpen) &&
     (last.bold === next.bold || (!endsEarly(last, next, edge) && !SENTENCE_END.test(last.text))) &&
     !isItemStart(next, last, edge)
   );
@@ -95,7 +107,7 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
 function isIndented(lines: readonly Line[], index: number): boolean {
   const [above, line, below] = [lines[index - 1], lines[index], lines[index + 1]];
   const indent = (line.left - above.left) / line.size;
-  if (indent < SMALLEST_INDENT || indent > LARGEST_INDENT || LIST_ITEM_START.test(lines[0].text)) return false;
+  if (indent < SMALLEST_INDENT || indent > LARGEST_INDENT || startsItem(lines[0].text)) return false;
   return below ? line.left - below.left > SMALLEST_INDENT * line.size : index > 1;
 }
 
@@ -312,14 +324,16 @@ function describe(lines: readonly Line[], plain: { size: number; bold: boolean }
   if (level) return { kind: 'heading', level, text: text.replace(/[^\S\n]/g, ' ') };
   const isAside = /^[–—-]\s.*\s[–—-](?:\n|$)/.test(text);
   const isItem = BULLET.test(text) || (LIST_ITEM_START.test(text) && !DATE_START.test(text) && !isAside);
-  return isItem ? { kind: 'item', text: text.replace(/\s/, '\t') } : { kind: 'paragraph', text };
+  if (!isItem) return { kind: 'paragraph', text };
+  const { depth } = lines[0];
+  return { kind: 'item', text: text.replace(/\s/, '\t'), ...(depth && { depth }) };
 }
 
 /**
  * Headers change from chapter to chapter, so few pages share one. At the edge of a page, a text that comes back at the
  * same height on another is a header all the same, and a number is that of the page.
  */
-function withoutHeaders(pages: readonly FlowPage[]): FlowPage[] {
+function withoutHeaders(pages: readonly FlowPage[], leftOut?: LeftOut): FlowPage[] {
   const outermost = (page: FlowPage) => [...new Set([page[0]?.[0], page.at(-1)?.at(-1)])].filter(isRow);
   const keyOf = ({ pieces, baseline }: FlowRow) =>
     `${pieces.map(({ text }) => text.replace(CHANGING_NUMBER, '#')).join(' ')}@${Math.round(baseline / 12)}`;
@@ -331,12 +345,34 @@ function withoutHeaders(pages: readonly FlowPage[]): FlowPage[] {
   return pages.map((page) => {
     const headers = new Set<FlowPart>(outermost(page).filter(isHeader));
     const rest = page.map((parts) => parts.filter((part) => !headers.has(part))).filter(({ length }) => length > 0);
-    return rest.length > 0 ? rest : page;
+    if (rest.length === 0) return page;
+    for (const { pieces } of [...headers].filter(isRow)) {
+      leftOut?.note('Kopf- oder Fußzeile', pieces.map(({ text }) => text).join(' · '));
+    }
+    return rest;
   });
 }
 
-export async function flowBlocks(pages: readonly FlowPage[]): Promise<FlowBlock[]> {
-  const parts = await mapBreathing(withoutHeaders(pages), partsOf);
+/** Every column begins further to the right than the one before it, and so do its lists. */
+function withItemDepths(columns: readonly Part[][]): Part[][] {
+  const starts = columns.flatMap((parts) => {
+    const texts = parts.filter(isText);
+    const edge = Math.min(...texts.flat().map(({ left }) => left));
+    return texts.map(([{ text, left, textLeft, size }]) => ({
+      ...{ left: left - edge, textLeft: textLeft - edge, size },
+      isItem: startsItem(text) && !DATE_START.test(text),
+    }));
+  });
+  const depths = itemDepths(starts).values();
+  return columns.map((parts) =>
+    parts.map((part) => (isText(part) ? part.with(0, { ...part[0], depth: depths.next().value }) : part)),
+  );
+}
+
+export async function flowBlocks(pages: readonly FlowPage[], leftOut?: LeftOut): Promise<FlowBlock[]> {
+  const parts = await mapBreathing(withoutHeaders(pages, leftOut), partsOf);
   const plain = plainText(parts.flat(2));
-  return mapBreathing(joinAcross(parts.flat(), plain.size), (part) => (isText(part) ? describe(part, plain) : part));
+  return mapBreathing(joinAcross(withItemDepths(parts.flat()), plain.size), (part) =>
+    isText(part) ? describe(part, plain) : part,
+  );
 }

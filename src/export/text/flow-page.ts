@@ -8,6 +8,7 @@ import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import type { MarkableItem } from '../layout/raised-marks.ts';
 import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
+import type { LeftOut } from './left-out.ts';
 import { findChartBlocks } from './tables/chart-labels.ts';
 import { withTables } from './tables/flow-tables.ts';
 import { findGridTables, type PlacedBlock } from './tables/grid-tables.ts';
@@ -77,11 +78,12 @@ interface PageText extends RowSource {
   rulings?: Rulings;
 }
 
-export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = new Set()): FlowPage {
+export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = new Set(), leftOut?: LeftOut): FlowPage {
   const all = groupTextLines(page.items);
-  const running = new Set(all.filter((line) => runningKeys.has(runningLineKey(line))).flatMap((line) => line.items));
-  const runningCount = all.filter((line) => running.has(line.items[0])).length;
-  const isBodyLeft = runningCount < all.length && runningCount <= MOST_RUNNING_LINES;
+  const runningLines = all.filter((line) => runningKeys.has(runningLineKey(line)));
+  const running = new Set(runningLines.flatMap((line) => line.items));
+  const isBodyLeft = runningLines.length < all.length && runningLines.length <= MOST_RUNNING_LINES;
+  if (isBodyLeft) leftOut?.noteLines('Kopf- oder Fußzeile', runningLines);
   const kept = withEvenLetters(isBodyLeft ? page.items.filter((_, index) => !running.has(index)) : page.items);
 
   const direction = mainDirection(all);
@@ -92,8 +94,12 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   const charts = findChartBlocks({ ...page, items: open, rulings });
   const blocks = [...tables, ...charts.blocks];
   const items = open.filter((item) => !charts.inside.has(item));
-  const lines = joinBrokenLines(groupTextLines(items, rulings), rulings).filter(
-    ({ text, dir }) => text.trim() && dir[0] * direction[0] + dir[1] * direction[1] > 0.995,
+  const isAlong = ({ dir }: TextLine) => dir[0] * direction[0] + dir[1] * direction[1] > 0.995;
+  const written = joinBrokenLines(groupTextLines(items, rulings), rulings).filter(({ text }) => text.trim());
+  const lines = written.filter(isAlong);
+  leftOut?.noteLines(
+    'Gedrehter Text',
+    written.filter((line) => !isAlong(line)),
   );
   const placed = settleMarks(lines.map((line) => placeLine(line, direction)));
   const read = readingOrder([...placed, ...blocks.flatMap((block) => block.lines)]);

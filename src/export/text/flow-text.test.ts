@@ -62,6 +62,18 @@ test('a heading over several columns is one cell in every format', async () => {
   ]);
 });
 
+test('an item inside others is indented further in every format', async () => {
+  const document = { ...DOCUMENT, blocks: [{ kind: 'item', text: '–\tNord', depth: 2 } as const] };
+  expect(await writeHtml(document)).toContain('<p class="item" style="margin-left: 2.4em">–');
+  expect(await writeRtf(document)).toContain('\\li1080\\fi-360');
+  expect(partOf(await writeDocxFlow(document), 'word/document.xml')).toContain(
+    '<w:ind w:left="1080" w:hanging="360"/>',
+  );
+  expect(partOf(await writeOdt(document), 'content.xml')).toMatch(
+    /"Punkt2".*margin-left="1.8cm".*<text:p [^>]*"Punkt2"/s,
+  );
+});
+
 test('no amount is cut in a wide table: long names yield, and then the type', () => {
   const tableOf = (name: string, amounts: number) =>
     tableMeasures({ kind: 'table', rows: [[name, ...Array(amounts).fill('-1.234.567,89')]], headerRows: 0 });

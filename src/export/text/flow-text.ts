@@ -4,6 +4,8 @@ export interface FlowTextBlock {
   kind: 'heading' | 'item' | 'paragraph';
   /** Of headings only; 1 has the largest type. */
   level?: 1 | 2 | 3;
+  /** Of items only: how many other items it lies in. */
+  depth?: number;
   /** A line feed stands for a line that was ended on purpose, as in an address. */
   text: string;
 }

@@ -11,6 +11,7 @@ import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts
 import { readSmallShapes, withDrawnBullets } from './drawn-bullets.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
+import type { LeftOut } from './left-out.ts';
 
 /** In milliseconds. */
 const LONGEST_FONT_WAIT = 2000;
@@ -48,12 +49,11 @@ export async function readFlowPage(
 /** The same for text that is read on, whose lists keep their bullets. */
 export async function readFlowPageWithBullets(
   page: PDFPageProxy,
-  runningKeys: ReadonlySet<string>,
-  barriers?: Barriers,
+  { runningKeys, barriers, leftOut }: { runningKeys: ReadonlySet<string>; barriers?: Barriers; leftOut: LeftOut },
 ): Promise<FlowPage> {
   const text = await readPageText(page, barriers);
   const shapes = await readSmallShapes(page, text.matrix);
-  return flowPageOf({ ...text, items: withDrawnBullets(text.items, shapes) }, runningKeys);
+  return flowPageOf({ ...text, items: withDrawnBullets(text.items, shapes) }, runningKeys, leftOut);
 }
 
 async function readPageText(page: PDFPageProxy, barriers?: Barriers) {

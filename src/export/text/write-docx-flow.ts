@@ -61,9 +61,10 @@ ${text && `<w:r>${look && `<w:rPr>${look}</w:rPr>`}${signedTextXml(text)}</w:r>`
 
 function flowBlockXml(block: FlowBlock): string {
   if (block.kind === 'table') return tableXml(block);
-  const { kind, level = 1, text } = block;
+  const { kind, level = 1, depth = 0, text } = block;
   const style = { heading: `Heading${level}`, item: 'ListItem', paragraph: '' }[kind];
-  return `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>`}<w:r>${signedTextXml(text)}</w:r></w:p>`;
+  const indent = depth > 0 ? `<w:ind w:left="${360 * (depth + 1)}" w:hanging="360"/>` : '';
+  return `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/>${indent}</w:pPr>`}<w:r>${signedTextXml(text)}</w:r></w:p>`;
 }
 
 export async function writeDocxFlow({ title, lang, blocks }: FlowTextDocument, created?: Date): Promise<Uint8Array> {

@@ -27,9 +27,10 @@ function tableHtml(table: FlowTable): string {
 
 function blockHtml(block: FlowBlock): string {
   if (block.kind === 'table') return tableHtml(block);
-  const { kind, level = 1, text } = block;
+  const { kind, level = 1, depth = 0, text } = block;
   if (kind === 'heading') return `<h${level}>${textHtml(text)}</h${level}>\n`;
-  return `<p${kind === 'item' ? ' class="item"' : ''}>${textHtml(text)}</p>\n`;
+  const indent = depth > 0 ? ` style="margin-left: ${(1.2 * depth).toFixed(1)}em"` : '';
+  return `<p${kind === 'item' ? ` class="item"${indent}` : ''}>${textHtml(text)}</p>\n`;
 }
 
 export async function writeHtml({ title, lang, blocks }: FlowTextDocument): Promise<string> {

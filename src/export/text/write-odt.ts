@@ -48,11 +48,12 @@ ${header && `<table:table-header-rows>${header}</table:table-header-rows>`}${row
 
 function blockXml(block: FlowBlock, index: number): string {
   if (block.kind === 'table') return tableXml(block, `Tabelle${index + 1}`);
-  const { kind, level = 1, text } = block;
+  const { kind, level = 1, depth = 0, text } = block;
   if (kind === 'heading') {
     return `<text:h text:style-name="Heading_20_${level}" text:outline-level="${level}">${textXml(text)}</text:h>`;
   }
-  return `<text:p text:style-name="${kind === 'item' ? 'List_20_Item' : 'Text_20_body'}">${textXml(text)}</text:p>`;
+  const item = depth > 0 ? `Punkt${depth}` : 'List_20_Item';
+  return `<text:p text:style-name="${kind === 'item' ? item : 'Text_20_body'}">${textXml(text)}</text:p>`;
 }
 
 /** Widths of columns and borders of cells only exist as styles. */
@@ -68,8 +69,21 @@ function tableStylesXml(blocks: readonly FlowBlock[]): string {
     (share) => `<style:style style:name="Spalte${share}" style:family="table-column">\
 <style:table-column-properties style:rel-column-width="${share}*"/></style:style>`,
   );
-  return `<office:automatic-styles>${[...columns, ...sizes].join('')}<style:style style:name="Zelle" style:family="table-cell">\
-<style:table-cell-properties fo:padding="0.1cm" fo:border="0.5pt solid #bcc4d2"/></style:style></office:automatic-styles>`;
+  return `${[...columns, ...sizes].join('')}<style:style style:name="Zelle" style:family="table-cell">\
+<style:table-cell-properties fo:padding="0.1cm" fo:border="0.5pt solid #bcc4d2"/></style:style>`;
+}
+
+/** Of items that lie in others. */
+function itemStylesXml(blocks: readonly FlowBlock[]): string {
+  const depths = new Set(blocks.flatMap((block) => (block.kind !== 'table' && block.depth) || []));
+  const styles = Array.from(
+    depths,
+    (
+      depth,
+    ) => `<style:style style:name="Punkt${depth}" style:family="paragraph" style:parent-style-name="List_20_Item">\
+<style:paragraph-properties fo:margin-left="${(0.6 * (depth + 1)).toFixed(1)}cm" fo:text-indent="-0.6cm"/></style:style>`,
+  );
+  return styles.join('');
 }
 
 function styleXml(name: string, paragraph: string, attributes = '', text = ''): string {
@@ -102,8 +116,9 @@ ${headings.join('')}</office:styles>`;
 
 export async function writeOdt({ title, lang, blocks }: FlowTextDocument): Promise<Uint8Array> {
   const body = await mapBreathing(blocks, blockXml);
+  const ownStyles = itemStylesXml(blocks) + tableStylesXml(blocks);
   const parts = Object.entries({
-    content: `${tableStylesXml(blocks)}<office:body><office:text>${body.join('')}</office:text></office:body>`,
+    content: `${ownStyles && `<office:automatic-styles>${ownStyles}</office:automatic-styles>`}<office:body><office:text>${body.join('')}</office:text></office:body>`,
     styles: stylesXml(lang),
     meta: `<office:meta><dc:title>${escapeXml(title)}</dc:title><dc:language>${escapeXml(lang)}</dc:language>\
 <meta:generator>Parvela</meta:generator></office:meta>`,

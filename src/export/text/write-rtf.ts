@@ -21,9 +21,9 @@ function escapeRtf(text: string): string {
   return text.replace(/[\\{}]/g, '\\$&').replace(/[\x80-\uffff]/g, (unit) => `\\u${(unit.charCodeAt(0) << 16) >> 16}?`);
 }
 
-function formatOf({ kind, level = 1 }: FlowTextBlock): string {
+function formatOf({ kind, level = 1, depth = 0 }: FlowTextBlock): string {
   if (kind === 'heading') return `\\sb360\\sa120\\b\\fs${2 * HEADING_SIZES[level - 1]}`;
-  return kind === 'item' ? '\\li360\\fi-360\\sa80' : '\\sa180';
+  return kind === 'item' ? `\\li${360 * (depth + 1)}\\fi-360\\sa80` : '\\sa180';
 }
 
 const textRtf = (text: string) => withSigns(escapeRtf(text), '\\tab ', '\\line ');

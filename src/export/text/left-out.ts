@@ -1,0 +1,35 @@
+/** What pages show and flowing text leaves out. The person reads it beside the finished file. */
+
+import { inRows, placeLine } from '../../pdf/text/reading-order.ts';
+import { type TextLine, withSingleBlanks } from '../../pdf/text/text-lines.ts';
+
+export const PAGE_NUMBER = /^(?:Seite|Page|S\.)?[\s–-]*(?:\d+|[ivxlc]+)(?:\s*(?:von|of|\/)\s*\d+)?[\s–-]*$/i;
+
+type Kind = 'Kopf- oder Fußzeile' | 'Gedrehter Text';
+
+/** More of them are counted. */
+const MOST_NOTES = 8;
+
+export class LeftOut {
+  /** By their text without its numbers, which change from page to page. */
+  private readonly notes = new Map<string, string>();
+
+  note(kind: Kind, text: string): void {
+    const clean = withSingleBlanks(text).trim();
+    const key = `${kind} ${clean.replace(/\d+/g, '#').toLowerCase()}`;
+    if (clean && !PAGE_NUMBER.test(clean) && !this.notes.has(key)) this.notes.set(key, `${kind}: „${clean}“`);
+  }
+
+  noteLines(kind: Kind, lines: readonly TextLine[]): void {
+    const isNumber = ({ line }: { line: TextLine }) => PAGE_NUMBER.test(line.text.trim());
+    for (const row of inRows(lines.map((line) => placeLine(line)))) {
+      this.note(kind, row.flatMap((placed) => (isNumber(placed) ? [] : placed.line.text.trim())).join(' · '));
+    }
+  }
+
+  sentences(): string[] {
+    const all = [...this.notes.values()];
+    const more = all.length - MOST_NOTES;
+    return more > 1 ? [...all.slice(0, MOST_NOTES), `und ${more} weitere`] : all;
+  }
+}
