@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Invoice } from './invoice.ts';
-import { adjustmentTexts, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
+import { lineRemarks, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
 import { buildInvoice } from './writing/build-invoice.ts';
 
 const built = (terms = '') =>
@@ -73,10 +73,14 @@ test('sums, dates and reasons that explain the amounts', () => {
   expect(noticesOf({ ...invoice, notes: [`#AAI#${reason}.\n   Danke`] })).toEqual([`${reason}.\nDanke`]);
   const line = {
     ...invoice.lines[0],
+    period: { start: '2026-01-01', end: '2026-12-31' },
     allowances: [
       { charge: false, amount: 5, reason: 'Treue' },
       { charge: true, amount: 0 },
     ],
   };
-  expect(adjustmentTexts(line, 'EUR')).toEqual(['Nachlass (Treue): -5,00\u00a0€']);
+  expect(lineRemarks(line, 'EUR')).toEqual([
+    'Leistungszeitraum: 01.01.2026 – 31.12.2026',
+    'Nachlass (Treue): -5,00\u00a0€',
+  ]);
 });

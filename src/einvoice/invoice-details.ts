@@ -21,13 +21,15 @@ export function supplyFacts({ deliveryDate, period, preceding }: Invoice): Fact[
   ];
 }
 
-/** Why a line's amount isn't its quantity times its price. */
-export function adjustmentTexts({ allowances }: InvoiceLine, currency: string): string[] {
-  return allowances.flatMap(({ charge, amount, reason }) => {
+/** When a line's supply was made, and why its amount isn't its quantity times its price. */
+export function lineRemarks({ allowances, period }: InvoiceLine, currency: string): string[] {
+  const span = formatPeriod(period);
+  const adjustments = allowances.flatMap(({ charge, amount, reason }) => {
     if (!amount) return [];
     const kind = charge ? 'Zuschlag' : 'Nachlass';
     return `${kind}${reason ? ` (${reason})` : ''}: ${formatMoney(charge ? amount : -amount, currency)}`;
   });
+  return [...(span ? [`Leistungszeitraum: ${span}`] : []), ...adjustments];
 }
 
 /** The notes, and why no VAT is charged where no note says it. */

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { groupIban } from '../formats/iban.ts';
 import { Hint } from '../ui/controls/hint.tsx';
 import type { Invoice, InvoiceLine } from './invoice.ts';
-import { adjustmentTexts, type Fact, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
+import { type Fact, lineRemarks, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
 import {
   addressLines,
   formatInvoiceDate,
@@ -80,7 +80,7 @@ function LineRow({ line, currency }: { line: InvoiceLine; currency: string }) {
       <td className="w-full py-2.5 align-top wrap-anywhere">
         {line.name}
         {line.description && <Hint styleClass="whitespace-pre-line">{line.description}</Hint>}
-        {adjustmentTexts(line, currency).map((text, index) => (
+        {lineRemarks(line, currency).map((text, index) => (
           <Hint key={index}>{text}</Hint>
         ))}
         <p className="text-caption text-muted tabular-nums @xl:hidden">

@@ -7,7 +7,7 @@ import { A4_SIZE } from '../pdf/geometry/page-size.ts';
 import { breathe } from '../pdf/pause.ts';
 import { ReportWriter, type TextStyle } from '../pdf/typesetting/report-page.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
-import { adjustmentTexts, type Fact, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
+import { type Fact, lineRemarks, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
 import {
   addressLines,
   formatInvoiceDate,
@@ -89,9 +89,7 @@ function describe({ name, description }: InvoiceLine): string {
 }
 
 function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string): void {
-  const rows = [describe(line), ...adjustmentTexts(line, currency)].flatMap((text) =>
-    paper.wrap(text, BODY, NAME.width),
-  );
+  const rows = [describe(line), ...lineRemarks(line, currency)].flatMap((text) => paper.wrap(text, BODY, NAME.width));
   if (paper.ensure(13 * rows.length + 8)) drawTableHead(paper);
   const values = [
     `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim(),

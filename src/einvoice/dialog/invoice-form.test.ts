@@ -14,5 +14,6 @@ test.each([
 });
 
 test('halves of a cent go up, however they are stored', () => {
-  expect([1.005, 2.675, 10.075, (42.5 * 19) / 100].map(roundCents)).toEqual([1.01, 2.68, 10.08, 8.08]);
+  const halves = [1.005, 2.675, 10.075, (42.5 * 19) / 100, (429_700_490.5 * 19) / 100];
+  expect(halves.map(roundCents)).toEqual([1.01, 2.68, 10.08, 8.08, 81_643_093.2]);
 });

@@ -2,10 +2,14 @@
 
 type Amount = number | undefined;
 
-/** The small shift makes 0.285, which is stored a little below that, 29 cents. */
+/**
+ * The small shift makes 0.285, which is stored a little below that, 29 cents. Large amounts are stored less exactly, so
+ * it grows with them.
+ */
 export function toCents(amount: Amount): number {
   if (amount === undefined) return 0;
-  return Math.round(amount * 100 + (amount < 0 ? -1e-9 : 1e-9)) + 0;
+  const cents = Math.abs(amount) * 100;
+  return Math.sign(amount) * Math.round(cents + 1e-9 + cents * 1e-15) + 0;
 }
 
 /** What isn't stated is equal to nothing; a missing second amount counts as 0. */
