@@ -157,6 +157,22 @@ test('a full line in Word keeps its end before a word as short as "a"', () => {
   ]).toEqual(['both', 2]);
 });
 
+const GRID = {
+  horizontal: [670, 712].map((at) => ({ at, from: 45, to: 400 })),
+  vertical: [45, 95, 195, 400].map((at) => ({ at, from: 670, to: 712 })),
+};
+
+test.each([
+  ['a text that wraps beside another is one paragraph', ['aus Eiche und', 'Esche'], ['gestrichener', 'Zaun'], 3],
+  ['rows without borders stay apart', ['4,50', '6,00'], ['gestrichener', 'Zaun'], 5],
+])('in a cell with borders, %s', (_, second, third, count) => {
+  const columns = [['1'], second, third];
+  const cells = columns.flatMap((texts, column) =>
+    texts.map((text, row) => item(text, [50, 100, 200][column], 700 - 12 * row)),
+  );
+  expect(buildLayoutParagraphs(cells, PAGE, GRID, measure)).toHaveLength(count);
+});
+
 test('a footnote mark stays in its line, raised', () => {
   const mark = { ...item('12', 75, 704, 6), transform: [6, 0, 0, 6, 75, 704] };
   const [{ runs }, ...others] = paragraphsOf(item('Miete', 50, 700), mark, item('und', 86, 700));
@@ -222,6 +238,37 @@ test('texts beside each other and their lines stand where they are read, and mov
   expect(xml.match(/(?<=relativeFrom=")p[a-z]+(?="> ?<wp:posOffset>)|srcRect|Sehr|Miete|Euro|Mit/g)).toEqual([
     ...['page', 'page', 'srcRect', 'Sehr'],
     ...['page', 'paragraph', 'srcRect', 'page', 'paragraph', 'Miete', 'page', 'paragraph', 'Euro', 'Mit'],
+  ]);
+});
+
+const TABLE = [
+  ['Pos.', 'Ware', 'Preis'],
+  ['1', 'Korpus aus Eiche', '2.480,00'],
+  ['', 'Summe', '2.480,00'],
+].flatMap((texts, row) => texts.flatMap((text, column) => (text ? item(text, 50 + 100 * column, 700 - 20 * row) : [])));
+
+test('rows with common columns are a table, whose next rows make room for a text that grows', () => {
+  const xml = pageBodyXml({ width: 600, height: 800, paras: paragraphsOf(...TABLE) }, 1, true, () => 2);
+  const rows = xml.match(/<w:tr>.*?<\/w:tr>/g)!.map((row) => row.match(/<w:tc>.*?<\/w:tc>/g)!);
+  expect(rows.map((cells) => cells.map((cell) => cell.match(/(?<=preserve">).*?(?=<)/)?.[0]))).toEqual([
+    ['Pos.', 'Ware', 'Preis'],
+    ['1', 'Korpus aus Eiche', '2.480,00'],
+    [undefined, 'Summe', '2.480,00'],
+  ]);
+  expect(xml).not.toContain('<wps:txbx>');
+});
+
+test('the borders around a table are cut, so that each row moves with its own', () => {
+  const bands: [number, number][] = [[85, 150]];
+  const page = { width: 600, height: 800, paras: paragraphsOf(...TABLE), background: new Uint8Array(1), bands };
+  const xml = pageBodyXml(page, 1, true, () => 2);
+  expect(xml.match(/srcRect|Pos\.|Korpus|Summe/g)).toEqual([
+    'srcRect',
+    'Pos.',
+    'srcRect',
+    'Korpus',
+    'srcRect',
+    'Summe',
   ]);
 });
 

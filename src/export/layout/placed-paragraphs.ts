@@ -13,6 +13,7 @@ import { type ExportFont, fontFamilyClass } from './export-fonts.ts';
 import type { InkedItem } from './inked-items.ts';
 import { firstWordWidth, type PlacedBlock, type PlacedLine } from './placed-lines.ts';
 import { withMarksInLine } from './raised-marks.ts';
+import { linesByCell } from './ruled-cells.ts';
 import { itemSize } from './seen-page.ts';
 import type { LayoutTarget, TextFit } from './text-fit.ts';
 
@@ -177,9 +178,10 @@ export function placeParagraphs(
   const pieces = joinBrokenLines(groupTextLines(items, rulings), rulings);
   const lines = withMarkersInLine(withItemStarts(pieces, shapes), rulings);
   const used = new Set<TextLine>();
+  const cells = rulings && linesByCell(lines, rulings);
   const paragraphs = lines.flatMap((line) => {
     if (used.has(line)) return [];
-    const found = findParagraphLines(lines, line, rulings);
+    const found = findParagraphLines(cells?.get(line) ?? lines, line, rulings);
     // Only its unused neighbours: a paragraph can't step over a line that belongs to another.
     const at = found.indexOf(line);
     const from = found.findLastIndex((other, index) => index < at && used.has(other)) + 1;

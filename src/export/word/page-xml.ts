@@ -12,6 +12,7 @@ import {
 import { anchoredTextBoxXml, backgroundPictureXml, type PictureBand } from './anchor-xml.ts';
 import { footXml } from './foot-xml.ts';
 import { layoutParagraphXml, twips } from './paragraph-xml.ts';
+import { partTableRows, type TableRow, tableXml } from './table-xml.ts';
 
 /** In points. */
 interface PageMargins {
@@ -52,10 +53,11 @@ function flowingParagraphs(upright: readonly LayoutParagraph[], page: LayoutPage
   return upright.filter((paragraph) => !overlapping.has(paragraph) && fits(paragraph));
 }
 
-/** What follows on the way down a page: one paragraph that flows, or texts beside each other. */
+/** What follows on the way down a page: one paragraph that flows, a row of a table, or other texts beside each other. */
 interface Stretch {
   paragraphs: LayoutParagraph[];
   flows: boolean;
+  row?: TableRow;
 }
 
 /** `sorted` goes from top to bottom. */
@@ -68,6 +70,10 @@ function stretchesOf(sorted: readonly LayoutParagraph[], flowing: ReadonlySet<La
     else stretches.push({ paragraphs: [paragraph], flows });
   }
   return stretches;
+}
+
+function partRows({ paragraphs }: Stretch, { left, right }: PageMargins, { width }: LayoutPage): Stretch[] {
+  return partTableRows(paragraphs, left, width - right).map((part) => ({ ...part, flows: false }));
 }
 
 /**
@@ -145,6 +151,19 @@ const PIECE_MARGIN = 3;
 /** More pieces than this are a drawing or a form, and its lines belong together. */
 const MOST_PIECES = 30;
 
+/** Higher ones are the ground that a page stands on. */
+const HIGHEST_BAND = 0.8;
+
+/** The borders around a table are one drawing, but each row has its own piece of them. */
+function cutBand(
+  [from, to]: readonly [number, number],
+  rowStarts: readonly number[],
+  height: number,
+): [number, number][] {
+  const cuts = to - from > HIGHEST_BAND * height ? [] : rowStarts.filter((at) => at > from + 1 && at < to - 1);
+  return [from, ...cuts].map((start, index) => [start, cuts[index] ?? to]);
+}
+
 /**
  * Which stretch of the page's picture moves with which of `stretches`, by index: lines under a heading, the frame of a
  * table. The index of the foot stands for what is below the text, as a signature, and `undefined` for what stays, such
@@ -155,11 +174,15 @@ function picturePieces(page: LayoutPage, stretches: readonly Stretch[], foot: nu
   // What moves needs a spacer of its own, and without room that would push the text down.
   const hasRoom = (index: number) => {
     const next = stretches.at(index);
-    return !next?.flows || paragraphTop(next.paragraphs[0]) - bottoms[index - 1] >= SPACER_HEIGHT;
+    const isFree = !next || !(next.flows || next.row);
+    return isFree || paragraphTop(next.paragraphs[0]) - bottoms[index - 1] >= SPACER_HEIGHT;
   };
   const pieces: { from: number; to: number; owner: number | undefined }[] = [];
   if (foot === 0) return [{ from: 0, to: page.height, owner: undefined }];
-  for (const [from, to] of page.bands ?? []) {
+  const rowStarts = stretches.flatMap(({ row }, index) =>
+    row && index > 0 && hasRoom(index) ? bottoms[index - 1] : [],
+  );
+  for (const [from, to] of (page.bands ?? []).flatMap((band) => cutBand(band, rowStarts, page.height))) {
     const index = bottoms.findIndex((bottom) => bottom > from);
     const isFoot = (index < 0 || index >= foot) && from > FOOT.smallTop * page.height;
     let owner: number | undefined = index === 0 || isFoot ? undefined : Math.min(foot, index < 0 ? foot : index);
@@ -187,8 +210,13 @@ export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolea
   const upright = page.paras.filter(isUpright).toSorted((a, b) => paragraphTop(a) - paragraphTop(b) || a.x - b.x);
   const flowing = flowingParagraphs(upright, page);
   const margins = pageMargins(page, upright, flowing);
-  const stretches = stretchesOf(upright, new Set(flowing));
-  const foot = footStart(stretches, page);
+  const whole = stretchesOf(upright, new Set(flowing));
+  const footOfWhole = footStart(whole, page);
+  const body = whole
+    .slice(0, footOfWhole)
+    .flatMap((stretch) => (stretch.flows ? stretch : partRows(stretch, margins, page)));
+  const foot = body.length;
+  const stretches = [...body, ...whole.slice(footOfWhole)];
   const places = new Map(page.paras.map((paragraph, index) => [paragraph, index]));
   const asRead = (paragraphs: LayoutParagraph[]) => paragraphs.toSorted((a, b) => places.get(a)! - places.get(b)!);
   const pieces = page.background ? picturePieces(page, stretches, foot) : [];
@@ -207,26 +235,46 @@ export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolea
       .join('');
   let cursor = margins.top + SPACER_HEIGHT;
   const flow: string[] = [];
+  let rows: TableRow[] = [];
+  const closeTable = () => {
+    if (rows.length === 0) return;
+    flow.push(tableXml(rows, cursor, margins.left));
+    cursor = Math.max(...rows.at(-1)!.cells.flat().map(paragraphBottom));
+    rows = [];
+  };
   const push = (moving: string) => {
-    if (!moving) return;
     flow.push(spacerParagraphXml(moving));
     cursor += SPACER_HEIGHT;
   };
-  for (const [index, { paragraphs, flows }] of stretches.slice(0, foot).entries()) {
+  for (const [index, { paragraphs, flows, row }] of body.entries()) {
+    if (row) {
+      const pictures = index > 0 && pieces.some(({ owner }) => owner === index);
+      if (pictures || (rows.length > 0 && rows[0].edges !== row.edges)) {
+        closeTable();
+        // Tables that touch would become one.
+        push(picturesOf(index, cursor));
+      }
+      rows.push(row);
+      continue;
+    }
+    closeTable();
     const movesWith = index > 0 ? cursor : undefined;
     const boxes = flows ? [] : textBoxesOf(asRead(paragraphs));
     const texts = boxes.map((box) => anchoredTextBoxXml(box, page, nextId(), movesWith)).join('');
+    const moving = index > 0 ? picturesOf(index, movesWith) + texts : '';
     if (index === 0) drawings += texts;
-    else push(picturesOf(index, movesWith) + texts);
+    if (moving) push(moving);
     if (!flows) continue;
     const [paragraph] = paragraphs;
     const before = Math.max(0, paragraphTop(paragraph) - cursor);
     cursor += before + paragraphHeight(paragraph);
     flow.push(layoutParagraphXml(paragraph, { left: margins.left, right: page.width - margins.right, before }));
   }
+  closeTable();
   const footParagraphs = stretches.slice(foot).flatMap(({ paragraphs }) => paragraphs);
   const { frames, boxes } = footXml(footParagraphs, (box) => anchoredTextBoxXml(box, page, nextId()));
-  if (foot > 0) push(picturesOf(foot, cursor) + boxes);
+  const below = foot > 0 ? picturesOf(foot, cursor) + boxes : '';
+  if (below) push(below);
   flow.push(frames);
 
   const section = sectionXml(page, margins);
