@@ -68,6 +68,38 @@ export function writesEnglishNumbers(texts: readonly string[], lang: string): bo
   return lead > 0 || (lead === 0 && /^en\b/i.test(lang));
 }
 
+/** In Switzerland apostrophes part the thousands. */
+const withoutApostrophes = (text: string) =>
+  text.replace(/^([-+\u2212\u2013(]?(?:(?:CHF|Fr\.|€) ?)?)(\d{1,3}(?:['’]\d{3})+)(?=\D|$)/, (written) =>
+    written.replace(/['’]/g, ''),
+  );
+
+/** Thousands and decimals in one number leave no doubt, nor do millions. */
+const PLAINLY_ENGLISH = /(?<![\d.,])\d{1,3}(?:(?:[,'’]\d{3})+\.\d+|(?:,\d{3}){2,})(?![\d.,])/;
+const PLAINLY_GERMAN = /(?<![\d.,])\d{1,3}(?:(?:[.'’]\d{3})+,\d+|(?:\.\d{3}){2,})(?![\d.,])/;
+
+/**
+ * Reads a column in the notation that it is written in, whatever the rest of the document is written in: "12,400.75"
+ * and "1,250". Where it doesn't tell, its table may.
+ */
+function parserOf(column: readonly string[], table: readonly string[], parse: typeof parseCellValue) {
+  const ways = [
+    { parse: parseCellValue, signs: ONLY_GERMAN, plain: PLAINLY_GERMAN },
+    { parse: parseEnglishCellValue, signs: ONLY_ENGLISH, plain: PLAINLY_ENGLISH },
+  ];
+  const [own, other] = parse === parseCellValue ? ways : ways.toReversed();
+  const holds = (texts: readonly string[], pattern: RegExp) => texts.some((text) => pattern.test(text));
+  const isOther =
+    !holds(column, own.signs) &&
+    !holds(column, own.plain) &&
+    (holds(column, other.plain) || (holds(table, other.plain) && !holds(table, own.signs) && !holds(table, own.plain)));
+  const read = isOther ? other.parse : parse;
+  return (cell: string) => {
+    const value = read(withoutApostrophes(cell.trim()));
+    return typeof value === 'string' ? parse(cell) : value;
+  };
+}
+
 /** Behind a 10 it is rather a power. */
 const MARKED = /^(?!10[¹²³⁰-⁹])(.*[\d%€]) ?([¹²³⁰-⁹]+\)?|\*{1,3})$/;
 
@@ -158,11 +190,18 @@ function withoutLetters(texts: readonly string[], isOfBank: boolean, parse: type
  * a name. Elsewhere brackets hold shares, or the error of the number above.
  */
 export function parseTable(rows: readonly (readonly string[])[], parse: typeof parseCellValue): CellValue[][] {
-  const values = rows.map((row) => row.map(parse));
+  const width = Math.max(0, ...rows.map(({ length }) => length));
+  const parsers = Array.from({ length: width }, (_, column) =>
+    parserOf(
+      rows.map((row) => row[column] ?? ''),
+      rows.flat(),
+      parse,
+    ),
+  );
+  const values = rows.map((row) => row.map((text, column) => parsers[column](text)));
   const isPlain = (value: CellValue | undefined) => typeof value === 'object' && 'n' in value;
   const inBrackets = (value: CellValue | undefined) =>
     typeof value === 'string' ? IN_BRACKETS.exec(value)?.[1] : undefined;
-  const width = Math.max(0, ...rows.map(({ length }) => length));
   const isOfMoney = rows.some(
     ([name, ...others]) => name?.trim() && others.some((text) => MONEY_IN_BRACKETS.test(text)),
   );
@@ -179,7 +218,7 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
     withoutLetters(
       rows.map((row) => row[column] ?? ''),
       isOfBank,
-      parse,
+      parsers[column],
     ),
   );
   return values.map((row, index) =>
@@ -189,9 +228,9 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
       const text = rows[index][column].trim();
       if (isCode[column] && DIGITS.test(text)) return text;
       const whole = hasSignsBehind && column > 0 && WHOLE_WITH_SIGN.exec(text)?.[1];
-      if (whole && typeof value === 'string') return parse(`-${whole}`);
+      if (whole && typeof value === 'string') return parsers[column](`-${whole}`);
       const inner = isAccount[column] && rows[index][0]?.trim() && inBrackets(value);
-      return inner ? parse(`-${inner}`) : value;
+      return inner ? parsers[column](`-${inner}`) : value;
     }),
   );
 }

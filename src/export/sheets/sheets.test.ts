@@ -131,6 +131,20 @@ test.each([
   expect(writesEnglishNumbers(texts, lang)).toBe(isEnglish);
 });
 
+test('a column in the notation of another country is read in that', () => {
+  const rows = [
+    ['Rent', '12,400.75', "1'234.50", '1,25', "2'500"],
+    ['Heat', '1,250', '950.00', '2,5', '80'],
+  ];
+  const values = parseTable(rows, parseCellValue).map((row) =>
+    row.slice(1).map((value) => (typeof value === 'object' && 'n' in value ? value.n : value)),
+  );
+  expect(values).toEqual([
+    [12400.75, 1234.5, 1.25, 2500],
+    [1250, 950, 2.5, 80],
+  ]);
+});
+
 test('dates are written as Excel counts them, and as text where Excel counts wrong', () => {
   expect(excelSerialOf([2020, 2, 1])).toBe(43862);
   expect(cellXml({ date: [1900, 3, 1] }, 'A1')).toBe('<c r="A1" s="1"><v>61</v></c>');

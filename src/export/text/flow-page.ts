@@ -12,6 +12,7 @@ import type { LeftOut } from './left-out.ts';
 import { findChartBlocks } from './tables/chart-labels.ts';
 import { withTables } from './tables/flow-tables.ts';
 import { findGridTables, type PlacedBlock } from './tables/grid-tables.ts';
+import { withHiddenBorders } from './tables/hidden-borders.ts';
 import { joinTableColumns } from './tables/table-stretches.ts';
 
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
@@ -95,7 +96,8 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   const blocks = [...tables, ...charts.blocks];
   const items = open.filter((item) => !charts.inside.has(item));
   const isAlong = ({ dir }: TextLine) => dir[0] * direction[0] + dir[1] * direction[1] > 0.995;
-  const written = joinBrokenLines(groupTextLines(items, rulings), rulings).filter(({ text }) => text.trim());
+  const borders = rulings && withHiddenBorders(rulings, groupTextLines(items, rulings), items);
+  const written = joinBrokenLines(groupTextLines(items, borders), borders).filter(({ text }) => text.trim());
   const lines = written.filter(isAlong);
   leftOut?.noteLines(
     'Gedrehter Text',
@@ -104,7 +106,7 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   const placed = settleMarks(lines.map((line) => placeLine(line, direction)));
   const read = readingOrder([...placed, ...blocks.flatMap((block) => block.lines)]);
   const stretches = joinTableColumns(read, rulings);
-  const parts = stretches.map((stretch) => partsOf(stretch.lines, blocks, { ...page, items, rulings }));
+  const parts = stretches.map((stretch) => partsOf(stretch.lines, blocks, { ...page, items, rulings: borders }));
   return withTables(parts, rulings, boxes);
 }
 

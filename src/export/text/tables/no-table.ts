@@ -11,14 +11,15 @@ const FEWEST_TEXT_ROWS = 4;
 /** In words. */
 export const LONGEST_CELL_LINE = 7;
 
-/** Dots lead to the pages, which only grow. */
+/** Dots lead to the pages, which only grow; or the chapters are numbered, as in "1.2 Aims 5". */
 function isContents(rows: readonly FlowRow[]): boolean {
   const numbers = rows.map(({ pieces }) => Number(/^\.?(\d{1,4})$/.exec(pieces.at(-1)!.text)?.[1]));
+  const isNumbered = ({ pieces }: FlowRow) => SECTION_NUMBER.test(pieces[0].text);
   const isEntry = (row: FlowRow, index: number) =>
-    row.pieces.length === (SECTION_NUMBER.test(row.pieces[0].text) ? 3 : 2) &&
-    numbers[index] > 0 &&
-    !(numbers[index] < numbers[index - 1]);
-  return rows.filter(({ hasLeader }) => hasLeader).length >= 0.5 * rows.length && rows.every(isEntry);
+    row.pieces.length === (isNumbered(row) ? 3 : 2) && numbers[index] > 0 && !(numbers[index] < numbers[index - 1]);
+  const hasLeaders = rows.filter(({ hasLeader }) => hasLeader).length >= 0.5 * rows.length;
+  const hasChapters = rows.every(isNumbered) && rows.some(({ pieces }) => /^1\.1\.?$/.test(pieces[0].text));
+  return (hasLeaders || hasChapters) && rows.every(isEntry);
 }
 
 /** Running text in columns, and headings with their numbers. */
@@ -53,9 +54,18 @@ const areAllAmounts = (rows: readonly (readonly Atom[])[], columns: readonly Col
   rows.every(({ length }) => length === columns.length) &&
   rows.slice(1).every((atoms) => atoms.every(({ text }) => AMOUNT.test(text)));
 
+/** Rows that are named by a letter or a number each, and all have a value in every column: "A 12 7". */
+const areNamed = (rows: readonly (readonly Atom[])[], columns: readonly Column[]) =>
+  columns.length > 2 &&
+  new Set(rows.map(([first]) => first.text)).size === rows.length &&
+  rows.some(([first]) => /^\p{L}$/u.test(first.text)) &&
+  rows.slice(1).every(({ length }) => length === columns.length);
+
 /** The labels of a chart stand in rows too, but hardly any of these fills its columns, and most are mere numbers. */
 export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
-  if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) return areAllAmounts(rows, columns);
+  if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) {
+    return areAllAmounts(rows, columns) || areNamed(rows, columns);
+  }
   const inColumns = rows.filter(({ length }) => length > 1);
   const count = median(inColumns.map(({ length }) => length))!;
   return count >= SMALLEST_FILLED_SHARE * columns.length || areAmounts(inColumns, columns);

@@ -27,7 +27,7 @@ const USUAL_BLANK = 0.28;
 const FEWEST_BLANKS = 5;
 
 /** A whole number with its signs, or what stands for one. */
-const VALUE = /^(?:[-+±−–—(<>~≤≥*]*[$€£]?[-−]?\d[\d.,:/%)—–+-]*\*?|[-–—.*]+|\([a-z]\)|n\/?a)$/i;
+const VALUE = /^(?:[-+±−–—(<>~≤≥*]*[$€£]?[-−]?\d[\d.,:/%)—–+-]*(?:E[-+−]?\d\d?)?\*?|[-–—.*]+|\([a-z]\)|n\/?a)$/i;
 /** Digits that go on with a number written with blanks between its thousands. */
 const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
 

@@ -69,10 +69,17 @@ const isValue = (atom: Atom) => isNumber(atom) || /^[\d.,]+ \(/.test(atom.text);
 /** As in "1.335,60": a row that is named by long texts may hold a single number. */
 const AMOUNT = /^[-+−–(]?(?:\d{1,3}(?:[.,' ]\d{3})+|\d+)[.,]\d\d\)?[-+]?(?: ?(?:€|EUR))?$/;
 
-function holdsData({ atoms }: TableLine, columns: readonly Column[]): boolean {
+const LONGEST_PLACEHOLDER = 4;
+
+function holdsData({ atoms }: TableLine, below: readonly TableLine[], columns: readonly Column[]): boolean {
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
-  return others.length > 0 && !areCounted(others) && others.filter(isValue).length >= 0.5 * others.length;
+  if (!others.some(isValue) || areCounted(others)) return false;
+  // What stands again below it is no name, but says that a number is missing: "ND".
+  const isRepeated = ({ text, left, right }: Atom) =>
+    text.length <= LONGEST_PLACEHOLDER &&
+    below.some((line) => line.atoms.some((atom) => atom.text === text && atom.left < right && atom.right > left));
+  return others.filter((atom) => isValue(atom) || isRepeated(atom)).length >= 0.5 * others.length;
 }
 
 const FEWEST_CODES = 3;
@@ -87,7 +94,7 @@ function findCodes(lines: readonly TableLine[], columns: readonly Column[]): num
 /** How many lines stand above the first with numbers; 0 for a table without numbers. */
 export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
   let count = Math.min(
-    lines.findIndex((line) => holdsData(line, columns)),
+    lines.findIndex((line, index) => holdsData(line, lines.slice(index + 1), columns)),
     findCodes(lines, columns),
   );
   // A single text at the left is the heading of the rows below it.

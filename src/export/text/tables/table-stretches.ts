@@ -76,16 +76,69 @@ function areTable(columns: readonly (readonly PlacedLine[])[], rulings: Barriers
   );
 }
 
+const FEWEST_NAMED_COLUMNS = 3;
+/** In distances of the lines beside them. */
+const ROOM_BETWEEN_NAMES = 1.5;
+
+const onHeightOf = (line: PlacedLine) => (other: PlacedLine) =>
+  Math.abs(other.baseline - line.baseline) < 0.2 * line.line.size;
+
+/**
+ * Rows without room between them: the short texts of one column stand apart, and beside each of them the texts of all
+ * columns begin.
+ */
+function haveNames(all: readonly (readonly PlacedLine[])[]): boolean {
+  // The names of the columns can stand above them.
+  const columns = all.filter((lines) => inRows(lines).length > 1);
+  return columns.some((names) => {
+    const others = columns.filter((column) => column !== names);
+    const pitch = median(others.flatMap(pitchesOf));
+    const rows = inRows(names).map(([first]) => first);
+    if (columns.length < FEWEST_NAMED_COLUMNS || rows.length < FEWEST_ROWS || !pitch) return false;
+    const bands = rows.map((row, index) =>
+      columns.flat().filter(({ baseline }) => {
+        const next = rows[index + 1]?.baseline ?? Number.NEGATIVE_INFINITY;
+        return baseline < row.baseline + 0.2 * pitch && baseline > next + 0.2 * pitch;
+      }),
+    );
+    return (
+      (median(pitchesOf(names)) ?? 0) > ROOM_BETWEEN_NAMES * pitch &&
+      rows.every((row) => others.every((column) => column.some(onHeightOf(row)))) &&
+      others.every((column) => sentencesAcross(column, bands) === 0)
+    );
+  });
+}
+
+const LEAST_ROWS_OF_TABLE = 0.7;
+
+/** One column is a table by itself, and each of its rows goes on in the others. */
+const goOnBeside = (columns: readonly (readonly PlacedLine[])[]) =>
+  columns.some((column) => {
+    const rows = inRows(column);
+    return (
+      rows.length > FEWEST_ROWS &&
+      rows.filter(({ length }) => length > 1).length >= LEAST_ROWS_OF_TABLE * rows.length &&
+      rows.every(([first]) => columns.every((other) => other.some(onHeightOf(first)))) &&
+      columns.every((other) => inRows(other).length === rows.length)
+    );
+  });
+
 const areBeside = (a: readonly PlacedLine[], b: readonly PlacedLine[]) => {
   const [top, bottom] = [Math.min(a[0].baseline, b[0].baseline), Math.max(a.at(-1)!.baseline, b.at(-1)!.baseline)];
-  return top > bottom && sharedWidth(extentOf(a), extentOf(b)) < 0;
+  return top >= bottom && sharedWidth(extentOf(a), extentOf(b)) < 0;
 };
 
 /** In distances of the columns' own rows. */
 const FARTHEST_NEIGHBOUR = 2.4;
 
+const MOST_CONTINUED = 4;
+
+/** Running text, at least in part. */
+const holdsProse = (column: readonly PlacedLine[]) => sentencesAcross(column, []) > MOST_CONTINUED;
+
 /** Whether one of the rows next to columns has its texts where these begin: then they are the columns of one table. */
 function goOnAsRows(columns: readonly Stretch[], beside: readonly (Stretch | undefined)[]): boolean {
+  if (columns.every(({ lines }) => holdsProse(lines))) return false;
   const lines = columns.flatMap((column) => column.lines);
   const first = Math.min(...lines.map(({ left }) => left));
   const starts = new Set(lines.map(({ left }) => left).filter((left) => left > first + 1.5));
@@ -114,10 +167,15 @@ export function joinTableColumns(stretches: readonly Stretch[], rulings: Barrier
     else joined.push({ ...stretch, lines: [...stretch.lines] });
     isTableAbove = isTable;
   };
+  const isOneTable = (next?: Stretch) => {
+    const lines = columns.map((column) => column.lines);
+    return (
+      areTable(lines, rulings) || haveNames(lines) || goOnBeside(lines) || goOnAsRows(columns, [joined.at(-1), next])
+    );
+  };
   const close = (next?: Stretch) => {
     const lines = columns.map((column) => column.lines);
-    if (columns.length > 1 && (areTable(lines, rulings) || goOnAsRows(columns, [joined.at(-1), next])))
-      add({ lines: inRows(lines.flat()).flat(), isColumn: false }, true);
+    if (columns.length > 1 && isOneTable(next)) add({ lines: inRows(lines.flat()).flat(), isColumn: false }, true);
     else for (const column of columns) add(column, false);
     columns = [];
   };
