@@ -19,8 +19,8 @@ export type PageCanvasOptions = CanvasSize & {
   maxPixels?: number;
   /** How the sides become whole pixels; up when absent. */
   rounding?: 'up' | 'nearest';
-  /** False leaves out comments and form fields. */
-  annotations?: boolean;
+  /** False leaves out comments and form fields; `typed` also shows what was entered since the document was opened. */
+  annotations?: boolean | 'typed';
   /** `print` shows the annotations and layers that a printout has. Not needed for hidden windows. */
   intent?: 'display' | 'print';
   /** Enlarged pictures are smoothed, where they would show their pixels as blocks. */
@@ -60,7 +60,8 @@ function goOnWithoutFrames(task: RenderTask, smooth = false): void {
 async function draw(page: PDFPageProxy, { canvas, viewport }: PageCanvas, options: PageCanvasOptions): Promise<void> {
   const { annotations = true, intent, signal } = options;
   signal?.throwIfAborted();
-  const annotationMode = annotations ? AnnotationMode.ENABLE : AnnotationMode.DISABLE;
+  const shown = annotations === 'typed' ? AnnotationMode.ENABLE_STORAGE : AnnotationMode.ENABLE;
+  const annotationMode = annotations ? shown : AnnotationMode.DISABLE;
   const task = page.render({ canvas, viewport, intent, annotationMode, background: '#ffffff' });
   goOnWithoutFrames(task, options.smooth);
   const cancel = () => task.cancel();

@@ -53,6 +53,20 @@ test('a long document has pictures only near the visible part of the list, which
   });
 });
 
+test('a page whose fields were filled looks so, before anything is written into the document', async () => {
+  const { proxy } = await openPages(1, (pdf) => {
+    const box = { x: 20, y: 20, width: 300, height: 300 };
+    pdf.getForm().createTextField('name').addToPage(pdf.getPage(0), box);
+  });
+  const [field] = await (await proxy.getPage(1)).getAnnotations();
+  const sizeOf = async () => (await (await fetch(await renderThumbnail(proxy, 1, 132))).blob()).size;
+  const empty = await sizeOf();
+  proxy.annotationStorage.setValue(field.id, { value: 'Jürgen' });
+  const filled = await sizeOf();
+  expect(filled).toBeGreaterThan(1.1 * empty);
+  expect(await sizeOf()).toBe(filled);
+});
+
 test('a page is drawn once per size, and its picture goes with its document', async () => {
   const { proxy } = await openPages(2);
   const picture = renderThumbnail(proxy, 1, 132);

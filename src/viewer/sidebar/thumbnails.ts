@@ -1,7 +1,8 @@
-/** Small pictures of pages: each drawn once per engine document, two at a time over all documents. */
+/** Small pictures of pages: each drawn once per engine document and state of its fields, two at a time over all documents. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { encodeCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
+import { pendingInputKey } from '../../workspace/documents/pending-input.ts';
 import { isPageInView } from '../registry.ts';
 
 /** CSS pixels. */
@@ -31,7 +32,7 @@ interface Picture {
   wishes: (AbortSignal | undefined)[];
 }
 
-/** By "page:width:extra rotation". */
+/** By "page:width:extra rotation", and behind that a number for what was typed. */
 type Pictures = Map<string, Picture>;
 
 const thumbnailCache = new WeakMap<PDFDocumentProxy, Pictures>();
@@ -55,12 +56,24 @@ function releaseWith({ loadingTask }: PDFDocumentProxy, pictures: Pictures): voi
   };
 }
 
+const lastInput = new WeakMap<PDFDocumentProxy, { text: string; count: number }>();
+
+/** Another number whenever something else was typed, else a filled page would look like an empty form; 0 for nothing. */
+function numberOfInput(proxy: PDFDocumentProxy): number {
+  const text = proxy.annotationStorage.size > 0 ? pendingInputKey(proxy) : '';
+  const last = lastInput.get(proxy);
+  if (!text || last?.text === text) return text ? last!.count : 0;
+  const count = (last?.count ?? 0) + 1;
+  lastInput.set(proxy, { text, count });
+  return count;
+}
+
 async function drawThumbnail(proxy: PDFDocumentProxy, pageNumber: number, width: number, turn: number) {
   const page = await proxy.getPage(pageNumber);
   const rotation = (page.rotate + turn) % 360;
   const pixels = width * Math.min(globalThis.devicePixelRatio || 1, 2);
   try {
-    const png = await withPageCanvas(page, { width: pixels, rotation }, ({ canvas }) =>
+    const png = await withPageCanvas(page, { width: pixels, rotation, annotations: 'typed' }, ({ canvas }) =>
       encodeCanvas(canvas, 'image/png'),
     );
     return URL.createObjectURL(new Blob([png], { type: 'image/png' }));
@@ -82,7 +95,8 @@ export function renderThumbnail(
   signal?: AbortSignal,
 ): Promise<string> {
   const pictures = picturesOf(proxy);
-  const key = `${page}:${width}:${turn}`;
+  const input = numberOfInput(proxy);
+  const key = `${page}:${width}:${turn}${input ? `:${input}` : ''}`;
   const known = pictures.get(key);
   if (known) {
     known.wishes.push(signal);
