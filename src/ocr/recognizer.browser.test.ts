@@ -4,6 +4,7 @@ import { popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { Recognizer } from './recognizer.ts';
+import { uncertainWords } from './review.ts';
 import { SCAN, scannedPdf } from './scan-fixture.ts';
 import { addOcrTextLayers } from './text-layer.ts';
 import { type OcrPageResult, unreadNotice } from './words.ts';
@@ -89,6 +90,18 @@ test('a table with lines around its cells is read whole', async () => {
   const page = { width: 500, height: 300, left: 40, top: 60, size: 11 };
   const scan = await scannedPdf([{ lines: [...rows, ...rows], column: 120 }], page);
   expect(textOf(await recognizer.recognize(scan))).toBe([...rows, ...rows].join(' '));
+});
+
+test('small figures between the lines of a table keep their commas, or are offered for review', async () => {
+  const row = ['3,1', '7,4', '0,8', '1,7', '12,5', '5,3', '1,3', '2,1', '38,6'];
+  const page = { width: 400, height: 300, left: 40, top: 60, size: 6.5 };
+  const scan = await scannedPdf([{ lines: Array(12).fill(row.join(' ')), column: 20 }], page);
+  const results = await recognizer.recognize(scan);
+  const doubtful = uncertainWords(results).map(({ word }) => word);
+  const wrong = results[0].words.filter(({ text }, index) => text !== row[index % row.length]);
+  expect(results[0].words).toHaveLength(12 * row.length);
+  expect(wrong.filter((word) => !doubtful.includes(word))).toEqual([]);
+  expect(wrong.length).toBeLessThan(5);
 });
 
 test('Greek and Bulgarian are read beside other languages, and can be found again', async () => {

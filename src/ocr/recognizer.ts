@@ -7,6 +7,7 @@ import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { invertDarkAreas } from './dark-areas.ts';
+import { checkFigures } from './figures.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { deepenPaleInk } from './pale-ink.ts';
@@ -66,6 +67,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
   const lines = await readLines(worker, image);
+  await checkFigures(worker, image, lines);
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
   const whole = assess(lines);

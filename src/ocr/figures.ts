@@ -1,0 +1,213 @@
+/**
+ * Figures as "3,1" in a table: between the lines of its cell the engine often loses the comma, or takes the line for a
+ * sign. What stands on the paper is counted, and where the reading doesn't fit it, the figure is read again by itself.
+ */
+
+import { findPieces, type InkPiece } from '../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import type { OcrWorker } from './ocr-worker.ts';
+import { pictureFile } from './picture-file.ts';
+import { linesOf, type PixelBox, type RecognizedLine } from './words.ts';
+
+type Reading = RecognizedLine['words'][number];
+
+/** Longer ones, such as account numbers, are seldom misread. */
+const LONGEST = 12;
+/** What short figures are taken for. */
+const LONGEST_AS_LETTERS = 5;
+/** Of a word's height: around it, there is room for a comma that the engine left out. */
+const MARGIN = 0.35;
+/** Of the grays around a word: most is paper, and a little is ink. */
+const [PAPER_RANK, INK_RANK] = [0.7, 0.03];
+/** Of the height of the digits. */
+const [LEAST_PIECE, LEAST_DIGIT, HIGHEST_MARK, FROM_HEAD_TO_MARK, TAIL] = [0.07, 0.75, 0.5, 0.6, 0.14];
+/** Points of confidence: from the one on a reading that fits is believed, and one with the other is offered for review. */
+const [SURE, DOUBTFUL] = [70, 50];
+
+/** Its sign, the figure or both ends of a range, the mark behind it, and its unit. */
+const FIGURE = /^([+−<>-]?)(\d(?:[\d.,:;]*\d)?)(?:([–-])(\d(?:[\d.,:;]*\d)?))?([.,:;]*)([€%+-]|\p{L}{1,3}|)$/u;
+/** The lines of a cell are read as such signs. */
+const LINES_AS_SIGNS = /^[^\p{L}\d(<>+−-]+|[^\p{L}\d)%€.,+-]+$/gu;
+
+interface SeenWord {
+  /** For each piece from left to right: "0" for a digit, "W" for some that touch, ".", "," or ":" for a mark, "-", or "?". */
+  signs: string;
+  /** The pieces alone, on paper. */
+  picture: GrayImage;
+}
+
+function signOf({ x1, y1, x2, y2 }: InkPiece, head: number, foot: number): string {
+  const [height, width, digit] = [y2 - y1, x2 - x1, foot - head];
+  if (height >= LEAST_DIGIT * digit) return width > height ? 'W' : '0';
+  if (height > HIGHEST_MARK * digit) return '?';
+  if (y1 <= head + FROM_HEAD_TO_MARK * digit) return width > 1.5 * height ? '-' : "'";
+  return y2 > foot + TAIL * digit ? ',' : '.';
+}
+
+const middleOf = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1];
+
+/** `undefined` when there is nothing to see. */
+function lookAt({ data, width, height }: GrayImage, box: PixelBox): SeenWord | undefined {
+  const size = box.y1 - box.y0;
+  const margin = Math.round(MARGIN * size);
+  const [left, top] = [Math.max(0, box.x0 - margin), Math.max(0, box.y0 - margin)];
+  const [across, down] = [Math.min(width, box.x1 + margin) - left, Math.min(height, box.y1 + margin) - top];
+  if (across <= 0 || down <= 0) return undefined;
+  const part = new Uint8Array(across * down);
+  for (let y = 0; y < down; y++) {
+    const from = (top + y) * width + left;
+    part.set(data.subarray(from, from + across), y * across);
+  }
+  const grays = part.slice().sort();
+  const [paper, dark] = [PAPER_RANK, INK_RANK].map((rank) => grays[Math.floor(rank * grays.length)]);
+  const ink = part.map((gray) => (gray < (paper + dark) / 2 ? 1 : 0));
+  const isOfWord = ({ x1, y1, x2, y2 }: InkPiece) => {
+    // The lines of a cell run through, and the words around it are cut off.
+    const isLine = y2 - y1 >= 0.95 * down || x2 - x1 >= 0.95 * across;
+    const isCutOff = (x1 === 0 || x2 === across) && y2 - y1 > 0.6 * down;
+    const isOfNextLine = (y1 === 0 && y2 < 0.3 * down) || (y2 === down && y1 > down - margin);
+    const [x, y] = [(x1 + x2) / 2 + left, (y1 + y2) / 2 + top];
+    const isNear = x > box.x0 - 2 && x < box.x1 + 2 && y > box.y0 - 0.2 * size && y < box.y1 + 0.3 * size;
+    return isNear && !isLine && !isCutOff && !isOfNextLine;
+  };
+  const pieces = findPieces({ data: ink, width: across, height: down }).filter(isOfWord);
+  const tallest = Math.max(...pieces.map(({ y1, y2 }) => y2 - y1));
+  const digits = pieces.filter(({ y1, y2 }) => y2 - y1 >= LEAST_DIGIT * tallest);
+  if (digits.length === 0) return undefined;
+  const [head, foot] = [middleOf(digits.map(({ y1 }) => y1)), middleOf(digits.map(({ y2 }) => y2))];
+  const seen = pieces
+    .filter(({ x1, y1, x2, y2 }) => Math.min(x2 - x1, y2 - y1) > LEAST_PIECE * (foot - head))
+    .sort((a, b) => a.x1 + a.x2 - b.x1 - b.x2);
+  // A dot in a zero.
+  const isInDigit = (piece: InkPiece) => digits.some((digit) => digit.x1 < piece.x1 && digit.x2 > piece.x2);
+  const picture = { data: new Uint8Array(part.length).fill(paper), width: across, height: down };
+  for (const { x1, y1, x2, y2 } of seen) {
+    for (let y = Math.max(0, y1 - 1); y < Math.min(down, y2 + 1); y++) {
+      const [from, to] = [y * across + Math.max(0, x1 - 1), y * across + Math.min(across, x2 + 1)];
+      picture.data.set(part.subarray(from, to), from);
+    }
+  }
+  const signs = seen
+    .filter((piece) => !isInDigit(piece))
+    .map((piece) => signOf(piece, head, foot))
+    .join('');
+  return { signs: signs.replace(/'[.,]|[.,]'/g, ':'), picture };
+}
+
+/** Between two digits. */
+const MARK_WITHIN = /[0W][.,][0W]/;
+
+const digitsOf = (text: string) => text.replace(/\D/g, '');
+
+/** How many digits stand before each mark, from what is seen. */
+function groupsOf(signs: string, digits: string): string[] | undefined {
+  const groups = signs.split(/[.,:]+/).filter(Boolean);
+  // Where digits touch in more than one place, nothing tells how many there are in each.
+  if (groups.length > 1 && signs.split('W').length > 2) return undefined;
+  const pattern = groups.map((group) => `(${group.replaceAll('0', '\\d').replaceAll('W', '\\d+')})`).join('');
+  return new RegExp(`^${pattern}$`).exec(digits)?.slice(1);
+}
+
+/** For digits and their marks alone. `undefined` when other digits are seen. */
+function markDigits(read: string, signs: string): string | undefined {
+  const [marks, seenMarks] = [read, signs].map((some) => some.match(/[.,:;]+/g) ?? []);
+  const isLost = marks.length < seenMarks.length;
+  const seenGroups = groupsOf(isLost ? signs : signs.replace(/[.,:]/g, ''), digitsOf(read));
+  if (!seenGroups) return undefined;
+  // A mark that touches a digit isn't seen, but read.
+  const groups = isLost ? seenGroups : read.split(/[.,:;]+/);
+  const readBehind = read.split(/\d/).slice(1);
+  let count = 0;
+  const marked = groups.map((group, index) => {
+    count += group.length;
+    if (index === groups.length - 1) return group;
+    const known = readBehind[count - 1];
+    const seen = marks.length > seenMarks.length ? known : seenMarks[index];
+    if (seen === ':') return `${group}:`;
+    // A small comma looks like a point, but no point has a tail.
+    if (known === ',' || (known === '.' && seen === '.')) return group + known;
+    return group + (index === groups.length - 2 && groups[index + 1].length < 3 ? ',' : seen);
+  });
+  // A speck passes for a second comma.
+  return isLost && marked.join('').split(',').length > 2 ? undefined : marked.join('');
+}
+
+/** What was read as a figure, with the marks that are seen between its digits. `undefined` when other digits are seen. */
+export function withSeenMarks(text: string, signs: string): string | undefined {
+  const parts = FIGURE.exec(text.replace(LINES_AS_SIGNS, ''));
+  if (!parts) return undefined;
+  const [, lead, from, dash = '', to = '', end, unit] = parts;
+  let seen = signs.replace(/^[^0W]+/, '');
+  // The letters of a unit look like digits.
+  if (unit) seen = new RegExp(`^([.,:-]*0){${digitsOf(from + to).length}}`).exec(seen)?.[0] ?? '';
+  const [seenFrom, seenTo, ...more] = seen.replace(/[.,:]+$/, '').split('-');
+  if (!/^[0W.,:]+$/.test(seenFrom + (seenTo ?? '')) || more.length > 0 || !!to !== !!seenTo) return undefined;
+  const [start, stop] = [markDigits(from, seenFrom), to && markDigits(to, seenTo)];
+  if (start === undefined || stop === undefined) return undefined;
+  return (lead || (signs.startsWith('-') ? '-' : '')) + start + dash + stop + end + unit;
+}
+
+async function readAlone(worker: OcrWorker, { data, width, height }: GrayImage) {
+  const picture = pictureFile({ data, width, height }, { x0: 0, y0: 0, x1: width, y1: height });
+  const words = linesOf(await worker.recognize(picture, 'line')).flatMap((line) => line.words);
+  return {
+    text: words.map(({ text }) => text).join(''),
+    confidence: Math.min(100, ...words.map(({ confidence }) => confidence)),
+  };
+}
+
+async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): Promise<void> {
+  const text = word.text.trim();
+  const isFigure = FIGURE.test(text.replace(LINES_AS_SIGNS, ''));
+  const longest = /\d/.test(text) ? LONGEST : LONGEST_AS_LETTERS;
+  if (text.length > longest || (!isFigure && word.confidence >= SURE)) return;
+  const seen = lookAt(image, word.bbox);
+  if (!seen || (!isFigure && !MARK_WITHIN.test(seen.signs))) return;
+  const first = withSeenMarks(text, seen.signs);
+  if (first === text && word.confidence >= SURE) return;
+  const alone = await readAlone(worker, seen.picture);
+  const second = withSeenMarks(alone.text, seen.signs);
+  const isMarkLost = MARK_WITHIN.test(seen.signs) && !/[.,:]/.test(text);
+  // Its unit may be a word of its own.
+  if (isFigure && alone.text.startsWith(text) && !isMarkLost) return;
+  const isSame = !!first && !!second && digitsOf(first) === digitsOf(second);
+  if (isSame) {
+    // Either may have taken a small comma for a point.
+    const isComma = first.lastIndexOf(',') > first.lastIndexOf('.');
+    Object.assign(word, { text: isComma ? first : second, confidence: Math.max(word.confidence, alone.confidence) });
+  } else if (second && (!first || alone.confidence > word.confidence)) {
+    Object.assign(word, { text: second, confidence: first ? DOUBTFUL : alone.confidence });
+  } else if (isFigure) {
+    Object.assign(word, { text: first ?? text, confidence: Math.min(word.confidence, DOUBTFUL) });
+  }
+}
+
+const DECIMAL = /^([+−-]?\d+)([.,])(\d{1,2})$/;
+/** A column writes its decimals alike. */
+const [FEWEST_ALIKE, ALIKE_SHARE] = [3, 0.75];
+
+/** Between small digits a comma is often read as a point. */
+function alignDecimals(words: readonly Reading[]): void {
+  const decimals = words.flatMap((word) => {
+    const parts = DECIMAL.exec(word.text.trim());
+    return parts ? [{ word, parts, mark: parts[2] }] : [];
+  });
+  for (const { word, parts, mark } of decimals) {
+    const { x0, x1 } = word.bbox;
+    const column = decimals.filter(({ word: { bbox } }) => bbox.x0 < x1 && bbox.x1 > x0);
+    const others = column.filter((other) => other.mark !== mark).length;
+    if (others >= FEWEST_ALIKE && others >= ALIKE_SHARE * column.length)
+      word.text = `${parts[1]}${mark === '.' ? ',' : '.'}${parts[3]}`;
+  }
+}
+
+/** Mends the words in place. A figure that still contradicts what is seen becomes doubtful, so that it is reviewed. */
+export async function checkFigures(
+  worker: OcrWorker,
+  image: GrayImage,
+  lines: readonly RecognizedLine[],
+): Promise<void> {
+  const words = lines.flatMap((line) => line.words);
+  for (const word of words) await checkFigure(worker, image, word);
+  alignDecimals(words);
+}
