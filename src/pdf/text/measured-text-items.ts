@@ -25,14 +25,19 @@ async function measureItems(page: PDFPageProxy): Promise<readonly PageTextItem[]
   const items = await pageTextItems(page);
   if (!items.some((item) => item.str.trim())) return items;
   const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
-  const glyphs = drawnGlyphs(fnArray, argsArray, (fontName) => fontScale(page, fontName));
+  const glyphs = drawnGlyphs(fnArray, argsArray, (fontName) => fontMatrix(page, fontName)?.[0] ?? 0.001);
   return addLetterStops(items, glyphs);
 }
 
-/** What a glyph's width has to be multiplied with; only fonts drawn by the document itself have a scale of their own. */
-function fontScale(page: PDFPageProxy, fontName: string): number {
-  const font = page.commonObjs.has(fontName) ? page.commonObjs.get(fontName) : undefined;
-  return font?.fontMatrix?.[0] ?? 0.001;
+/** Only fonts drawn by the document itself have one of their own. */
+function fontMatrix(page: PDFPageProxy, fontName: string): Matrix | undefined {
+  return page.commonObjs.has(fontName) ? page.commonObjs.get(fontName)?.fontMatrix : undefined;
+}
+
+/** Whether the letters stand below their baseline, or upright where the text is mirrored. Known once measured. */
+export function isMirroredFont(page: PDFPageProxy, fontName: string): boolean {
+  const [a, b, c, d] = fontMatrix(page, fontName) ?? IDENTITY_MATRIX;
+  return a * d - b * c < 0;
 }
 
 /** A letter as it stands on the page; `start` and `end` are points on the baseline. */

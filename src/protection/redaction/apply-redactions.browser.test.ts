@@ -91,6 +91,21 @@ test.each([
   if (hasJudge('pdftotext')) expect(await popplerText(bytes)).not.toMatch(/[MAXUSERN]/);
 });
 
+test('upright letters of a mirrored font in mirrored text are covered where they stand', async () => {
+  const { doc, page, add, stream } = await rawDocument();
+  const CharProcs = { A: stream('60 0 0 0 50 70 d1 0 0 50 70 re f') };
+  const Encoding = { Type: 'Encoding', Differences: [65, 'A'] };
+  const sizes = { FontBBox: [0, 0, 60, 70], FontMatrix: [0.01, 0, 0, -0.01, 0, 0], FirstChar: 65, LastChar: 65 };
+  const Font = { Bits: add({ Type: 'Font', Subtype: 'Type3', CharProcs, Encoding, Widths: [60], ...sizes }) };
+  page('BT /Bits 10 Tf 1 0 0 -1 20 300 Tm (AAAA) Tj ET', { Resources: { Font } });
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits } = await searchSensitiveText({ proxy, doc }, [], ['AAAA']);
+  await proxy.loadingTask.destroy();
+  const [[, top, , , , bottom]] = hits[0].quads;
+  expect(top).toBeGreaterThan(307);
+  expect(bottom).toBeLessThanOrEqual(300);
+});
+
 test('a box over the upper half of a line takes the line; hidden layers and foreign letters', async () => {
   const { doc, page, add, set, text, fonts, stream } = await rawDocument();
   const Off = add({ Type: 'OCG', Name: text('Ebene') });

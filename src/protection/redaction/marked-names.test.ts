@@ -30,6 +30,7 @@ test.each([
   ['[Kundennummer 2026, Lieferung]', 'Kundennummer 2026, Lieferung', [], []],
   ['[Die Klägerin Anna Schönfeld]', 'Klägerin und Beklagter, die Schönfeld kannte', [2], ['Sc•••••ld']],
   ['[Anna Schönfeld, Schulleiterin]', 'Das ist Aufgabe einer Schulleiterin. Schulleiterin', [], []],
+  ['[Große Gasse 5]', 'Große Teile, eine große Menge', [], []],
   ['[Anna Richter]', 'Der Richter gab A. Richter recht.', [2], ['Ri•••er']],
 ])('"%s" with "%s" on the next page', async (first, second, pageNumbers, masked) => {
   const names = new MarkedNames();

@@ -21,6 +21,8 @@ const NO_NAME =
 const AFTER_ARTICLE =
   /(?<![\p{L}\p{N}])(?:(?:[Kk]?[Ee]in|[Dd]ies|[Jj]ed)(?:e[mnrs]?)?|[Dd]es|[Zz]u[mr]|[Ii]m|[Bb]eim|[Vv]om|D(?:er|ie|as|e[mn]))\s+(\p{Lu}[\p{L}\p{M}]+)(?!\s+(?:GmbH|mbH|AG|KG|OHG|UG|SE|GbR|Gruppe|Holding|Stiftung)|[-\p{L}])/gu;
 const AFTER_TITLE = /(?<!\p{L})(?:Herrn?|Frau|Familie|Dr\.|Prof\.|\p{Lu}\.)\s+(\p{Lu}[\p{L}\p{M}]+)/gu;
+/** "Dieser" and "Große" only begin a sentence. Surnames such as "Braun" have no such ending. */
+const SMALL_WORD = /(?<![\p{L}\p{N}@._/-])\p{Ll}[\p{L}\p{M}]*e[mnrs]?(?![\p{L}\p{N}@_/-]|\.\p{L})/gu;
 /** "Schönfelds". From this length the beginning of a longer word is still that name. */
 const SHORTEST_STEM = 5;
 const LONGEST_ENDING = 2;
@@ -114,11 +116,13 @@ export class MarkedNames {
     }
   }
 
-  /** Those that the texts use as words for anything, such as "Klägerin". */
+  /** Those that the texts use for anything, such as "Klägerin". */
   private nounsIn(texts: readonly string[]): Set<string> {
     const followers = (pattern: RegExp) =>
       new Set(texts.flatMap((text) => Array.from(text.matchAll(pattern), ([, word]) => this.nameIn(fold(word)))));
     const nouns = new Set([...followers(AFTER_ARTICLE)].filter((name) => name !== undefined));
+    for (const [word] of texts.flatMap((text) => [...text.matchAll(SMALL_WORD)]))
+      nouns.add(this.names.get(fold(word)) ?? '');
     for (const name of followers(AFTER_TITLE)) if (name) nouns.delete(name);
     return nouns;
   }

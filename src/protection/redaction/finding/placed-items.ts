@@ -2,7 +2,7 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
-import { measuredTextItems } from '../../../pdf/text/measured-text-items.ts';
+import { isMirroredFont, measuredTextItems } from '../../../pdf/text/measured-text-items.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { closeItemSpacing } from './letter-spacing.ts';
 
@@ -85,22 +85,24 @@ export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
 const MIDDLE = 0.34;
 
 /** Boxes are laid out along a baseline with the letters to its left. Vertical and mirrored text gets such a line. */
-function withBaseline(item: PageTextItem): PageTextItem {
-  const [a, b, c, d, x, y] = item.transform;
+function withBaseline(page: PDFPageProxy, item: PageTextItem): PageTextItem {
+  const [a, b, ...rest] = item.transform;
+  const [x, y] = rest.slice(2);
+  const [c, d] = isMirroredFont(page, item.fontName) ? [-rest[0], -rest[1]] : rest;
   if (item.dir === 'ttb') {
     const letterStops = Array.from({ length: item.str.length + 1 }, (_, index) => index / item.str.length);
     return { ...item, transform: [-c, -d, a, b, x - MIDDLE * a, y - MIDDLE * b], width: item.height, letterStops };
   }
-  if (a * d - b * c >= 0) return item;
+  if (a * d - b * c >= 0) return { ...item, transform: [a, b, c, d, x, y] };
   return { ...item, transform: [a, b, -c, -d, x + 2 * MIDDLE * c, y + 2 * MIDDLE * d] };
 }
 
 /** One for each item of the text layer, letter for letter. */
 export async function placedTextItems(page: PDFPageProxy): Promise<PageTextItem[]> {
-  return (await measuredTextItems(page)).map(withBaseline);
+  return (await measuredTextItems(page)).map((item) => withBaseline(page, item));
 }
 
 /** For reading: each word in one piece. */
 export async function placedWords(page: PDFPageProxy): Promise<PageTextItem[]> {
-  return withoutGaps(await measuredTextItems(page)).map(withBaseline);
+  return withoutGaps(await measuredTextItems(page)).map((item) => withBaseline(page, item));
 }

@@ -87,6 +87,14 @@ test.each([
   expect(findSensitiveMatches(text, [], [term]).map(({ match }) => match)).toEqual(expected);
 });
 
+test('a first name behind its surname belongs to the hit, though the surname is searched by itself too', () => {
+  const found = findSensitiveMatches('Berg, Anna und Berg, Otto', [], ['Anna Berg', 'Berg']);
+  expect(found.map(({ start, end }) => [start, end])).toEqual([
+    [0, 10],
+    [15, 19],
+  ]);
+});
+
 test('hits that overlap become one under the name of the first', () => {
   const hits = findSensitiveMatches(
     'Max Mustermann KG',

@@ -246,17 +246,21 @@ export function findSensitiveMatches(
     }
   }
   const direct = [...found];
+  // In "Anna Berg, Anna Wolf" the second first name is another person's.
+  const isCut = (start: number, end: number) =>
+    direct.some((other) => other.start < end && start < other.end && (other.start < start || other.end > end));
   const letters = bareLetters(typed);
   for (const term of terms.map((line) => asTyped(line.trim()))) {
     if (!term.split(/\s+/).every((part) => letters.includes(bareLetters(part)))) continue;
     const sources = otherOrders(term)
       .flatMap(spellings)
       .map((order) => sourceOf(order, DIVISION).replace(',\\s+', ',?\\s+'));
-    const pattern = new RegExp(`(?<!\\p{L})(?:${[...new Set(sources)].join('|')})(?!\\p{L})`, 'giu');
-    // In "Anna Berg, Anna Wolf" the second first name is another person's.
+    const pattern = new RegExp(
+      `(?<![\\p{L}\\p{N}])(?:${[...new Set(sources)].join('|')})(?!\\p{L}|(?<=\\p{N})\\p{N})`,
+      'giu',
+    );
     for (const { 0: match, index } of sources.length > 0 ? typed.matchAll(pattern) : [])
-      if (!direct.some(({ start, end }) => start < index + match.length && index < end))
-        add('term', 'Begriff', index, match);
+      if (!isCut(index, index + match.length)) add('term', 'Begriff', index, match);
   }
   for (const { index, match } of ownMatches) add('custom', 'Eigener Ausdruck', index, match);
   return mergeOverlaps(found);
