@@ -57,12 +57,19 @@ export async function keepBytes(
     const record = makeRecord();
     if (!record) return false;
     const entry = { state: stateOf(bytes), isThere: false };
+    const before = wholes.get(id);
     if (!kept.taken) wholes.delete(id);
     if (whole) wholes.set(id, entry);
-    await storeWrite({
-      put: { [SESSION_PREFIX + id]: { ...record, ...kept }, ...(whole && { [WHOLE_PREFIX + id]: whole }) },
-      delete: kept.taken ? [] : [WHOLE_PREFIX + id],
-    });
+    try {
+      await storeWrite({
+        put: { [SESSION_PREFIX + id]: { ...record, ...kept }, ...(whole && { [WHOLE_PREFIX + id]: whole }) },
+        delete: kept.taken ? [] : [WHOLE_PREFIX + id],
+      });
+    } catch (error) {
+      // There may be room for a later state that builds on the file before.
+      if (before && wholes.get(id) === entry) wholes.set(id, before);
+      throw error;
+    }
     entry.isThere = true;
     return true;
   };

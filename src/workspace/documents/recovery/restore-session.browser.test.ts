@@ -229,6 +229,12 @@ test('of a large document the device takes only what has changed, and a crash in
   });
   await b.saveSession();
   expect(b.hasUnsavedWork()).toBe(true);
+  // There is still room for what builds on the file that lies there.
+  b.documentStore.getState().patch(id, { bytes: kept, version: 100 });
+  await b.saveSession();
+  expect(b.hasUnsavedWork()).toBe(false);
+  b.documentStore.getState().patch(id, { bytes: await b.makeForm({ ballast: 10_000_000 }), version: 101 });
+  await b.saveSession();
   b.kill();
 
   const c = await startWindow(profile);

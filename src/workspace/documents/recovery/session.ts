@@ -72,6 +72,8 @@ export function hasUnsavedWork(): boolean {
   return docs.some(
     (record) =>
       record.busy !== null ||
+      // A file is on its way to a server.
+      record.serverWait !== undefined ||
       hasDraft(record.id) ||
       openFinding(record.id) !== undefined ||
       (isUnsaved(record) && !isKept(record)),
