@@ -61,3 +61,17 @@ test.each([
 ])('a suggestion that no longer fits is refused', async (suggest, message) => {
   await expect(accepted(await withSuggestion(0, suggest))).rejects.toThrow(message);
 });
+
+test('a longer text makes the lines of its paragraph flow on inside their column', async () => {
+  const lines = ['Der Verein hat im Mai', 'einstimmig gewählt, und', 'einstimmig war auch die', 'Wahl der Kasse.'];
+  const bytes = await modifyPdf(await blankPages(), (doc) => {
+    const font = doc.embedStandardFont(StandardFonts.Helvetica);
+    doc.getPage(0).drawText(lines.join('\n'), { x: 20, y: 150, font, size: 12, lineHeight: 14 });
+    const right = 20 + font.widthOfTextAtSize('einstimmig', 12);
+    const quad = [20, 146, right, 146, 20, 133, right, 133];
+    addReplaceSuggestion(doc, 0, [quad], 'einstimmig', 'mit großer Mehrheit');
+  });
+  const text = await popplerText((await accepted(bytes)).bytes);
+  expect(text.replace(/\s+/g, ' ').trim()).toBe(lines.join(' ').replace('einstimmig', 'mit großer Mehrheit'));
+  expect(Math.max(...text.split('\n').map(({ length }) => length))).toBeLessThan(28);
+});

@@ -1,12 +1,17 @@
 /** Carries a suggestion out: the line on the page is rewritten, and the suggestion goes. */
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
-import { replaceLineText } from '../../editing/existing-text/edit-engine.ts';
+import { readLines, replaceLineText, replaceParagraphText } from '../../editing/existing-text/edit-engine.ts';
+import { offsetInRuns, richRunsOfLines } from '../../editing/existing-text/line-look.ts';
+import { TextEditError } from '../../editing/existing-text/run-tools.ts';
+import { runsText } from '../../editing/rich-text/rich-runs.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
+import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import { findRulings } from '../../pdf/text/tables/rulings.ts';
-import { groupTextLines } from '../../pdf/text/text-lines.ts';
+import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { caretPoint } from '../appearances/note-and-caret.ts';
@@ -32,11 +37,47 @@ export async function applySuggestion(
   if (!found) throw new Error('Der Vorschlag wurde nicht gefunden.');
   const point = found.item.kind === 'replace' ? struckPoint(found.dict) : caretPoint(found.dict);
   // Without the borders, the cells of a table's row would be rewritten as one text.
-  const line = findLineAtPoint(groupTextLines(items, findRulings(doc, pageIndex)), point);
+  const borders = findRulings(doc, pageIndex);
+  const lines = joinBrokenLines(groupTextLines(items, borders), borders);
+  const line = findLineAtPoint(lines, point);
   if (!line)
     throw new Error('Die Zeile des Vorschlags wurde nicht gefunden. Vielleicht hat sich der Text inzwischen geändert.');
-  await replaceLineText(doc, pageIndex, line, suggestedText(line.text, found.item, lettersBefore(line, items, point)));
+  const text = suggestedText(line.text, found.item, lettersBefore(line, items, point));
+  const paragraph = findParagraphLines(lines, line, borders);
+  if (paragraph.length === 1 || !(await flowsOn(doc, pageIndex, paragraph, line, text)))
+    await replaceLineText(doc, pageIndex, line, text);
   removeSuggestion(doc, pageIndex, id);
+}
+
+/** What stands between the letters that two texts have in common. */
+function changedPart(before: string, after: string): { start: number; end: number; insert: string } {
+  const shorter = Math.min(before.length, after.length);
+  let [start, tail] = [0, 0];
+  while (start < shorter && before[start] === after[start]) start++;
+  while (start + tail < shorter && before.at(-1 - tail) === after.at(-1 - tail)) tail++;
+  return { start, end: before.length - tail, insert: after.slice(start, after.length - tail) };
+}
+
+/** Gives one line of a paragraph a new text, and the paragraph new line ends. False when it has no room for that. */
+async function flowsOn(
+  doc: PDFDocument,
+  pageIndex: number,
+  paragraph: readonly TextLine[],
+  line: TextLine,
+  text: string,
+): Promise<boolean> {
+  try {
+    const old = readLines(doc, pageIndex, paragraph);
+    const whole = runsText(richRunsOfLines(old));
+    const { start, end, insert } = changedPart(line.text, text);
+    const before = paragraph.slice(0, paragraph.indexOf(line)).reduce((sum, { text }) => sum + text.length + 1, 0);
+    const [from, to] = [start, end].map((offset) => offsetInRuns(old, before + offset));
+    await replaceParagraphText(doc, pageIndex, paragraph, whole.slice(0, from) + insert + whole.slice(to));
+    return true;
+  } catch (error) {
+    if (error instanceof TextEditError) return false;
+    throw error;
+  }
 }
 
 export function acceptSuggestion(documentId: string, { pageIndex, id }: SuggestionItem): Promise<true | undefined> {
