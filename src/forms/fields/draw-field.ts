@@ -132,6 +132,13 @@ function shownText(doc: PDFDocument, field: FormField, widget: PDFDict): string 
   return isResult ? shownResult(value) : shownValue(value, format);
 }
 
+/** Where a list begins to show its entries: the chosen one is among the `rows` that have room. */
+function firstRow(doc: PDFDocument, field: FormField, rows: number): number {
+  const chosen = chosenValues(doc, field);
+  const first = fieldOptions(field).findIndex(({ value }) => chosen.includes(value));
+  return first < rows ? 0 : first - Math.max(0, rows - 1);
+}
+
 function layOut(
   doc: PDFDocument,
   field: FormField,
@@ -154,8 +161,9 @@ function layOut(
   if (field.type === 'list') {
     const fontSize = look.fontSize || LARGEST_AUTOMATIC_SIZE;
     const height = fontSize * 1.2;
+    const top = bounds.y + bounds.height + firstRow(doc, field, Math.floor(bounds.height / height)) * height;
     const lines = text.split('\n').flatMap((entry, index) => {
-      const row = { ...bounds, y: bounds.y + bounds.height - (index + 1) * height, height };
+      const row = { ...bounds, y: top - (index + 1) * height, height };
       return layOutLine(entry, { ...place, fontSize, bounds: row }).lines;
     });
     return { lines, fontSize };

@@ -106,6 +106,21 @@ test('a box that is ticked from the start, by another name than its state has, s
   expect([entryAt(dict, 'V'), entryAt(dict, 'AS')].map(String)).toEqual(['/an', '/an']);
 });
 
+test.each([
+  ['Ulm', 'Ulm'],
+  ['Kiel', 'Jena Kiel'],
+])('a list that is too long for its field shows the chosen entry: %s', async (town, visible) => {
+  const towns = ['Ulm', 'Bonn', 'Jena', 'Kiel', 'Hof'];
+  const form = await makeForm([{ name: 'Ort', kind: 'dropdown', options: towns, rect: [50, 700, 250, 732] }]);
+  const doc = await loadPdf(form);
+  const field = fieldNamed(doc, 'Ort');
+  field.dict.set(pdfName('Ff'), doc.context.obj(0));
+  setFieldText(field, town);
+  await drawFields(doc, [fieldNamed(doc, 'Ort')]);
+  const heights = [...lookOf(doc, 'Ort').matchAll(/([\d.-]+) Tm/g)].map(([, y]) => Number(y));
+  expect(towns.filter((_, row) => heights[row] > 0 && heights[row] < 22).join(' ')).toContain(visible);
+});
+
 const widgetsOn = (doc: PDFDocument) => itemsOf(doc.getPage(0).node.Annots()) as PDFDict[];
 
 test('a ticked box is drawn when the form only names its state, and boxes of one field agree on its value', async () => {
