@@ -106,3 +106,30 @@ test('on a scan, coloured rows, white boxes on a tint and cells below a dark hea
     near(134, 194, 332, 212),
   ]);
 });
+
+test('a scan without a resolution is a sheet of several times the size, with the same fields', async () => {
+  const canvas = new OffscreenCanvas(1240, 1240);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = 'white';
+  context.fillRect(0, 0, 1240, 1240);
+  context.fillStyle = 'black';
+  context.font = '21px sans-serif';
+  const labels = ['Vorname und Familienname', 'Straße und Hausnummer', 'Postleitzahl und Wohnort'];
+  for (const [row, label] of labels.entries()) {
+    context.strokeRect(100, 200 + 50 * row, 320, 50);
+    context.strokeRect(420, 200 + 50 * row, 700, 50);
+    context.fillText(label, 110, 232 + 50 * row);
+    context.strokeRect(100, 500 + 50 * row, 22, 22);
+    context.fillText(label, 140, 518 + 50 * row);
+  }
+  const image = await (await canvas.convertToBlob()).arrayBuffer();
+  const foundAt = async (side: number) => {
+    const doc = await createPdf();
+    doc.addPage([side, side]).drawImage(await doc.embedPng(image), { width: side, height: side });
+    const found = await detect(await savePdf(doc));
+    return found.map(({ kind, rect: [left, , right] }) => `${kind} ${Math.round((20 * (right - left)) / side)}`);
+  };
+  const found = await foundAt(595);
+  expect(found).toHaveLength(6);
+  expect(await foundAt(1240)).toEqual(found);
+});

@@ -8,6 +8,7 @@ import { straighten } from '../../../pdf/raster/straighten.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import type { FormPage } from '../form-page.ts';
 import { readPicture } from './read-picture.ts';
+import { enlargementOf } from './text-size.ts';
 
 const DOTS_PER_INCH = 200;
 /** Some scans call each of their pixels a point. */
@@ -42,8 +43,10 @@ export async function readScannedPage(
     viewport,
   }));
   const straight = straighten(pixels, LEAST_SLANT);
-  const { scale } = viewport;
-  const { height } = straight.pixels;
+  const image = grayOf(straight.pixels);
+  const enlargement = enlargementOf(image, viewport.scale);
+  const scale = viewport.scale * enlargement;
+  const { height } = image;
   const toStraight = (x: number, y: number) => {
     const [across, down] = viewport.convertToViewportPoint(x, y);
     const place = straight.toStraight(across, down);
@@ -52,15 +55,25 @@ export async function readScannedPage(
   const upright = items.flatMap((item): PageTextItem[] => {
     if (!item.transform || !item.str.trim()) return [];
     const [a, b, c, d, x, y] = item.transform;
-    const size = Math.hypot(c, d);
+    const size = Math.hypot(c, d) / enlargement;
     const length = Math.hypot(a, b) || 1;
     const start = toStraight(x, y);
     const end = toStraight(x + (item.width * a) / length, y + (item.width * b) / length);
+    const width = item.width / enlargement;
     const isUpright = Math.abs(end[1] - start[1]) < 0.2 * Math.abs(end[0] - start[0]) && end[0] > start[0];
-    return isUpright ? [{ ...item, transform: [size, 0, 0, size, start[0], (start[1] + end[1]) / 2] }] : [];
+    return isUpright
+      ? [
+          {
+            ...item,
+            width,
+            height: item.height / enlargement,
+            transform: [size, 0, 0, size, start[0], (start[1] + end[1]) / 2],
+          },
+        ]
+      : [];
   });
   return {
-    page: readPicture(grayOf(straight.pixels), scale, upright),
+    page: readPicture(image, scale, upright),
     toPage([x1, y1, x2, y2]) {
       // Fields can't be slanted: this one lies around the middle of the slanted place, as wide and as high.
       const middle = straight.toSlanted(((x1 + x2) / 2) * scale, height - ((y1 + y2) / 2) * scale);
