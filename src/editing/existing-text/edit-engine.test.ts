@@ -172,6 +172,15 @@ describe('one line', () => {
   });
 });
 
+test('a text that fills its cell is set smaller before it is refused', async () => {
+  const document = await pageWith('BT /F1 12 Tf 80 700 Td (Alt) Tj 50 0 Td (Ort) Tj -50 -16 Td (Neubau) Tj ET');
+  await replaceLineText(document, 0, line('Alt', 80, 700), 'Altbauwohnung');
+  const words = await drawnWords(document);
+  const typed = words.find(({ text }) => text === 'Altbauwohnung');
+  expect([typed?.x, typed && typed.end < 130]).toEqual([80, true]);
+  expect(await wordsOf(document)).toContain('Ort 130,700');
+});
+
 describe('the other words keep their look', () => {
   test('font and colour stay with each word, and a typed word takes those of the one it replaces', async () => {
     const document = await pageWith(

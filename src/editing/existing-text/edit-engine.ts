@@ -10,11 +10,14 @@ import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { unfoldForms } from '../../pdf/content/unfold-forms.ts';
 import { withWholeLetters } from '../../pdf/text/loose-accents.ts';
 import type { RichRun } from '../rich-text/rich-runs.ts';
+import { baseStyle } from './line-look.ts';
 import { assertLeftToRight, NOT_IN_PAGE } from './reading/line-letters.ts';
 import { type OldParagraph, readParagraph } from './reading/old-paragraph.ts';
+import { hasNeighbours } from './reading/surroundings.ts';
 import { type LineAnchor, TextEditError } from './run-tools.ts';
 import { type NewText, newLetters, type StyleOverride, withOldMarks } from './setting/new-letters.ts';
-import { layOut, type ParagraphLayout } from './setting/paragraph-layout.ts';
+import { isNoRoom, layOut, type ParagraphLayout } from './setting/paragraph-layout.ts';
+import type { PlacedLine } from './setting/placed-line.ts';
 import { setLetters } from './setting/set-letters.ts';
 import { moveMarks } from './writing/write-followers.ts';
 import { writeParagraph } from './writing/write-paragraph.ts';
@@ -74,16 +77,39 @@ export function readLines(
 
 export const isNotInPage = (error: unknown) => error instanceof TextEditError && error.message === NOT_IN_PAGE;
 
+async function setText(paragraph: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<PlacedLine[]> {
+  const letters = newLetters(paragraph, text);
+  return layOut(paragraph, await setLetters(paragraph.page.page.doc, paragraph, letters, !text.override.font), layout);
+}
+
+/** Shares of the size that a text may shrink to where it has filled its table cell. */
+const SMALLER = [0.9, 0.8, 0.75];
+/** Letters may be this much narrower before the next smaller size looks better. */
+const LEAST_SQUEEZE = 0.9;
+
+async function setInPlace(paragraph: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<PlacedLine[]> {
+  try {
+    return await setText(paragraph, text, layout);
+  } catch (error) {
+    const isCell = layout.wrap === false && hasNeighbours(paragraph.around, paragraph.lines[0]);
+    if (!isNoRoom(error) || !isCell || text.override.size) throw error;
+    let smallest: PlacedLine[] | undefined;
+    const { size } = baseStyle(paragraph);
+    for (const share of SMALLER) {
+      const smaller = { ...text, override: { ...text.override, size: share * size } };
+      const lines = await setText(paragraph, smaller, layout).catch(() => undefined);
+      if (lines?.every(({ letters }) => letters.every(({ squeeze }) => squeeze > LEAST_SQUEEZE))) return lines;
+      smallest = lines ?? smallest;
+    }
+    if (!smallest) throw error;
+    return smallest;
+  }
+}
+
 async function replace(paragraph: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<void> {
   if (!text.text.trim()) return writeParagraph(paragraph, []);
   assertLeftToRight(text.text);
-  const letters = await setLetters(
-    paragraph.page.page.doc,
-    paragraph,
-    newLetters(paragraph, text),
-    !text.override.font,
-  );
-  const lines = layOut(paragraph, letters, layout);
+  const lines = await setInPlace(paragraph, text, layout);
   writeParagraph(paragraph, lines);
   const { page } = paragraph.page;
   for (const mark of moveMarks(paragraph, lines)) await redrawAnnotation(page.doc, mark, page);

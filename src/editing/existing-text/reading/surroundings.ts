@@ -145,6 +145,10 @@ export function isTaken({ texts, frames, page }: Surroundings, line: Extent, las
   return bottom < page.y1 || frames.some(crosses) || texts.some((text) => text.y < top && crosses(text));
 }
 
+/** Whether other text stands on the line's height, as in a table's row. */
+export const hasNeighbours = ({ texts }: Surroundings, { y, size }: Pick<Extent, 'y' | 'size'>) =>
+  texts.some((text) => Math.abs(text.y - y) < 0.3 * size);
+
 /** The right edge of the text above and below that starts where this does. */
 export function columnEdge({ texts }: Surroundings, lines: readonly OldLine[]): number {
   const [{ size, y }] = lines;

@@ -32,7 +32,8 @@ export interface ParagraphLayout {
 }
 
 const NO_ROOM =
-  'Der Text passt hier nicht hin, er würde in anderen Inhalt laufen. Kürze ihn, oder ändere mit den Griffen seine Breite oder Lage.';
+  'Der Text passt hier nicht hin, er würde in anderen Inhalt laufen. Kürze ihn, verkleinere die Schrift oder ändere mit den Griffen seine Breite oder Lage.';
+export const isNoRoom = (error: unknown) => error instanceof TextEditError && error.message === NO_ROOM;
 const OFF_PAGE = 'Der Text würde über den Rand der Seite hinauslaufen.';
 
 const USUAL: Tightness = { blanks: 1, letters: 1 };
