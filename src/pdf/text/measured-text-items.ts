@@ -70,6 +70,9 @@ interface TextState {
   renderMode: number;
 }
 
+/** As a share of the text size; the engine joins letters whose steps are smaller than half of it. */
+const LEAST_CLIMB = 0.05;
+
 /** Invisible, as text recognition lays it over the picture of a page. */
 const HIDDEN = 3;
 
@@ -247,5 +250,8 @@ function stopsFrom(
       letterRises.push(above(glyph.start));
     }
   }
-  return { stops: [...stops, 1], ends, next, ...(glyphs[first].isHidden && { wordReach, letterRises }) };
+  const found = { stops: [...stops, 1], ends, next };
+  if (glyphs[first].isHidden) return { ...found, wordReach, letterRises };
+  const isClimbing = letterRises.some((rise) => Math.abs(rise) > LEAST_CLIMB * item.height);
+  return isClimbing ? { ...found, letterRises } : found;
 }

@@ -32,7 +32,10 @@ export interface PageTextItem {
    * the position at which the word does. Much of it is as wide as its word in the picture only together with that blank.
    */
   wordReach?: readonly (number | undefined)[];
-  /** Of hidden text, for each character: how far it stands above the item's baseline. Lines of a scan may lie askew. */
+  /**
+   * For each character: how far it stands above the item's baseline. Only in measured items of hidden text, as the lines
+   * of a scan may lie askew, and where letters climb beside the direction in which they stand.
+   */
   letterRises?: readonly number[];
 }
 

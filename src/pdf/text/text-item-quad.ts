@@ -12,7 +12,9 @@ export function textItemQuad(item: PageTextItem, start: number, end: number, pad
   const stops = letterStops(item);
   const margin = textSize(item) * padding;
   const last = (item.letterStops && item.letterEnds?.[end - 1]) ?? stops[end] ?? 1;
-  return quadBetween(item, (stops[start] ?? 0) * item.width - margin, last * item.width + margin);
+  const rises = item.wordReach ? [] : (item.letterRises?.slice(start, end) ?? []);
+  const edges = rises.length > 0 ? risenEdges(LETTER_EDGES, rises, textSize(item)) : LETTER_EDGES;
+  return quadBetween(item, (stops[start] ?? 0) * item.width - margin, last * item.width + margin, edges);
 }
 
 const PUNCTUATION = /[^\s\p{L}\p{N}]/u;
@@ -21,6 +23,12 @@ const PUNCTUATION = /[^\s\p{L}\p{N}]/u;
 const LETTER_EDGES = [0.92, -0.24] as const;
 /** Recognition only guesses the size of the letters in the picture. */
 const PICTURE_EDGES = [1.1, -0.3] as const;
+
+/** Around letters that stand at different heights. */
+const risenEdges = ([above, below]: readonly [number, number], rises: readonly number[], size: number) => [
+  above + Math.max(...rises) / size,
+  below + Math.min(...rises) / size,
+];
 
 /**
  * The same, but over all that the word may take up in the picture beneath hidden text. There every letter is as wide as
@@ -36,9 +44,8 @@ export function coveringQuad(item: PageTextItem, start: number, end: number, pad
   const margin = textSize(item) * padding;
   // The blank's end is where the next word begins.
   const right = Math.max((stops[last] ?? 1) * width + margin, (wordReach[last] ?? 0) * width);
-  const rises = (item.letterRises?.slice(first, last) ?? []).map((rise) => rise / textSize(item));
-  const [above, below] = PICTURE_EDGES;
-  const edges = rises.length > 0 ? [above + Math.max(...rises), below + Math.min(...rises)] : PICTURE_EDGES;
+  const rises = item.letterRises?.slice(first, last) ?? [];
+  const edges = rises.length > 0 ? risenEdges(PICTURE_EDGES, rises, textSize(item)) : PICTURE_EDGES;
   return quadBetween(item, (stops[first] ?? 0) * width - margin, right, edges);
 }
 

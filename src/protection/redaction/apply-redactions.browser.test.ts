@@ -106,6 +106,32 @@ test('upright letters of a mirrored font in mirrored text are covered where they
   expect(bottom).toBeLessThanOrEqual(300);
 });
 
+test.each([
+  ['climb in steps', (at: number) => [1, 0, 0, 1, 40 + 6 * at, 300 + 2 * at]],
+  [
+    'run around a stamp',
+    (at: number) => {
+      const [cos, sin] = [Math.cos(1.2 - at / 4), Math.sin(1.2 - at / 4)];
+      return [cos, sin, -sin, cos, 200 - 24 * sin, 300 + 24 * cos];
+    },
+  ],
+])('letters that %s are found and covered', async (_, placeOf) => {
+  const { doc, page } = await rawDocument();
+  const shown = [...'Mustermann'].map((letter, at) => `${placeOf(at).join(' ')} Tm (${letter}) Tj`);
+  page(`BT /Cour 10 Tf ${shown.join(' ')} ET ${line('Akte', 200)}`);
+  const original = await savePdf(doc);
+  const proxy = await openRenderDocument(original);
+  const { hits } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann']);
+  await proxy.loadingTask.destroy();
+  expect(hits).toHaveLength(1);
+  addRedactionMark(doc, 0, hits[0], { reason: '' });
+  const [before, after] = await Promise.all([original, (await redactBytes(await savePdf(doc))).bytes].map(look));
+  expect(after.text).toBe('Akte');
+  const isInk = (_: number, at: number) => at % 4 === 0 && at < 4 * 800 * 300 && before.data[at] < 100;
+  expect(before.data.filter(isInk).length).toBeGreaterThan(100);
+  expect(after.data.filter((gray, at) => isInk(gray, at) && gray > 60)).toHaveLength(0);
+});
+
 test('a box over the upper half of a line takes the line; hidden layers and foreign letters', async () => {
   const { doc, page, add, set, text, fonts, stream } = await rawDocument();
   const Off = add({ Type: 'OCG', Name: text('Ebene') });

@@ -51,6 +51,8 @@ function sparing(quad: Quad, items: readonly PageTextItem[]): Quad {
     const up = (itemX - x) * nx + (itemY - y) * ny + BOX.bottom * own;
     return from < length && from + item.width > 0 ? [{ from, up, size: Math.hypot(c, d), item }] : [];
   });
+  // The box around letters that climb is higher than they are.
+  if (lines.some(({ item, up }) => item.letterRises && Math.abs(up) < own)) return quad;
   const text = lines
     .filter((line) => isOwn(line, own))
     .map((line) => textBetween(line, length))

@@ -67,6 +67,19 @@ function wideLetterBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
   return blanks;
 }
 
+/** From the end of a letter to the start of the next, as a share of the text size. */
+const WIDEST_BEND = 0.35;
+
+/** Whether the text goes on right behind the item in another direction, as around a stamp. There the engine ends a line. */
+function bendsOn({ transform: [a, b, , , x, y], width }: PageTextItem, next: PageTextItem | undefined): boolean {
+  if (!next?.str.trim()) return false;
+  const [nextA, nextB, , , nextX, nextY] = next.transform;
+  const size = Math.hypot(a, b) || 1;
+  const isTurned = Math.abs(a * nextB - b * nextA) > 0.01 * size * Math.hypot(nextA, nextB);
+  const gap = Math.hypot(nextX - x - (a * width) / size, nextY - y - (b * width) / size);
+  return isTurned && gap < WIDEST_BEND * size;
+}
+
 /** Where letters are set one by one, the engine takes every small gap for a blank: "P ro p e rty" hides a word. */
 export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
   // A number before a heading and the mark of a footnote stand as close, but are no part of the word.
@@ -76,9 +89,11 @@ export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
     /\p{L}$/u.test(items[index - 1]?.str ?? '') &&
     /^\p{Ll}/u.test(items[index + 1]?.str ?? '');
   const needless = new Set([...combBlanks(items), ...wideLetterBlanks(items)]);
-  return items.map((item, index) =>
-    isGap(item, index) || needless.has(item) ? { ...item, str: '' } : closeItemSpacing(item),
-  );
+  return items.map((item, index) => {
+    if (isGap(item, index) || needless.has(item)) return { ...item, str: '' };
+    const closed = closeItemSpacing(item);
+    return item.hasEOL && bendsOn(item, items[index + 1]) ? { ...closed, hasEOL: false } : closed;
+  });
 }
 
 /** The middle of a letter's box above its baseline, as a share of the text size. */
@@ -91,7 +106,13 @@ function withBaseline(page: PDFPageProxy, item: PageTextItem): PageTextItem {
   const [c, d] = isMirroredFont(page, item.fontName) ? [-rest[0], -rest[1]] : rest;
   if (item.dir === 'ttb') {
     const letterStops = Array.from({ length: item.str.length + 1 }, (_, index) => index / item.str.length);
-    return { ...item, transform: [-c, -d, a, b, x - MIDDLE * a, y - MIDDLE * b], width: item.height, letterStops };
+    return {
+      ...item,
+      transform: [-c, -d, a, b, x - MIDDLE * a, y - MIDDLE * b],
+      width: item.height,
+      letterStops,
+      letterRises: undefined,
+    };
   }
   if (a * d - b * c >= 0) return { ...item, transform: [a, b, c, d, x, y] };
   return { ...item, transform: [a, b, -c, -d, x + 2 * MIDDLE * c, y + 2 * MIDDLE * d] };
