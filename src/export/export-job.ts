@@ -45,6 +45,19 @@ export function blobOf(content: Uint8Array | string | Uint8Array[], type: string
   return new Blob([content].flat() as BlobPart[], { type });
 }
 
+/** Taken over by the browser in one go, a file of many pages would hold the window. */
+const BLOB_PIECE = 1 << 22;
+
+export async function largeBlobOf(content: Uint8Array | string, type: string): Promise<Blob> {
+  const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content;
+  const pieces: Blob[] = [];
+  for (let at = 0; at < bytes.length; at += BLOB_PIECE) {
+    pieces.push(blobOf(bytes.subarray(at, at + BLOB_PIECE), ''));
+    await breathe();
+  }
+  return new Blob(pieces, { type });
+}
+
 /** Starting a worker takes longer than exporting a page, so it waits this long for the next export. */
 const IDLE_MS = 20_000;
 const idleWorkers = new Map<PDFWorker, ReturnType<typeof setTimeout>>();

@@ -155,7 +155,18 @@ export async function writeLargeZip(entries: Iterable<LargeZipEntry>): Promise<U
     if (isPauseDue()) await breathe();
   }
   const records = joinBytes(directory);
-  return joinBytes([...pieces, records, endRecord(directory.length, records.length, size)]);
+  return joinLarge([...pieces, records, endRecord(directory.length, records.length, size)]);
+}
+
+async function joinLarge(parts: readonly Uint8Array[]): Promise<Uint8Array> {
+  const joined = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
+  let offset = 0;
+  for (const part of parts) {
+    joined.set(part, offset);
+    offset += part.length;
+    if (isPauseDue()) await breathe();
+  }
+  return joined;
 }
 
 /** For many large entries: each goes to the browser's own storage as it comes, and is never held twice. */

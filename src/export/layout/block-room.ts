@@ -1,5 +1,6 @@
 /** How far a block of text could reach, as the texts and borders around it and the page's margins tell. */
 
+import type { Box } from '../../pdf/geometry/rect.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { areOwnLines, isSentenceText, LONGEST_OWN_LINE } from '../own-lines.ts';
 import { firstWordWidth, lineText, type PlacedBlock, type PlacedLine } from './placed-lines.ts';
@@ -17,13 +18,17 @@ interface Surroundings {
   /** Those with running text. */
   running: ReadonlySet<PlacedBlock>;
   rulings?: Barriers;
+  pictures: readonly Box[];
   /** Of the page. */
   width: number;
 }
 
-export function surroundingsOf(blocks: readonly PlacedBlock[], width: number, rulings?: Barriers): Surroundings {
+export function surroundingsOf(
+  blocks: readonly PlacedBlock[],
+  page: Pick<Surroundings, 'width' | 'pictures' | 'rulings'>,
+): Surroundings {
   const isRunning = (line: PlacedLine) => lineText(line).length > LONGEST_OWN_LINE;
-  return { blocks, rulings, width, running: new Set(blocks.filter(({ lines }) => lines.some(isRunning))) };
+  return { ...page, blocks, running: new Set(blocks.filter(({ lines }) => lines.some(isRunning))) };
 }
 
 /** Whether other text of the same width wraps, which makes the block's width that of a column. */
@@ -37,7 +42,7 @@ function fillsColumn({ start, end, size }: PlacedBlock, other: PlacedBlock): boo
   );
 }
 
-export function roomOf(block: PlacedBlock, { blocks, running, rulings, width }: Surroundings): Room {
+export function roomOf(block: PlacedBlock, { blocks, running, rulings, pictures, width }: Surroundings): Room {
   const { start, end, top, bottom, dir, size } = block;
   let isFilled = false;
   let [margin, left, right, covered] = [start, Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY, end];
@@ -58,6 +63,11 @@ export function roomOf(block: PlacedBlock, { blocks, running, rulings, width }: 
     if (from >= top || to <= bottom) continue;
     if (at > end) right = Math.min(right, at);
     if (at < start) left = Math.max(left, at);
+  }
+  for (const { x1, x2, y1, y2 } of pictures) {
+    if (y1 >= top || y2 <= bottom) continue;
+    if (x1 > end) right = Math.min(right, x1 - 0.5 * size);
+    if (x2 < start) left = Math.max(left, x2 + 0.5 * size);
   }
   const edge = covered > end + size ? covered : Math.max(end, width - margin);
   return { from: Math.min(start, Math.max(margin, left)), to: Math.max(end, Math.min(edge, right)), isFilled };

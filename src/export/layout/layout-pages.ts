@@ -7,7 +7,6 @@ import { breathe } from '../../pdf/pause.ts';
 import { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
-import { readSmallShapes } from '../text/drawn-bullets.ts';
 import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
 import { isFontAvailable, measureTextWidth } from './device-fonts.ts';
 import { layoutFontOf } from './export-fonts.ts';
@@ -15,6 +14,7 @@ import { inkItems } from './inked-items.ts';
 import { buildLayoutParagraphs, type LayoutPage } from './layout-paragraphs.ts';
 import { pageFonts } from './page-fonts.ts';
 import { fontObjectOf, type LayerOptions, readPageLayers } from './page-layers.ts';
+import { readPaintedBoxes } from './painted-boxes.ts';
 import { seenRulings } from './seen-page.ts';
 import { stripPageText } from './strip-text.ts';
 import type { LayoutTarget } from './text-fit.ts';
@@ -52,14 +52,16 @@ async function buildLayoutPage(
     signal,
   });
   const { width, height, background, bands } = layers;
+  await breathe();
   const fontOf = (fontId: string) => layoutFontOf(fontObjectOf(page, fontId), isFontAvailable);
   const items = inkItems(layers.items, {
     fontsOf: (seen) => pageFonts(seen, fontOf, measureTextWidth),
     blacken: isWord,
   });
   const borders = rulings && seenRulings(rulings, layers);
-  const shapes = await readSmallShapes(page, layers.matrix);
-  const paras = buildLayoutParagraphs(items, { width, height, shapes }, borders, measureTextWidth, target);
+  const painted = await readPaintedBoxes(page, layers.matrix);
+  await breathe();
+  const paras = buildLayoutParagraphs(items, { width, height, ...painted }, borders, measureTextWidth, target);
   const hiddenText = items.length > layers.items.length / 2 ? '' : layers.items.map(({ str }) => str).join(' ');
   return { width, height, background, bands, paras, hiddenText };
 }

@@ -158,6 +158,15 @@ function roomToGrow({ start, end, room }: PlacedParagraph, align: Alignment): nu
   return align === 'center' ? 2 * Math.min(before, behind) : align === 'right' ? before : behind;
 }
 
+const NUMBER = /^[^\p{L}]*\d[^\p{L}]*$/u;
+/** In text sizes. */
+const ROOM_OF_NUMBERS = 3;
+
+/** Beyond the edges of a line: an amount that grows had better touch its neighbour than lose its "€" to a second line. */
+export function roomOfNumber(runs: readonly StyledRun[]): number {
+  return NUMBER.test(runs.map(({ text }) => text).join('')) ? ROOM_OF_NUMBERS * runs[0].size : 0;
+}
+
 export function layoutRuns(
   paragraph: PlacedParagraph,
   align: Alignment,
@@ -235,7 +244,7 @@ export function layoutRuns(
   const last = runs.at(-1)!;
   last.text = last.text.replace(/ +$/, '');
   if (target === 'word' && (paragraph.lines.length === 1 || paragraph.hasOwnLines)) {
-    slack = Math.max(slack, roomToGrow(paragraph, align));
+    slack = Math.max(slack, roomToGrow(paragraph, align), paragraph.lines.length === 1 ? roomOfNumber(runs) : 0);
   }
   return { runs, tabs: mergeTabStops(stops), slack: Math.max(0, slack) };
 }

@@ -173,6 +173,13 @@ test.each([
   expect(buildLayoutParagraphs(cells, PAGE, GRID, measure)).toHaveLength(count);
 });
 
+test('a name grows up to the picture beside it, and an amount keeps room for a digit more', () => {
+  const pictures = [{ x1: 400, x2: 500, y1: 650, y2: 750 }];
+  const items = [item('Eva Li', 50, 700), item('12,50 €', 50, 600), item('8,00 €', 120, 600)];
+  const found = buildLayoutParagraphs(items, { ...PAGE, pictures }, undefined, measure);
+  expect(found.map(({ slack }) => slack)).toEqual([400 - 5 - 80, 30, 600 - 50 - 150]);
+});
+
 test('a footnote mark stays in its line, raised', () => {
   const mark = { ...item('12', 75, 704, 6), transform: [6, 0, 0, 6, 75, 704] };
   const [{ runs }, ...others] = paragraphsOf(item('Miete', 50, 700), mark, item('und', 86, 700));

@@ -2,6 +2,7 @@
 
 import { OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import type { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
@@ -130,7 +131,8 @@ export async function readPageLayers(
   const seenPage = readHeavyTexts(page).then((isHeavy) => readSeenPage(page, { zoom, isHeavy }));
   const withText = Promise.all([seenPage, withPageCanvas(page, options, rasterOf)]);
   const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, fontObjectOf(page, fontName));
-  const sampled = ([seen, inked]: [SeenPage, ScaledRaster], bare: Raster): SampledItem[] => {
+  const sampled = async ([seen, inked]: [SeenPage, ScaledRaster], bare: Raster): Promise<SampledItem[]> => {
+    await breathe();
     const texts = seen.items.filter((item) => !isSign(item));
     const boxes = texts.map((item) => glyphBoxOf(item, seen.height, inked.pixelsPerPoint));
     const samples = sampleTextInk(inked, bare, boxes);
@@ -140,8 +142,11 @@ export async function readPageLayers(
   const layers = async (): Promise<PageLayers> => {
     if (skipBlank && (await drawsNothing(barePage))) {
       const [seen, inked] = await withText;
+      await breathe();
       const white = buffers[1].white(inked.width, inked.height);
-      if (seen.icons.length === 0 && !seen.items.some(isSign)) return { ...seen, items: sampled([seen, inked], white) };
+      if (seen.icons.length === 0 && !seen.items.some(isSign)) {
+        return { ...seen, items: await sampled([seen, inked], white) };
+      }
     }
     return withPageCanvas(barePage, options, async (drawn) => {
       const bare = await buffers[1].read(drawn);
@@ -149,7 +154,7 @@ export async function readPageLayers(
       if (inked.width !== bare.width || inked.height !== bare.height) {
         throw new Error(`Seite ${page.pageNumber} ist beschädigt und lässt sich nicht in Text und Hintergrund teilen.`);
       }
-      const items = sampled([seen, inked], bare);
+      const items = await sampled([seen, inked], bare);
       // Icons can't be written as text, so they go back into the picture.
       const icons = [...seen.icons, ...seen.items.filter(isSign)];
       for (const icon of icons) copyBox(glyphBoxOf(icon, seen.height, inked.pixelsPerPoint), inked, bare);

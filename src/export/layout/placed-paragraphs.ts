@@ -40,6 +40,8 @@ export interface PageArea {
   height: number;
   /** Small filled ones, which may be bullets. */
   shapes?: readonly Box[];
+  /** Larger ones, and pictures. */
+  pictures?: readonly Box[];
 }
 
 function placeParagraph(members: TextLine[], dir: TextLine['dir'], items: readonly InkedItem[]): PlacedBlock {
@@ -171,7 +173,7 @@ function inReadingOrder(paragraphs: readonly TextLine[][]): { members: TextLine[
 
 export function placeParagraphs(
   inked: readonly InkedItem[],
-  { width, shapes = [] }: PageArea,
+  { width, shapes = [], pictures = [] }: PageArea,
   rulings?: Barriers,
 ): PlacedParagraph[] {
   const items = withMarksInLine(inked);
@@ -196,7 +198,7 @@ export function placeParagraphs(
       column,
     }),
   );
-  const surroundings = surroundingsOf(blocks, width, rulings);
+  const surroundings = surroundingsOf(blocks, { width, pictures, rulings });
   return blocks.map((block) => {
     const room = roomOf(block, surroundings);
     return { ...block, room, hasOwnLines: hasOwnLines(block, room) };

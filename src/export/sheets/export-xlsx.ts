@@ -2,7 +2,14 @@
 
 import { guessLanguage } from '../../checks/guess-language.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
-import { blobOf, type ExportedFile, type ExportJob, ExportRefusal, mapPages, titleAndLanguage } from '../export-job.ts';
+import {
+  type ExportedFile,
+  type ExportJob,
+  ExportRefusal,
+  largeBlobOf,
+  mapPages,
+  titleAndLanguage,
+} from '../export-job.ts';
 import { readFlowPage } from '../text/read-flow-page.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import {
@@ -57,7 +64,7 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const notice = { tone: isPartial ? 'info' : 'ok', text: isPartial ? `${done} ${LEFT_OUT}` : done } as const;
     return {
       name: `${job.baseName}.xlsx`,
-      blob: blobOf(bytes, XLSX_TYPE),
+      blob: await largeBlobOf(bytes, XLSX_TYPE),
       notice: content === 'tables' ? notice : undefined,
     };
   });

@@ -2,9 +2,9 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import {
-  blobOf,
   type ExportedFile,
   type ExportJob,
+  largeBlobOf,
   mapPages,
   titleAndLanguage,
   withDrawnDocument,
@@ -36,7 +36,7 @@ export function exportPptx(asked: ExportJob, dpi: number, editableText: boolean)
     const text = `${slides.length === 1 ? 'Eine Folie' : `${slides.length} Folien`} exportiert.`;
     return {
       name: `${job.baseName}.pptx`,
-      blob: blobOf(await writePptx(slides, title), PPTX_TYPE),
+      blob: await largeBlobOf(await writePptx(slides, title), PPTX_TYPE),
       notice: { tone: 'ok', text },
     };
   });

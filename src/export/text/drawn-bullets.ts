@@ -1,42 +1,8 @@
 /** Browsers and some Office programs draw the bullets of lists as small shapes, which no text tells of. */
 
-import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-dist';
-import { type Matrix, multiplyMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
-import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { itemSize } from '../layout/seen-page.ts';
-
-const PAINTS: ReadonlySet<number> = new Set([
-  ...[OPS.fill, OPS.eoFill, OPS.fillStroke, OPS.eoFillStroke],
-  // The circles of lists inside lists are hollow.
-  ...[OPS.stroke, OPS.closeStroke],
-]);
-/** In points; larger shapes are no bullets. */
-const LARGEST = 12;
-/** More of them on a page are a drawing. */
-const MOST_SHAPES = 300;
-
-/** The small shapes of a page that are as wide as high, through `start`. */
-export async function readSmallShapes(page: PDFPageProxy, start: Matrix): Promise<Box[]> {
-  const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
-  const saved: Matrix[] = [];
-  const shapes: Box[] = [];
-  let ctm = start;
-  for (const [index, operator] of fnArray.entries()) {
-    const args: unknown[] = argsArray[index] ?? [];
-    if (operator === OPS.save || operator === OPS.paintFormXObjectBegin) saved.push(ctm);
-    if (operator === OPS.restore || operator === OPS.paintFormXObjectEnd) ctm = saved.pop() ?? start;
-    if (operator === OPS.transform) ctm = multiplyMatrix(args as unknown as Matrix, ctm);
-    if (operator === OPS.paintFormXObjectBegin && args[0]) ctm = multiplyMatrix(args[0] as Matrix, ctm);
-    const extent = args[2] as ArrayLike<number> | undefined;
-    if (operator !== OPS.constructPath || !extent || !PAINTS.has(args[0] as number)) continue;
-    const [x1, y1, x2, y2] = Array.from(extent);
-    const box = boundingBox([transformPoint(ctm, [x1, y1]), transformPoint(ctm, [x2, y2])]);
-    const [width, height] = [box.x2 - box.x1, box.y2 - box.y1];
-    if (width > 0.5 && width < LARGEST && Math.abs(width - height) < 0.25 * width) shapes.push(box);
-  }
-  return shapes.length > MOST_SHAPES ? [] : shapes;
-}
 
 /** Whether a shape stands before a text like a bullet; in text sizes. */
 function isBefore({ x1, y1, x2, y2 }: Box, item: PageTextItem): boolean {

@@ -3,7 +3,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
-import { blobOf, type ExportedFile, type ExportJob, mapPages, titleAndLanguage } from '../export-job.ts';
+import { type ExportedFile, type ExportJob, largeBlobOf, mapPages, titleAndLanguage } from '../export-job.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/raised-marks.ts';
 import { plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
@@ -41,7 +41,7 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
     const { write, type } = FLOW_FORMATS[format];
     return {
       name: `${job.baseName}.${format}`,
-      blob: blobOf(await write({ ...(await titleAndLanguage(proxy, job)), blocks }), type),
+      blob: await largeBlobOf(await write({ ...(await titleAndLanguage(proxy, job)), blocks }), type),
       notice: blocks.length > 0 ? undefined : NO_TEXT_NOTICE,
       changes: notes.length > 0 ? { heading: 'Nicht übernommen', notes } : undefined,
     };
@@ -63,7 +63,7 @@ export function exportText(job: ExportJob): Promise<ExportedFile> {
     const content = texts.map(({ number, text }) => `--- Seite ${number} ---\n${text}\n`).join('\n');
     return {
       name: `${job.baseName}.txt`,
-      blob: blobOf(content, 'text/plain;charset=utf-8'),
+      blob: await largeBlobOf(content, 'text/plain;charset=utf-8'),
       notice: texts.some(({ text }) => text) ? undefined : NO_TEXT_NOTICE,
     };
   });

@@ -6,9 +6,10 @@ import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
 import { parseFontName } from '../layout/export-fonts.ts';
 import { fontObjectOf } from '../layout/page-layers.ts';
+import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/raised-marks.ts';
 import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
-import { readSmallShapes, withDrawnBullets } from './drawn-bullets.ts';
+import { withDrawnBullets } from './drawn-bullets.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
@@ -52,7 +53,7 @@ export async function readFlowPageWithBullets(
   { runningKeys, barriers, leftOut }: { runningKeys: ReadonlySet<string>; barriers?: Barriers; leftOut: LeftOut },
 ): Promise<FlowPage> {
   const text = await readPageText(page, barriers);
-  const shapes = await readSmallShapes(page, text.matrix);
+  const { shapes } = await readPaintedBoxes(page, text.matrix);
   return flowPageOf({ ...text, items: withDrawnBullets(text.items, shapes) }, runningKeys, leftOut);
 }
 

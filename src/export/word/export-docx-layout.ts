@@ -1,7 +1,7 @@
 /** Exports pages as a Word file that looks like them and whose text can be edited. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
-import { blobOf, type ExportedFile, type ExportJob, titleAndLanguage, withDrawnDocument } from '../export-job.ts';
+import { type ExportedFile, type ExportJob, largeBlobOf, titleAndLanguage, withDrawnDocument } from '../export-job.ts';
 import { readLayoutPages } from '../layout/layout-pages.ts';
 import { exportFlowText, NO_TEXT_NOTICE } from '../text/export-text.ts';
 import { DOCX_TYPE } from './word-styles.ts';
@@ -36,7 +36,7 @@ export function exportDocxLayout(asked: ExportJob): Promise<ExportedFile> {
     const bytes = await writeDocxLayout({ ...(await titleAndLanguage(proxy, job)), pages });
     return {
       name: `${job.baseName}.docx`,
-      blob: blobOf(bytes, DOCX_TYPE),
+      blob: await largeBlobOf(bytes, DOCX_TYPE),
       notice: hidesText ? SCAN_NOTICE : showsText ? undefined : NO_TEXT_NOTICE,
     };
   });

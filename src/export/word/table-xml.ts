@@ -1,6 +1,7 @@
 /** The rows of a table on a Word page: a real table, whose next rows make room for a text that grows. */
 
 import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
+import { roomOfNumber } from '../layout/layout-runs.ts';
 import {
   lineEdges,
   paragraphBottom,
@@ -117,7 +118,7 @@ function withinCell(paragraph: LayoutParagraph, left: number, right: number): La
   const { lines, slack, width, size } = paragraph;
   const [start, end] = lineEdges(paragraph);
   const beyond = Math.max(left - start, end - right);
-  const least = 0.04 * width + 0.3 * size;
+  const least = Math.max(0.04 * width + 0.3 * size, roomOfNumber(paragraph.runs));
   return lines > 1 || beyond <= 0
     ? paragraph
     : { ...paragraph, slack: Math.min(slack, Math.max(least, slack - beyond)) };

@@ -5,11 +5,13 @@ import type { Pixels } from './pixels.ts';
 
 export class PixelBuffer {
   #data = new Uint8ClampedArray(0);
+  #isWhite = false;
 
   /** Gives pixels that stay as they are until the next call. */
   async read({ canvas, context }: Pick<PageCanvas, 'canvas' | 'context'>): Promise<Pixels> {
     const { width, height } = canvas;
     const data = this.#sized(width * height);
+    this.#isWhite = false;
     try {
       const frame = new VideoFrame(canvas, { timestamp: 0 });
       await frame.copyTo(data, { format: 'RGBA' }).finally(() => frame.close());
@@ -20,12 +22,19 @@ export class PixelBuffer {
     return { width, height, data };
   }
 
+  /** Only to be read: the next page may get the same. */
   white(width: number, height: number): Pixels {
-    return { width, height, data: this.#sized(width * height).fill(255) };
+    const data = this.#sized(width * height);
+    if (!this.#isWhite) data.fill(255);
+    this.#isWhite = true;
+    return { width, height, data };
   }
 
   #sized(pixels: number): Uint8ClampedArray<ArrayBuffer> {
-    if (this.#data.length !== 4 * pixels) this.#data = new Uint8ClampedArray(4 * pixels);
+    if (this.#data.length !== 4 * pixels) {
+      this.#data = new Uint8ClampedArray(4 * pixels);
+      this.#isWhite = false;
+    }
     return this.#data;
   }
 }
