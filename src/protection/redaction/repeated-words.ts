@@ -165,7 +165,7 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
   walkDicts(doc, (dict, stream) => {
     if (others.has(dict)) return;
     const isSignature = dict.has(pdfName('ByteRange'));
-    if (stream instanceof PDFRawStream) entries.push({ text: photoNotes(stream), place: 'Metadaten' });
+    if (stream instanceof PDFRawStream) entries.push({ text: photoNotes(doc, stream), place: 'Metadaten' });
     for (const name of dict.keys()) {
       const key = name.asString().slice(1);
       const place = dict === info ? 'Metadaten' : isSignature ? 'Signaturen' : placeOf(dict, key);

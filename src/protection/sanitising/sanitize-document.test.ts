@@ -2,7 +2,7 @@ import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
 import { runJudge } from '../../../scripts/judges/judge.ts';
-import { encodeLatin1 } from '../../formats/bytes.ts';
+import { encodeLatin1, toHex } from '../../formats/bytes.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { attachFile } from '../../pdf/attachments/embedded-files.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
@@ -42,12 +42,17 @@ test('metadata goes from the document, its pages, forms, photos and its XFA form
   const { doc, page, stream, form, set, text } = await rawDocument();
   doc.setAuthor('Autorin');
   const packet = (word: string) => stream(word, { Type: 'Metadata', Subtype: 'XML' });
-  const jpeg = encodeLatin1('\xff\xd8\xff\xe1\x00\x08Kamera\xff\xe2\x00\x08Profil\xff\xdaBildpunkte');
-  const photo = stream(jpeg, {
+  const jpeg = '\xff\xd8\xff\xe1\x00\x08Kamera\xff\xe2\x00\x08Profil\xff\xdaBildpunkte';
+  const photo = stream(encodeLatin1(jpeg), {
     Subtype: 'Image',
     Width: 1,
     Filter: ['DCTDecode', 'Crypt'],
     Metadata: packet('Fotograf'),
+  });
+  const packed = stream(`${toHex(encodeLatin1(jpeg.replace('Kamera', 'Studio')))}>`, {
+    Subtype: 'Image',
+    Width: 1,
+    Filter: ['ASCIIHexDecode', 'DCTDecode'],
   });
   const drawing = form('%Zeichnung', { PieceInfo: { App: { Private: text('Entwurf') } } });
   page('', {
@@ -55,7 +60,7 @@ test('metadata goes from the document, its pages, forms, photos and its XFA form
     Thumb: stream('Miniatur'),
     LastModified: text('Mittwoch'),
     Resources: {
-      XObject: { photo, Metadata: drawing },
+      XObject: { photo, packed, Metadata: drawing },
       Properties: { L: { Type: 'OCG', Usage: { CreatorInfo: { Creator: text('Zeichenprogramm') } } } },
     },
   });
@@ -70,7 +75,7 @@ test('metadata goes from the document, its pages, forms, photos and its XFA form
   set(doc.catalog, { Metadata: packet('Katalogautor'), AcroForm: { Fields: [], XFA }, PARVELA_Pruefung: round });
   const before = await savePdf(doc);
   const gone = [
-    ...['Autorin', 'Kamera', 'Fotograf', 'Entwurf', 'Seitenautor', 'Miniatur', 'Mittwoch', 'Zeichenprogramm'],
+    ...['Autorin', 'Kamera', 'Studio', 'Fotograf', 'Entwurf', 'Seitenautor', 'Miniatur', 'Mittwoch', 'Zeichenprogramm'],
     ...['Formularautor', 'Katalogautor', 'Initiatorin', 'Fundort', 'Artikelautor', 'Empfaengerin', 'Ebenenautor'],
   ];
   const kept = ['Profil', 'Bildpunkte', 'Zeichnung', 'Vorlage'];
