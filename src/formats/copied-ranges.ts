@@ -132,25 +132,20 @@ export function commonRanges(state: FileState, other: FileState): CopiedRange[] 
 
 export const sizeOf = (ranges: readonly CopiedRange[]) => ranges.reduce((size, { length }) => size + length, 0);
 
-/** What lies outside of the ranges, in one piece. The file is given in pieces that follow each other. */
-export function bytesOutside(file: Iterable<Uint8Array>, length: number, ranges: readonly CopiedRange[]): Uint8Array {
-  const outside = new Uint8Array(length - sizeOf(ranges));
-  let [at, written, index] = [0, 0, 0];
-  for (const piece of file) {
-    const pieceStart = at;
-    const pieceEnd = at + piece.length;
-    while (at < pieceEnd) {
-      const range = ranges[index];
-      if (range && at >= range.at) {
-        at = Math.min(pieceEnd, range.at + range.length);
-        if (at === range.at + range.length) index++;
-        continue;
-      }
-      const end = Math.min(pieceEnd, range?.at ?? pieceEnd);
-      outside.set(piece.subarray(at - pieceStart, end - pieceStart), written);
-      written += end - at;
-      at = end;
-    }
+/** What the ranges leave of a file of that length. `from` counts in the remains, as `bytesAt` puts them together. */
+export function rangesOutside(length: number, ranges: readonly CopiedRange[]): CopiedRange[] {
+  const outside: CopiedRange[] = [];
+  let [end, from] = [0, 0];
+  for (const range of [...ranges, { at: length, length: 0 }]) {
+    if (range.at > end) outside.push({ at: end, from, length: range.at - end });
+    from += range.at - end;
+    end = range.at + range.length;
   }
   return outside;
+}
+
+export function bytesAt(file: Uint8Array, ranges: readonly CopiedRange[]): Uint8Array {
+  const bytes = new Uint8Array(sizeOf(ranges));
+  for (const { at, from, length } of ranges) bytes.set(file.subarray(at, at + length), from);
+  return bytes;
 }

@@ -12,9 +12,10 @@ export function capUndoHistory(entries: readonly UndoEntry[], budget = UNDO_BUDG
   let size = 0;
   const counted = new Set<ArrayBufferLike>();
   while (first > 0) {
-    const { buffer, length } = ownBytes(entries[first - 1].bytes);
-    if (!counted.has(buffer)) size += length;
-    counted.add(buffer);
+    for (const { buffer, length } of ownBytes(entries[first - 1].bytes)) {
+      if (!counted.has(buffer)) size += length;
+      counted.add(buffer);
+    }
     if (size > budget && first < entries.length) break;
     first -= 1;
   }

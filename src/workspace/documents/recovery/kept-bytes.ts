@@ -4,11 +4,12 @@
  */
 
 import {
-  bytesOutside,
+  bytesAt,
   type CopiedRange,
   commonRanges,
   type FileState,
   noteCopied,
+  rangesOutside,
   sizeOf,
   stateOf,
 } from '../../../formats/copied-ranges.ts';
@@ -40,7 +41,7 @@ function changesSinceWhole(id: string, bytes: Uint8Array): KeptBytes | undefined
     ...range,
     length: Math.min(range.length, length - range.at),
   }));
-  return length - sizeOf(taken) < LARGE ? { bytes: bytesOutside([bytes], length, taken), taken } : undefined;
+  return length - sizeOf(taken) < LARGE ? { bytes: bytesAt(bytes, rangesOutside(length, taken)), taken } : undefined;
 }
 
 /**
