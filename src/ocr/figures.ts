@@ -91,11 +91,12 @@ function lookAt({ data, width, height }: GrayImage, box: PixelBox): SeenWord | u
     .filter((piece) => !isInDigit(piece))
     .map((piece) => signOf(piece, head, foot))
     .join('');
-  return { signs: signs.replace(/'[.,]|[.,]'/g, ':'), picture };
+  // A comma in pieces has one beside its mark.
+  return { signs: signs.replace(/'[.,]|[.,]'/g, ':').replace(/-(?=[.,])|(?<=[.,])-/g, ''), picture };
 }
 
 /** Between two digits. */
-const MARK_WITHIN = /[0W][.,][0W]/;
+const MARK_WITHIN = /[0W][^0W]*[.,][^0W]*[0W]/;
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 

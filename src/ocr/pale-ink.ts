@@ -39,10 +39,15 @@ function lettersAmong(pieces: readonly InkPiece[], scale: number): Set<InkPiece>
 }
 
 /** `scale` is pixels per point. */
+export const findLetters = (image: GrayImage, scale: number, ground = groundOf(image, scale)): InkPiece[] => [
+  ...lettersAmong(findPieces(inkOf(image, ground, EDGE_LIGHT)), scale),
+];
+
+/** `scale` is pixels per point. */
 export function deepenPaleInk(image: GrayImage, scale: number): GrayImage {
   const { data, width, height } = image;
   const [ground, darkest] = [groundOf(image, scale), darkestAround(image, scale, REACH)];
-  const letters = lettersAmong(findPieces(inkOf(image, ground, EDGE_LIGHT)), scale);
+  const letters = findLetters(image, scale, ground);
   const result = data.slice();
   for (const { x1, y1, x2, y2 } of letters) {
     const dots = Math.round(DOTS * (y2 - y1));

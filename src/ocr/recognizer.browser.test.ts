@@ -3,6 +3,8 @@ import { runJudge } from '../../scripts/judges/judge.ts';
 import { popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
+import { createOcrWorker } from './ocr-worker.ts';
+import { readPassedOver } from './passed-over.ts';
 import { Recognizer } from './recognizer.ts';
 import { uncertainWords } from './review.ts';
 import { SCAN, scannedPdf } from './scan-fixture.ts';
@@ -102,6 +104,35 @@ test('small figures between the lines of a table keep their commas, or are offer
   expect(results[0].words).toHaveLength(12 * row.length);
   expect(wrong.filter((word) => !doubtful.includes(word))).toEqual([]);
   expect(wrong.length).toBeLessThan(5);
+});
+
+test('what the engine passes over, such as the prices on a receipt, is read by itself', async () => {
+  const image = { width: 900, height: 500, data: new Uint8Array(900 * 500).fill(255) };
+  const canvas = new OffscreenCanvas(image.width, image.height);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = 'white';
+  context.fillRect(0, 0, image.width, image.height);
+  context.fillStyle = 'black';
+  context.font = '40px sans-serif';
+  const wordAt = (text: string, x0: number, y: number) => {
+    context.fillText(text, x0, y);
+    const bbox = { x0, y0: y - 32, x1: x0 + Math.ceil(context.measureText(text).width), y1: y + 10 };
+    return { baseline: { ...bbox, y0: y, y1: y }, bbox, words: [{ text, confidence: 95, bbox }] };
+  };
+  const lines = [wordAt('Roggenbrot', 50, 100), wordAt('Butter', 50, 200)];
+  for (const [text, y] of [
+    ['2,85', 100],
+    ['4,29', 200],
+    ['Summe', 300],
+  ] as const)
+    context.fillText(text, 700, y);
+  const { data } = context.getImageData(0, 0, image.width, image.height);
+  for (let at = 0; at < image.data.length; at++) image.data[at] = data[4 * at];
+  const life = new AbortController();
+  const worker = await createOcrWorker(['deu'], undefined, life.signal);
+  await readPassedOver(worker, image, lines, 300 / 72).finally(() => life.abort());
+  const texts = lines.map(({ words }) => words.map(({ text }) => text).join(' '));
+  expect(texts).toEqual(['Roggenbrot 2,85', 'Butter 4,29', 'Summe']);
 });
 
 test('Greek and Bulgarian are read beside other languages, and can be found again', async () => {

@@ -11,6 +11,7 @@ import { checkFigures } from './figures.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { deepenPaleInk } from './pale-ink.ts';
+import { readPassedOver } from './passed-over.ts';
 import { toReadableGray } from './picture-file.ts';
 import { readLines } from './read-lines.ts';
 import { withoutShownText } from './shown-text.ts';
@@ -67,6 +68,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
   const lines = await readLines(worker, image);
+  await readPassedOver(worker, image, lines, viewport.scale);
   await checkFigures(worker, image, lines);
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
