@@ -248,3 +248,15 @@ test('going back closes what was opened last, and never the document with it', a
   await page.locator('.textLayer span').first().waitFor();
   expect(errors).toEqual([]);
 });
+
+test('turning a phone upright leaves the page in view', async () => {
+  const { page, errors } = await openProgram({ ...PHONE, viewport: { width: 800, height: 390 } });
+  await openFiles(page, await makePdf('Vertrag.pdf', 2));
+  const pages = page.getByRole('region', { name: 'Seiten', exact: true });
+  await pages.waitFor();
+  await page.setViewportSize(PHONE.viewport);
+  await pages.waitFor({ state: 'detached' });
+  await button(page, 'Werkzeuge').first().tap();
+  await openTool(page, 'Kommentieren');
+  expect(errors).toEqual([]);
+});

@@ -159,8 +159,10 @@ export function showPanel(id: string, panel: SidebarPanelId | null): void {
   documentStore.getState().patch(id, { panel });
 }
 
+export const NARROW_SCREEN = '(max-width: 767px)';
+
 export function isNarrowScreen(): boolean {
-  return typeof window !== 'undefined' && window.matchMedia('(max-width: 767px)').matches;
+  return typeof window !== 'undefined' && window.matchMedia(NARROW_SCREEN).matches;
 }
 
 /** Below this width, sidebar and tool area together would leave the page a strip. */

@@ -14,6 +14,7 @@ import { wireLaunchAndDesktop } from '../files/desktop/launch.ts';
 import { runShortcut } from './keys/shortcuts.ts';
 import { registerServiceWorker } from './register-worker.ts';
 import { keepBackInside } from './window/back-gesture.ts';
+import { keepPagesInViewWhenTurned } from './window/turned-screen.ts';
 import './document/document-workspace.tsx';
 
 /** The browser asks before the page goes while work would be lost. */
@@ -39,6 +40,7 @@ export function startDocuments(): void {
   window.addEventListener('keydown', runShortcut);
   window.addEventListener('beforeunload', guardUnsavedWork);
   keepBackInside();
+  keepPagesInViewWhenTurned();
   wireLaunchAndDesktop();
   void startAccount();
   void restoreSession();
