@@ -218,11 +218,16 @@ export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: reado
       Object.assign(table, wider);
       for (const row of beside) loose.delete(row);
     }
-    for (const row of upwards) {
-      if (!loose.has(row) || !(isHeaderPart(row, table, rulings) || isTotal(row, table) || isUnitBelow(row, table)))
-        continue;
-      loose.delete(row);
-      table.rows = joinBeside([...table.rows, row]);
+    const isPart = (row: FlowRow) =>
+      loose.has(row) && (isHeaderPart(row, table, rulings) || isTotal(row, table) || isUnitBelow(row, table));
+    // A row far above the first can stand between two others once the header has joined.
+    for (let count = -1; count !== loose.size; ) {
+      count = loose.size;
+      for (const row of upwards) {
+        if (!isPart(row)) continue;
+        loose.delete(row);
+        table.rows = joinBeside([...table.rows, row]);
+      }
     }
   }
   const partOf = (part: FlowPart | Found): FlowPart[] =>
