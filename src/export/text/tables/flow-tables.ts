@@ -1,7 +1,7 @@
 /** The tables of a page with all that belongs to them, also where it was read apart from them. */
 
 import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
-import type { RuledTable } from '../../../pdf/text/tables/ruled-tables.ts';
+import { type RuledTable, wholeLines } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';
@@ -11,12 +11,15 @@ import { readBoxedHeader } from './boxed-header.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
 import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
-import { countHeaderLines, readHeader } from './table-header.ts';
+import { countHeaderLines, type Header, readHeader } from './table-header.ts';
 import { groupLines, isBand, isDivided, isUnit, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
 
 /** In text sizes. */
 const HEADER_DISTANCE = 2.6;
+const TOP_LINE_DISTANCE = 2;
+/** In points; twice as far as the middles of two texts may lie apart. */
+const OFF_CENTRE = 6;
 const CONTINUED_CELL_DISTANCE = 1.75;
 
 /** Rows on one height are one row, in whatever order they were read. */
@@ -46,6 +49,19 @@ const linesOf = ({ rows, blank, columns }: Pick<Found, 'rows' | 'blank' | 'colum
 /** Lines that a program without drawings makes of characters. */
 const isDrawnLine = ({ pieces }: FlowRow) => pieces.every(({ text }) => /^(?:[-–—=_+]{4,} ?)+$/.test(text));
 
+/** Whether a header begins with a text in the middle of the whole table, above the names of all columns. */
+function isOverAll([title, names]: readonly TableLine[], columns: readonly Column[]): boolean {
+  const [atom] = title?.atoms ?? [];
+  const off = atom && atom.left + atom.right - columns[0][0] - columns[columns.length - 1][1];
+  const isNamed = (_: Column, column: number) => names.atoms.some((name) => columnsUnder(name, columns)[0] === column);
+  return names !== undefined && title.atoms.length === 1 && Math.abs(off) < OFF_CENTRE && columns.every(isNamed);
+}
+
+const belowTitle = (title: string, { rows, merged }: Header, width: number): Header => ({
+  rows: [Array.from({ length: width }, (_, column) => (column === 0 ? [title] : [])), ...rows],
+  merged: [{ row: 0, column: 0, rows: 1, columns: width }, ...merged.map((cell) => ({ ...cell, row: cell.row + 1 }))],
+});
+
 function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable {
   const table = { ...found, rows: found.rows.filter((row) => !isDrawnLine(row)) };
   const { rows, columns } = table;
@@ -53,7 +69,11 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
   const count = countHeaderLines(lines, columns);
   const [top, rest] = [lines.slice(0, count), lines.slice(count)];
   const names = linesOf({ ...table, rows: rows.slice(0, count).flatMap((row) => row.parts ?? row) });
-  const header = readBoxedHeader(names, rest, columns, boxes) ?? readHeader(top, rest, columns, rulings, table.blank);
+  const header =
+    readBoxedHeader(names, rest, columns, boxes) ??
+    (isOverAll(top, columns)
+      ? belowTitle(top[0].atoms[0].text, readHeader(top.slice(1), rest, columns, rulings, table.blank), columns.length)
+      : readHeader(top, rest, columns, rulings, table.blank));
   const named = liftGroupNames(rest, columns);
   const groups = groupLines(named.lines, columns, rulings);
   const bands = groups.map(
@@ -94,8 +114,60 @@ function partRepeated(table: FlowTable): FlowTable[] {
   });
 }
 
+/** In widths of the widest other gap. */
+const ROOM_BETWEEN_TABLES = 1.8;
+
+/**
+ * Where another table begins beside the first: behind clearly more room than its columns have, or where all lines end.
+ * Both have names, and numbers behind these.
+ */
+function findSecondTable({ rows, columns }: Found, cells: readonly string[][], rulings: Barriers | undefined): number {
+  const shareOf = (column: number, test: (text: string) => boolean) => {
+    const texts = cells.flatMap((row) => row[column] || []);
+    return texts.filter(test).length / texts.length;
+  };
+  const start = columns.findIndex((_, column) => column > 1 && shareOf(column, (text) => /\p{L}{3}/u.test(text)) > 0.5);
+  const isOfNumbers = (_: Column, column: number) => [0, start].includes(column) || shareOf(column, isNumeric) > 0.5;
+  if (start < 0 || start === columns.length - 1 || !columns.every(isOfNumbers)) return 0;
+  const gaps = columns.slice(1).map(([left], index) => left - columns[index][1]);
+  const own = gaps[start - 1];
+  const middle = columns[start][0] - own / 2;
+  const [top, bottom] = [rows[0].baseline + rows[0].size, rows[rows.length - 1].baseline - rows[0].size];
+  const lines =
+    rulings?.horizontal.filter(
+      ({ at, from, to }) => at < top && at > bottom && from < columns.at(-1)![1] && to > columns[0][0],
+    ) ?? [];
+  if (lines.some(({ from, to }) => from < middle && to > middle)) return 0;
+  const isRoomy = gaps.every((gap, index) => index === start - 1 || own > ROOM_BETWEEN_TABLES * gap);
+  const isEnd = (x: number) => x > columns[start - 1][1] - 2 && x < columns[start][0] + 2;
+  return isRoomy || (lines.some(({ to }) => isEnd(to)) && lines.some(({ from }) => isEnd(from))) ? start : 0;
+}
+
+/** Two tables that stand beside each other, each with its own rows. */
+function partBeside(table: FlowTable, start: number): FlowTable[] {
+  const merged = table.merged ?? [];
+  if (start === 0 || merged.some(({ column, columns }) => column < start && column + columns > start)) return [table];
+  return [0, start].map((from) => {
+    const to = from === 0 ? start : table.rows[0].length;
+    const rows = table.rows.map((row) => row.slice(from, to));
+    return {
+      ...table,
+      rows: rows.slice(0, rows.findLastIndex((row) => row.some(Boolean)) + 1),
+      merged: merged.flatMap((cell) =>
+        cell.column >= from && cell.column < to ? { ...cell, column: cell.column - from } : [],
+      ),
+    };
+  });
+}
+
 const isFound = (part: FlowPart | Found): part is Found => 'columns' in part;
 const isRow = (part: FlowPart | Found): part is FlowRow => 'pieces' in part;
+
+function tablesOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable[] {
+  const table = tableOf(found, rulings, boxes);
+  const body = table.rows.slice(table.headerRows);
+  return partBeside(table, findSecondTable(found, body, rulings)).flatMap(partRepeated);
+}
 
 /** Whether the same border, or its pieces from cell to cell, runs down beside both rows. */
 function isFramed(row: FlowRow, top: FlowRow, [left, right]: Column, rulings: Barriers | undefined): boolean {
@@ -108,8 +180,20 @@ function isFramed(row: FlowRow, top: FlowRow, [left, right]: Column, rulings: Ba
   return bordersOf(row).filter(({ at }) => below.some((line) => Math.abs(line.at - at) < 1)).length > 1;
 }
 
+/** Whether the table's upper line runs above a row, as long as the one below the table. */
+function isBelowTopLine(row: FlowRow, { rows, columns }: Found, rulings: Barriers | undefined): boolean {
+  const lines = wholeLines(rulings?.horizontal ?? []).filter(
+    ({ from, to }) => from < columns[0][0] + 2 && to > columns[columns.length - 1][1] - 2,
+  );
+  const upper = lines.find(({ at }) => at > row.baseline && at < row.baseline + TOP_LINE_DISTANCE * row.size);
+  const isAsLong = ({ from, to }: { from: number; to: number }) =>
+    upper !== undefined && Math.abs(from - upper.from) < 2 && Math.abs(to - upper.to) < 2;
+  return lines.some((line) => line.at < rows[rows.length - 1].baseline && isAsLong(line));
+}
+
 /** Whether a row above a table is a part of its header, rather than its title or the text before it. */
-function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Barriers | undefined): boolean {
+function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
+  const { rows, columns, blank } = found;
   const [top, second] = rows;
   const [left, right] = [columns[0][0], columns.at(-1)![1]];
   if (row.left < left - row.size || row.right > right + row.size) return false;
@@ -117,7 +201,7 @@ function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Ba
   const reach = Math.max(HEADER_DISTANCE, second ? 1.4 * distance(top, second) : 0);
   if (distance(row, top) > reach || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
-  if (isFramed(row, top, [left, right], rulings)) return true;
+  if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;
   const atoms = rowAtoms(row, blank);
   if (new Set(atoms.map((atom) => columnsUnder(atom, columns).join())).size === columns.length) return true;
   const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
@@ -129,7 +213,7 @@ function isHeaderPart(row: FlowRow, { rows, columns, blank }: Found, rulings: Ba
   const isUnit = /^\(.*\)$/.test(row.pieces[0].text);
   const isIntroduction = row.pieces.length === 1 && / .* .*:$/.test(row.pieces[0].text);
   const isCentred =
-    row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < (isUnit ? 1.6 * row.size : 6);
+    row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < (isUnit ? 1.6 * row.size : OFF_CENTRE);
   const isShort = ({ text }: { text: string }) => text.split(' ').length <= LONGEST_CELL_LINE;
   return !isTitle && !isCentred && !isIntroduction && atoms.every(isShort);
 }
@@ -231,10 +315,6 @@ export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: reado
     }
   }
   const partOf = (part: FlowPart | Found): FlowPart[] =>
-    isFound(part)
-      ? partRepeated(tableOf(part, rulings, boxes))
-      : !isRow(part) || part.isLabel || loose.has(part)
-        ? [part]
-        : [];
+    isFound(part) ? tablesOf(part, rulings, boxes) : !isRow(part) || part.isLabel || loose.has(part) ? [part] : [];
   return parts.map((stretch) => stretch.flatMap(partOf)).filter(({ length }) => length > 0);
 }

@@ -158,6 +158,9 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const areLines = pitch.areRowsApart || (texts.length === cells.size && texts.every(isWithinSentence));
   if (areLines && !cells.has(0) && texts.every(isText)) return true;
   if (texts.length > 1 && areContinued(texts, filled, columns)) return true;
+  // The last line of a text may hold only a date or the like, beside the rest of its row.
+  const isEnd = filled.size === 1 && column > 0 && cells.has(0) && distance < 0.92 * pitch.usual && !isNumber(upper);
+  if (isEnd && texts.length === 1) return true;
   if (!texts.every(isText)) return false;
   // A single text beside an empty first column can hardly be anything else.
   if (cells.size === 1 && texts.length === 1 && !cells.has(0)) return true;

@@ -17,8 +17,12 @@ const lineOf = (y: number, ...texts: Text[]): PageTextItem[] =>
 
 const NO_LINES = { horizontal: [], vertical: [], width: 595, height: 842 };
 
-const read = (items: PageTextItem[]) =>
-  flowPageOf({ items, rulings: NO_LINES, boldFonts: new Set() })
+const read = (items: PageTextItem[], heights: number[] = []) =>
+  flowPageOf({
+    items,
+    rulings: { ...NO_LINES, horizontal: heights.map((at) => ({ at, from: 45, to: 305 })) },
+    boldFonts: new Set(),
+  })
     .flat()
     .map((part) => ('kind' in part ? part.rows : part.pieces.map(({ text }) => text).join(' ')));
 
@@ -77,5 +81,59 @@ test('a first row in which most numbers are missing is none of names', () => {
       ['Ofen', '12', 'ND', 'ND'],
       ['Kessel', '2.6E-06', 'ND', 'ND'],
     ],
+  ]);
+});
+
+test('a heading over the whole table is a part of it below its upper line, and above that its title', () => {
+  const items = [
+    ...lineOf(700, ['Betriebe im Jahr 2023', 123]),
+    ...lineOf(688, ['Land', 50], ['Anzahl', 150], ['Umsatz', 270]),
+    ...lineOf(676, ['Bayern', 50], ['120', 165], ['4.500', 275]),
+    ...lineOf(664, ['Sachsen', 50], ['80', 170], ['3.100', 275]),
+  ];
+  const [first] = read(items, [712, 684, 660]);
+  expect(first[0]).toEqual(['Betriebe im Jahr 2023', '', '']);
+  expect(read(items, [684, 660])[0]).toBe('Betriebe im Jahr 2023');
+});
+
+test('tables with other columns that stand beside each other are two', () => {
+  const rows = [
+    ['Alter', '2022', '2023', 'Grund', 'Anteil'],
+    ['15–24', '12,5', '13,1', 'Keine Zeit', '41,0'],
+    ['25–44', '22,5', '23,1', 'Zu teuer', '29,5'],
+    ['45–64', '32,5', '33,1', 'Zu weit weg', '12,5'],
+  ];
+  const items = rows.flatMap((row, y) =>
+    lineOf(700 - 12 * y, ...row.map((text, x): Text => [text, [50, 90, 125, 220, 285][x]])),
+  );
+  expect(read(items)).toEqual([rows.map((row) => row.slice(0, 3)), rows.map((row) => row.slice(3))]);
+});
+
+test('a row beside the last line of its text goes on with it, though that line is a date', () => {
+  const items = [
+    ...lineOf(700, ['Tag', 50], ['Vorgang', 100], ['Betrag', 300]),
+    ...lineOf(684, ['Kartenzahlung Markt Ulm', 100]),
+    ...lineOf(674, ['04.03.', 50], ['04.03.2024', 100], ['12,50', 305]),
+    ...lineOf(658, ['06.03.', 50], ['Miete', 100], ['800,00', 300]),
+    ...lineOf(642, ['Kartenzahlung Markt Ulm', 100]),
+    ...lineOf(632, ['08.03.', 50], ['08.03.2024', 100], ['7,10', 310]),
+    ...lineOf(616, ['09.03.', 50], ['Strom', 100], ['64,00', 305]),
+  ];
+  const [table] = read(items);
+  expect(table[1]).toEqual(['04.03.', 'Kartenzahlung Markt Ulm 04.03.2024', '12,50']);
+});
+
+test('the numbers of trains and their days are two rows', () => {
+  const items = [
+    ...lineOf(700, ['Zug', 50], ['4711', 202], ['4713', 252], ['4715', 302]),
+    ...lineOf(688, ['Tage', 50], ['Mo-Fr', 200], ['Sa', 257], ['Mo-Fr', 300]),
+    ...lineOf(676, ['Ravensburg', 50], ['6:03', 202], ['7:03', 252], ['8:03', 302]),
+    ...lineOf(664, ['Meckenbeuren', 50], ['6:15', 202], ['7:15', 252], ['8:15', 302]),
+    ...lineOf(652, ['Ulm', 50], ['7:03', 202], ['8:03', 252], ['9:03', 302]),
+  ];
+  const [table] = read(items);
+  expect(table.slice(0, 2)).toEqual([
+    ['Zug', '4711', '4713', '4715'],
+    ['Tage', 'Mo-Fr', 'Sa', 'Mo-Fr'],
   ]);
 });
