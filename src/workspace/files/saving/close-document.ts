@@ -63,6 +63,8 @@ export async function keepForLater(id: string): Promise<boolean> {
       return false;
     }
   }
+  // Else the browser may delete it when the disk gets full. Some ask the person, so not before it matters.
+  void navigator.storage?.persist().catch(console.error);
   return true;
 }
 

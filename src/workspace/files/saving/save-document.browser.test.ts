@@ -407,10 +407,12 @@ test('work set aside outlives nine other documents, one of the same name, and op
   const { id, record } = await openFile('Rechnung.pdf', bytes);
   await typeInto(record().proxy, 'name', 'Grace');
   await Promise.resolve();
+  const persist = vi.spyOn(navigator.storage, 'persist');
   const closed = closeDocument(id);
   await answerConfirm('later');
   await closed;
   expect(getDocument(id)).toBeUndefined();
+  expect(persist).toHaveBeenCalled();
 
   const other = getDocument((await openDocumentBytes('Rechnung.pdf', bytes))!)!;
   for (const name of ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h', 'Rechnung.pdf']) {
