@@ -218,7 +218,8 @@ test('a form with tags of its own stays content, its lines become artifacts, and
   const doc = await tagged({ K: [tag('P')], content: '/Half Do /Half Do' });
   const half = `/P <</MCID 0>> BDC ${show('Blass', 5, 50)} EMC 5 40 m 90 40 l S`;
   const resources = pageResources(doc.getPage(0))!;
-  const Half = doc.context.register(doc.context.stream(half, { Subtype: 'Form', BBox: [0, 0, 100, 100] }));
+  const form = { Subtype: 'Form', BBox: [0, 0, 100, 100], StructParents: 7 };
+  const Half = doc.context.register(doc.context.stream(half, form));
   setEntries(resources, { XObject: { Half } });
   const verdict = async () => (await checkStructure(doc)).find(({ id }) => id === 'ua-content')?.verdict;
   expect(await verdict()).toBe('fail');
@@ -232,4 +233,19 @@ test('a form with tags of its own stays content, its lines become artifacts, and
   );
   expect(contentOf('Half')).toMatch(/^\/P <<\/MCID 0>> BDC.*EMC \/Artifact BMC 5 40 m 90 40 l S EMC$/s);
   expect(contentOf('Again1')).not.toContain('MCID');
+});
+
+test('a page that was placed on another as a picture of itself becomes content as a whole', async () => {
+  const doc = await tagged({ K: [tag('P')], content: '/Placed Do' });
+  const resources = pageResources(doc.getPage(0))!;
+  // Its ids lead nowhere, since the page's number didn't come along.
+  const placed = `/Artifact BMC ${show('Kopf', 5, 90)} EMC /P <</MCID 0>> BDC ${show('Text', 5, 50)} EMC`;
+  const form = doc.context.stream(placed, { Subtype: 'Form', BBox: [0, 0, 100, 100] });
+  setEntries(resources, { XObject: { Placed: doc.context.register(form) } });
+  await tagLooseContent(doc);
+  expect(new TextDecoder().decode(readPageContent(doc, doc.getPage(0)))).toMatch(
+    /\/P <<\/MCID 0>> BDC \/Placed Do EMC/,
+  );
+  const content = tryDecodeStream(doc, entryAt(dictAt(resources, 'XObject'), 'Placed'));
+  expect(new TextDecoder().decode(content)).toMatch(/^\/Span BMC/);
 });

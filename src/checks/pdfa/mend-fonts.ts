@@ -155,7 +155,9 @@ function listCodes(doc: PDFDocument, open: OpenFont, file: NonNullable<OpenFont[
     const text = info.decode(code);
     // Readers know more names of glyphs; by its code alone it could become another letter.
     const isKnown = !name || glyphCodePoint(name) !== undefined;
-    const ofFile = isKnown ? held.glyphOfCode?.(code, name) : 0;
+    // Half of a letter in two bytes means nothing, and the glyph that files keep for it counts as missing.
+    const isNothing = code === 0 && !name && (text ?? '').replace('\0', '') === '';
+    const ofFile = isKnown && !isNothing ? held.glyphOfCode?.(code, name) : 0;
     const glyph = ofFile || (text === ' ' && drawn.has(code) ? file.glyphs.count : 0);
     if (glyph > 0) codes.set(code, glyph);
     if (glyph > 0 && text) texts.set(code, text);

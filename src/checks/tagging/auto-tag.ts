@@ -14,7 +14,7 @@ import type { TaskContext } from '../../workspace/documents/document-task.ts';
 import { tagAnnotations } from './annotation-elements.ts';
 import type { SpanOwner } from './content-spans.ts';
 import { HeadingLevels } from './heading-levels.ts';
-import { contentIdRemovals, dropOldMarks } from './old-marks.ts';
+import { contentIdRemovals, dropInnerArtifacts, dropOldMarks } from './old-marks.ts';
 import { addPageElements } from './page-elements.ts';
 import { readPageLayout, roleOf } from './page-layout.ts';
 import { findPageSpans } from './page-spans.ts';
@@ -47,6 +47,7 @@ function markContent(
   const runs = interpretTextRuns(ops, pageFontResolver(page.doc, page));
   const layout = readPageLayout(runs, items, runningKeys, ruledTablesIn(ops, width, height));
   const spans = findPageSpans(page, ops, layout.owners);
+  dropInnerArtifacts(page, ops, spans);
   // Blocks whose text went into a table get no element, and so don't count.
   const tagged = new Set(spans.flatMap(({ owner }) => (owner.kind === 'block' ? owner.index : [])));
   for (const [index, block] of layout.blocks.entries())

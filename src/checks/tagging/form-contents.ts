@@ -10,8 +10,11 @@ import { drawnName } from './content-spans.ts';
 
 type Resources = PDFDict | undefined;
 
-/** `counts` isn't asked about what stands inside an artifact. */
-function formSearch(counts: (op: ContentOp, resources: Resources) => boolean) {
+/** `counts` isn't asked about what stands inside an artifact, nor about what stands in forms that don't count themselves. */
+function formSearch(
+  counts: (op: ContentOp, resources: Resources) => boolean,
+  formCounts: (form: PDFDict, ops: readonly ContentOp[]) => boolean = () => true,
+) {
   /** Read once each, however many pages draw them. */
   const known = new WeakMap<PDFObject, boolean>();
   return function draws(doc: PDFDocument, op: ContentOp, resources: Resources, depth = 0): boolean {
@@ -24,9 +27,12 @@ function formSearch(counts: (op: ContentOp, resources: Resources) => boolean) {
       const isInArtifact = sequenceWatcher(opensArtifact);
       const own = resourcesOf(dict, resources);
       const ops = parseContentOps(tryDecodeStream(doc, form) ?? new Uint8Array());
+      const isCounted = formCounts(dict, ops);
       known.set(
         form,
-        ops.some((inner) => !isInArtifact(inner) && (counts(inner, own) || draws(doc, inner, own, depth + 1))),
+        ops.some(
+          (inner) => !isInArtifact(inner) && ((isCounted && counts(inner, own)) || draws(doc, inner, own, depth + 1)),
+        ),
       );
     }
     return known.get(form) === true;
@@ -35,21 +41,39 @@ function formSearch(counts: (op: ContentOp, resources: Resources) => boolean) {
 
 export const drawsText = formSearch(({ operator }) => TEXT_SHOW_OPS.has(operator));
 
+/**
+ * The ids in a form lead to tags by a number of its own. Some word processors leave it out, and open a mark in a form that
+ * they close on the page: such marks count for nothing.
+ */
+function hasLivingMarks(form: PDFDict, ops: readonly ContentOp[]): boolean {
+  const open = ops.reduce(
+    (count, { operator }) => count + Number(/^B[MD]C$/.test(operator)) - Number(operator === 'EMC'),
+    0,
+  );
+  return open === 0 && entryAt(form, 'StructParents') !== undefined;
+}
+
+/** Whether an operation of the form opens an artifact or tagged content. */
+export function opensMark(form: PDFDict, ops: readonly ContentOp[], resources: Resources): (op: ContentOp) => boolean {
+  const named = dictAt(resources, 'Properties');
+  const isLiving = hasLivingMarks(form, ops);
+  return (op) => opensArtifact(op) || (isLiving && hasContentId(op, named));
+}
+
 /** Browsers put what is half transparent into a form, with its tags. */
-export const drawsTagged = formSearch((op, resources) => hasContentId(op, dictAt(resources, 'Properties')));
+export const drawsTagged = formSearch(
+  (op, resources) => hasContentId(op, dictAt(resources, 'Properties')),
+  hasLivingMarks,
+);
 
 /** A form with tags is loose when something in it has none. */
 export function isLoose(doc: PDFDocument, op: ContentOp, resources: Resources, depth = 0): boolean {
   if (!PAINTING_OPERATORS.has(op.operator)) return false;
   if (!drawsTagged(doc, op, resources)) return true;
   const form = entryAt(dictAt(resources, 'XObject'), drawnName(op));
-  const own = resourcesOf(dictOf(form)!, resources);
-  const named = dictAt(own, 'Properties');
-  const isMarked = sequenceWatcher((inner) => opensArtifact(inner) || hasContentId(inner, named));
-  return (
-    depth < MAX_FORM_DEPTH &&
-    parseContentOps(tryDecodeStream(doc, form) ?? new Uint8Array()).some(
-      (inner) => !isMarked(inner) && isLoose(doc, inner, own, depth + 1),
-    )
-  );
+  const dict = dictOf(form)!;
+  const own = resourcesOf(dict, resources);
+  const ops = parseContentOps(tryDecodeStream(doc, form) ?? new Uint8Array());
+  const isMarked = sequenceWatcher(opensMark(dict, ops, own));
+  return depth < MAX_FORM_DEPTH && ops.some((inner) => !isMarked(inner) && isLoose(doc, inner, own, depth + 1));
 }

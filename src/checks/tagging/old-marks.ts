@@ -3,15 +3,21 @@
  * a wrong element. The sequences themselves stay: they may hold a replacement text or a layer.
  */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import { type PDFDocument, type PDFObject, type PDFPage, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { indexOfText } from '../../formats/bytes.ts';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { serializeOperation } from '../../pdf/content/content-write.ts';
 import { type ContentEdit, spliceContent } from '../../pdf/content/page-content.ts';
-import { deleteEntries } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
-import { rewriteForms } from '../../pdf/resources/stream-content.ts';
-import { hasContentId } from '../marked-content.ts';
+import {
+  pageResources,
+  replaceStreamContent,
+  rewriteForms,
+  tryDecodeStream,
+} from '../../pdf/resources/stream-content.ts';
+import { hasContentId, opensArtifact } from '../marked-content.ts';
+import { type ContentSpan, drawnName } from './content-spans.ts';
 
 export function contentIdRemovals(ops: readonly ContentOp[]): ContentEdit[] {
   return ops.flatMap((op) => {
@@ -29,4 +35,24 @@ export function dropOldMarks(doc: PDFDocument): void {
   rewriteForms(doc, (content) =>
     indexOfText(content, 'MCID') < 0 ? undefined : spliceContent(content, contentIdRemovals(parseContentOps(content))),
   );
+}
+
+/** What is content as a whole, such as a page that was placed on a sheet, may hold no artifacts. */
+export function dropInnerArtifacts(page: PDFPage, ops: readonly ContentOp[], spans: readonly ContentSpan[]): void {
+  const { doc } = page;
+  const seen = new Set<PDFObject>();
+  const visit = (ref: PDFObject | undefined) => {
+    const form = ref instanceof PDFRef && !seen.has(ref) ? doc.context.lookup(ref) : undefined;
+    if (!(ref instanceof PDFRef && form instanceof PDFStream && hasName(form.dict, 'Subtype', 'Form'))) return;
+    seen.add(ref);
+    for (const inner of dictAt(dictAt(form.dict, 'Resources'), 'XObject')?.values() ?? []) visit(inner);
+    const content = tryDecodeStream(doc, form);
+    const edits = parseContentOps(content ?? new Uint8Array()).flatMap((op) =>
+      /^B[MD]C$/.test(op.operator) && opensArtifact(op) ? [{ start: op.start, end: op.end, text: '/Span BMC' }] : [],
+    );
+    if (content && edits.length > 0) replaceStreamContent(doc, ref, form, spliceContent(content, edits));
+  };
+  const forms = dictAt(pageResources(page), 'XObject');
+  for (const { owner, first, last } of spans)
+    if (owner.kind === 'form') for (const op of ops.slice(first, last + 1)) visit(forms?.get(pdfName(drawnName(op))));
 }

@@ -12,7 +12,8 @@ import { breathe } from '../../pdf/pause.ts';
 import { pageResources, rewriteForms } from '../../pdf/resources/stream-content.ts';
 import { hasContentId, opensArtifact } from '../marked-content.ts';
 import { assignContentSpans, type ContentSpan, drawnName, ownerKey, type SpanOwner } from './content-spans.ts';
-import { drawsTagged, drawsText } from './form-contents.ts';
+import { drawsTagged, drawsText, opensMark } from './form-contents.ts';
+import { dropInnerArtifacts } from './old-marks.ts';
 import { findPageSpans } from './page-spans.ts';
 
 /** One more than the highest id on the page. */
@@ -114,11 +115,11 @@ function markEdits(ops: readonly ContentOp[], spans: readonly ContentSpan[], mar
 
 /** In forms with tags. Their loose texts and pictures stay as they are, for the check to find. */
 function markLinesInForms(doc: PDFDocument): void {
-  rewriteForms(doc, (content, resources) => {
+  rewriteForms(doc, (content, resources, form) => {
     const ops = parseContentOps(content);
-    const isMarked = isMarkedIn(resources);
+    const isMarked = opensMark(form, ops, resources);
+    if (!ops.some((op) => (isMarked(op) && !opensArtifact(op)) || drawsTagged(doc, op, resources))) return undefined;
     const tagged = taggedOwners(ops, (op) => drawsTagged(doc, op, resources) || drawsText(doc, op, resources));
-    if (tagged.size === 0 && !ops.some(isMarked)) return undefined;
     const pictures = ops
       .map(drawnName)
       .filter((name) => hasName(dictAt(dictAt(resources, 'XObject'), name), 'Subtype', 'Image'));
@@ -144,6 +145,7 @@ export async function tagLooseContent(doc: PDFDocument): Promise<void> {
         ({ owner }) => owner.kind !== 'tagged',
       );
       if (spans.length === 0) continue;
+      dropInnerArtifacts(page, ops, spans);
       const marks = tagSpans(doc, root, page, spans, firstFreeId(ops, dictAt(resources, 'Properties')));
       write(page, spliceContent(content, markEdits(ops, spans, marks)));
     }
