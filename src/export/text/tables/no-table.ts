@@ -55,11 +55,17 @@ const areAllAmounts = (rows: readonly (readonly Atom[])[], columns: readonly Col
   rows.slice(1).every((atoms) => atoms.every(({ text }) => AMOUNT.test(text)));
 
 /** Rows that are named by a letter or a number each, and all have a value in every column: "A 12 7". */
-const areNamed = (rows: readonly (readonly Atom[])[], columns: readonly Column[]) =>
-  columns.length > 2 &&
-  new Set(rows.map(([first]) => first.text)).size === rows.length &&
-  rows.some(([first]) => /^\p{L}$/u.test(first.text)) &&
-  rows.slice(1).every(({ length }) => length === columns.length);
+function areNamed(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  const full = rows.filter(({ length }) => length === columns.length);
+  const names = new Set(full.map(([first]) => first.text));
+  return (
+    columns.length > 2 &&
+    full.length > 1 &&
+    full.length >= rows.length - 1 &&
+    names.size === full.length &&
+    [...names].some((name) => /^\p{L}$/u.test(name))
+  );
+}
 
 /** The labels of a chart stand in rows too, but hardly any of these fills its columns, and most are mere numbers. */
 export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
@@ -71,14 +77,16 @@ export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly C
   return count >= SMALLEST_FILLED_SHARE * columns.length || areAmounts(inColumns, columns);
 }
 
-/** The scale below a chart: numbers with even steps. The years above a table have them too. */
-export function endsWithScale(rows: readonly (readonly Atom[])[]): boolean {
-  return rows.slice(-2).some((atoms) => {
-    const numbers = atoms.flatMap(({ text }) => text.split(' ')).map((text) => Number(/^([\d.]+)%?$/.exec(text)?.[1]));
-    const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
-    return steps.length >= FEWEST_STEPS && steps.every((step) => step > 0 && Math.abs(step - steps[0]) < 1e-6);
-  });
+/** Numbers with even steps, as on the scale below a chart. */
+function isScale(atoms: readonly Atom[]): boolean {
+  const numbers = atoms.flatMap(({ text }) => text.split(' ')).map((text) => Number(/^([\d.]+)%?$/.exec(text)?.[1]));
+  const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
+  return steps.length >= FEWEST_STEPS && steps.every((step) => step > 0 && Math.abs(step - steps[0]) < 1e-6);
 }
+
+/** The years above a table have even steps too, and the weeks of a calendar. */
+export const endsWithScale = (rows: readonly (readonly Atom[])[]) =>
+  rows.slice(-2).some(isScale) && !rows.slice(0, -2).some(isScale);
 
 /**
  * The axis beside a chart: numbers that fall in even steps. Years and ranks fall by one. What is left of a debt can do so

@@ -48,12 +48,20 @@ test('short names beside long texts make rows, without room between these and wh
 
 test('a table whose rows are named by letters is one', () => {
   const rows = ['A', 'B'].map((name, index) => lineOf(700 - 12 * index, [name, 50], ['12', 100], ['7', 150]));
-  expect(read(rows.flat())).toEqual([
+  expect(read([...lineOf(712, ['A', 100], ['B', 150]), ...rows.flat()])).toEqual([
     [
+      ['', 'A', 'B'],
       ['A', '12', '7'],
       ['B', '12', '7'],
     ],
   ]);
+});
+
+test('the weeks of a calendar are rows of a table', () => {
+  const weeks = [0, 1, 2, 3].map((week) => [1, 2, 3, 4, 5, 6, 7].map((day) => String(7 * week + day)));
+  const rows = [['Mo', 'Di', 'Mi', 'Do', 'Fr', 'Sa', 'So'], ...weeks];
+  const items = rows.flatMap((row, y) => lineOf(700 - 12 * y, ...row.map((text, x): Text => [text, 50 + 30 * x])));
+  expect(read(items)).toEqual([rows]);
 });
 
 test('numbered chapters with their pages are no table', () => {
