@@ -148,9 +148,9 @@ test('a word in another script is stored once, however often it comes', async ()
 });
 
 test('a wide table gets smaller before it breaks an amount', async () => {
-  const cells = Array.from({ length: 18 }, (_, at) => `<w:tc>${p(at % 3 ? t('5 396,54') : '')}</w:tc>`);
+  const cells = Array.from({ length: 18 }, (_, at) => `<w:tc>${p(at % 3 ? t('5 396,54 €') : '')}</w:tc>`);
   const { pages } = await open('docx', docx({ body: `<w:tbl><w:tr>${cells.join('')}</w:tr></w:tbl>` }));
-  expect((await textOf(pages[0])).match(/5 396,54/g)).toHaveLength(12);
+  expect((await textOf(pages[0])).match(/5 396,54 €/g)).toHaveLength(12);
 });
 
 test('a long table shrinks onto its slide', async () => {

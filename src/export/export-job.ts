@@ -46,7 +46,7 @@ export function blobOf(content: Uint8Array | string | Uint8Array[], type: string
 }
 
 /** Taken over by the browser in one go, a file of many pages would hold the window. */
-const BLOB_PIECE = 1 << 22;
+const BLOB_PIECE = 1 << 20;
 
 export async function largeBlobOf(content: Uint8Array | string, type: string): Promise<Blob> {
   const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content;

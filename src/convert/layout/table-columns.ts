@@ -59,9 +59,10 @@ function givenWidths(given: readonly number[], least: readonly number[], width: 
 /** In text sizes. An address or a chain of letters longer than this is cut rather than the whole table made smaller. */
 const LONGEST_KEPT_WORD = 9;
 
-/** "5 396,54" is one amount. */
-function isInsideNumber(token: LayoutToken, next: LayoutToken | undefined): boolean {
-  return token.after === 'wrap' && /^[-+]?\d{1,3}$/.test(token.text) && /^\d{3}(?!\d)/.test(next?.text ?? '');
+/** "5 396,54 €" is one amount. */
+function isInsideNumber(token: LayoutToken, { text: next } = { text: '' }): boolean {
+  const isGrouped = /^[-+]?\d{1,3}$/.test(token.text) && /^\d{3}(?!\d)/.test(next);
+  return token.after === 'wrap' && (isGrouped || (/\d[.,]?[–—-]?$/.test(token.text) && /^(?:€|EUR|CHF|%)$/.test(next)));
 }
 
 /** Each column gets at least its longest word, where that is possible, and its share of what is left. */

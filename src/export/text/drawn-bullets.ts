@@ -4,6 +4,18 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { itemSize } from '../layout/seen-page.ts';
 
+/** The places of bullets from fonts that don't tell their letters. A sign that stands only once is an icon. */
+export function iconBullets(icons: readonly PageTextItem[]): Box[] {
+  const isRepeated = ({ str, fontName }: PageTextItem) =>
+    icons.filter((other) => other.str === str && other.fontName === fontName).length > 1;
+  return icons.filter(isRepeated).map((icon) => {
+    const [x1, y] = icon.transform.slice(4);
+    const size = itemSize(icon);
+    // The text behind it may begin right there, with a blank.
+    return { x1, x2: x1 + Math.min(icon.width, 0.6 * size) - 0.15 * size, y1: y + 0.2 * size, y2: y + 0.5 * size };
+  });
+}
+
 /** Whether a shape stands before a text like a bullet; in text sizes. */
 function isBefore({ x1, y1, x2, y2 }: Box, item: PageTextItem): boolean {
   const size = itemSize(item);

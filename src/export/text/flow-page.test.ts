@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { iconBullets, withDrawnBullets } from './drawn-bullets.ts';
 import { flowPageOf } from './flow-page.ts';
 
 type Text = [text: string, left: number, size?: number];
@@ -698,4 +699,12 @@ test('lines of dashes and the sentence above a table are none of its rows', () =
       ['Summe', '401,00'],
     ],
   ]);
+});
+
+test('signs that only their font can show are bullets where they come back, and icons where not', () => {
+  const sign = (code: string, y: number) => lineOf(y, [code, 50])[0];
+  const texts = ['Eins', 'Zwei', 'Telefon'].map((text, row) => lineOf(700 - 20 * row, [text, 60])[0]);
+  const icons = [sign('\x88', 700), sign('\x88', 680), sign('\x89', 660)];
+  const found = withDrawnBullets(texts, iconBullets(icons)).map(({ str }) => str);
+  expect(found).toEqual(['•', 'Eins', '•', 'Zwei', 'Telefon']);
 });

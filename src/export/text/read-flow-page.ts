@@ -9,7 +9,7 @@ import { fontObjectOf } from '../layout/page-layers.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/raised-marks.ts';
 import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
-import { withDrawnBullets } from './drawn-bullets.ts';
+import { iconBullets, withDrawnBullets } from './drawn-bullets.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
@@ -54,6 +54,7 @@ export async function readFlowPageWithBullets(
 ): Promise<FlowPage> {
   const text = await readPageText(page, barriers);
   const { shapes } = await readPaintedBoxes(page, text.matrix);
+  shapes.push(...iconBullets(text.icons));
   return flowPageOf({ ...text, items: withDrawnBullets(text.items, shapes) }, runningKeys, leftOut);
 }
 
@@ -61,5 +62,5 @@ async function readPageText(page: PDFPageProxy, barriers?: Barriers) {
   const seen = await readSeenPage(page, { exactly: true, isHeavy: await readHeavyTexts(page) });
   const items = inLine(seen);
   const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
-  return { items, rulings, boldFonts: await boldFonts(page, items), matrix: seen.matrix };
+  return { items, icons: seen.icons, rulings, boldFonts: await boldFonts(page, items), matrix: seen.matrix };
 }

@@ -163,6 +163,17 @@ describe('analyzePageBlocks', () => {
     expect(dropped.map((line) => line.text)).toEqual(['Größer KG', 'Seite 2']);
   });
 
+  it('keeps the numbers of chapters that begin a page', () => {
+    const page = (number: number) => [
+      item(`${number}`, 50, 770, 8, 15),
+      item(['Auftrag', 'Messwerte', 'Ergebnis'][number - 1], 73, 770, 90, 15),
+      item('Text '.repeat(number), 50, 700),
+      item(`${number}`, 300, 30, 5),
+    ];
+    const { running: dropped } = analyzePageBlocks(page(2), findRunningLines([1, 2, 3].map(page)));
+    expect(dropped.map(({ size }) => size)).toEqual([10]);
+  });
+
   it('keeps the rows of a table that goes on from page to page', () => {
     const page = (number: number) => [
       item('Pos. Betrag', 50, 800),

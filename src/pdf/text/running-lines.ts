@@ -45,6 +45,23 @@ function outerLines(lines: readonly PageLine[], isOwn: (line: PageLine) => boole
   });
 }
 
+/** The number of a chapter that begins a page, and goes on counting on the next one as a page number does. */
+function beginsHeading({ line }: PageLine, page: readonly PageLine[], repeated: ReadonlySet<string>): boolean {
+  if (!/^\s*\d+(?:\.\d+)*\.?\s*$/.test(line.text)) return false;
+  const number = placeLine(line);
+  return page.some(({ line: other }) => {
+    const { left, baseline } = placeLine(other);
+    const gap = (left - number.right) / line.size;
+    return (
+      gap > 0 &&
+      gap < 3 &&
+      Math.abs(baseline - number.baseline) < 0.1 * line.size &&
+      Math.abs(other.size - line.size) < 0.05 * line.size &&
+      !repeated.has(runningLineKey(other))
+    );
+  });
+}
+
 /** The keys of the lines that most of the given pages share above or below their own text. */
 export function findRunningLines(
   pages: readonly (readonly PageTextItem[])[],
@@ -61,7 +78,9 @@ export function findRunningLines(
   const isOwn = ({ line }: PageLine) => !repeated.has(runningLineKey(line));
   // Pages that differ only in their numbers, such as tickets: what repeats is their text.
   if (!distinct.flat().some(isOwn)) return new Set();
-  const outer = distinct.flatMap((lines) => outerLines(lines, isOwn));
+  const outer = distinct.flatMap((lines) =>
+    outerLines(lines, isOwn).filter((line) => !beginsHeading(line, lines, repeated)),
+  );
   return keysOnMost(
     outer.filter(({ line }) => line.text.length <= 100),
     distinct.length,
