@@ -29,6 +29,9 @@ const FIGURE = /^([+−<>-]?)(\d(?:[\d.,:;]*\d)?)(?:([–-])(\d(?:[\d.,:;]*\d)?)
 /** The lines of a cell are read as such signs. */
 const LINES_AS_SIGNS = /^[^\p{L}\d(<>+−-]+|[^\p{L}\d)%€.,+-]+$/gu;
 
+/** Pixels of paper around the pieces: the engine fails on pictures of a few pixels. */
+const BORDER = 10;
+
 interface SeenWord {
   /** For each piece from left to right: "0" for a digit, "W" for some that touch, ".", "," or ":" for a mark, "-", or "?". */
   signs: string;
@@ -80,11 +83,13 @@ function lookAt({ data, width, height }: GrayImage, box: PixelBox): SeenWord | u
     .sort((a, b) => a.x1 + a.x2 - b.x1 - b.x2);
   // A dot in a zero.
   const isInDigit = (piece: InkPiece) => digits.some((digit) => digit.x1 < piece.x1 && digit.x2 > piece.x2);
-  const picture = { data: new Uint8Array(part.length).fill(paper), width: across, height: down };
+  const framed = { width: across + 2 * BORDER, height: down + 2 * BORDER };
+  const picture = { ...framed, data: new Uint8Array(framed.width * framed.height).fill(paper) };
   for (const { x1, y1, x2, y2 } of seen) {
     for (let y = Math.max(0, y1 - 1); y < Math.min(down, y2 + 1); y++) {
-      const [from, to] = [y * across + Math.max(0, x1 - 1), y * across + Math.min(across, x2 + 1)];
-      picture.data.set(part.subarray(from, to), from);
+      const [from, to] = [Math.max(0, x1 - 1), Math.min(across, x2 + 1)];
+      const row = part.subarray(y * across + from, y * across + to);
+      picture.data.set(row, (y + BORDER) * picture.width + from + BORDER);
     }
   }
   const signs = seen

@@ -3,6 +3,7 @@ import { runJudge } from '../../scripts/judges/judge.ts';
 import { popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
+import { checkFigures } from './figures.ts';
 import { createOcrWorker } from './ocr-worker.ts';
 import { readPassedOver } from './passed-over.ts';
 import { Recognizer } from './recognizer.ts';
@@ -104,6 +105,17 @@ test('small figures between the lines of a table keep their commas, or are offer
   expect(results[0].words).toHaveLength(12 * row.length);
   expect(wrong.filter((word) => !doubtful.includes(word))).toEqual([]);
   expect(wrong.length).toBeLessThan(5);
+});
+
+test('a speck taken for a figure does not end the recognition', async () => {
+  const image = { width: 100, height: 100, data: new Uint8Array(100 * 100).fill(255) };
+  for (let y = 50; y < 54; y++) image.data.fill(0, y * 100 + 50, y * 100 + 52);
+  const bbox = { x0: 50, y0: 50, x1: 52, y1: 54 };
+  const life = new AbortController();
+  const worker = await createOcrWorker(['deu'], undefined, life.signal);
+  const words = [{ text: '1', confidence: 20, bbox }];
+  await checkFigures(worker, image, [{ baseline: bbox, bbox, words }]).finally(() => life.abort());
+  expect(words).toHaveLength(1);
 });
 
 test('what the engine passes over, such as the prices on a receipt, is read by itself', async () => {
