@@ -54,13 +54,15 @@ test('metadata goes from the document, its pages, forms, photos and its XFA form
     Width: 1,
     Filter: ['ASCIIHexDecode', 'DCTDecode'],
   });
+  const boxes = '\0\0\0\x0cjP  \r\n\x87\n\0\0\0\x0fxml Urlaub!\0\0\0\0jp2cWellen';
+  const scan = stream(encodeLatin1(boxes), { Subtype: 'Image', Width: 1, Filter: 'JPXDecode' });
   const drawing = form('%Zeichnung', { PieceInfo: { App: { Private: text('Entwurf') } } });
   page('', {
     Metadata: packet('Seitenautor'),
     Thumb: stream('Miniatur'),
     LastModified: text('Mittwoch'),
     Resources: {
-      XObject: { photo, packed, Metadata: drawing },
+      XObject: { photo, packed, scan, Metadata: drawing },
       Properties: { L: { Type: 'OCG', Usage: { CreatorInfo: { Creator: text('Zeichenprogramm') } } } },
     },
   });
@@ -75,10 +77,21 @@ test('metadata goes from the document, its pages, forms, photos and its XFA form
   set(doc.catalog, { Metadata: packet('Katalogautor'), AcroForm: { Fields: [], XFA }, PARVELA_Pruefung: round });
   const before = await savePdf(doc);
   const gone = [
-    ...['Autorin', 'Kamera', 'Studio', 'Fotograf', 'Entwurf', 'Seitenautor', 'Miniatur', 'Mittwoch', 'Zeichenprogramm'],
+    ...[
+      'Autorin',
+      'Kamera',
+      'Studio',
+      'Urlaub',
+      'Fotograf',
+      'Entwurf',
+      'Seitenautor',
+      'Miniatur',
+      'Mittwoch',
+      'Zeichenprogramm',
+    ],
     ...['Formularautor', 'Katalogautor', 'Initiatorin', 'Fundort', 'Artikelautor', 'Empfaengerin', 'Ebenenautor'],
   ];
-  const kept = ['Profil', 'Bildpunkte', 'Zeichnung', 'Vorlage'];
+  const kept = ['Profil', 'Bildpunkte', 'Wellen', 'Zeichnung', 'Vorlage'];
   expect(await survivors(before, gone)).toEqual(gone);
   expect(describeSanitized(sanitizeDocument(doc, DEFAULT_SANITIZE_OPTIONS))).toBe('Entfernt: Metadaten.');
   expect(await survivors(await savePdf(doc), [...gone, ...kept])).toEqual(kept);
