@@ -32,6 +32,7 @@ test('earlier states of a scan take little memory and come back byte for byte, i
   const taken = () => sum(new Set(history.flatMap(({ bytes }) => ownBytes(bytes))));
   expect(taken()).toBeLessThan(4_500_000);
   install(await wholeBytes(history[0].bytes));
+  expect(taken()).toBeLessThan(4_500_000);
   install(await steps[4](present));
   expect(taken()).toBeLessThan(4_500_000);
   for (const { bytes, copy } of history) expect(Buffer.compare(await wholeBytes(bytes), copy)).toBe(0);

@@ -50,6 +50,8 @@ export const stateOfEarlier = (bytes: EarlierBytes) => (isDifference(bytes) ? by
 
 export async function wholeBytes(bytes: EarlierBytes): Promise<Uint8Array> {
   if (!isDifference(bytes)) return bytes;
+  const [{ source, ranges }] = bytes.parts;
+  if (ranges[0].length === source.length && source.length === bytes.length) return source.subarray();
   const file = new Uint8Array(bytes.length);
   for (const { source, ranges } of bytes.parts) {
     for (const { at, from, length } of ranges) {
@@ -98,7 +100,7 @@ export function basedOn<Entry extends { bytes: EarlierBytes }>(bytes: Uint8Array
     const { length } = earlier;
     if (length < LARGE) return earlier;
     const state = stateOfEarlier(earlier);
-    if (state === stateOf(present)) return present;
+    if (state === stateOf(present)) return { length, state, parts: [wholePart(present)], present };
     const ranges = new Map<Uint8Array, CopiedRange[]>();
     for (const part of isDifference(earlier) ? earlier.parts : [wholePart(earlier)]) {
       for (const move of moveOf(part.source)) {
