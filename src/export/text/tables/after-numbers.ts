@@ -57,16 +57,27 @@ function areParted(own: readonly LeadingNumber[]): boolean {
   );
 }
 
+/** Two names of columns that meet at the same place, above the numbers and the texts behind them. */
+const areNamed = (seam: Seam, rows: readonly FlowRow[]) =>
+  rows.some(
+    ({ pieces }) =>
+      pieces.length > 1 &&
+      pieces.some(
+        (piece) => !/\d/.test(piece.text) && piece.words.some((_, at) => at > 0 && isSame(seam, seamBefore(piece, at))),
+      ),
+  );
+
 /**
  * Parts numbers from the texts of the next column where only a blank is between them: the numbers begin anywhere and
  * end below each other, and there the texts begin.
  */
 export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
-  const open = parts.filter(isRow).flatMap(({ pieces }) => pieces.flatMap(leadingNumber));
+  const rows = parts.filter(isRow);
+  const open = rows.flatMap(({ pieces }) => pieces.flatMap(leadingNumber));
   const seams: Seam[] = [];
   while (open.length > 0) {
     const own = open.filter(({ seam }) => isSame(seam, open[0].seam));
-    if (areParted(own)) seams.push(own[0].seam);
+    if (areParted(own) || (own.length >= FEWEST_NUMBERS && areNamed(own[0].seam, rows))) seams.push(own[0].seam);
     for (const one of own) open.splice(open.indexOf(one), 1);
   }
   if (seams.length === 0) return [...parts];

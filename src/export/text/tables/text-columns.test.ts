@@ -145,3 +145,24 @@ test('the numbers of trains and their days are two rows', () => {
     ['Tage', 'Mo-Fr', 'Sa', 'Mo-Fr'],
   ]);
 });
+
+test('counted items keep the column of their numbers where both columns have a name', () => {
+  const rowsOf = (...names: Text[]) =>
+    [
+      names,
+      [
+        ['1 Rohr', 65],
+        ['12', 200],
+      ],
+      [
+        ['2 Bogen', 65],
+        ['30', 200],
+      ],
+      [
+        ['3 Ventil', 65],
+        ['7', 205],
+      ],
+    ].flatMap((texts, y) => lineOf(700 - 12 * y, ...(texts as Text[])));
+  expect(read(rowsOf(['Pos Artikel', 55], ['Menge', 185]))[0][1]).toEqual(['1', 'Rohr', '12']);
+  expect(read(rowsOf(['Artikel', 65], ['Menge', 185]))[0][1]).toEqual(['1 Rohr', '12']);
+});
