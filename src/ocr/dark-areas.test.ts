@@ -47,3 +47,14 @@ test('a shadow that falls slantwise over the sheet stays as it is', () => {
   }
   expect(invertDarkAreas(page).data.every((gray, at) => gray === data[at])).toBe(true);
 });
+
+test('a lit sheet on a dark table, with a shadow across it, stays as it is', () => {
+  const page = pageWithBand(240, 20);
+  const { data } = page;
+  for (let at = 0; at < data.length; at++) {
+    const [x, y] = [at % WIDTH, Math.floor(at / WIDTH)];
+    if (x < 24 || x > 376 || y < 24 || y > 276) data[at] = 70;
+    else if (y > 140 && y < 290) data[at] = Math.round(data[at] * 0.3);
+  }
+  expect(invertDarkAreas(page).data.every((gray, at) => gray === data[at])).toBe(true);
+});

@@ -17,6 +17,8 @@ const [EVEN, LEAST_EVEN_SHARE] = [22, 0.5];
 const CONTRAST = 50;
 /** Of the pixels of an area with text. */
 const LEAST_TEXT = 0.005;
+/** Of an area: so much in whole squares of light is lit paper beside a shadow or the table under a sheet, no text. */
+const MOST_LIT = 0.2;
 /** Pixels by which the edge of an area wanders on a sheet that lies a little askew. */
 const RAGGED = 3 * TILE;
 /** Pixels along the edge that are half as dark: inverted, they would make a line. */
@@ -34,11 +36,15 @@ function darkTiles({ data, width, height }: GrayImage) {
 }
 
 /**
- * Pixels that stand out from the ground, as [lighter, darker]. Letters do so within a square; the lit paper beside a
+ * Pixels that stand out from the ground, as [lighter, darker, lit]. Letters do so within a square; the lit paper beside a
  * shadow and its soft edge don't.
  */
-function standingOut({ data, width }: GrayImage, { x1, y1, x2, y2 }: InkPiece, ground: number): [number, number] {
-  let [allLighter, allDarker] = [0, 0];
+function standingOut(
+  { data, width }: GrayImage,
+  { x1, y1, x2, y2 }: InkPiece,
+  ground: number,
+): [number, number, number] {
+  let [allLighter, allDarker, lit] = [0, 0, 0];
   for (let top = y1; top < y2; top += TILE) {
     for (let left = x1; left < x2; left += TILE) {
       let [least, most, lighter, darker] = [255, 0, 0, 0];
@@ -51,12 +57,13 @@ function standingOut({ data, width }: GrayImage, { x1, y1, x2, y2 }: InkPiece, g
           else if (gray < ground - CONTRAST) darker++;
         }
       }
+      if (least >= ground + CONTRAST) lit += TILE * TILE;
       if (most - least < CONTRAST) continue;
       allLighter += lighter;
       allDarker += darker;
     }
   }
-  return [allLighter, allDarker];
+  return [allLighter, allDarker, lit];
 }
 
 /** The gray of an area, if most of what stands out from it is lighter. */
@@ -72,8 +79,8 @@ function groundOfLightText(image: GrayImage, piece: InkPiece): number | undefine
   const ground = counts.indexOf(Math.max(...counts.subarray(0, DARK)));
   // A shadow grows darker bit by bit, a printed area is even.
   if (between(ground - EVEN, ground + EVEN + 1) < LEAST_EVEN_SHARE * size) return undefined;
-  const [lighter, darker] = standingOut(image, piece, ground);
-  return lighter > LEAST_TEXT * size && lighter > darker ? ground : undefined;
+  const [lighter, darker, lit] = standingOut(image, piece, ground);
+  return lit < MOST_LIT * size && lighter > LEAST_TEXT * size && lighter > darker ? ground : undefined;
 }
 
 /** The most frequent gray of a row: without a step in brightness, no edge is left that could pass for ink. */
