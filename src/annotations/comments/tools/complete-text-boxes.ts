@@ -1,6 +1,7 @@
 /**
  * The engine draws a text box only when its letters are Western European. One with "ş" or "ł" is saved without an
- * appearance, or with its old one, and readers then drop letters. Those are drawn here.
+ * appearance, or with its old one, and readers then drop letters. And it never wraps: a line that is longer than the
+ * page becomes tiny. Those are drawn here.
  */
 
 import { appendToPdf } from '../../../pdf/incremental-save.ts';
@@ -13,13 +14,16 @@ import { listPageAnnotations } from '../../builders/find-annotation.ts';
 
 const BEYOND_WIN_ANSI = /[^\n\r\x20-\x7e\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]/;
 
+/** In large letters, this many may be wider than a page. */
+const LONG_LINE = /.{40}/;
+
 /** `typed` are the text boxes that the engine has just written into `bytes`. */
 export async function completeTextBoxes(
   bytes: Uint8Array,
   typed: readonly TypedTextBox[],
   password?: string,
 ): Promise<Uint8Array> {
-  const undrawn = typed.filter(({ value }) => BEYOND_WIN_ANSI.test(value));
+  const undrawn = typed.filter(({ value }) => BEYOND_WIN_ANSI.test(value) || LONG_LINE.test(value));
   if (undrawn.length === 0) return bytes;
   try {
     return await appendToPdf(
