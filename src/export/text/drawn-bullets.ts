@@ -4,10 +4,12 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { itemSize } from '../layout/seen-page.ts';
 
-/** The places of bullets from fonts that don't tell their letters. A sign that stands only once is an icon. */
+/** The places of bullets from fonts that don't tell their letters. A sign without its like above or below is an icon. */
 export function iconBullets(icons: readonly PageTextItem[]): Box[] {
-  const isRepeated = ({ str, fontName }: PageTextItem) =>
-    icons.filter((other) => other.str === str && other.fontName === fontName).length > 1;
+  const isBelow = (a: PageTextItem, b: PageTextItem) =>
+    Math.abs(a.transform[4] - b.transform[4]) < 1 && Math.abs(a.transform[5] - b.transform[5]) > 0.5 * itemSize(a);
+  const isRepeated = (icon: PageTextItem) =>
+    icons.some((other) => other.str === icon.str && other.fontName === icon.fontName && isBelow(icon, other));
   return icons.filter(isRepeated).map((icon) => {
     const [x1, y] = icon.transform.slice(4);
     const size = itemSize(icon);

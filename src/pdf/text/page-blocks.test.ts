@@ -137,6 +137,13 @@ describe('analyzePageBlocks', () => {
     expect(texts([...turned, item('quer', 10, 10, 20)])).toEqual(['Erste Zeile zweite Zeile']);
   });
 
+  it('reads a header over both columns before them', () => {
+    const column = (name: string, x: number) =>
+      [1, 2, 3, 4, 5].map((line) => item(`${name} steht in der Zeile ${line}`, x, 740 - 12 * line));
+    const header = [item('Gartenverein Lindenau', 50, 790), item('Rundbrief Nr. 47', 300, 790)];
+    expect(texts([...header, ...column('Links', 50), ...column('Rechts', 300)])[1]).toBe('Rundbrief Nr. 47');
+  });
+
   it('leaves out headers and footers that most pages share', () => {
     const page = (number: number) => [
       item(`Text auf ${'x'.repeat(number)}`, 50, 500),

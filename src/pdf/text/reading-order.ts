@@ -153,7 +153,8 @@ function farApart(upper: PlacedLine, lower: PlacedLine): boolean {
 
 function columnsBetween(sorted: readonly PlacedLine[], from: number, to: number, x: number): Columns | null {
   const isLeft = (line: PlacedLine) => line.right <= x;
-  const start = from + loneLines(sorted.slice(from, to), sorted[from - 1], isLeft);
+  const beside = from === 0 ? headerAbove(sorted.slice(from, to), isLeft) : 0;
+  const start = from + (beside || loneLines(sorted.slice(from, to), sorted[from - 1], isLeft));
   const end = to - loneLines(sorted.slice(start, to).reverse(), sorted[to], isLeft);
   const left = sorted.slice(start, end).filter(isLeft);
   const right = sorted.slice(start, end).filter((line) => !isLeft(line));
@@ -163,6 +164,20 @@ function columnsBetween(sorted: readonly PlacedLine[], from: number, to: number,
   // The blanks of a few justified lines can happen to lie below each other.
   if (gap < (fewer < 5 ? 1.5 : 0.8) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
   return areColumns(left, right) ? { from: start, to: end, left, right } : null;
+}
+
+/** How far the text of a page stands below its header, in text sizes of the header. */
+const LEAST_HEADER_GAP = 3.5;
+
+/** How many lines a header has whose texts stand over both columns; 0 without one. */
+function headerAbove(lines: readonly PlacedLine[], isLeft: (line: PlacedLine) => boolean): number {
+  const [header = []] = inRows(lines);
+  const isApart = [true, false].every((side) => {
+    const [above, below] = lines.filter((line) => isLeft(line) === side);
+    const gap = above && below ? above.baseline - below.baseline : 0;
+    return header.includes(above) && gap > LEAST_HEADER_GAP * above.line.size;
+  });
+  return isApart ? header.length : 0;
 }
 
 /**
