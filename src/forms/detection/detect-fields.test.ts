@@ -36,6 +36,12 @@ describe('detectFields', () => {
       'text ort_datum Schreiblinie 150 501 250 516',
     ],
     [
+      'a short line as low as the lower edge of a line of text',
+      '150 494.4 m 190 494.4 l S',
+      [formText('Klasse:', 110, 500, 11, 38)],
+      'text klasse Schreiblinie 150 495.4 190 510.4',
+    ],
+    [
       'words that are struck out, alone and in a row of a table',
       '50 603 m 150 603 l S 50 500 300 20 re 200 500 m 200 520 l S 54 509 80 1 re f',
       [formText('Kaution (entfällt)', 50, 600, 10, 100), formText('Kaution (neu)', 54, 506, 10, 80)],

@@ -27,6 +27,8 @@ const SMALL_PRINT = 0.85;
 const LARGEST_CAPTION = 8.5;
 /** More lines than this are a drawing. */
 const MOST_LINES = 1000;
+/** Of the size of the words before it: a line that belongs to them lies at most this far below their baseline. */
+const LOWEST_LINE = 0.6;
 /** Text may be written this high. */
 const ROOM = 14;
 
@@ -117,7 +119,10 @@ export function findWritingLines({ shapes, rulings, cells }: FormPage, allWords:
   };
   const hasWordsBefore = (line: Line) =>
     words.some(
-      (word) => Math.abs(word.baseline - line.y) < 5 && word.x2 <= line.left + 2 && line.left - word.x2 < word.size,
+      (word) =>
+        Math.abs(word.baseline - line.y) < Math.max(5, LOWEST_LINE * word.size) &&
+        word.x2 <= line.left + 2 &&
+        line.left - word.x2 < word.size,
     );
   const partsSections = (line: Line) => {
     const isWide = line.right - line.left >= SECTION_SHARE * textWidth;
