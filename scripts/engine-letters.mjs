@@ -1,7 +1,8 @@
 /**
  * Patches of the engine's worker for texts set in TeX. Fonts with letters drawn as small pictures name a letter only by its
  * code ("a255"), and the engine reads it as if Latin-1: "Weiÿmüller" for "Weißmüller", and nothing for "ffi". Its fonts for
- * the euro call that sign "e" or "¤".
+ * the euro call that sign "e" or "¤". Where a letter is said to read "SS", its glyph takes the place of the "S" in the font
+ * that people type in.
  */
 
 import { find, pattern } from './engine-patterns.mjs';
@@ -34,5 +35,9 @@ export function withTexLetters(worker) {
       ${font}.hasIncludedToUnicodeMap = true;
       return new ${map}(texts);
     }`;
-  return worker.replace(start, () => read + start).replace(building, () => building + readEuro);
+  const [firstLetter, glyphText, ligatures] = find(worker, pattern('ID=ID.get(ID)||ID.codePointAt(0)'));
+  return worker
+    .replace(start, () => read + start)
+    .replace(building, () => building + readEuro)
+    .replace(firstLetter, () => `${glyphText}=${ligatures}.get(${glyphText})`);
 }

@@ -6,6 +6,8 @@ import { createPdf, modifyPdf, savePdf } from './document.ts';
 import { encryptWithPassword } from './encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from './encryption/protection-record.ts';
 import { embedAppFont } from './fonts/app-font.ts';
+import { loadFontFile } from './fonts/substitute-files.ts';
+import { withPageCanvas } from './raster/page-canvas.ts';
 import { openRenderDocument, PasswordError } from './render-document.ts';
 import { pageTextItems } from './text/page-text-items.ts';
 
@@ -141,6 +143,37 @@ describe('fonts of TeX are read by its own codes', () => {
     page.node.set(PDFName.of('Contents'), context.register(content));
     expect((await firstLine(await savePdf(doc))).text).toBe(text);
   });
+});
+
+test('a sign that reads as two letters takes the place of neither in the font that people type in', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const file = context.register(context.stream(await loadFontFile('liberation/LiberationSans-Regular.ttf')));
+  const descriptor = { Type: 'FontDescriptor', FontName: 'LiberationSans', Flags: 32, FontFile2: file };
+  const texts = '1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfchar <53> <0053> <df> <00530053> endbfchar';
+  const font = context.obj({
+    Type: 'Font',
+    Subtype: 'TrueType',
+    BaseFont: 'LiberationSans',
+    FirstChar: 0,
+    LastChar: 255,
+    Widths: Array(256).fill(600),
+    Encoding: 'WinAnsiEncoding',
+    FontDescriptor: context.register(context.obj(descriptor)),
+    ToUnicode: context.register(context.stream(texts)),
+  });
+  const page = doc.addPage();
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(font));
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 12 Tf 50 700 Td <53df> Tj ET')));
+  const opened = await openRenderDocument(await savePdf(doc));
+  const shown = await opened.getPage(1);
+  const [{ fontName }] = await pageTextItems(shown);
+  const width = await withPageCanvas(shown, { scale: 1 }, ({ context }) => {
+    context.font = `100px "${fontName}"`;
+    return context.measureText('S').width;
+  });
+  expect(width).toBeCloseTo(66.7, 0);
+  await opened.loadingTask.destroy();
 });
 
 test('reading all pages of a large scan leaves their pictures where they are', async () => {
