@@ -67,6 +67,9 @@ export function setFreeTextColor(annot: PDFDict, color: Rgb): void {
   });
 }
 
+/** Points that bare text keeps from the page's edge, as it does while it is written. */
+const MARGIN = 7;
+
 /** From the box's left edge to the page's right one, as the text runs. */
 function roomOnPage(page: PDFPage, box: Matrix): number {
   const { x, y, width, height } = page.getCropBox();
@@ -102,8 +105,9 @@ export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPa
   const rotation = turnOf(annot, pageRotation(page));
 
   const old = uprightIn(innerRectOf(annot), rotation);
-  // A box that shows keeps its width; bare text runs on to the edge of the page.
-  const room = padding ? old.width - 2 * padding : Math.max(old.width, roomOnPage(page, old.matrix));
+  // A box that shows keeps its width; bare text runs on nearly to the edge of the page.
+  const edge = roomOnPage(page, old.matrix);
+  const room = padding || old.width > edge ? old.width - 2 * padding : edge - MARGIN;
   const lines = wrapText(text, measure, Math.max(room, size));
   const width = lines.reduce((widest, line) => Math.max(widest, measure(line) + 2 * padding), old.width);
   const height = Math.max(old.height, lines.length * LINE_STEP * size + 2 * padding);

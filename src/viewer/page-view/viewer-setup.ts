@@ -16,12 +16,14 @@ import type { ViewerEntry } from '../registry.ts';
 import { PageFinder } from '../search/page-finder.ts';
 import { tameEngineListeners } from './engine-listeners.ts';
 import { waitForFirstPage } from './read-pages.ts';
+import { wrapTextBoxes } from './text-boxes/text-box-room.ts';
 import { placeTextBoxesByUnits } from './text-boxes/text-box-units.ts';
 import { keepTextBoxesWhileZooming } from './text-boxes/text-boxes-while-zooming.ts';
 import { keepWritingInTextBoxes } from './text-boxes/writing-text-boxes.ts';
 import { keepUnfinishedDrawings } from './unfinished-drawing.ts';
 
 placeTextBoxesByUnits();
+wrapTextBoxes();
 keepWritingInTextBoxes();
 keepUnfinishedDrawings();
 tameEngineListeners();

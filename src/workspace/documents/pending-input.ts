@@ -279,11 +279,28 @@ function typedFields(input: InputState): TypedField[] {
   return fields.map(([id, text]) => ({ id, shown: JSON.parse(text).formattedValue ?? undefined }));
 }
 
+interface TextBoxDrawing {
+  value: string;
+  rect: number[];
+  fontSize: number;
+  rotation: number;
+}
+
 /** Of the engine's editors only that for text boxes has a text as its value. */
 function typedTextBoxes(input: InputState): TypedTextBox[] {
   return [...drawnInput(input).values()]
     .map((text) => JSON.parse(text))
-    .filter(({ value }) => typeof value === 'string');
+    .filter(({ value }) => typeof value === 'string')
+    .map((drawing) => ({ ...drawing, isWrapped: isWrapped(drawing) }));
+}
+
+/** In text sizes, as the engine sets its lines. */
+const LINE_STEP = 1.35;
+
+/** The box holds more lines than its text has. */
+function isWrapped({ value, rect, fontSize, rotation }: TextBoxDrawing): boolean {
+  const height = rotation % 180 === 0 ? rect[3] - rect[1] : rect[2] - rect[0];
+  return height > (value.split('\n').length + 0.8) * LINE_STEP * fontSize;
 }
 
 /**

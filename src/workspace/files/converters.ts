@@ -92,4 +92,6 @@ export interface TypedField {
 export interface TypedTextBox {
   pageIndex: number;
   value: string;
+  /** Its lines are longer than the box is wide. */
+  isWrapped?: boolean;
 }

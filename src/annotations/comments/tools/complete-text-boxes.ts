@@ -23,7 +23,9 @@ export async function completeTextBoxes(
   typed: readonly TypedTextBox[],
   password?: string,
 ): Promise<Uint8Array> {
-  const undrawn = typed.filter(({ value }) => BEYOND_WIN_ANSI.test(value) || LONG_LINE.test(value));
+  const undrawn = typed.filter(
+    ({ value, isWrapped }) => isWrapped || BEYOND_WIN_ANSI.test(value) || LONG_LINE.test(value),
+  );
   if (undrawn.length === 0) return bytes;
   try {
     return await appendToPdf(

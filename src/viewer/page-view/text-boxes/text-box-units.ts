@@ -3,7 +3,7 @@
  * another place and size than they were written in.
  */
 
-import { AnnotationEditorUIManager } from 'pdfjs-dist';
+import { changeTextBoxes } from './text-box-type.ts';
 
 interface TextBox {
   _uiManager: { viewParameters: { realScale: number } };
@@ -12,16 +12,12 @@ interface TextBox {
 
 /** Has to be called before the first page is there. */
 export function placeTextBoxesByUnits(): void {
-  const { prototype } = AnnotationEditorUIManager;
-  const { registerEditorTypes } = prototype;
-  prototype.registerEditorTypes = function register(this: AnnotationEditorUIManager, types: { _type: string }[]) {
-    const textBox = types.find(({ _type }) => _type === 'freetext') as unknown as { prototype: TextBox };
-    Object.defineProperty(textBox.prototype, 'parentScale', {
+  changeTextBoxes<TextBox>((prototype) =>
+    Object.defineProperty(prototype, 'parentScale', {
       configurable: true,
       get(this: TextBox) {
         return this._uiManager.viewParameters.realScale * (this.parent?.viewport.userUnit ?? 1);
       },
-    });
-    registerEditorTypes.call(this, types);
-  };
+    }),
+  );
 }

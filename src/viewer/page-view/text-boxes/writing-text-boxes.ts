@@ -3,11 +3,11 @@
  * kept as a draft, and saving takes it along without interrupting the person.
  */
 
-import { AnnotationEditorUIManager } from 'pdfjs-dist';
 import { matchesShortcut } from '../../../ui/shortcut.ts';
 import { noteUnfinished, takeUpDrawing } from '../../../workspace/documents/edit-document.ts';
 import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
 import type { EditorManager } from '../../registry.ts';
+import { changeTextBoxes } from './text-box-type.ts';
 
 /** The engine's editor for text boxes, as far as it is used here. */
 interface TextBox {
@@ -138,16 +138,5 @@ function follow(prototype: TextBox): void {
   };
 }
 
-let isFollowing = false;
-
 /** Has to be called before the first page is there. */
-export function keepWritingInTextBoxes(): void {
-  const manager = AnnotationEditorUIManager.prototype;
-  const { registerEditorTypes } = manager;
-  manager.registerEditorTypes = function register(this: AnnotationEditorUIManager, types: { _type: string }[]) {
-    const textBox = types.find(({ _type }) => _type === 'freetext') as unknown as { prototype: TextBox };
-    if (!isFollowing) follow(textBox.prototype);
-    isFollowing = true;
-    registerEditorTypes.call(this, types);
-  };
-}
+export const keepWritingInTextBoxes = () => changeTextBoxes(follow);
