@@ -9,7 +9,7 @@ import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
-import { withCompleteFormData, withPasswordFields } from './engine-form-data.mjs';
+import { withCompleteFormData, withPasswordFields, withTypedNumbers } from './engine-form-data.mjs';
 import { withForeignValues } from './engine-form-values.mjs';
 import { withTexLetters } from './engine-letters.mjs';
 
@@ -37,6 +37,7 @@ function copyRenderingData() {
     mendedWorker,
     withCompleteFormData,
     withPasswordFields,
+    withTypedNumbers,
     withForeignValues,
     withTexLetters,
     withoutBrotliWords,
@@ -47,8 +48,8 @@ function copyRenderingData() {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
-  const withForms = withForeignValues(withPasswordFields(withCompleteFormData(mendedWorker(worker))));
-  const mended = withTexLetters(withForms);
+  const withForms = withTypedNumbers(withPasswordFields(withCompleteFormData(mendedWorker(worker))));
+  const mended = withTexLetters(withForeignValues(withForms));
   const { worker: script, words } = withoutBrotliWords(mended);
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.

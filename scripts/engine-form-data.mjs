@@ -1,7 +1,10 @@
 /**
- * Two patches of the engine's worker for XFA forms. One lets password fields be filled in, for which it draws nothing.
+ * Three patches of the engine's worker for XFA forms. One lets password fields be filled in, for which it draws nothing.
  *
- * The other is for the form's data. The engine saves what is typed by writing it into the field's element there. Where the
+ * Another is for amounts. A form's data hold numbers with a decimal point and nothing between the thousands. The engine
+ * writes "1.234,56" there as it was typed, and reads it back as 1.234.
+ *
+ * The third is for the form's data as a whole. The engine saves what is typed by writing it into the field's element there. Where the
  * file's data lack that element, it drops the entry without a word; where it adds one, the field loses its preset value.
  * The patch gives every bound field an element that holds what the field shows.
  */
@@ -23,6 +26,32 @@ export function withPasswordFields(worker) {
       return drawn;
     }`;
   return worker.replace(find(worker, pattern(start))[0], () => start + method);
+}
+
+export function withTypedNumbers(worker) {
+  /** As the form's scripts read what was typed. What is no number stays as it is. */
+  function plainNumber(typed) {
+    const text = String(typed).replace(/\s|€|EUR/g, '');
+    const isGrouped = /^-?\d{1,3}((\.\d{3})+,\d*|(\.\d{3}){2,})$/.test(text);
+    const plain = (isGrouped ? text.replaceAll('.', '') : text).replace(',', '.');
+    return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? plain : typed;
+  }
+  const [start] = find(worker, pattern('class NumericEdit extends XFAObject{'));
+  const edit = worker.slice(worker.indexOf(start));
+  const [drawing, field, , , html, , , , data] = find(
+    edit,
+    pattern('ID=this[ID]()[ID](),ID={name:"input",attributes:{type:"text",fieldId:ID[ID],dataId:ID[ID]?.'),
+  );
+  const note = `isNoted=numberElements.add(${field}[${data}]??${field}),${html}={name:`;
+  const withNote = edit.replace(drawing, () => drawing.replace(`${html}={name:`, () => note));
+  const noted = worker.slice(0, -edit.length) + withNote;
+  const [reading, shown] = find(worker, pattern('if(this.ui.numericEdit){ID=parseFloat('));
+  const [writing, entry, element, set] = find(worker, pattern('if(ID)ID[ID](ID);else{const ID=ID[ID]();for('));
+  const plainEntry = `numberElements.has(${element})?{value:plainNumber(${entry}.value)}:${entry}`;
+  return noted
+    .replace(reading, () => reading.replace(`${shown}=`, () => `${shown}=plainNumber(${shown});${shown}=`))
+    .replace(writing, () => writing.replace(`[${set}](${entry})`, () => `[${set}](${plainEntry})`))
+    .replace(start, () => `const numberElements=new WeakSet();${plainNumber}${start}`);
 }
 
 export function withCompleteFormData(worker) {

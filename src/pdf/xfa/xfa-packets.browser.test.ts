@@ -26,6 +26,26 @@ const withoutData: Packets = [
   ['postamble', XFA_END],
 ];
 
+test('amounts typed as people here write them reach the data of an XFA form as numbers, and come back whole', async () => {
+  const amount = (name: string) => xfaField(name, '<value><decimal/></value>', '<numericEdit/>');
+  const form = xfaWith(['a', 'b', 'c', 'd', 'e'].map(amount).join(''), '<a>7,25</a><b/><c/><d/><e/>');
+  const doc = await openRenderDocument(await makeXfaForm(form));
+  expect(values(doc)[2]).toBe('7.25');
+  const typed = ['1.234,56', '0,10 €', '12.50', '00123'];
+  for (const [index, value] of typed.entries())
+    doc.annotationStorage.setValue(xfaInputs(doc)[index + 3].attributes!.dataId!, { value });
+  const saved = await doc.saveDocument();
+  await doc.loadingTask.destroy();
+
+  const again = await openRenderDocument(saved);
+  expect(values(again).slice(2)).toEqual(['7.25', '1234.56', '0.1', '12.5', '123']);
+  await again.loadingTask.destroy();
+  const pdf = await loadPdf(saved);
+  const packets = pdf.catalog.lookup(PDFName.of('AcroForm'), PDFDict).lookup(PDFName.of('XFA'), PDFArray).asArray();
+  const xml = packets.map((packet, index) => (index % 2 ? decodeLatin1(decodeStreamBytes(pdf, packet)!) : ''));
+  expect(xml.join('')).toContain('<b>1234.56</b><c>0.10</c><d>12.50</d><e>00123</e>');
+});
+
 test.each([
   ['one stream', () => makeXfaForm(`${DECLARED}${XFA_START}${XFA_TEMPLATE}\n${XFA_DATA}${XFA_END}`), 'Köln'],
   ['one without data', () => makeXfaForm(`<x:xdp xmlns:x="http://ns.adobe.com/xdp/">${XFA_TEMPLATE}</x:xdp>`), ''],
