@@ -1,6 +1,6 @@
 /** What fingers do on a phone: a swipe scrolls, two of them zoom, and only a tap or one drawing finger changes anything. */
 
-import { PDFDocument } from '@cantoo/pdf-lib';
+import { PDFDocument, rgb } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { asFile, button, closeBrowser, makePdf, openFiles, openProgram, openTool, press } from './program.ts';
@@ -151,6 +151,29 @@ test('a box to tick is hit beside it, and two taps there only zoom', async () =>
   await expect.poll(() => scale(page)).toBeGreaterThan(1.5 * before);
   await pause(500);
   expect(await tick.isChecked()).toBe(true);
+  expect(errors).toEqual([]);
+});
+
+test('a printed box is ticked by a tap beside it, and two taps there only zoom', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([595, 842]);
+  sheet.drawText('Einverstanden', { x: 196, y: 500, size: 11 });
+  sheet.drawRectangle({ x: 180, y: 499, width: 10, height: 10, borderWidth: 0.8, borderColor: rgb(0, 0, 0) });
+  await openFiles(page, asFile('Antrag.pdf', await doc.save()));
+  await page.locator('.pv-direct').waitFor();
+  const fingers = await fingersOn(page);
+  const { x, y } = (await page.locator('.textLayer span').first().boundingBox())!;
+  const width = await scale(page);
+  await fingers.tap(x + 2, y + 3);
+  await undoable(page).waitFor();
+  await undoable(page).tap();
+  await expect.poll(() => undoable(page).count()).toBe(0);
+  await fingers.tap(x + 2, y + 3);
+  await fingers.tap(x + 2, y + 3);
+  await expect.poll(() => scale(page)).toBeGreaterThan(1.5 * width);
+  await pause(1000);
+  expect(await undoable(page).count()).toBe(0);
   expect(errors).toEqual([]);
 });
 

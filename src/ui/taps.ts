@@ -9,6 +9,9 @@ export const forPointer = (mouse: string, finger: string) => (isTouchScreen() ? 
 /** Screen pixels that a finger moves without meaning to. */
 export const FINGER_SLOP = 12;
 
+/** Screen pixels that a finger hits safely. */
+export const FINGER_TARGET = 32;
+
 const HOLD_MS = 500;
 /** A second tap comes within this time. */
 export const DOUBLE_TAP_MS = 350;

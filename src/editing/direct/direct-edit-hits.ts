@@ -1,10 +1,11 @@
 /** What a pointer on a page means for direct editing. Every test gives null when there is nothing. */
 
-import { openSlot, type Slot, slotAt } from '../../forms/slots/find-slots.ts';
+import { openSlot, type Slot, slotAt, tickNear } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
-import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
+import { FINGER_TARGET } from '../../ui/taps.ts';
+import { getPageView, getViewer, type PageView, pixelsPerPoint } from '../../viewer/registry.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import { caretRangeAt } from '../../viewer/selection/selection.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
@@ -63,6 +64,14 @@ export async function openSlotAt(documentId: string, hit: PageHit): Promise<Slot
   const slots = await slotsAtHit(documentId, hit);
   const slot = point && slots && openSlot(slotAt(slots.slots, ...point));
   return slot && upToNextEntry(slot, slots.slots);
+}
+
+/** A printed tick box that a finger means, also when it comes down beside it. */
+export async function tickAtTap(documentId: string, hit: PageHit): Promise<Slot | null> {
+  const [view, point] = [viewOfHit(documentId, hit), pointOfHit(documentId, hit)];
+  const slots = await slotsAtHit(documentId, hit);
+  if (!view || !point || !slots) return null;
+  return tickNear(slots.slots, ...point, FINGER_TARGET / pixelsPerPoint(view.viewport));
 }
 
 export interface LineHit {

@@ -1,6 +1,6 @@
 /** Opens what is pressed on the page: a place to write by a click, a text by a double click or two taps. */
 
-import { clickOfTap, listenForTaps, type Tap } from '../../ui/taps.ts';
+import { clickOfTap, DOUBLE_TAP_MS, listenForTaps, type Tap } from '../../ui/taps.ts';
 import { pagesInPlace, textInPlace } from '../../viewer/page-view/freeze-frame.ts';
 import { takeEarlyPress } from '../../viewer/page-view/text-boxes/early-press.ts';
 import {
@@ -16,7 +16,16 @@ import { settingsStore } from '../../workspace/settings/settings.ts';
 import { finishPlacement } from '../placement/finish-placement.ts';
 import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
 import { editOwnText, openPlacement } from '../text-editors/open-text.ts';
-import { isEntry, isOnText, lineAtHit, openLineAt, openSlotAt, textCaretAt, viewOfHit } from './direct-edit-hits.ts';
+import {
+  isEntry,
+  isOnText,
+  lineAtHit,
+  openLineAt,
+  openSlotAt,
+  textCaretAt,
+  tickAtTap,
+  viewOfHit,
+} from './direct-edit-hits.ts';
 import { type DirectView, type HoveredText, isTextOpen } from './hovered-text.ts';
 import { ownTextAt } from './object-hits.ts';
 
@@ -92,6 +101,17 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     if (hit && record && isOnText(spot.target) && !isEntry(spot)) await openText(spot, hit, record);
     if (isAwaited() && !textPlacementStore.getState().open) missTypeAhead();
   };
+  let lastTap: Tap | null = null;
+  /** True when a tick box was meant. Two taps zoom, and nothing may be ticked by that. */
+  const tick = async (tap: Tap, hit: PageHit) => {
+    const slot = await tickAtTap(documentId, hit);
+    if (!slot) return false;
+    await new Promise((resolve) => setTimeout(resolve, DOUBLE_TAP_MS));
+    if (lastTap !== tap || signal.aborted) return true;
+    hovered.clear();
+    openPlacement(placementForSlot(documentId, hit.page, slot));
+    return true;
+  };
   const answerTap = async (tap: Tap) => {
     const [hit, record] = [hitOf(tap), getDocument(documentId)];
     if (!hit || !record || isEntry(tap) || isTextSelected()) return;
@@ -101,7 +121,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     const finding = opensText && isOnText(tap.target) ? lineAtHit(documentId, hit) : null;
     hovered.tapped = finding;
     await clickOfTap();
-    if (canFill(tap) && (await fill(tap))) return;
+    if (canFill(tap) && ((await tick(tap, hit)) || (await fill(tap)))) return;
     const [found, chosen] = await Promise.all([finding, before]);
     if (!found || hovered.tapped !== finding || isTextOpen() || isTextSelected()) return;
     if (found.paragraph[0] === chosen?.paragraph[0]) return openText(tap, hit, record);
@@ -143,6 +163,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     { signal },
   );
   const onTap = (tap: Tap) => {
+    lastTap = tap;
     if (!tap.isHeld && !tap.isDouble && !tap.isUsed) void answerTap(tap).catch(console.error);
     return false;
   };

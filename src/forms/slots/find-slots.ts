@@ -326,6 +326,17 @@ export function slotAt(slots: readonly Slot[], x: number, y: number): Slot | nul
   return smallest(hits, boxArea) ?? null;
 }
 
+/** The tick box at a point, or the nearest one of those that are too small to hit: `target` points would be enough. */
+export function tickNear(slots: readonly Slot[], x: number, y: number, target: number): Slot | null {
+  const hit = slotAt(slots, x, y);
+  if (hit) return hit.kind === 'check' ? hit : null;
+  const distance = ({ x1, y1, x2, y2 }: Slot) => Math.hypot(Math.max(x1 - x, 0, x - x2), Math.max(y1 - y, 0, y - y2));
+  const near = slots.filter(
+    (slot) => slot.kind === 'check' && distance(slot) <= (target - Math.min(slot.x2 - slot.x1, slot.y2 - slot.y1)) / 2,
+  );
+  return smallest(near, distance) ?? null;
+}
+
 /** Where writing goes on after (or before) a box. */
 export function nextEmptySlot(slots: readonly Slot[], from: Box, backwards = false): Slot | null {
   const empty = slots.filter((slot) => !slot.filled && slot.kind !== 'check');

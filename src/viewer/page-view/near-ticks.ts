@@ -1,9 +1,6 @@
 /** On a phone the boxes to tick are a few pixels large: a finger that comes down beside one means it. */
 
-import { DOUBLE_TAP_MS, listenForTaps } from '../../ui/taps.ts';
-
-/** Pixels that a finger hits safely. */
-const TARGET = 32;
+import { DOUBLE_TAP_MS, FINGER_TARGET, listenForTaps } from '../../ui/taps.ts';
 
 const TICKS = ':is(.annotationLayer, .xfaLayer) :is(input[type="checkbox"], input[type="radio"]):enabled';
 
@@ -16,7 +13,7 @@ function tickNear(page: Element, x: number, y: number): HTMLInputElement | null 
   for (const tick of page.querySelectorAll<HTMLInputElement>(TICKS)) {
     const { left, right, top, bottom, width, height } = tick.getBoundingClientRect();
     const distance = Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom));
-    if (distance > (TARGET - Math.min(width, height)) / 2 || distance >= least) continue;
+    if (distance > (FINGER_TARGET - Math.min(width, height)) / 2 || distance >= least) continue;
     nearest = tick;
     least = distance;
   }
