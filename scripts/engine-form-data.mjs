@@ -4,9 +4,9 @@
  * Another is for amounts. A form's data hold numbers with a decimal point and nothing between the thousands. The engine
  * writes "1.234,56" there as it was typed, and reads it back as 1.234.
  *
- * The third is for the form's data as a whole. The engine saves what is typed by writing it into the field's element there. Where the
- * file's data lack that element, it drops the entry without a word; where it adds one, the field loses its preset value.
- * The patch gives every bound field an element that holds what the field shows.
+ * The third is for all entries. The engine saves what is typed by writing it into the field's element in the data. Where
+ * the file's data lack that element, it drops the entry without a word; where it adds one, the field loses its preset
+ * value. The patch gives every bound field an element that holds what the field shows, inside those of its groups.
  */
 
 import { find, pattern } from './engine-patterns.mjs';
@@ -63,7 +63,26 @@ export function withCompleteFormData(worker) {
   const [namespace, datasets, , consumed, append] = names(
     `const e=t[ID]===ID?-1:t[ID];i=n[${data}]=new XmlObject(e,n.name);this.emptyMerge&&(i[ID]=!0);t[ID](i);`,
   );
+  const [, parentOf] = find(worker, pattern('forEach(e=>e[ID]()[ID](e))'));
   const methods = `
+    _isNamed(node) {
+      return /^[\\p{L}_][\\p{L}\\d_.-]*$/u.test(node.name);
+    }
+    _newElement(name, group) {
+      const element = new XmlObject(group[${namespace}] === ${datasets} ? -1 : group[${namespace}], name);
+      element[${consumed}] = true;
+      group[${append}](element);
+      return element;
+    }
+    _groupOf(node, bound) {
+      const parent = node[${parentOf}]();
+      if (!parent || parent[${data}]) return bound;
+      const outer = this._groupOf(parent, bound);
+      if (!(parent instanceof Subform) || !this._isNamed(parent) || parent.bind?.match === 'none') return outer;
+      this._groups ??= new Map();
+      if (!this._groups.has(parent)) this._groups.set(parent, this._newElement(parent.name, outer));
+      return this._groups.get(parent);
+    }
     _presetOf(node) {
       const first = (parent) => parent?.[${children}]()[0]?.[${content}];
       if (node instanceof ExclGroup) {
@@ -79,10 +98,8 @@ export function withCompleteFormData(worker) {
       element[${content}] = this._presetOf(node);
     }
     _addElement(node, group) {
-      if (!node[${hasValue}]() || !/^[\\p{L}_][\\p{L}\\d_.-]*$/u.test(node.name)) return;
-      const element = new XmlObject(group[${namespace}] === ${datasets} ? -1 : group[${namespace}], node.name);
-      element[${consumed}] = true;
-      group[${append}](element);
+      if (!node[${hasValue}]() || !this._isNamed(node)) return;
+      const element = this._newElement(node.name, this._groupOf(node, group));
       this._keepIn(node, element);
     }`;
   const changes = [
@@ -92,6 +109,8 @@ export function withCompleteFormData(worker) {
     // The element was just made: for a reference that led nowhere, and for a form without data.
     [`this._isConsumeData()&&(i[${consumed}]=!0);this._setAndBind(n,i);`, (found) => `this._keepIn(n,i);${found}`],
     [`t[${append}](i);this._setAndBind(n,i);`, (found) => `this._keepIn(n,i);${found}`],
+    // A reference starts at the group of its field.
+    ['createDataNode(this.data,t,', () => 'createDataNode(this.data,this._groupOf(n,t),'],
     // The data have nothing of this name.
     ['o>0?this._setAndBind(n,t):', () => 'o>0?(r||this._addElement(n,t),this._setAndBind(n,t)):'],
   ];

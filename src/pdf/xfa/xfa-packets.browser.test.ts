@@ -19,6 +19,13 @@ const password = 'geheim';
 const locked = async (bytes: Uint8Array) =>
   encryptWithPassword(bytes, { userPassword: password, ownerPassword: 'Chef', permissions: DEFAULT_PERMISSIONS });
 
+/** All packets of the form. */
+async function savedXml(saved: Uint8Array): Promise<string> {
+  const pdf = await loadPdf(saved, password);
+  const packets = pdf.catalog.lookup(PDFName.of('AcroForm'), PDFDict).lookup(PDFName.of('XFA'), PDFArray).asArray();
+  return packets.map((packet, index) => (index % 2 ? decodeLatin1(decodeStreamBytes(pdf, packet)!) : '')).join('');
+}
+
 type Packets = [name: string, xml: string][];
 const withoutData: Packets = [
   ['preamble', XFA_START],
@@ -40,10 +47,23 @@ test('amounts typed as people here write them reach the data of an XFA form as n
   const again = await openRenderDocument(saved);
   expect(values(again).slice(2)).toEqual(['7.25', '1234.56', '0.1', '12.5', '123']);
   await again.loadingTask.destroy();
-  const pdf = await loadPdf(saved);
-  const packets = pdf.catalog.lookup(PDFName.of('AcroForm'), PDFDict).lookup(PDFName.of('XFA'), PDFArray).asArray();
-  const xml = packets.map((packet, index) => (index % 2 ? decodeLatin1(decodeStreamBytes(pdf, packet)!) : ''));
-  expect(xml.join('')).toContain('<b>1234.56</b><c>0.10</c><d>12.50</d><e>00123</e>');
+  expect(await savedXml(saved)).toContain('<b>1234.56</b><c>0.10</c><d>12.50</d><e>00123</e>');
+});
+
+test('groups that the data of an XFA form lack are added around what is typed into their fields', async () => {
+  const child = `<subform name="kind" layout="tb">${xfaField('name')}${xfaField('alter')}</subform>`;
+  const doc = await openRenderDocument(await makeXfaForm(xfaWith(child + child + xfaField('datum'))));
+  const typed = ['Köln', 'Eva', 'Jan', '7', 'Ida', '9', 'heute'];
+  for (const [index, value] of typed.entries())
+    doc.annotationStorage.setValue(xfaInputs(doc)[index].attributes!.dataId!, { value });
+  const saved = await doc.saveDocument();
+  await doc.loadingTask.destroy();
+  expect(await savedXml(saved)).toContain(
+    '<kind><name>Jan</name><alter>7</alter></kind><kind><name>Ida</name><alter>9</alter></kind><datum>heute</datum>',
+  );
+  const again = await openRenderDocument(saved);
+  expect(values(again)).toEqual(typed);
+  await again.loadingTask.destroy();
 });
 
 test.each([
@@ -68,10 +88,7 @@ test.each([
   expect(values(again)).toEqual([town, 'Jürgen & Łucja']);
   await again.loadingTask.destroy();
 
-  const pdf = await loadPdf(saved, password);
-  const packets = pdf.catalog.lookup(PDFName.of('AcroForm'), PDFDict).lookup(PDFName.of('XFA'), PDFArray).asArray();
-  const xml = packets.map((packet, index) => (index % 2 ? decodeLatin1(decodeStreamBytes(pdf, packet)!) : ''));
-  const whole = new DOMParser().parseFromString(xml.join(''), 'text/xml');
+  const whole = new DOMParser().parseFromString(await savedXml(saved), 'text/xml');
   expect([...whole.documentElement.children].map(({ localName }) => localName).sort()).toEqual([
     'datasets',
     'template',
