@@ -145,6 +145,10 @@ const PLAIN_SHARE = 0.5;
 /** As in "(1.204.000,00)", which is never a share. */
 const MONEY_IN_BRACKETS = /^\(\d{1,3}(?:([.,])\d{3})+(?!\1)[.,]\d\d\)$/;
 
+/** Its first cell may be empty or hold a number, as where the names follow in the second column. */
+const hasNameBefore = (row: readonly string[], column: number) =>
+  Boolean(row[0]?.trim()) || row.slice(0, column).some((text) => /\p{L}/u.test(text));
+
 /** As in "3-", which only counts beside amounts such as "184,50-". */
 const WHOLE_WITH_SIGN = /^([\d.,]*\d) ?[-\u2212\u2013]$/;
 const AMOUNT_WITH_SIGN = /\d[.,]\d\d ?[-\u2212\u2013]$/;
@@ -202,13 +206,13 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
   const isPlain = (value: CellValue | undefined) => typeof value === 'object' && 'n' in value;
   const inBrackets = (value: CellValue | undefined) =>
     typeof value === 'string' ? IN_BRACKETS.exec(value)?.[1] : undefined;
-  const isOfMoney = rows.some(
-    ([name, ...others]) => name?.trim() && others.some((text) => MONEY_IN_BRACKETS.test(text)),
+  const isOfMoney = rows.some((row) =>
+    row.some((text, column) => column > 0 && MONEY_IN_BRACKETS.test(text) && hasNameBefore(row, column)),
   );
   const hasSignsBehind = rows.some((row) => row.some((text) => AMOUNT_WITH_SIGN.test(text)));
   const isAccount = Array.from({ length: width }, (_, column) => {
     const count = (test: (value: CellValue | undefined) => unknown) =>
-      values.filter((row, index) => rows[index][0]?.trim() && test(row[column])).length;
+      values.filter((row, index) => hasNameBefore(rows[index], column) && test(row[column])).length;
     const plain = count(isPlain);
     return column > 0 && (plain > PLAIN_SHARE * count(inBrackets) || (plain > 0 && isOfMoney));
   });
@@ -229,7 +233,7 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
       if (isCode[column] && DIGITS.test(text)) return text;
       const whole = hasSignsBehind && column > 0 && WHOLE_WITH_SIGN.exec(text)?.[1];
       if (whole && typeof value === 'string') return parsers[column](`-${whole}`);
-      const inner = isAccount[column] && rows[index][0]?.trim() && inBrackets(value);
+      const inner = isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);
       return inner ? parsers[column](`-${inner}`) : value;
     }),
   );

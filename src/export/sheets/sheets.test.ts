@@ -73,6 +73,11 @@ test('brackets make a number negative beside plain ones, but not where they hold
   ];
   const [, [, loss, share], [, error]] = parseTable(rows, parseCellValue);
   expect([loss, share, error]).toEqual([number(-31874, 'integer'), '(9,1)', '(120)']);
+
+  const namedFurtherOn = rows.map((row) => ['', ...row]);
+  expect(parseTable(namedFurtherOn, parseCellValue)).toEqual(
+    parseTable(rows, parseCellValue).map((row) => ['', ...row]),
+  );
 });
 
 test('brackets and signs behind whole numbers count where the amounts of the table are written that way', () => {
