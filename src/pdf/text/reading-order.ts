@@ -77,17 +77,22 @@ export interface Stretch {
 /**
  * The lines in reading order. All must have the same direction. A page without columns gives one stretch.
  */
-export function readingOrder(lines: readonly PlacedLine[], isColumn = false): Stretch[] {
+export function readingOrder(lines: readonly PlacedLine[]): Stretch[] {
+  return stretchesOf(lines, false, lines.length);
+}
+
+/** `onPage` is the number of all lines, of which these may be a part. */
+function stretchesOf(lines: readonly PlacedLine[], isColumn: boolean, onPage: number): Stretch[] {
   if (!lines.length) return [];
   const sorted = inRows(lines).flat();
-  const columns = findColumns(sorted);
+  const columns = findColumns(sorted, onPage);
   if (!columns) return [{ lines: sorted, isColumn }];
   const { from, to, left, right } = columns;
   return [
-    ...readingOrder(sorted.slice(0, from), isColumn),
-    ...readingOrder(left, true),
-    ...readingOrder(right, true),
-    ...readingOrder(sorted.slice(to), isColumn),
+    ...stretchesOf(sorted.slice(0, from), isColumn, onPage),
+    ...stretchesOf(left, true, onPage),
+    ...stretchesOf(right, true, onPage),
+    ...stretchesOf(sorted.slice(to), isColumn, onPage),
   ];
 }
 
@@ -113,7 +118,7 @@ interface Columns {
 }
 
 /** The longest stretch of neighbouring lines with a gap running through it. */
-function findColumns(sorted: readonly PlacedLine[]): Columns | null {
+function findColumns(sorted: readonly PlacedLine[], onPage: number): Columns | null {
   let best: Columns | null = null;
   for (const x of gapCentres(sorted)) {
     let from = 0;
@@ -121,7 +126,7 @@ function findColumns(sorted: readonly PlacedLine[]): Columns | null {
       const crossed = i < sorted.length && sorted[i].left < x && sorted[i].right > x;
       if (i < sorted.length && !crossed && !(i > from && farApart(sorted[i - 1], sorted[i]))) continue;
       if (i - from > (best ? best.to - best.from : 0)) {
-        const columns = columnsBetween(sorted, from, i, x);
+        const columns = columnsBetween(sorted, [from, i], x, onPage);
         if (columns && (!best || columns.to - columns.from > best.to - best.from)) best = columns;
       }
       from = crossed ? i + 1 : i;
@@ -151,7 +156,12 @@ function farApart(upper: PlacedLine, lower: PlacedLine): boolean {
   return upper.baseline - lower.baseline > 3.5 * Math.max(upper.line.size, lower.line.size);
 }
 
-function columnsBetween(sorted: readonly PlacedLine[], from: number, to: number, x: number): Columns | null {
+function columnsBetween(
+  sorted: readonly PlacedLine[],
+  [from, to]: [from: number, to: number],
+  x: number,
+  onPage: number,
+): Columns | null {
   const isLeft = (line: PlacedLine) => line.right <= x;
   const beside = from === 0 ? headerAbove(sorted.slice(from, to), isLeft) : 0;
   const start = from + (beside || loneLines(sorted.slice(from, to), sorted[from - 1], isLeft));
@@ -163,7 +173,9 @@ function columnsBetween(sorted: readonly PlacedLine[], from: number, to: number,
   const gap = Math.min(...right.map((line) => line.left)) - Math.max(...left.map((line) => line.right));
   // The blanks of a few justified lines can happen to lie below each other.
   if (gap < (fewer < 5 ? 1.5 : 0.8) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
-  return areColumns(left, right) ? { from: start, to: end, left, right } : null;
+  const isWholePage = end - start >= LEAST_SHARE_OF_PAGE * onPage;
+  const isColumns = areColumns(left, right) || (isWholePage && areUneven(left, right));
+  return isColumns ? { from: start, to: end, left, right } : null;
 }
 
 /** How far the text of a page stands below its header, in text sizes of the header. */
@@ -214,6 +226,33 @@ function areColumns(left: readonly PlacedLine[], right: readonly PlacedLine[]): 
   const [text, box] = wordsPerRow(left) > wordsPerRow(right) ? [left, right] : [right, left];
   const shared = box.filter((line) => text.some((other) => Math.abs(other.baseline - line.baseline) < 0.5));
   return text.length >= 5 && wordsPerRow(text) >= 5 && shared.length < 0.5 * box.length;
+}
+
+/** Of the lines; blocks beside each other above a table, as in an invoice, are fewer. */
+const LEAST_SHARE_OF_PAGE = 0.8;
+const FEWEST_UNEVEN_ROWS = 12;
+const LEAST_SHARE_WITH_WORDS = 0.6;
+const LARGEST_LEVEL_SHARE = 0.6;
+
+/**
+ * Whether the rows on both sides stand on heights of their own, as in the side column of a curriculum vitae. Those of a
+ * table share theirs, or stand in the middle between two where texts are centred beside each other.
+ */
+function areUneven(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
+  const [fewer, more] = [left, right].map(inRows).sort((a, b) => a.length - b.length);
+  if (fewer.length < FEWEST_UNEVEN_ROWS) return false;
+  // Numbers belong to the texts beside them, however they stand.
+  const hasWords = (rows: readonly PlacedLine[][]) =>
+    rows.filter((row) => row.some(({ line }) => /\p{L}{3}/u.test(line.text))).length >=
+    LEAST_SHARE_WITH_WORDS * rows.length;
+  if (!hasWords(fewer) || !hasWords(more)) return false;
+  const heights = more.map(([{ baseline }]) => baseline);
+  const pitch = median(heights.slice(1).map((baseline, index) => heights[index] - baseline)) ?? 0;
+  const level = fewer.filter(([{ baseline }]) => {
+    const off = Math.min(...heights.map((height) => Math.abs(height - baseline))) / pitch;
+    return off < 0.1 || Math.abs(off - 0.5) < 0.1;
+  });
+  return level.length < LARGEST_LEVEL_SHARE * fewer.length;
 }
 
 /** The lines divided wherever a gap runs through all of them. */

@@ -245,6 +245,9 @@ function isUnitBelow(row: FlowRow, { rows }: Found): boolean {
   );
 }
 
+/** Of the rows of a column of the page that belongs to a table. */
+const LEAST_SHARE_BESIDE = 0.5;
+
 /** How many of the lines begin in the middle of a sentence. */
 const isProse = (rows: readonly FlowRow[]) =>
   rows.slice(1).filter((row, index) => {
@@ -267,6 +270,12 @@ function columnBeside({ rows, columns }: Found, loose: ReadonlySet<FlowRow>, isL
   const isMatched = (row: FlowRow) => beside.some((other) => Math.abs(other.baseline - row.baseline) < 0.3 * row.size);
   const filled = rows.filter(({ pieces }) => pieces.length > 1);
   return filled.filter(isMatched).length >= 0.7 * filled.length && !isProse(beside) ? beside : [];
+}
+
+/** Whether the rows leave little of a stretch. A list down the whole page goes on above and below the table beside it. */
+function isMostly(rows: readonly FlowRow[], stretch: readonly (FlowPart | Found)[]): boolean {
+  const own = rows.filter((row) => stretch.includes(row)).length;
+  return own === 0 || own >= LEAST_SHARE_BESIDE * stretch.length;
 }
 
 /** A header of several rows can be read apart from its table. */
@@ -297,7 +306,8 @@ export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: reado
   for (const table of parts.flat().filter(isFound)) {
     for (const isLeft of [true, false]) {
       const beside = columnBeside(table, loose, isLeft);
-      const wider = beside.length > 0 && findTable(joinBeside([...table.rows, ...beside]), blank);
+      const isColumnOfTable = parts.every((stretch) => stretch.includes(table) || isMostly(beside, stretch));
+      const wider = beside.length > 0 && isColumnOfTable && findTable(joinBeside([...table.rows, ...beside]), blank);
       if (!wider) continue;
       Object.assign(table, wider);
       for (const row of beside) loose.delete(row);

@@ -150,7 +150,9 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
       row.map((rows) => joinBlockLines(rows.map(({ pieces }) => pieces.map(({ text }) => text).join(' ')))),
     );
     const size = median(filled.flat().map((row) => row.size)) ?? 10;
-    const isBold = rowsIn[0].flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
+    // The names of the columns can be left out as a header of the page; the row below them is none.
+    const top = rowsIn.find((row) => row.some(({ length }) => length > 0))!;
+    const isBold = top.flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
     const { columns, rows } = table;
     const area = { x1: columns[0][0], y1: bottom, x2: columns.at(-1)![1], y2: rows[0].y };
     return [{ parts: [tableOf(cells, table.placed, isBold)], lines: standInLines(area, size) }];

@@ -63,14 +63,44 @@ function sentencesAcross(column: readonly PlacedLine[], bands: readonly (readonl
   }).length;
 }
 
+/** In distances of the lines. */
+const OFF_LEVEL = 0.35;
+const LEAST_LEVEL_SHARE = 0.6;
+
+/** Whether the texts of most rows begin, end or have their middle on one height, as cells do and columns of text don't. */
+function areLevel(
+  bands: readonly (readonly PlacedLine[])[],
+  columns: readonly (readonly PlacedLine[])[],
+  pitch: number,
+): boolean {
+  const rows = bands.map((band) =>
+    columns.flatMap((column) => {
+      const heights = column.filter((line) => band.includes(line)).map(({ baseline }) => baseline);
+      if (heights.length === 0) return [];
+      const [top, bottom] = [Math.max(...heights), Math.min(...heights)];
+      return { top, middle: (top + bottom) / 2, bottom };
+    }),
+  );
+  const shared = rows.filter(({ length }) => length > 1);
+  return (['top', 'middle', 'bottom'] as const).some((side) => {
+    const level = shared.filter((cells) => {
+      const heights = cells.map((cell) => cell[side]);
+      return Math.max(...heights) - Math.min(...heights) < OFF_LEVEL * pitch;
+    });
+    return level.length >= LEAST_LEVEL_SHARE * shared.length;
+  });
+}
+
 function areTable(columns: readonly (readonly PlacedLine[])[], rulings: Barriers | undefined): boolean {
   const bands = bandsOf(columns, rulings);
   const isRow = (band: readonly PlacedLine[]) =>
     columns.filter((column) => column.some((line) => band.includes(line))).length > 1 &&
     inRows(band).length <= MOST_LINES_OF_ROW;
   const across = Math.max(...columns.map((column) => sentencesAcross(column, bands)));
+  const pitch = Math.min(...columns.map((column) => median(pitchesOf(column)) ?? Number.POSITIVE_INFINITY));
   return (
     bands.length >= FEWEST_ROWS &&
+    areLevel(bands, columns, pitch) &&
     bands.filter(isRow).length >= 0.75 * bands.length &&
     across < LARGEST_SHARE_ACROSS * bands.length
   );

@@ -166,3 +166,41 @@ test('counted items keep the column of their numbers where both columns have a n
   expect(read(rowsOf(['Pos Artikel', 55], ['Menge', 185]))[0][1]).toEqual(['1', 'Rohr', '12']);
   expect(read(rowsOf(['Artikel', 65], ['Menge', 185]))[0][1]).toEqual(['1 Rohr', '12']);
 });
+
+test('a side column of short texts, whose rows stand between those of the text beside it, is read by itself', () => {
+  const side = Array.from({ length: 14 }, (_, index) => `Kenntnis ${'ABCDEFGHIJKLMN'[index]}`);
+  const jobs = Array.from({ length: 7 }, (_, index) => [`0${index + 1}/2020`, `Stelle ${index} im Werk`]);
+  const items = [
+    ...side.flatMap((text, index) => lineOf(700 - 13 * index, [text, 50])),
+    ...jobs.flatMap(([date, text], index) => [
+      ...lineOf(696 - 27.7 * index, [date, 200], [text, 280]),
+      ...lineOf(682 - 27.7 * index, ['Aufgaben im Einkauf', 280]),
+    ]),
+  ];
+  expect(read(items).slice(0, side.length)).toEqual(side);
+});
+
+test('columns of text whose paragraphs end beside each other by chance are no table', () => {
+  // As a brochure was set, in tenths of a point.
+  const left = [7339, 7099, 6964, 6822, 6679, 6544, 6304, 6162, 6019, 5757, 5592, 5427, 5262, 4999, 4767, 4624];
+  const right = [7444, 7302, 6979, 6837, 6702, 6364, 6132, 5989, 5854, 5712, 5569, 5307, 5074, 4932, 4797];
+  const column = (heights: number[], x: number) =>
+    heights.flatMap((y) => lineOf(y / 10, [`Text von der Höhe ${y}`, x]));
+  const parts = read([...column(left, 50), ...column(right, 310)]);
+  expect(parts.every((part) => typeof part === 'string')).toBe(true);
+});
+
+test('where the names of the columns were left out as a header, the first row is none', () => {
+  const [xs, ys] = [
+    [45, 120, 200],
+    [630, 650, 670, 690],
+  ];
+  const rulings = {
+    horizontal: ys.map((at) => ({ at, from: 45, to: 200 })),
+    vertical: xs.map((at) => ({ at, from: 630, to: 690 })),
+    width: 595,
+    height: 842,
+  };
+  const items = [...lineOf(656, ['Ordner', 50], ['2,50 €', 130]), ...lineOf(636, ['Mappe', 50], ['1,20 €', 130])];
+  expect(flowPageOf({ items, rulings, boldFonts: new Set() }).flat()).toMatchObject([{ kind: 'table', headerRows: 0 }]);
+});
