@@ -21,6 +21,9 @@ const MARGIN = 0.35;
 const [PAPER_RANK, INK_RANK] = [0.7, 0.03];
 /** Of the height of the digits. */
 const [LEAST_PIECE, LEAST_DIGIT, HIGHEST_MARK, FROM_HEAD_TO_MARK, TAIL] = [0.07, 0.75, 0.5, 0.6, 0.14];
+const SMALLEST_PART = 0.35;
+/** Of a word's height: within its edges, where the lines of a cell may run, and of the ink there, how much belongs to no piece. */
+const [EDGE, MOST_STRAY] = [0.2, 0.1];
 /** Points of confidence: from the one on a reading that fits is believed, and one with the other is offered for review. */
 const [SURE, DOUBTFUL] = [70, 50];
 
@@ -37,6 +40,8 @@ interface SeenWord {
   signs: string;
   /** The pieces alone, on paper. */
   picture: GrayImage;
+  /** A stamp or a line runs through, so that pieces are missing. */
+  isCovered: boolean;
 }
 
 function signOf({ x1, y1, x2, y2 }: InkPiece, head: number, foot: number): string {
@@ -45,6 +50,32 @@ function signOf({ x1, y1, x2, y2 }: InkPiece, head: number, foot: number): strin
   if (height > HIGHEST_MARK * digit) return '?';
   if (y1 <= head + FROM_HEAD_TO_MARK * digit) return width > 1.5 * height ? '-' : "'";
   return y2 > foot + TAIL * digit ? ',' : '.';
+}
+
+/** The stroke of a "5" may come loose from its bow. The dots of a colon are small, and stay apart. */
+function joinBroken(pieces: readonly InkPiece[], tallest: number): InkPiece[] {
+  const joined: InkPiece[] = [];
+  for (const piece of [...pieces].sort((a, b) => a.y1 - b.y1)) {
+    const index = joined.findIndex((upper) => {
+      const shared = Math.min(upper.x2, piece.x2) - Math.max(upper.x1, piece.x1);
+      const height = Math.max(upper.y2, piece.y2) - upper.y1;
+      const isDot = Math.max(piece.x2 - piece.x1, piece.y2 - piece.y1) < SMALLEST_PART * tallest;
+      const isWhole = height >= LEAST_DIGIT * tallest && height <= 1.1 * tallest;
+      return !isDot && isWhole && shared > 0.6 * Math.min(upper.x2 - upper.x1, piece.x2 - piece.x1);
+    });
+    if (index < 0) joined.push(piece);
+    else {
+      const { x1, y1, x2, y2, count } = joined[index];
+      joined[index] = {
+        x1: Math.min(x1, piece.x1),
+        y1,
+        x2: Math.max(x2, piece.x2),
+        y2: Math.max(y2, piece.y2),
+        count: count + piece.count,
+      };
+    }
+  }
+  return joined;
 }
 
 const middleOf = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1];
@@ -73,8 +104,9 @@ function lookAt({ data, width, height }: GrayImage, box: PixelBox): SeenWord | u
     const isNear = x > box.x0 - 2 && x < box.x1 + 2 && y > box.y0 - 0.2 * size && y < box.y1 + 0.3 * size;
     return isNear && !isLine && !isCutOff && !isOfNextLine;
   };
-  const pieces = findPieces({ data: ink, width: across, height: down }).filter(isOfWord);
-  const tallest = Math.max(...pieces.map(({ y1, y2 }) => y2 - y1));
+  const found = findPieces({ data: ink, width: across, height: down }).filter(isOfWord);
+  const tallest = Math.max(...found.map(({ y1, y2 }) => y2 - y1));
+  const pieces = joinBroken(found, tallest);
   const digits = pieces.filter(({ y1, y2 }) => y2 - y1 >= LEAST_DIGIT * tallest);
   if (digits.length === 0) return undefined;
   const [head, foot] = [middleOf(digits.map(({ y1 }) => y1)), middleOf(digits.map(({ y2 }) => y2))];
@@ -92,16 +124,29 @@ function lookAt({ data, width, height }: GrayImage, box: PixelBox): SeenWord | u
       picture.data.set(row, (y + BORDER) * picture.width + from + BORDER);
     }
   }
+  const edge = Math.round(EDGE * size);
+  let [all, stray] = [0, 0];
+  for (let y = box.y0 - top + edge; y < box.y1 - top - edge; y++) {
+    for (let x = box.x0 - left + edge; x < box.x1 - left - edge; x++) {
+      if (!ink[y * across + x]) continue;
+      all++;
+      if (!pieces.some(({ x1, y1, x2, y2 }) => x >= x1 && x < x2 && y >= y1 && y < y2)) stray++;
+    }
+  }
+  const isCovered = stray > MOST_STRAY * all;
   const signs = seen
     .filter((piece) => !isInDigit(piece))
     .map((piece) => signOf(piece, head, foot))
     .join('');
   // A comma in pieces has one beside its mark.
-  return { signs: signs.replace(/'[.,]|[.,]'/g, ':').replace(/-(?=[.,])|(?<=[.,])-/g, ''), picture };
+  return { signs: signs.replace(/'[.,]|[.,]'/g, ':').replace(/-(?=[.,])|(?<=[.,])-/g, ''), picture, isCovered };
 }
 
 /** Between two digits. */
 const MARK_WITHIN = /[0W][^0W]*[.,][^0W]*[0W]/;
+
+/** As "16.4.". */
+const DATE = /^[0W]{1,2}\.[0W]{1,2}\.$/;
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 
@@ -115,7 +160,7 @@ function groupsOf(signs: string, digits: string): string[] | undefined {
 }
 
 /** For digits and their marks alone. `undefined` when other digits are seen. */
-function markDigits(read: string, signs: string): string | undefined {
+function markDigits(read: string, signs: string, isDate: boolean): string | undefined {
   const [marks, seenMarks] = [read, signs].map((some) => some.match(/[.,:;]+/g) ?? []);
   const isLost = marks.length < seenMarks.length;
   const seenGroups = groupsOf(isLost ? signs : signs.replace(/[.,:]/g, ''), digitsOf(read));
@@ -129,9 +174,10 @@ function markDigits(read: string, signs: string): string | undefined {
     if (index === groups.length - 1) return group;
     const known = readBehind[count - 1];
     const seen = marks.length > seenMarks.length ? known : seenMarks[index];
-    if (seen === ':') return `${group}:`;
+    // A speck above a comma makes it a colon.
+    if (seen === ':') return group + (known === ',' || known === '.' ? known : ':');
     // A small comma looks like a point, but no point has a tail.
-    if (known === ',' || (known === '.' && seen === '.')) return group + known;
+    if (known === ',' || ((known === '.' || isDate) && seen === '.')) return group + (known || '.');
     return group + (index === groups.length - 2 && groups[index + 1].length < 3 ? ',' : seen);
   });
   // A speck passes for a second comma.
@@ -146,11 +192,13 @@ export function withSeenMarks(text: string, signs: string): string | undefined {
   let seen = signs.replace(/^[^0W]+/, '');
   // The letters of a unit look like digits.
   if (unit) seen = new RegExp(`^([.,:-]*0){${digitsOf(from + to).length}}`).exec(seen)?.[0] ?? '';
+  const isDate = DATE.test(seen) && digitsOf(from).length <= 4;
   const [seenFrom, seenTo, ...more] = seen.replace(/[.,:]+$/, '').split('-');
   if (!/^[0W.,:]+$/.test(seenFrom + (seenTo ?? '')) || more.length > 0 || !!to !== !!seenTo) return undefined;
-  const [start, stop] = [markDigits(from, seenFrom), to && markDigits(to, seenTo)];
+  const [start, stop] = [markDigits(from, seenFrom, isDate), to && markDigits(to, seenTo, false)];
   if (start === undefined || stop === undefined) return undefined;
-  return (lead || (signs.startsWith('-') ? '-' : '')) + start + dash + stop + end + unit;
+  const isEndLost = isDate && !end && !unit && /^\d+\.\d+$/.test(start);
+  return (lead || (signs.startsWith('-') ? '-' : '')) + start + dash + stop + (isEndLost ? '.' : end) + unit;
 }
 
 async function readAlone(worker: OcrWorker, { data, width, height }: GrayImage) {
@@ -168,7 +216,7 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
   const longest = /\d/.test(text) ? LONGEST : LONGEST_AS_LETTERS;
   if (text.length > longest || (!isFigure && word.confidence >= SURE)) return;
   const seen = lookAt(image, word.bbox);
-  if (!seen || (!isFigure && !MARK_WITHIN.test(seen.signs))) return;
+  if (!seen || seen.isCovered || (!isFigure && !MARK_WITHIN.test(seen.signs))) return;
   const first = withSeenMarks(text, seen.signs);
   if (first === text && word.confidence >= SURE) return;
   const alone = await readAlone(worker, seen.picture);
@@ -191,6 +239,19 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
 const DECIMAL = /^([+−-]?\d+)([.,])(\d{1,2})$/;
 /** A column writes its decimals alike. */
 const [FEWEST_ALIKE, ALIKE_SHARE] = [3, 0.75];
+/** In heights of a figure: how far the column reaches, how near the text behind a number of a chapter stands. */
+const [COLUMN_REACH, BESIDE] = [12, 1.2];
+const LONGEST_UNIT = 4;
+
+/** As "2.1 Overview", or "in table 2.1". */
+function isInText({ bbox }: Reading, words: readonly Reading[]): boolean {
+  const height = bbox.y1 - bbox.y0;
+  return words.some(({ text, bbox: other }) => {
+    const gap = Math.max(other.x0 - bbox.x1, bbox.x0 - other.x1);
+    const isOnLine = Math.min(other.y1, bbox.y1) - Math.max(other.y0, bbox.y0) > height / 2;
+    return isOnLine && gap >= 0 && gap < BESIDE * height && /\p{L}/u.test(text) && text.length > LONGEST_UNIT;
+  });
+}
 
 /** Between small digits a comma is often read as a point. */
 function alignDecimals(words: readonly Reading[]): void {
@@ -199,10 +260,12 @@ function alignDecimals(words: readonly Reading[]): void {
     return parts ? [{ word, parts, mark: parts[2] }] : [];
   });
   for (const { word, parts, mark } of decimals) {
-    const { x0, x1 } = word.bbox;
-    const column = decimals.filter(({ word: { bbox } }) => bbox.x0 < x1 && bbox.x1 > x0);
+    const { x0, x1, y0, y1 } = word.bbox;
+    const column = decimals.filter(
+      ({ word: { bbox } }) => bbox.x0 < x1 && bbox.x1 > x0 && Math.abs(bbox.y0 - y0) < COLUMN_REACH * (y1 - y0),
+    );
     const others = column.filter((other) => other.mark !== mark).length;
-    if (others >= FEWEST_ALIKE && others >= ALIKE_SHARE * column.length)
+    if (others >= FEWEST_ALIKE && others >= ALIKE_SHARE * column.length && !isInText(word, words))
       word.text = `${parts[1]}${mark === '.' ? ',' : '.'}${parts[3]}`;
   }
 }

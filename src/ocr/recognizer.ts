@@ -9,6 +9,7 @@ import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { invertDarkAreas } from './dark-areas.ts';
 import { checkFigures } from './figures.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
+import { addLostMinus, withoutRulings, withoutScribbles } from './not-text.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { deepenPaleInk } from './pale-ink.ts';
 import { readPassedOver } from './passed-over.ts';
@@ -67,15 +68,17 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
-  const lines = await readLines(worker, image);
-  await readPassedOver(worker, image, lines, viewport.scale);
-  await checkFigures(worker, image, lines);
+  const read = await readLines(worker, image);
+  await readPassedOver(worker, image, read, viewport.scale);
+  await checkFigures(worker, image, read);
+  const lines = withoutRulings(image, read);
+  addLostMinus(image, lines);
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
   const whole = assess(lines);
   const legible = withoutNonsense(lines);
   const isPartlyIllegible = !whole.isIllegible && legible.length < lines.length;
-  const found = isPartlyIllegible ? { ...assess(legible), isPartlyIllegible } : whole;
+  const found = whole.isIllegible ? whole : { ...assess(withoutScribbles(legible)), isPartlyIllegible };
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found };
 }
 

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { addLostMinus, withoutRulings, withoutScribbles } from './not-text.ts';
+
+const [width, height] = [300, 120];
+
+/** Black boxes on white paper, as [x0, y0, x1, y1]. */
+function drawn(...boxes: [number, number, number, number][]) {
+  const data = new Uint8Array(width * height).fill(255);
+  for (const [x0, y0, x1, y1] of boxes) for (let y = y0; y < y1; y++) data.fill(0, y * width + x0, y * width + x1);
+  return { data, width, height };
+}
+
+const word = (text: string, x0: number, x1: number, confidence = 95) => ({
+  text,
+  confidence,
+  bbox: { x0, y0: 40, x1, y1: 60 },
+});
+
+function lineOf(...words: ReturnType<typeof word>[]) {
+  const bbox = { x0: 0, y0: 40, x1: width, y1: 60 };
+  return { baseline: { ...bbox, y0: 60 }, bbox, words };
+}
+
+const textOf = (lines: { words: { text: string }[] }[]) => lines.flatMap(({ words }) => words.map(({ text }) => text));
+
+test('the line of a table is no word, but a bar between two words is', () => {
+  const line = lineOf(word('Tel.', 10, 50), word('|', 60, 64), word('Fax', 80, 120), word('|', 130, 134));
+  const image = drawn([10, 40, 50, 60], [61, 38, 63, 64], [80, 40, 120, 60], [131, 0, 133, 120]);
+  expect(textOf(withoutRulings(image, [line]))).toEqual(['Tel.', '|', 'Fax']);
+});
+
+test.each([
+  ['a minus that stands apart', [62, 49, 72, 52], [], '-15,83'],
+  ['a dash behind a word', [62, 49, 72, 52], [word('Summe', 10, 58)], '15,83'],
+  ['the line of a cell', [62, 0, 64, 120], [], '15,83'],
+  ['nothing', [0, 0, 1, 1], [], '15,83'],
+] as const)('%s before a figure', (_, sign, before, expected) => {
+  const figure = word('15,83', 80, 140);
+  addLostMinus(drawn([...sign], [80, 40, 90, 60], [95, 40, 140, 60]), [lineOf(...before, figure)]);
+  expect(figure.text).toBe(expected);
+});
+
+test('a line that was read with very low certainty is left out, unless it is a figure or a sign', () => {
+  const lines = [
+    lineOf(word('EERE', 0, 9, 34)),
+    lineOf(word('8,72', 0, 9, 40)),
+    lineOf(word('-', 0, 9, 20)),
+    lineOf(word('Vermieterin', 0, 9, 25), word('kündigt heute', 0, 9)),
+  ];
+  expect(textOf(withoutScribbles(lines))).toEqual(['8,72', '-', 'Vermieterin', 'kündigt heute']);
+});

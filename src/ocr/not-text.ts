@@ -1,0 +1,109 @@
+/** What the engine takes for text and isn't, such as the lines of a table, and the sign of a figure, which it overlooks. */
+
+import { findPieces } from '../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import type { PixelBox, RecognizedLine } from './words.ts';
+
+type Reading = RecognizedLine['words'][number];
+
+/** Of the words beside it: a bar between words is hardly higher than they are. */
+const LEAST_RULING = 1.6;
+
+const heightOf = ({ y0, y1 }: PixelBox) => y1 - y0;
+
+/** The gray between ink and paper. */
+function inkLevel({ data, width }: GrayImage, { x0, y0, x1, y1 }: PixelBox): number {
+  let [least, most] = [255, 0];
+  for (let y = y0; y < y1; y++) {
+    for (let at = y * width + x0, end = y * width + x1; at < end; at++) {
+      if (data[at] < least) least = data[at];
+      if (data[at] > most) most = data[at];
+    }
+  }
+  return (least + most) / 2;
+}
+
+/** The line that was read as "|" goes on above or below. */
+function isRuling(image: GrayImage, { text, bbox }: Reading, lineHeight: number): boolean {
+  if (!/^[|[\]]+$/.test(text.trim())) return false;
+  const { data, width, height } = image;
+  const margin = 2;
+  const around = { ...bbox, x0: Math.max(0, bbox.x0 - margin), x1: Math.min(width, bbox.x1 + margin) };
+  const level = inkLevel(image, around);
+  const middle = Math.round((bbox.y0 + bbox.y1) / 2);
+  const isInk = (x: number, y: number) =>
+    Math.min(data[y * width + x], data[y * width + Math.min(width - 1, x + 1)]) < level;
+  for (let x = around.x0; x < around.x1; x++) {
+    let [top, bottom] = [middle, middle];
+    while (top > 0 && isInk(x, top - 1)) top--;
+    while (bottom < height - 1 && isInk(x, bottom + 1)) bottom++;
+    if (bottom - top > LEAST_RULING * lineHeight) return true;
+  }
+  return false;
+}
+
+export function withoutRulings(image: GrayImage, lines: readonly RecognizedLine[]): RecognizedLine[] {
+  const heights = lines
+    .flatMap(({ words }) => words.filter(({ text }) => /[\p{L}\p{N}]/u.test(text)).map(({ bbox }) => heightOf(bbox)))
+    .sort((a, b) => a - b);
+  const common = heights[heights.length >> 1];
+  if (!common) return [...lines];
+  return lines
+    .map((line) => ({ ...line, words: line.words.filter((word) => !isRuling(image, word, common)) }))
+    .filter(({ words }) => words.length > 0);
+}
+
+/** Points of confidence. Lines below the one are a signature, a logo or the table under a photographed sheet. */
+const [LEAST_OF_A_LINE, LEAST_OF_A_SIGN] = [45, 65];
+
+/** Figures and their signs are left for review. */
+function isScribble({ words }: RecognizedLine): boolean {
+  const text = words.map((word) => word.text).join('');
+  if (/\d.*\d|^[+–−-]$/.test(text)) return false;
+  const certainty = words.reduce((sum, word) => sum + word.text.length * word.confidence, 0) / (text.length || 1);
+  return certainty < (text.length > 1 || /\d/.test(text) ? LEAST_OF_A_LINE : LEAST_OF_A_SIGN);
+}
+
+export const withoutScribbles = (lines: readonly RecognizedLine[]) => lines.filter((line) => !isScribble(line));
+
+/** Of a figure's height: where its sign may stand, how much must be free before it, and the sign itself. */
+const [REACH, FREE] = [1, 0.8];
+const [NARROWEST, WIDEST, THICKEST] = [0.25, 0.8, 0.22];
+
+/** A minus that stands a little apart, as in the type of receipts. After a word it is a dash. */
+function hasMinusBefore(image: GrayImage, { bbox }: Reading, words: readonly Reading[]): boolean {
+  const height = heightOf(bbox);
+  const [x0, x1] = [Math.round(bbox.x0 - (REACH + FREE) * height), bbox.x0 - 1];
+  if (x0 < 0) return false;
+  const isInWay = ({ bbox: other }: Reading) =>
+    other.x1 > x0 && other.x0 < x1 && other.y0 < bbox.y1 && other.y1 > bbox.y0;
+  if (words.some(isInWay)) return false;
+  const level = inkLevel(image, bbox);
+  const [width, rows] = [x1 - x0, height];
+  const data = new Uint8Array(width * rows);
+  for (let y = 0; y < rows; y++) {
+    for (let x = 0; x < width; x++)
+      data[y * width + x] = image.data[(bbox.y0 + y) * image.width + x0 + x] < level ? 1 : 0;
+  }
+  const pieces = findPieces({ data, width, height: rows }).filter(({ count }) => count > 3);
+  if (pieces.length !== 1) return false;
+  const [{ x1: left, x2: right, y1: top, y2: bottom }] = pieces;
+  const [wide, middle] = [right - left, (top + bottom) / 2 / height];
+  return (
+    left > FREE * height * 0.5 &&
+    wide > NARROWEST * height &&
+    wide < WIDEST * height &&
+    bottom - top < THICKEST * height &&
+    wide > 1.5 * (bottom - top) &&
+    middle > 0.35 &&
+    middle < 0.75
+  );
+}
+
+/** Mends the words in place. */
+export function addLostMinus(image: GrayImage, lines: readonly RecognizedLine[]): void {
+  const words = lines.flatMap((line) => line.words);
+  for (const word of words) {
+    if (/^\d[\d.]*,\d\d\b/.test(word.text) && hasMinusBefore(image, word, words)) word.text = `-${word.text}`;
+  }
+}
