@@ -56,6 +56,12 @@ test.each([
     ['wir haben nun die', 'Verträge gelesen', 'und gut'],
   ],
   [
+    'an amount stays with its unit',
+    ['es kostet 64 % im Jahr', 'und nicht mehr'],
+    ['kostet', 'kostet jetzt wohl'],
+    ['es kostet jetzt wohl', '64 % im Jahr und nicht', 'mehr'],
+  ],
+  [
     'hyphens that belong to their words stay',
     ['an der Achse Nord-', 'Süd liegt der Ein-', 'und Ausgang'],
     ['an der', 'genau an der'],

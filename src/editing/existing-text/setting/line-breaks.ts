@@ -48,11 +48,18 @@ export function untouchedLine(text: readonly SetLetter[], start: number, lines: 
 
 const NEVER_FIRST = /[、。，．）」』】：；！？ー.,;:!?)\]]/;
 
+/** "1.640,00 €" stays in one line. */
+export function isBeforeUnit(text: readonly SetLetter[], index: number): boolean {
+  return (
+    isBlank(text[index]) && /\d$/.test(text[index - 1]?.text ?? '') && /^[€%‰$£]/.test(text[index + 1]?.text ?? '')
+  );
+}
+
 function mayEndBehind(text: readonly SetLetter[], index: number): boolean {
   const [previous, letter, next] = [text[index - 1], text[index], text[index + 1]];
   if (letter.hyphen) return true;
   if (isBlank(next)) return false;
-  if (isBlank(letter)) return letter.text !== '\u00a0';
+  if (isBlank(letter)) return letter.text !== '\u00a0' && !isBeforeUnit(text, index);
   if (NO_BLANKS.test(letter.text + next.text)) return !NEVER_FIRST.test(next.text) && !/[（「『【]/.test(letter.text);
   return /^[-‐–—/]$/.test(letter.text) && /\p{L}$/u.test(previous?.text ?? '') && /^\p{L}/u.test(next.text);
 }

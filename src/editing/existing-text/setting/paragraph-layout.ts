@@ -12,7 +12,15 @@ import type { OldParagraph, ParagraphLine } from '../reading/old-paragraph.ts';
 import { ASCENT, freeRoom, hasMarker, isTaken } from '../reading/surroundings.ts';
 import { TextEditError } from '../run-tools.ts';
 import { withLeaderAdjusted } from './leaders.ts';
-import { findLineEnd, isElastic, type LineMeasure, measureLine, type Tightness, untouchedLine } from './line-breaks.ts';
+import {
+  findLineEnd,
+  isBeforeUnit,
+  isElastic,
+  type LineMeasure,
+  measureLine,
+  type Tightness,
+  untouchedLine,
+} from './line-breaks.ts';
 import type { PlacedLetter, PlacedLine } from './placed-line.ts';
 import type { SetLetter } from './set-letters.ts';
 import { spreadLines } from './spread-lines.ts';
@@ -267,8 +275,8 @@ function neededWidth({ lines }: OldParagraph, text: readonly SetLetter[]): numbe
   const width = Math.max(...lines.map(({ right }) => right)) - Math.min(...lines.map(({ left }) => left));
   if (width > NARROW_COLUMN * lines[0].size) return 0;
   let [word, widest] = [0, 0];
-  for (const letter of text) {
-    word = isBlank(letter) ? 0 : word + letter.width;
+  for (const [index, letter] of text.entries()) {
+    word = isBlank(letter) && !isBeforeUnit(text, index) ? 0 : word + letter.width;
     widest = Math.max(widest, word);
   }
   return widest;
