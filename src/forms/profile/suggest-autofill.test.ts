@@ -14,6 +14,7 @@ const profile = {
   iban: 'DE02',
   steuernummer: '12/345/67890',
   firma: 'Lang GmbH',
+  geburtsdatum: '1.2.1980',
 };
 
 test.each<[Partial<FieldInfo>, string, string | undefined]>([
@@ -53,6 +54,14 @@ test.each<[Partial<FieldInfo>, string, string | undefined]>([
   [{ label: 'Immobilien-Nr.' }, '', undefined],
   [{ label: 'Ort des Wohnsitzes' }, '', 'Köln'],
   [{ label: 'Straße und Hausnummer' }, '', 'Weg 1'],
+  [{ label: 'Geb.-Name' }, '', undefined],
+  [{ label: 'geb. am' }, '', '1.2.1980'],
+  [{ name: 'kind1_vorname' }, '', undefined],
+  [{ label: 'Vorname der Tochter' }, '', undefined],
+  [{ label: 'Betriebsnummer' }, '', undefined],
+  [{ label: 'Rechtsform des Unternehmens' }, '', undefined],
+  [{ label: 'Name des Unternehmens' }, '', 'Lang GmbH'],
+  [{ label: 'Stadtteil' }, '', undefined],
   [{ label: 'Straße' }, '', 'Weg 1'],
   [{ label: 'Land', name: 'ort' }, '', undefined],
   [{ name: 'ort' }, 'Bonn', undefined],

@@ -26,7 +26,7 @@ const PROFILE_MATCHERS: readonly [MatchKey, RegExp][] = [
   ['nachname', /nachname|familienname|\bzuname|surname|(last|family)\W?name/],
   ['firma', /firma|unternehmen|company|organi[sz]ation|arbeitgeber|betrieb/],
   ['plz', /\bplz\b|postleitzahl|zip|postal\W?code|postcode/],
-  ['ort', /\bort\b|wohnort|stadt|city|town|gemeinde/],
+  ['ort', /\bort\b|wohnort|stadt(?!teil|werke)|city|town|gemeinde/],
   ['land', /\bland\b|staat\b|country/],
   ['strasse', /(strasse|straße|street|\bstr\b).*(nr|nummer|number|\bno\b)/],
   ['street', /strasse|straße|street|\bstr\b/],
@@ -38,13 +38,16 @@ const PROFILE_MATCHERS: readonly [MatchKey, RegExp][] = [
 
 /** Forms ask for the data of others too, for those of a second person, and for earlier names and addresses. */
 const SOMEONE_ELSE =
-  /\b(kind|kindes|kinder|ehegatt\w*|ehefrau|ehemann\w*|(ehe|lebens)?partner\w*|mutter|vaters?|eltern|vermieter\w*|(haus)?(arzt|arztes|ärztin)|arbeitgeber\w*|krankenkasse|abweichend\w*|notfall\w*|(zahlungs)?empfängers?|mit(antragsteller|mieter|reisende|versicherte)\w*|(miet)?objekts?|früher\w*|bisherig\w*|alter?|zweite\w*|person b|[2-9]\s*(person|antragsteller|mieter)\w*|(person|antragsteller|mieter|kontoinhaber)\w*\s*[2-9])\b/;
+  /\b(geb\W+(name|ort|land)|kind|kindes|kinder|tochter|sohn|sohnes|schüler\w*|steuerberater\w*|ehegatt\w*|ehefrau|ehemann\w*|(ehe|lebens)?partner\w*|mutter|vaters?|eltern|vermieter\w*|(haus)?(arzt|arztes|ärztin)|arbeitgeber\w*|krankenkasse|abweichend\w*|notfall\w*|(zahlungs)?empfängers?|mit(antragsteller|mieter|reisende|versicherte)\w*|(miet)?objekts?|früher\w*|bisherig\w*|alter?|zweite\w*|person b|[2-9]\s*(person|antragsteller|mieter)\w*|(person|antragsteller|mieter|kontoinhaber)\w*\s*[2-9])\d*\b/;
 const BANK = /\b(bank|(kredit|geld)instituts?)\b/;
 /** "Ort der Veranstaltung", "Anschrift des Betriebs", but not "IBAN des Kontoinhabers". */
 const SOMETHING_NAMED =
   /\b(der|des)\s+(?!antragst|unterz|kontoinh|mitglied|versichert|versicherungsn|teilnehm|bewerb|mieter|patient|reisend|auftragg|bestell|käufer|wohn)/;
 /** Where a company is, not how it is called. */
 const PLACE_OF_COMPANY = /(anschrift|adresse|sitz)\b.*(firma|arbeitgeber|unternehmen|betrieb)/;
+/** "Betriebsnummer", "Rechtsform des Unternehmens" */
+const ABOUT_COMPANY =
+  /(betriebs|unternehmens|firmen)\W?(nummer|nr|form|größe|stätte|rat|ausgabe|einnahme)|rechtsform|anzahl/;
 
 export interface AutofillProposal {
   /** The field's full name. */
@@ -64,9 +67,8 @@ function matchProfileKey(name: string, label = ''): MatchKey | undefined {
   const texts = [label, name].map(normalizeFieldLabel);
   const keyIn = (text: string) => PROFILE_MATCHERS.find(([, pattern]) => pattern.test(text))?.[0];
   const key = keyIn(texts[0]) ?? keyIn(texts[1]);
-  if (key === 'firma' && texts.some((text) => PLACE_OF_COMPANY.test(text))) return undefined;
   const says = (pattern: RegExp) => texts.some((text) => pattern.test(text));
-  if (key === 'firma') return key;
+  if (key === 'firma') return says(PLACE_OF_COMPANY) || says(ABOUT_COMPANY) ? undefined : key;
   // Of accounts, the bank is no stranger.
   if (says(SOMEONE_ELSE) || (key !== 'iban' && key !== 'bic' && (says(BANK) || says(SOMETHING_NAMED))))
     return undefined;
