@@ -31,6 +31,12 @@ test.each([
   ['[Die Klägerin Anna Schönfeld]', 'Klägerin und Beklagter, die Schönfeld kannte', [2], ['Sc•••••ld']],
   ['[Anna Schönfeld, Schulleiterin]', 'Das ist Aufgabe einer Schulleiterin. Schulleiterin', [], []],
   ['[Große Gasse 5]', 'Große Teile, eine große Menge', [], []],
+  [
+    '[01.04.2025, 02.04.2025, Schönfeld]',
+    '01.04.2025 02.04.2025 Schönfeld',
+    [2],
+    ['Sc•••••ld', '01••••••25', '02••••••25'],
+  ],
   ['[Anna Richter]', 'Der Richter gab A. Richter recht.', [2], ['Ri•••er']],
 ])('"%s" with "%s" on the next page', async (first, second, pageNumbers, masked) => {
   const names = new MarkedNames();

@@ -26,12 +26,11 @@ const SMALL_WORD = /(?<![\p{L}\p{N}@._/-])\p{Ll}[\p{L}\p{M}]*e[mnrs]?(?![\p{L}\p
 /** "Schönfelds". From this length the beginning of a longer word is still that name. */
 const SHORTEST_STEM = 5;
 const LONGEST_ENDING = 2;
-const MOST_NAMES = 5;
 
 export interface ReadableNames {
   /** Ascending. */
   pageNumbers: number[];
-  /** A few of them, masked; short ones would show nothing. */
+  /** Masked, words before numbers: a page full of dates would hide the one name. Short ones would show nothing. */
   masked: string[];
 }
 
@@ -141,7 +140,8 @@ export class MarkedNames {
     const nouns = this.nounsIn([...this.passages, ...texts]);
     const found = texts.map((text) => this.namesOn(text).filter((name) => !nouns.has(name)));
     const masked = [...new Set(found.flat().map(maskMatch))].filter((name) => /[^•]/.test(name));
+    const [numbers, words] = [true, false].map((isNumber) => masked.filter((name) => /\d$/.test(name) === isNumber));
     const pageNumbers = found.flatMap((names, pageIndex) => (names.length > 0 ? pageIndex + 1 : []));
-    return { pageNumbers, masked: masked.slice(0, MOST_NAMES) };
+    return { pageNumbers, masked: [...words, ...numbers] };
   }
 }

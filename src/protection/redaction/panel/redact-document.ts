@@ -2,6 +2,7 @@
 
 import { sha256Hex } from '../../../crypto/digest.ts';
 import { stripExtension } from '../../../formats/file-names.ts';
+import { listWithMore } from '../../../formats/list-text.ts';
 import { ONLY_FIELDS } from '../../../pdf/xfa/hidden-pages.ts';
 import { createStore } from '../../../ui/create-store.ts';
 import { pluralCount } from '../../../ui/formats.ts';
@@ -84,7 +85,7 @@ async function warnOfRemains(name: string, report: RedactionReport): Promise<voi
   const { masked } = report.readable;
   const advice = [
     readable,
-    masked.length > 0 && `Es geht um ${masked.join(', ')}.`,
+    masked.length > 0 && `Es geht um ${listWithMore(masked, 5)}.`,
     readable && '„Suchen und markieren“ findet auch diese Stellen.',
     remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
     report.fileName !== name && 'Der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
