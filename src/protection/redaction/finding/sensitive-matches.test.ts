@@ -81,6 +81,8 @@ test.each([
   ['Anna von Berg', 'Berg, Anna von; von Berg, Anna; Berg', ['Berg, Anna von', 'von Berg, Anna']],
   ['Anna Berg', 'Anna Berg, Anna Wolf', ['Anna Berg']],
   ['Jörg Berg-Wolf', 'Berg-Wolf, Jörg; Berg - Wolf Joerg', ['Berg-Wolf, Jörg', 'Berg - Wolf Joerg']],
+  ['Anna Berg', 'Frau | Anna |Berg [Ulm| 5, |Berg| Anna |', ['Anna  Berg', 'Berg  Anna']],
+  ['|', 'a | b', []],
   ['Ulm, Hauptstr. 5, Hof', 'Hof Ulm', []],
   [' ', 'a b', []],
 ])('the term "%s" in "%s"', (term, text, expected) => {

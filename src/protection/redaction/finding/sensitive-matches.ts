@@ -136,9 +136,12 @@ const DIVISION = '(?:[-\\u2010\\u00AD]\\n?)?';
 
 /**
  * Programs put a dash or a minus sign where a hyphen was typed, as in the name "Meier–Wolf". A dash with a blank on
- * either side stands between two people.
+ * either side stands between two people. In a scanned table the lines between the columns are read as strokes.
  */
-const asTyped = (text: string) => withOneI(text).replace(/[\u2012\u2013](?!(?<=\s.)\s)|\u2212/g, '-');
+const asTyped = (text: string) =>
+  withOneI(text)
+    .replace(/[\u2012\u2013](?!(?<=\s.)\s)|\u2212/g, '-')
+    .replace(/[|¦]/g, ' ');
 
 /** Some type or draw blanks around the hyphen of a name. */
 const HYPHEN = '\\s{0,2}[-\\u2010\\u2011]\\s{0,2}';
@@ -229,7 +232,7 @@ export function findSensitiveMatches(
   const typed = asTyped(text);
   for (const term of new Set(
     terms
-      .map((line) => asTyped(line.trim()))
+      .map((line) => asTyped(line).trim())
       .flatMap(spellings)
       .filter(Boolean),
   )) {
@@ -250,7 +253,7 @@ export function findSensitiveMatches(
   const isCut = (start: number, end: number) =>
     direct.some((other) => other.start < end && start < other.end && (other.start < start || other.end > end));
   const letters = bareLetters(typed);
-  for (const term of terms.map((line) => asTyped(line.trim()))) {
+  for (const term of terms.map((line) => asTyped(line).trim())) {
     if (!term.split(/\s+/).every((part) => letters.includes(bareLetters(part)))) continue;
     const sources = otherOrders(term)
       .flatMap(spellings)
