@@ -1,4 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
+import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
 import { detectFields, detectFieldsOn } from './detect-fields.ts';
@@ -306,6 +308,20 @@ describe('detectFields', () => {
       'sind_sie_versichert_nein',
       'latex',
     ]);
+  });
+
+  it('measures where the words before underscores end', async () => {
+    const pdf = await createPdf();
+    const page = pdf.addPage([600, 800]);
+    const font = await embedAppFont(pdf);
+    const name = 'Nein, mein Kind wird abgeholt von';
+    const lines = ['Ja, mein Kind darf allein nach Hause gehen.', `${name} ______________________`];
+    const items = lines.map((line, index) =>
+      formText(line, 50, 500 - 14 * index, 10, font.widthOfTextAtSize(line, 10)),
+    );
+    for (const { str, transform } of items) page.drawText(str, { x: 50, y: transform[5], size: 10, font });
+    const saved = await loadPdf(await savePdf(pdf));
+    expect(detectFields(saved, 0, items, new Set()).map(({ label }) => label)).toEqual([name]);
   });
 
   it('names a place in running text after the words before it', async () => {

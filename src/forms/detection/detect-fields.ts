@@ -4,8 +4,6 @@
  */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { measureEncoded } from '../../editing/existing-text/run-tools.ts';
-import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
@@ -13,16 +11,9 @@ import { LONGEST_NAME, uniqueFieldName } from '../fields/field-names.ts';
 import { labelTicks } from './answer-labels.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { findCombLines } from './comb-lines.ts';
-import {
-  boundsOf,
-  type DetectedKind,
-  findGridLabel,
-  findLabel,
-  findLabels,
-  kindFromLabel,
-  TICK_SIGN,
-} from './field-labels.ts';
+import { type DetectedKind, findGridLabel, findLabel, findLabels, kindFromLabel, TICK_SIGN } from './field-labels.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
+import { letterBounds } from './letter-bounds.ts';
 import {
   centreIn,
   dominantTextSize,
@@ -82,7 +73,7 @@ type Find = Omit<DetectedField, 'page'>;
 
 /** The fields of a page as it is read. */
 export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
-  const labels = findLabels(page.items);
+  const labels = findLabels(page.items, page.runs);
   const words = [...wordBoxes(page.items), ...(page.print ?? [])];
   const signs = findTickSigns(page);
   const candidates = [
@@ -254,13 +245,13 @@ function findFilledLines({ items, runs }: FormPage): Candidate[] {
     [...(item.str ?? '').matchAll(/_{5,}|(?:\. ?){8,}|…{4,}/g)].flatMap(({ index, 0: fill }): Candidate[] => {
       const end = index + fill.length;
       const isUnderscore = fill.startsWith('_');
-      const bounds = boundsOf(item, index, end);
+      const bounds = letterBounds(item, index, end, runs);
       if (!bounds || (!isUnderscore && leadsToNumber(item, end))) return [];
-      const [x1, x2] = measureLetters(runs, item, index, end) ?? [bounds[0], bounds[2]];
+      const [x1, bottom, x2] = bounds;
       return [
         {
           kind: 'text',
-          rect: [x1, bounds[1], x2, bounds[1] + 16],
+          rect: [x1, bottom, x2, bottom + 16],
           reason: isUnderscore ? 'Unterstriche' : 'Punktlinie',
         },
       ];
@@ -286,11 +277,10 @@ interface TickSign {
 function findTickSigns({ items, runs }: FormPage): TickSign[] {
   return items.flatMap((item) =>
     [...(item.str ?? '').matchAll(TICK_SIGN)].flatMap(({ index, 0: sign }): TickSign[] => {
-      const bounds = boundsOf(item, index, index + sign.length);
+      const bounds = letterBounds(item, index, index + sign.length, runs);
       if (!bounds) return [];
       const text = item.str.slice(index + sign.length).trim() || textBehind(item, items);
-      const [x1, x2] = measureLetters(runs, item, index, index + sign.length) ?? [bounds[0], bounds[2]];
-      const [middle, baseline] = [(x1 + x2) / 2, item.transform[5]];
+      const [middle, baseline] = [(bounds[0] + bounds[2]) / 2, item.transform[5]];
       const side = Math.max(8, 0.9 * item.height);
       const bottom = baseline + 0.35 * item.height - side / 2;
       return [
@@ -301,27 +291,4 @@ function findTickSigns({ items, runs }: FormPage): TickSign[] {
       ];
     }),
   );
-}
-
-/**
- * The exact x positions at which characters of an item start and end, from the font they are set in. Null when that
- * font doesn't give the width that the engine reports.
- */
-function measureLetters(
-  runs: readonly TextRun[],
-  item: PageTextItem,
-  start: number,
-  end: number,
-): [number, number] | null {
-  const [x, y] = item.transform.slice(4);
-  const run = runs.find(
-    ({ info, origin, dir }) => info && Math.abs(origin[0] - x) < 0.5 && Math.abs(origin[1] - y) < 0.5 && dir[0] > 0.999,
-  );
-  if (!run) return null;
-  const widthOf = (text: string) => {
-    const bytes = run.info?.encode(text);
-    return bytes ? measureEncoded(run, bytes) : Number.NaN;
-  };
-  if (!(Math.abs(widthOf(item.str) - item.width) <= 1)) return null;
-  return [run.origin[0] + widthOf(item.str.slice(0, start)), run.origin[0] + widthOf(item.str.slice(0, end))];
 }

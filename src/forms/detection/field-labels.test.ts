@@ -4,6 +4,9 @@ import { cleanLabel } from './field-labels.ts';
 test.each([
   [' Name: ____', 'Name'],
   ['Ort, Datum ……', 'Ort, Datum ……'],
+  ['(Klasse ', 'Klasse'],
+  ['Telefon (privat)', 'Telefon (privat)'],
+  [' € Fällig am: ', 'Fällig am'],
   // A search that begins anew at each sign would take minutes.
   [`${'_'.repeat(400_000)}x`, `${'_'.repeat(400_000)}x`],
 ])('the label without what fills the line', (text, label) => {

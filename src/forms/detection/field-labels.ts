@@ -1,10 +1,10 @@
 /** Which printed words name a place for an entry, and what kind of entry they ask for. */
 
-import { quadRect } from '../../pdf/geometry/quad.ts';
+import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
 import { joinLines, joinNames } from './joined-text.ts';
+import { letterBounds } from './letter-bounds.ts';
 import { smallest } from './word-boxes.ts';
 
 export type DetectedKind = 'checkbox' | 'text' | 'multiline' | 'signature' | 'date';
@@ -33,16 +33,16 @@ const NARROWEST_BLANK = 0.12;
 
 /** The text without the colon or filling characters behind it, or the sentence before it. */
 export function cleanLabel(text: string): string {
-  return text
-    .replace(/(?<![:_.\s])[:_.\s]+$/, '')
-    .replace(/^[\s,;:.)]+/, '')
-    .replace(/^\([^)]*\),\s*/, '')
-    .replace(/(?<=\p{L})[,;]$/u, '');
-}
-
-export function boundsOf(item: PageTextItem, start: number, end: number): Rect | undefined {
-  const quad = rangeQuads(indexTextItems([item]), start, end)[0];
-  return quad && quadRect(quad);
+  return (
+    text
+      .replace(/(?<![:_.\s])[:_.\s]+$/, '')
+      .replace(/^[\s,;:.)]+/, '')
+      .replace(/^\([^)]*\),\s*/, '')
+      // "(Klasse ____)", and "____ € Fällig am ____".
+      .replace(/^\((?=[^)]*$)/, '')
+      .replace(/^(?:[€$%=]\s+)+(?=\p{L})/u, '')
+      .replace(/(?<=\p{L})[,;]$/u, '')
+  );
 }
 
 interface Piece extends LabelSpan {
@@ -53,14 +53,14 @@ interface Piece extends LabelSpan {
   isLast: boolean;
 }
 
-function piecesOf(item: PageTextItem): Piece[] {
+function piecesOf(item: PageTextItem, runs: readonly TextRun[]): Piece[] {
   const { str = '', transform, height } = item;
   const pieces: Piece[] = [];
   const add = (start: number, end: number, isFirst: boolean, isLast: boolean) => {
     const text = str.slice(start, end);
     const from = start + text.length - text.trimStart().length;
     const to = start + text.trimEnd().length;
-    const rect = /[^\s_]/.test(text) && boundsOf(item, from, to);
+    const rect = /[^\s_]/.test(text) && letterBounds(item, from, to, runs);
     if (rect) pieces.push({ text, rect, baseline: transform[5], size: height || rect[3] - rect[1], isFirst, isLast });
   };
   let start = 0;
@@ -73,8 +73,8 @@ function piecesOf(item: PageTextItem): Piece[] {
 }
 
 /** The engine gives parts of words as well as whole lines; a label is what stands together in a line. */
-export function findLabels(items: readonly PageTextItem[]): LabelSpan[] {
-  const pieces = items.flatMap(piecesOf).sort((a, b) => a.rect[0] - b.rect[0]);
+export function findLabels(items: readonly PageTextItem[], runs: readonly TextRun[]): LabelSpan[] {
+  const pieces = items.flatMap((item) => piecesOf(item, runs)).sort((a, b) => a.rect[0] - b.rect[0]);
   const labels: Piece[] = [];
   for (const piece of pieces) {
     const before = labels.findLast((label) => {
@@ -234,8 +234,20 @@ function findNearest(
     ),
     ({ rect }) => 1000 * Math.round(y1 - rect[3]) + rect[0],
   );
+  /** Words meant to stand below the line that begin too far to the left. */
+  const reachingUnder = () =>
+    smallest(
+      labels.filter(({ rect }) => rect[3] <= y1 + 2 && y1 - rect[3] < 18 && rect[0] < x1 && rect[2] > x1 + 20),
+      ({ rect }) => y1 - rect[3],
+    );
   const allAbove = labels.filter(
-    ({ rect }) => rect[1] >= y2 - 2 && rect[1] - y2 < 24 && rect[0] < x2 && rect[2] > x1 - 20,
+    ({ text, rect }) =>
+      rect[1] >= y2 - 2 &&
+      rect[1] - y2 < 24 &&
+      rect[0] < x2 &&
+      rect[2] > x1 - 20 &&
+      // The unit behind another line is no name.
+      !(isLine && /^[€$%=\s]+$/.test(text)),
   );
   const above = smallest(
     allAbove.some(isWordy) ? allAbove.filter(isWordy) : allAbove,
@@ -260,7 +272,7 @@ function findNearest(
     );
     if (ending) return ending;
   }
-  return above ?? leftWithin(FAR_LEFT) ?? below ?? nearest ?? right;
+  return above ?? leftWithin(FAR_LEFT) ?? below ?? nearest ?? right ?? (isLine ? reachingUnder() : undefined);
 }
 
 /** In points: places in one row or column of a form are as far apart. */
