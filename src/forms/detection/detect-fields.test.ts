@@ -44,6 +44,15 @@ describe('detectFields', () => {
       'text klasse Schreiblinie 150 495.4 190 510.4',
     ],
     [
+      'a second line that shares the words before the first, below words with a line of their own',
+      '',
+      [
+        formText('Abgeholt wird es von ________________', 50, 500),
+        formText('Termine: 3 × ______ € = ________ €', 50, 484),
+      ],
+      'text abgeholt_wird_es_von Unterstriche; text termine_3 Unterstriche; text termine_3_2 Unterstriche',
+    ],
+    [
       'words that are struck out, alone and in a row of a table',
       '50 603 m 150 603 l S 50 500 300 20 re 200 500 m 200 520 l S 54 509 80 1 re f',
       [formText('Kaution (entfällt)', 50, 600, 10, 100), formText('Kaution (neu)', 54, 506, 10, 80)],

@@ -234,6 +234,17 @@ function findNearest(
     ),
     ({ rect }) => 1000 * Math.round(y1 - rect[3]) + rect[0],
   );
+  const isBeforeOther = ([, low, end, high]: Rect) =>
+    others.some(
+      (other) =>
+        other[0] >= end - 2 && other[0] - end < 12 && other[1] < (low + high) / 2 && (low + high) / 2 < other[3],
+    );
+  /** Several lines may share the words before the first: "3 × ____ = ____". */
+  const sharedLeft = () =>
+    smallest(
+      onRow.filter((label) => isWordy(label) && label.rect[2] <= x1 && x1 - label.rect[2] < NEAR_LEFT),
+      ({ rect }) => -rect[2],
+    );
   /** Words meant to stand below the line that begin too far to the left. */
   const reachingUnder = () =>
     smallest(
@@ -246,8 +257,8 @@ function findNearest(
       rect[1] - y2 < 24 &&
       rect[0] < x2 &&
       rect[2] > x1 - 20 &&
-      // The unit behind another line is no name.
-      !(isLine && /^[€$%=\s]+$/.test(text)),
+      // Neither the unit behind another line names this one, nor the words before another.
+      !(isLine && (/^[€$%=\s]+$/.test(text) || isBeforeOther(rect))),
   );
   const above = smallest(
     allAbove.some(isWordy) ? allAbove.filter(isWordy) : allAbove,
@@ -272,7 +283,15 @@ function findNearest(
     );
     if (ending) return ending;
   }
-  return above ?? leftWithin(FAR_LEFT) ?? below ?? nearest ?? right ?? (isLine ? reachingUnder() : undefined);
+  return (
+    above ??
+    (isLine && isNumber ? sharedLeft() : undefined) ??
+    leftWithin(FAR_LEFT) ??
+    below ??
+    nearest ??
+    right ??
+    (isLine ? reachingUnder() : undefined)
+  );
 }
 
 /** In points: places in one row or column of a form are as far apart. */
