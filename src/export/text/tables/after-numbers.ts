@@ -41,6 +41,9 @@ function leadingNumber(piece: FlowPiece): LeadingNumber[] {
 
 const AMOUNT = /\d[.,]\d\d(?: (?:€|EUR))?$/;
 
+/** Says that a number is an estimate, provisional or the like, as in "12.5 p". */
+const FLAG = /^\(?\p{Ll}\)?$/u;
+
 /** Whether texts of their own follow the numbers, and not their units or the items that they count. */
 function areParted(own: readonly LeadingNumber[]): boolean {
   if (own.length < FEWEST_NUMBERS) return false;
@@ -52,6 +55,7 @@ function areParted(own: readonly LeadingNumber[]): boolean {
   return (
     (Math.max(...lefts) - Math.min(...lefts) > 2 || own.every(({ number }) => AMOUNT.test(number))) &&
     nexts.size > 1 &&
+    ![...nexts].every((next) => FLAG.test(next)) &&
     [...nexts].some((next) => !isNumeric(`1 ${next}`)) &&
     !areCounted
   );

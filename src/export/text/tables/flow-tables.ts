@@ -10,6 +10,7 @@ import { joinLetterUnits, partAtRightEdges, partNumberedNames } from './after-nu
 import { readBoxedHeader } from './boxed-header.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
+import { spacedRows } from './spaced-rows.ts';
 import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, type Header, readHeader } from './table-header.ts';
 import { groupLines, isBand, isDivided, isUnit, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
@@ -75,7 +76,7 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
       ? belowTitle(top[0].atoms[0].text, readHeader(top.slice(1), rest, columns, rulings, table.blank), columns.length)
       : readHeader(top, rest, columns, rulings, table.blank));
   const named = liftGroupNames(rest, columns);
-  const groups = groupLines(named.lines, columns, rulings);
+  const groups = spacedRows(named.lines, columns, rulings) ?? groupLines(named.lines, columns, rulings);
   const bands = groups.map(
     (group, index) => group.length === 1 && isBand(group[0], groups[index - 1]?.at(-1), columns),
   );
@@ -191,15 +192,30 @@ function isBelowTopLine(row: FlowRow, { rows, columns }: Found, rulings: Barrier
   return lines.some((line) => line.at < rows[rows.length - 1].baseline && isAsLong(line));
 }
 
+/** How far above a table its header may stand: further where its rows are far apart. */
+const reachOf = ([top, second]: readonly FlowRow[]) =>
+  Math.max(HEADER_DISTANCE, second ? 1.4 * distance(top, second) : 0);
+
+/** Whether a row has a text above every column of numbers: then a line below it is no end of a table. */
+function namesColumns(row: FlowRow, { rows: [top], columns, blank }: Found): boolean {
+  const atoms = rowAtoms(row, blank);
+  const isNamed = (column: number) =>
+    atoms.some((atom) => {
+      const [first, last] = columnsUnder(atom, columns);
+      return column >= first && column <= last;
+    });
+  return atoms.length > 1 && hasNumbers(top) && !hasNumbers(row) && columns.every((_, at) => at === 0 || isNamed(at));
+}
+
 /** Whether a row above a table is a part of its header, rather than its title or the text before it. */
 function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
   const { rows, columns, blank } = found;
-  const [top, second] = rows;
+  const [top] = rows;
   const [left, right] = [columns[0][0], columns.at(-1)![1]];
   if (row.left < left - row.size || row.right > right + row.size) return false;
   if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
-  const reach = Math.max(HEADER_DISTANCE, second ? 1.4 * distance(top, second) : 0);
-  if (distance(row, top) > reach || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
+  if (distance(row, top) > reachOf(rows) || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
+  if (namesColumns(row, found)) return true;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
   if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;
   const atoms = rowAtoms(row, blank);
@@ -285,7 +301,7 @@ function isHeaderOf({ rows: names }: Found, { rows, columns }: Found): boolean {
     names.length <= LONGEST_HEADER &&
     !names.some(hasNumbers) &&
     last.baseline > top.baseline &&
-    distance(last, top) < HEADER_DISTANCE &&
+    distance(last, top) < reachOf(rows) &&
     names.every(({ left, right }) => left > columns[0][0] - last.size && right < columns.at(-1)![1] + last.size)
   );
 }

@@ -13,7 +13,7 @@ import {
   middleOf,
   WIDER_THAN_BLANK,
 } from './table-columns.ts';
-import { areNamesRare, beginsAnew, isBand, isDivided, type TableLine } from './table-rows.ts';
+import { areNamesRare, beginsAnew, hadNoRoom, isBand, isDivided, type TableLine } from './table-rows.ts';
 
 /** In text sizes. */
 const WIDEST_PITCH = 1.6;
@@ -82,6 +82,9 @@ function holdsData({ atoms }: TableLine, below: readonly TableLine[], columns: r
   return others.filter((atom) => isValue(atom) || isRepeated(atom)).length >= 0.5 * others.length;
 }
 
+/** In distances of the lines of one text. */
+const ROOM_ABOVE_ROWS = 1.1;
+
 const FEWEST_CODES = 3;
 
 /** The first of the rows that all begin with the number of an account, a place or the like; their values may be missing. */
@@ -89,6 +92,29 @@ function findCodes(lines: readonly TableLine[], columns: readonly Column[]): num
   const isCoded = ({ atoms: [first] }: TableLine) => headedColumns(first, columns)[1] === 0 && isNumber(first);
   const start = lines.findLastIndex((line) => !isCoded(line)) + 1;
   return start > 0 && lines.length - start >= FEWEST_CODES ? start : lines.length;
+}
+
+/** The first row can begin above its numbers, with the first lines of texts that end beside these. */
+function beginningOfRow(lines: readonly TableLine[], end: number, columns: readonly Column[]): number {
+  const inColumn = ({ atoms }: TableLine, column: number) =>
+    atoms.find((atom) => headedColumns(atom, columns)[0] === column);
+  const isOfTexts = (column: number) => {
+    const texts = lines.slice(end).flatMap((line) => inColumn(line, column)?.text ?? []);
+    return texts.filter((text) => /\p{L}{2}/u.test(text)).length >= 0.5 * texts.length;
+  };
+  const goesOnBelow = (line: TableLine, below: TableLine) =>
+    line.atoms.length < columns.length &&
+    line.atoms.every((atom) => {
+      const [column, last] = headedColumns(atom, columns);
+      const next = inColumn(below, column);
+      const isSame = column === last && next && isAligned(atom, [next.left, next.right]);
+      return isSame && hadNoRoom(atom, next, columns[column]) && isOfTexts(column);
+    });
+  let start = end;
+  while (start > 1 && lines[start] && goesOnBelow(lines[start - 1], lines[start])) start--;
+  if (start === end) return end;
+  const [above, first, next] = lines.slice(start - 1);
+  return above.baseline - first.baseline > ROOM_ABOVE_ROWS * (first.baseline - next.baseline) ? start : end;
 }
 
 /** How many lines stand above the first with numbers; 0 for a table without numbers. */
@@ -125,6 +151,7 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
   const isNoName = (line: TableLine, above: TableLine) =>
     isSubheading(line) || isBelowNames(line) || isBelowName(line, above);
   while (count > 1 && isNoName(lines[count - 1], lines[count - 2])) count--;
+  count = beginningOfRow(lines, count, columns);
   return count > MOST_LINES ? 0 : Math.max(0, count);
 }
 

@@ -38,7 +38,7 @@ export function isDivided(upper: number, lower: number, [left, right]: Column, r
 const isNumber = ({ text }: Atom) => isNumeric(text);
 
 /** The first word of the lower text would not have fitted behind the upper one. */
-function hadNoRoom(upper: Atom, lower: Atom, [, right]: Column): boolean {
+export function hadNoRoom(upper: Atom, lower: Atom, [, right]: Column): boolean {
   const [word] = lower.text.split(' ');
   const width = ((lower.right - lower.left) * word.length) / lower.text.length;
   return upper.right + 0.25 * upper.size + width > right + 0.1 * upper.size;
@@ -51,7 +51,7 @@ export const beginsAnew = (upper: Atom, lower: Atom, column: Column) =>
   isBeginning(upper, lower) && !hadNoRoom(upper, lower, column);
 
 /** By column; a heading over several stands in the first of them. */
-function cellsOf({ atoms }: TableLine, columns: readonly Column[]): Map<number, Atom> {
+export function textsByColumn({ atoms }: TableLine, columns: readonly Column[]): Map<number, Atom> {
   const cells = new Map<number, Atom>();
   for (const atom of atoms) {
     const [column] = columnsUnder(atom, columns);
@@ -129,11 +129,11 @@ function areContinued(
 function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly Column[], pitch: Pitch): boolean {
   const above = group.at(-1)!;
   const distance = distanceOf(above, line);
-  const cells = cellsOf(line, columns);
+  const cells = textsByColumn(line, columns);
   if (distance < NARROWEST_PITCH) {
-    const holds = (other: TableLine, column: number) => cellsOf(other, columns).has(column);
+    const holds = (other: TableLine, column: number) => textsByColumn(other, columns).has(column);
     const areNumbers = ([column, atom]: [number, Atom]) => {
-      const others = group.map((other) => cellsOf(other, columns).get(column));
+      const others = group.map((other) => textsByColumn(other, columns).get(column));
       return isNumber(atom) && others.some((other) => other && isNumber(other));
     };
     return ![...cells.keys()].some((column) => holds(above, column)) && ![...cells].some(areNumbers);
@@ -141,11 +141,11 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   if (distance > WIDEST_PITCH || distance > 1.1 * pitch.nearest) return false;
   if (line.atoms.every(({ text }) => isUnit(text))) return true;
 
-  const filled = new Map(group.flatMap((other) => [...cellsOf(other, columns)]));
+  const filled = new Map(group.flatMap((other) => [...textsByColumn(other, columns)]));
   const texts = [...cells].filter(([column]) => filled.has(column));
   const isText = ([column, atom]: [number, Atom]) => !isNumber(atom) && !isNumber(filled.get(column)!);
   // The lines of a text follow each other: behind a gap, the next one begins.
-  const before = cellsOf(above, columns);
+  const before = textsByColumn(above, columns);
   if (texts.length === 0 || texts.some(([column]) => !before.has(column))) return false;
   const [[column, only]] = texts;
   const upper = filled.get(column)!;
@@ -159,14 +159,17 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   if (areLines && !cells.has(0) && texts.every(isText)) return true;
   if (texts.length > 1 && areContinued(texts, filled, columns)) return true;
   // The last line of a text may hold only a date or the like, beside the rest of its row.
-  const isEnd = filled.size === 1 && column > 0 && cells.has(0) && distance < 0.92 * pitch.usual && !isNumber(upper);
-  if (isEnd && texts.length === 1) return true;
+  const isNear = distance < 0.92 * pitch.usual;
+  const isCut = hadNoRoom(upper, only, columns[column]) && /\p{L}.* /u.test(upper.text);
+  const isEnd = filled.size === 1 && column > 0 && cells.has(0) && !isNumber(upper);
+  if (isEnd && texts.length === 1 && (isNear || (isCut && OPEN_END.test(upper.text)))) return true;
+  // So may a line by itself, as at the end of an address.
+  if (cells.size === 1 && column > 0 && isCut && !isNumber(upper)) return true;
   if (!texts.every(isText)) return false;
   // A single text beside an empty first column can hardly be anything else.
   if (cells.size === 1 && texts.length === 1 && !cells.has(0)) return true;
   // Some rows have their numbers beside the last line of their name.
   const isNameAbove = filled.size === 1 && cells.size > 1 && !/:$/.test(above.atoms[0].text);
-  const isNear = distance < 0.92 * pitch.usual;
   const isWrapped = ([column, atom]: [number, Atom]) => {
     const upper = filled.get(column)!;
     const isOpen = OPEN_END.test(upper.text) || /^\p{Ll}/u.test(atom.text);
@@ -175,20 +178,31 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   return (texts.length === cells.size || isNameAbove) && texts.every(isWrapped);
 }
 
+const dividesOf = (columns: readonly Column[], rulings: Barriers | undefined) => (upper: TableLine, lower: TableLine) =>
+  isDivided(upper.baseline, lower.baseline, [columns[0][0], columns.at(-1)![1]], rulings);
+
+/** Whether borders tell the rows apart. A single one is that below the names of the columns. */
+export function haveBorders(
+  lines: readonly TableLine[],
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+): boolean {
+  const divides = dividesOf(columns, rulings);
+  const borders = lines.slice(1).filter((line, index) => divides(lines[index], line)).length;
+  return borders > 1 && borders >= (lines.length - 1) / 3;
+}
+
 export function groupLines(
   lines: readonly TableLine[],
   columns: readonly Column[],
   rulings: Barriers | undefined,
 ): TableLine[][] {
-  const extent: Column = [columns[0][0], columns.at(-1)![1]];
-  const divides = (upper: TableLine, lower: TableLine) => isDivided(upper.baseline, lower.baseline, extent, rulings);
-  const borders = lines.slice(1).filter((line, index) => divides(lines[index], line)).length;
-  // A single border is the one below the names of the columns.
-  const hasGrid = borders > 1 && borders >= (lines.length - 1) / 3;
+  const divides = dividesOf(columns, rulings);
+  const hasGrid = haveBorders(lines, columns, rulings);
   const pitch = pitchOf(lines, columns);
   const groups: TableLine[][] = [];
   const holdsNumber = (line: TableLine, column: number) => {
-    const cell = cellsOf(line, columns).get(column);
+    const cell = textsByColumn(line, columns).get(column);
     return column > 0 && cell !== undefined && isNumber(cell);
   };
   const areRows = (upper: TableLine, lower: TableLine) =>
@@ -220,6 +234,6 @@ export function isBand({ atoms }: TableLine, above: TableLine | undefined, colum
 /** One text per column. */
 export function rowTexts(group: readonly TableLine[], columns: readonly Column[]): string[][] {
   const texts: string[][] = columns.map(() => []);
-  for (const line of group) for (const [column, { text }] of cellsOf(line, columns)) texts[column].push(text);
+  for (const line of group) for (const [column, { text }] of textsByColumn(line, columns)) texts[column].push(text);
   return texts;
 }

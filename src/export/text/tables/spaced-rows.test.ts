@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { flowPageOf } from '../flow-page.ts';
+
+type Text = [text: string, left: number];
+
+const lineOf = (y: number, ...texts: Text[]): PageTextItem[] =>
+  texts.map(([str, x]) => ({
+    str,
+    transform: [10, 0, 0, 10, x, y],
+    width: str.length * 5,
+    height: 10,
+    fontName: 'f',
+    letterStops: Array.from({ length: str.length + 1 }, (_, index) => index / str.length),
+  }));
+
+const tableOf = (items: PageTextItem[], lines: number[] = []) => {
+  const horizontal = lines.map((at) => ({ at, from: 50, to: 400 }));
+  const rulings = { horizontal, vertical: [], width: 595, height: 842 };
+  const parts = flowPageOf({ items, rulings, boldFonts: new Set() }).flat();
+  return parts.flatMap((part) => ('kind' in part ? part.rows : []));
+};
+
+test('texts that end beside the numbers of their row are one with it, also in the first row', () => {
+  const items = [
+    ...lineOf(700, ['Haus', 50], ['Anschrift', 140], ['Betten', 330]),
+    ...lineOf(684, ['Lange Straße 12,', 140]),
+    ...lineOf(672, ['Klinik Nord', 50], ['Hamburg', 140], ['310', 345]),
+    ...lineOf(656, ['Klinik am', 50], ['Am Alten Markt 3,', 140]),
+    ...lineOf(644, ['Stadtwald', 50], ['Bremen', 140], ['95', 350]),
+    ...lineOf(628, ['Klinik Süd', 50], ['Ulm', 140], ['120', 345]),
+  ];
+  expect(tableOf(items)).toEqual([
+    ['Haus', 'Anschrift', 'Betten'],
+    ['Klinik Nord', 'Lange Straße 12, Hamburg', '310'],
+    ['Klinik am Stadtwald', 'Am Alten Markt 3, Bremen', '95'],
+    ['Klinik Süd', 'Ulm', '120'],
+  ]);
+});
+
+test('names above a line belong to the numbers below it, also where the rows are far apart', () => {
+  const items = [
+    ...lineOf(700, ['Land', 50], ['2008 geprüft', 190], ['2009 geprüft', 310]),
+    ...[665, 630, 595].flatMap((y) => lineOf(y, ['Dänemark', 50], ['1.200', 225], ['980 p', 355])),
+  ];
+  expect(tableOf(items, [690])).toEqual([
+    ['Land', '2008 geprüft', '2009 geprüft'],
+    ...Array(3).fill(['Dänemark', '1.200', '980 p']),
+  ]);
+});
