@@ -82,6 +82,8 @@ test.each([
   ['Anna Berg', 'Anna Berg, Anna Wolf', ['Anna Berg']],
   ['Jörg Berg-Wolf', 'Berg-Wolf, Jörg; Berg - Wolf Joerg', ['Berg-Wolf, Jörg', 'Berg - Wolf Joerg']],
   ['Anna Berg', 'Frau | Anna |Berg [Ulm| 5, |Berg| Anna |', ['Anna  Berg', 'Berg  Anna']],
+  ['Anna Berg', 'Anna I Berg, Anna l Berg, An I Berg', ['Anna   Berg', 'Anna   Berg']],
+  ['Miller', 'M i l l e r', ['M i l l e r']],
   ['|', 'a | b', []],
   ['Ulm, Hauptstr. 5, Hof', 'Hof Ulm', []],
   [' ', 'a b', []],

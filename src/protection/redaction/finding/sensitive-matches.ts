@@ -141,7 +141,7 @@ const DIVISION = '(?:[-\\u2010\\u00AD]\\n?)?';
 const asTyped = (text: string) =>
   withOneI(text)
     .replace(/[\u2012\u2013](?!(?<=\s.)\s)|\u2212/g, '-')
-    .replace(/[|¦]/g, ' ');
+    .replace(/[|¦]|(?<=\p{L}{3}\s{1,2})[Il!](?=\s{1,2}\p{L}{3})/gu, ' ');
 
 /** Some type or draw blanks around the hyphen of a name. */
 const HYPHEN = '\\s{0,2}[-\\u2010\\u2011]\\s{0,2}';
