@@ -107,7 +107,7 @@ export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPa
   const old = uprightIn(innerRectOf(annot), rotation);
   // A box that shows keeps its width; bare text runs on nearly to the edge of the page.
   const edge = roomOnPage(page, old.matrix);
-  const room = padding || old.width > edge ? old.width - 2 * padding : edge - MARGIN;
+  const room = padding || old.width > edge + MARGIN ? old.width - 2 * padding : edge - MARGIN;
   const lines = wrapText(text, measure, Math.max(room, size));
   const width = lines.reduce((widest, line) => Math.max(widest, measure(line) + 2 * padding), old.width);
   const height = Math.max(old.height, lines.length * LINE_STEP * size + 2 * padding);
