@@ -44,13 +44,14 @@ describe('detectFields', () => {
       'text klasse Schreiblinie 150 495.4 190 510.4',
     ],
     [
-      'a second line that shares the words before the first, below words with a line of their own',
+      'a second line that shares the words before the first, below words with places of their own',
       '',
       [
+        formText('☐ Darf allein nach Hause gehen', 50, 512),
         formText('Abgeholt wird es von ________________', 50, 500),
         formText('Termine: 3 × ______ € = ________ €', 50, 484),
       ],
-      'text abgeholt_wird_es_von Unterstriche; text termine_3 Unterstriche; text termine_3_2 Unterstriche',
+      'checkbox darf_allein_nach_hause_gehen Kästchen; text abgeholt_wird_es_von Unterstriche; text termine_3 Unterstriche; text termine_3_2 Unterstriche',
     ],
     [
       'words that are struck out, alone and in a row of a table',

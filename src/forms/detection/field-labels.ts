@@ -239,6 +239,15 @@ function findNearest(
       (other) =>
         other[0] >= end - 2 && other[0] - end < 12 && other[1] < (low + high) / 2 && (low + high) / 2 < other[3],
     );
+  const isBehindTick = ([start, low, , high]: Rect) =>
+    others.some(
+      (other) =>
+        start >= other[2] - 2 &&
+        start - other[2] < 12 &&
+        other[2] - other[0] < 22 &&
+        other[1] < (low + high) / 2 &&
+        (low + high) / 2 < other[3],
+    );
   /** Several lines may share the words before the first: "3 × ____ = ____". */
   const sharedLeft = () =>
     smallest(
@@ -258,7 +267,7 @@ function findNearest(
       rect[0] < x2 &&
       rect[2] > x1 - 20 &&
       // Neither the unit behind another line names this one, nor the words before another.
-      !(isLine && (/^[€$%=\s]+$/.test(text) || isBeforeOther(rect))),
+      !(isLine && (/^[€$%=\s]+$/.test(text) || isBeforeOther(rect) || (isNumber && isBehindTick(rect)))),
   );
   const above = smallest(
     allAbove.some(isWordy) ? allAbove.filter(isWordy) : allAbove,
