@@ -43,6 +43,7 @@ test.each([
 test('a line that was read with very low certainty is left out, unless it is a figure or a sign', () => {
   const lines = [
     lineOf(word('EERE', 0, 9, 34)),
+    lineOf(word('2', 0, 9, 17), word('TE', 0, 9, 11), word('4', 0, 9, 2)),
     lineOf(word('8,72', 0, 9, 40)),
     lineOf(word('-', 0, 9, 20)),
     lineOf(word('Vermieterin', 0, 9, 25), word('kündigt heute', 0, 9)),
