@@ -30,6 +30,7 @@ test.each([
   ['[Kundennummer 2026, Lieferung]', 'Kundennummer 2026, Lieferung', [], []],
   ['[Die Klägerin Anna Schönfeld]', 'Klägerin und Beklagter, die Schönfeld kannte', [2], ['Sc•••••ld']],
   ['[Anna Schönfeld, Schulleiterin]', 'Das ist Aufgabe einer Schulleiterin. Schulleiterin', [], []],
+  ['[Eva Bacher]', 'Termin mit bacher. Bacher sagt ab.', [2], ['Ba••er']],
   ['[Große Gasse 5]', 'Große Teile, eine große Menge', [], []],
   [
     '[01.04.2025, 02.04.2025, Schönfeld]',

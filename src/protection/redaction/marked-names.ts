@@ -21,8 +21,11 @@ const NO_NAME =
 const AFTER_ARTICLE =
   /(?<![\p{L}\p{N}])(?:(?:[Kk]?[Ee]in|[Dd]ies|[Jj]ed)(?:e[mnrs]?)?|[Dd]es|[Zz]u[mr]|[Ii]m|[Bb]eim|[Vv]om|D(?:er|ie|as|e[mn]))\s+(\p{Lu}[\p{L}\p{M}]+)(?!\s+(?:GmbH|mbH|AG|KG|OHG|UG|SE|GbR|Gruppe|Holding|Stiftung)|[-\p{L}])/gu;
 const AFTER_TITLE = /(?<!\p{L})(?:Herrn?|Frau|Familie|Dr\.|Prof\.|\p{Lu}\.)\s+(\p{Lu}[\p{L}\p{M}]+)/gu;
-/** "Dieser" and "Große" only begin a sentence. Surnames such as "Braun" have no such ending. */
-const SMALL_WORD = /(?<![\p{L}\p{N}@._/-])\p{Ll}[\p{L}\p{M}]*e[mnrs]?(?![\p{L}\p{N}@_/-]|\.\p{L})/gu;
+/**
+ * "Dieser" and "Große" only begin a sentence: elsewhere they stand small before a noun. Surnames such as "Braun" have no
+ * such ending; those in -er may be typed small, but seldom before a noun.
+ */
+const SMALL_WORD = /(?<![\p{L}\p{N}@._/-])\p{Ll}[\p{L}\p{M}]*e[mnrs]?(?=\s+\p{Lu})/gu;
 /** "Schönfelds". From this length the beginning of a longer word is still that name. */
 const SHORTEST_STEM = 5;
 const LONGEST_ENDING = 2;
