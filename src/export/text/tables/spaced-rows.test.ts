@@ -24,27 +24,39 @@ const tableOf = (items: PageTextItem[], lines: number[] = []) => {
 test('texts that end beside the numbers of their row are one with it, also in the first row', () => {
   const items = [
     ...lineOf(700, ['Haus', 50], ['Anschrift', 140], ['Betten', 330]),
-    ...lineOf(684, ['Lange Straße 12,', 140]),
-    ...lineOf(672, ['Klinik Nord', 50], ['Hamburg', 140], ['310', 345]),
-    ...lineOf(656, ['Klinik am', 50], ['Am Alten Markt 3,', 140]),
-    ...lineOf(644, ['Stadtwald', 50], ['Bremen', 140], ['95', 350]),
-    ...lineOf(628, ['Klinik Süd', 50], ['Ulm', 140], ['120', 345]),
+    ...lineOf(685, ['Lange Straße 12,', 140]),
+    ...lineOf(673, ['Hinterhaus, 20095', 140]),
+    ...lineOf(661, ['Klinik Nord', 50], ['Hamburg', 140], ['310', 345]),
+    ...lineOf(646, ['Am Alten Markt 3,', 140]),
+    ...lineOf(634, ['Klinik am', 50], ['Vorderhaus, 28195', 140]),
+    ...lineOf(622, ['Stadtwald', 50], ['Bremen', 140], ['95', 350]),
+    ...lineOf(607, ['Münsterplatz 114,', 140]),
+    ...lineOf(595, ['Klinik im', 50], ['Rückgebäude, 89073', 140]),
+    ...lineOf(583, ['Fischerviertel', 50], ['Ulm', 140], ['120', 345]),
   ];
   expect(tableOf(items)).toEqual([
     ['Haus', 'Anschrift', 'Betten'],
-    ['Klinik Nord', 'Lange Straße 12, Hamburg', '310'],
-    ['Klinik am Stadtwald', 'Am Alten Markt 3, Bremen', '95'],
-    ['Klinik Süd', 'Ulm', '120'],
+    ['Klinik Nord', 'Lange Straße 12, Hinterhaus, 20095 Hamburg', '310'],
+    ['Klinik am Stadtwald', 'Am Alten Markt 3, Vorderhaus, 28195 Bremen', '95'],
+    ['Klinik im Fischerviertel', 'Münsterplatz 114, Rückgebäude, 89073 Ulm', '120'],
   ]);
 });
 
 test('names above a line belong to the numbers below it, also where the rows are far apart', () => {
   const items = [
-    ...lineOf(700, ['Land', 50], ['2008 geprüft', 190], ['2009 geprüft', 310]),
-    ...[665, 630, 595].flatMap((y) => lineOf(y, ['Dänemark', 50], ['1.200', 225], ['980 p', 355])),
+    ...lineOf(700, ['2008 geprüft', 190], ['2009 geprüft', 310]),
+    ...[665, 630, 595].flatMap((y) => lineOf(y, ['Dänemark', 50], ['1.200', 215], ['980', 345])),
   ];
   expect(tableOf(items, [690])).toEqual([
-    ['Land', '2008 geprüft', '2009 geprüft'],
-    ...Array(3).fill(['Dänemark', '1.200', '980 p']),
+    ['', '2008 geprüft', '2009 geprüft'],
+    ...Array(3).fill(['Dänemark', '1.200', '980']),
   ]);
+});
+
+test('letters behind numbers, which say that these are estimates, are no column', () => {
+  const rates = ['16,8 p', '5,0 b', '121,1 p', ':'];
+  const items = rates.flatMap((rate, row) =>
+    lineOf(688 - 12 * row, ['Dänemark', 50], ['1.200', 215], [rate, 350 - 5 * rate.length]),
+  );
+  expect(tableOf(items)).toEqual(rates.map((rate) => ['Dänemark', '1.200', rate]));
 });
