@@ -708,3 +708,23 @@ test('signs that only their font can show are bullets where they come back, and 
   const found = withDrawnBullets(texts, iconBullets(icons)).map(({ str }) => str);
   expect(found).toEqual(['•', 'Eins', '•', 'Zwei', 'Telefon']);
 });
+
+test('a unit over two columns is one text, and dots behind the last line of a name are none', () => {
+  const items = [
+    ...lineOf(712, ['State', 50], ['2008', 205], ['2009', 265], ['2008', 325], ['2009', 385]),
+    ...lineOf(700, ['1,000 acres', 217], ['1,000 bushels', 332]),
+    ...lineOf(688, ['Western and', 50], ['5,621', 200], ['6,363', 260], ['1,205', 320], ['2,417', 380]),
+    ...lineOf(676, ['other states......', 50]),
+    ...lineOf(664, ['Iowa', 50], ['4,112', 200], ['3,870', 260], ['9,412', 320], ['8,876', 380]),
+    ...lineOf(652, ['Ohio', 50], ['1,343', 200], ['1,571', 260], ['4,218', 320], ['4,016', 380]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['State', '2008', '2009', '2008', '2009'],
+      ['', '1,000 acres', '', '1,000 bushels', ''],
+      ['Western and other states', '5,621', '6,363', '1,205', '2,417'],
+      ['Iowa', '4,112', '3,870', '9,412', '8,876'],
+      ['Ohio', '1,343', '1,571', '4,218', '4,016'],
+    ],
+  ]);
+});

@@ -63,6 +63,12 @@ const belowTitle = (title: string, { rows, merged }: Header, width: number): Hea
   merged: [{ row: 0, column: 0, rows: 1, columns: width }, ...merged.map((cell) => ({ ...cell, row: cell.row + 1 }))],
 });
 
+/** Dots at the end of a text of several lines lead to the numbers beside its first one. */
+const withoutLeaders = (cells: readonly string[]) =>
+  cells.map((text, column) =>
+    cells.slice(column + 1).some(Boolean) ? text.replace(/(?<=[\p{L}\d)])\s*(?:\.{4,}|…{2,})$/u, '') : text,
+  );
+
 function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable {
   const table = { ...found, rows: found.rows.filter((row) => !isDrawnLine(row)) };
   const { rows, columns } = table;
@@ -91,7 +97,7 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
     ...mergeGroups(named.groups, groups, height),
     ...bands.flatMap((is, row) => (is ? { row: height + row, column: 0, rows: 1, columns: columns.length } : [])),
   ];
-  const cells = [...header.rows, ...body].map((texts) => texts.map(joinBlockLines));
+  const cells = [...header.rows, ...body].map((texts) => withoutLeaders(texts.map(joinBlockLines)));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
   const headerRows = header.rows.length > 1 ? header.rows.length : Number(isBoldRow || hasHeaderRow(cells));
   return { kind: 'table', rows: cells, headerRows, merged };

@@ -162,6 +162,17 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
  */
 function partHeadings(lines: readonly TableLine[], columns: readonly Column[], blank: number): TableLine[] {
   const named = new Set<number>();
+  // As in "1,000 acres": in the middle of its columns, and its words begin and end elsewhere than they do.
+  const isOneName = (atom: Atom, [first, last]: [number, number]) => {
+    const off = middleOf(atom) - (columns[first][0] + columns[last][1]) / 2;
+    const areBlanks = atom.words.every(
+      ({ left }, index) => index === 0 || (left - atom.words[index - 1].right) / atom.size < WIDER_THAN_BLANK * blank,
+    );
+    const isOwn = (part: Atom, index: number) => isAligned(part, columns[first + index]);
+    return (
+      /^\d/.test(atom.text) && Math.abs(off) < 0.5 * atom.size && areBlanks && !cutAtColumns(atom, columns).some(isOwn)
+    );
+  };
   const ownColumn = (atom: Atom) => {
     const [first, last] = headedColumns(atom, columns);
     return first === last ? first : undefined;
@@ -171,7 +182,7 @@ function partHeadings(lines: readonly TableLine[], columns: readonly Column[], b
     const atoms = line.atoms.flatMap((atom) => {
       const [first, last] = headedColumns(atom, columns);
       const under = columns.flatMap((_, column) => (column >= first && column <= last ? column : []));
-      if (first === last || atom.words.length < under.length) return atom;
+      if (first === last || atom.words.length < under.length || isOneName(atom, [first, last])) return atom;
       if (under.some((column) => named.has(column))) {
         const parts = cutAtColumns(atom, columns);
         const isOwn = (part: Atom, index: number) =>
