@@ -24,7 +24,7 @@ function lineOf(...words: ReturnType<typeof word>[]) {
 const textOf = (lines: { words: { text: string }[] }[]) => lines.flatMap(({ words }) => words.map(({ text }) => text));
 
 test('the line of a table is no word, but a bar between two words is', () => {
-  const line = lineOf(word('Tel.', 10, 50), word('|', 60, 64), word('Fax', 80, 120), word('|', 130, 134));
+  const line = lineOf(word('Tel.', 10, 50), word('|', 60, 64), word('Fax', 80, 120), word('|', 139, 140));
   const image = drawn([10, 40, 50, 60], [61, 38, 63, 64], [80, 40, 120, 60], [131, 0, 133, 120]);
   expect(textOf(withoutRulings(image, [line]))).toEqual(['Tel.', '|', 'Fax']);
 });

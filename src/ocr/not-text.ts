@@ -8,6 +8,8 @@ type Reading = RecognizedLine['words'][number];
 
 /** Of the words beside it: a bar between words is hardly higher than they are. */
 const LEAST_RULING = 1.6;
+/** Of the same: so far beside the line the engine may see it. */
+const BESIDE_RULING = 0.5;
 
 const heightOf = ({ y0, y1 }: PixelBox) => y1 - y0;
 
@@ -23,11 +25,9 @@ function inkLevel({ data, width }: GrayImage, { x0, y0, x1, y1 }: PixelBox): num
   return (least + most) / 2;
 }
 
-/** The line that was read as "|" goes on above or below. */
-function isRuling(image: GrayImage, { text, bbox }: Reading, lineHeight: number): boolean {
-  if (!/^[|[\]]+$/.test(text.trim())) return false;
+/** Whether a line runs through the box, or up to `margin` pixels beside it. */
+function hasRuling(image: GrayImage, bbox: PixelBox, margin: number, lineHeight: number): boolean {
   const { data, width, height } = image;
-  const margin = 2;
   const around = { ...bbox, x0: Math.max(0, bbox.x0 - margin), x1: Math.min(width, bbox.x1 + margin) };
   const level = inkLevel(image, around);
   const middle = Math.round((bbox.y0 + bbox.y1) / 2);
@@ -40,6 +40,14 @@ function isRuling(image: GrayImage, { text, bbox }: Reading, lineHeight: number)
     if (bottom - top > LEAST_RULING * lineHeight) return true;
   }
   return false;
+}
+
+/** The line that was read as "|" goes on above or below. */
+function isRuling(image: GrayImage, { text, bbox }: Reading, lineHeight: number): boolean {
+  if (!/^[|[\]]+$/.test(text.trim())) return false;
+  // First close by: beside black letters a thin line looks like paper.
+  const margins = [2, Math.ceil(BESIDE_RULING * lineHeight)];
+  return margins.some((margin) => hasRuling(image, bbox, margin, lineHeight));
 }
 
 export function withoutRulings(image: GrayImage, lines: readonly RecognizedLine[]): RecognizedLine[] {
