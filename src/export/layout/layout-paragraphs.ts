@@ -121,8 +121,10 @@ export function buildLayoutParagraphs(
       (lines.length === 1 && itemTextStart(lines[0])) ||
       Math.min(...lines.slice(lines.length > 1 ? 1 : 0).map((line) => line.start));
     const first = lines[0].start - x;
-    const align = isSetRight(placed, all, page.width) ? 'right' : alignmentOf(placed, x);
-    const { runs, tabs, slack } = layoutRuns(placed, align, measures);
+    const setRight = isSetRight(placed, all, page.width) ? layoutRuns(placed, 'right', measures) : undefined;
+    // Tab stops count from the left: set right, what stands behind one moves to a line of its own.
+    const align = setRight?.tabs.length === 0 ? 'right' : alignmentOf(placed, x);
+    const { runs, tabs, slack } = align === 'right' && setRight ? setRight : layoutRuns(placed, align, measures);
     const width = end - x - Math.max(0, first);
     const paragraph = { first, width, leading, lines: lines.length, size, align, runs, pale, column, slack };
     if (Math.abs(dir[1]) < 0.01 && dir[0] > 0)

@@ -370,6 +370,11 @@ test('numbers below each other, and a date at the right margin, keep their right
   expect(paragraphs.map(({ align }) => align)).toEqual(['right', 'left', 'right', 'left', 'right']);
 });
 
+test('a line with a tab is not set right, though it ends where another one does', () => {
+  const [paragraph] = paragraphsOf(item('12', 300, 700), item('Tage', 318, 700), item('1.340,00', 298, 680));
+  expect(paragraph).toMatchObject({ align: 'left', tabs: [{ at: 318 }] });
+});
+
 test('items behind drawn bullets are paragraphs of their own, and an item keeps the lines below its text', () => {
   const text = 'Die Frist beträgt einen Monat zum Ende der Laufzeit';
   const items = [item(`2. ${text}`, 50, 700), item('des Vertrags.', 65, 688)];
