@@ -129,6 +129,7 @@ test("the organisation's policy decides what sharing demands", async () => {
   };
   await openDialog();
   await dialog.getByText('nach der Richtlinie von Stadt Ulm.').waitFor();
+  await dialog.getByText('Der Titel „Mietvertrag“ bleibt.').waitFor();
   await dialog.getByRole('button', { name: 'Herunterladen' }).click();
   await dialog.getByText('Bitte angeben, an wen das Dokument geht').waitFor();
   await dialog.getByLabel('An wen?').fill('Team/Nord');

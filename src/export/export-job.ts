@@ -5,6 +5,7 @@ import { breathe } from '../pdf/pause.ts';
 import { createRenderWorker, openRenderDocument } from '../pdf/render-document.ts';
 import type { ToastTone } from '../ui/notify.ts';
 import { documentLanguage } from '../viewer/document-language.ts';
+import { documentTitle } from '../viewer/document-title.ts';
 
 export interface ExportJob {
   /** The document's current state, with what was typed into its fields. */
@@ -131,9 +132,8 @@ export async function mapPages<Result>(
 }
 
 export async function titleAndLanguage(proxy: PDFDocumentProxy, { baseName }: ExportJob) {
-  const info: { Title?: unknown } | undefined = (await proxy.getMetadata().catch(() => undefined))?.info;
-  const title = typeof info?.Title === 'string' && info.Title.trim();
+  const title = (await documentTitle(proxy)) ?? baseName;
   const lang = await documentLanguage(proxy);
   // Office files take only language tags here, and documents hold all sorts of things.
-  return { title: title || baseName, lang: lang && /^[a-z]{2,3}(-[a-z\d]{1,8})*$/i.test(lang) ? lang : 'de-DE' };
+  return { title, lang: lang && /^[a-z]{2,3}(-[a-z\d]{1,8})*$/i.test(lang) ? lang : 'de-DE' };
 }

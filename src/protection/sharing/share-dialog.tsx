@@ -8,6 +8,8 @@ import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { Note } from '../../ui/controls/note.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
+import { useLoaded } from '../../ui/use-loaded.ts';
+import { documentTitle } from '../../viewer/document-title.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
@@ -33,6 +35,7 @@ function ShareForm({ doc, onClose }: DocumentProps & { onClose: () => void }) {
   const [typed, setTyped] = useState(NOTHING_TYPED);
   const [error, setError] = useState<string>();
   const [isBusy, setBusy] = useState(false);
+  const { value: title } = useLoaded(() => documentTitle(doc.proxy), [doc.proxy]);
 
   const needsPassword = rule.weitergeben === 'verschluesselt';
   const isForbidden = rule.weitergeben === 'nein';
@@ -82,6 +85,7 @@ function ShareForm({ doc, onClose }: DocumentProps & { onClose: () => void }) {
     plan.header && `Oben auf jeder Seite steht „${plan.header}“.`,
     plan.watermark && `Quer über jeder Seite steht „${plan.watermark}“.`,
     plan.isCleaned && 'Metadaten, Skripte, Anlagen und versteckte Ebenen fehlen.',
+    plan.isCleaned && title && `Der Titel „${title}“ bleibt.`,
   ].filter(Boolean);
 
   if (isForbidden) {
