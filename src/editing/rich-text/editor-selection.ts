@@ -2,6 +2,18 @@
 
 import { isBlock } from './rich-html.ts';
 
+/**
+ * Browsers go behind the blank at which a line wraps. What is typed there stands in front of the next line's first word,
+ * without a gap.
+ */
+export function goToLineEnd(alter: 'move' | 'extend'): void {
+  const selection = getSelection();
+  selection?.modify(alter, 'forward', 'lineboundary');
+  const { focusNode: node, focusOffset: offset = 0 } = selection ?? {};
+  const isBehindWrap = node instanceof Text && /^\s[^\n]/.test(node.data.slice(Math.max(0, offset - 1)));
+  if (isBehindWrap && offset > 0) selection?.modify(alter, 'backward', 'character');
+}
+
 export class EditorSelection {
   /** The last selection that began in the box. */
   private saved: Range | null = null;

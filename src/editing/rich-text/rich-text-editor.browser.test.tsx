@@ -163,6 +163,17 @@ test('typing and formatting are taken back in order, and come again', async () =
   expect(text()).toMatch(/^Bitte/);
 });
 
+test.each([
+  ['{End} neu', 'Am Ende neu der Zeile'],
+  ['{Shift>}{End}{/Shift}Rand', 'Rand der Zeile'],
+])('%s in a line that wraps leaves the blank before the next one', async (keys, expected) => {
+  const shown = await show([{ text: 'Am Ende der Zeile' }]);
+  shown.box.style.width = '60px';
+  getSelection()!.collapse(shown.box.querySelector('span')?.firstChild ?? shown.box.firstChild, 0);
+  await userEvent.keyboard(keys);
+  expect(runsText(shown.runs)).toBe(expected);
+});
+
 test('a double click that opens the editor selects the word and not all that typing would replace', async () => {
   const { box } = await show([{ text: 'Der Preis beträgt 48.500,00 € im Jahr' }]);
   expect(`${getSelection()}`).toHaveLength(37);

@@ -10,7 +10,7 @@ import { drawableText } from './drawable-text.ts';
 import { EditorHistory } from './editor-history.ts';
 import { type BoxAlignment, editorKeyAction } from './editor-keys.ts';
 import { editorOperations, type RichTextHandle } from './editor-operations.ts';
-import { EditorSelection } from './editor-selection.ts';
+import { EditorSelection, goToLineEnd } from './editor-selection.ts';
 import { htmlToRuns, runsToHtml } from './rich-html.ts';
 import type { RichRun } from './rich-runs.ts';
 import '../text-editors/text-editors.css';
@@ -190,6 +190,10 @@ export function RichTextEditor<Look>({
       }}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing) return event.stopPropagation();
+        if (event.key === 'End' && !event.ctrlKey && !event.metaKey && !event.altKey) {
+          event.preventDefault();
+          goToLineEnd(event.shiftKey ? 'extend' : 'move');
+        }
         const action = handle.current && editorKeyAction(event, handle.current, onAlign);
         if (!action) return onKeyDown?.(event);
         event.preventDefault();
