@@ -69,6 +69,20 @@ test('each step works on what the one before left, and the input stays as it is'
   expect(input).toEqual(copy);
 });
 
+test('pages that were named before others went are those of the original', async () => {
+  const ocr: typeof context.ocr = async (bytes, note) => {
+    note('Nicht lesbar: Seite 1.');
+    return bytes;
+  };
+  const files = [{ name: 'a.pdf', bytes: await letter() }];
+  const [result] = await runAction(files, [{ id: 'ocr' }, { id: 'blankPages' }], { ...context, ocr });
+  expect((result as BatchSuccess).notes).toEqual([
+    'Nicht lesbar: Seite 1.',
+    'Als leer weggelassen: Seite 2.',
+    'Diese Seitenzahlen gelten für das Original.',
+  ]);
+});
+
 test('a scan ends searchable and as PDF/A, without its blank page', async () => {
   const scan = await scannedPdf([{ lines: ['Rechnung vom Montag', 'Betrag dankend erhalten'] }, { lines: [] }]);
   const { bytes } = await run(scan, ...BUILT_IN_ACTIONS[0].steps).finally(context.finish);

@@ -38,6 +38,10 @@ export interface BatchSuccess {
 
 export type BatchResult = BatchSuccess | { name: string; error: string };
 
+const NAMES_PAGES = /\bSeiten? \d/;
+/** Else people would turn the wrong sheets of the result. */
+const OLD_NUMBERS = 'Diese Seitenzahlen gelten für das Original.';
+
 export function failureText(error: unknown): string {
   if (error instanceof PdfError && (error.kind === 'password' || error.kind === 'encryption')) {
     return 'Die Datei ist geschützt. Erst öffnen und den Kennwortschutz entfernen.';
@@ -82,9 +86,12 @@ export async function runAction(
           steps: steps.length,
           label: `${name}: ${kind.label}`,
         });
+        const earlier = notes.length;
         bytes = await kind.run(bytes, { ...kind.defaults, ...config }, context, baseName(name), (text) =>
           notes.push(text),
         );
+        const dropsPages = config.id === 'blankPages' && notes.length > earlier;
+        if (dropsPages && notes.slice(0, earlier).some((note) => NAMES_PAGES.test(note))) notes.push(OLD_NUMBERS);
       }
       results.push({
         name,
