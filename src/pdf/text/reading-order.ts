@@ -163,8 +163,9 @@ function columnsBetween(
   onPage: number,
 ): Columns | null {
   const isLeft = (line: PlacedLine) => line.right <= x;
-  const beside = from === 0 ? headerAbove(sorted.slice(from, to), isLeft) : 0;
-  const start = from + (beside || loneLines(sorted.slice(from, to), sorted[from - 1], isLeft));
+  const lines = sorted.slice(from, to);
+  const above = titleAbove(lines) || (from === 0 ? headerAbove(lines, isLeft) : 0);
+  const start = from + (above || loneLines(lines, sorted[from - 1], isLeft));
   const end = to - loneLines(sorted.slice(start, to).reverse(), sorted[to], isLeft);
   const left = sorted.slice(start, end).filter(isLeft);
   const right = sorted.slice(start, end).filter((line) => !isLeft(line));
@@ -176,6 +177,27 @@ function columnsBetween(
   const isWholePage = end - start >= LEAST_SHARE_OF_PAGE * onPage;
   const isColumns = areColumns(left, right) || (isWholePage && areUneven(left, right));
   return isColumns ? { from: start, to: end, left, right } : null;
+}
+
+/** In sizes of the text below it. */
+const LEAST_TITLE_SIZE = 1.4;
+
+/**
+ * How many lines a title has that stands in the middle of the page, and so over the middle one of three columns: it is
+ * larger than all below it, and none of these begins where it does.
+ */
+function titleAbove(lines: readonly PlacedLine[]): number {
+  const [first] = lines;
+  const isInMiddle = (line: PlacedLine) =>
+    Math.abs(line.left + line.right - first.left - first.right) < 0.5 * line.line.size;
+  const end = lines.findIndex((line) => !isInMiddle(line));
+  const below = lines.slice(end);
+  const isTitle =
+    end > 0 &&
+    below.every(({ left, line }) => {
+      return first.line.size >= LEAST_TITLE_SIZE * line.size && Math.abs(left - first.left) > 0.5 * line.size;
+    });
+  return isTitle ? end : 0;
 }
 
 /** How far the text of a page stands below its header, in text sizes of the header. */

@@ -190,6 +190,14 @@ test('columns of text whose paragraphs end beside each other by chance are no ta
   expect(parts.every((part) => typeof part === 'string')).toBe(true);
 });
 
+test('a title over the middle one of three columns is read before them', () => {
+  const column = (x: number) =>
+    Array.from({ length: 8 }, (_, index) => lineOf(680 - 12 * index, [`Zeile ${index} mit Text`, x])).flat();
+  const title = { ...lineOf(705, ['Wandern', 0])[0], transform: [20, 0, 0, 20, 230, 705], width: 70, height: 20 };
+  const [first, second] = read([title, ...column(50), ...column(220), ...column(390)]);
+  expect([first, second]).toEqual(['Wandern', 'Zeile 0 mit Text']);
+});
+
 test('where the names of the columns were left out as a header, the first row is none', () => {
   const [xs, ys] = [
     [45, 120, 200],
