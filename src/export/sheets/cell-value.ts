@@ -153,6 +153,10 @@ const hasNameBefore = (row: readonly string[], column: number) =>
 const WHOLE_WITH_SIGN = /^([\d.,]*\d) ?[-\u2212\u2013]$/;
 const AMOUNT_WITH_SIGN = /\d[.,]\d\d ?[-\u2212\u2013]$/;
 
+/** The name of a column whose amounts go without their currency. */
+const YEAR_IN_EURO = /^(?:19|20)\d\d (?:€|EUR)$/;
+const HAS_EURO = /€|EUR/;
+
 const DIGITS = /^\d+$/;
 
 /** Postal codes and the like: digits of one length, and some begin with a zero. */
@@ -231,6 +235,8 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
       if (amount) return amount;
       const text = rows[index][column].trim();
       if (isCode[column] && DIGITS.test(text)) return text;
+      const isName = index === 0 && rows.length > 1 && YEAR_IN_EURO.test(text);
+      if (isName && !rows.slice(1).some((other) => HAS_EURO.test(other[column] ?? ''))) return text;
       const whole = hasSignsBehind && column > 0 && WHOLE_WITH_SIGN.exec(text)?.[1];
       if (whole && typeof value === 'string') return parsers[column](`-${whole}`);
       const inner = isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);

@@ -94,6 +94,16 @@ test('brackets and signs behind whole numbers count where the amounts of the tab
   expect([stock('184,50-'), stock('184,50')]).toEqual([number(-3, 'integer'), '3-']);
 });
 
+test('a year above amounts in euros is no amount, and one among them is', () => {
+  const firstOf = (...texts: string[]) =>
+    parseTable(
+      texts.map((text) => ['Miete', text]),
+      parseCellValue,
+    )[0][1];
+  expect(firstOf('2025 EUR', '12.480,00')).toBe('2025 EUR');
+  expect(firstOf('2025 EUR', '480 EUR')).toMatchObject({ n: 2025, format: 'euro' });
+});
+
 test('the sides of a ledger get a column of their own, those of a bank statement are signs', () => {
   const table = (name: string): FlowTable => ({
     kind: 'table',

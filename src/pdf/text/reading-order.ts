@@ -188,16 +188,12 @@ const LEAST_TITLE_SIZE = 1.4;
  */
 function titleAbove(lines: readonly PlacedLine[]): number {
   const [first] = lines;
-  const isInMiddle = (line: PlacedLine) =>
-    Math.abs(line.left + line.right - first.left - first.right) < 0.5 * line.line.size;
-  const end = lines.findIndex((line) => !isInMiddle(line));
-  const below = lines.slice(end);
-  const isTitle =
-    end > 0 &&
-    below.every(({ left, line }) => {
-      return first.line.size >= LEAST_TITLE_SIZE * line.size && Math.abs(left - first.left) > 0.5 * line.size;
-    });
-  return isTitle ? end : 0;
+  const isOfTitle = ({ left, right, line: { size } }: PlacedLine) =>
+    Math.abs(left + right - first.left - first.right) < 0.5 * size &&
+    lines.filter((other) => Math.abs(other.left - left) < 1).length === 1;
+  const end = lines.findIndex((line) => !isOfTitle(line));
+  const isTitle = lines.slice(Math.max(1, end)).every(({ line }) => first.line.size >= LEAST_TITLE_SIZE * line.size);
+  return isTitle ? Math.max(0, end) : 0;
 }
 
 /** How far the text of a page stands below its header, in text sizes of the header. */

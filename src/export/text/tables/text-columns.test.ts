@@ -194,7 +194,9 @@ test('a title over the middle one of three columns is read before them', () => {
   const column = (x: number) =>
     Array.from({ length: 8 }, (_, index) => lineOf(680 - 12 * index, [`Zeile ${index} mit Text`, x])).flat();
   const title = { ...lineOf(705, ['Wandern', 0])[0], transform: [20, 0, 0, 20, 230, 705], width: 70, height: 20 };
-  const [first, second] = read([title, ...column(50), ...column(220), ...column(390)]);
+  // Its first line is as wide as the column, and so stands below the middle of the title too.
+  const middle = lineOf(692, ['Zeile am Anfang', 227.5]);
+  const [first, second] = read([title, ...column(50), ...middle, ...column(227.5), ...column(390)]);
   expect([first, second]).toEqual(['Wandern', 'Zeile 0 mit Text']);
 });
 
