@@ -20,12 +20,7 @@ async function openPages(count: number, change?: Parameters<typeof makePages>[1]
   return doc;
 }
 
-test('a long document has pictures only near the visible part of the list, which follows the current page', async () => {
-  const doc = await openPages(200, (pdf) => {
-    // Pages 1 and 2 are called i and ii, the others keep their numbers.
-    const styles = [0, { S: 'r' }, 2, { S: 'D', St: 3 }];
-    pdf.catalog.set(PDFName.of('PageLabels'), pdf.context.obj({ Nums: styles }));
-  });
+function showPanel(doc: Awaited<ReturnType<typeof openPages>>): HTMLElement {
   const host = document.createElement('div');
   host.style.cssText = 'position:fixed;left:810px;top:0;width:248px;height:500px';
   document.body.append(host);
@@ -39,6 +34,16 @@ test('a long document has pictures only near the visible part of the list, which
     root.unmount();
     host.remove();
   });
+  return host;
+}
+
+test('a long document has pictures only near the visible part of the list, which follows the current page', async () => {
+  const doc = await openPages(200, (pdf) => {
+    // Pages 1 and 2 are called i and ii, the others keep their numbers.
+    const styles = [0, { S: 'r' }, 2, { S: 'D', St: 3 }];
+    pdf.catalog.set(PDFName.of('PageLabels'), pdf.context.obj({ Nums: styles }));
+  });
+  const host = showPanel(doc);
   const second = await until(() => host.querySelector<HTMLElement>('[aria-label="Seite ii"]'));
   expect(host.querySelectorAll('button[aria-label^="Seite "]').length).toBeLessThan(10);
   await until(() => second.querySelector('img')?.naturalWidth);
@@ -54,10 +59,13 @@ test('a long document has pictures only near the visible part of the list, which
 });
 
 test('a page whose fields were filled looks so, before anything is written into the document', async () => {
-  const { proxy } = await openPages(1, (pdf) => {
+  const doc = await openPages(1, (pdf) => {
     const box = { x: 20, y: 20, width: 300, height: 300 };
     pdf.getForm().createTextField('name').addToPage(pdf.getPage(0), box);
   });
+  const { proxy } = doc;
+  const panel = showPanel(doc);
+  const picture = await until(() => panel.querySelector('img'));
   const [field] = await (await proxy.getPage(1)).getAnnotations();
   const sizeOf = async () => (await (await fetch(await renderThumbnail(proxy, 1, 132))).blob()).size;
   const empty = await sizeOf();
@@ -65,6 +73,10 @@ test('a page whose fields were filled looks so, before anything is written into 
   const filled = await sizeOf();
   expect(filled).toBeGreaterThan(1.1 * empty);
   expect(await sizeOf()).toBe(filled);
+
+  const shown = picture.src;
+  document.querySelector('.pdfViewer .page')!.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  await until(() => picture.src !== shown);
 });
 
 test('a page is drawn once per size, and its picture goes with its document', async () => {

@@ -1,7 +1,7 @@
 /** The sidebar's pages: a picture of each, drawn when it comes near the visible part of the list. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { memo, useEffect, useMemo, useRef } from 'react';
+import { memo, useEffect, useMemo, useRef, useState } from 'react';
 import { delay } from '../../pdf/pause.ts';
 import { classes } from '../../ui/controls/classes.ts';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
@@ -21,6 +21,8 @@ const LABEL_HEIGHT = 44;
 /** Pages that only fly past while scrolling are not worth drawing. */
 const REST_MS = 80;
 const PICTURES_WAIT_MS = 2000;
+/** Drawing a page takes time that whoever is typing needs. */
+const TYPING_REST_MS = 500;
 /** The empty frames wait less long: they can already be clicked. */
 const FRAMES_WAIT_MS = 150;
 
@@ -37,15 +39,37 @@ interface PageThumbnailProps {
   label: string;
 }
 
+/** Another number after each pause in filling the page's fields. */
+function usePausesInTyping(documentId: string, page: number): number {
+  const [pauses, setPauses] = useState(0);
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const note = ({ target }: Event) => {
+      const sheet = target instanceof Element && target.closest<HTMLElement>('.page[data-page-number]');
+      if (!sheet || Number(sheet.dataset.pageNumber) !== page) return;
+      if (!getViewer(documentId)?.container.contains(sheet)) return;
+      clearTimeout(timer);
+      timer = setTimeout(() => setPauses((count) => count + 1), TYPING_REST_MS);
+    };
+    document.addEventListener('input', note);
+    return () => {
+      document.removeEventListener('input', note);
+      clearTimeout(timer);
+    };
+  }, [documentId, page]);
+  return pauses;
+}
+
 /** Keeps the picture of the state before an edit until the new one is drawn. */
 function useThumbnail(documentId: string, proxy: PDFDocumentProxy, page: number): string | undefined {
+  const pauses = usePausesInTyping(documentId, page);
   const draw = async (signal: AbortSignal) => {
     await delay(REST_MS, signal);
     await waitForFirstPage(getViewer(documentId), PICTURES_WAIT_MS);
     signal.throwIfAborted();
     return renderThumbnail(proxy, page, THUMBNAIL_WIDTH, 0, signal);
   };
-  return useLoaded(draw, [documentId, proxy, page], { keep: true }).value;
+  return useLoaded(draw, [documentId, proxy, page, pauses], { keep: true }).value;
 }
 
 const PageThumbnail = memo(function PageThumbnail(props: PageThumbnailProps) {
