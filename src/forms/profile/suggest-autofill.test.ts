@@ -86,3 +86,20 @@ test('what a neighbour asks for is left out', () => {
     'Eva Lang',
   ]);
 });
+
+test.each([
+  [['Name des Kindes', 'Geburtsdatum'], []],
+  [
+    ['Vorname des Kindes', 'Nachname des Kindes', 'Geburtsdatum', 'Name', 'Geburtsdatum'],
+    ['Eva Lang', '1.2.1980'],
+  ],
+  [
+    ['Name', 'Geb.-Name', 'Geburtsdatum'],
+    ['Eva Lang', '1.2.1980'],
+  ],
+])('the birth date belongs to whom the fields before it name: %j', (labels, expected) => {
+  const fields = labels.map(
+    (label, index): FieldInfo => ({ name: `f${index}`, label, type: 'text', kind: 'Text', required: false, pages: [] }),
+  );
+  expect(suggestAutofill(fields, new Map(), profile).map(({ value }) => value)).toEqual(expected);
+});

@@ -39,6 +39,9 @@ const PROFILE_MATCHERS: readonly [MatchKey, RegExp][] = [
 /** Forms ask for the data of others too, for those of a second person, and for earlier names and addresses. */
 const SOMEONE_ELSE =
   /\b(geb\W+(name|ort|land)|kind|kindes|kinder|tochter|sohn|sohnes|schüler\w*|steuerberater\w*|ehegatt\w*|ehefrau|ehemann\w*|(ehe|lebens)?partner\w*|mutter|vaters?|eltern|vermieter\w*|(haus)?(arzt|arztes|ärztin)|arbeitgeber\w*|krankenkasse|abweichend\w*|notfall\w*|(zahlungs)?empfängers?|mit(antragsteller|mieter|reisende|versicherte)\w*|(miet)?objekts?|früher\w*|bisherig\w*|alter?|zweite\w*|person b|[2-9]\s*(person|antragsteller|mieter)\w*|(person|antragsteller|mieter|kontoinhaber)\w*\s*[2-9])\d*\b/;
+/** Of those, the ones whose birth date forms ask for, too. */
+const RELATIVE =
+  /\b(kind|kindes|tochter|sohn|sohnes|schülers?|schülerin|ehegatt\w*|ehefrau|ehemann\w*|(ehe|lebens)?partner\w*)\d*\b/;
 const BANK = /\b(bank|(kredit|geld)instituts?)\b/;
 /** "Ort der Veranstaltung", "Anschrift des Betriebs", but not "IBAN des Kontoinhabers". */
 const SOMETHING_NAMED =
@@ -63,6 +66,10 @@ function normalizeFieldLabel(text: string): string {
     .replace(/[_.]+/g, ' ');
 }
 
+const textsOf = ({ name, label = '' }: FieldInfo) => [label, name].map(normalizeFieldLabel);
+const asksForName = (field: FieldInfo) => textsOf(field).some((text) => /name\b/.test(text));
+const isAboutRelative = (field: FieldInfo) => textsOf(field).some((text) => RELATIVE.test(text));
+
 function matchProfileKey(name: string, label = ''): MatchKey | undefined {
   const texts = [label, name].map(normalizeFieldLabel);
   const keyIn = (text: string) => PROFILE_MATCHERS.find(([, pattern]) => pattern.test(text))?.[0];
@@ -82,6 +89,12 @@ const PARTS: Partial<Record<MatchKey, { neighbour: MatchKey; part: MatchKey; who
 };
 /** Fields between the two, such as a title. */
 const NEAR = 2;
+
+/** "Geburtsdatum" behind "Name des Kindes" is the child's. */
+function isOfRelativeNamedBefore(fields: readonly FieldInfo[], index: number): boolean {
+  const named = fields.slice(Math.max(0, index - NEAR), index).findLast((field) => asksForName(field));
+  return !!named && isAboutRelative(named);
+}
 
 function keyAmong(keys: readonly (MatchKey | undefined)[], index: number): MatchKey | undefined {
   const key = keys[index];
@@ -121,6 +134,7 @@ export function suggestAutofill(
     const held = values.get(name);
     if (type !== 'text' || (typeof held === 'string' && held.trim())) return [];
     const key = keyAmong(keys, index);
+    if (key === 'geburtsdatum' && isOfRelativeNamedBefore(fields, index)) return [];
     const value = key && profileValue(key, profile, multiline);
     return value ? [{ field: name, label: label ?? name, value }] : [];
   });
