@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addLostMinus, withoutRulings, withoutScribbles } from './not-text.ts';
+import { addLostMinus, mayBeSentence, withoutRulings, withoutScribbles } from './not-text.ts';
 
 const [width, height] = [300, 120];
 
@@ -49,4 +49,11 @@ test('a line that was read with very low certainty is left out, unless it is a f
     lineOf(word('Vermieterin', 0, 9, 25), word('kündigt heute', 0, 9)),
   ];
   expect(textOf(withoutScribbles(lines))).toEqual(['8,72', '-', 'Vermieterin', 'kündigt heute']);
+});
+
+test('of the lines left out, one of several words may be a sentence, which is worth a notice', () => {
+  const blurred = ['Wer', 'hear', 'men', 'werten'].map((text) => word(text, 0, 9, 35));
+  const clear = ['Der', 'Vertrag', 'wird', 'nicht'].map((text) => word(text, 0, 9, 95));
+  const specks = ['E', 'i', 'TE', 'l'].map((text) => word(text, 0, 9, 20));
+  expect([blurred, clear, specks].map((words) => mayBeSentence(lineOf(...words)))).toEqual([true, false, false]);
 });

@@ -74,6 +74,15 @@ function isScribble({ words }: RecognizedLine): boolean {
 
 export const withoutScribbles = (lines: readonly RecognizedLine[]) => lines.filter((line) => !isScribble(line));
 
+/** Words of some length in one line: a blurred sentence, not a signature or a speck in a photo. */
+const [FEWEST_WORDS, FEWEST_LETTERS] = [4, 2];
+
+/** Whether a scribble may be a line of text that only couldn't be read. */
+export function mayBeSentence(line: RecognizedLine): boolean {
+  const long = line.words.filter(({ text }) => (text.match(/\p{L}/gu)?.length ?? 0) >= FEWEST_LETTERS);
+  return isScribble(line) && long.length >= FEWEST_WORDS;
+}
+
 /** Of a figure's height: where its sign may stand, how much must be free before it, and the sign itself. */
 const [REACH, FREE] = [1, 0.8];
 const [NARROWEST, WIDEST, THICKEST] = [0.25, 0.8, 0.22];

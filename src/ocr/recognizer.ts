@@ -9,7 +9,7 @@ import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { invertDarkAreas } from './dark-areas.ts';
 import { checkFigures } from './figures.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
-import { addLostMinus, withoutRulings, withoutScribbles } from './not-text.ts';
+import { addLostMinus, mayBeSentence, withoutRulings, withoutScribbles } from './not-text.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { deepenPaleInk } from './pale-ink.ts';
 import { readPassedOver } from './passed-over.ts';
@@ -77,7 +77,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
   const whole = assess(lines);
   const legible = withoutNonsense(lines);
-  const isPartlyIllegible = !whole.isIllegible && legible.length < lines.length;
+  const isPartlyIllegible = !whole.isIllegible && (legible.length < lines.length || legible.some(mayBeSentence));
   const found = whole.isIllegible ? whole : { ...assess(withoutScribbles(legible)), isPartlyIllegible };
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found };
 }
