@@ -5,7 +5,7 @@ import { type RuledTable, wholeLines } from '../../../pdf/text/tables/ruled-tabl
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';
-import type { FlowTable } from '../flow-text.ts';
+import type { FlowTable, MergedCell } from '../flow-text.ts';
 import { joinLetterUnits, partAtRightEdges, partNumberedNames } from './after-numbers.ts';
 import { readBoxedHeader } from './boxed-header.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
@@ -19,6 +19,8 @@ import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LO
 /** In text sizes. */
 const HEADER_DISTANCE = 2.6;
 const TOP_LINE_DISTANCE = 2;
+/** Of the lines of one name. */
+const WIDEST_NAME_PITCH = 1.6;
 /** In points; twice as far as the middles of two texts may lie apart. */
 const OFF_CENTRE = 6;
 const CONTINUED_CELL_DISTANCE = 1.75;
@@ -69,6 +71,18 @@ const withoutLeaders = (cells: readonly string[]) =>
     cells.slice(column + 1).some(Boolean) ? text.replace(/(?<=[\p{L}\d)])\s*(?:\.{4,}|…{2,})$/u, '') : text,
   );
 
+/** Spreadsheet programs take a file for damaged in which merged cells overlap. */
+const withoutOverlaps = (merged: readonly MergedCell[]) =>
+  merged.filter((cell) => {
+    const isOver = (other: MergedCell) =>
+      cell !== other &&
+      cell.row < other.row + other.rows &&
+      other.row < cell.row + cell.rows &&
+      cell.column < other.column + other.columns &&
+      other.column < cell.column + cell.columns;
+    return !merged.some(isOver);
+  });
+
 function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable {
   const table = { ...found, rows: found.rows.filter((row) => !isDrawnLine(row)) };
   const { rows, columns } = table;
@@ -100,7 +114,7 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
   const cells = [...header.rows, ...body].map((texts) => withoutLeaders(texts.map(joinBlockLines)));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
   const headerRows = header.rows.length > 1 ? header.rows.length : Number(isBoldRow || hasHeaderRow(cells));
-  return { kind: 'table', rows: cells, headerRows, merged };
+  return { kind: 'table', rows: cells, headerRows, merged: withoutOverlaps(merged) };
 }
 
 /**
@@ -226,6 +240,10 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;
   const atoms = rowAtoms(row, blank);
   if (new Set(atoms.map((atom) => columnsUnder(atom, columns).join())).size === columns.length) return true;
+  const [first, last] = columnsUnder(atoms[0], columns);
+  const isNamed = rowAtoms(top, blank).length === columns.length;
+  // As the name of a sheet, in the middle of the page.
+  if (isNamed && atoms.length === 1 && first === last && distance(row, top) > WIDEST_NAME_PITCH) return false;
   const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
   const isTitle =
     distance(row, top) > NARROWEST_PITCH &&

@@ -386,6 +386,20 @@ function ownColumns(header: readonly TableLine[], body: readonly TableLine[], co
   return own.map((column, index) => column ?? columns[index]);
 }
 
+/**
+ * Names at the left of their columns can stand nearer to the numbers at the right of the column before. Where a line
+ * names all columns, each name belongs to its own.
+ */
+function withNames(header: readonly TableLine[], columns: readonly Column[]): readonly Column[] {
+  const names = header.findLast(({ atoms }) => atoms.length === columns.length)?.atoms;
+  if (!names || new Set(names.map((name) => columnsUnder(name, columns)[0])).size === columns.length) return columns;
+  // A text without room can end a little behind the next name.
+  return columns.map(([left, right], index): Column => {
+    const [name, next] = names.slice(index);
+    return [Math.min(left, name.left), Math.min(Math.max(right, name.right), next?.left ?? Number.POSITIVE_INFINITY)];
+  });
+}
+
 export interface Header {
   /** From top to bottom, each with the lines of its texts by column. */
   rows: string[][][];
@@ -399,7 +413,7 @@ export function readHeader(
   rulings: Barriers | undefined,
   blank: number,
 ): Header {
-  const columns = ownColumns(allLines, body, allColumns);
+  const columns = withNames(allLines, ownColumns(allLines, body, allColumns));
   const lines = partHeadings(allLines, columns, blank);
   // From the bottom: what has nothing below it stands directly above the columns.
   const heights = columns.map(() => 0);

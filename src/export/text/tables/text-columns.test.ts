@@ -190,6 +190,22 @@ test('columns of text whose paragraphs end beside each other by chance are no ta
   expect(parts.every((part) => typeof part === 'string')).toBe(true);
 });
 
+test('the name of a sheet above a table is none of a column, and those keep theirs beside nearer numbers', () => {
+  const rows = [
+    ['Kabelkanal w', '12', '4,95', '59,4'],
+    ['Dose', '100', '0,85', '85'],
+    ['Schalter Wec', '25', '6,4', '160'],
+  ];
+  const items = [
+    ...lineOf(730, ['Lager', 225]),
+    ...lineOf(712, ['Artikel', 50], ['Bestand', 107], ['Preis', 164], ['Summe', 221]),
+    ...rows.flatMap((row, y) =>
+      lineOf(700 - 12 * y, ...row.map((text, x): Text => [text, x ? 105 + 57 * x - 5 * text.length : 50])),
+    ),
+  ];
+  expect(read(items)).toEqual(['Lager', [['Artikel', 'Bestand', 'Preis', 'Summe'], ...rows]]);
+});
+
 test('a title over the middle one of three columns is read before them', () => {
   const column = (x: number) =>
     Array.from({ length: 8 }, (_, index) => lineOf(680 - 12 * index, [`Zeile ${index} mit Text`, x])).flat();
