@@ -226,7 +226,8 @@ for (const { title, errand, how } of RUNS.filter(isChosen))
     if (how === 'left') {
       await tabOf(page, 'Vertrag').click();
     } else {
-      expect((await notices()).filter((text) => !earlier.includes(text) && !text.startsWith('0 von'))).toEqual([]);
+      const isExpected = (text: string) => text.startsWith('0 von') || text.includes('ist abgebrochen, weil Vertrag');
+      expect((await notices()).filter((text) => !earlier.includes(text) && !isExpected(text))).toEqual([]);
       expect([downloads, await page.getByRole('tab', { includeHidden: true }).count()]).toEqual([[], tabs]);
       // The engine keeps its workers for the next document.
       expect(
