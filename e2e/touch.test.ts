@@ -34,6 +34,15 @@ async function fingersOn(page: Page) {
       await pause(30);
       await Promise.all([down, send('touchEnd')]);
     },
+    /** Both on their way before the page answers: a busy one would make them two single taps. */
+    async tapTwice(...point: Point) {
+      const sent: Promise<unknown>[] = [];
+      for (const type of ['touchStart', 'touchEnd', 'touchStart', 'touchEnd'] as const) {
+        sent.push(type === 'touchStart' ? send(type, point) : send(type));
+        await pause(30);
+      }
+      await Promise.all(sent);
+    },
     async swipe(from: Point, to: Point) {
       await send('touchStart', from);
       await slide([from], [to]);
@@ -100,13 +109,13 @@ test('with a tool in hand, swipes and two fingers change nothing; a tap places a
 test('two quick taps zoom, two slow ones edit, and selected text waits for its button', async () => {
   const { page, errors, fingers } = await openOnPhone(1);
   const text = page.locator('.textLayer span').first();
-  const tapText = async () => {
+  const middleOfText = async (): Promise<Point> => {
     const { x, y, width, height } = (await text.boundingBox())!;
-    await fingers.tap(x + width / 2, y + height / 2);
+    return [x + width / 2, y + height / 2];
   };
+  const tapText = async () => fingers.tap(...(await middleOfText()));
   const width = await scale(page);
-  await tapText();
-  await tapText();
+  await fingers.tapTwice(...(await middleOfText()));
   await expect.poll(() => scale(page)).toBeGreaterThan(2 * width);
   await pause(500);
   await tapText();
@@ -146,8 +155,7 @@ test('a box to tick is hit beside it, and two taps there only zoom', async () =>
   await fingers.tap(x + width + 6, y + 2);
   await expect.poll(() => tick.isChecked()).toBe(true);
   const before = await scale(page);
-  await fingers.tap(x + width + 6, y + 2);
-  await fingers.tap(x + width + 6, y + 2);
+  await fingers.tapTwice(x + width + 6, y + 2);
   await expect.poll(() => scale(page)).toBeGreaterThan(1.5 * before);
   await pause(500);
   expect(await tick.isChecked()).toBe(true);
@@ -169,8 +177,7 @@ test('a printed box is ticked by a tap beside it, and two taps there only zoom',
   await undoable(page).waitFor();
   await undoable(page).tap();
   await expect.poll(() => undoable(page).count()).toBe(0);
-  await fingers.tap(x + 2, y + 3);
-  await fingers.tap(x + 2, y + 3);
+  await fingers.tapTwice(x + 2, y + 3);
   await expect.poll(() => scale(page)).toBeGreaterThan(1.5 * width);
   await pause(1000);
   expect(await undoable(page).count()).toBe(0);
