@@ -1,18 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { flowPageOf } from '../flow-page.ts';
-
-type Text = [text: string, left: number];
-
-const lineOf = (y: number, ...texts: Text[]): PageTextItem[] =>
-  texts.map(([str, x]) => ({
-    str,
-    transform: [10, 0, 0, 10, x, y],
-    width: str.length * 5,
-    height: 10,
-    fontName: 'f',
-    letterStops: Array.from({ length: str.length + 1 }, (_, index) => index / str.length),
-  }));
+import { lineOf } from './text-line-fixture.ts';
 
 const tableOf = (items: PageTextItem[], lines: number[] = []) => {
   const horizontal = lines.map((at) => ({ at, from: 50, to: 400 }));

@@ -1,19 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { flowPageOf } from '../flow-page.ts';
-
-type Text = [text: string, left: number];
-
-/** Letters of one width, half as wide as high. */
-const lineOf = (y: number, ...texts: Text[]): PageTextItem[] =>
-  texts.map(([str, x]) => ({
-    str,
-    transform: [10, 0, 0, 10, x, y],
-    width: str.length * 5,
-    height: 10,
-    fontName: 'f',
-    letterStops: Array.from({ length: str.length + 1 }, (_, index) => index / str.length),
-  }));
+import { type LineText, lineOf } from './text-line-fixture.ts';
 
 const NO_LINES = { horizontal: [], vertical: [], width: 595, height: 842 };
 
@@ -60,7 +48,7 @@ test('a table whose rows are named by letters is one', () => {
 test('the weeks of a calendar are rows of a table', () => {
   const weeks = [0, 1, 2, 3].map((week) => [1, 2, 3, 4, 5, 6, 7].map((day) => String(7 * week + day)));
   const rows = [['Mo', 'Di', 'Mi', 'Do', 'Fr', 'Sa', 'So'], ...weeks];
-  const items = rows.flatMap((row, y) => lineOf(700 - 12 * y, ...row.map((text, x): Text => [text, 50 + 30 * x])));
+  const items = rows.flatMap((row, y) => lineOf(700 - 12 * y, ...row.map((text, x): LineText => [text, 50 + 30 * x])));
   expect(read(items)).toEqual([rows]);
 });
 
@@ -112,7 +100,7 @@ test('tables with other columns that stand beside each other are two', () => {
     ['45–64', '32,5', '33,1', 'Zu weit weg', '12,5'],
   ];
   const items = rows.flatMap((row, y) =>
-    lineOf(700 - 12 * y, ...row.map((text, x): Text => [text, [50, 90, 125, 220, 285][x]])),
+    lineOf(700 - 12 * y, ...row.map((text, x): LineText => [text, [50, 90, 125, 220, 285][x]])),
   );
   expect(read(items)).toEqual([rows.map((row) => row.slice(0, 3)), rows.map((row) => row.slice(3))]);
 });
@@ -147,7 +135,7 @@ test('the numbers of trains and their days are two rows', () => {
 });
 
 test('counted items keep the column of their numbers where both columns have a name', () => {
-  const rowsOf = (...names: Text[]) =>
+  const rowsOf = (...names: LineText[]) =>
     [
       names,
       [
@@ -162,7 +150,7 @@ test('counted items keep the column of their numbers where both columns have a n
         ['3 Ventil', 65],
         ['7', 205],
       ],
-    ].flatMap((texts, y) => lineOf(700 - 12 * y, ...(texts as Text[])));
+    ].flatMap((texts, y) => lineOf(700 - 12 * y, ...(texts as LineText[])));
   expect(read(rowsOf(['Pos Artikel', 55], ['Menge', 185]))[0][1]).toEqual(['1', 'Rohr', '12']);
   expect(read(rowsOf(['Artikel', 65], ['Menge', 185]))[0][1]).toEqual(['1 Rohr', '12']);
 });
@@ -200,7 +188,7 @@ test('the name of a sheet above a table is none of a column, and those keep thei
     ...lineOf(730, ['Lager', 225]),
     ...lineOf(712, ['Artikel', 50], ['Bestand', 107], ['Preis', 164], ['Summe', 221]),
     ...rows.flatMap((row, y) =>
-      lineOf(700 - 12 * y, ...row.map((text, x): Text => [text, x ? 105 + 57 * x - 5 * text.length : 50])),
+      lineOf(700 - 12 * y, ...row.map((text, x): LineText => [text, x ? 105 + 57 * x - 5 * text.length : 50])),
     ),
   ];
   expect(read(items)).toEqual(['Lager', [['Artikel', 'Bestand', 'Preis', 'Summe'], ...rows]]);
