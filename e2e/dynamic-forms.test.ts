@@ -29,6 +29,9 @@ const ORDER = [
     '<validate nullTest="error"><script>$ &lt; 100</script><message><text name="scriptTest">Zu viel.</text></message></validate>',
   ),
   xfaField('summe', '<calculate><script>menge * 2</script></calculate>'),
+  xfaField('netto', '', '<numericEdit/>'),
+  xfaField('doppelt', '<calculate><script>netto * 2</script></calculate>', '<numericEdit/>'),
+  xfaField('datum', '', '<dateTimeEdit/>'),
   xfaField('endlos', `<calculate><script>$ + 1</script></calculate>${on('initialize', 'while (true) {}')}`),
   xfaGroup('anrede', ['Herr', 'Frau'], on('change', 'gruss.rawValue = "Hallo " + this.rawValue')),
   xfaField('gruss'),
@@ -52,6 +55,7 @@ test('a form checks and reacts, and keeps its state through zooming, exporting a
     await expect.poll(() => input('summe').inputValue()).toBe('42');
     expect(await input('anrede').isChecked()).toBe(true);
     expect(await days()).toEqual(['Mo', 'Mi']);
+    expect([await input('doppelt').inputValue(), await input('datum').inputValue()]).toEqual(['4000', '24.12.2026']);
   };
   await openFiles(page, asFile('Antrag.pdf', await makeXfaForm(xfaWith(ORDER, '<anrede>Frau</anrede>'))));
   await input('name').waitFor();
@@ -67,6 +71,8 @@ test('a form checks and reacts, and keeps its state through zooming, exporting a
     expect(await input('menge').getAttribute('title')).toBe(message);
     if (message) await page.getByText(message).first().waitFor();
   }
+  await input('netto').fill('2.000');
+  await input('datum').fill('24.12.26');
   await input('anrede').check();
   expect(await input('gruss').inputValue()).toBe('Hallo Herr');
   await input('tage').selectOption(['Mo', 'Mi']);

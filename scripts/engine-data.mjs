@@ -9,7 +9,7 @@ import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
-import { withCompleteFormData, withPasswordFields, withTypedNumbers } from './engine-form-data.mjs';
+import { withCompleteFormData, withEntryKinds, withPasswordFields, withTypedNumbers } from './engine-form-data.mjs';
 import { withForeignValues } from './engine-form-values.mjs';
 import { withTexLetters } from './engine-letters.mjs';
 
@@ -38,6 +38,7 @@ function copyRenderingData() {
     withCompleteFormData,
     withPasswordFields,
     withTypedNumbers,
+    withEntryKinds,
     withForeignValues,
     withTexLetters,
     withoutBrotliWords,
@@ -48,7 +49,7 @@ function copyRenderingData() {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
-  const withForms = withTypedNumbers(withPasswordFields(withCompleteFormData(mendedWorker(worker))));
+  const withForms = withEntryKinds(withTypedNumbers(withPasswordFields(withCompleteFormData(mendedWorker(worker)))));
   const mended = withTexLetters(withForeignValues(withForms));
   const { worker: script, words } = withoutBrotliWords(mended);
   replaceFile(join(target, WORD_LIST), words);

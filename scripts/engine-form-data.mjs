@@ -1,5 +1,7 @@
 /**
- * Three patches of the engine's worker for XFA forms. One lets password fields be filled in, for which it draws nothing.
+ * Four patches of the engine's worker for XFA forms. One lets password fields be filled in, for which it draws nothing.
+ *
+ * One notes on the inputs for numbers and dates how people write them there: `typed-values.ts` reads it.
  *
  * Another is for amounts. A form's data hold numbers with a decimal point and nothing between the thousands. The engine
  * writes "1.234,56" there as it was typed, and reads it back as 1.234.
@@ -28,6 +30,32 @@ export function withPasswordFields(worker) {
   return worker.replace(find(worker, pattern(start))[0], () => start + method);
 }
 
+export function withEntryKinds(worker) {
+  const [, , content] = find(worker, pattern('class StringObject extends ContentObject{[ID](){this[ID]=this['));
+  const [, parentOf] = find(worker, pattern('forEach(e=>e[ID]()[ID](e))'));
+  const entryKind = `(kind, edit, field) => {
+      const text = (picture) => picture?.[${content}] || undefined;
+      const xfaPicture = text(field.format?.picture) ?? text(edit.picture);
+      if (kind === 'date' && /^\\s*(date)?time/.test(xfaPicture ?? '')) return {};
+      let node = field;
+      while (node && !(typeof node.locale === 'string' && node.locale)) node = node[${parentOf}]();
+      const xfaLocale = node?.locale === 'ambient' ? undefined : node?.locale;
+      return { xfaEntry: kind, xfaLocale, xfaPicture, xfaDataPicture: text(field.bind?.picture) };
+    }`;
+  return [
+    ['NumericEdit', 'number'],
+    ['DateTimeEdit', 'date'],
+  ]
+    .reduce((code, [name, kind]) => {
+      const start = code.indexOf(`class ${name} extends XFAObject{`);
+      const edit = code.slice(start);
+      const [drawing, field] = find(edit, pattern('{name:"input",attributes:{type:"text",fieldId:ID['));
+      const noted = drawing.replace('type:', () => `...entryKind("${kind}",this[${parentOf}](),${field}),type:`);
+      return code.slice(0, start) + edit.replace(drawing, () => noted);
+    }, `${worker}`)
+    .replace('class NumericEdit extends XFAObject{', (found) => `const entryKind=${entryKind};${found}`);
+}
+
 export function withTypedNumbers(worker) {
   /** As the form's scripts read what was typed. What is no number stays as it is. */
   function plainNumber(typed) {
@@ -46,10 +74,12 @@ export function withTypedNumbers(worker) {
   const withNote = edit.replace(drawing, () => drawing.replace(`${html}={name:`, () => note));
   const noted = worker.slice(0, -edit.length) + withNote;
   const [reading, shown] = find(worker, pattern('if(this.ui.numericEdit){ID=parseFloat('));
+  // A postcode keeps its zero, and "12 Stück" or "ca. 5" stay whole.
+  const isNumber = `this.ui.numericEdit&&/^-?(0?\\.|0$|[1-9.])/.test(${shown}=plainNumber(${shown}))&&!isNaN(${shown})`;
   const [writing, entry, element, set] = find(worker, pattern('if(ID)ID[ID](ID);else{const ID=ID[ID]();for('));
   const plainEntry = `numberElements.has(${element})?{value:plainNumber(${entry}.value)}:${entry}`;
   return noted
-    .replace(reading, () => reading.replace(`${shown}=`, () => `${shown}=plainNumber(${shown});${shown}=`))
+    .replace(reading, () => reading.replace('this.ui.numericEdit', () => isNumber))
     .replace(writing, () => writing.replace(`[${set}](${entry})`, () => `[${set}](${plainEntry})`))
     .replace(start, () => `const numberElements=new WeakSet();${plainNumber}${start}`);
 }

@@ -1,6 +1,7 @@
 /** What the engine forgets whenever it draws a page of an XFA form anew: in a view, for printing or for converting. */
 
 import { type PageViewport, type PDFDocumentProxy, XfaLayer } from 'pdfjs-dist';
+import { dataValue, isNumberOrDate, shownValue } from './typed-values.ts';
 import { xfaInputs } from './xfa-inputs.ts';
 
 /** What scripts have shown (true) and hidden, by the engine's id of the element. */
@@ -28,6 +29,15 @@ function keepSeveralChoices({ annotationStorage }: PDFDocumentProxy, list: HTMLS
     annotationStorage.setValue(key, { value: [...list.selectedOptions].map((option) => option.value).join('\n') });
 }
 
+/** The engine would keep numbers and dates as they are typed. Once typed, they stand there as the form reads them. */
+function keepNumberOrDate({ annotationStorage }: PDFDocumentProxy, input: HTMLInputElement, key: string): void {
+  input.setAttribute('value', shownValue(input, input.getAttribute('value') ?? ''));
+  input.oninput = () => annotationStorage.setValue(key, { value: dataValue(input, input.value) });
+  input.onchange = () => {
+    input.value = shownValue(input, dataValue(input, input.value));
+  };
+}
+
 /** Call it whenever the engine has drawn a page into `layer`. */
 export function restoreXfaLayer(proxy: PDFDocumentProxy, layer: Element): void {
   const keys = new Map(xfaInputs(proxy).map(({ attributes }) => [attributes?.fieldId, attributes?.dataId]));
@@ -39,6 +49,8 @@ export function restoreXfaLayer(proxy: PDFDocumentProxy, layer: Element): void {
   }
   for (const list of layer.querySelectorAll<HTMLSelectElement>('select[multiple]'))
     keepSeveralChoices(proxy, list, keyOf(list));
+  for (const input of layer.querySelectorAll('input'))
+    if (isNumberOrDate(input)) keepNumberOrDate(proxy, input, keyOf(input));
   for (const element of layer.querySelectorAll<HTMLElement>('[xfaName]')) {
     const isShown = presences.get(proxy)?.get(element.dataset.elementId);
     if (isShown !== undefined) showOrHide(element, isShown);

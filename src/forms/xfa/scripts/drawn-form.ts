@@ -1,5 +1,6 @@
 /** The named elements of drawn XFA pages, as scripts see them. */
 
+import { dataValue, shownValue } from '../../../pdf/xfa/typed-values.ts';
 import type { Path } from './parse-script.ts';
 
 export interface XfaNode {
@@ -40,7 +41,7 @@ const onValue = (box: Element) => box.getAttribute('xfaOn') ?? '1';
 export function nodeValue(node: XfaNode): string | null {
   const input = isGroup(node) ? optionsOf(node).find(({ checked }) => checked) : node.input;
   if (input && isBox(input)) return input.checked ? onValue(input) : '0';
-  return input?.value ?? null;
+  return input ? dataValue(input, input.value) : null;
 }
 
 /** With the event of a person's edit, or the engine wouldn't keep it. True when the value is another now. */
@@ -49,7 +50,7 @@ export function setNodeValue(node: XfaNode, text: string): boolean {
   const before = nodeValue(node);
   if (!input || before === text) return false;
   if (isBox(input)) input.checked = isGroup(node) || (text !== '' && text !== '0');
-  else input.value = text;
+  else input.value = shownValue(input, dataValue(input, text));
   if (nodeValue(node) === before) return false;
   input.dispatchEvent(new Event(isBox(input) ? 'change' : 'input', { bubbles: true }));
   return true;
