@@ -181,6 +181,18 @@ describe('analyzePageBlocks', () => {
     expect(dropped.map(({ size }) => size)).toEqual([10]);
   });
 
+  it('keeps the names of columns that a table repeats on every page', () => {
+    const row = (y: number, ...cells: string[]) => cells.map((cell, at) => item(cell, 50 + 150 * at, y, 60));
+    const page = (number: number) => [
+      item('Preise der Mosterei', 50, 800),
+      ...row(760, 'Saft', 'Gebinde', 'Preis'),
+      ...['Apfel', 'Birne', 'Quitte'].flatMap((name, at) =>
+        row(742 - 18 * at, `${name} ${'x'.repeat(number)}`, '6 Flaschen', `${7 * number + at},50 €`),
+      ),
+    ];
+    expect([...findRunningLines([1, 2, 3].map(page))]).toEqual(['preise der mosterei@67']);
+  });
+
   it('keeps the rows of a table that goes on from page to page', () => {
     const page = (number: number) => [
       item('Pos. Betrag', 50, 800),

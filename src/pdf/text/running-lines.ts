@@ -2,7 +2,7 @@
 
 import { groupBy } from '../../formats/group-by.ts';
 import type { PageTextItem } from './page-text-items.ts';
-import { placeLine } from './reading-order.ts';
+import { inRows, type PlacedLine, placeLine, sharedWidth } from './reading-order.ts';
 import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
 
 /** The same for a header on every page, whatever page number or date it shows. */
@@ -34,11 +34,44 @@ function keysOnMost(lines: readonly PageLine[], pageCount: number): Set<string> 
   return new Set(keys);
 }
 
+/** In the first rows of a table. Texts that run on in columns are longer. */
+const ROWS_BELOW_NAMES = 4;
+const LONGEST_CELL = 25;
+/** To the first row, as a share of the widest distance between the next ones; and between lines of names, in sizes. */
+const FARTHEST_NAMES = { fromRow: 1.6, fromNames: 1.5 };
+
+/** The names of columns, which a table repeats on every page: near to its first row, and over different texts of it. */
+function columnNames(lines: readonly PlacedLine[], isOwn: (line: PlacedLine) => boolean): readonly PlacedLine[] {
+  const rows = inRows(lines);
+  const start = rows.findIndex((row) => row.some(isOwn));
+  const table = rows.slice(start, start + ROWS_BELOW_NAMES);
+  const cells = table.flat();
+  const isRowOfTable = (row: readonly PlacedLine[]) =>
+    row.length > 1 && row.some(({ line }) => line.text.length <= LONGEST_CELL);
+  if (start < 1 || 2 * table.filter(isRowOfTable).length <= table.length) return [];
+  const distances = table.slice(1).map(([{ baseline }], index) => table[index][0].baseline - baseline);
+  let farthest = FARTHEST_NAMES.fromRow * Math.max(0, ...distances);
+  let from = start;
+  while (from > 0 && rows[from - 1][0].baseline - rows[from][0].baseline <= farthest) {
+    from--;
+    farthest = FARTHEST_NAMES.fromNames * rows[from][0].line.size;
+  }
+  const names = rows.slice(from, start).flat();
+  const isOver = (cell: PlacedLine) => (name: PlacedLine) => sharedWidth(name, cell) > 0;
+  const named = new Set(
+    cells.map((cell) => names.filter(isOver(cell))).flatMap((over) => (over.length === 1 ? over : [])),
+  );
+  return named.size > 1 ? names : [];
+}
+
 /** Those before and after a page's own text. What repeats in between belongs to a form, such as each month's payslip. */
 function outerLines(lines: readonly PageLine[], isOwn: (line: PageLine) => boolean): PageLine[] {
   return [...groupBy(lines, ({ line }) => line.dir.map(Math.round).join()).values()].flatMap((group) => {
     const sorted = group.toSorted((a, b) => placeLine(b.line).baseline - placeLine(a.line).baseline);
-    const own = sorted.map(isOwn);
+    const ofLine = new Map(group.map((line) => [line.line, line]));
+    const placed = group.map(({ line }) => placeLine(line));
+    const names = new Set(columnNames(placed, ({ line }) => isOwn(ofLine.get(line)!)).map(({ line }) => line));
+    const own = sorted.map((line) => isOwn(line) || names.has(line.line));
     return own.includes(true)
       ? [...sorted.slice(0, own.indexOf(true)), ...sorted.slice(own.lastIndexOf(true) + 1)]
       : group;

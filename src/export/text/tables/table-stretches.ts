@@ -31,19 +31,22 @@ const pitchesOf = (lines: readonly PlacedLine[]) => {
 /** The lines that stand between two rooms, or two borders, across all columns. */
 function bandsOf(columns: readonly (readonly PlacedLine[])[], rulings: Barriers | undefined): PlacedLine[][] {
   const rows = inRows(columns.flat());
-  const { left, right } = extentOf(columns.flat());
+  const extents = [columns.flat(), ...columns].map(extentOf);
   // In a column of short texts the next line is the next row.
   const pitch = Math.min(...columns.map((column) => median(pitchesOf(column)) ?? Number.POSITIVE_INFINITY));
   const steps = pitchesOf(columns.flat());
   const between = steps.filter((step) => step > 0.3 * pitch && step < 0.7 * pitch);
   const room = between.length > LEAST_CENTRED_SHARE * steps.length ? ROOM_BETWEEN_CENTRED : ROOM_BETWEEN_ROWS;
+  // The line below a heading in one column says nothing about the texts beside it.
+  const isDividedAcross = (upper: number, lower: number) => {
+    const [all, ...own] = extents.map(({ left, right }) => isDivided(upper, lower, [left, right], rulings));
+    return all && own.filter(Boolean).length > 1;
+  };
   const bands: PlacedLine[][] = [];
   for (const row of rows) {
     const above = bands.at(-1)?.at(-1);
     const isParted =
-      !above ||
-      above.baseline - row[0].baseline > room * pitch ||
-      isDivided(above.baseline, row[0].baseline, [left, right], rulings);
+      !above || above.baseline - row[0].baseline > room * pitch || isDividedAcross(above.baseline, row[0].baseline);
     if (isParted) bands.push([...row]);
     else bands.at(-1)!.push(...row);
   }

@@ -168,6 +168,19 @@ test('a side column of short texts, whose rows stand between those of the text b
   expect(read(items).slice(0, side.length)).toEqual(side);
 });
 
+test('lines below the headings of one column say nothing about the texts beside them', () => {
+  const side = [783, 759, 724, 702, 689, 675, 660, 627, 605, 591, 577, 543, 522, 507, 494, 480, 446, 424, 410];
+  const main = [772, 747, 732, 699, 677, 663, 646, 632, 618, 601, 588, 570, 557, 522, 499, 481, 464, 428, 405, 387];
+  const items = [
+    ...side.flatMap((y) => lineOf(y, [`Angabe ${y}`, 23])),
+    ...main.flatMap((y) => lineOf(y, [`Aufgaben und Stationen im Werk seit dem Jahr ${y}`, 215])),
+  ];
+  const below = (heights: number[], from: number, to: number) => heights.map((at) => ({ at: at - 6, from, to }));
+  const horizontal = [...below([724, 627, 543, 446], 23, 163), ...below([772, 699, 522, 428], 215, 560)];
+  const parts = flowPageOf({ items, rulings: { ...NO_LINES, horizontal }, boldFonts: new Set() });
+  expect(parts.map((column) => column.length)).toEqual([side.length, main.length]);
+});
+
 test('columns of text whose paragraphs end beside each other by chance are no table', () => {
   // As a brochure was set, in tenths of a point.
   const left = [7339, 7099, 6964, 6822, 6679, 6544, 6304, 6162, 6019, 5757, 5592, 5427, 5262, 4999, 4767, 4624];
