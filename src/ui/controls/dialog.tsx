@@ -100,7 +100,8 @@ export function Dialog(props: DialogProps) {
             </Primitive.Close>
           </header>
           {children && (
-            <ScrollArea ref={body} styleClass="scroll-pb-20 px-6 pt-1 pb-6">
+            // Safari takes a basis in per cent for none in a box that is as high as what it holds.
+            <ScrollArea ref={body} styleClass="basis-auto scroll-pb-20 px-6 pt-1 pb-6">
               {children}
             </ScrollArea>
           )}
