@@ -1,6 +1,7 @@
 /** How wide text is on the screen, and the size that fits into a cell. */
 
 import type { FontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import { unkernedWidth } from '../../pdf/text/unkerned-width.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { EDITOR_FONT_STACKS } from '../rich-text/editor-tables.ts';
@@ -9,16 +10,12 @@ import { isTall, placementAsRead, type TextPlacement } from './text-placement.ts
 
 let measuring: CanvasRenderingContext2D | null = null;
 
-function context(cssFont: string): CanvasRenderingContext2D | null {
-  measuring ??= document.createElement('canvas').getContext('2d');
-  // As in the editing box.
-  if (measuring) Object.assign(measuring, { font: cssFont, fontKerning: 'none' });
-  return measuring;
-}
-
-/** Pixels; 0 where the platform can't measure. */
+/** Pixels, as in the editing box; 0 where the platform can't measure. */
 export function measureWidth(text: string, cssFont: string): number {
-  return context(cssFont)?.measureText(text).width ?? 0;
+  measuring ??= document.createElement('canvas').getContext('2d');
+  if (!measuring) return 0;
+  measuring.font = cssFont;
+  return unkernedWidth(measuring, text);
 }
 
 export function widestWordWidth(text: string, cssFont: string): number {

@@ -1,5 +1,6 @@
 /** The fonts of this device: whether it has one, and how wide a text is in it. */
 
+import { unkernedWidth } from '../../pdf/text/unkerned-width.ts';
 import type { ExportFont } from './export-fonts.ts';
 
 const SAMPLE = 'mmmmmmmmmmlliWW@#0123456789';
@@ -12,13 +13,10 @@ let currentFont = '';
 const unquoted = (family: string) => family.replace(/["'\\]/g, '');
 
 function widthIn(cssFont: string, text: string): number {
-  if (!context) {
-    context = new OffscreenCanvas(1, 1).getContext('2d')!;
-    // Word doesn't kern unless it is told to.
-    context.fontKerning = 'none';
-  }
+  context ??= new OffscreenCanvas(1, 1).getContext('2d')!;
   if (cssFont !== currentFont) context.font = currentFont = cssFont;
-  return context.measureText(text).width;
+  // Word doesn't kern unless it is told to.
+  return unkernedWidth(context, text);
 }
 
 function isInstalled(family: string): boolean {
