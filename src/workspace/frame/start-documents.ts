@@ -14,6 +14,7 @@ import { wireLaunchAndDesktop } from '../files/desktop/launch.ts';
 import { runShortcut } from './keys/shortcuts.ts';
 import { registerServiceWorker } from './register-worker.ts';
 import { keepBackInside } from './window/back-gesture.ts';
+import { focusPressedControls } from './window/focus-pressed.ts';
 import { keepPagesInViewWhenTurned } from './window/turned-screen.ts';
 import './document/document-workspace.tsx';
 
@@ -40,6 +41,7 @@ export function startDocuments(): void {
   window.addEventListener('keydown', runShortcut);
   window.addEventListener('beforeunload', guardUnsavedWork);
   keepBackInside();
+  focusPressedControls();
   keepPagesInViewWhenTurned();
   wireLaunchAndDesktop();
   void startAccount();
