@@ -109,6 +109,12 @@ describe('detectFields', () => {
       'text name Punktlinie',
     ],
     [
+      'the parts of a date',
+      '',
+      [formText('Datum: ____.____.________', 50, 500), formText('geboren am __.__.20__', 50, 400)],
+      'text datum Unterstriche; text datum_2 Unterstriche; text datum_3 Unterstriche; text geboren_am Unterstriche; text geboren_am_2 Unterstriche; text geboren_am_3 Unterstriche',
+    ],
+    [
       'a line right below a table',
       '50 500 200 20 re S',
       [formText('Datum: __________', 50, 488)],

@@ -11,7 +11,15 @@ import { LONGEST_NAME, uniqueFieldName } from '../fields/field-names.ts';
 import { labelTicks } from './answer-labels.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { findCombLines } from './comb-lines.ts';
-import { type DetectedKind, findGridLabel, findLabel, findLabels, kindFromLabel, TICK_SIGN } from './field-labels.ts';
+import {
+  DATE_RUN,
+  type DetectedKind,
+  findGridLabel,
+  findLabel,
+  findLabels,
+  kindFromLabel,
+  TICK_SIGN,
+} from './field-labels.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
 import { letterBounds } from './letter-bounds.ts';
 import {
@@ -40,6 +48,8 @@ export interface DetectedField {
   reason: DetectedReason;
   /** Of boxes for single letters: how many there are. */
   letters?: number;
+  /** Of places for day, month and year: which of them. */
+  datePart?: number;
 }
 
 /** Pages with more shapes that could be fields are drawings. */
@@ -48,6 +58,7 @@ const MOST_FIELDS = 1000;
 const LINES: readonly DetectedReason[] = ['Schreiblinie', 'Unterstriche', 'Punktlinie'];
 /** Boxes that an office fills in itself. */
 const FOR_OTHERS = /nicht (ausfüllen|beschriften|beschreiben)|bitte frei ?lassen|do not (use|write)/i;
+const FILLED_LINE = new RegExp(`${DATE_RUN.source}|${/_{5,}|(?:\. ?){8,}|…{4,}/.source}`, 'g');
 /** A line to sign on gets this much room above it. */
 const SIGNATURE_HEIGHT = 34;
 /** Letters need at least this much. */
@@ -107,7 +118,7 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
   );
   const finds: Find[] = [];
   for (const place of places) {
-    const { rect, reason, letters } = place;
+    const { rect, reason, letters, datePart } = place;
     const isLine = LINES.includes(reason);
     const upper = isLine ? finds.find((find) => goesOnIn(find, place)) : undefined;
     const others = places.filter((other) => other !== place);
@@ -115,10 +126,11 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
     const hints = { isLine: isLine && !letters, upper, others: otherRects };
     const ofGrid = reason === 'Rahmen' && !letters ? findGridLabel(labels, rect, otherRects) : undefined;
     const ofTick = isUnnamedTick(place);
-    const label = place.label || ofGrid || (ofTick ? tickLabels.get(rect) : findLabel(labels, rect, hints));
+    const ofDate = datePart ? finds.at(-1)?.label : undefined;
+    const label = place.label || ofDate || ofGrid || (ofTick ? tickLabels.get(rect) : findLabel(labels, rect, hints));
     if (label && FOR_OTHERS.test(label)) continue;
     // The format of a date needs its points.
-    const kind = letters ? place.kind : kindFromLabel(place.kind, label);
+    const kind = letters || datePart !== undefined ? place.kind : kindFromLabel(place.kind, label);
     const name = nameOfFind({ kind, label }, usedNames);
     const high: Rect = [rect[0], rect[1], rect[2], rect[1] + SIGNATURE_HEIGHT];
     const room = isLine && kind === 'signature' ? roomOnLine(high, page.cells, words, others) : rect;
@@ -235,6 +247,20 @@ function findLooseTicks({ looseTicks }: FormPage, words: readonly WordBox[]): Ca
   });
 }
 
+interface FilledLine {
+  index: number;
+  fill: string;
+  /** Of a date: 0 for the first. */
+  datePart?: number;
+}
+
+function filledLinesIn(text: string): FilledLine[] {
+  return [...text.matchAll(FILLED_LINE)].flatMap(({ index: start, 0: fill }): FilledLine[] => {
+    if (!DATE_RUN.test(fill)) return [{ index: start, fill }];
+    return [...fill.matchAll(/_+/g)].map((part, datePart) => ({ index: start + part.index, fill: part[0], datePart }));
+  });
+}
+
 /** Underscores, and dots that lead to no page number. */
 function findFilledLines({ items, runs }: FormPage): Candidate[] {
   const leadsToNumber = (item: PageTextItem, end: number) => {
@@ -242,7 +268,7 @@ function findFilledLines({ items, runs }: FormPage): Candidate[] {
     return /^([ivxlc]+|[-–]?\d[\d.,]*\s*(€|EUR|%)?|[^\p{L}\p{Sc}\p{P}%]{1,4})$/iu.test(behind);
   };
   return items.flatMap((item) =>
-    [...(item.str ?? '').matchAll(/_{5,}|(?:\. ?){8,}|…{4,}/g)].flatMap(({ index, 0: fill }): Candidate[] => {
+    filledLinesIn(item.str ?? '').flatMap(({ index, fill, datePart }): Candidate[] => {
       const end = index + fill.length;
       const isUnderscore = fill.startsWith('_');
       const bounds = letterBounds(item, index, end, runs);
@@ -253,6 +279,7 @@ function findFilledLines({ items, runs }: FormPage): Candidate[] {
           kind: 'text',
           rect: [x1, bottom, x2, bottom + 16],
           reason: isUnderscore ? 'Unterstriche' : 'Punktlinie',
+          datePart,
         },
       ];
     }),

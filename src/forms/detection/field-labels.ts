@@ -21,10 +21,12 @@ export interface LabelSpan {
 
 /** What is printed to be written on. */
 const FILL_RUN = /_{3,}|(?:\. ?){8,}|…{4,}/;
+/** "____.____.________" and "__.__.20__": a place for the day, one for the month and one for the year. */
+export const DATE_RUN = /_{2,} ?[./] ?_{2,} ?[./] ?(?:19|20)?_{2,}/;
 /** Empty boxes and circles as text, also as the symbol fonts of word processors name them. */
 export const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]/gu;
 /** Ends what names one place, and begins what names the next. So do many blanks. */
-const PLACE = new RegExp(`(?:${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…]*`, 'gu');
+const PLACE = new RegExp(`(?:${DATE_RUN.source}|${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…]*`, 'gu');
 
 /** Of the text's size: words further apart say different things. */
 const WIDEST_BLANK = 1.05;

@@ -16,7 +16,7 @@ import { commentToolStore } from './comment-tool-store.ts';
 import { COMMENT_TOOLS, commentTool } from './comment-tools.ts';
 import { dropNoteDraft, noteDraftStore, saveNoteDraft } from './note-draft.ts';
 import { ToolSettings } from './tool-settings.tsx';
-import { useCommentTool } from './use-comment-tool.ts';
+import { takeCommentTool, useCommentTool } from './use-comment-tool.ts';
 
 function NoteDialog({ documentId }: { documentId: string }) {
   const draft = noteDraftStore((drafts) => drafts[documentId]);
@@ -44,7 +44,7 @@ function NoteDialog({ documentId }: { documentId: string }) {
 }
 
 function Tools({ doc }: DocumentProps) {
-  const { tool, set } = commentToolStore();
+  const { tool } = commentToolStore();
   const askForNote = useCallback(
     (place: PlacePick) => noteDraftStore.setState({ [doc.id]: { place, text: '' } }),
     [doc.id],
@@ -53,7 +53,13 @@ function Tools({ doc }: DocumentProps) {
   const { hint } = commentTool(tool);
   return (
     <PanelSection>
-      <ToolTiles label="Kommentarwerkzeug" tools={COMMENT_TOOLS} value={tool} onChange={(id) => set({ tool: id })} />
+      <ToolTiles
+        label="Kommentarwerkzeug"
+        tools={COMMENT_TOOLS}
+        value={tool}
+        onChange={(id) => takeCommentTool(doc.id, id)}
+        onRepeat={() => takeCommentTool(doc.id, tool)}
+      />
       {hint && <Hint>{hint}</Hint>}
       <ToolSettings />
       <NoteDialog documentId={doc.id} />

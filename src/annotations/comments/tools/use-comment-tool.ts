@@ -10,6 +10,7 @@ import { isTouchScreen } from '../../../ui/taps.ts';
 import { EDITOR_MODE_NONE } from '../../../viewer/engine-codes.ts';
 import { type PlacePick, setPlacementMode } from '../../../viewer/placing/placement-mode.ts';
 import { useSelectionAction } from '../../../viewer/selection/selection-action.ts';
+import { type PageQuads, selectionQuads } from '../../../viewer/selection/selection-quads.ts';
 import { setEditorMode, updateEditorParams, whenEditorReady } from '../../../viewer/view-commands.ts';
 import { viewStateOf } from '../../../viewer/view-store.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
@@ -69,17 +70,31 @@ function usePlacing({ id, proxy }: OpenDocument, askForNote: (pick: PlacePick) =
 }
 
 const MARKUPS: Partial<Record<CommentToolId, MarkupSubtype>> = {
-  highlight: ENGINE_EDITORS.highlight === EDITOR_MODE_NONE ? 'Highlight' : undefined,
+  highlight: 'Highlight',
   underline: 'Underline',
   strike: 'StrikeOut',
 };
 
-function useMarkingOfText(id: string): void {
-  const { tool, highlight, pen } = commentToolStore();
+function markWithTool(id: string, parts: readonly PageQuads[]) {
+  const { tool, highlight, pen } = commentToolStore.getState();
   const kind = MARKUPS[tool];
+  return kind && markText(id, parts, kind, { color: hexToRgb(kind === 'Highlight' ? highlight : pen) });
+}
+
+/** Text that is selected already when a tool for it is chosen is marked at once. */
+export function takeCommentTool(id: string, tool: CommentToolId): void {
+  const parts = MARKUPS[tool] ? selectionQuads(id) : [];
+  commentToolStore.getState().set({ tool });
+  if (parts.length === 0) return;
+  getSelection()?.removeAllRanges();
+  void markWithTool(id, parts);
+}
+
+function useMarkingOfText(id: string): void {
+  const { tool } = commentToolStore();
   const { label, icon } = commentTool(tool);
-  const color = hexToRgb(kind === 'Highlight' ? highlight : pen);
-  useSelectionAction(id, kind && { label, Icon: icon, run: (parts) => markText(id, parts, kind, { color }) });
+  const isOurs = MARKUPS[tool] !== undefined && !ENGINE_EDITORS[tool];
+  useSelectionAction(id, isOurs ? { label, Icon: icon, run: (parts) => markWithTool(id, parts) } : undefined);
 }
 
 /** `askForNote` has to stay the same function. */
