@@ -66,8 +66,15 @@ test('sums, dates and reasons that explain the amounts', () => {
   expect(supplyFacts(invoice)).toEqual([
     ['Leistungsdatum', ''],
     ['Leistungszeitraum', '01.02.2026 – 28.02.2026'],
+    ['Lieferadresse', ''],
     ['Zu Rechnung', 'RE-7'],
   ]);
+  const buyer = { ids: [], name: 'Bau GmbH', street: 'Amtsweg 1', postcode: '10115', city: 'Berlin', country: 'DE' };
+  const placeOf = (deliverTo: Invoice['deliverTo']) => supplyFacts({ ...invoice, buyer, deliverTo })[2][1];
+  expect(placeOf({ name: 'Baustelle', street: 'Hafen 3', postcode: '20457', city: 'Hamburg' })).toBe(
+    'Baustelle, Hafen 3, 20457 Hamburg',
+  );
+  expect(placeOf({ ...buyer, name: undefined })).toBe('');
   const reason = 'Steuerschuldnerschaft des Leistungsempfängers (Reverse Charge)';
   expect(noticesOf(invoice)).toEqual(['Danke', reason]);
   expect(noticesOf({ ...invoice, notes: [`#AAI#${reason}.\n   Danke`] })).toEqual([`${reason}.\nDanke`]);

@@ -1,7 +1,7 @@
 /** What the screen and the printed page both say about an invoice, beyond its single values. */
 
 import type { Invoice, InvoiceLine, InvoicePeriod } from './invoice.ts';
-import { formatInvoiceDate, formatMoney, formatQuantity } from './invoice-format.ts';
+import { addressLines, formatInvoiceDate, formatMoney, formatQuantity } from './invoice-format.ts';
 
 export type Fact = [label: string, value: string | undefined];
 
@@ -11,12 +11,21 @@ function formatPeriod({ start, end }: InvoicePeriod = {}): string {
   return from ? `ab ${from}` : to && `bis ${to}`;
 }
 
-/** When the supply was made and which invoice this one changes: the law wants both on the invoice. */
-export function supplyFacts({ deliveryDate, period, preceding }: Invoice): Fact[] {
+/** Nothing when the goods went to the buyer. */
+function deliveryPlace({ deliverTo, buyer }: Invoice): string {
+  if (!deliverTo?.city && !deliverTo?.street) return '';
+  const place = addressLines({ ...deliverTo, name: deliverTo.name ?? '' });
+  return place.every((line) => addressLines(buyer).includes(line)) ? '' : place.join(', ');
+}
+
+/** When and where the supply was made and which invoice this one changes: the law wants both on the invoice. */
+export function supplyFacts(invoice: Invoice): Fact[] {
+  const { deliveryDate, period, preceding } = invoice;
   const [day, span] = [formatInvoiceDate(deliveryDate), formatPeriod(period)];
   return [
     ['Leistungsdatum', day],
     ['Leistungszeitraum', span === day ? '' : span],
+    ['Lieferadresse', deliveryPlace(invoice)],
     ['Zu Rechnung', preceding.join(', ')],
   ];
 }

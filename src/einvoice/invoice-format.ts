@@ -70,7 +70,9 @@ export function meansName(code: string | undefined): string {
   return code ? (nameOf(MEANS_NAMES, code) ?? `Art ${code}`) : '';
 }
 
-export function addressLines({ name, street, postcode, city, country }: InvoiceParty): string[] {
+type Address = Pick<InvoiceParty, 'name' | 'street' | 'postcode' | 'city' | 'country'>;
+
+export function addressLines({ name, street, postcode, city, country }: Address): string[] {
   const place = [postcode, city].filter(Boolean).join(' ');
   return [name, street ?? '', place, country && country !== 'DE' ? country : ''].filter((line) => line.trim() !== '');
 }

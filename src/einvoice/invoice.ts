@@ -165,7 +165,7 @@ export interface Invoice {
   preceding: string[];
   allowances: InvoiceAllowance[];
   taxRepresentative?: { name: string; vatId?: string; country?: string };
-  deliverTo?: { name?: string; city?: string; postcode?: string; country?: string };
+  deliverTo?: { name?: string; street?: string; city?: string; postcode?: string; country?: string };
   attachments: { id?: string; filename?: string }[];
   /** Only when read: what is wrong in the XML itself and can't be seen in this record. */
   faults?: InvoiceFault[];

@@ -31,6 +31,9 @@ function registeredId(party: Maybe, scheme: string): string | undefined {
     .find((id) => id?.scheme === scheme)?.value;
 }
 
+const streetOf = (address: Maybe) =>
+  [textAt(address, 'LineOne'), textAt(address, 'LineTwo')].filter(isText).join(', ') || undefined;
+
 function readParty(party: Maybe): InvoiceParty {
   const address = findAt(party, 'PostalTradeAddress');
   const taxId = (scheme: string) => registeredId(party, scheme);
@@ -45,7 +48,7 @@ function readParty(party: Maybe): InvoiceParty {
     electronicAddress: readSchemedId(findAt(party, 'URIUniversalCommunication/URIID')),
     hasAddress: address !== undefined,
     name: textAt(party, 'Name') ?? '',
-    street: [textAt(address, 'LineOne'), textAt(address, 'LineTwo')].filter(isText).join(', ') || undefined,
+    street: streetOf(address),
     postcode: textAt(address, 'PostcodeCode'),
     city: textAt(address, 'CityName'),
     country: textAt(address, 'CountryID'),
@@ -204,6 +207,7 @@ export function readCii(root: Element): Invoice {
     },
     deliverTo: shipTo && {
       name: textAt(shipTo, 'Name'),
+      street: streetOf(findAt(shipTo, 'PostalTradeAddress')),
       city: textAt(shipTo, 'PostalTradeAddress/CityName'),
       postcode: textAt(shipTo, 'PostalTradeAddress/PostcodeCode'),
       country: textAt(shipTo, 'PostalTradeAddress/CountryID'),

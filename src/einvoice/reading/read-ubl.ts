@@ -29,6 +29,9 @@ function partyIds(party: Maybe): SchemedId[] {
   return findChildren(party, 'PartyIdentification').flatMap((entry) => readSchemedId(findAt(entry, 'ID')) ?? []);
 }
 
+const streetOf = (address: Maybe) =>
+  [textAt(address, 'StreetName'), textAt(address, 'AdditionalStreetName')].filter(isText).join(', ') || undefined;
+
 function readParty(party: Maybe): InvoiceParty {
   const address = findAt(party, 'PostalAddress');
   const registrations = findChildren(party, 'PartyTaxScheme');
@@ -42,8 +45,7 @@ function readParty(party: Maybe): InvoiceParty {
     // The other name is the one the company trades under.
     name: textAt(party, 'PartyLegalEntity/RegistrationName') ?? textAt(party, 'PartyName/Name') ?? '',
     lacksLegalName: textAt(party, 'PartyLegalEntity/RegistrationName') ? undefined : true,
-    street:
-      [textAt(address, 'StreetName'), textAt(address, 'AdditionalStreetName')].filter(isText).join(', ') || undefined,
+    street: streetOf(address),
     postcode: textAt(address, 'PostalZone'),
     city: textAt(address, 'CityName'),
     country: textAt(address, 'Country/IdentificationCode'),
@@ -184,6 +186,7 @@ export function readUbl(root: Element): Invoice {
     },
     deliverTo: delivery && {
       name: textAt(delivery, 'DeliveryParty/PartyName/Name'),
+      street: streetOf(place),
       city: textAt(place, 'CityName'),
       postcode: textAt(place, 'PostalZone'),
       country: textAt(place, 'Country/IdentificationCode'),
