@@ -209,12 +209,17 @@ test('a table on a turned page arrives in Excel as values, and opens again with 
   await expect(exported(pdf, 'xlsx', [2])).rejects.toThrow(ExportRefusal);
 });
 
-test('bullets that are drawn as shapes arrive in flowing text, but not the square before a number in a row', async () => {
+test('bullets that are drawn as shapes arrive in Word, but not the square before a text in a row or in another colour', async () => {
   const square = (x: number, y: number) => `${x} ${y} 4 4 re f\n`;
   const list = [700, 680].map((y) => square(60, y + 3) + textAt(`Punkt ${y}`, 74, y)).join('');
   const pdf = await pdfOf([
-    { content: `${list}${textAt('Farbe', 60, 600)}${square(96, 603)}${textAt('rot', 104, 600)}` },
+    {
+      content: `${list}${textAt('Farbe', 60, 600)}${square(96, 603)}${textAt('rot', 104, 600)}1 0 0 rg ${square(60, 503)}0 g ${textAt('Umsatz', 74, 500)}`,
+    },
   ]);
+  const body = xmlOf((await exported(pdf, 'docx')).bytes, 'word/document.xml');
+  const paragraphs = all(body, 'p').map((paragraph) => textsOf(paragraph).join(''));
+  expect(paragraphs.filter(Boolean)).toEqual(['▪Punkt 700', '▪Punkt 680', 'Farberot', 'Farbe', 'rot', 'Umsatz']);
   const html = await (await exported(pdf, 'html')).blob.text();
   expect(html.match(/•&emsp;Punkt \d+/g)).toEqual(['•&emsp;Punkt 700', '•&emsp;Punkt 680']);
   expect(html).not.toContain('•&emsp;rot');

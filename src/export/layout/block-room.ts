@@ -42,6 +42,9 @@ function fillsColumn({ start, end, size }: PlacedBlock, other: PlacedBlock): boo
   );
 }
 
+/** In text sizes. A coloured area holds the texts on it; lower ones only mark a text, which grows beyond them. */
+const LOWEST_AREA = 4;
+
 export function roomOf(block: PlacedBlock, { blocks, running, rulings, pictures, width }: Surroundings): Room {
   const { start, end, top, bottom, dir, size } = block;
   let isFilled = false;
@@ -68,6 +71,8 @@ export function roomOf(block: PlacedBlock, { blocks, running, rulings, pictures,
     if (y1 >= top || y2 <= bottom) continue;
     if (x1 > end) right = Math.min(right, x1 - 0.5 * size);
     if (x2 < start) left = Math.max(left, x2 + 0.5 * size);
+    const isArea = x1 < start && x2 > end && y1 < bottom && y2 > top && y2 - y1 > LOWEST_AREA * size;
+    if (isArea) [left, right] = [Math.max(left, x1 + 0.5 * size), Math.min(right, x2 - 0.5 * size)];
   }
   const edge = covered > end + size ? covered : Math.max(end, width - margin);
   return { from: Math.min(start, Math.max(margin, left)), to: Math.max(end, Math.min(edge, right)), isFilled };

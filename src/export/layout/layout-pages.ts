@@ -14,7 +14,6 @@ import { inkItems } from './inked-items.ts';
 import { buildLayoutParagraphs, type LayoutPage } from './layout-paragraphs.ts';
 import { pageFonts } from './page-fonts.ts';
 import { fontObjectOf, type LayerOptions, readPageLayers } from './page-layers.ts';
-import { readPaintedBoxes } from './painted-boxes.ts';
 import { seenRulings } from './seen-page.ts';
 import { stripPageText } from './strip-text.ts';
 import type { LayoutTarget } from './text-fit.ts';
@@ -48,6 +47,7 @@ async function buildLayoutPage(
     zoom: zoomOf?.(page),
     dpi,
     skipBlank: isWord,
+    takesBullets: isWord,
     buffers,
     signal,
   });
@@ -59,9 +59,7 @@ async function buildLayoutPage(
     blacken: isWord,
   });
   const borders = rulings && seenRulings(rulings, layers);
-  const painted = await readPaintedBoxes(page, layers.matrix);
-  await breathe();
-  const paras = buildLayoutParagraphs(items, { width, height, ...painted }, borders, measureTextWidth, target);
+  const paras = buildLayoutParagraphs(items, { width, height, ...layers.painted }, borders, measureTextWidth, target);
   const hiddenText = items.length > layers.items.length / 2 ? '' : layers.items.map(({ str }) => str).join(' ');
   return { width, height, background, bands, paras, hiddenText };
 }

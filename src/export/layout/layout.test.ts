@@ -180,6 +180,17 @@ test('a name grows up to the picture beside it, and an amount keeps room for a d
   expect(found.map(({ slack }) => slack)).toEqual([400 - 5 - 80, 30, 600 - 50 - 150]);
 });
 
+test('a name on a coloured side column grows up to its edge, and one on a coloured stripe beyond that', () => {
+  const slackOn = (y1: number) =>
+    buildLayoutParagraphs(
+      [item('Eva Li', 50, 700)],
+      { ...PAGE, pictures: [{ x1: 0, x2: 200, y1, y2: 715 }] },
+      undefined,
+      measure,
+    )[0].slack;
+  expect([0, 690].map(slackOn)).toEqual([200 - 5 - 80, 600 - 50 - 80]);
+});
+
 test('a footnote mark stays in its line, raised', () => {
   const mark = { ...item('12', 75, 704, 6), transform: [6, 0, 0, 6, 75, 704] };
   const [{ runs }, ...others] = paragraphsOf(item('Miete', 50, 700), mark, item('und', 86, 700));
@@ -294,6 +305,21 @@ test('the paragraphs of a column share a box, so that each moves when the one ab
   expect(boxes.map((box) => box.match(/Links|Rechts/g))).toEqual(
     ['Links', 'Rechts'].map((name) => Array(4).fill(name)),
   );
+});
+
+test('a column has one box, also where nothing stands beside its texts; those of one row are parted by a tab', () => {
+  const column = (x: number, heights: number[]) =>
+    heights.map((y) => item(`Hier steht eine Zeile auf der Höhe ${y}.`, x, y, 180));
+  const row = [item('2008', 300, 640, 20), item('Abitur am Gymnasium in Olpe mit Note 1,7', 350, 640, 190)];
+  const paras = paragraphsOf(
+    ...column(50, [700, 676, 652, 628, 604, 580]),
+    ...column(300, [700, 676, 604, 580]),
+    ...row,
+  );
+  const boxes = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2).match(/<wps:txbx>.*?<\/wps:txbx>/g)!;
+  expect(boxes).toHaveLength(2);
+  const [inRow] = boxes[1].split('</w:p>').filter((paragraph) => paragraph.includes('2008'));
+  expect(inRow.match(/2008|<w:tab\/>|Abitur/g)).toEqual(['2008', '<w:tab/>', 'Abitur']);
 });
 
 test('a dense font is bold, and nearly black is black', () => {

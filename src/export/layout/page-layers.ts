@@ -7,9 +7,11 @@ import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/
 import type { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
+import { takeBullets } from './bullet-signs.ts';
 import { type EngineFont, isTypedSign } from './export-fonts.ts';
 import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
+import { type PaintedBoxes, readPaintedBoxes } from './painted-boxes.ts';
 import { itemSize, readSeenPage, type SeenPage } from './seen-page.ts';
 
 /** Fine enough for the colour of small text. */
@@ -21,6 +23,7 @@ export interface PageLayers extends SeenPage {
   background?: Uint8Array;
   /** What stands on the background lies between these distances from its top, in points. */
   bands?: [from: number, to: number][];
+  painted: PaintedBoxes;
 }
 
 export interface LayerOptions {
@@ -30,6 +33,8 @@ export interface LayerOptions {
   dpi: number;
   /** A blank background is left out. */
   skipBlank?: boolean;
+  /** Drawn bullets become text. */
+  takesBullets?: boolean;
   /** For the pixels with and without text. */
   buffers: readonly [PixelBuffer, PixelBuffer];
   signal?: AbortSignal;
@@ -120,7 +125,7 @@ interface ScaledRaster extends Raster {
 export async function readPageLayers(
   page: PDFPageProxy,
   stripped: PDFDocumentProxy,
-  { zoom = 1, dpi, skipBlank, buffers, signal }: LayerOptions,
+  { zoom = 1, dpi, skipBlank, takesBullets, buffers, signal }: LayerOptions,
 ): Promise<PageLayers> {
   const options = { scale: (zoom * Math.max(dpi, LEAST_DPI)) / POINTS_PER_INCH, signal };
   const barePage = await stripped.getPage(page.pageNumber);
@@ -130,6 +135,7 @@ export async function readPageLayers(
   });
   const seenPage = readHeavyTexts(page).then((isHeavy) => readSeenPage(page, { zoom, isHeavy }));
   const withText = Promise.all([seenPage, withPageCanvas(page, options, rasterOf)]);
+  const paintedBoxes = seenPage.then(({ matrix }) => readPaintedBoxes(page, matrix));
   const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, fontObjectOf(page, fontName));
   const sampled = async ([seen, inked]: [SeenPage, ScaledRaster], bare: Raster): Promise<SampledItem[]> => {
     await breathe();
@@ -145,7 +151,7 @@ export async function readPageLayers(
       await breathe();
       const white = buffers[1].white(inked.width, inked.height);
       if (seen.icons.length === 0 && !seen.items.some(isSign)) {
-        return { ...seen, items: await sampled([seen, inked], white) };
+        return { ...seen, items: await sampled([seen, inked], white), painted: await paintedBoxes };
       }
     }
     return withPageCanvas(barePage, options, async (drawn) => {
@@ -154,18 +160,24 @@ export async function readPageLayers(
       if (inked.width !== bare.width || inked.height !== bare.height) {
         throw new Error(`Seite ${page.pageNumber} ist beschädigt und lässt sich nicht in Text und Hintergrund teilen.`);
       }
-      const items = await sampled([seen, inked], bare);
+      const texts = await sampled([seen, inked], bare);
+      const painted = await paintedBoxes;
+      const { pixelsPerPoint } = inked;
+      const items = takesBullets
+        ? takeBullets(texts, painted.shapes, { bare, height: seen.height, pixelsPerPoint })
+        : texts;
       // Icons can't be written as text, so they go back into the picture.
       const icons = [...seen.icons, ...seen.items.filter(isSign)];
       for (const icon of icons) copyBox(glyphBoxOf(icon, seen.height, inked.pixelsPerPoint), inked, bare);
-      if (icons.length > 0) drawn.context.putImageData(new ImageData(bare.data, bare.width, bare.height), 0, 0);
-      if (skipBlank && isBlankRaster(bare)) return { ...seen, items };
+      if (icons.length > 0 || items.length > texts.length)
+        drawn.context.putImageData(new ImageData(bare.data, bare.width, bare.height), 0, 0);
+      if (skipBlank && isBlankRaster(bare)) return { ...seen, items, painted };
       const picture = dpi < LEAST_DPI ? scaledCopy(drawn.canvas, dpi / LEAST_DPI) : drawn.canvas;
       const bands = inkedBands(bare).map(([from, to]): [number, number] => [
         from / inked.pixelsPerPoint,
         to / inked.pixelsPerPoint,
       ]);
-      return { ...seen, items, bands, background: await encodeCanvas(picture, 'image/png') };
+      return { ...seen, items, painted, bands, background: await encodeCanvas(picture, 'image/png') };
     });
   };
   const [, result] = await Promise.all([withText, layers()]);

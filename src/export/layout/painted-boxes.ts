@@ -21,7 +21,7 @@ const SMALLEST_PICTURE = 15;
 /** More of them on a page are a drawing. */
 const MOST_SHAPES = 300;
 
-interface PaintedBoxes {
+export interface PaintedBoxes {
   /** Small ones that are as wide as high, and may be bullets. */
   shapes: Box[];
   /** Those that text is written beside, and not on. */

@@ -45,12 +45,18 @@ function overlappingParagraphs(sorted: readonly LayoutParagraph[]): Set<LayoutPa
   return overlapping;
 }
 
-/** Text at the very edge has no room beside the spacers, and would begin a page of its own. */
+/**
+ * Text at the very edge has no room beside the spacers, and would begin a page of its own. What stands in a column that
+ * has others beside it goes on in its box, where it moves with the text above it.
+ */
 function flowingParagraphs(upright: readonly LayoutParagraph[], page: LayoutPage): LayoutParagraph[] {
   const overlapping = overlappingParagraphs(upright);
+  const columns = new Set([...overlapping].map(({ column }) => column));
+  const isInBox = (paragraph: LayoutParagraph) =>
+    overlapping.has(paragraph) || (paragraph.column !== undefined && columns.has(paragraph.column));
   const fits = (paragraph: LayoutParagraph) =>
     paragraphTop(paragraph) >= SPACER_HEIGHT && paragraphBottom(paragraph) <= page.height - 3 * SPACER_HEIGHT;
-  return upright.filter((paragraph) => !overlapping.has(paragraph) && fits(paragraph));
+  return upright.filter((paragraph) => !isInBox(paragraph) && fits(paragraph));
 }
 
 /** What follows on the way down a page: one paragraph that flows, a row of a table, or other texts beside each other. */
@@ -96,10 +102,39 @@ function footStart(stretches: readonly Stretch[], { height }: LayoutPage): numbe
   return start < 0 ? stretches.length : start;
 }
 
+/** Texts beside each other in a column, such as a year and what happened then, are one paragraph with a tab. */
+function withTabs(paragraphs: readonly LayoutParagraph[]): LayoutParagraph[] {
+  const joined: LayoutParagraph[] = [];
+  for (const paragraph of paragraphs) {
+    const last = joined.at(-1);
+    const goesOn =
+      last?.lines === 1 &&
+      last.column !== undefined &&
+      last.column === paragraph.column &&
+      Math.abs(last.baseline - paragraph.baseline) < 0.5 &&
+      [last.align, paragraph.align].every((align) => align === 'left' || align === 'both') &&
+      paragraphRight(last) < paragraphLeft(paragraph) &&
+      paragraph.first <= 0;
+    if (!goesOn) {
+      joined.push(paragraph);
+      continue;
+    }
+    const start = paragraphLeft(paragraph);
+    joined[joined.length - 1] = {
+      ...paragraph,
+      first: paragraphLeft(last) - paragraph.x,
+      size: Math.max(last.size, paragraph.size),
+      runs: [...last.runs, { ...last.runs.at(-1)!, text: '\t' }, ...paragraph.runs],
+      tabs: [...last.tabs, { at: start }, ...paragraph.tabs],
+    };
+  }
+  return joined;
+}
+
 /** The paragraphs of a column share a text box. */
 function textBoxesOf(paragraphs: readonly LayoutParagraph[]): LayoutParagraph[][] {
   const boxes: LayoutParagraph[][] = [];
-  for (const paragraph of paragraphs) {
+  for (const paragraph of withTabs(paragraphs)) {
     const last = boxes.at(-1)?.at(-1);
     const goesOn =
       last &&

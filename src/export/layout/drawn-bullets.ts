@@ -2,7 +2,7 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { itemSize } from '../layout/seen-page.ts';
+import { itemSize } from './seen-page.ts';
 
 /** The places of bullets from fonts that don't tell their letters. A sign without its like above or below is an icon. */
 export function iconBullets(icons: readonly PageTextItem[]): Box[] {
@@ -26,8 +26,11 @@ function isBefore({ x1, y1, x2, y2 }: Box, item: PageTextItem): boolean {
   return Math.abs(b) < 0.01 && gap > 0.1 && gap < 3 && height > 0.12 && height < 0.65 && middle > 0.1 && middle < 0.6;
 }
 
-/** The items with a bullet before each that a shape stands in front of, unless other text stands before the shape. */
-export function withDrawnBullets<Item extends PageTextItem>(items: readonly Item[], shapes: readonly Box[]): Item[] {
+/** By the text that each stands in front of, unless other text stands before the shape. */
+export function findDrawnBullets<Item extends PageTextItem>(
+  items: readonly Item[],
+  shapes: readonly Box[],
+): Map<Item, Box> {
   const bullets = new Map<Item, Box>();
   for (const shape of shapes) {
     const [item] = items.filter((other) => isBefore(shape, other)).sort((a, b) => a.transform[4] - b.transform[4]);
@@ -38,6 +41,11 @@ export function withDrawnBullets<Item extends PageTextItem>(items: readonly Item
       });
     if (item && isFirst(item)) bullets.set(item, shape);
   }
+  return bullets;
+}
+
+export function withDrawnBullets<Item extends PageTextItem>(items: readonly Item[], shapes: readonly Box[]): Item[] {
+  const bullets = findDrawnBullets(items, shapes);
   return items.flatMap((item) => {
     const shape = bullets.get(item);
     if (!shape) return item;
