@@ -48,6 +48,18 @@ test('a shadow that falls slantwise over the sheet stays as it is', () => {
   expect(invertDarkAreas(page).data.every((gray, at) => gray === data[at])).toBe(true);
 });
 
+test('a list that reaches into a long shadow stays as it is', () => {
+  const [width, height] = [400, 1600];
+  const data = new Uint8Array(width * height);
+  for (let at = 0; at < data.length; at++) {
+    const [x, y] = [at % width, Math.floor(at / width)];
+    const light = Math.max(0.42, 1 - (x + y) / 1200);
+    const isInk = x + y < 500 && x % 10 < 3 && y % 40 > 20;
+    data[at] = (isInk ? 20 : 240) * light;
+  }
+  expect(invertDarkAreas({ data, width, height }).data.every((gray, at) => gray === data[at])).toBe(true);
+});
+
 test('a lit sheet on a dark table, with a shadow across it, stays as it is', () => {
   const page = pageWithBand(240, 20);
   const { data } = page;

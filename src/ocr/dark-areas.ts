@@ -13,6 +13,8 @@ const [LEAST_WIDTH, LEAST_HEIGHT] = [10, 4];
 const LEAST_DARK_SHARE = 0.55;
 /** Levels within which an area keeps its gray, and of the area, how much does. */
 const [EVEN, LEAST_EVEN_SHARE] = [22, 0.5];
+/** Pixels of the blocks whose middle gray is that around the letters: a shadow isn't as dark everywhere. */
+const AROUND = 6 * TILE;
 /** Levels by which text stands out from its area. */
 const CONTRAST = 50;
 /** Of the pixels of an area with text. */
@@ -35,26 +37,40 @@ function darkTiles({ data, width, height }: GrayImage) {
   return { data: tiles, width: across, height: down };
 }
 
+/** The gray that most of the box has, or nearly so. */
+function middleGray({ data, width }: GrayImage, x1: number, y1: number, x2: number, y2: number): number {
+  const counts = new Uint32Array(256);
+  for (let y = y1; y < y2; y++) for (let x = x1, at = y * width + x1; x < x2; x++, at++) counts[data[at]]++;
+  let left = ((x2 - x1) * (y2 - y1)) / 2;
+  return counts.findIndex((count) => {
+    left -= count;
+    return left < 0;
+  });
+}
+
 /**
- * Pixels that stand out from the ground, as [lighter, darker, lit]. Letters do so within a square; the lit paper beside a
- * shadow and its soft edge don't.
+ * Pixels that stand out from what is around them, as [lighter, darker], and those of lit paper. Letters do so within a
+ * square; the lit paper beside a shadow and its soft edge don't.
  */
-function standingOut(
-  { data, width }: GrayImage,
-  { x1, y1, x2, y2 }: InkPiece,
-  ground: number,
-): [number, number, number] {
+function standingOut(image: GrayImage, { x1, y1, x2, y2 }: InkPiece, ground: number): [number, number, number] {
+  const { data, width } = image;
   let [allLighter, allDarker, lit] = [0, 0, 0];
+  let around: number[] = [];
   for (let top = y1; top < y2; top += TILE) {
+    if ((top - y1) % AROUND === 0) around = [];
     for (let left = x1; left < x2; left += TILE) {
+      const block = Math.floor((left - x1) / AROUND);
+      const from = x1 + block * AROUND;
+      around[block] ??= middleGray(image, from, top, Math.min(x2, from + AROUND), Math.min(y2, top + AROUND));
+      const near = around[block];
       let [least, most, lighter, darker] = [255, 0, 0, 0];
       for (let y = top; y < top + TILE; y++) {
         for (let at = y * width + left, end = at + TILE; at < end; at++) {
           const gray = data[at];
           if (gray < least) least = gray;
           if (gray > most) most = gray;
-          if (gray >= ground + CONTRAST) lighter++;
-          else if (gray < ground - CONTRAST) darker++;
+          if (gray >= near + CONTRAST) lighter++;
+          else if (gray < near - CONTRAST) darker++;
         }
       }
       if (least >= ground + CONTRAST) lit += TILE * TILE;

@@ -7,6 +7,7 @@ import { findPieces, type InkPiece } from '../forms/detection/scans/scan-ink.ts'
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
 import type { OcrWorker } from './ocr-worker.ts';
 import { pictureFile } from './picture-file.ts';
+import { wordInk } from './word-ink.ts';
 import { linesOf, type PixelBox, type RecognizedLine } from './words.ts';
 
 type Reading = RecognizedLine['words'][number];
@@ -17,15 +18,14 @@ const LONGEST = 12;
 const LONGEST_AS_LETTERS = 5;
 /** Of a word's height: around it, there is room for a comma that the engine left out. */
 const MARGIN = 0.35;
-/** Of the grays around a word: most is paper, and a little is ink. */
-const [PAPER_RANK, INK_RANK] = [0.7, 0.03];
 /** Of the height of the digits. */
 const [LEAST_PIECE, LEAST_DIGIT, HIGHEST_MARK, FROM_HEAD_TO_MARK, TAIL] = [0.07, 0.75, 0.5, 0.6, 0.14];
 const SMALLEST_PART = 0.35;
 /** Of a word's height: within its edges, where the lines of a cell may run, and of the ink there, how much belongs to no piece. */
 const [EDGE, MOST_STRAY] = [0.2, 0.1];
 /** Points of confidence: from the one on a reading that fits is believed, and one with the other is offered for review. */
-const [SURE, DOUBTFUL] = [70, 50];
+const SURE = 70;
+export const DOUBTFUL = 50;
 
 /** Its sign, the figure or both ends of a range, the mark behind it, and its unit. */
 const FIGURE = /^([+−<>-]?)(\d(?:[\d.,:;]*\d)?)(?:([–-])(\d(?:[\d.,:;]*\d)?))?([.,:;]*)([€%+-]|\p{L}{1,3}|)$/u;
@@ -81,20 +81,13 @@ function joinBroken(pieces: readonly InkPiece[], tallest: number): InkPiece[] {
 const middleOf = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1];
 
 /** `undefined` when there is nothing to see. */
-function lookAt({ data, width, height }: GrayImage, box: PixelBox): SeenWord | undefined {
+function lookAt(image: GrayImage, box: PixelBox): SeenWord | undefined {
   const size = box.y1 - box.y0;
   const margin = Math.round(MARGIN * size);
-  const [left, top] = [Math.max(0, box.x0 - margin), Math.max(0, box.y0 - margin)];
-  const [across, down] = [Math.min(width, box.x1 + margin) - left, Math.min(height, box.y1 + margin) - top];
-  if (across <= 0 || down <= 0) return undefined;
-  const part = new Uint8Array(across * down);
-  for (let y = 0; y < down; y++) {
-    const from = (top + y) * width + left;
-    part.set(data.subarray(from, from + across), y * across);
-  }
-  const grays = part.slice().sort();
-  const [paper, dark] = [PAPER_RANK, INK_RANK].map((rank) => grays[Math.floor(rank * grays.length)]);
-  const ink = part.map((gray) => (gray < (paper + dark) / 2 ? 1 : 0));
+  const around = wordInk(image, box, margin);
+  if (!around) return undefined;
+  const { ink, left, top, part, paper } = around;
+  const [across, down] = [ink.width, ink.height];
   const isOfWord = ({ x1, y1, x2, y2 }: InkPiece) => {
     // The lines of a cell run through, and the words around it are cut off.
     const isLine = y2 - y1 >= 0.95 * down || x2 - x1 >= 0.95 * across;
@@ -104,7 +97,7 @@ function lookAt({ data, width, height }: GrayImage, box: PixelBox): SeenWord | u
     const isNear = x > box.x0 - 2 && x < box.x1 + 2 && y > box.y0 - 0.2 * size && y < box.y1 + 0.3 * size;
     return isNear && !isLine && !isCutOff && !isOfNextLine;
   };
-  const found = findPieces({ data: ink, width: across, height: down }).filter(isOfWord);
+  const found = findPieces(ink).filter(isOfWord);
   const tallest = Math.max(...found.map(({ y1, y2 }) => y2 - y1));
   const pieces = joinBroken(found, tallest);
   const digits = pieces.filter(({ y1, y2 }) => y2 - y1 >= LEAST_DIGIT * tallest);
@@ -120,7 +113,7 @@ function lookAt({ data, width, height }: GrayImage, box: PixelBox): SeenWord | u
   for (const { x1, y1, x2, y2 } of seen) {
     for (let y = Math.max(0, y1 - 1); y < Math.min(down, y2 + 1); y++) {
       const [from, to] = [Math.max(0, x1 - 1), Math.min(across, x2 + 1)];
-      const row = part.subarray(y * across + from, y * across + to);
+      const row = part.data.subarray(y * across + from, y * across + to);
       picture.data.set(row, (y + BORDER) * picture.width + from + BORDER);
     }
   }
@@ -128,7 +121,7 @@ function lookAt({ data, width, height }: GrayImage, box: PixelBox): SeenWord | u
   let [all, stray] = [0, 0];
   for (let y = box.y0 - top + edge; y < box.y1 - top - edge; y++) {
     for (let x = box.x0 - left + edge; x < box.x1 - left - edge; x++) {
-      if (!ink[y * across + x]) continue;
+      if (!ink.data[y * across + x]) continue;
       all++;
       if (!pieces.some(({ x1, y1, x2, y2 }) => x >= x1 && x < x2 && y >= y1 && y < y2)) stray++;
     }

@@ -3,6 +3,7 @@
 import { darkestAround, groundOf } from '../forms/detection/scans/scan-ground.ts';
 import { findPieces, type InkPiece, inkOf } from '../forms/detection/scans/scan-ink.ts';
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import { paperNoise } from './paper-noise.ts';
 
 /** In points: as far away as the darkest part of the same letter. */
 const REACH = 3;
@@ -39,15 +40,21 @@ function lettersAmong(pieces: readonly InkPiece[], scale: number): Set<InkPiece>
 }
 
 /** `scale` is pixels per point. */
-export const findLetters = (image: GrayImage, scale: number, ground = groundOf(image, scale)): InkPiece[] => [
-  ...lettersAmong(findPieces(inkOf(image, ground, EDGE_LIGHT)), scale),
-];
+export function findLetters(
+  image: GrayImage,
+  scale: number,
+  ground = groundOf(image, scale),
+  noise = paperNoise(image, ground),
+): InkPiece[] {
+  return [...lettersAmong(findPieces(inkOf(image, ground, EDGE_LIGHT, noise)), scale)];
+}
 
 /** `scale` is pixels per point. */
 export function deepenPaleInk(image: GrayImage, scale: number): GrayImage {
   const { data, width, height } = image;
   const [ground, darkest] = [groundOf(image, scale), darkestAround(image, scale, REACH)];
-  const letters = findLetters(image, scale, ground);
+  const noise = paperNoise(image, ground);
+  const letters = findLetters(image, scale, ground, noise);
   const result = data.slice();
   for (const { x1, y1, x2, y2 } of letters) {
     const dots = Math.round(DOTS * (y2 - y1));
@@ -56,7 +63,8 @@ export function deepenPaleInk(image: GrayImage, scale: number): GrayImage {
         const [at, near] = [y * width + x, (y >> 1) * ground.width + (x >> 1)];
         const paper = ground.data[near];
         const ink = 1 - darkest.data[near] / paper;
-        if (ink < LEAST_INK || ink >= ENOUGH_INK || data[at] >= paper) continue;
+        if (paper - darkest.data[near] <= noise[paper] || ink < LEAST_INK || ink >= ENOUGH_INK || data[at] >= paper)
+          continue;
         result[at] = Math.max(0, paper - ((paper - data[at]) * DEEP_INK) / ink);
       }
     }

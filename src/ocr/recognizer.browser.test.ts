@@ -88,6 +88,25 @@ test('pale letters are read too, also beside black ones and on coloured paper', 
   ]);
 });
 
+test('a photo with a shadow full of specks is read whole, also when the sheet lay askew', async () => {
+  const page = { width: 420, height: 560, left: 40, top: 60, size: 12 };
+  const text = ['Vollmilch 1,19', 'Butter mild 2,29', 'Tomaten Rispe 1,88', 'Kaffee gemahlen 8,49', 'Summe 13,85'];
+  const shaded = { lines: [...text, ...text, ...text, ...text], isShaded: true };
+  const scan = await scannedPdf([shaded, { ...shaded, slant: 2 }], page);
+  const results = await recognizer.recognize(scan);
+  expect(results.map((result) => textOf([result]))).toEqual(Array(2).fill(shaded.lines.join(' ')));
+});
+
+test('squares, cubes and a millionth keep their signs', async () => {
+  const text = [
+    'Estrich 12,4 m² und Kies 35 m³,',
+    'Brennwert 11 kWh/m³ auf 78 m²',
+    'Ferritin 17 µg/l und 92 µmol/l',
+    'Peptid 40 pg/ml',
+  ];
+  expect(textOf(await recognizer.recognize(await scannedPdf([{ lines: text }])))).toBe(text.join(' '));
+});
+
 test('a table with lines around its cells is read whole', async () => {
   const rows = ['Wartung Heizung 137,00', 'Anfahrt Leipzig 45,00', 'Dichtung Pumpe 51,60', 'Montage Ventil 142,50'];
   const page = { width: 500, height: 300, left: 40, top: 60, size: 11 };

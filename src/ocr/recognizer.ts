@@ -16,6 +16,7 @@ import { readPassedOver } from './passed-over.ts';
 import { toReadableGray } from './picture-file.ts';
 import { readLines } from './read-lines.ts';
 import { withoutShownText } from './shown-text.ts';
+import { checkUnits } from './units.ts';
 import {
   assessWords,
   type OcrPageResult,
@@ -71,6 +72,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const read = await readLines(worker, image);
   await readPassedOver(worker, image, read, viewport.scale);
   await checkFigures(worker, image, read);
+  checkUnits(image, read);
   const lines = withoutRulings(image, read);
   addLostMinus(image, lines);
   const assess = (some: readonly RecognizedLine[]) =>

@@ -20,6 +20,35 @@ interface ScanPage {
   slant?: number;
   /** Ruled like a table, with a line of text in each row and its words in columns so many points wide. */
   column?: number;
+  /** A photo with a shadow that falls slantwise over its lower part, full of the specks that phones see there. */
+  isShaded?: boolean;
+}
+
+function shade(context: CanvasRenderingContext2D): void {
+  const { width, height } = context.canvas;
+  const shadow = context.createLinearGradient(0, 0, width, 0.6 * height);
+  for (const [at, light] of [
+    [0, '#f5f5f5'],
+    [0.35, '#ebebeb'],
+    [0.6, '#828282'],
+    [1, '#696969'],
+  ] as const)
+    shadow.addColorStop(at, light);
+  context.resetTransform();
+  context.globalCompositeOperation = 'multiply';
+  context.fillStyle = shadow;
+  context.fillRect(0, 0, width, height);
+  const pixels = context.getImageData(0, 0, width, height);
+  let random = 7;
+  const speck = () => {
+    random = (random * 16807) % 2147483647;
+    return random / 2147483647 - 0.5;
+  };
+  for (let at = 0; at < pixels.data.length; at += 4) {
+    const change = 20 * (speck() + speck() + speck());
+    for (let color = at; color < at + 3; color++) pixels.data[color] += change;
+  }
+  context.putImageData(pixels, 0, 0);
 }
 
 /** One of the program's own, so that every machine draws the same letters. */
@@ -35,7 +64,7 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
   const doc = await createPdf();
   typeface ??= loadTypeface();
   const family = await typeface;
-  for (const { lines, ink = 'black', paper = 'white', more, rotate = 0, slant = 0, column } of pages) {
+  for (const { lines, ink = 'black', paper = 'white', more, rotate = 0, slant = 0, column, isShaded } of pages) {
     const [across, down] = rotate % 180 ? [height, width] : [width, height];
     const canvas = Object.assign(document.createElement('canvas'), { width: across * 3, height: down * 3 });
     const context = canvas.getContext('2d')!;
@@ -56,6 +85,7 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
         context.strokeRect(left + place * column! - size / 3, baseline - size * 1.1, column!, size * 1.5);
       }
     }
+    if (isShaded) shade(context);
     const page = doc.addPage([across, down]);
     page.setRotation(degrees(rotate));
     page.drawImage(await doc.embedJpg(await encodeCanvas(canvas, 'image/jpeg', 0.9)), { width: across, height: down });

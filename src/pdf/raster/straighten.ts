@@ -8,6 +8,8 @@ const DEGREE = Math.PI / 180;
 const LARGEST_SLANT = 10;
 /** Enough to see the lines by. */
 const [SAMPLED_SIDE, MOST_POINTS] = [1000, 40_000];
+/** Samples along the side of a block: ink is darker than such a share of the light around it, also in a shadow. */
+const [BLOCK, INK] = [16, 0.75];
 /** By how much the lines of text must stand out more clearly than on the page as it is. */
 const CLEARER = 1.15;
 /** Text this much askew is still read well. */
@@ -46,21 +48,30 @@ function turned(pixels: ImageData, slant: number): StraightPage {
   };
 }
 
-/** Some of the dark pixels, in samples from the top left. */
+/** Some of the pixels that are darker than those around them, in samples from the top left. */
 function inkOf({ width, height, data }: ImageData): Point[] {
   const step = Math.ceil(Math.max(width, height) / SAMPLED_SIDE);
   const [across, down] = [Math.ceil(width / step), Math.ceil(height / step)];
   const lights = new Uint16Array(across * down);
-  let sum = 0;
-  for (let index = 0; index < lights.length; index++) {
-    const at = 4 * step * (Math.floor(index / across) * width + (index % across));
-    lights[index] = data[at] + data[at + 1] + data[at + 2];
-    sum += lights[index];
+  const blocksAcross = Math.ceil(across / BLOCK);
+  const blocks = Array.from({ length: blocksAcross * Math.ceil(down / BLOCK) }, () => ({ sum: 0, count: 0 }));
+  const blockAt = (x: number, y: number) => blocks[Math.floor(y / BLOCK) * blocksAcross + Math.floor(x / BLOCK)];
+  for (let y = 0, index = 0; y < down; y++) {
+    for (let x = 0; x < across; x++, index++) {
+      const at = 4 * step * (y * width + x);
+      lights[index] = data[at] + data[at + 1] + data[at + 2];
+      const block = blockAt(x, y);
+      block.sum += lights[index];
+      block.count++;
+    }
   }
-  const darkest = (0.75 * sum) / lights.length;
   const ink: Point[] = [];
-  for (const [index, light] of lights.entries())
-    if (light < darkest) ink.push([index % across, Math.floor(index / across)]);
+  for (let y = 0, index = 0; y < down; y++) {
+    for (let x = 0; x < across; x++, index++) {
+      const { sum, count } = blockAt(x, y);
+      if (lights[index] < (INK * sum) / count) ink.push([x, y]);
+    }
+  }
   const share = Math.ceil(ink.length / MOST_POINTS);
   return ink.filter((_, index) => index % share === 0);
 }

@@ -24,11 +24,20 @@ const INK_SHARE = 0.87;
 /** A scan makes hairlines paler than that. */
 export const FAINT_INK_SHARE = 0.93;
 
-export function inkOf({ data, width, height }: GrayImage, ground: GrayImage, inkShare = INK_SHARE): Ink {
+/** `noise` tells for each gray of the ground by how much it may be darker without ink. */
+export function inkOf(
+  { data, width, height }: GrayImage,
+  ground: GrayImage,
+  inkShare = INK_SHARE,
+  noise?: Uint8Array,
+): Ink {
+  const levels = Float64Array.from({ length: 256 }, (_, gray) =>
+    Math.min(inkShare * gray, gray - (noise?.[gray] ?? 0)),
+  );
   const ink = new Uint8Array(width * height);
   for (let y = 0, at = 0; y < height; y++) {
     const row = (y >> 1) * ground.width;
-    for (let x = 0; x < width; x++, at++) if (data[at] < inkShare * ground.data[row + (x >> 1)]) ink[at] = 1;
+    for (let x = 0; x < width; x++, at++) if (data[at] < levels[ground.data[row + (x >> 1)]]) ink[at] = 1;
   }
   return { data: ink, width, height };
 }

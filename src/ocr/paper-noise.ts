@@ -1,0 +1,42 @@
+/** How rough the paper of a scan is: a photo shows a shadow full of specks as dark as pale letters. */
+
+import type { GrayImage } from '../pdf/raster/gray-page.ts';
+
+/** Grays of the ground that are measured together. */
+const STEP = 16;
+/** Of the pixels on such a ground: the light ones, and the middle, which is paper even on a page full of text. */
+const [LIGHT, MIDDLE] = [0.02, 0.5];
+/** Of the distance between the two, how far specks reach to the dark side. */
+const REACH = 1.8;
+/** One row in so many is enough. */
+const ROWS = 3;
+
+function ranked(counts: Uint32Array, share: number): number {
+  const wanted = share * counts.reduce((sum, count) => sum + count, 0);
+  let seen = 0;
+  return Math.max(
+    0,
+    counts.findIndex((count) => {
+      seen += count;
+      return seen > wanted;
+    }),
+  );
+}
+
+/** For each gray of the ground, by how much paper may be darker. The ground is half as fine as the picture. */
+export function paperNoise({ data, width, height }: GrayImage, ground: GrayImage): Uint8Array {
+  // Differences to the ground, of which a few pixels are lighter.
+  const counts = Array.from({ length: 256 / STEP }, () => new Uint32Array(512));
+  for (let y = 0; y < height; y += ROWS) {
+    const row = (y >> 1) * ground.width;
+    for (let x = 0, at = y * width; x < width; x++, at++) {
+      const paper = ground.data[row + (x >> 1)];
+      counts[paper >> 4][256 + paper - data[at]]++;
+    }
+  }
+  const noise = counts.map((some) => {
+    const [light, middle] = [ranked(some, LIGHT), ranked(some, MIDDLE)];
+    return Math.min(255, Math.max(0, middle + REACH * (middle - light) - 256));
+  });
+  return Uint8Array.from({ length: 256 }, (_, gray) => noise[Math.floor(gray / STEP)]);
+}
