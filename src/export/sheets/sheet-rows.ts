@@ -45,21 +45,46 @@ export function joinPartedRows(pages: readonly FlowPage[]): FlowPage[] {
   return pages.map((page) => page.map((stretch) => stretch.map(asTable)));
 }
 
+/** In words; longer lines are running text. */
+const LONGEST_REST = 7;
+/** The mark of a note, as in "a) Provisional" or "p Preliminary". */
+const NOTE_MARK = /^\p{Ll}[).]? \p{Lu}/u;
+/** Fewer rows with several values are the axes of a chart. */
+const FEWEST_CHART_ROWS = 3;
+
+const isSentence = (part: FlowPart | undefined) =>
+  part !== undefined && isRow(part) && part.pieces.length === 1 && part.pieces[0].text.split(' ').length > LONGEST_REST;
+
+/** Whether a row goes on with a cell of the table above it: in the middle of a sentence, or with dots to a number. */
+function isRestOfCell({ pieces: [{ text }] }: FlowRow): boolean {
+  if (text.split(' ').length > LONGEST_REST || NOTE_MARK.test(text)) return false;
+  return /^\(?\p{Ll}/u.test(text) || /\p{L}\)?(?:\.{4,}|…{2,})$/u.test(text);
+}
+
 /**
  * Whether rows that look like those of a table stand in none, or the rest of a cell below one: the first row of a table
  * that goes on in the next column, or a column that the end of a sheet cut off. Those at the edges of the page are
  * headers and footers.
  */
-export const hasLooseRows = (page: FlowPage) =>
-  page.flat().some((part, index, parts) => {
-    if (!isRow(part) || index === 0 || index === parts.length - 1) return false;
+export function hasLooseRows(page: FlowPage): boolean {
+  const parts = page.flat();
+  const holdsValues = ({ pieces }: FlowRow) => pieces.filter(({ text }) => isNumeric(text)).length > 1;
+  const labels = parts.filter((part) => isRow(part) && part.isLabel && part.pieces.length > 2 && holdsValues(part));
+  // The rows of a table with bars in it look like a chart.
+  if (labels.length >= FEWEST_CHART_ROWS) return true;
+  return parts.some((part, index) => {
+    if (!isRow(part) || part.isLabel || index === 0 || index === parts.length - 1) return false;
+    const above = parts[index - 1];
     const last = part.pieces[part.pieces.length - 1].text;
-    const isBelowTable = !isRow(parts[index - 1]);
-    const isRest = isBelowTable && /^\p{Ll}/u.test(part.pieces[0].text);
     // Its total, whatever currency that has.
-    const isTotal = isBelowTable && part.pieces.length > 1 && /\d/.test(last);
-    return part.pieces.length > 2 || isRest || isTotal || isNumeric(last);
+    const isTotal = !isRow(above) && part.pieces.length > 1 && /\d/.test(last);
+    // A table can fall into two, with the names of some columns between them.
+    const isBetween = !isRow(above) && above.rows.length === 1 && !isRow(parts[index + 1]);
+    const isRest = !isRow(above) && (isRestOfCell(part) || isBetween);
+    const isEndOfText = part.pieces.length === 1 && isSentence(above);
+    return part.isInColumn || part.pieces.length > 2 || isRest || isTotal || (isNumeric(last) && !isEndOfText);
   });
+}
 
 /** The signs of bank statements say which amounts are minus. */
 const withSides = (part: FlowPart): FlowPart => (isRow(part) || isStatement(part.rows) ? part : partSides(part));

@@ -263,15 +263,28 @@ test('a row that the end of the page parted from its table comes with it', () =>
   ]);
 });
 
-test.each([
+const OIL: FlowTable = { kind: 'table', rows: [['Öl', '5']], headerRows: 0 };
+
+test.each<[string, FlowPage[number], boolean]>([
   ['the first row of a table that goes on in the next column', [row('60 Liter', '84,60 €')], true],
   ['a column that the end of the sheet cut off', [row('Abweichung'), row('65.432,11')], true],
-  [
-    'a total in another currency',
-    [{ kind: 'table' as const, rows: [['Öl', '5']], headerRows: 0 }, row('Summe', '5 Fr.')],
-    true,
-  ],
+  ['a total in another currency', [OIL, row('Summe', '5 Fr.')], true],
+  ['the end of a name with dots to its number', [OIL, row('(übrige).......')], true],
   ['running text', [row('Die Gebühren gelten ab Januar 2027.')], false],
+  ['a note with its mark', [OIL, row('a) Vorläufige Angabe.')], false],
+  [
+    'a sentence that ends with a number',
+    [row('Der Vertrag endet spätestens mit dem letzten Tag im Jahr'), row('2027.')],
+    false,
+  ],
+  [
+    'the values and names of a chart',
+    [
+      { ...row('72,0'), isLabel: true },
+      { ...row('Ost', 'Nord', 'West'), isLabel: true },
+    ],
+    false,
+  ],
 ])('what "Nur Tabellen" leaves out is known: %s', (_, left, isLoose) => {
   expect(hasLooseRows([[row('Rathaus aktuell'), ...left, row('Seite 1')]])).toBe(isLoose);
 });

@@ -728,3 +728,44 @@ test('a unit over two columns is one text, and dots behind the last line of a na
     ],
   ]);
 });
+
+test('addresses and bank details beside each other are no table, and end the one below them', () => {
+  const items = [
+    ...lineOf(700, ['Rechnungsadresse', 50], ['Lieferadresse', 300]),
+    ...lineOf(688, ['Eva Li', 50], ['Jonas Vogt', 300]),
+    ...lineOf(676, ['Norderstraße 12', 50], ['Am Markt 3 a', 300]),
+    ...lineOf(664, ['24939 Flensburg', 50], ['50667 Köln', 300]),
+    ...lineOf(640, ['Girokonto, IBAN DE12 2175 0000 0017 0083 55', 50]),
+    ...lineOf(628, ['Datum', 50], ['Vorgang', 150], ['Betrag', 320]),
+    ...lineOf(616, ['02.03.', 50], ['Miete', 150], ['-640,00', 315]),
+    ...lineOf(604, ['05.03.', 50], ['Gehalt', 150], ['1.711,33', 310]),
+    ...lineOf(570, ['Hansen GmbH', 50], ['Sparkasse', 200], ['HRB 4711', 420]),
+    ...lineOf(558, ['Norderstraße 12', 50], ['IBAN DE12 2175 0000 0017 0083 55', 200], ['Tel. 0461 12345', 420]),
+  ];
+  expect(read(items).filter((part) => typeof part !== 'string')).toEqual([
+    [
+      ['Datum', 'Vorgang', 'Betrag'],
+      ['02.03.', 'Miete', '-640,00'],
+      ['05.03.', 'Gehalt', '1.711,33'],
+    ],
+  ]);
+});
+
+test('each price has its row, also with a word before it, and the first subheading belongs to them', () => {
+  const items = [
+    ...lineOf(700, ['Damen', 50]),
+    ...lineOf(688, ['Schneiden, Föhnen', 50], ['ab 69,00 €', 250]),
+    ...lineOf(676, ['Ansatzfarbe', 50], ['ab 22,00 €', 250]),
+    ...lineOf(664, ['Herren', 50]),
+    ...lineOf(652, ['Bartpflege', 50], ['ab 14,50 €', 250]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Damen', ''],
+      ['Schneiden, Föhnen', 'ab 69,00 €'],
+      ['Ansatzfarbe', 'ab 22,00 €'],
+      ['Herren', ''],
+      ['Bartpflege', 'ab 14,50 €'],
+    ],
+  ]);
+});

@@ -30,8 +30,10 @@ export interface FlowRow {
   size: number;
   /** Dots lead from its first text to the next. */
   hasLeader?: boolean;
-  /** Of a chart, and so in no table. */
+  /** Of a chart or an address, and so in no table. */
   isLabel?: boolean;
+  /** Stands in a column of a table, but could not be put into it. */
+  isInColumn?: boolean;
 }
 
 export type FlowPart = FlowRow | FlowTable;

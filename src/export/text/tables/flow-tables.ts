@@ -6,6 +6,7 @@ import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
+import { markAddresses } from './addresses.ts';
 import { joinLetterUnits, partAtRightEdges, partNumberedNames } from './after-numbers.ts';
 import { readBoxedHeader } from './boxed-header.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
@@ -227,6 +228,19 @@ function namesColumns(row: FlowRow, { rows: [top], columns, blank }: Found): boo
   return atoms.length > 1 && hasNumbers(top) && !hasNumbers(row) && columns.every((_, at) => at === 0 || isNamed(at));
 }
 
+/** Whether a row above a table names the first of its rows, as others further down name those below them. */
+function isFirstSubheading(row: FlowRow, { rows }: Found): boolean {
+  const isLone = ({ pieces }: FlowRow) => pieces.length === 1 && /^[\p{Lu}\d]/u.test(pieces[0].text);
+  if (!isLone(row) || isLone(rows[0])) return false;
+  const [{ bold }] = row.pieces;
+  const gap = distance(row, rows[0]);
+  return rows.slice(1, -1).some((other, index) => {
+    const isLike = isLone(other) && other.pieces[0].bold === bold && other.size === row.size;
+    const below = distance(other, rows[index + 2]);
+    return isLike && Math.abs(other.left - row.left) < 1 && Math.abs(below - gap) < 0.1 * gap;
+  });
+}
+
 /** Whether a row above a table is a part of its header, rather than its title or the text before it. */
 function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
   const { rows, columns, blank } = found;
@@ -235,7 +249,7 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   if (row.left < left - row.size || row.right > right + row.size) return false;
   if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
   if (distance(row, top) > reachOf(rows) || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
-  if (namesColumns(row, found)) return true;
+  if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
   if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;
   const atoms = rowAtoms(row, blank);
@@ -330,8 +344,22 @@ function isHeaderOf({ rows: names }: Found, { rows, columns }: Found): boolean {
   );
 }
 
+/** In words; longer texts above a table are its title. */
+const LONGEST_NAME = 3;
+
+/** Whether a row that joined no table stands above or below a column of one that isn't its first. */
+function isInColumn(row: FlowRow, { rows, columns }: Found): boolean {
+  const isAbove = row.baseline > rows[0].baseline;
+  const text = row.pieces.map((piece) => piece.text).join(' ');
+  if (text.split(' ').length > (isAbove ? LONGEST_NAME : LONGEST_CELL_LINE) || /^[([]/.test(text)) return false;
+  const isNear = (isAbove ? distance(row, rows[0]) : distance(rows.at(-1)!, row)) < HEADER_DISTANCE;
+  const isBelow = ([left, right]: Column) => Math.abs(left - row.left) < 1 || Math.abs(right - row.right) < 1;
+  return isNear && row.left > columns[0][1] && row.right < columns.at(-1)![1] + 2 && columns.slice(1).some(isBelow);
+}
+
 /** The rows with those that make a table put together. */
-export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
+export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
+  const stretches = page.map(markAddresses);
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
     findInStretch(joinLetterUnits(partAtRightEdges(partNumberedNames(stretch))), blank),
@@ -364,7 +392,11 @@ export function withTables(stretches: FlowPage, rulings?: Barriers, boxes: reado
       }
     }
   }
-  const partOf = (part: FlowPart | Found): FlowPart[] =>
-    isFound(part) ? tablesOf(part, rulings, boxes) : !isRow(part) || part.isLabel || loose.has(part) ? [part] : [];
+  const partOf = (part: FlowPart | Found): FlowPart[] => {
+    if (isFound(part)) return tablesOf(part, rulings, boxes);
+    if (!isRow(part) || part.isLabel) return [part];
+    if (!loose.has(part)) return [];
+    return [tables.some((table) => isInColumn(part, table)) ? { ...part, isInColumn: true } : part];
+  };
   return parts.map((stretch) => stretch.flatMap(partOf)).filter(({ length }) => length > 0);
 }

@@ -39,9 +39,13 @@ const isValue = (text: string) => VALUE.test(text);
 /** An amount with the letter that its currency, or its tax, is shown by. */
 const LETTERED_AMOUNT = /^[-+−]?[\d.,]*\d[.,]\d\d \p{Lu}$/u;
 
+/** A price that is only the lowest one, or the like. */
+const HEDGED_AMOUNT = /^(?:ab|bis|ca\.|je|from) [\d.,]*\d(?:[.,]\d\d(?: ?(?:€|EUR))?| ?(?:€|EUR))$/i;
+
 /** A number with its unit. */
 export const isNumeric = (text: string) =>
   LETTERED_AMOUNT.test(text) ||
+  HEDGED_AMOUNT.test(text) ||
   (/\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word)));
 
 /** Two numbers with a mere blank between them can stand in two columns. */

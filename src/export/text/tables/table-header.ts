@@ -70,11 +70,20 @@ const isValue = (atom: Atom) => isNumber(atom) || /^[\d.,]+ \(/.test(atom.text);
 const AMOUNT = /^[-+−–(]?(?:\d{1,3}(?:[.,' ]\d{3})+|\d+)[.,]\d\d\)?[-+]?(?: ?(?:€|EUR))?$/;
 
 const LONGEST_PLACEHOLDER = 4;
+/** Directly below the names of all columns. */
+const FEWEST_NAMED_VALUES = 3;
 
-function holdsData({ atoms }: TableLine, below: readonly TableLine[], columns: readonly Column[]): boolean {
+function holdsData(
+  { atoms }: TableLine,
+  above: TableLine | undefined,
+  below: readonly TableLine[],
+  columns: readonly Column[],
+): boolean {
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
   if (!others.some(isValue) || areCounted(others)) return false;
+  const areNamed = above?.atoms.length === columns.length && !above.atoms.some(isValue);
+  if (areNamed && others.filter(isValue).length >= FEWEST_NAMED_VALUES) return true;
   // What stands again below it is no name, but says that a number is missing: "ND".
   const isRepeated = ({ text, left, right }: Atom) =>
     text.length <= LONGEST_PLACEHOLDER &&
@@ -120,7 +129,7 @@ function beginningOfRow(lines: readonly TableLine[], end: number, columns: reado
 /** How many lines stand above the first with numbers; 0 for a table without numbers. */
 export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
   let count = Math.min(
-    lines.findIndex((line, index) => holdsData(line, lines.slice(index + 1), columns)),
+    lines.findIndex((line, index) => holdsData(line, lines[index - 1], lines.slice(index + 1), columns)),
     findCodes(lines, columns),
   );
   // A single text at the left is the heading of the rows below it.

@@ -38,10 +38,14 @@ export function isDivided(upper: number, lower: number, [left, right]: Column, r
 const isNumber = ({ text }: Atom) => isNumeric(text);
 
 /** The first word of the lower text would not have fitted behind the upper one. */
-export function hadNoRoom(upper: Atom, lower: Atom, [, right]: Column): boolean {
+export function hadNoRoom(upper: Atom, lower: Atom, [left, right]: Column): boolean {
   const [word] = lower.text.split(' ');
   const width = ((lower.right - lower.left) * word.length) / lower.text.length;
-  return upper.right + 0.25 * upper.size + width > right + 0.1 * upper.size;
+  // A text in the middle of its column has room on both sides.
+  const isCentred =
+    Math.abs(upper.left + upper.right - left - right) < 2 && Math.abs(middleOf(upper) - middleOf(lower)) < 1;
+  const end = isCentred ? left + upper.right - upper.left : upper.right;
+  return end + 0.25 * upper.size + width > right + 0.1 * upper.size;
 }
 
 const isBeginning = (upper: Atom, lower: Atom) => /^[\p{Lu}\d]/u.test(lower.text) && !OPEN_END.test(upper.text);

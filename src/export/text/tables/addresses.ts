@@ -1,0 +1,85 @@
+/** Addresses and bank details, which stand beside other texts as the cells of a table do, and are none. */
+
+import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
+import { isNumeric } from './table-columns.ts';
+
+const POSTCODE_AND_PLACE = /^(?:(?:D|A|CH)[-–]? ?)?\d{4,5} \p{Lu}[\p{L}./() -]+$/u;
+const STREET = /^(?:\p{L}.* \d+ ?[a-z]?(?:[-–/+] ?\d+ ?[a-z]?)?|Postfach .*\d)$/iu;
+/** With its name, because a column of such numbers is one of a table. */
+const NAMED_ACCOUNT = /\bIBAN:? ?[A-Z]{2}\d\d(?: ?\d{4}){3}/;
+const AMOUNT = /\d[.,]\d\d(?: ?(?:€|EUR))?$/;
+
+/** In text sizes. */
+const WIDEST_PITCH = 1.7;
+const MOST_LINES = 6;
+/** More below each other are the column of a table. */
+const MOST_ADDRESSES = 2;
+
+const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && 'pieces' in part && !part.isLabel;
+
+const holdsAmount = ({ pieces }: FlowRow) => pieces.some(({ text }) => isNumeric(text) && AMOUNT.test(text));
+
+const isNear = (upper: FlowRow, lower: FlowRow, size: number) => upper.baseline - lower.baseline < WIDEST_PITCH * size;
+
+/** The text of the line above, and where its row is. Texts beside the address can stand on heights of their own. */
+function lineAbove(parts: readonly FlowPart[], index: number, piece: FlowPiece): [number, FlowPiece] | undefined {
+  const own = parts[index] as FlowRow;
+  for (let above = index - 1; above >= 0; above--) {
+    const row = parts[above];
+    if (!isRow(row) || !isNear(row, own, piece.size)) return undefined;
+    const found = row.pieces.find(({ left, size }) => Math.abs(left - piece.left) < 2 && size === piece.size);
+    if (found) return [above, found];
+  }
+  return undefined;
+}
+
+/** Where the address begins that ends with a place. */
+function findAddress(parts: readonly FlowPart[], index: number, place: FlowPiece): number | undefined {
+  let line = lineAbove(parts, index, place);
+  if (!line || !STREET.test(line[1].text)) return undefined;
+  let start = line[0];
+  for (let count = 2; line && count < MOST_LINES; count++) {
+    start = line[0];
+    line = lineAbove(parts, start, line[1]);
+  }
+  return start;
+}
+
+/** The rows on both sides that stand as close as the lines of one text, from the first to the last. */
+function blockAround(parts: readonly FlowPart[], index: number): [number, number] {
+  const areNear = (upper: FlowPart | undefined, lower: FlowPart | undefined) =>
+    isRow(upper) && isRow(lower) && isNear(upper, lower, Math.max(upper.size, lower.size));
+  let [start, end] = [index, index];
+  while (areNear(parts[start - 1], parts[start])) start--;
+  while (areNear(parts[end], parts[end + 1])) end++;
+  return [start, end];
+}
+
+/** Marks the rows of addresses and bank details, so that they end the tables beside them. */
+export function markAddresses(parts: readonly FlowPart[]): FlowPart[] {
+  const marked = new Set<number>();
+  const mark = (start: number, end: number) => {
+    if (!parts.slice(start, end + 1).every((row) => isRow(row) && !holdsAmount(row))) return;
+    for (let index = start; index <= end; index++) marked.add(index);
+  };
+  const places = parts.flatMap((row, index) =>
+    isRow(row) ? row.pieces.filter(({ text }) => POSTCODE_AND_PLACE.test(text)).map((piece) => ({ index, piece })) : [],
+  );
+  for (const { index, piece } of places) {
+    const below = places.filter((other) => Math.abs(other.piece.left - piece.left) < 2);
+    const start = below.length > MOST_ADDRESSES ? undefined : findAddress(parts, index, piece);
+    if (start !== undefined) mark(start, index);
+  }
+  for (const [index, row] of parts.entries()) {
+    if (!isRow(row) || !row.pieces.some(({ text }) => NAMED_ACCOUNT.test(text))) continue;
+    const [start, end] = blockAround(parts, index);
+    const isFirst = !parts.slice(start, index).some((other) => isRow(other) && holdsAmount(other));
+    // Within a table it belongs to the text of a row.
+    if (row.pieces.length === 1 && isFirst && row.left < Math.min(...lefts(parts, start, end)) + 2) mark(index, index);
+    else if (end - start < MOST_LINES) mark(start, end);
+  }
+  return parts.map((part, index) => (marked.has(index) ? { ...(part as FlowRow), isLabel: true } : part));
+}
+
+const lefts = (parts: readonly FlowPart[], start: number, end: number) =>
+  parts.slice(start, end + 1).map((row) => (row as FlowRow).left);
