@@ -14,6 +14,24 @@ export function goToLineEnd(alter: 'move' | 'extend'): void {
   if (isBehindWrap && offset > 0) selection?.modify(alter, 'backward', 'character');
 }
 
+/** The text that ends or begins right at a place between elements. */
+function textBeside(container: Node, offset: number, side: 'before' | 'behind'): Text | null {
+  let node: Node | null =
+    container instanceof Element ? container.childNodes[side === 'before' ? offset - 1 : offset] : null;
+  while (node instanceof Element) node = side === 'before' ? node.lastChild : node.firstChild;
+  return node instanceof Text ? node : null;
+}
+
+/** Not every browser gives what is typed between two elements the look of the text beside it. */
+function moveIntoText(range: Range): void {
+  const { collapsed, startContainer, startOffset, endContainer, endOffset } = range;
+  const last = textBeside(endContainer, endOffset, 'before');
+  const first = collapsed && last ? null : textBeside(startContainer, startOffset, 'behind');
+  if (last) range.setEnd(last, last.length);
+  if (first) range.setStart(first, 0);
+  if (collapsed) range.collapse(!last);
+}
+
 export class EditorSelection {
   /** The last selection that began in the box. */
   private saved: Range | null = null;
@@ -46,6 +64,7 @@ export class EditorSelection {
   }
 
   select(range: Range): void {
+    moveIntoText(range);
     const selection = getSelection();
     selection?.removeAllRanges();
     selection?.addRange(range);

@@ -20,11 +20,13 @@ function runToHtml(run: RichRun, scale: number): string {
     color && `color:${cssRgb(color)}`,
     family && `font-family:${EDITOR_FONT_STACKS[family].replaceAll('"', "'")}`,
     highlight && `background-color:${cssRgb(highlight)}`,
-    // Its smaller size comes from the style sheet, as for text that is raised in the box.
-    script && `vertical-align:${script}`,
   ].filter(Boolean);
   const html = escapeHtml(text).replaceAll('\n', '<br>');
-  return styles.length > 0 ? `<span style="${styles.join(';')}">${html}</span>` : html;
+  const styled = styles.length > 0 ? `<span style="${styles.join(';')}">${html}</span>` : html;
+  // Not a style: only the element can be taken away again in every browser. It brings its smaller size.
+  if (!script) return styled;
+  const tag = script === 'super' ? 'sup' : 'sub';
+  return `<${tag}>${styled}</${tag}>`;
 }
 
 /** Blocks start a line of their own. */

@@ -109,7 +109,7 @@ test.each([
     close();
     const painted = await show([{ text: 'So ' }, run], 'So');
     painted.editor.current?.copyFormat();
-    getSelection()?.selectAllChildren(painted.box.querySelector('span')!);
+    getSelection()?.selectAllChildren(painted.box.querySelector('span, sub')!);
     painted.editor.current?.pasteFormat();
     expect(mergeRuns(painted.runs)).toEqual([{ text: 'So viel' }]);
   },
@@ -181,4 +181,11 @@ test('a double click that opens the editor selects the word and not all that typ
   const place = { clientX: left + width * 0.6, clientY: top + height / 2 };
   box.dispatchEvent(new MouseEvent('dblclick', { bubbles: true, ...place }));
   expect(`${getSelection()}`).toBe('48.500,00');
+});
+
+test('typing over everything keeps the look of its beginning', async () => {
+  const shown = await show([{ text: 'Hallo', bold: true, size: 20 }, { text: ' Welt' }]);
+  shown.editor.current?.selectAll();
+  await userEvent.keyboard('neu');
+  expect(shown.runs).toEqual([{ text: 'neu', bold: true, size: 20 }]);
 });
