@@ -13,7 +13,8 @@ test('an XFA form is printed with what was typed and chosen, and leaves nothing 
   const printed: string[][] = [];
   vi.spyOn(window, 'print').mockImplementation(() => {
     const inputs = document.querySelectorAll<HTMLInputElement>('.pv-print :is([type=text], :checked)');
-    printed.push([...inputs].map((input) => input.getAttribute('xfaOn') ?? input.value));
+    const laidOut = [...inputs].filter((input) => input.getClientRects().length > 0);
+    printed.push(laidOut.map((input) => input.getAttribute('xfaOn') ?? input.value));
     window.dispatchEvent(new Event('afterprint'));
   });
   await printXfaForm(doc);

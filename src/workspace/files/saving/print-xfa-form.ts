@@ -6,12 +6,15 @@
 import { type PDFDocumentProxy, XfaLayer } from 'pdfjs-dist';
 import { drawXfaPage } from '../../../pdf/xfa/xfa-layer.ts';
 
+// On the screen it is hidden, not left out: of fields that were never laid out, some browsers print no entries.
 const RULES = `
-  .pv-print { display: none; }
+  @media screen {
+    .pv-print { position: fixed; width: 0; height: 0; overflow: hidden; visibility: hidden; }
+  }
   @media print {
     html, body { display: block !important; height: auto !important; overflow: visible !important; }
     body > :not(.pv-print) { display: none !important; }
-    .pv-print { display: block; color-scheme: only light; color: CanvasText; font-family: var(--font-sans); }
+    .pv-print { color-scheme: only light; color: CanvasText; font-family: var(--font-sans); }
     .pv-print > div { position: relative; overflow: hidden; break-after: page; }
     .pv-print > div:last-child { break-after: auto; }
   }
