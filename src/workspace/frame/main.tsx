@@ -6,6 +6,7 @@ import { notify, toastStore } from '../../ui/notify.ts';
 import '../../ui/look/theme.css';
 import { recentStore } from '../files/recent/recent-store.ts';
 import { AppRoot } from './app-root.tsx';
+import { keepCombinedSignals } from './combined-signals.ts';
 import { contributeAll } from './contributions.ts';
 
 const PART_MISSING = 'Ein Teil von Parvela ließ sich nicht laden. Prüfe die Verbindung und versuche es noch einmal.';
@@ -17,6 +18,7 @@ window.addEventListener('vite:preloadError', () => {
 
 // Set by `first-paint.js`, which then says what is wrong.
 if (!document.documentElement.dataset.tooOld) {
+  keepCombinedSignals();
   contributeAll();
   void recentStore.getState().load();
   createRoot(document.getElementById('root')!).render(<AppRoot />);
