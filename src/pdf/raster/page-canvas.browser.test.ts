@@ -41,6 +41,19 @@ test.each<[number, PageCanvasOptions, number, number]>([
   expect(await withPageCanvas(page, options, ({ canvas }) => [canvas.width, canvas.height])).toEqual([width, height]);
 });
 
+test('a canvas that the device leaves empty gives way to a smaller one', async () => {
+  const read = CanvasRenderingContext2D.prototype.getImageData;
+  vi.spyOn(CanvasRenderingContext2D.prototype, 'getImageData').mockImplementation(function (this: never, ...area) {
+    const { canvas } = this as CanvasRenderingContext2D;
+    return canvas.width * canvas.height > 2 ** 24 ? new ImageData(1, 1) : read.apply(this, area);
+  });
+  const corner = await withPageCanvas(await proxy.getPage(1), { scale: 6 }, ({ canvas, context }) => [
+    canvas.width * canvas.height < 2 ** 24,
+    context.getImageData(9, canvas.height - 9, 1, 1).data.join(),
+  ]);
+  expect(corner).toEqual([true, '255,0,0,255']);
+});
+
 test('a window without animation frames gets the page as the screen shows it', async () => {
   vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0);
   const page = await proxy.getPage(1);

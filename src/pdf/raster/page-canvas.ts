@@ -8,6 +8,8 @@ import { breathe } from '../pause.ts';
 const MAX_PIXELS = 40_000_000;
 /** A canvas with a longer side stays empty without saying so. */
 const MAX_SIDE = 32_000;
+/** What every device can draw on. On phones and tablets, Safari leaves larger canvases empty without saying so. */
+const SAFE_PIXELS = 16_000_000;
 
 /** Pixels per point, the width in pixels, or the longer side in pixels. */
 type CanvasSize = { scale: number } | { width: number } | { longSide: number };
@@ -104,6 +106,13 @@ function keepCanvas(canvas: HTMLCanvasElement): void {
   freeing = setTimeout(() => kept.splice(0).forEach(freePixels), KEPT_FOR);
 }
 
+function staysEmpty(canvas: HTMLCanvasElement): boolean {
+  if (canvas.width * canvas.height <= SAFE_PIXELS) return false;
+  const context = canvas.getContext('2d', { willReadFrequently: true });
+  context?.fillRect(0, 0, 1, 1);
+  return context?.getImageData(0, 0, 1, 1).data[3] === 0;
+}
+
 /**
  * Draws the page and hands it to `use`, whose canvas is gone when that has ended. Whoever walks a document that no view
  * shows calls `page.cleanup()` afterwards, or the engine keeps every page's pictures.
@@ -113,10 +122,17 @@ export async function withPageCanvas<T>(
   options: PageCanvasOptions,
   use: (drawn: PageCanvas) => T | Promise<T>,
 ): Promise<T> {
-  const viewport = viewportOf(page, options);
   // 900 / 842 × 842 may come out a hair above 900.
   const round = options.rounding === 'nearest' ? Math.round : (side: number) => Math.ceil(side - 1e-6);
-  const canvas = takeCanvas(Math.max(1, round(viewport.width)), Math.max(1, round(viewport.height)));
+  const canvasFor = ({ width, height }: PageViewport) =>
+    takeCanvas(Math.max(1, round(width)), Math.max(1, round(height)));
+  let viewport = viewportOf(page, options);
+  let canvas = canvasFor(viewport);
+  if (staysEmpty(canvas)) {
+    freePixels(canvas);
+    viewport = viewportOf(page, { ...options, maxPixels: SAFE_PIXELS });
+    canvas = canvasFor(viewport);
+  }
   try {
     // With alpha: on an opaque canvas the browser may smooth letters with coloured fringes.
     const context = canvas.getContext('2d', { willReadFrequently: true });

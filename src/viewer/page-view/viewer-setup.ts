@@ -30,7 +30,8 @@ tameEngineListeners();
 keepTextBoxesWhileZooming();
 
 const HIGHLIGHT_COLORS = 'yellow=#FFE14D,green=#7BE38A,blue=#7CC4FF,pink=#FF9ED2,red=#FF6B6B';
-const MAX_CANVAS_PIXELS = 2 ** 25;
+/** Phones and tablets may leave a larger canvas empty. Beyond it, only the part in sight is drawn sharp. */
+const MAX_CANVAS_PIXELS = matchMedia('(any-pointer: coarse)').matches ? 16_000_000 : 2 ** 25;
 /** The engine's code for form fields that can be filled in on the page. */
 const ANNOTATION_MODE_FORMS = 2;
 
