@@ -49,7 +49,8 @@ test('two folders with a file of the same name lead to two documents, each at it
   });
   const { page, errors } = await openProgram();
   await openFiles(page, await makePdf('Brief.pdf'));
-  await page.keyboard.press('Control+f');
+  await page.getByRole('navigation', { name: 'Seitenleiste' }).getByRole('button', { name: 'Suchen' }).click();
+  await page.locator('[aria-label="Suchbegriff"]:focus').waitFor();
   await chooseFiles(page, first, () => panel(page).getByRole('radio', { name: 'Ordner' }).click());
   await searchFor(page, 'seite 3');
   await panel(page).getByText('1 Treffer auf 1 Seite in 1 Datei').waitFor();

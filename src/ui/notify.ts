@@ -48,6 +48,16 @@ const raise = (tone: ToastTone) => (text: string, action?: ToastAction) => {
   toastStore.getState().push({ tone, text, action });
 };
 
+const noticesAbout = new Map<string, number>();
+
+/** What is wrong with something that can be corrected. The next text about it takes its place, and null takes it away. */
+export function notifyFault(subject: string, text: string | null): void {
+  const { push, dismiss } = toastStore.getState();
+  dismiss(noticesAbout.get(subject) ?? 0);
+  noticesAbout.delete(subject);
+  if (text) noticesAbout.set(subject, push({ tone: 'error', text }));
+}
+
 export const notify = {
   info: raise('info'),
   ok: raise('ok'),

@@ -99,12 +99,13 @@ test('boxes whose drawing a form leaves to readers keep their frames and ticks',
       box('ticked', { Rect: [5, 5, 25, 25], V: 'Yes', AS: 'Yes', AP: { N: { Yes: {} } } }),
       box('chosen', { Rect: [35, 5, 55, 25], Ff: 49152, V: 'a', AP: { N: { a: form('0 0 2 2 re f') } } }),
       box('other', { Rect: [65, 5, 85, 25], Ff: 49152, V: 'Off', AP: { N: { b: form('0 0 2 2 re f') } } }),
+      box('button', { Rect: [5, 35, 25, 55], Ff: 65536, MK: { BC: [0, 0, 0] }, BS: { W: 4 } }),
     ];
     return { page: { Annots: Fields }, catalog: { AcroForm: { Fields, NeedAppearances: true } } };
   });
   const { bytes, result, claims } = await converted(doc);
   expect(claims).toEqual(['PDF/A-2b']);
-  expect(pageAnnots(result.getPage(0)).map((box) => nameAt(box, 'AS'))).toEqual(['Yes', 'a', 'Off']);
+  expect(pageAnnots(result.getPage(0)).map((box) => nameAt(box, 'AS'))).toEqual(['Yes', 'a', 'Off', 'Normal']);
   const { pixels, width } = (await popplerPicture(bytes, 100))!;
   // Inside the box that begins there.
   const isTicked = (left: number) =>
@@ -113,6 +114,8 @@ test('boxes whose drawing a form leaves to readers keep their frames and ticks',
       (_, at) => pixels[3 * ((80 + Math.floor(at / 10)) * width + left + 5 + (at % 10))],
     ).some((red) => red < 128);
   expect([5, 35, 65].map(isTicked)).toEqual([true, true, false]);
+  // On the frame of the button.
+  expect(pixels[3 * (55 * width + 7)]).toBeLessThan(128);
 });
 
 test('the name of an ink that is not in UTF-8 is written so, everywhere alike', async () => {

@@ -291,7 +291,9 @@ export async function drawWidget(
     if (state) drawTick(doc, widget, type === 'radio', state);
     return true;
   }
-  const isPicture = type === 'button' && (!captionOf(widget) || entryAt(dictAt(widget, 'MK'), 'I'));
+  // TeX's buttons have neither a caption nor a drawing, only a frame around words of the page.
+  const isDrawn = !captionOf(widget) && entryAt(dictAt(widget, 'AP'), 'N');
+  const isPicture = type === 'button' && (isDrawn || entryAt(dictAt(widget, 'MK'), 'I'));
   if (type === 'signature' || type === 'unknown' || isPicture) return true;
   return drawWithText(doc, field, widget, text);
 }

@@ -129,8 +129,9 @@ test('words that a total would count as nothing are marked, and "500,-" is a num
     await userEvent.tab();
     await until(() => input('Summe').value === total);
     expect(input('Preis').ariaInvalid === 'true').toBe(isMarked);
+    const notices = toastStore.getState().toasts.map((toast) => toast.text);
+    expect(notices.includes('Preis: Bitte eine Zahl eingeben.')).toBe(isMarked);
   }
-  expect(toastStore.getState().toasts.at(-1)?.text).toBe('Preis: Bitte eine Zahl eingeben.');
 });
 
 test('a typed date that doesn’t exist is marked; with points the day comes first in any form', async () => {

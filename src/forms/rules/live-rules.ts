@@ -2,7 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect } from 'react';
-import { notify } from '../../ui/notify.ts';
+import { notifyFault } from '../../ui/notify.ts';
 import { getViewer, type ViewerEntry } from '../../viewer/registry.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
@@ -23,11 +23,11 @@ function formElementOf({ target }: Event): FormElement | undefined {
   return isField ? (target as FormElement) : undefined;
 }
 
-function markChecked(element: FormElement, message: string | null): void {
+function markChecked(documentId: string, element: FormElement, message: string | null): void {
+  notifyFault(`${documentId} ${element.name}`, message && `${element.ariaLabel || element.name}: ${message}`);
   if (message) {
     element.ariaInvalid = 'true';
     element.title = message;
-    notify.error(`${element.ariaLabel || element.name}: ${message}`);
   } else if (element.ariaInvalid) {
     element.ariaInvalid = null;
     element.removeAttribute('title');
@@ -93,7 +93,7 @@ function attachFieldRules(
     withEngine((engine) => {
       const text = engine.formatTyped(storage, element.name);
       for (const view of text === null ? [] : shared.views) showIn(view, element.name, text!);
-      markChecked(element, engine.check(storage, element.name));
+      markChecked(documentId, element, engine.check(storage, element.name));
     });
   };
   // A reset button tells each of its fields; one run after the last is enough.

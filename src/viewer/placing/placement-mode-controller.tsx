@@ -1,7 +1,7 @@
 /** Answers the placing requests of one document in its main view, and shows what the user is asked to do. */
 
 import { X } from 'lucide-react';
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { getViewer } from '../registry.ts';
@@ -29,6 +29,26 @@ function useCoversBeginning(documentId: string, isShown: boolean): boolean {
   return covers;
 }
 
+/** True while the pointer is where the hint covers the page: the line to sign on may lie under it. */
+function useIsUnderPointer(hint: RefObject<HTMLElement | null>, isShown: boolean): boolean {
+  const [isUnder, setIsUnder] = useState(false);
+  useEffect(() => {
+    if (!isShown) return;
+    const watching = new AbortController();
+    const look = ({ clientX, clientY, target }: PointerEvent) => {
+      const box = hint.current?.getBoundingClientRect();
+      const isOver = box && clientX > box.left && clientX < box.right && clientY > box.top && clientY < box.bottom;
+      setIsUnder(Boolean(isOver) && !hint.current?.contains(target as Node));
+    };
+    window.addEventListener('pointermove', look, { passive: true, signal: watching.signal });
+    return () => {
+      watching.abort();
+      setIsUnder(false);
+    };
+  }, [hint, isShown]);
+  return isUnder;
+}
+
 export function PlacementModeController({ documentId }: { documentId: string }) {
   const mode = placementModeStore(({ byDoc }) => byDoc[documentId]);
 
@@ -38,6 +58,8 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
   }, [mode, documentId]);
 
   const atEnd = useCoversBeginning(documentId, Boolean(mode?.hint));
+  const hint = useRef<HTMLDivElement>(null);
+  const isUnderPointer = useIsUnderPointer(hint, Boolean(mode?.hint));
 
   return (
     <div
@@ -49,7 +71,13 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
     >
       {mode?.hint && (
         // A finger that begins here scrolls all the same.
-        <div className="pv-place-hint flex min-w-0 items-center gap-1 rounded-dialog border border-line bg-surface py-1 pr-1 pl-4 text-label font-medium text-ink shadow-pop">
+        <div
+          ref={hint}
+          className={classes(
+            'pv-place-hint flex min-w-0 items-center gap-1 rounded-dialog border border-line bg-surface py-1 pr-1 pl-4 text-label font-medium text-ink shadow-pop transition-opacity',
+            isUnderPointer && 'opacity-15',
+          )}
+        >
           <span className="min-w-0 py-1">{mode.hint}</span>
           <IconButton
             size="sm"

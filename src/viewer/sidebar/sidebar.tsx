@@ -9,6 +9,7 @@ import { togglePanel } from '../../workspace/documents/document-store.ts';
 import { contributed } from '../../workspace/tools/contributed.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import type { SidebarPanelId } from '../../workspace/tools/tool-id.ts';
+import { openSearch } from '../search/search-commands.ts';
 import { PagesPanel } from './pages-panel.tsx';
 import { SIDEBAR_PANELS } from './sidebar-panels.ts';
 
@@ -42,7 +43,7 @@ export function SidebarRail({ doc }: DocumentProps) {
           shortcut={'shortcut' in entry ? entry.shortcut : undefined}
           tooltipSide="right"
           active={entry.id === panel}
-          onClick={() => togglePanel(id, entry.id)}
+          onClick={() => (entry.id === 'search' && panel !== 'search' ? openSearch(id) : togglePanel(id, entry.id))}
         >
           <entry.Icon aria-hidden />
         </IconButton>

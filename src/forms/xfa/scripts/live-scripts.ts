@@ -2,7 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { setPresence } from '../../../pdf/xfa/xfa-layer.ts';
-import { notify } from '../../../ui/notify.ts';
+import { notify, notifyFault } from '../../../ui/notify.ts';
 import type { ViewerEntry } from '../../../viewer/registry.ts';
 import { isBox, isGroup, nodeValue, resolveXfaReference, setNodeValue, type XfaNode, xfaNodes } from './drawn-form.ts';
 import type { CompiledXfaScript, Path } from './parse-script.ts';
@@ -58,7 +58,7 @@ function validateXfaField(node: XfaNode, input: HTMLElement, scripts: XfaScripts
   if (message || input.ariaInvalid) input.title = message ?? '';
   input.ariaInvalid = message ? 'true' : null;
   node.element.style.outline = message ? '1px solid #c00' : '';
-  if (message) notify.error(message);
+  notifyFault(node.path, message ?? null);
 }
 
 function fireXfaEvent(proxy: PDFDocumentProxy, node: XfaNode, activity: string): void {
