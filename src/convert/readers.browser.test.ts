@@ -432,14 +432,18 @@ test('OpenDocument text: headings and lists keep the labels that other texts ref
     '<text:p text:style-name="Title">Vertrag</text:p>' +
     `${heading('Miete', 1)}${heading('Höhe', 2)}<text:list>${item(heading('Frist', 2))}</text:list>` +
     `<text:list text:style-name="L">${item('<text:p>kalt</text:p>')}${item('<text:p>warm</text:p>')}</text:list>`;
-  const title = '<style:style style:name="Title"/>';
-  const bytes = odf(`${title}<office:text>${body}</office:text>`, { 'styles.xml': styles });
+  const title =
+    '<style:style style:name="Title"/><style:style style:name="H" style:default-outline-level="1"/>' +
+    '<style:style style:name="P" style:parent-style-name="H"/>';
+  const plain = '<text:p text:style-name="P">Kündigung</text:p>';
+  const bytes = odf(`${title}<office:text>${body}${plain}</office:text>`, { 'styles.xml': styles });
   expect(outline(readOdt(bytes).blocks)).toEqual([
     'h1 Vertrag',
     'h1 1 Miete',
     'h2 1.1. Höhe',
     'h2 1.2. Frist',
     'ol 1 a)kalt|b)warm',
+    'h1 2 Kündigung',
   ]);
 });
 

@@ -18,6 +18,8 @@ export interface OdfStyle {
   tableHeading?: boolean;
   /** Of the whole document. */
   title?: boolean;
+  /** Of the headings that it is for; those have a number, however their elements are named. */
+  outlineLevel?: number;
   /** Neither shown nor printed. */
   hidden?: boolean;
   /** How far text is turned in its box by its direction, in degrees clockwise. */
@@ -122,7 +124,11 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
       const parent = byName.get(attribute(style, 'style:parent-style-name') ?? '');
       const name = attribute(style, 'style:name') ?? '';
       const purpose = PURPOSES[name];
-      byName.set(name, { ...parent, ...ownProperties(style), ...purpose });
+      // A style that builds on a heading's is none, but the paragraphs that change a detail of it stay headings.
+      const level = attribute(style, 'style:default-outline-level');
+      const inherited = path === 'content.xml' ? parent?.outlineLevel : undefined;
+      const outlineLevel = level === undefined ? inherited : Number(level) || undefined;
+      byName.set(name, { ...parent, ...ownProperties(style), ...purpose, outlineLevel });
     }
     for (const list of allBelow(part, 'text:list-style')) {
       numbered.set(attribute(list, 'style:name') ?? '', readLevels(children(list, 'text:list-level-style-number')));

@@ -390,13 +390,14 @@ class OdtReader {
         const runs = this.textRuns(element);
         const after = this.aside(element);
         if (runs.length === 0) return after;
-        if (localName === 'h') {
-          const level = Math.min(6, Math.max(1, Number(attribute(element, 'text:outline-level') ?? 1) || 1));
+        const { align, title, outlineLevel } = this.styleOf(element);
+        if (localName === 'h' || (outlineLevel && !title)) {
+          const asked = localName === 'h' ? Number(attribute(element, 'text:outline-level') ?? 1) : outlineLevel;
+          const level = Math.min(6, Math.max(1, asked || 1));
           const label = this.headingLabel(element, level);
           const numbered = label ? normalizeRuns([{ text: `${label} ` }, ...runs]) : runs;
           return [{ kind: 'heading', level, runs: numbered }, ...after];
         }
-        const { align, title } = this.styleOf(element);
         if (title) return [{ kind: 'heading', level: 1, runs }, ...after];
         return [{ kind: 'paragraph', runs, ...(align && align !== 'left' && { align }) }, ...after];
       }

@@ -56,6 +56,24 @@ test('a heading stands over its columns, and subheadings stay in the table', () 
   ]);
 });
 
+test('the last word of the text above a table is no name of its columns', () => {
+  const items = [
+    ...lineOf(700, ['Der Betrag wird am Ende des Monats auf das Konto der Schule', 50]),
+    ...lineOf(688, ['überwiesen.', 60]),
+    ...lineOf(676, ['Stufe', 50], ['Erfahrung', 150], ['Satz', 280]),
+    ...lineOf(664, ['1', 50], ['bis 3 Jahre', 150], ['28,00', 275]),
+    ...lineOf(652, ['2', 50], ['ab 4 Jahren', 150], ['31,50', 275]),
+  ];
+  expect(read(items).slice(1)).toEqual([
+    'überwiesen.',
+    [
+      ['Stufe', 'Erfahrung', 'Satz'],
+      ['1', 'bis 3 Jahre', '28,00'],
+      ['2', 'ab 4 Jahren', '31,50'],
+    ],
+  ]);
+});
+
 test('a sum without a name belongs to its table, a page number does not', () => {
   const items = [
     ...lineOf(700, ['Posten', 50], ['Anzahl', 200], ['Betrag', 270]),

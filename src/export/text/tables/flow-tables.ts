@@ -241,6 +241,9 @@ function isFirstSubheading(row: FlowRow, { rows }: Found): boolean {
   });
 }
 
+/** The last words of the text above a table. */
+const SENTENCE_END = /^\p{Ll}.*\p{Ll}{5}\.$/u;
+
 /** Whether a row above a table is a part of its header, rather than its title or the text before it. */
 function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
   const { rows, columns, blank } = found;
@@ -250,6 +253,7 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
   if (distance(row, top) > reachOf(rows) || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
+  if (row.pieces.length === 1 && SENTENCE_END.test(row.pieces[0].text)) return false;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
   if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;
   const atoms = rowAtoms(row, blank);
