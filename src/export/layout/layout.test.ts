@@ -401,11 +401,14 @@ test('a line with a tab is not set right, though it ends where another one does'
   expect(paragraph).toMatchObject({ align: 'left', tabs: [{ at: 318 }] });
 });
 
-test('items behind drawn bullets are paragraphs of their own, and an item keeps the lines below its text', () => {
+test.each([
+  ['bullets', 4, 2],
+  ['boxes to tick', 9, -1],
+])('items behind drawn %s are paragraphs of their own, and an item keeps the lines below its text', (_, size, rise) => {
   const text = 'Die Frist beträgt einen Monat zum Ende der Laufzeit';
   const items = [item(`2. ${text}`, 50, 700), item('des Vertrags.', 65, 688)];
   const bulleted = [item(`${text},`, 65, 600), item('danach auch jederzeit ohne eine Frist', 65, 588)];
-  const shapes = [600, 588].map((y) => ({ x1: 54, x2: 58, y1: y + 2, y2: y + 6 }));
+  const shapes = [600, 588].map((y) => ({ x1: 58 - size, x2: 58, y1: y + rise, y2: y + rise + size }));
   const found = buildLayoutParagraphs([...items, ...bulleted], { ...PAGE, shapes }, undefined, measure);
   expect(found.map(({ lines, first }) => [lines, first])).toEqual([
     [2, -15],

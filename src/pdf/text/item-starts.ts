@@ -53,7 +53,11 @@ export function withMarkersInLine(lines: readonly TextLine[], barriers?: Barrier
   return whole.filter((line) => !joined.has(line));
 }
 
-/** Marks the lines that begin an item. `drawn` are filled shapes of the page, which may be bullets. */
+/** Of bullets and of boxes to tick, in text sizes; and how far below the line these reach. */
+const DRAWN_SIZE = { least: 0.1, most: 1.3 };
+const LOWEST_BOX = 0.35;
+
+/** Marks the lines that begin an item. `drawn` are small shapes of the page, which may be bullets or boxes to tick. */
 export function withItemStarts(lines: readonly TextLine[], drawn: readonly Box[]): TextLine[] {
   const short = lines.filter(({ text }) => text.length <= LONGEST_MARKER);
   const markers = short.filter(isMarkerText);
@@ -70,10 +74,10 @@ export function withItemStarts(lines: readonly TextLine[], drawn: readonly Box[]
     };
     const isBullet = ({ x1, x2, y1, y2 }: Box) =>
       isBefore(x2) &&
-      Math.max(x2 - x1, y2 - y1) < 0.8 * size &&
-      Math.min(x2 - x1, y2 - y1) > 0.1 * size &&
-      y1 > baseline - 0.1 * size &&
-      y2 < baseline + size;
+      Math.max(x2 - x1, y2 - y1) < DRAWN_SIZE.most * size &&
+      Math.min(x2 - x1, y2 - y1) > DRAWN_SIZE.least * size &&
+      y1 > baseline - LOWEST_BOX * size &&
+      y2 < baseline + 1.1 * size;
     const startsItem =
       markers.some((marker) => standsBefore(marker, line)) || numbers.some(isNumber) || drawn.some(isBullet);
     return startsItem ? { ...line, startsItem } : line;
