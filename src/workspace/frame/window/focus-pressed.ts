@@ -17,7 +17,8 @@ export function focusPressedControls(): void {
   listen('focusin', ({ target }) => {
     if (target === unfocused) unfocused = null;
   });
-  listen('click', ({ target }) => {
+  // Not with the click: a box has changed by then, and the focus would have its owner set it back.
+  listen('mouseup', ({ target }) => {
     if (unfocused?.contains(target as Node)) unfocused.focus({ preventScroll: true });
     unfocused = null;
   });
