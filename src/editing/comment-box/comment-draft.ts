@@ -80,12 +80,16 @@ async function write({ documentId, page, point, parts, text, written }: CommentD
 export async function finishComment(): Promise<void> {
   const { draft } = commentDraftStore.getState();
   cancelComment();
-  if (!draft || !isCommentChanged(draft)) return;
+  if (draft && isCommentChanged(draft)) await writeClosedComment(draft);
+}
+
+export async function writeClosedComment(draft: CommentDraft): Promise<void> {
   const whole = async () => {
     const written = (await saving) ?? draft.written;
     return !isCommentChanged({ ...draft, written }) || write({ ...draft, written });
   };
-  await keepUnlessWritten(draft.documentId, whole(), draft, () => startComment(draft, draft.text, draft.written));
+  const reopen = () => startComment(draft, draft.text, draft.written);
+  await keepUnlessWritten(draft.documentId, whole(), draft, { comment: draft }, reopen);
 }
 
 /** Writes what is typed so far and leaves the box open. */

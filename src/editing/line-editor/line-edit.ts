@@ -86,6 +86,9 @@ const openLineEdit = (edit: LineEdit) => lineEditStore.setState(({ serial }) => 
 /** With what was typed before the program ended. Its lines are looked up in the document as it is open now. */
 export const reopenLineEdit = (edit: LineEdit) => openLineEdit({ ...edit, version: -1 });
 
+/** For the device. The page's text is read anew when the editor opens again. */
+export const recordOf = (edit: LineEdit) => ({ line: { ...edit, items: [] } });
+
 /** Lines whose change is still being written. Their text on the screen is not the one that counts. */
 const linesInWork = new Set<TextLine>();
 
@@ -341,9 +344,18 @@ export async function closeLineEdit(how: Closing): Promise<void> {
   const writing = saving
     ? saving.then((goOn) => writeRest(goOn?.(edit) ?? edit, how))
     : editExistingText(documentId, version, page, lines, change);
-  const written = keepUnlessWritten(documentId, writing, edit, () => openLineEdit(edit));
+  const record = recordOf(how === 'delete' ? { ...edit, runs: [] } : edit);
+  const written = keepUnlessWritten(documentId, writing, edit, record, () => openLineEdit(edit));
   leaveTextVisible(documentId, page, written, !change.text.trim());
   lineEditStore.setState({ edit: null });
   await written;
   for (const line of lines) linesInWork.delete(line);
+}
+
+/** For an edit that was being written when the program ended. Its lines are looked up in the document as it is open now. */
+export async function writeClosedLines(edit: LineEdit): Promise<void> {
+  const change = changeOf(edit);
+  if (!change) return;
+  const writing = editExistingText(edit.documentId, -1, edit.page, edit.lines, change);
+  await keepUnlessWritten(edit.documentId, writing, edit, recordOf(edit), () => reopenLineEdit(edit));
 }

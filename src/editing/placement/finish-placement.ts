@@ -89,13 +89,22 @@ export function isPlacementChanged(): boolean {
   return open !== null && editOf(open, draft) !== null;
 }
 
+export interface PlacementRecord {
+  open: TextPlacement;
+  draft: TextDraft;
+}
+
+/** Nothing when there is nothing to write. */
+export function writeClosedPlacement({ open, draft }: PlacementRecord): Promise<boolean> | undefined {
+  const edit = editOf(open, draft);
+  const reopen = () => textPlacementStore.getState().set(open, draft);
+  return edit ? keepUnlessWritten(open.documentId, edit.run(), draft, { place: { open, draft } }, reopen) : undefined;
+}
+
 /** Closes the entry at once and writes it behind that. */
 async function writePlacement(open: TextPlacement, draft: TextDraft): Promise<void> {
-  const edit = editOf(open, draft);
-  if (!edit) return textPlacementStore.getState().set(null);
-  const written = keepUnlessWritten(open.documentId, edit.run(), draft, () =>
-    textPlacementStore.getState().set(open, draft),
-  );
+  const written = writeClosedPlacement({ open, draft });
+  if (!written) return textPlacementStore.getState().set(null);
   leaveTextVisible(open.documentId, open.page, written, !draft.text.trim());
   textPlacementStore.getState().set(null);
   await written;

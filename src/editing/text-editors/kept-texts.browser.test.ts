@@ -1,11 +1,16 @@
 import { afterEach, expect, test } from 'vitest';
 import { toastStore } from '../../ui/notify.ts';
 import { promptStore } from '../../ui/prompt-store.ts';
+import { closedDrafts, onTextLeaving } from '../../workspace/documents/closed-drafts.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { makeForm } from '../../workspace/documents/fixtures/form.ts';
+import { draftRecords } from '../../workspace/documents/open-drafts.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
-import { isKnownToFail, isWritingText, keepUnlessWritten, keptTextStore } from './kept-texts.ts';
+import { finishPlacement } from '../placement/finish-placement.ts';
+import { draftFor, textPlacementStore } from '../placement/text-placement.ts';
+import { isKnownToFail, isWritingText, keepUnlessWritten, keptTextStore, TEXT_DRAFT } from './kept-texts.ts';
+import './open-text.ts';
 
 afterEach(() => {
   documentStore.setState({ docs: [], active: null });
@@ -20,6 +25,7 @@ test('whoever declines to change a signed document is left alone, and can still 
   const writing = keepUnlessWritten(
     id,
     editDocument(id, 'Text bearbeiten', () => {}),
+    {},
     {},
     () => {},
   );
@@ -39,6 +45,23 @@ test('text that can’t be written comes back, and isn’t tried again as it is'
   const edit = editDocument(id, 'Text bearbeiten', () => {
     throw new Error('Kein Platz.');
   });
-  expect(await keepUnlessWritten(id, edit, typed, () => {})).toBe(false);
+  expect(await keepUnlessWritten(id, edit, typed, {}, () => {})).toBe(false);
   expect([texts(), isKnownToFail(typed), isKnownToFail({ ...typed })]).toEqual([1, true, false]);
+});
+
+test('a text that is taken over is kept at once, and only once', async () => {
+  const id = (await openDocumentBytes('Brief.pdf', await makeForm()))!;
+  const place = { documentId: id, page: 1, x: 50, y: 50, size: 11, cell: null, angle: 0 };
+  textPlacementStore.getState().set(place, { ...draftFor(place), text: 'Grace' });
+  const kept: unknown[] = [];
+  onTextLeaving(() => kept.push([draftRecords(id), closedDrafts(id, 0)]));
+  const writing = finishPlacement();
+  await Promise.resolve();
+  const draft = {
+    name: TEXT_DRAFT,
+    record: { place: { open: place, draft: expect.objectContaining({ text: 'Grace' }) } },
+  };
+  expect(kept).toEqual([[null, [draft]]]);
+  await writing;
+  expect([closedDrafts(id, 0), closedDrafts(id, 1)]).toEqual([[draft], []]);
 });

@@ -2,6 +2,7 @@
 
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
+import { keepWhileWriting } from '../../workspace/documents/closed-drafts.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { isLastChangeDeclined } from '../../workspace/documents/edit-document.ts';
 
@@ -42,16 +43,21 @@ export async function awaitWriting(documentId: string, edit: Promise<unknown>, t
   return isWritten;
 }
 
+/** The name of the text editors' drafts. */
+export const TEXT_DRAFT = 'text';
+
 /**
  * The same for an editor that has closed. When the edit failed, what was typed is kept: `reopen` shows it again in its
- * editor. Whoever declined the change is left alone, and only offered the text.
+ * editor. Whoever declined the change is left alone, and only offered the text. `record` outlives a crash meanwhile.
  */
 export async function keepUnlessWritten(
   documentId: string,
   edit: Promise<unknown>,
   typed: object,
+  record: unknown,
   reopen: () => void,
 ): Promise<boolean> {
+  void keepWhileWriting(documentId, { name: TEXT_DRAFT, record }, edit);
   if (await awaitWriting(documentId, edit, typed)) return true;
   if (!getDocument(documentId)) return false;
   if (isKnownToFail(typed)) keepText(documentId, reopen);

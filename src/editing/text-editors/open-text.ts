@@ -12,6 +12,7 @@ import {
   finishComment,
   isCommentChanged,
   startComment,
+  writeClosedComment,
   writeOpenComment,
 } from '../comment-box/comment-draft.ts';
 import {
@@ -20,17 +21,24 @@ import {
   type LineEdit,
   type LineEditTarget,
   lineEditStore,
+  recordOf,
   reopenLineEdit,
   startLineEdit,
+  writeClosedLines,
   writeOpenLines,
 } from '../line-editor/line-edit.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
 import type { OwnText } from '../own-text/own-text.ts';
-import type { TextDraft } from '../placement/draft-layout.ts';
-import { finishPlacement, isPlacementChanged, writeOpenPlacement } from '../placement/finish-placement.ts';
+import {
+  finishPlacement,
+  isPlacementChanged,
+  type PlacementRecord,
+  writeClosedPlacement,
+  writeOpenPlacement,
+} from '../placement/finish-placement.ts';
 import { placementOfLetterRow } from '../placement/letter-row.ts';
 import { draftFor, placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
-import { isWritingText, keepText, keptTextStore, textsWritten } from './kept-texts.ts';
+import { isWritingText, keepText, keptTextStore, TEXT_DRAFT, textsWritten } from './kept-texts.ts';
 
 /** Writes what is being typed, in one document or wherever it is, and closes its editor. Ends with the edit. */
 async function writeOpenText(documentId?: string): Promise<void> {
@@ -57,7 +65,7 @@ async function writeAndTypeOn(documentId: string): Promise<boolean> {
 
 interface TypedText {
   line?: LineEdit;
-  place?: { open: TextPlacement; draft: TextDraft };
+  place?: PlacementRecord;
   comment?: CommentDraft;
 }
 
@@ -68,11 +76,10 @@ function typedComment(documentId: string) {
 }
 
 registerDraftEditor({
-  name: 'text',
+  name: TEXT_DRAFT,
   record: (documentId): TypedText | null => {
     const { edit } = lineEditStore.getState();
-    // The page's text is read anew when the editor opens again.
-    if (edit?.documentId === documentId && changeOf(edit)) return { line: { ...edit, items: [] } };
+    if (edit?.documentId === documentId && changeOf(edit)) return recordOf(edit);
     const { open, draft } = textPlacementStore.getState();
     if (open?.documentId === documentId && isPlacementChanged()) return { place: { open, draft } };
     const comment = typedComment(documentId);
@@ -83,6 +90,12 @@ registerDraftEditor({
     if (line) keepText(documentId, () => reopenLineEdit(line));
     if (place) keepText(documentId, () => textPlacementStore.getState().set(place.open, place.draft));
     if (comment) keepText(documentId, () => startComment(comment, comment.text, comment.written));
+  },
+  writeClosed: (_, record) => {
+    const { line, place, comment } = record as TypedText;
+    if (line) void writeClosedLines(line);
+    if (place) void writeClosedPlacement(place);
+    if (comment) void writeClosedComment(comment);
   },
   write: async (documentId, typingGoesOn) => {
     await typeAheadTaken();

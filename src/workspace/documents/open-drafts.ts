@@ -5,6 +5,7 @@
 
 import type { Store } from '../../ui/create-store.ts';
 import { contributed } from '../tools/contributed.ts';
+import { type ClosedDraft, isTextLeaving, restoreClosedDrafts, takeRestored } from './closed-drafts.ts';
 
 interface DraftEditor {
   /** Whether something was typed into this document that would be lost. */
@@ -22,6 +23,8 @@ interface DraftEditor {
   record?: (documentId: string) => unknown;
   /** Opens the editor again with such a record. */
   reopen?: (documentId: string, record: unknown) => void;
+  /** Writes such a record whose editor had closed already. Without it, the editor opens again. */
+  writeClosed?: (documentId: string, record: unknown) => void;
 }
 
 const editors = new Set<DraftEditor>();
@@ -38,8 +41,14 @@ function reopenIn(editor: DraftEditor, documentId: string, records: DraftRecords
   delete records[name];
 }
 
+function writeRestored({ name, writeClosed, reopen }: DraftEditor): void {
+  if (!name) return;
+  for (const { documentId, record } of takeRestored(name)) (writeClosed ?? reopen)?.(documentId, record);
+}
+
 export function registerDraftEditor(editor: DraftEditor): void {
   editors.add(editor);
+  writeRestored(editor);
   for (const [documentId, records] of waiting) reopenIn(editor, documentId, records);
 }
 
@@ -53,10 +62,16 @@ export function draftRecords(documentId: string): DraftRecords | null {
   return Object.keys(records).length > 0 ? records : null;
 }
 
-export function reopenDrafts(documentId: string, records: DraftRecords): void {
+/** `closed` are those that were being written already. */
+export function reopenDrafts(documentId: string, records: DraftRecords, closed: readonly ClosedDraft[] = []): void {
   waiting.set(documentId, records);
-  for (const editor of editors) reopenIn(editor, documentId, records);
-  for (const name of Object.keys(records)) contributed.draftEditors[name]?.().catch(console.error);
+  restoreClosedDrafts(documentId, closed);
+  for (const editor of editors) {
+    writeRestored(editor);
+    reopenIn(editor, documentId, records);
+  }
+  const names = new Set([...Object.keys(records), ...closed.map(({ name }) => name)]);
+  for (const name of names) contributed.draftEditors[name]?.().catch(console.error);
 }
 
 const listeners = new Set<(documentId: string) => void>();
@@ -79,7 +94,7 @@ export function onDraftChange(listener: (documentId: string) => void): void {
 
 export function hasDraft(documentId: string): boolean {
   const isWaiting = Object.keys(waiting.get(documentId) ?? {}).length > 0;
-  return isWaiting || [...editors].some((editor) => editor.isTyping(documentId));
+  return isWaiting || isTextLeaving(documentId) || [...editors].some((editor) => editor.isTyping(documentId));
 }
 
 export function discardDrafts(documentId: string): void {

@@ -4,6 +4,7 @@
  */
 
 import { notify } from '../../../ui/notify.ts';
+import { keepWhileWriting } from '../../../workspace/documents/closed-drafts.ts';
 import { getDocument, showPanel } from '../../../workspace/documents/document-store.ts';
 import { noteDraftsIn, registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
 import { createToolState } from '../../../workspace/documents/tool-state.ts';
@@ -19,6 +20,8 @@ export interface CommentDraft {
   /** What the document has of it already: it was saved while it was being typed. */
   written?: WrittenComment & { text: string };
 }
+
+const NAME = 'comments';
 
 /** By comment id. */
 type Drafts = Readonly<Record<string, CommentDraft>>;
@@ -75,8 +78,10 @@ export async function saveCommentDraft(documentId: string, draft: CommentDraft):
   dropCommentDraft(documentId, id);
   const written = (await saving.get(keyOf(documentId, draft))) ?? draft.written;
   const latest = { ...draft, written };
-  const isDone = !isTyped(latest) || (await write(documentId, latest));
-  if (!isDone && !draftsOf(documentId)[id]) keepCommentDraft(documentId, latest);
+  if (!isTyped(latest)) return;
+  const writing = write(documentId, latest);
+  void keepWhileWriting(documentId, { name: NAME, record: { [id]: latest } }, writing);
+  if (!(await writing) && !draftsOf(documentId)[id]) keepCommentDraft(documentId, latest);
 }
 
 /** Writes it and leaves its form open: whoever saves in the middle of a sentence goes on in it. */
@@ -116,11 +121,14 @@ async function writeCommentDrafts(documentId: string, typingGoesOn: boolean): Pr
 noteDraftsIn(commentDraftsStore);
 
 registerDraftEditor({
-  name: 'comments',
+  name: NAME,
   record: (documentId) => typedDrafts(documentId).length > 0 && draftsOf(documentId),
   reopen: (documentId, drafts) => {
     commentDraftsStore.setState({ [documentId]: drafts as Drafts });
     showPanel(documentId, 'comments');
+  },
+  writeClosed: (documentId, drafts) => {
+    for (const draft of Object.values(drafts as Drafts)) void saveCommentDraft(documentId, draft);
   },
   isTyping: (documentId) => typedDrafts(documentId).length > 0,
   write: writeCommentDrafts,

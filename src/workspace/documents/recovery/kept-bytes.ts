@@ -25,6 +25,12 @@ export interface KeptBytes {
   taken?: CopiedRange[];
 }
 
+interface RecordToKeep {
+  record: object;
+  /** Other entries of the store that have to fit the record. */
+  beside?: Record<string, unknown>;
+}
+
 const LARGE = 8 * 1024 * 1024;
 
 /** Document id to the whole file that lies on the device. */
@@ -52,18 +58,23 @@ export async function keepBytes(
   id: string,
   bytes: Uint8Array,
   isUrgent: boolean,
-  makeRecord: () => object | undefined,
+  makeRecord: () => RecordToKeep | undefined,
 ): Promise<boolean> {
   const write = async (kept: KeptBytes, whole?: Blob): Promise<boolean> => {
-    const record = makeRecord();
-    if (!record) return false;
+    const made = makeRecord();
+    if (!made) return false;
+    const { record, beside } = made;
     const entry = { state: stateOf(bytes), isThere: false };
     const before = wholes.get(id);
     if (!kept.taken) wholes.delete(id);
     if (whole) wholes.set(id, entry);
     try {
       await storeWrite({
-        put: { [SESSION_PREFIX + id]: { ...record, ...kept }, ...(whole && { [WHOLE_PREFIX + id]: whole }) },
+        put: {
+          ...beside,
+          [SESSION_PREFIX + id]: { ...record, ...kept },
+          ...(whole && { [WHOLE_PREFIX + id]: whole }),
+        },
         delete: kept.taken ? [] : [WHOLE_PREFIX + id],
       });
     } catch (error) {

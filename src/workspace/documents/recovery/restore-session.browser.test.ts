@@ -166,6 +166,52 @@ test('what is typed into a form outlives a crash before the document could be wr
   b.kill();
 });
 
+test.each([
+  ['while its edit runs', 'before'],
+  ['before the device has the document with it', 'between'],
+  ['as soon as it has that', 'after'],
+])('text that was taken over is in the document once after a crash %s', async (_, moment) => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  const { put, delete: remove } = a.DeviceValues.prototype;
+  const kept = new Promise<void>((done) => {
+    vi.spyOn(a.DeviceValues.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+      if (moment === 'between' && value.bytes?.length && a.documentStore.getState().docs[0].version > 0) {
+        throw new DOMException('Busy', 'AbortError');
+      }
+      const request = put.call(this, value, key);
+      if (value.closed?.length) this.transaction.addEventListener('complete', () => done());
+      return request;
+    });
+  });
+  // Nothing that tidies up afterwards has its turn any more.
+  vi.spyOn(a.DeviceValues.prototype, 'delete').mockImplementation(function (this: IDBObjectStore, key) {
+    if (key === `draft:${id}`) throw new DOMException('Gone', 'AbortError');
+    return remove.call(this, key);
+  });
+  let start = () => {};
+  const writing = a.takeOverPage(id, new Promise<void>((resolve) => (start = resolve)));
+  await kept;
+  await a.saveSession();
+  if (moment !== 'before') {
+    start();
+    await writing;
+    await a.saveSession();
+  }
+  a.kill();
+  const b = await startWindow(profile);
+  await b.addPage(id);
+  // One more for the page that was just added.
+  expect(pagesOf(b)).toEqual(['Antrag.pdf: 3']);
+  await b.saveSession();
+  b.kill();
+  const c = await startWindow(profile);
+  await c.addPage(id);
+  expect(pagesOf(c)).toEqual(['Antrag.pdf: 4']);
+  c.kill();
+});
+
 test('a large document that changes faster than the device takes it comes back in an earlier state', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile);

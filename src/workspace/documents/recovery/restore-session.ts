@@ -6,6 +6,7 @@ import { fileOf } from '../../files/kept-file.ts';
 import { openDocumentBytes } from '../../files/open-document.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
+import { onTextLeaving } from '../closed-drafts.ts';
 import { onStoreLoss, SESSION_PREFIX, storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.ts';
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../document-store.ts';
 import { onDraftChange } from '../open-drafts.ts';
@@ -14,6 +15,7 @@ import { holdDocument } from './hold-document.ts';
 import { dropKeptBytes, readKeptBytes } from './kept-bytes.ts';
 import {
   DRAFT_PREFIX,
+  isOnDevice,
   type KeptDraft,
   keepAnew,
   keepDraft,
@@ -96,16 +98,21 @@ const DRAFT_PAUSE = 800;
 
 function watchDrafts(): void {
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
+  const keep = (id: string) => {
+    keepDraft(id).catch(console.error);
+    // The document itself has to be there as well, and a draft that ended has to go.
+    if (isOnDevice(id)) scheduleSessionSave();
+    else void saveSession();
+  };
   onDraftChange((id) => {
     if (timers.has(id)) return;
-    const keep = () => {
+    const keepNow = () => {
       timers.delete(id);
-      keepDraft(id).catch(console.error);
-      // The document itself has to be there as well, and a draft that ended has to go.
-      scheduleSessionSave();
+      keep(id);
     };
-    timers.set(id, setTimeout(keep, DRAFT_PAUSE));
+    timers.set(id, setTimeout(keepNow, DRAFT_PAUSE));
   });
+  onTextLeaving(keep);
 }
 
 /** Drafts whose document has no record left. One that is being typed in another window may not have one yet. */

@@ -7,6 +7,7 @@
 import { notify } from '../../../ui/notify.ts';
 import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
+import { type ClosedDraft, closedDrafts, forgetClosedDrafts } from '../closed-drafts.ts';
 import { storeDelete, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
 import { hasDrawings } from '../drawing-steps.ts';
@@ -29,6 +30,8 @@ export const DRAFT_PREFIX = 'draft:';
 export interface KeptDraft {
   /** Open editors. */
   texts?: DraftRecords;
+  /** Texts that were on their way into the document. The record beside this draft doesn't hold them. */
+  closed?: ClosedDraft[];
   /** Form fields, which take their time to get into the record's bytes. */
   fields?: FieldEntries;
 }
@@ -53,6 +56,10 @@ const LONGEST_INPUT_PAUSE = 10_000;
 const written = new Map<string, string>();
 /** Document id to the newest version that was sent to the device. */
 const sent = new Map<string, number>();
+/** Document id to the version that the device has, or is being given. */
+const held = new Map<string, number>();
+/** Lower than any version. */
+const NOTHING = -1;
 /** Document id to the time from which typed input is written again. */
 const inputDueAt = new Map<string, number>();
 /** Documents with a draft on the device, and when it was written. */
@@ -98,22 +105,36 @@ function warnOnce(error: unknown): void {
   );
 }
 
+/** What is typed into the document and missing in this version of it. */
+function draftFor({ id, proxy }: OpenDocument, version: number): KeptDraft {
+  return { texts: draftRecords(id) ?? undefined, closed: closedDrafts(id, version), fields: enteredFields(proxy) };
+}
+
 /** An urgent one is on its way when this returns, and may hold the window for it. */
 async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string, isUrgent = false): Promise<void> {
   const { id, name, handle, recentId, version } = record;
+  const before = held.get(id) ?? NOTHING;
   try {
     const isStored = await keepBytes(id, bytes, isUrgent, () => {
       const now = getDocument(id);
       // While edits follow each other quickly, an older state is better than none, but never the last to be stored.
       if (!now || !shouldKeepLocally(now) || (sent.get(id) ?? 0) > version) return undefined;
       sent.set(id, version);
-      return { name, ...keptFile(handle), recentId, at: Date.now() } satisfies Omit<SessionRecord, keyof KeptBytes>;
+      held.set(id, version);
+      return {
+        record: { name, ...keptFile(handle), recentId, at: Date.now() } satisfies Omit<SessionRecord, keyof KeptBytes>,
+        // In one step with the record: a text may neither be in both of them nor in none.
+        beside: drafted.has(id) ? { [DRAFT_PREFIX + id]: draftFor(now, version) } : undefined,
+      };
     });
     if (!isStored) return;
     written.set(id, key);
+    forgetClosedDrafts(id, version);
     isWarned = false;
   } catch (error) {
     console.error(error);
+    held.set(id, before);
+    keepDraft(id).catch(console.error);
     warnOnce(error);
   }
 }
@@ -164,27 +185,30 @@ function saveUrgently(record: OpenDocument): void {
   void putRecord(record, record.bytes, hasFormInput(record) ? `${record.version}:urgent` : changeKey(record), true);
 }
 
+/** False for a document whose drafts would have nothing to come back into. */
+export const isOnDevice = (id: string) => written.has(id);
+
 const keptDocuments = () => documentStore.getState().docs.filter(shouldKeepLocally);
 
 /** Text that is being typed is kept at once; it goes only after the document holds it. */
 export async function keepDraft(id: string): Promise<void> {
   const record = getDocument(id);
   if (!record || !shouldKeepLocally(record)) return;
-  const texts = draftRecords(id) ?? undefined;
-  const fields = enteredFields(record.proxy);
-  if (!texts && fields.length === 0) return;
+  const draft = draftFor(record, held.get(id) ?? NOTHING);
+  if (!draft.texts && !draft.closed?.length && !draft.fields?.length) return;
   drafted.set(id, Date.now());
-  await storePut(DRAFT_PREFIX + id, { texts, fields } satisfies KeptDraft);
+  await storePut(DRAFT_PREFIX + id, draft);
 }
 
 /** After its document came back. */
-export function reopenDraft(id: string, { texts = {} }: KeptDraft): void {
+export function reopenDraft(id: string, { texts = {}, closed }: KeptDraft): void {
   drafted.set(id, Date.now());
-  reopenDrafts(id, texts);
+  reopenDrafts(id, texts, closed);
 }
 
 async function dropDraft(id: string): Promise<void> {
   drafted.delete(id);
+  forgetClosedDrafts(id, Number.POSITIVE_INFINITY);
   await storeDelete(DRAFT_PREFIX + id);
 }
 
@@ -276,6 +300,7 @@ export function scheduleSessionSave(): void {
 /** After the device has lost what it held. */
 export function keepAnew(): void {
   written.clear();
+  held.clear();
   drafted.clear();
   for (const { id } of keptDocuments()) keepDraft(id).catch(console.error);
   scheduleSessionSave();
