@@ -50,6 +50,8 @@ function signOf(
 
 /** In text sizes. */
 const SIGN_WIDTH = 0.35;
+/** Larger shapes are boxes to tick, whose look says whether they are. */
+const LARGEST_SIGN = 0.5;
 
 /** Takes the bullets out of `bare`, the page without its text, and puts them before their texts. */
 export function takeBullets(
@@ -60,7 +62,7 @@ export function takeBullets(
   const bullets = findDrawnBullets(items, shapes);
   return items.flatMap((item) => {
     const shape = bullets.get(item);
-    if (!shape) return item;
+    if (!shape || shape.y2 - shape.y1 > LARGEST_SIGN * itemSize(item)) return item;
     const box = {
       left: Math.floor(shape.x1 * pixelsPerPoint),
       right: Math.ceil(shape.x2 * pixelsPerPoint),
