@@ -55,10 +55,15 @@ const REACH = 2;
 export function ownTextAtPoint(texts: readonly PlacedOwnText[], point: Point): OwnText | null {
   const hit = texts.findLast(({ text, runs }) => {
     const [along, up] = inTextFrame(text, point);
-    const ends = runs.flatMap(({ origin, end }) => [inTextFrame(text, origin), inTextFrame(text, end)]);
+    // A lone sign from the device's fonts is a picture.
+    const ofPicture: Point[] = [
+      [0, 0],
+      [text.style.size * text.text.length, 0],
+    ];
+    const ofRuns = runs.flatMap(({ origin, end }) => [inTextFrame(text, origin), inTextFrame(text, end)]);
+    const ends = runs.length > 0 ? ofRuns : ofPicture;
     const size = Math.max(text.style.size, ...runs.map(({ userSize }) => userSize));
     return (
-      runs.length > 0 &&
       along >= Math.min(...ends.map(([x]) => x)) - REACH &&
       along <= Math.max(...ends.map(([x]) => x)) + REACH &&
       up >= Math.min(...ends.map(([, y]) => y)) - 0.3 * size &&

@@ -1,10 +1,22 @@
 /** Draws new text on a page: styled runs or plain text, in lines, aligned and turned. */
 
-import { degrees, drawText, type PDFDocument, type PDFFont, type PDFName, type PDFPage, rgb } from '@cantoo/pdf-lib';
-import { embedMatchingFont, type FontStyle } from '../../pdf/fonts/standard-fonts.ts';
+import {
+  concatTransformationMatrix,
+  degrees,
+  drawText,
+  type PDFDocument,
+  type PDFFont,
+  type PDFName,
+  type PDFPage,
+  popGraphicsState,
+  pushGraphicsState,
+  rgb,
+} from '@cantoo/pdf-lib';
+import { canEncode, embedMatchingFont, type FontStyle } from '../../pdf/fonts/standard-fonts.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
+import { MixedText } from '../../pdf/typesetting/mixed-text.ts';
 import { assertDrawable, drawableText } from './drawable-text.ts';
 import { breakRunsIntoLines, lineSpaceCount, lineWidth, type PlacedPiece, textWidth } from './rich-layout.ts';
 import {
@@ -41,8 +53,20 @@ interface LineText {
   color: Rgb;
 }
 
+/** With letters of the device's fonts among those of the program's. False for an ordinary font. */
+function drawMixedText(page: PDFPage, [x, y]: Point, { text, font, size, color }: LineText, angle: number): boolean {
+  const mixed = mixedTexts.get(font);
+  if (!mixed) return false;
+  const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
+  page.pushOperators(pushGraphicsState(), concatTransformationMatrix(cos, sin, -sin, cos, x, y));
+  mixed.drawOn(page, [{ encoded: font.encodeText(text), x: 0, y: 0 }], size, clamped(color));
+  page.pushOperators(popGraphicsState());
+  return true;
+}
+
 /** One piece of text without line breaks, from its baseline start. */
 function drawLineText(page: PDFPage, [x, y]: Point, { text, font, size, color }: LineText, angle: number): void {
+  if (drawMixedText(page, [x, y], { text, font, size, color }, angle)) return;
   const look = { color: rgb(...clamped(color)), font: fontKey(page, font), size };
   const turn = { rotate: degrees(angle), xSkew: degrees(0), ySkew: degrees(0) };
   page.pushOperators(...drawText(font.encodeText(text), { ...look, ...turn, x, y }));
@@ -54,12 +78,16 @@ function clamped([red, green, blue]: Rgb): Rgb {
   return [clamp(red), clamp(green), clamp(blue)];
 }
 
+const mixedTexts = new WeakMap<PDFFont, MixedText>();
+
 /** The text as it is drawn, and a font that has all of it. */
 async function withFont(document: PDFDocument, style: FontStyle, typed: string) {
   const text = drawableText(typed);
   const font = await embedMatchingFont(document, style, text);
-  assertDrawable(font, text);
-  return { text, font };
+  const mixed = canEncode(font, text.replaceAll('\n', '')) ? undefined : MixedText.with(document, font);
+  if (!mixed) assertDrawable(font, text);
+  else mixedTexts.set(mixed.font, mixed);
+  return { text, font: mixed?.font ?? font };
 }
 
 /** `start` is where the first baseline begins. Gives how far below it the last one with text lies. */

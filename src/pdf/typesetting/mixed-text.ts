@@ -73,10 +73,14 @@ export class MixedText {
 
   draw(lines: readonly SetText[], size: number, color: Rgb): Pick<Drawing, 'operators' | 'resources'> {
     const drawing = new Drawing();
-    this.setter.page = drawing;
+    this.drawOn(drawing, lines, size, color);
+    return drawing;
+  }
+
+  drawOn(area: DrawingArea, lines: readonly SetText[], size: number, color: Rgb): void {
+    this.setter.page = area;
     for (const { encoded, x, y } of lines) {
       this.setter.showTokens(this.tokens(this.texts.get(encoded) ?? '', size), x, y, size, color);
     }
-    return drawing;
   }
 }
