@@ -271,7 +271,7 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   const isUnit = /^\(.*\)$/.test(row.pieces[0].text);
   const isIntroduction = row.pieces.length === 1 && / .* .*:$/.test(row.pieces[0].text);
   const isCentred =
-    row.pieces.length === 1 && Math.abs(row.left + row.right - left - right) < (isUnit ? 1.6 * row.size : OFF_CENTRE);
+    atoms.length === 1 && Math.abs(row.left + row.right - left - right) < (isUnit ? 1.6 * row.size : OFF_CENTRE);
   const isShort = ({ text }: { text: string }) => text.split(' ').length <= LONGEST_CELL_LINE;
   return !isTitle && !isCentred && !isIntroduction && atoms.every(isShort);
 }

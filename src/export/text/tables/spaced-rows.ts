@@ -2,7 +2,7 @@
 
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { type Column, isNumeric } from './table-columns.ts';
-import { beginsAnew, haveBorders, NARROWEST_PITCH, type TableLine, textsByColumn } from './table-rows.ts';
+import { beginsAnew, haveBorders, leavesColumn, NARROWEST_PITCH, type TableLine, textsByColumn } from './table-rows.ts';
 
 /** In distances of the lines of one text. */
 const ROOM_BETWEEN_ROWS = 1.08;
@@ -54,7 +54,9 @@ export function spacedRows(
       const [text, next] = [texts[upper].get(place), texts[lower].get(place)];
       return text && next && beginsAnew(text, next, column);
     });
-  if (groups.some((group) => group.slice(1).some((index, above) => beginsAgain(group[above], index)))) return undefined;
+  const isNewRow = (index: number, upper: number) =>
+    beginsAgain(upper, index) || leavesColumn(lines[index], [lines[upper]], columns);
+  if (groups.some((group) => group.slice(1).some((index, above) => isNewRow(index, group[above])))) return undefined;
   const areSingle = numbers.every((counts) => counts.every((count) => count < 2));
   const isFilled = (counts: readonly number[]) =>
     counts.filter((count) => count === 1).length >= LEAST_FILLED_SHARE * groups.length;

@@ -25,16 +25,19 @@ export const WIDER_THAN_BLANK = 1.3;
 const WIDEST_ABBREVIATION_GAP = 0.55;
 const USUAL_BLANK = 0.28;
 const FEWEST_BLANKS = 5;
+const MUCH_NARROWER = 0.7;
 
 /** A whole number with its signs, or what stands for one. */
 const VALUE = /^(?:[-+±−–—(<>~≤≥*]*[$€£]?[-−]?\d[\d.,:/%)—–+-]*(?:E[-+−]?\d\d?)?\*?|[-–—.*]+|\([a-z]\)|n\/?a)$/i;
+/** The same with the mark of a note or a flag behind it, as in "23.6b". */
+const MARKED_VALUE = /^[-+−–]?\d[\d.,]*[.,]\d+(?:\p{Ll}|[¹²³⁴-⁹]|\(\d\))$/u;
 /** Digits that go on with a number written with blanks between its thousands. */
 const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
 
 /** Also the debit and credit marks of bank statements. */
 const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|kg|km|m²|h|[SH])$/;
 
-const isValue = (text: string) => VALUE.test(text);
+const isValue = (text: string) => VALUE.test(text) || MARKED_VALUE.test(text);
 
 /** An amount with the letter that its currency, or its tax, is shown by. */
 const LETTERED_AMOUNT = /^[-+−]?[\d.,]*\d[.,]\d\d \p{Lu}$/u;
@@ -76,7 +79,10 @@ export function usualBlank(rows: readonly FlowRow[], fallback = USUAL_BLANK): nu
       }),
     ),
   );
-  return blanks.length < FEWEST_BLANKS ? (evenLetter(rows) ?? fallback) : median(blanks)!;
+  if (blanks.length < FEWEST_BLANKS) return evenLetter(rows) ?? fallback;
+  // Names of columns can stand so close that their gaps count as blanks.
+  const [usual, narrow] = [median(blanks)!, blanks.sort((a, b) => a - b)[blanks.length >> 2]];
+  return narrow < MUCH_NARROWER * usual ? narrow : usual;
 }
 
 /** Cuts a text wherever another column may begin; the columns then show which cuts hold. */
@@ -107,11 +113,19 @@ function atomOf(words: readonly FlowWord[], look: Pick<Atom, 'size' | 'bold' | '
 /** Signs that belong to the number beside them, however far away it stands. */
 const SIGN_BEFORE = /^(?:[€$£]|EUR|USD|CHF)$/;
 
+const endsWithNumber = (atom: Atom | undefined) => atom !== undefined && /\d\)?$/.test(atom.text);
+
 function joinSigns(atoms: readonly Atom[]): Atom[] {
   const joined: Atom[] = [];
-  for (const atom of atoms) {
+  const leads = (index: number) =>
+    SIGN_BEFORE.test(atoms[index].text) && index + 1 < atoms.length && isValue(atoms[index + 1].text);
+  // Where the first sign has no number before it, all of them stand before theirs.
+  const first = atoms.findIndex(({ text }) => SIGN_BEFORE.test(text) || /^[€$£] ?\d/.test(text));
+  const areBefore = first >= 0 && !endsWithNumber(atoms[first - 1]);
+  for (const [index, atom] of atoms.entries()) {
     const last = joined.at(-1);
-    const isUnit = last && UNIT.test(atom.text) && /\d\)?$/.test(last.text) && atom.gap < CLEAR_GAP;
+    const isBefore = areBefore && leads(index);
+    const isUnit = last && UNIT.test(atom.text) && endsWithNumber(last) && atom.gap < CLEAR_GAP && !isBefore;
     if (last && (isUnit || (SIGN_BEFORE.test(last.text) && isValue(atom.text)))) {
       joined[joined.length - 1] = atomOf([...last.words, ...atom.words], last);
     } else joined.push(atom);

@@ -251,6 +251,18 @@ const areAligned = (a: Atom, b: Atom) =>
     (distance) => Math.abs(distance) < LINE_TOLERANCE * b.size,
   );
 
+/** As in "(1) (2) (3)", a row of its own below the names. */
+const areColumnNumbers = (atoms: readonly Atom[]) =>
+  areCounted(atoms) && atoms.every(({ text }) => /^\(\d+\)$/.test(text));
+
+/** Whether a text stands in the middle below several names, as the unit of their columns; so does what is beside it. */
+const isBelowSeveral = (atoms: readonly Atom[], headings: readonly Heading[]) =>
+  atoms.some((atom) => {
+    const above = headings.filter(({ last }) => overlap(last, atom) > 0.3 * atom.size);
+    const [first, last] = [above[0]?.last, above.at(-1)?.last];
+    return above.length > 1 && Math.abs((first!.left + last!.right) / 2 - middleOf(atom)) < atom.size;
+  });
+
 function findHeadings(lines: readonly TableLine[], columns: readonly Column[], rulings?: Barriers): Heading[] {
   const open: Heading[] = [];
   const found: Heading[] = [];
@@ -265,6 +277,7 @@ function findHeadings(lines: readonly TableLine[], columns: readonly Column[], r
     const holdsGroup = upper?.atoms.some(isGroup);
     // Below a group, "Number" and the like name single columns, and so they do beside it.
     const isOwn = ({ text }: Atom) => holdsGroup && atoms.filter((other) => other.text === text).length > 1;
+    const isOwnRow = areColumnNumbers(atoms) || isBelowSeveral(atoms, open);
     for (const atom of atoms) {
       const under = headedColumns(atom, columns);
       const above = open.filter(({ last }) => overlap(last, atom) > 0);
@@ -272,6 +285,7 @@ function findHeadings(lines: readonly TableLine[], columns: readonly Column[], r
       const goesOn =
         above.length === 1 &&
         !isBelowGroups &&
+        !isOwnRow &&
         !isOwn(atom) &&
         areAligned(heading.last, atom) &&
         (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
@@ -429,7 +443,9 @@ export function readHeader(
   const headings = findHeadings(lines, columns, rulings);
   const placed: { text: string[]; height: number; first: number; last: number }[] = [];
   for (const { baseline } of lines.toReversed()) {
-    const beside = headings.filter((heading) => heading.baseline === baseline);
+    const beside = headings
+      .filter((heading) => heading.baseline === baseline)
+      .sort((a, b) => a.last.left - b.last.left);
     const spans = columnsOver(beside, (column) => heights[column] > 0, columns, rulings);
     const found = spans.map(([first, last], index) => {
       return { text: beside[index].text, height: Math.max(...heights.slice(first, last + 1)), first, last };

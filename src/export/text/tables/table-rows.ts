@@ -19,6 +19,8 @@ export const WIDEST_PITCH = 1.6;
 export const NARROWEST_PITCH = 0.85;
 /** In distances of the lines of one text. */
 const ROOM_BETWEEN_ROWS = 1.15;
+/** In points: browsers place every line on a whole pixel. */
+const ROUNDING = 0.76;
 /** A text that can't end here. */
 const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
 
@@ -36,6 +38,8 @@ export function isDivided(upper: number, lower: number, [left, right]: Column, r
 }
 
 const isNumber = ({ text }: Atom) => isNumeric(text);
+
+const overlaps = (a: Atom, b: Atom) => a.left < b.right && b.left < a.right;
 
 /** The first word of the lower text would not have fitted behind the upper one. */
 export function hadNoRoom(upper: Atom, lower: Atom, [left, right]: Column): boolean {
@@ -129,6 +133,16 @@ function areContinued(
   return count >= FEWEST_CONTINUED || (count > 0 && count >= 0.5 * texts.length);
 }
 
+/** Whether a single text runs on below the numbers beside its column: then it is a remark, and no next line of a cell. */
+export function leavesColumn({ atoms }: TableLine, group: readonly TableLine[], columns: readonly Column[]): boolean {
+  const [atom] = atoms;
+  if (atoms.length !== 1) return false;
+  const [first, last] = columnsUnder(atom, columns);
+  const beside = columns[first + 1];
+  const isInNext = last > first && atom.right > middleOf({ left: beside[0], right: beside[1] });
+  return isInNext && group.some((line) => line.atoms.some((other) => isNumber(other) && overlaps(other, atom)));
+}
+
 /** Whether a line only goes on with texts of the row above. */
 function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly Column[], pitch: Pitch): boolean {
   const above = group.at(-1)!;
@@ -142,9 +156,11 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
     };
     return ![...cells.keys()].some((column) => holds(above, column)) && ![...cells].some(areNumbers);
   }
-  if (distance > WIDEST_PITCH || distance > 1.1 * pitch.nearest) return false;
+  const rounding = ROUNDING / line.size;
+  if (distance > WIDEST_PITCH || distance > Math.max(1.1 * pitch.nearest, pitch.nearest + rounding)) return false;
   if (line.atoms.every(({ text }) => isUnit(text))) return true;
 
+  if (leavesColumn(line, group, columns)) return false;
   const filled = new Map(group.flatMap((other) => [...textsByColumn(other, columns)]));
   const texts = [...cells].filter(([column]) => filled.has(column));
   const isText = ([column, atom]: [number, Atom]) => !isNumber(atom) && !isNumber(filled.get(column)!);
@@ -163,7 +179,7 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   if (areLines && !cells.has(0) && texts.every(isText)) return true;
   if (texts.length > 1 && areContinued(texts, filled, columns)) return true;
   // The last line of a text may hold only a date or the like, beside the rest of its row.
-  const isNear = distance < 0.92 * pitch.usual;
+  const isNear = distance < 0.92 * pitch.usual && distance < pitch.usual - rounding;
   const isCut = hadNoRoom(upper, only, columns[column]) && /\p{L}.* /u.test(upper.text);
   const isEnd = filled.size === 1 && column > 0 && cells.has(0) && !isNumber(upper);
   if (isEnd && texts.length === 1 && (isNear || (isCut && OPEN_END.test(upper.text)))) return true;
