@@ -11,6 +11,7 @@ import { joinLetterUnits, partAtRightEdges, partNumberedNames } from './after-nu
 import { readBoxedHeader } from './boxed-header.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
+import { partShortValues } from './short-values.ts';
 import { spacedRows } from './spaced-rows.ts';
 import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, type Header, readHeader } from './table-header.ts';
@@ -363,7 +364,7 @@ function isInColumn(row: FlowRow, { rows, columns }: Found): boolean {
 
 /** The rows with those that make a table put together. */
 export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
-  const stretches = page.map(markAddresses);
+  const stretches = page.map((parts) => partShortValues(markAddresses(parts)));
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
     findInStretch(joinLetterUnits(partAtRightEdges(partNumberedNames(stretch))), blank),
