@@ -126,7 +126,10 @@ function areContinued(
   columns: readonly Column[],
 ): boolean {
   const hadRoom = ([column, atom]: readonly [number, Atom]) => !hadNoRoom(filled.get(column)!, atom, columns[column]);
-  if (texts.some(([column]) => isNumber(filled.get(column)!)) || texts.some(hadRoom)) return false;
+  // Signs such as a tick are whole.
+  const isText = ([column]: readonly [number, Atom]) =>
+    /\p{L}/u.test(filled.get(column)!.text) && !isNumber(filled.get(column)!);
+  if (!texts.every(isText) || texts.some(hadRoom)) return false;
   const isOpen = ([column, atom]: readonly [number, Atom]) =>
     OPEN_END.test(filled.get(column)!.text) || /^\p{Ll}/u.test(atom.text);
   const count = texts.filter(isOpen).length;
