@@ -787,3 +787,39 @@ test('each price has its row, also with a word before it, and the first subheadi
     ],
   ]);
 });
+
+test('a calendar is a table, however near its days stand', () => {
+  const line = (y: number, first: number, ...texts: string[]) =>
+    lineOf(y, ...texts.map((text, index): Text => [text, 50 + 17 * (first + index)]));
+  const items = [
+    ...line(688, 0, 'Mo', 'Di', 'Mi', 'Do', 'Fr', 'Sa', 'So'),
+    ...line(676, 2, '1', '2', '3', '4', '5'),
+    ...line(664, 0, '6', '7', '8', '9', '10', '11', '12'),
+    ...line(652, 0, '13', '14', '15', '16', '17', '18', '19'),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Mo', 'Di', 'Mi', 'Do', 'Fr', 'Sa', 'So'],
+      ['', '', '1', '2', '3', '4', '5'],
+      ['6', '7', '8', '9', '10', '11', '12'],
+      ['13', '14', '15', '16', '17', '18', '19'],
+    ],
+  ]);
+});
+
+test('a tick is whole, whatever stands below it', () => {
+  const items = [
+    ...lineOf(700, ['Datenvolumen', 50], ['5 GB', 205], ['20 GB', 305]),
+    ...lineOf(686, ['EU-Roaming', 50], ['✓', 215], ['✓', 315]),
+    ...lineOf(672, ['Rufnummernmitnahme', 50], ['kostenlos', 195], ['kostenlos', 295]),
+    ...lineOf(658, ['Laufzeit', 50], ['keine', 205], ['24 Monate', 295]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Datenvolumen', '5 GB', '20 GB'],
+      ['EU-Roaming', '✓', '✓'],
+      ['Rufnummernmitnahme', 'kostenlos', 'kostenlos'],
+      ['Laufzeit', 'keine', '24 Monate'],
+    ],
+  ]);
+});

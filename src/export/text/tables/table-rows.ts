@@ -128,7 +128,7 @@ function areContinued(
   const hadRoom = ([column, atom]: readonly [number, Atom]) => !hadNoRoom(filled.get(column)!, atom, columns[column]);
   // Signs such as a tick are whole.
   const isText = ([column]: readonly [number, Atom]) =>
-    /\p{L}/u.test(filled.get(column)!.text) && !isNumber(filled.get(column)!);
+    /[\p{L}\d]/u.test(filled.get(column)!.text) && !isNumber(filled.get(column)!);
   if (!texts.every(isText) || texts.some(hadRoom)) return false;
   const isOpen = ([column, atom]: readonly [number, Atom]) =>
     OPEN_END.test(filled.get(column)!.text) || /^\p{Ll}/u.test(atom.text);
