@@ -190,6 +190,7 @@ test.each([
     if (key === `draft:${id}`) throw new DOMException('Gone', 'AbortError');
     return remove.call(this, key);
   });
+  await typeInto(a.documentStore.getState().docs[0].proxy, 'name', 'Grace');
   let start = () => {};
   const writing = a.takeOverPage(id, new Promise<void>((resolve) => (start = resolve)));
   await kept;
@@ -202,6 +203,7 @@ test.each([
   a.kill();
   const b = await startWindow(profile);
   await b.addPage(id);
+  expect(await textOf(b.documentStore.getState().docs[0].proxy, 'name')).toBe('Grace');
   // One more for the page that was just added.
   expect(pagesOf(b)).toEqual(['Antrag.pdf: 3']);
   await b.saveSession();

@@ -58,6 +58,8 @@ const written = new Map<string, string>();
 const sent = new Map<string, number>();
 /** Document id to the version that the device has, or is being given. */
 const held = new Map<string, number>();
+/** Document id to the form fields of its drafts, by the version that they were typed into. */
+const entered = new Map<string, { version: number; fields: FieldEntries }[]>();
 /** Lower than any version. */
 const NOTHING = -1;
 /** Document id to the time from which typed input is written again. */
@@ -105,9 +107,22 @@ function warnOnce(error: unknown): void {
   );
 }
 
+/** Also what a later version has taken up: its engine document no longer tells it. */
+function fieldsSince({ id, proxy, version: now }: OpenDocument, version: number): FieldEntries {
+  const earlier = (entered.get(id) ?? []).filter((state) => state.version >= version && state.version !== now);
+  const states = [...earlier, { version: now, fields: enteredFields(proxy) }];
+  entered.set(id, states);
+  return [...new Map(states.flatMap(({ fields }) => fields))];
+}
+
 /** What is typed into the document and missing in this version of it. */
-function draftFor({ id, proxy }: OpenDocument, version: number): KeptDraft {
-  return { texts: draftRecords(id) ?? undefined, closed: closedDrafts(id, version), fields: enteredFields(proxy) };
+function draftFor(record: OpenDocument, version: number): KeptDraft {
+  const { id } = record;
+  return {
+    texts: draftRecords(id) ?? undefined,
+    closed: closedDrafts(id, version),
+    fields: fieldsSince(record, version),
+  };
 }
 
 /** An urgent one is on its way when this returns, and may hold the window for it. */
@@ -208,6 +223,7 @@ export function reopenDraft(id: string, { texts = {}, closed }: KeptDraft): void
 
 async function dropDraft(id: string): Promise<void> {
   drafted.delete(id);
+  entered.delete(id);
   forgetClosedDrafts(id, Number.POSITIVE_INFINITY);
   await storeDelete(DRAFT_PREFIX + id);
 }
