@@ -27,18 +27,19 @@ const isBeside = (a: PixelBox, b: PixelBox) => sharedHeight(a, b) > 0.5 * Math.m
 const isOver = (a: PixelBox, b: PixelBox) => isBeside(a, b) && a.x0 < b.x1 && a.x1 > b.x0;
 
 /** The letters that stand beside each other, from left to right. */
-function rowsOf(letters: readonly InkPiece[]): PixelBox[] {
-  const rows: (PixelBox & { count: number })[] = [];
-  for (const { x1, y1, x2, y2 } of [...letters].sort((a, b) => a.x1 - b.x1)) {
+export function rowsOfLetters(all: readonly InkPiece[]): (PixelBox & { letters: InkPiece[] })[] {
+  const rows: (PixelBox & { letters: InkPiece[] })[] = [];
+  for (const piece of [...all].sort((a, b) => a.x1 - b.x1)) {
+    const { x1, y1, x2, y2 } = piece;
     const letter = { x0: x1, y0: y1, x1: x2, y1: y2 };
     const row = rows.find((other) => isBeside(other, letter) && x1 - other.x1 < WIDEST_GAP * (other.y1 - other.y0));
-    if (!row) rows.push({ ...letter, count: 1 });
+    if (!row) rows.push({ ...letter, letters: [piece] });
     else {
       Object.assign(row, { x1: Math.max(row.x1, x2), y0: Math.min(row.y0, y1), y1: Math.max(row.y1, y2) });
-      row.count++;
+      row.letters.push(piece);
     }
   }
-  return rows.filter(({ count }) => count >= FEWEST_LETTERS);
+  return rows.filter(({ letters }) => letters.length >= FEWEST_LETTERS);
 }
 
 /** Unsure figures, too: they are looked at once more, and reviewed. */
@@ -68,21 +69,22 @@ function insertLine(lines: RecognizedLine[], line: RecognizedLine): void {
   lines.splice(at, 0, { ...line, block: lines[Math.max(0, at - 1)]?.block });
 }
 
-/** Adds to the lines what was passed over. `scale` is pixels per point. */
+/** Adds to the lines what was passed over, and gives the letters of the picture. `scale` is pixels per point. */
 export async function readPassedOver(
   worker: OcrWorker,
   image: GrayImage,
   lines: RecognizedLine[],
   scale: number,
-): Promise<void> {
+): Promise<InkPiece[]> {
   const words = lines.flatMap((line) => line.words);
   const read = words.filter(({ confidence }) => confidence >= UNREAD);
   const isRead = ({ x1, y1, x2, y2 }: InkPiece) => {
     const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
     return read.some(({ bbox }) => bbox.x0 <= x && bbox.x1 >= x && bbox.y0 <= y && bbox.y1 >= y);
   };
-  const rows = rowsOf(findLetters(image, scale).filter((letter) => !isRead(letter)));
-  if (rows.length > MOST_ROWS) return;
+  const letters = findLetters(image, scale);
+  const rows = rowsOfLetters(letters.filter((letter) => !isRead(letter)));
+  if (rows.length > MOST_ROWS) return letters;
   for (const row of rows) {
     const line = await readRow(worker, image, row);
     if (!line) continue;
@@ -93,4 +95,5 @@ export async function readPassedOver(
     line.words = line.words.filter(isNew);
     if (line.words.length > 0) insertLine(lines, line);
   }
+  return letters;
 }

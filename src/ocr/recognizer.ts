@@ -17,6 +17,7 @@ import { toReadableGray } from './picture-file.ts';
 import { readLines } from './read-lines.ts';
 import { withoutShownText } from './shown-text.ts';
 import { checkUnits } from './units.ts';
+import { hasUnreadPrint } from './unread-print.ts';
 import {
   assessWords,
   type OcrPageResult,
@@ -70,7 +71,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
   const read = await readLines(worker, image);
-  await readPassedOver(worker, image, read, viewport.scale);
+  const letters = await readPassedOver(worker, image, read, viewport.scale);
   await checkFigures(worker, image, read);
   checkUnits(image, read);
   const lines = withoutRulings(image, read);
@@ -79,8 +80,12 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
   const whole = assess(lines);
   const legible = withoutNonsense(lines);
-  const isPartlyIllegible = !whole.isIllegible && (legible.length < lines.length || legible.some(mayBeSentence));
-  const found = whole.isIllegible ? whole : { ...assess(withoutScribbles(legible)), isPartlyIllegible };
+  const kept = withoutScribbles(legible);
+  const boxes = kept.flatMap(({ words }) => words.map(({ bbox }) => bbox));
+  const isPartlyIllegible =
+    !whole.isIllegible &&
+    (legible.length < lines.length || legible.some(mayBeSentence) || hasUnreadPrint(letters, boxes));
+  const found = whole.isIllegible ? whole : { ...assess(kept), isPartlyIllegible };
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found };
 }
 

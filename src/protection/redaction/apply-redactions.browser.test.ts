@@ -3,6 +3,8 @@ import { expect, test } from 'vitest';
 import { hasJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { encodeLatin1, toHex } from '../../formats/bytes.ts';
+import { scannedPdf } from '../../ocr/scan-fixture.ts';
+import { addOcrTextLayers } from '../../ocr/text-layer.ts';
 import { attachFile } from '../../pdf/attachments/embedded-files.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
@@ -582,4 +584,21 @@ test('the gaps between letters that are set one by one don’t hide a word', () 
       .map(({ str }) => str)
       .join(''),
   ).toBe('1 Geheim ist');
+});
+
+test('a name in two cells of a scanned table is found, though the columns were read one after the other', async () => {
+  const doc = await loadPdf(await scannedPdf([{ lines: ['Vorname Name', 'Max Mustermann', 'Anna Feldmitte'] }]));
+  const column = (x0: number, ...texts: string[]) =>
+    texts.map((text, row) => {
+      const baseline = 140 - 27 * row;
+      const place = { x0, x1: x0 + 60, baseline, size: 18, rect: [x0, baseline, x0 + 60, baseline + 14] as Rect };
+      return { text, confidence: 90, ...place };
+    });
+  const words = [...column(40, 'Vorname', 'Max', 'Anna'), ...column(140, 'Name', 'Mustermann', 'Feldmitte')];
+  await addOcrTextLayers(doc, [{ page: 1, turn: 0, words, confidence: 90, isIllegible: false }]);
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits, recognisedPages } = await searchSensitiveText({ proxy, doc }, [], ['Max Mustermann', 'Anna Feldmitte']);
+  await proxy.loadingTask.destroy();
+  expect(recognisedPages).toEqual([1]);
+  expect(hits.map(({ quads }) => quads.length)).toEqual([2, 2]);
 });

@@ -7,8 +7,8 @@ import { REDACTED_POINT } from '../../../pdf/content/redacted-point.ts';
 import { dictAt, hasName, numberAt } from '../../../pdf/objects/dict-entries.ts';
 import { pageResources, tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
 
-/** Pixels: fewer make no readable page. */
-const SMALLEST_SCAN = 800;
+/** Pixels of the shorter and the longer side: fewer make no readable page. Receipts are narrow. */
+const SMALLEST_SCAN = [400, 800];
 const HIDDEN_TEXT = /(?:^|\s)3\s+Tr\s/;
 
 /** "recognised" text lies hidden over its picture and may be misread; "bare" pictures have none. */
@@ -20,8 +20,8 @@ function formsIn(resources: PDFDict | undefined): PDFStream[] {
 }
 
 function isScan({ dict }: PDFStream): boolean {
-  const sides = [numberAt(dict, 'Width') ?? 0, numberAt(dict, 'Height') ?? 0];
-  return hasName(dict, 'Subtype', 'Image') && Math.min(...sides) >= SMALLEST_SCAN;
+  const sides = [numberAt(dict, 'Width') ?? 0, numberAt(dict, 'Height') ?? 0].sort((a, b) => a - b);
+  return hasName(dict, 'Subtype', 'Image') && sides.every((side, index) => side >= SMALLEST_SCAN[index]);
 }
 
 function contentOf(doc: PDFDocument, page: PDFPage): string {

@@ -15,6 +15,7 @@ import { sparingNeighbours } from '../tight-lines.ts';
 import { findAcrossPages } from './across-pages.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
+import { rowOrder } from './scanned-rows.ts';
 import { findSensitiveMatches, maskMatch, mergeOverlaps, type SensitiveMatch } from './sensitive-matches.ts';
 import { typedTexts } from './typed-texts.ts';
 
@@ -66,6 +67,7 @@ function compile(source: string): RegExp | undefined {
 
 interface ReadPage extends PageText {
   page: PDFPageProxy;
+  words: readonly PageTextItem[];
   /** Items of words that were set wide. */
   spaced: ReadonlySet<PageTextItem>;
 }
@@ -75,7 +77,7 @@ async function readPage(proxy: PDFDocumentProxy, pageNumber: number): Promise<Re
   const { items } = await readTextContent(page);
   const words = withoutGaps(items);
   const spaced = new Set(words.filter(({ str }, index) => str !== items[index].str));
-  return { ...indexTextItems(words), page, spaced };
+  return { ...indexTextItems(words), page, words, spaced };
 }
 
 /** `doc` is the same document as the object library reads it, with what was typed meanwhile. */
@@ -95,7 +97,7 @@ export async function searchSensitiveText(
     await breathe();
     signal.throwIfAborted();
     report?.((pageNumber - 1) / proxy.numPages, `Seite ${pageNumber} von ${proxy.numPages}`);
-    const { page, text, spans, spaced } = current;
+    const { page, text, spans, words, spaced } = current;
     const next = pageNumber < proxy.numPages ? await readPage(proxy, pageNumber + 1) : undefined;
     const across = next && findAcrossPages(current, next, terms);
     current = next ?? current;
@@ -119,16 +121,24 @@ export async function searchSensitiveText(
     const whole = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))));
     const matches = mergeOverlaps([...whole, ...begun, ...(across?.ends ?? [])]);
     begun = across?.starts ?? [];
-    if (matches.length === 0) continue;
+    const order = kind === 'recognised' ? rowOrder(words) : [];
+    const inRows = (items: readonly PageTextItem[]) =>
+      indexTextItems(order.map((index) => ({ ...items[index], hasEOL: true })));
+    const rowMatches = findSensitiveMatches(inRows(words).text, [], terms);
+    if (matches.length + rowMatches.length === 0) continue;
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placedItems = await placedWords(page);
     const placed = indexTextItems(placedItems);
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
-    for (const { start, end, label, match } of matches) {
-      const quads = sparingNeighbours(rangeQuads(placed, start, end, MARGIN), placedItems);
-      if (quads.length > 0)
-        result.hits.push({ key: `${pageNumber}:${start}`, pageNumber, label, masked: maskMatch(match), quads });
-    }
+    const marked = new Set<string>();
+    const add = (key: string, where: PageText, { start, end, label, match }: SensitiveMatch) => {
+      const quads = sparingNeighbours(rangeQuads(where, start, end, MARGIN), placedItems);
+      if (quads.every((quad) => marked.has(`${quad}`))) return;
+      for (const quad of quads) marked.add(`${quad}`);
+      result.hits.push({ key: `${pageNumber}:${key}${start}`, pageNumber, label, masked: maskMatch(match), quads });
+    };
+    for (const match of matches) add('', placed, match);
+    for (const match of rowMatches) add('row', inRows(placedItems), match);
   }
   return result;
 }

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { hasUnreadPrint } from './unread-print.ts';
+
+/** Pieces of ink beside each other, of which every third is a small letter. */
+const row = (count: number, width: number, unevenness = 0) =>
+  Array.from({ length: count }, (_, index) => {
+    const [x1, foot] = [100 + index * (width + 6), 200 + (index % 3) * unevenness];
+    return { x1, x2: x1 + width, y1: foot - (index % 3 ? 28 : 20), y2: foot, count: 90 };
+  });
+const word = { x0: 90, x1: 700, y0: 165, y1: 205 };
+
+test.each([
+  ['two short words that were left out', row(10, 16), [], true],
+  ['the same when they were read', row(10, 16), [word], false],
+  ['the same below a line that was read', row(10, 16), [{ ...word, y0: 120, y1: 165 }], true],
+  ['a signature', row(10, 16, 12), [], false],
+  ['a barcode', row(30, 4), [], false],
+  ['a page number', row(3, 16), [], false],
+])('%s', (_, letters, words, expected) => expect(hasUnreadPrint(letters, words)).toBe(expected));
