@@ -1,6 +1,9 @@
-/** Takes a file's own encryption off, where there is any. */
+/** Takes off a file what doesn't belong to its present state: its own encryption, and earlier revisions. */
 
-import { findKey } from './file-marks.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { PdfError } from '../../pdf/pdf-error.ts';
+import type { OpenDocument } from './document-store.ts';
+import { findKey, hasByteRange } from './file-marks.ts';
 
 const objectLibrary = () => import('../../pdf/document.ts');
 
@@ -11,4 +14,26 @@ export async function isEncrypted(bytes: Uint8Array): Promise<boolean> {
 
 export async function withoutEncryption(bytes: Uint8Array, password?: string): Promise<Uint8Array> {
   return (await isEncrypted(bytes)) ? (await objectLibrary()).modifyPdf(bytes, () => {}, password) : bytes;
+}
+
+/** Where the last revision says that it ends. */
+const END_MARK = '%%EOF';
+const END_LENGTH = 1024;
+
+/**
+ * What is typed or drawn on pages is appended, and what it replaces or deletes stays in the bytes before it. Signatures
+ * need these; of any other changed document only the present state may go out. One that can't be written anew stays as
+ * it is, and so does a file that was only opened. `bytes` are the record's own or hold its input, without encryption.
+ */
+export async function withoutRevisions(record: OpenDocument, bytes: Uint8Array): Promise<Uint8Array> {
+  const isAsOpened = bytes === record.bytes && !record.dirty && !record.storedFile;
+  const start = Math.max(0, bytes.length - END_LENGTH);
+  const end = start + Math.max(0, decodeLatin1(bytes.subarray(start)).lastIndexOf(END_MARK));
+  if (isAsOpened || hasByteRange(bytes) || !(await findKey(bytes.subarray(0, end), END_MARK))) return bytes;
+  try {
+    return await (await objectLibrary()).modifyPdf(bytes, () => {});
+  } catch (error) {
+    if (error instanceof PdfError) return bytes;
+    throw error;
+  }
 }

@@ -1,10 +1,17 @@
 /** Signs an open document. How a signature is made is handed in. */
 
 import { notify } from '../../ui/notify.ts';
+import type { OpenDocument } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { currentBytes, replaceDocumentBytes } from './edit-document.ts';
 import { isSigned } from './file-marks.ts';
-import { isEncrypted, withoutEncryption } from './plain-bytes.ts';
+import { isEncrypted, withoutEncryption, withoutRevisions } from './plain-bytes.ts';
+
+/** Its encryption only restricts its use, and it would be written without that anyway. */
+async function unsignedBytes(record: OpenDocument, current: Uint8Array): Promise<Uint8Array> {
+  const bytes = await withoutEncryption(current, record.password);
+  return bytes === current ? withoutRevisions(record, current) : bytes;
+}
 
 /** `sign` appends the signature to the bytes it gets. True when the document is signed, nothing when it failed. */
 export function signDocument(id: string, sign: (bytes: Uint8Array) => Promise<Uint8Array>): Promise<true | undefined> {
@@ -17,8 +24,7 @@ export function signDocument(id: string, sign: (bytes: Uint8Array) => Promise<Ui
         'Für dieses Dokument ist ein Kennwortschutz eingestellt; er würde die Signatur beim Speichern ungültig machen. Entferne ihn unter „Schützen“ und signiere dann.',
       );
     }
-    // A file that only restricts its use would be written without that anyway; where signatures exist, it stays.
-    const bytes = isSigned(current) ? current : await withoutEncryption(current, record.password);
+    const bytes = isSigned(current) ? current : await unsignedBytes(record, current);
     await replaceDocumentBytes(id, await sign(bytes), 'Signieren', current);
     signal.throwIfAborted();
     notify.ok('Signiert. Speichere das Dokument jetzt, bevor du weiter daran arbeitest.');

@@ -6,7 +6,7 @@ import { PasswordError, PdfError } from '../../../pdf/pdf-error.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
 import { bytesWhileTyping, confirmSignedChange } from '../../documents/edit-document.ts';
 import { hasByteRange } from '../../documents/file-marks.ts';
-import { isEncrypted, withoutEncryption } from '../../documents/plain-bytes.ts';
+import { isEncrypted, withoutEncryption, withoutRevisions } from '../../documents/plain-bytes.ts';
 import { loadConverter } from '../../tools/contributed.ts';
 
 async function encrypt(bytes: Uint8Array, protection: Protection, password?: string): Promise<Uint8Array> {
@@ -37,7 +37,7 @@ const acceptedFor = new WeakMap<Uint8Array, Protection | 'none'>();
  */
 export async function protectForSaving(record: OpenDocument, bytes: Uint8Array): Promise<Uint8Array | null> {
   const { protection, openedProtection, password } = record;
-  if (!protection && !(await isEncrypted(bytes))) return bytes;
+  if (!protection && !(await isEncrypted(bytes))) return withoutRevisions(record, bytes);
   if (hasByteRange(bytes)) {
     const unchanged = protection === openedProtection;
     if (unchanged && (await isEncrypted(bytes))) return bytes;

@@ -1,7 +1,7 @@
 import { degrees, PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { encodeLatin1 } from '../../../formats/bytes.ts';
+import { decodeLatin1, encodeLatin1 } from '../../../formats/bytes.ts';
 import { keepOriginal } from '../../../pdf/encryption/original-file.ts';
 import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
 import { type CertificateProtection, DEFAULT_PERMISSIONS } from '../../../pdf/encryption/protection-record.ts';
@@ -10,12 +10,13 @@ import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../documents/document-store.ts';
 import { runDocumentTask } from '../../documents/document-task.ts';
-import { editDocument } from '../../documents/edit-document.ts';
+import { commitAnnotations, editDocument } from '../../documents/edit-document.ts';
 import { draw, makeForm, textOf, typeInto } from '../../documents/fixtures/form.ts';
 import { soon } from '../../documents/fixtures/soon.ts';
 import { registerDraftEditor, registerFinding } from '../../documents/open-drafts.ts';
 import { hasUnsavedWork, shouldKeepLocally } from '../../documents/recovery/session.ts';
 import { waitForServer } from '../../documents/server-wait.ts';
+import { signDocument } from '../../documents/sign-document.ts';
 import { undoEdit } from '../../documents/undo.ts';
 import { listVersions, versionStore } from '../../documents/versions/version-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
@@ -98,6 +99,27 @@ test('a document counts as saved only from the moment of saving until it differs
     seen.push(record().dirty);
   }
   expect(seen).toEqual(steps.map(([, isUnsaved]) => isUnsaved));
+});
+
+test('a saved file holds nothing of what was replaced in it, also when saved again or signed', async () => {
+  const { id, handle, record } = await openFile('Widerruf.pdf', await makeForm());
+  const revisions = (bytes: Uint8Array) => decodeLatin1(bytes).split('%%EOF').length - 1;
+  const saved = async () => {
+    expect(await saveDocument(id)).toBe(true);
+    return revisions(await contentOf(handle));
+  };
+  await typeInto(record().proxy, 'name', '');
+  expect(await saved()).toBe(1);
+  await commitAnnotations(id);
+  expect(revisions(record().bytes)).toBeGreaterThan(1);
+  expect([await saved(), await saved()]).toEqual([1, 1]);
+  expect(await textOf(await openRenderDocument(await contentOf(handle)), 'name')).toBe('');
+  let toSign = 0;
+  await signDocument(id, async (bytes) => {
+    toSign = revisions(bytes);
+    return bytes.slice();
+  });
+  expect(toSign).toBe(1);
 });
 
 test('what is typed or set while the file is being written stays unsaved', async () => {
