@@ -7,6 +7,10 @@ import { shownOperand, type TextRun, walkShownCodes } from '../../pdf/content/te
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import { type Matrix, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { resolveDict } from '../../pdf/object-readers.ts';
+import { entryAt } from '../../pdf/objects/dict-entries.ts';
+import { addOwnText, deleteOwnText } from '../own-text/own-text.ts';
+import type { TextStyle } from '../rich-text/rich-runs.ts';
 import { type HeaderFooterOptions, stampBates, stampHeaderFooter, stampWatermark } from './page-marks.ts';
 import { recipientCopies } from './recipient-copies.ts';
 
@@ -101,6 +105,26 @@ test('new watermarks replace old ones on their pages only', async () => {
     ['Inhalt 2', 'Kopf', 'NEU'],
     ['Inhalt 3', 'ALT', 'Kopf'],
   ]);
+});
+
+test('what is deleted leaves none of its letters in the file, and other pages keep theirs', async () => {
+  const style: TextStyle = { font: { family: 'sans', bold: false, italic: false }, size: 11, color: [0, 0, 0] };
+  const letterFonts = () =>
+    doc.context.enumerateIndirectObjects().filter(([, object]) => entryAt(resolveDict(doc, object), 'DescendantFonts'));
+  const reload = async () => {
+    doc = await loadPdf(await savePdf(doc));
+  };
+  await stampWatermark(doc, { text: 'Für Jana Groß', size: 30, angle: 45, opacity: 0.2, color: [1, 0, 0] });
+  const id = await addOwnText(doc, 0, [50, 50], 'Łódź', style, 0);
+  await reload();
+  expect(letterFonts()).toHaveLength(2);
+  removeStamps(doc, 'Watermark', [0]);
+  deleteOwnText(doc, 0, id);
+  await reload();
+  expect(letterFonts()).toHaveLength(1);
+  removeStamps(doc, 'Watermark');
+  await reload();
+  expect(letterFonts()).toHaveLength(0);
 });
 
 test('a watermark runs through the middle of the page as seen', async () => {

@@ -128,8 +128,8 @@ export async function stampHeaderFooter(
   const pages = options.pages ?? doc.getPageIndices();
   const style = { ...options, font: await stampFont(doc) };
   const lastNumber = doc.getPageCount() + startNumber - 1;
+  if (replace) removeStamps(doc, 'HeaderFooter', pages);
   await forEachPage(pages, onProgress, (index) => {
-    if (replace) removeStamps(doc, 'HeaderFooter', [index]);
     const page = doc.getPage(index);
     for (const edge of ['header', 'footer'] as const) {
       for (const slot of MARK_SLOTS) {
@@ -157,8 +157,8 @@ export async function stampBates(
   onProgress?: OnProgress,
 ): Promise<{ first: string; last: string }> {
   const style: LineStyle = { ...options, font: await stampFont(doc), color: [0, 0, 0] };
+  if (options.replace) removeStamps(doc, 'Bates');
   await forEachPage(doc.getPageIndices(), onProgress, (index) => {
-    if (options.replace) removeStamps(doc, 'Bates', [index]);
     drawEdgeText(doc.getPage(index), 'Bates', options.position, options.slot, batesLabel(options, index), style);
   });
   return { first: batesLabel(options, 0), last: batesLabel(options, doc.getPageCount() - 1) };
@@ -175,8 +175,8 @@ export async function stampWatermark(
   const font = await embedAppFont(doc, 'bold');
   const unitWidth = font.widthOfTextAtSize(text, 1);
   const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
+  if (replace) removeStamps(doc, 'Watermark', pages);
   await forEachPage(pages, onProgress, (index) => {
-    if (replace) removeStamps(doc, 'Watermark', [index]);
     const page = doc.getPage(index);
     const { w, h } = pageFrame(page);
     // With a letter's height of room at both ends.

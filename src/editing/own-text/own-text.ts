@@ -16,6 +16,7 @@ import {
   spliceContent,
   writePageContent,
 } from '../../pdf/content/page-content.ts';
+import { dropUnusedResources, letterFontsIn } from '../../pdf/content/unused-resources.ts';
 import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
@@ -210,7 +211,10 @@ function cutOwnText(document: PDFDocument, pageIndex: number, id: string): OwnTe
   if (!span) return undefined;
   const page = document.getPage(pageIndex);
   const { start, end } = span;
-  writePageContent(document, page, spliceContent(readPageContent(document, page), [{ start, end, text: '' }]));
+  const content = readPageContent(document, page);
+  const fonts = letterFontsIn(document, page, content.subarray(start, end));
+  writePageContent(document, page, spliceContent(content, [{ start, end, text: '' }]));
+  if (fonts.length > 0) dropUnusedResources(document, new Set(fonts));
   return span;
 }
 

@@ -1,12 +1,13 @@
 /** Headers, footers, Bates numbers and watermarks are marked in the page, so that they can be counted and replaced. */
 
-import { type PDFDocument, PDFOperator, PDFOperatorNames, type PDFPage } from '@cantoo/pdf-lib';
+import { type PDFDocument, type PDFObject, PDFOperator, PDFOperatorNames, type PDFPage } from '@cantoo/pdf-lib';
 import { wrapsContentOnDrawing } from '../library/private-members.ts';
 import type { ContentOperand } from './content-lexer.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { findMarkedSpans } from './marked-spans.ts';
 import { dictEntry } from './operands.ts';
 import { preparePageDrawing, readPageContent, spliceContent, writePageContent } from './page-content.ts';
+import { dropUnusedResources, letterFontsIn } from './unused-resources.ts';
 
 /** The private key of the mark's properties; its value is the kind. */
 export const STAMP_MARKER_KEY = 'PARVELA';
@@ -83,13 +84,19 @@ export function countStampedPages(doc: PDFDocument): Record<StampKind, number> {
 /** Cuts the marks of this kind out of the given pages (0-based; all when none are given) and counts changed pages. */
 export function removeStamps(doc: PDFDocument, kind: StampKind, pageIndices?: readonly number[]): number {
   let changed = 0;
+  const fonts = new Set<PDFObject>();
   for (const index of new Set(pageIndices ?? doc.getPageIndices())) {
     const spans = findStampSpans(doc, index, kind);
     if (spans.length === 0) continue;
     const page = doc.getPage(index);
+    const content = readPageContent(doc, page);
+    for (const { start, end } of spans) {
+      for (const font of letterFontsIn(doc, page, content.subarray(start, end))) fonts.add(font);
+    }
     const edits = spans.map((span) => ({ ...span, text: '' }));
-    writePageContent(doc, page, spliceContent(readPageContent(doc, page), edits));
+    writePageContent(doc, page, spliceContent(content, edits));
     changed++;
   }
+  if (fonts.size > 0) dropUnusedResources(doc, fonts);
   return changed;
 }

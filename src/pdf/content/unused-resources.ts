@@ -84,6 +84,18 @@ function listedIn(doc: PDFDocument, chain: readonly PDFDict[]): Set<PDFObject> {
   return listed;
 }
 
+/**
+ * The fonts that a piece of the page's content writes with and that hold only its letters. These tell the deleted text
+ * to whoever looks, in the order in which it was written.
+ */
+export function letterFontsIn(doc: PDFDocument, page: PDFPage, content: Uint8Array): PDFObject[] {
+  const lists = resourceChain(page).map((resources) => dictAt(resources, 'Font'));
+  return usesIn(content)
+    .filter(([kind]) => kind === 'Font')
+    .flatMap(([, name]) => lists.find((list) => list?.has(name))?.get(name) ?? [])
+    .filter((font) => entryAt(resolveDict(doc, font), 'DescendantFonts'));
+}
+
 /** Everything the page's resources list, at any depth. Taken before a change, it is what that change may leave unused. */
 export function listedResources(doc: PDFDocument, page: PDFPage): Set<PDFObject> {
   return listedIn(doc, resourceChain(page));
