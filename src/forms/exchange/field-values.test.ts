@@ -53,15 +53,15 @@ test('each kind of field gives its value, in the order of the form', async () =>
   ]);
 });
 
-test('a CSV file has the numbers of a form with a decimal comma', async () => {
+test('a CSV file has the numbers of a form with a decimal comma, and its headings as people read them', async () => {
   const form = await loadPdf(
     await makeForm([
       { name: 'Preis', kind: 'number', value: '4.5' },
-      { name: 'Kapitel', value: '4.5' },
+      { name: 'Stra#C3#9Fe', value: '4.5' },
     ]),
   );
-  expect(writeFormData(form, 'csv', '').split('\r\n')[1]).toBe('4,5;4.5');
-  expect(writeFormData(form, 'json', '')).toContain('"Preis": "4.5"');
+  expect(writeFormData(form, 'csv', '').trim().split('\r\n')).toEqual(['Preis;Straße', '4,5;4.5']);
+  expect(writeFormData(form, 'json', '')).toContain('"Preis": "4.5",\n  "Stra#C3#9Fe"');
 });
 
 test('a document without a form stays without one', async () => {

@@ -1,7 +1,6 @@
 /** Saves the values of an open form as a file, and fills it from one. */
 
 import { stripExtension } from '../../formats/file-names.ts';
-import { listWithMore } from '../../formats/list-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
@@ -10,6 +9,7 @@ import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { editForm } from '../edit-form.ts';
+import { listFieldNames } from '../fields/field-names.ts';
 import { unfitEntries } from '../rules/entry-checks.ts';
 import { outdatedInDocument, reportOutdated } from '../rules/foreign-calculations.ts';
 import { type FillResult, fillForm } from './fill-form.ts';
@@ -28,13 +28,13 @@ export async function exportFormData(doc: OpenDocument, format: FormDataFormat):
 
 export function reportSkipped(names: readonly string[]): void {
   if (names.length === 0) return;
-  notify.info(`Nicht übernommen, weil der Wert zu lang ist oder nicht zur Auswahl steht: ${listWithMore(names)}.`);
+  notify.info(`Nicht übernommen, weil der Wert zu lang ist oder nicht zur Auswahl steht: ${listFieldNames(names)}.`);
 }
 
 export function reportUnfit(names: readonly string[]): void {
   if (names.length === 0) return;
   notify.error(
-    `Bitte prüfen: keine Zahl, kein gültiges Datum, weder Ja noch Nein oder sonst nicht, was das Feld verlangt: ${listWithMore(names)}.`,
+    `Bitte prüfen: keine Zahl, kein gültiges Datum, weder Ja noch Nein oder sonst nicht, was das Feld verlangt: ${listFieldNames(names)}.`,
   );
 }
 

@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { csvText } from '../../formats/csv.ts';
 import { escapeXmlText } from '../../formats/xml.ts';
 import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { readableFieldName } from '../fields/field-names.ts';
 import { fieldValueText, onStateOf } from '../fields/field-value.ts';
 import { allFields, fieldsByName, inherited } from '../fields/form-fields.ts';
 import { numberFields, withGermanNumbers } from '../rules/number-fields.ts';
@@ -91,8 +92,9 @@ function writeFormJson(values: FormValues): string {
   return entries.length > 0 ? `{\n${entries.join(',\n')}\n}` : '{}';
 }
 
+/** Tables are for people; the other formats are read back by the fields' own names. */
 const writeFormCsv = (values: FormValues) =>
-  csvText([[...values.keys()], [...values.values()].map((value) => formValueText(value))]);
+  csvText([[...values.keys()].map(readableFieldName), [...values.values()].map((value) => formValueText(value))]);
 
 /** By field name: the box's own word for "ticked", as a text and as a name in PDF syntax. */
 type TickedStates = Map<string, { text: string; token: string }>;

@@ -1,5 +1,7 @@
 /** Names for new form fields, made from their labels, and the names of other programs as people read them. */
 
+import { listWithMore } from '../../formats/list-text.ts';
+
 /** Letters beyond ASCII as bytes of UTF-8: office programs write "Straße" as "Stra#C3#9Fe". */
 const WRITTEN_AS_BYTES = /(?:#[C-F][\dA-F](?:#[89AB][\dA-F])+)+/g;
 
@@ -12,6 +14,9 @@ export function readableFieldName(name: string): string {
     }
   });
 }
+
+/** For a sentence: the first few, then how many more there are. */
+export const listFieldNames = (names: readonly string[]) => listWithMore(names.map(readableFieldName));
 
 /** In letters, before the number that makes it unique. */
 export const LONGEST_NAME = 40;

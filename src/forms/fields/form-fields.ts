@@ -7,6 +7,7 @@ import { PDFDict, type PDFDocument, PDFNumber, type PDFObject, PDFRef } from '@c
 import { resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { readableFieldName } from './field-names.ts';
 
 export const FIELD_FLAGS = {
   readOnly: 1,
@@ -131,7 +132,7 @@ export function fieldsByName(fields: readonly FormField[]): Map<string, FormFiel
 
 export function requireField(fields: readonly FormField[], name: string): FormField {
   const field = fields.find((one) => one.name === name);
-  if (!field) throw new Error(`Das Feld „${name}“ gibt es nicht mehr.`);
+  if (!field) throw new Error(`Das Feld „${readableFieldName(name)}“ gibt es nicht mehr.`);
   return field;
 }
 
@@ -145,7 +146,7 @@ export function fieldNameSet(doc: PDFDocument, fields = allFields(doc)): Set<str
   return new Set(fields.flatMap(({ name }) => [name, ...groupNamesOf(name)]));
 }
 
-export const nameTaken = (name: string) => new Error(`Ein Feld namens „${name}“ gibt es schon.`);
+export const nameTaken = (name: string) => new Error(`Ein Feld namens „${readableFieldName(name)}“ gibt es schon.`);
 
 /** A copy of the dictionary under the key, put in its place: fields may share theirs. */
 export function ownDict(dict: PDFDict, key: string): PDFDict {

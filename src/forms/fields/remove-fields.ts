@@ -7,6 +7,7 @@ import { drawChangedFields } from '../../pdf/field-appearances.ts';
 import { deleteEntries, dictAt, dictsAt, entryAt, flagAt, hasName, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { drawWidget } from './draw-field.ts';
+import { readableFieldName } from './field-names.ts';
 import { fieldValueText } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, partialName, requireField, toFormField } from './form-fields.ts';
 
@@ -57,7 +58,9 @@ async function completeDrawing(doc: PDFDocument, field: FormField, widget: PDFDi
 }
 
 function refuseToLose(name: string): never {
-  throw new Error(`Der Wert im Feld „${name}“ enthält Zeichen, die Parvela nicht in die Seite schreiben kann.`);
+  throw new Error(
+    `Der Wert im Feld „${readableFieldName(name)}“ enthält Zeichen, die Parvela nicht in die Seite schreiben kann.`,
+  );
 }
 
 /**

@@ -24,6 +24,7 @@ import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { reportSkipped, reportUnfit } from '../exchange/form-data-commands.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
+import { listFieldNames } from '../fields/field-names.ts';
 import { reportOutdated } from '../rules/foreign-calculations.ts';
 import { matchColumns, mergeableFields, mergeFileNames, suggestNameColumn } from './merge-columns.ts';
 import type { MergeTable } from './pick-merge-table.ts';
@@ -85,12 +86,12 @@ async function handOut(
 
 function reportUndrawn(names: readonly string[]): void {
   if (names.length === 0) return;
-  notify.error(`Leer geblieben, weil Parvela die Zeichen nicht in die Seite schreiben kann: ${listWithMore(names)}.`);
+  notify.error(`Leer geblieben, weil Parvela die Zeichen nicht in die Seite schreiben kann: ${listFieldNames(names)}.`);
 }
 
 function reportCut(names: readonly string[]): void {
   if (names.length === 0) return;
-  notify.error(`Nur zum Teil zu sehen, weil der Wert zu lang für sein Feld ist: ${listWithMore(names)}.`);
+  notify.error(`Nur zum Teil zu sehen, weil der Wert zu lang für sein Feld ist: ${listFieldNames(names)}.`);
 }
 
 interface MailMergeDialogProps {

@@ -1,8 +1,8 @@
 /** Calculations by scripts of other programs are kept and never run. Whoever fills such a form is told what to check. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { listWithMore } from '../../formats/list-text.ts';
 import { notify } from '../../ui/notify.ts';
+import { listFieldNames } from '../fields/field-names.ts';
 import { readActionScript } from '../fields/field-scripts.ts';
 import { allFields } from '../fields/form-fields.ts';
 import { orderRules, type RuleStep, stepsAfter } from './apply-rules.ts';
@@ -52,6 +52,6 @@ export function outdatedInDocument(doc: PDFDocument, changed: readonly string[])
 export function reportOutdated(names: readonly string[]): void {
   if (names.length === 0) return;
   notify.info(
-    `Dieses Formular rechnet mit eigenen Skripten, die Parvela nicht ausführt. Bitte prüfen: ${listWithMore(names)}.`,
+    `Dieses Formular rechnet mit eigenen Skripten, die Parvela nicht ausführt. Bitte prüfen: ${listFieldNames(names)}.`,
   );
 }

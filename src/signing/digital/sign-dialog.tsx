@@ -3,6 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { useId, useState } from 'react';
 import type { FileIdentity, SigningIdentity } from '../../crypto/signing-identity.ts';
+import { readableFieldName } from '../../forms/fields/field-names.ts';
 import { ALLOWS, allowedChanges } from '../../pdf/certification.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
@@ -41,7 +42,7 @@ function appearancesFor(fields: readonly UnsignedSignatureField[]): Appearance[]
   return [
     ...fields.map(({ name, page }, index) => ({
       value: `field ${index}`,
-      label: `In das Signaturfeld „${name}“`,
+      label: `In das Signaturfeld „${readableFieldName(name)}“`,
       hint: page ? `Seite ${page}` : undefined,
       field: name,
     })),

@@ -1,6 +1,7 @@
 /** Finds or makes the field that takes a signature, and touches as little of the document as it can. */
 
 import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFPage, type PDFRef } from '@cantoo/pdf-lib';
+import { readableFieldName } from '../../forms/fields/field-names.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { resolveDict, resolveItems, resolveObject } from '../../pdf/object-readers.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
@@ -41,9 +42,9 @@ export function listUnsignedSignatureFields(doc: PDFDocument): UnsignedSignature
 
 export function findUnsignedField(doc: PDFDocument, name: string): FormField {
   const named = signatureFields(doc).filter((field) => field.name === name);
-  if (named.length === 0) throw new SigningError(`Das Signaturfeld „${name}“ fehlt.`);
+  if (named.length === 0) throw new SigningError(`Das Signaturfeld „${readableFieldName(name)}“ fehlt.`);
   const field = named.find((candidate) => isEmpty(doc, candidate));
-  if (!field) throw new SigningError(`Das Feld „${name}“ ist bereits signiert.`);
+  if (!field) throw new SigningError(`Das Feld „${readableFieldName(name)}“ ist bereits signiert.`);
   return field;
 }
 
