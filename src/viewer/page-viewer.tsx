@@ -35,6 +35,7 @@ import { type KeptSelection, restoreSelection, takeSelection } from './page-view
 import { turnSinglePages } from './page-view/single-page-turning.ts';
 import { keepTextLayersStill } from './page-view/still-text-layers.ts';
 import { keepEarlyPress } from './page-view/text-boxes/early-press.ts';
+import { endEditing } from './page-view/text-boxes/late-text-boxes.ts';
 import { keepTypedLayers, typeIntoLoneFields } from './page-view/text-boxes/typed-fields.ts';
 import { typeOnInTextBox } from './page-view/text-boxes/writing-text-boxes.ts';
 import {
@@ -254,7 +255,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
 
     const dropFinisher = registerInputFinisher((proxy, typingGoesOn) => {
       if (viewer.pdfDocument !== proxy || !entry.editor) return;
-      if (!typingGoesOn || !typeOnInTextBox(entry.editor)) entry.editor.endCurrentEditing();
+      if (!typingGoesOn || !typeOnInTextBox(entry.editor)) endEditing(entry, documentId);
     });
 
     let frameRequest = 0;

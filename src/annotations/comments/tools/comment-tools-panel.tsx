@@ -37,7 +37,7 @@ function NoteDialog({ documentId }: { documentId: string }) {
         rows={5}
         value={text}
         onChange={({ target }) => write(target.value)}
-        onFocus={() => replayTypeAhead((typed) => write(text + typed))}
+        onFocus={() => replayTypeAhead((typed) => write(text + typed), true)}
       />
     </FormDialog>
   );

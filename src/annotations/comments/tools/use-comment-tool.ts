@@ -8,6 +8,7 @@ import { useEffect } from 'react';
 import { hexToRgb } from '../../../pdf/geometry/colors.ts';
 import { isTouchScreen } from '../../../ui/taps.ts';
 import { EDITOR_MODE_NONE } from '../../../viewer/engine-codes.ts';
+import { keepLatePresses } from '../../../viewer/page-view/text-boxes/late-text-boxes.ts';
 import { type PlacePick, setPlacementMode } from '../../../viewer/placing/placement-mode.ts';
 import { useSelectionAction } from '../../../viewer/selection/selection-action.ts';
 import { type PageQuads, selectionQuads } from '../../../viewer/selection/selection-quads.ts';
@@ -42,6 +43,11 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
     return () => leaving.abort();
   }, [id, proxy, wanted, ready]);
   useEffect(() => () => void setEditorMode(id, EDITOR_MODE_NONE), [id]);
+  useEffect(() => {
+    const leaving = new AbortController();
+    if (ready && wanted === AnnotationEditorType.FREETEXT) keepLatePresses(id, leaving.signal);
+    return () => leaving.abort();
+  }, [id, wanted, ready]);
   useEffect(keepTypingInTextBoxes, []);
   useEffect(closeGapsInMarkings, []);
 

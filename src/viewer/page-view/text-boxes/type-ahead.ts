@@ -99,16 +99,19 @@ export function missTypeAhead(): void {
   answerNextPress(entries);
 }
 
+const letterOf = (entry: CaughtKey | CaughtPress) => (isPress(entry) ? '' : entry.key === 'Enter' ? '\n' : entry.key);
+
 /**
  * Call it when the text box is there and has the focus: it gets what was typed for it, and the key that ended the entry.
- * The rest waits for the next box.
+ * The rest waits for the next box. With `hasLines`, Enter begins a new line and ends nothing.
  */
-export function replayTypeAhead(insert: (text: string) => void): void {
+export function replayTypeAhead(insert: (text: string) => void, hasLines = false): void {
   const entries = caught;
   dropTypeAhead();
-  const end = entries.findIndex((entry) => isPress(entry) || ENDING_KEYS.has(entry.key));
+  const isEnd = ({ key }: CaughtKey) => ENDING_KEYS.has(key) && !(hasLines && key === 'Enter');
+  const end = entries.findIndex((entry) => isPress(entry) || isEnd(entry));
   const letters = end < 0 ? entries : entries.slice(0, end);
-  if (letters.length > 0) insert(letters.map((entry) => (isPress(entry) ? '' : entry.key)).join(''));
+  if (letters.length > 0) insert(letters.map(letterOf).join(''));
   if (end < 0) return;
   const ending = entries[end];
   const rest = entries.slice(end + 1);
@@ -121,6 +124,6 @@ export function replayTypeAhead(insert: (text: string) => void): void {
   else if (isPress(ending)) {
     // It was a press on this very box.
     caught = rest;
-    replayTypeAhead(insert);
+    replayTypeAhead(insert, hasLines);
   } else answerNextPress(rest);
 }

@@ -10,7 +10,8 @@ import type { EditorManager } from '../../registry.ts';
 import { changeTextBoxes } from './text-box-type.ts';
 
 /** The engine's editor for text boxes, as far as it is used here. */
-interface TextBox {
+export interface TextBox {
+  pageIndex: number;
   /** Set for one that the file already has. */
   annotationElementId: string | null;
   div: HTMLElement;
@@ -46,7 +47,7 @@ interface Writing {
 let writing: Writing | null = null;
 
 // biome-ignore lint/performance/useDomNodeTextContent: its lines are elements of their own
-const textOf = ({ editorDiv }: TextBox) => editorDiv.innerText.replaceAll('\xa0', ' ').trimEnd();
+export const textOf = ({ editorDiv }: TextBox) => editorDiv.innerText.replaceAll('\xa0', ' ').trimEnd();
 
 /** What the engine doesn't have yet, in any document or in one. */
 function untaken(documentId?: string): Writing | null {
@@ -84,6 +85,13 @@ function takeText({ box }: Writing): void {
   if (!caret) return;
   selection.removeAllRanges();
   selection.addRange(caret);
+}
+
+/** The text box of these editors that has the caret. */
+export function textBoxWithCaret(editors: EditorManager): TextBox | null {
+  const box = writing?.box;
+  if (box?._uiManager !== editors || !box.isInEditMode()) return null;
+  return box.editorDiv.contains(document.activeElement) ? box : null;
 }
 
 /** True when a text box of these editors is being written; what is typed so far then counts, and the writing goes on. */
