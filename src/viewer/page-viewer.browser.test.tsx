@@ -22,6 +22,7 @@ let shown: ShownView | undefined;
 afterEach(() => {
   shown?.close();
   shown = undefined;
+  delete document.documentElement.dataset.motion;
 });
 
 /** Where a page stands on the screen. */
@@ -37,6 +38,7 @@ test.each([
   ['one page at a time', (id: string) => setScrollMode(id, 'page')],
   ['two pages side by side', (id: string) => setSpreadMode(id, 'odd')],
   ['sideways', (id: string) => setScrollMode(id, 'horizontal')],
+  ['with less motion', () => (document.documentElement.dataset.motion = 'reduce')],
 ])('an edit and its undo leave page, offset and zoom as they were, %s', async (_name, lay) => {
   const before = await makePages(MIXED);
   const after = await makePages(MIXED, (pdf) => pdf.getPage(19).drawText('Neu', { x: 40, y: 900 }));
@@ -170,6 +172,23 @@ test('a turned view stays at its page', async () => {
     expect(readViewState(doc.id)).toMatchObject({ rotation, page: 20 });
     expect(Math.abs(placeOf(shown.entry, 20)[1])).toBeLessThan(30);
   }
+});
+
+test('a jump while the view gets another size leads to its page', async () => {
+  const doc = await openTestDocument(await makePages(Array(30).fill(A3)));
+  shown = await showDocument(doc);
+  const { entry, host } = shown;
+  await until(() => entry.viewer.pageViewsReady);
+  setZoom(doc.id, 'page-width');
+  const { scale } = readViewState(doc.id);
+  // The view hears of its size first, and fits the pages in the next frame.
+  const resizing = new ResizeObserver(() => host.offsetWidth < 800 && goToPage(doc.id, 20));
+  resizing.observe(entry.container);
+  host.style.width = '600px';
+  await until(() => readViewState(doc.id).scale < scale);
+  resizing.disconnect();
+  await pageDrawn(entry, 20);
+  expect(readViewState(doc.id).page).toBe(20);
 });
 
 test('a document shown again has its zoom, layout, turn and place; a page read elsewhere meanwhile counts', async () => {

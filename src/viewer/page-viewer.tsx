@@ -266,7 +266,10 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       cancelAnimationFrame(frameRequest);
       frameRequest = requestAnimationFrame(() => {
         const value = viewer.currentScaleValue;
-        if (viewer.pdfDocument && SCALE_KEYWORDS.has(value)) viewer.currentScaleValue = value;
+        if (!viewer.pdfDocument || !SCALE_KEYWORDS.has(value)) return;
+        // The engine notes a jump one frame late, and would go back to the page before it.
+        viewer.update();
+        viewer.currentScaleValue = value;
       });
     });
     resizing.observe(container);
