@@ -112,6 +112,40 @@ test.each([
   },
 );
 
+test('answers are told by their ticks, however these are drawn', async () => {
+  const box = (x: number, y: number, tick = '') => `${x} ${y} 9 9 re S ${tick} `;
+  const cross = (x: number, y: number) => `${x} ${y} m ${x + 9} ${y + 9} l S ${x} ${y + 9} m ${x + 9} ${y} l S`;
+  const lines = [
+    textAt('Gezeichnet', 60, 700) + box(150, 699, cross(150, 699)) + textAt('eins', 164, 700) + box(210, 699),
+    textAt('zwei', 224, 700) + textAt('Getippt', 60, 680) + box(150, 679) + textAt('eins', 164, 680) + box(210, 679),
+    textAt('X', 211, 680, 10) + textAt('zwei', 224, 680) + textAt('Feld', 60, 660) + textAt('eins', 164, 660),
+    textAt('zwei', 224, 660) + textAt('Zeichen', 60, 640) + textAt('x', 150, 640, 12, 'W') + textAt('eins', 164, 640),
+    textAt('o', 210, 640, 12, 'W') + textAt('zwei', 224, 640) + textAt('Kein Kasten', 60, 620) + box(150, 619),
+    `${textAt('7', 152, 620)} 210 619 9 9 re f ${textAt('zwei', 224, 620)}`,
+  ];
+  const pdf = await pdfOf([{ content: lines.join('') }], (doc) => {
+    const [page, form] = [doc.getPage(0), doc.getForm()];
+    const font = doc.context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Wingdings' });
+    page.node.setFontDictionary(PDFName.of('W'), doc.context.register(font));
+    form.createCheckBox('eins').addToPage(page, { x: 150, y: 659, width: 9, height: 9 });
+    const field = form.createCheckBox('zwei');
+    field.addToPage(page, { x: 210, y: 659, width: 9, height: 9 });
+    field.check();
+  });
+  const answers = [
+    'Gezeichnet ☒ eins ☐ zwei',
+    'Getippt ☐ eins ☒ zwei',
+    'Feld ☐ eins ☒ zwei',
+    'Zeichen ☒ eins ☐ zwei',
+    'Kein Kasten 7 zwei',
+  ];
+  for (const format of ['txt', 'html'] as const) {
+    const text = new TextDecoder().decode((await exported(pdf, format)).bytes);
+    const plain = text.replace(/<[^>]+>/g, ' ');
+    expect(plain.replace(/\s+/g, ' ')).toContain(answers.join(' '));
+  }
+});
+
 test('letters that an outline makes bold are bold', async () => {
   const heavy = `q 2 Tr 0.4 w ${textAt('Wichtiger Hinweis', 60, 700)} Q`;
   const pdf = await pdfOf([{ content: heavy + textAt('Der Zähler wird getauscht.', 60, 680) }]);

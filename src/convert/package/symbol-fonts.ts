@@ -33,11 +33,15 @@ const WINGDINGS_2: [first: number, signs: string][] = [
   [0x4f, '✗✓☒☑'],
   [0xa3, '☐'],
 ];
+const DINGBATS: [first: number, signs: string][] = [
+  [0x21, '✁✂✃✄☎✆✇✈✉☛☞✌✍✎✏✐✑✒✓✔✕✖✗✘✙✚✛✜✝✞✟✠✡✢✣✤✥✦✧★✩✪✫✬✭✮✯✰✱✲✳✴✵✶✷✸✹✺✻✼✽✾✿❀❁❂❃❄❅❆❇❈❉❊❋●❍■❏❐❑❒▲▼◆❖◗'],
+];
 
 const FONTS: [name: RegExp, signs: [first: number, signs: string][]][] = [
   [/^symbol/i, SYMBOL],
   [/^wingdings 2/i, WINGDINGS_2],
   [/^wingdings$/i, WINGDINGS],
+  [/dingbats/i, DINGBATS],
 ];
 
 /** Undefined for other fonts, and for ornaments that no text needs. */

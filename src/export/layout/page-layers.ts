@@ -8,7 +8,8 @@ import type { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
 import { takeBullets } from './bullet-signs.ts';
-import { type EngineFont, isTypedSign } from './export-fonts.ts';
+import { fontObjectOf } from './engine-fonts.ts';
+import { isTypedSign } from './export-fonts.ts';
 import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
 import { type PaintedBoxes, readPaintedBoxes } from './painted-boxes.ts';
@@ -38,12 +39,6 @@ export interface LayerOptions {
   /** For the pixels with and without text. */
   buffers: readonly [PixelBuffer, PixelBuffer];
   signal?: AbortSignal;
-}
-
-/** The fonts of a page are there once it was drawn. One that failed to load is an error's text. */
-export function fontObjectOf(page: PDFPageProxy, fontId: string): EngineFont | undefined {
-  const object: unknown = page.commonObjs.has(fontId) ? page.commonObjs.get(fontId) : undefined;
-  return object && typeof object === 'object' && !(object instanceof Error) ? object : undefined;
 }
 
 function glyphBoxOf(item: PageTextItem, pageHeight: number, pixelsPerPoint: number): GlyphBox {

@@ -16,14 +16,19 @@ const PICTURES: ReadonlySet<number> = new Set([
 ]);
 /** In points; larger shapes are no bullets. */
 const LARGEST_BULLET = 12;
+/** In points; the outlines of boxes to tick can be several lines. */
+const LARGEST_STROKE = 22;
 /** In points; lower or narrower ones are lines. */
 const SMALLEST_PICTURE = 15;
 /** More of them on a page are a drawing. */
 const MOST_SHAPES = 300;
+const MOST_STROKES = 1500;
 
 export interface PaintedBoxes {
   /** Small ones that are as wide as high, and may be bullets. */
   shapes: Box[];
+  /** All small ones, lines included, of which boxes to tick are made. */
+  strokes: Box[];
   /** Those that text is written beside, and not on. */
   pictures: Box[];
 }
@@ -33,6 +38,7 @@ export async function readPaintedBoxes(page: PDFPageProxy, start: Matrix): Promi
   const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
   const saved: Matrix[] = [];
   const shapes: Box[] = [];
+  const strokes: Box[] = [];
   const pictures: Box[] = [];
   let ctm = start;
   for (const [index, operator] of fnArray.entries()) {
@@ -48,8 +54,9 @@ export async function readPaintedBoxes(page: PDFPageProxy, start: Matrix): Promi
     const box = boundingBox([transformPoint(ctm, [x1, y1]), transformPoint(ctm, [x2, y2])]);
     const [width, height] = [box.x2 - box.x1, box.y2 - box.y1];
     if (path && width > 0.5 && width < LARGEST_BULLET && Math.abs(width - height) < 0.25 * width) shapes.push(box);
+    if (path && Math.max(width, height) < LARGEST_STROKE) strokes.push(box);
     if (Math.min(width, height) > SMALLEST_PICTURE) pictures.push(box);
   }
-  const few = (boxes: Box[]) => (boxes.length > MOST_SHAPES ? [] : boxes);
-  return { shapes: few(shapes), pictures: few(pictures) };
+  const few = (boxes: Box[], most = MOST_SHAPES) => (boxes.length > most ? [] : boxes);
+  return { shapes: few(shapes), strokes: few(strokes, MOST_STROKES), pictures: few(pictures) };
 }

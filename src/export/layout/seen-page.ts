@@ -1,13 +1,15 @@
 /** A page as the person sees it: turned and cropped, with the origin at its lower left corner and y upwards. */
 
-import type { PDFPageProxy } from 'pdfjs-dist';
+import type { PageViewport, PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/tables/rulings.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
+import { withFontSigns } from '../font-signs.ts';
 import { isReadable, partUnknownLetters, plainLetters } from '../plain-letters.ts';
 import { readWholeWords } from '../whole-words.ts';
+import type { EngineFont } from './export-fonts.ts';
 
 export interface SeenItem extends PageTextItem {
   /** Made bold by an outline. */
@@ -55,20 +57,27 @@ function partItem(item: PageTextItem): PageTextItem[] {
   });
 }
 
+/** From the page's own coordinates. */
+export const seenMatrix = ({ transform, height }: PageViewport) =>
+  multiplyMatrix(transform as unknown as Matrix, [1, 0, 0, -1, 0, height]);
+
+const NO_FONTS: ReadonlyMap<string, EngineFont> = new Map();
+
 /**
  * `zoom` scales the page with everything on it; `exactly` gives the items the places of their letters; `isHeavy` tells
- * the texts that an outline makes bold.
+ * the texts that an outline makes bold; the signs of known `fonts` become text.
  */
 export async function readSeenPage(
   page: PDFPageProxy,
-  { zoom = 1, exactly = false, isHeavy = (_: string): boolean => false } = {},
+  { zoom = 1, exactly = false, isHeavy = (_: string): boolean => false, fonts = NO_FONTS } = {},
 ): Promise<SeenPage> {
-  const { width, height, transform } = page.getViewport({ scale: zoom });
-  const matrix = multiplyMatrix(transform as unknown as Matrix, [1, 0, 0, -1, 0, height]);
+  const viewport = page.getViewport({ scale: zoom });
+  const { width, height } = viewport;
+  const matrix = seenMatrix(viewport);
   const scale = Math.hypot(matrix[0], matrix[1]);
   const items = (await readWholeWords(page, exactly))
     .map((item) => ({
-      ...item,
+      ...withFontSigns(item, fonts.get(item.fontName)),
       transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
       width: item.width * scale,
       height: item.height * scale,

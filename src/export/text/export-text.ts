@@ -1,11 +1,18 @@
 /** Exports the text of pages without their design: plain, or with headings and lists in one of four formats. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { type ExportedFile, type ExportJob, largeBlobOf, mapPages, titleAndLanguage } from '../export-job.ts';
+import { withFontSigns } from '../font-signs.ts';
+import { readFonts } from '../layout/engine-fonts.ts';
+import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/raised-marks.ts';
-import { plainLetters } from '../plain-letters.ts';
+import { seenMatrix } from '../layout/seen-page.ts';
+import { readTickBoxes } from '../layout/tick-boxes.ts';
+import { signBoxes, withTickSigns } from '../layout/tick-signs.ts';
+import { isReadable, plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';
 import { DOCX_TYPE } from '../word/word-styles.ts';
@@ -49,9 +56,19 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
 }
 
 export async function plainPageText(page: PDFPageProxy): Promise<string> {
-  const items = await readWholeWords(page);
-  const letters = withRaisedNumbers(withMarksInLine(items));
-  return plainLetters(joinTextItems(items.map((item, index) => ({ ...item, str: letters[index].str })))).trim();
+  const words = await readWholeWords(page);
+  const fonts = await readFonts(page, words);
+  const items = words.map((item) => withFontSigns(item, fonts.get(item.fontName)));
+  const matrix = seenMatrix(page.getViewport({ scale: 1 }));
+  const letters = withRaisedNumbers(withMarksInLine(items)).map(({ str }, index) => ({
+    ...items[index],
+    str,
+    transform: [...multiplyMatrix(items[index].transform as unknown as Matrix, matrix)],
+  }));
+  const { strokes } = await readPaintedBoxes(page, matrix);
+  const signs = signBoxes(letters.filter(({ str }) => !isReadable(str)));
+  const text = joinTextItems(withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs })));
+  return plainLetters(text.replace(/(?<=\S)(?=[☐☒])|(?<=[☐☒])(?=\S)/g, ' ')).trim();
 }
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {
