@@ -7,6 +7,9 @@ const LINK_LIFETIME = 60_000;
 const LARGE = 16 * 1024 * 1024;
 const PIECE = 4 * 1024 * 1024;
 
+/** By what was read from them. */
+const files = new WeakMap<Uint8Array, Blob>();
+
 /** A large file piece by piece: the browser hands it over in one go, holds the window for it, and keeps it twice meanwhile. */
 export async function readFileBytes(file: Blob): Promise<Uint8Array> {
   if (file.size <= LARGE) return new Uint8Array(await file.arrayBuffer());
@@ -14,7 +17,22 @@ export async function readFileBytes(file: Blob): Promise<Uint8Array> {
   for (let at = 0; at < bytes.length; at += PIECE) {
     bytes.set(new Uint8Array(await file.slice(at, at + PIECE).arrayBuffer()), at);
   }
+  files.set(bytes, file);
   return bytes;
+}
+
+/**
+ * The large file from which the bytes were read, as long as nobody has written to it since. The browser copies it without
+ * taking the window's time.
+ */
+export async function unchangedFile(bytes: Uint8Array): Promise<Blob | undefined> {
+  const file = files.get(bytes);
+  // The browser gives nothing out of a file that has changed.
+  const isReadable = await file
+    ?.slice(0, 1)
+    .arrayBuffer()
+    .catch(() => undefined);
+  return isReadable && file;
 }
 
 /** Hands a file to the browser's downloads: at once, but for a large one. A text is written as UTF-8. */

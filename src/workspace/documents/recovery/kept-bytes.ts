@@ -14,7 +14,7 @@ import {
   stateOf,
 } from '../../../formats/copied-ranges.ts';
 import { blobInPieces } from '../../../formats/large-blob.ts';
-import { readFileBytes } from '../../files/files.ts';
+import { readFileBytes, unchangedFile } from '../../files/files.ts';
 import { readStoredBytes, type StoredBytes } from '../../files/stored-bytes.ts';
 import { recoveryKeys, SESSION_PREFIX, storeGet, storeKeys, storeWrite, WHOLE_PREFIX } from '../device-store.ts';
 
@@ -93,8 +93,13 @@ export async function keepBytes(
     // The person may have deleted the browser's data, and the whole file with them.
     if (!isWritten || (await storeKeys(WHOLE_PREFIX + id)).length > 0) return isWritten;
   }
-  const whole = isUrgent ? new Blob([bytes as Uint8Array<ArrayBuffer>]) : await blobInPieces(bytes);
-  return write({ bytes: new Uint8Array(), taken: [{ at: 0, from: 0, length: bytes.length }] }, whole);
+  const all = { bytes: new Uint8Array(), taken: [{ at: 0, from: 0, length: bytes.length }] };
+  // An edit that holds the window would hold up the copy as well.
+  const file = isUrgent ? undefined : await unchangedFile(bytes);
+  const isWritten = file && (await write(all, file).catch(console.error));
+  // It may have changed under the copy.
+  if (isWritten === false || (isWritten && (await unchangedFile(bytes)))) return isWritten;
+  return write(all, isUrgent ? new Blob([bytes as Uint8Array<ArrayBuffer>]) : await blobInPieces(bytes));
 }
 
 /** The document's bytes; what is kept of it from now on builds on the file that lies there. */

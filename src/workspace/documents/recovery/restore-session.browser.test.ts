@@ -290,6 +290,39 @@ test('of a large document the device takes only what has changed, and a crash in
   c.kill();
 });
 
+test.each([
+  ['as it lies on the disk', false],
+  ['as it was opened, when another program has changed it', true],
+])('a large file that is being changed is kept %s', async (_, isChanged) => {
+  const profile = crypto.randomUUID();
+  const name = `${profile}.pdf`;
+  const a = await startWindow(profile);
+  const content = await a.makeForm({ ballast: 17_000_000 });
+  const file = await (await navigator.storage.getDirectory()).getFileHandle(name, { create: true });
+  const write = async (bytes: Uint8Array) => {
+    const writer = await file.createWritable();
+    await writer.write(bytes as Uint8Array<ArrayBuffer>);
+    await writer.close();
+  };
+  await write(content);
+  const id = (await a.openFile(name))!;
+  if (isChanged) {
+    // Files tell their times in whole seconds.
+    await new Promise((done) => setTimeout(done, 1100));
+    await write(content.map((byte) => byte ^ 1));
+  }
+  a.documentStore.getState().patch(id, { dirty: true });
+  const put = vi.spyOn(a.DeviceValues.prototype, 'put');
+  await a.saveSession();
+  const whole = put.mock.calls.find(([, key]) => key === `whole:${id}`)![0];
+  expect(Object.prototype.toString.call(whole)).toBe(isChanged ? '[object Blob]' : '[object File]');
+  a.kill();
+  const b = await startWindow(profile);
+  expect(bytesEqual(b.documentStore.getState().docs[0].bytes, content)).toBe(true);
+  b.kill();
+  await (await navigator.storage.getDirectory()).removeEntry(name);
+});
+
 test('an older record never comes back over the file that was saved after it', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile);

@@ -9,7 +9,7 @@ import { settingsStore } from '../../settings/settings.ts';
 import { onTextLeaving } from '../closed-drafts.ts';
 import { onStoreLoss, SESSION_PREFIX, storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.ts';
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../document-store.ts';
-import { onDraftChange } from '../open-drafts.ts';
+import { hasDraft, onDraftChange } from '../open-drafts.ts';
 import { hasFormInput } from '../pending-input.ts';
 import { holdDocument } from './hold-document.ts';
 import { dropKeptBytes, readKeptBytes } from './kept-bytes.ts';
@@ -106,11 +106,16 @@ function watchDrafts(): void {
   };
   onDraftChange((id) => {
     if (timers.has(id)) return;
+    const isFirst = !isOnDevice(id);
+    // An editor that has only opened.
+    if (isFirst && !hasDraft(id)) return scheduleSessionSave();
     const keepNow = () => {
       timers.delete(id);
       keep(id);
     };
     timers.set(id, setTimeout(keepNow, DRAFT_PAUSE));
+    // The document itself takes longest.
+    if (isFirst) keep(id);
   });
   onTextLeaving(keep);
 }
