@@ -45,18 +45,32 @@ function withEvenLetters(items: readonly MarkableItem[]): readonly MarkableItem[
   return items.map((item) => (even.has(item.fontName) ? { ...item, letterStops: stopsOf(item.str) } : item));
 }
 
+/** Also those of "Descripti49%", where a text without room ends at the number of the next cell. */
+const WORD_PARTS = /\S+?(?:(?<=\p{L})(?=\d)|(?=\s|$))/gu;
+/** In points; so near to a border such a number begins. */
+const CELL_MARGIN = 2;
+
+/** Whether a border between two places is that at the end of its table: there a long text runs on over it. */
+function isTableEnd({ horizontal, vertical }: Rulings, x1: number, x2: number, y: number): boolean {
+  const [border] = vertical.filter(({ at, from, to }) => at > x1 && at < x2 && from < y && to > y);
+  const lines = horizontal.filter(({ at }) => border && at > border.from - 3 && at < border.to + 3);
+  return lines.some(({ to }) => Math.abs(to - border.at) < 3) && !lines.some(({ to }) => to > border.at + 3);
+}
+
 /** Some programs write the texts of neighbouring cells in one go, across the border between them. */
 function cutAtBorders(items: readonly MarkableItem[], rulings: Rulings): MarkableItem[] {
   return items.flatMap((item) => {
     const [a, b, c, d, x, y] = item.transform;
-    if (!item.str.trim().includes(' ') || Math.abs(b) > 0.001 || a <= 0) return item;
+    if (!/\S\s+\S|\p{L}\d/u.test(item.str) || Math.abs(b) > 0.001 || a <= 0) return item;
     const stops = item.letterStops ?? textWidthFractions(item.str);
     const parts: { start: number; end: number }[] = [];
-    for (const { 0: word, index } of item.str.matchAll(/\S+/g)) {
+    for (const { 0: word, index } of item.str.matchAll(WORD_PARTS)) {
       const last = parts.at(-1);
       const end = index + word.length;
       const [from, to] = [last ? last.end : 0, index].map((at) => x + stops[at] * item.width);
-      if (last && !crossesVerticalRuling(rulings, from, to, y, Math.hypot(c, d))) last.end = end;
+      const before = last?.end === index ? to - CELL_MARGIN : from;
+      const isBorder = crossesVerticalRuling(rulings, before, to, y, Math.hypot(c, d));
+      if (last && (!isBorder || isTableEnd(rulings, before, to, y))) last.end = end;
       else parts.push({ start: index, end });
     }
     if (parts.length < 2) return item;

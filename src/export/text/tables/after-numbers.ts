@@ -39,6 +39,9 @@ function leadingNumber(piece: FlowPiece): LeadingNumber[] {
   return [{ seam: seamBefore(piece, count), left: piece.left, number, next: texts[count] }];
 }
 
+/** Begins with the number of its row, as in "1. TSV Nord". */
+const isCounted = ({ words }: FlowPiece) => words.length > 1 && /^\d{1,3}\.?$/.test(words[0].text);
+
 const AMOUNT = /\d[.,]\d\d(?: (?:€|EUR))?$/;
 
 /** Says that a number is an estimate, provisional or the like, as in "12.5 p". */
@@ -83,6 +86,14 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
     const own = open.filter(({ seam }) => isSame(seam, open[0].seam));
     if (areParted(own) || (own.length >= FEWEST_NUMBERS && areNamed(own[0].seam, rows))) seams.push(own[0].seam);
     for (const one of own) open.splice(open.indexOf(one), 1);
+  }
+  // Items of a list stand alone.
+  const inTables = rows.filter(({ pieces }) => pieces.length > 1);
+  const counted = inTables.flatMap(({ pieces }) => pieces.filter(isCounted).map((piece) => seamBefore(piece, 1)));
+  while (counted.length > 0) {
+    const own = counted.filter((seam) => isSame(seam, counted[0]));
+    if (own.length >= FEWEST_NUMBERS && areNamed(own[0], rows)) seams.push(own[0]);
+    for (const one of own) counted.splice(counted.indexOf(one), 1);
   }
   if (seams.length === 0) return [...parts];
   const part = (piece: FlowPiece): FlowPiece[] => {

@@ -13,6 +13,7 @@ import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
 import { partShortValues } from './short-values.ts';
 import { spacedRows } from './spaced-rows.ts';
+import { joinStretchedLines } from './stretched-lines.ts';
 import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
 import { countHeaderLines, type Header, readHeader } from './table-header.ts';
 import { groupLines, isBand, isDivided, isUnit, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
@@ -242,6 +243,25 @@ function isFirstSubheading(row: FlowRow, { rows }: Found): boolean {
   });
 }
 
+/**
+ * Whether a single text stands in the middle above the first or the last columns of numbers, as the name of several; that
+ * may be set in larger type than theirs.
+ */
+function isOverGroup(row: FlowRow, { rows, columns }: Found): boolean {
+  const [piece, ...others] = row.pieces;
+  if (others.length > 0 || row.left < columns[0][1] || !rows.some(hasNumbers)) return false;
+  if (isNumeric(piece.text) || CAPTION.test(piece.text)) return false;
+  // The name of a sheet stands further up.
+  const pitch = rows[1] ? 1.1 * distance(rows[0], rows[1]) : 0;
+  if (distance(row, rows[0]) > Math.max(WIDEST_NAME_PITCH, pitch)) return false;
+  const isOver = (first: number, last: number) =>
+    Math.abs(columns[first][0] + columns[last][1] - row.left - row.right) < 0.4 * row.size &&
+    row.left > columns[first][0] &&
+    row.right < columns[last][1];
+  const end = columns.length - 1;
+  return columns.some((_, column) => column > 0 && column < end && (isOver(1, column + 1) || isOver(column, end)));
+}
+
 /** The last words of the text above a table. */
 const SENTENCE_END = /^\p{Ll}.*\p{Ll}{5}\.$/u;
 
@@ -252,7 +272,9 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   const [left, right] = [columns[0][0], columns.at(-1)![1]];
   if (row.left < left - row.size || row.right > right + row.size) return false;
   if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
-  if (distance(row, top) > reachOf(rows) || Math.abs(row.size - top.size) > 0.1 * top.size) return false;
+  if (distance(row, top) > reachOf(rows)) return false;
+  if (isOverGroup(row, found)) return true;
+  if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
   if (row.pieces.length === 1 && SENTENCE_END.test(row.pieces[0].text)) return false;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
@@ -367,7 +389,7 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
   const stretches = page.map((parts) => partShortValues(markAddresses(parts)));
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
-    findInStretch(joinLetterUnits(partAtRightEdges(partNumberedNames(stretch))), blank),
+    findInStretch(joinStretchedLines(joinLetterUnits(partAtRightEdges(partNumberedNames(stretch)))), blank),
   );
   const tables = found.flat().filter(isFound);
   const parts = found.map((stretch) =>

@@ -1,5 +1,6 @@
 /** Names in the first column that stand beside the middle of several rows, and belong to all of them. */
 
+import { sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { MergedCell } from '../flow-text.ts';
 import { type Column, columnsUnder, isNumeric } from './table-columns.ts';
 import { type TableLine, WIDEST_PITCH } from './table-rows.ts';
@@ -34,12 +35,17 @@ export function liftGroupNames(
   if (rows.length === lines.length || names.length < 2 || names.length >= rows.length) return none;
   const groups: RowGroup[] = [];
   let start = 0;
+  // Such a row is a further line of the one above, and no first of a group.
+  const goesOn = (row: number) =>
+    rows[row].atoms.some(
+      (atom) => /^\p{Ll}/u.test(atom.text) && rows[row - 1]?.atoms.some((above) => sharedWidth(above, atom) > 0),
+    );
   for (const { atom, baseline } of names) {
     const end = rows.findIndex(
       (row, index) =>
         index >= start && Math.abs((rows[start].baseline + row.baseline) / 2 - baseline) < OFF_CENTRE * row.size,
     );
-    if (end < 0) return none;
+    if (end < 0 || goesOn(start)) return none;
     rows[start].atoms.unshift(atom);
     groups.push({ first: rows[start], last: rows[end] });
     start = end + 1;

@@ -35,7 +35,7 @@ const MARKED_VALUE = /^[-+−–]?\d[\d.,]*[.,]\d+(?:\p{Ll}|[¹²³⁴-⁹]|\(\d
 const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
 
 /** Also the debit and credit marks of bank statements. */
-const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|kg|km|m²|h|[SH])$/;
+const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|kg|km|m[²³]|[kM]Wh|h|[SH])$/;
 
 const isValue = (text: string) => VALUE.test(text) || MARKED_VALUE.test(text);
 
@@ -187,6 +187,8 @@ function columnBetween(gaps: readonly Gap[], { left, right }: Atom): number {
 const areBlanks = (widths: readonly number[]) =>
   widths.length > 1 && Math.max(...widths) < SMALLEST_GAP && Math.max(...widths) - Math.min(...widths) < 0.01;
 
+const FEWEST_ABOVE_TOTALS = 3;
+
 /** How well a gap parts two columns: by the rows that have a text in both, less those that have one across it. */
 function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): number[] {
   const joint = gaps.map(() => 0);
@@ -194,7 +196,8 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): nu
   const wide = gaps.map(() => 0);
   const beside = gaps.map(() => 0);
   const widths: number[][] = gaps.map(() => []);
-  for (const atoms of rows) {
+  const lastJoint = gaps.map(() => -1);
+  for (const [row, atoms] of rows.entries()) {
     const filled = new Map<number, Atom>();
     for (const atom of atoms) {
       const column = columnBetween(gaps, atom);
@@ -204,12 +207,22 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): nu
       if (column > 0) beside[column - 1]++;
       if (column === 0 || !filled.has(column - 1)) continue;
       joint[column - 1]++;
+      lastJoint[column - 1] = row;
       widths[column - 1].push(atom.gap);
       if (atom.gap >= CLEAR_GAP) clear[column - 1]++;
       if (atom.gap >= SMALLEST_GAP || !atom.text.startsWith('(')) wide[column - 1]++;
     }
   }
-  return gaps.map(({ crossed }, index) => {
+  // The names of the totals below a table run over the numbers of its rows and their names.
+  const start = Math.min(...rows.flat().map(({ left }) => left));
+  const isTotal = (atom: Atom, { at }: Gap) => atom.left < start + 1 && atom.right > at + 1;
+  const areTotals = (gap: Gap, index: number) =>
+    joint[index] >= FEWEST_ABOVE_TOTALS &&
+    clear[index] === joint[index] &&
+    rows.filter((atoms, row) => row > lastJoint[index] && atoms.some((atom) => isTotal(atom, gap))).length ===
+      gap.crossed;
+  return gaps.map((gap, index) => {
+    const crossed = areTotals(gap, index) ? 0 : gap.crossed;
     // Narrow gaps can lie below each other by chance, and "12 (3 %)" can be one text.
     const isChance =
       areBlanks(widths[index]) ||

@@ -82,7 +82,9 @@ export function fillRuledTables(tables: readonly RuledTable[], items: readonly P
     const [a, b, , , x, y] = item.transform;
     const [ux, uy] = [a, b].map((part) => part / (Math.hypot(a, b) || 1));
     const [along, up] = [item.width / 2, 0.3 * item.height];
-    const cell = cellAt(tables, x + ux * along - uy * up, y + uy * along + ux * up);
+    const cellFrom = (start: number) => cellAt(tables, x + ux * start - uy * up, y + uy * start + ux * up);
+    // A long text can run on over the end of its table.
+    const cell = cellFrom(along) ?? cellFrom(0);
     if (!cell) continue;
     inside.set(item, cell);
     tables[cell.table].cells[cell.row][cell.col] += ` ${item.str}`;

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { flowPageOf } from '../flow-page.ts';
+import { lineOf } from './text-line-fixture.ts';
+
+const tablesOf = (items: PageTextItem[], rulings?: Parameters<typeof flowPageOf>[0]['rulings']) =>
+  flowPageOf({ items, rulings, boldFonts: new Set() })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows] : []));
+
+test.each([
+  [
+    'a place in front of a name, where only a blank is between them',
+    [
+      lineOf(700, ['Pl. Verein', 50], ['Sp.', 200], ['Tore', 250]),
+      lineOf(688, ['1. TSV Nord', 55], ['22', 200], ['55:34', 250]),
+      lineOf(676, ['2. Flensburg 08', 55], ['22', 200], ['29:37', 250]),
+      lineOf(664, ['3. SV Adelby', 55], ['21', 200], ['44:10', 250]),
+    ],
+    [
+      ['Pl.', 'Verein', 'Sp.', 'Tore'],
+      ['1.', 'TSV Nord', '22', '55:34'],
+    ],
+  ],
+  [
+    'the numbers of a payslip, though the names of its totals run over them',
+    [
+      lineOf(700, ['Lohnart', 50], ['Bezeichnung', 95], ['Betrag', 260]),
+      lineOf(688, ['1000', 50], ['Grundlohn', 95], ['3.120,00', 250]),
+      lineOf(676, ['1210', 50], ['Überstunden', 95], ['124,80', 260]),
+      lineOf(664, ['Gesamtbrutto', 50], ['3.244,80', 250]),
+      lineOf(652, ['Krankenversicherung', 50], ['-265,80', 255]),
+      lineOf(640, ['Rentenversicherung', 50], ['-304,24', 255]),
+      lineOf(628, ['Auszahlungsbetrag', 50], ['2.674,76', 250]),
+    ],
+    [
+      ['Lohnart', 'Bezeichnung', 'Betrag'],
+      ['1000', 'Grundlohn', '3.120,00'],
+    ],
+  ],
+  [
+    'areas and volumes with their units',
+    [
+      lineOf(700, ['Kostenart', 50], ['Gesamt', 180], ['Kosten', 270]),
+      lineOf(688, ['Grundsteuer', 50], ['612,40 m²', 165], ['388,28', 270]),
+      lineOf(676, ['Wasser', 50], ['418 m³', 180], ['466,47', 270]),
+      lineOf(664, ['Versicherung', 50], ['612,40 m²', 165], ['304,21', 270]),
+      lineOf(652, ['Müllabfuhr', 50], ['17', 200], ['481,92', 270]),
+    ],
+    [
+      ['Kostenart', 'Gesamt', 'Kosten'],
+      ['Grundsteuer', '612,40 m²', '388,28'],
+    ],
+  ],
+  [
+    'a line whose blanks were stretched up to its hyphen',
+    [
+      lineOf(700, ['Tag', 50], ['Menü', 120], ['Nachtisch', 250]),
+      lineOf(688, ['Montag', 50], ['Eintopf', 120], ['mit', 166], ['Würst-', 192], ['Joghurt', 250]),
+      lineOf(677, ['chen', 120]),
+      lineOf(666, ['Dienstag', 50], ['Eintopf', 120], ['mit', 166], ['Würst-', 192], ['Joghurt', 250]),
+      lineOf(655, ['chen', 120]),
+      lineOf(644, ['Mittwoch', 50], ['Pfannkuchen', 120], ['Pudding', 250]),
+    ],
+    [
+      ['Tag', 'Menü', 'Nachtisch'],
+      ['Montag', 'Eintopf mit Würstchen', 'Joghurt'],
+    ],
+  ],
+])('keeps cells apart or whole: %s', (_, lines, expected) => {
+  expect(tablesOf(lines.flat())[0].slice(0, 2)).toEqual(expected);
+});
+
+test('a larger name over the last columns belongs to the table', () => {
+  const title = lineOf(705, ['Schwelle für', 160]).map((item) => ({
+    ...item,
+    transform: [13, 0, 0, 13, 196, 705],
+    width: 78,
+  }));
+  const items = [
+    ...title,
+    ...lineOf(690, ['Luft', 180], ['Wasser', 220], ['Boden', 270]),
+    ...lineOf(678, ['Methan', 50], ['100', 180], ['20', 230], ['10', 280]),
+    ...lineOf(666, ['Ammoniak', 50], ['120', 180], ['30', 230], ['15', 280]),
+  ];
+  expect(tablesOf(items)[0][0]).toEqual(['', 'Schwelle für', '', '']);
+});
+
+test('texts without room in a grid run on over its end, or end at the number of the next cell', () => {
+  const [xs, ys] = [
+    [50, 101, 160],
+    [664, 676, 688, 700],
+  ];
+  const rulings = {
+    horizontal: ys.map((at) => ({ at, from: 50, to: 160 })),
+    vertical: xs.map((at) => ({ at, from: 664, to: 700 })),
+    width: 595,
+    height: 842,
+  };
+  const items = [
+    ...lineOf(691, ['Name', 52], ['Wert', 102]),
+    ...lineOf(679, ['Beteiligun49%', 52]),
+    ...lineOf(667, ['Träger', 52], ['Agentur für die Entwicklung der Region', 102]),
+  ];
+  expect(tablesOf(items, rulings)).toEqual([
+    [
+      ['Name', 'Wert'],
+      ['Beteiligun', '49%'],
+      ['Träger', 'Agentur für die Entwicklung der Region'],
+    ],
+  ]);
+});
+
+test('names beside the first of three lines each are not in the middle of several rows', () => {
+  const rowOf = (y: number, name: string) => [
+    ...lineOf(y, [name, 50], ['Agentur für sichere', 130], ['Verordnung zum Schutz', 250], ['13.7.2005', 380]),
+    ...lineOf(y - 11, ['Lebensmittel und', 130], ['der Gesundheit, in der', 250]),
+    ...lineOf(y - 22, ['Verbraucherschutz', 130], ['Fassung von 2008', 250]),
+  ];
+  const items = [
+    ...lineOf(705.5, ['Zuständige', 130], ['Nationales', 250], ['In Kraft', 380]),
+    ...lineOf(700, ['Land', 50]),
+    ...lineOf(694.5, ['Behörde', 130], ['Gesetz', 250], ['seit', 390]),
+    ...['Belgien', 'Dänemark', 'Estland', 'Irland'].flatMap((name, index) => rowOf(680 - 33 * index, name)),
+  ];
+  const names = tablesOf(items)[0].map(([name]) => name);
+  expect(names.slice(-4)).toEqual(['Belgien', 'Dänemark', 'Estland', 'Irland']);
+});
