@@ -18,6 +18,7 @@ import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBla
 import { countHeaderLines, type Header, readHeader } from './table-header.ts';
 import { groupLines, isBand, isDivided, isUnit, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
+import { textRows } from './text-rows.ts';
 
 /** In text sizes. */
 const HEADER_DISTANCE = 2.6;
@@ -99,7 +100,10 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
       ? belowTitle(top[0].atoms[0].text, readHeader(top.slice(1), rest, columns, rulings, table.blank), columns.length)
       : readHeader(top, rest, columns, rulings, table.blank));
   const named = liftGroupNames(rest, columns);
-  const groups = spacedRows(named.lines, columns, rulings) ?? groupLines(named.lines, columns, rulings);
+  const groups =
+    textRows(named.lines, columns) ??
+    spacedRows(named.lines, columns, rulings) ??
+    groupLines(named.lines, columns, rulings);
   const bands = groups.map(
     (group, index) => group.length === 1 && isBand(group[0], groups[index - 1]?.at(-1), columns),
   );

@@ -83,6 +83,14 @@ function holdsData(
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
   if (!others.some(isValue) || areCounted(others)) return false;
   const areNamed = above?.atoms.length === columns.length && !above.atoms.some(isValue);
+  // The first row of a table of texts can hold a single number, above others of its column.
+  const isOfNumbers = ({ left, right }: Atom) => {
+    const texts = below.flatMap((line) => line.atoms.filter((atom) => atom.left < right && atom.right > left));
+    return texts.length >= FEWEST_NAMED_VALUES && texts.every(isValue);
+  };
+  if (areNamed && atoms.length === columns.length && others.some((atom) => isValue(atom) && isOfNumbers(atom))) {
+    return true;
+  }
   if (areNamed && others.filter(isValue).length >= FEWEST_NAMED_VALUES) return true;
   // What stands again below it is no name, but says that a number is missing: "ND".
   const isRepeated = ({ text, left, right }: Atom) =>

@@ -30,7 +30,7 @@ export const LONGEST_HEADER = 4;
 /** Lines without a column beside them, between two rows of a table. */
 const MOST_LONE_LINES = 3;
 export const CAPTION =
-  /^(?:Table|Tabelle|Tab\.|Figure|Fig\.|Abbildung|Abb\.|Tableau|Diagramm|Exhibit)\s*[A-Z]{0,2}[.-]?\s?\d/i;
+  /^(?:Table|Tabelle|Tab\.|Figure|Fig\.|Abbildung|Abb\.|Tableau|Diagramm|Exhibit|Annex|Anhang|Appendix)\s*[A-Z]{0,2}[.-]?\s?\d/i;
 
 /** A table as it is found; rows can still join it. */
 export interface Found {

@@ -142,6 +142,22 @@ function haveNames(all: readonly (readonly PlacedLine[])[]): boolean {
   });
 }
 
+/** Of the texts; the next line of one can begin with a number or a name. */
+const LEAST_LEVEL_BEGINNINGS = 0.85;
+const FEWEST_FURTHER_LINES = 3;
+
+/** Texts begin only where they do in all columns, and go on between: a row reaches from one such height to the next. */
+function beginTogether(columns: readonly (readonly PlacedLine[])[]): boolean {
+  const beginnings = columns.map((column) => column.filter(({ line }) => !/^\p{Ll}/u.test(line.text)));
+  const isLevel = (line: PlacedLine) => beginnings.every((column) => column.some(onHeightOf(line)));
+  const count = beginnings.flat().length;
+  return (
+    beginnings[0].filter(isLevel).length > FEWEST_ROWS &&
+    columns.flat().length - count >= FEWEST_FURTHER_LINES &&
+    beginnings.flat().filter(isLevel).length >= LEAST_LEVEL_BEGINNINGS * count
+  );
+}
+
 const LEAST_ROWS_OF_TABLE = 0.7;
 
 /** One column is a table by itself, and each of its rows goes on in the others. */
@@ -203,7 +219,11 @@ export function joinTableColumns(stretches: readonly Stretch[], rulings: Barrier
   const isOneTable = (next?: Stretch) => {
     const lines = columns.map((column) => column.lines);
     return (
-      areTable(lines, rulings) || haveNames(lines) || goOnBeside(lines) || goOnAsRows(columns, [joined.at(-1), next])
+      areTable(lines, rulings) ||
+      haveNames(lines) ||
+      beginTogether(lines) ||
+      goOnBeside(lines) ||
+      goOnAsRows(columns, [joined.at(-1), next])
     );
   };
   const close = (next?: Stretch) => {

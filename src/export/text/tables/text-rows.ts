@@ -1,0 +1,50 @@
+/** Rows of tables that hold texts of several lines: each begins with a line that fills all columns. */
+
+import { type Column, isNumeric } from './table-columns.ts';
+import { beginsAnew, hadNoRoom, type TableLine, textsByColumn, WIDEST_PITCH } from './table-rows.ts';
+
+const FEWEST_ROWS = 3;
+/** In how many columns texts take several lines; in a table of numbers it is only the first. */
+const FEWEST_TEXT_COLUMNS = 2;
+/** Of the further lines; a text can also end its line early. */
+const LEAST_WRAPPED_SHARE = 0.8;
+
+/** The lines by row, where one column has a single line in each of them. `undefined` for all other tables. */
+export function textRows(lines: readonly TableLine[], columns: readonly Column[]): TableLine[][] | undefined {
+  const texts = lines.map((line) => textsByColumn(line, columns));
+  // All texts of a row can take several lines; then some of the second ones are in the middle of a sentence.
+  const countWithinSentence = (index: number) =>
+    [...texts[index]].filter(([column, { text }]) => {
+      const above = texts[index - 1]?.get(column)?.text ?? '';
+      return /^\p{Ll}/u.test(text) && / /.test(above);
+    }).length;
+  const isFull = texts.map(
+    (cells, index) => cells.size === columns.length && countWithinSentence(index) < FEWEST_TEXT_COLUMNS,
+  );
+  const further = texts.flatMap((_, index) => (isFull[index] ? [] : index));
+  if (!isFull[0] || lines.length - further.length < FEWEST_ROWS) return undefined;
+
+  const goOn = further.flatMap((index) =>
+    [...texts[index]].map(([column, text]) => {
+      const above = texts[index - 1].get(column);
+      const isNear = lines[index - 1].baseline - lines[index].baseline < WIDEST_PITCH * text.size;
+      const areTexts = above && ![above, text].some((one) => isNumeric(one.text));
+      if (!areTexts || !isNear || above.bold !== text.bold) return undefined;
+      return {
+        column,
+        isWrapped: hadNoRoom(above, text, columns[column]) || !beginsAnew(above, text, columns[column]),
+      };
+    }),
+  );
+  const known = goOn.filter((one) => one !== undefined);
+  const wrapped = known.filter(({ isWrapped }) => isWrapped);
+  if (known.length < goOn.length || wrapped.length < LEAST_WRAPPED_SHARE * goOn.length) return undefined;
+  if (new Set(wrapped.map(({ column }) => column)).size < FEWEST_TEXT_COLUMNS) return undefined;
+
+  const rows: TableLine[][] = [];
+  for (const [index, line] of lines.entries()) {
+    if (isFull[index]) rows.push([line]);
+    else rows[rows.length - 1].push(line);
+  }
+  return rows;
+}
