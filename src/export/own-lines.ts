@@ -10,7 +10,7 @@ const OPEN_WORDS =
   and or of the for to in a with by from is are`.split(/\s+/);
 /** The first groups of an account number. */
 const OPEN_NUMBER = '\\b[A-Z]{2}\\d{2}(?:\\s\\d{4}){0,4}';
-const GOES_ON = new RegExp(`(?:[^\\s-]-|[(/&+–]|${OPEN_NUMBER}|\\s(?:${OPEN_WORDS.join('|')}))\\s*$`, 'i');
+const GOES_ON = new RegExp(`(?:[^\\s-][-\u2010]|[(/&+–]|${OPEN_NUMBER}|\\s(?:${OPEN_WORDS.join('|')}))\\s*$`, 'i');
 /** A number, a telephone number, or an address on the web. */
 const STARTS_NEW = /^(?:[+(]?\d|c\/o\s|www\.|\S+@\S+\.\S)/;
 const HOLDS_SENTENCE_END = /\p{Ll}{3}[.!?]\s+\p{Lu}/u;

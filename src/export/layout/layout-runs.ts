@@ -2,7 +2,7 @@
 
 import type { ExportFont } from './export-fonts.ts';
 import type { InkedItem } from './inked-items.ts';
-import { firstWordWidth, type PlacedLine } from './placed-lines.ts';
+import { firstWordWidth, lineText, type PlacedLine } from './placed-lines.ts';
 import {
   appendRun,
   endsEarly,
@@ -115,14 +115,14 @@ function mergeTabStops(stops: readonly TabStop[]): TabStop[] {
 
 /** What goes between two lines. A hyphen before a capital or a digit belongs to the word and stays: "E-Mail". */
 function joinLines(last: StyledRun, next: string): string {
-  if (!/[^\s-][-\u00ad]$/.test(last.text) || /^\s/.test(next)) return /\s$/.test(last.text) ? '' : ' ';
+  if (!/[^\s-][-\u2010\u00ad]$/.test(last.text) || /^\s/.test(next)) return /\s$/.test(last.text) ? '' : ' ';
   if (/^\p{Ll}/u.test(next)) last.text = last.text.slice(0, -1) + SOFT_HYPHEN;
   return '';
 }
 
 /** A word that goes on in the next line leaves no doubt that the text flows, however much room there is. */
 const dividesWord = (line: PlacedLine, next: PlacedLine | undefined) =>
-  /\p{Ll}{2}[-\u00ad]\s*$/u.test(line.items.at(-1)!.str) && /^\p{Ll}{2}/u.test(next?.items[0].str ?? '');
+  /\p{Ll}{2}[-\u2010\u00ad]\s*$/u.test(lineText(line)) && /^\p{Ll}{2}/u.test(next?.items[0].str ?? '');
 
 interface LineSoFar {
   text: string;

@@ -40,7 +40,7 @@ export function lineText({ items, size }: PlacedLine): string {
 /** How wide the line's first word is; a hyphen or slash ends a word, and so does a footnote mark. */
 export function firstWordWidth({ items, start, end }: PlacedLine): number {
   for (const [index, item] of items.entries()) {
-    const wordEnd = /^\s*\S+?(?:(?=\s)|(?<=[-/\\]))/.exec(item.str)?.[0].length;
+    const wordEnd = /^\s*\S+?(?:(?=\s)|(?<=[-\u2010/\\]))/.exec(item.str)?.[0].length;
     if (wordEnd) return item.start - start + item.width * textWidthFractions(item.str)[wordEnd];
     const next = items[index + 1];
     if (next?.mark) return item.start - start + item.width;

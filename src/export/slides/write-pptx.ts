@@ -3,7 +3,6 @@
 import { escapeXml } from '../../formats/xml.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
 import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
-import { SOFT_HYPHEN } from '../layout/layout-runs.ts';
 import { firstIndent, paragraphBox, paragraphLineHeight } from '../layout/paragraph-box.ts';
 import type { StyledRun } from '../layout/placed-paragraphs.ts';
 import {
@@ -66,8 +65,7 @@ function runXml({ text, size, color, font, bold, italic, spacing, rise }: Styled
 ${bold ? ' b="1"' : ''}${italic ? ' i="1"' : ''} kern="0"${spacing ? ` spc="${Math.floor(spacing * scale * 100 + 1e-6)}"` : ''}\
 ${rise ? ` baseline="${Math.round((100_000 * rise) / fullSize)}"` : ''} dirty="0">\
 <a:solidFill><a:srgbClr val="${color}"/></a:solidFill><a:latin typeface="${typeface}"/><a:cs typeface="${typeface}"/></a:rPr>`;
-  // Slides know no hyphen that shows only at the end of a line.
-  const lines = text.replaceAll(SOFT_HYPHEN, '-').split('\n');
+  const lines = text.split('\n');
   return lines.map((line) => line && `<a:r>${look}<a:t>${escapeXml(line)}</a:t></a:r>`).join(`<a:br>${look}</a:br>`);
 }
 
