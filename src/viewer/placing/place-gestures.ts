@@ -143,7 +143,9 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
 
   /** Nobody sees what lies there. */
   const isBelowHint = ({ clientX: x, clientY: y }: Pointer) => {
-    const hint = container.parentElement?.querySelector('.pv-place-hint')?.getBoundingClientRect();
+    const hint = container.parentElement
+      ?.querySelector('.pv-place-hint:not([data-seen-through])')
+      ?.getBoundingClientRect();
     return !!hint && x >= hint.left && x <= hint.right && y >= hint.top && y <= hint.bottom;
   };
   const pageUnder = (pointer: Pointer & { target: EventTarget | null }) => {

@@ -106,3 +106,19 @@ test('a sticky series of points takes back a point, ends with a double click, an
   await until(() => !page.querySelector('.pv-place'));
   expect(picks).toHaveLength(1);
 });
+
+test('what lies under the hint can be pressed once it is seen', async () => {
+  const { picks } = await ask({ mode: 'click', hint: 'Auf die Stelle klicken.' });
+  const hint = document.querySelector('.pv-place-hint')!;
+  const { left, top, height } = hint.getBoundingClientRect();
+  const place = [left + 20, top + height / 2] as const;
+  const sheet = document.elementFromPoint(...place)!;
+  pointer('pointerdown', sheet, ...place, { pointerType: 'touch' });
+  pointer('pointermove', sheet, ...place, { pointerType: 'touch' });
+  pointer('pointerdown', sheet, ...place);
+  expect(picks).toHaveLength(0);
+  pointer('pointermove', sheet, ...place);
+  await until(() => hint.matches('[data-seen-through]'));
+  pointer('pointerdown', sheet, ...place);
+  await until(() => picks.length === 1);
+});

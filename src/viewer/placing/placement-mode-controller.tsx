@@ -29,18 +29,24 @@ function useCoversBeginning(documentId: string, isShown: boolean): boolean {
   return covers;
 }
 
-/** True while the pointer is where the hint covers the page: the line to sign on may lie under it. */
+/**
+ * True while the pointer is where the hint covers the page, and after a tap there: the line to sign on may lie under it,
+ * and the next press counts.
+ */
 function useIsUnderPointer(hint: RefObject<HTMLElement | null>, isShown: boolean): boolean {
   const [isUnder, setIsUnder] = useState(false);
   useEffect(() => {
     if (!isShown) return;
     const watching = new AbortController();
-    const look = ({ clientX, clientY, target }: PointerEvent) => {
+    const look = ({ clientX, clientY, target }: MouseEvent) => {
       const box = hint.current?.getBoundingClientRect();
       const isOver = box && clientX > box.left && clientX < box.right && clientY > box.top && clientY < box.bottom;
       setIsUnder(Boolean(isOver) && !hint.current?.contains(target as Node));
     };
-    window.addEventListener('pointermove', look, { passive: true, signal: watching.signal });
+    const { signal } = watching;
+    // A finger has to see first what lies there. Its click comes after the tap has been answered.
+    window.addEventListener('pointermove', (event) => event.pointerType !== 'touch' && look(event), { signal });
+    window.addEventListener('click', look, { signal });
     return () => {
       watching.abort();
       setIsUnder(false);
@@ -73,6 +79,7 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
         // A finger that begins here scrolls all the same.
         <div
           ref={hint}
+          data-seen-through={isUnderPointer || undefined}
           className={classes(
             'pv-place-hint flex min-w-0 items-center gap-1 rounded-dialog border border-line bg-surface py-1 pr-1 pl-4 text-label font-medium text-ink shadow-pop transition-opacity',
             isUnderPointer && 'opacity-15',
