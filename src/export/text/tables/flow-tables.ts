@@ -14,7 +14,15 @@ import { liftGroupNames, mergeGroups } from './row-groups.ts';
 import { partShortValues } from './short-values.ts';
 import { spacedRows } from './spaced-rows.ts';
 import { joinStretchedLines } from './stretched-lines.ts';
-import { type Column, columnsUnder, isNumeric, partAtColumns, rowAtoms, usualBlank } from './table-columns.ts';
+import {
+  areNumberedNames,
+  type Column,
+  columnsUnder,
+  isNumeric,
+  partAtColumns,
+  rowAtoms,
+  usualBlank,
+} from './table-columns.ts';
 import { countHeaderLines, type Header, readHeader } from './table-header.ts';
 import { groupLines, isBand, isDivided, isUnit, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
@@ -46,12 +54,15 @@ function joinBeside(rows: readonly FlowRow[]): FlowRow[] {
 }
 
 const linesOf = ({ rows, blank, columns }: Pick<Found, 'rows' | 'blank' | 'columns'>): TableLine[] =>
-  rows.map((row) => ({
-    atoms: rowAtoms(row, blank).flatMap((atom) => partAtColumns(atom, columns, blank)),
-    baseline: row.baseline,
-    end: row.parts?.at(-1)?.baseline,
-    size: row.size,
-  }));
+  rows.map((row) => {
+    const atoms = rowAtoms(row, blank);
+    return {
+      atoms: areNumberedNames(atoms) ? atoms : atoms.flatMap((atom) => partAtColumns(atom, columns, blank)),
+      baseline: row.baseline,
+      end: row.parts?.at(-1)?.baseline,
+      size: row.size,
+    };
+  });
 
 /** Lines that a program without drawings makes of characters. */
 const isDrawnLine = ({ pieces }: FlowRow) => pieces.every(({ text }) => /^(?:[-–—=_+]{4,} ?)+$/.test(text));

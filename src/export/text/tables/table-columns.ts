@@ -296,6 +296,14 @@ export function columnsUnder(atom: Atom, columns: readonly Column[]): [first: nu
   return [nearest, nearest];
 }
 
+/** As in "FY 2005" and "FY 2006": the same word with another number, which names columns. */
+export function areNumberedNames(atoms: readonly Atom[]): boolean {
+  const names = atoms.flatMap(({ words: [word, number, ...others] }) =>
+    number && others.length === 0 && /^\p{L}{2,}$/u.test(word.text) && isNumeric(number.text) ? word.text : [],
+  );
+  return names.length > 1 && names.length >= atoms.length - 1 && new Set(names).size === 1 && !UNIT.test(names[0]);
+}
+
 /** Cuts a text between the columns that it stands in: at its widest blanks, and the nearest of these. */
 export function cutAtColumns(atom: Atom, columns: readonly Column[]): Atom[] {
   const [first, last] = columnsUnder(atom, columns);

@@ -186,9 +186,13 @@ function partHeadings(lines: readonly TableLine[], columns: readonly Column[], b
       ({ left }, index) => index === 0 || (left - atom.words[index - 1].right) / atom.size < WIDER_THAN_BLANK * blank,
     );
     const isOwn = (part: Atom, index: number) => isAligned(part, columns[first + index]);
-    return (
-      /^\d/.test(atom.text) && Math.abs(off) < 0.5 * atom.size && areBlanks && !cutAtColumns(atom, columns).some(isOwn)
-    );
+    return Math.abs(off) < 0.5 * atom.size && areBlanks && !cutAtColumns(atom, columns).some(isOwn);
+  };
+  // As "Grade 4" and "Grade 8", each above a number and its error.
+  const areGroups = ({ atoms }: TableLine) => {
+    const wide = atoms.map((atom) => headedColumns(atom, columns)).filter(([first, last]) => last > first);
+    const [first, ...others] = wide.map(([from, to]) => to - from);
+    return others.length > 0 && others.every((width) => width === first);
   };
   const ownColumn = (atom: Atom) => {
     const [first, last] = headedColumns(atom, columns);
@@ -196,10 +200,13 @@ function partHeadings(lines: readonly TableLine[], columns: readonly Column[], b
   };
   const parted = lines.toReversed().map((line) => {
     const others = lines.filter((other) => other !== line).map(({ atoms }) => new Set(atoms.map(ownColumn)));
+    const isOfGroups = areGroups(line);
     const atoms = line.atoms.flatMap((atom) => {
       const [first, last] = headedColumns(atom, columns);
       const under = columns.flatMap((_, column) => (column >= first && column <= last ? column : []));
-      if (first === last || atom.words.length < under.length || isOneName(atom, [first, last])) return atom;
+      const canBeOne = /^\d/.test(atom.text) || isOfGroups;
+      if (first === last || atom.words.length < under.length) return atom;
+      if (canBeOne && isOneName(atom, [first, last])) return atom;
       if (under.some((column) => named.has(column))) {
         const parts = cutAtColumns(atom, columns);
         const isOwn = (part: Atom, index: number) =>

@@ -28,7 +28,8 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
     [...texts[index]].map(([column, text]) => {
       const above = texts[index - 1].get(column);
       const isNear = lines[index - 1].baseline - lines[index].baseline < WIDEST_PITCH * text.size;
-      const areTexts = above && ![above, text].some((one) => isNumeric(one.text));
+      // As in "1 January" and "2007".
+      const areTexts = above && !isNumeric(above.text) && (!isNumeric(text.text) || / /.test(above.text));
       if (!areTexts || !isNear || above.bold !== text.bold) return undefined;
       return {
         column,
