@@ -5,12 +5,15 @@ import { type ReactNode, useCallback, useEffect, useId, useRef } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ColorSwatches } from '../../ui/controls/color-swatches.tsx';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { Select } from '../../ui/controls/select.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { forPointer } from '../../ui/taps.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
+import { CLEARING_NOTE, isStorageCleared } from '../documents/lasting-storage.ts';
 import { recentStore } from '../files/recent/recent-store.ts';
 import { type Settings, settingsStore, TEXT_COLORS } from './settings.ts';
 import { SettingRow, SettingsSection, SliderRow } from './settings-section.tsx';
@@ -163,6 +166,7 @@ async function clearRecent() {
 
 export function KeepSettings() {
   const nothingToClear = recentStore(({ items }) => items.every(({ unsaved }) => unsaved));
+  const isCleared = useLoaded(isStorageCleared, []).value;
   return (
     <SettingsSection id="keep" title="Sichern">
       <SettingRow
@@ -183,6 +187,7 @@ export function KeepSettings() {
           Liste leeren
         </Button>
       </SettingRow>
+      {isCleared && <Hint styleClass="py-4">{CLEARING_NOTE}</Hint>}
     </SettingsSection>
   );
 }

@@ -9,6 +9,7 @@ import { settingsStore } from '../../settings/settings.ts';
 import { onTextLeaving } from '../closed-drafts.ts';
 import { onStoreLoss, SESSION_PREFIX, storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.ts';
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../document-store.ts';
+import { isStorageCleared } from '../lasting-storage.ts';
 import { hasDraft, onDraftChange } from '../open-drafts.ts';
 import { hasFormInput } from '../pending-input.ts';
 import { holdDocument } from './hold-document.ts';
@@ -168,6 +169,8 @@ function watchDocuments(): void {
 }
 
 export async function restoreSession(): Promise<void> {
+  // Before there is something to lose.
+  void isStorageCleared();
   watchDocuments();
   watchDrafts();
   await recentStore.getState().load();

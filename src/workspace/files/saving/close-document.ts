@@ -11,6 +11,7 @@ import {
 } from '../../documents/document-store.ts';
 import { documentTaskQueue, isBeingChanged } from '../../documents/document-task.ts';
 import { currentBytes } from '../../documents/edit-document.ts';
+import { CLEARING_NOTE, isStorageCleared } from '../../documents/lasting-storage.ts';
 import { hasDraft } from '../../documents/open-drafts.ts';
 import { changeKey, finishInput, hasUnsavedInput } from '../../documents/pending-input.ts';
 import { dropOldRecords } from '../../documents/recovery/session.ts';
@@ -24,15 +25,16 @@ const ENGINE_DOCUMENT_STAYS = 1000;
 /** How long a closing document waits for a running task before it counts as changed. */
 const TASK_PATIENCE = 1000;
 
-function askAboutChanges(record: OpenDocument): Promise<string | null> {
+async function askAboutChanges(record: OpenDocument): Promise<string | null> {
   const canWait = !isConfidential(record);
+  const note = canWait && (await isStorageCleared()) ? ` ${CLEARING_NOTE}` : '';
   const middle: ConfirmChoice = canWait
     ? { key: 'later', label: 'Später weitermachen', variant: 'secondary' }
     : { key: 'cancel', label: 'Abbrechen', variant: 'secondary' };
   return askConfirm(
     `Änderungen an „${record.name}“ speichern?`,
     canWait
-      ? 'Später weitermachen behält sie auf diesem Gerät: Das Dokument steht dann unter „Zuletzt geöffnet“, so wie du es verlassen hast.'
+      ? `Später weitermachen behält sie auf diesem Gerät: Das Dokument steht dann unter „Zuletzt geöffnet“, so wie du es verlassen hast.${note}`
       : 'Ohne Speichern gehen deine Änderungen verloren.',
     [
       { key: 'discard', label: 'Verwerfen', variant: 'ghost' },

@@ -454,6 +454,23 @@ test('work set aside outlives nine other documents, one of the same name, and op
   await soon(() => expect(recentNames()).toEqual(['Rechnung.pdf']));
 });
 
+test.each([
+  ['a browser that clears its storage', true, false, true],
+  ['one that has granted to keep it', true, true, false],
+  ['any other', false, false, false],
+])('setting work aside in %s', async (_, clears, isGranted, isSaid) => {
+  if (clears) vi.stubGlobal('GestureEvent', class {});
+  vi.spyOn(navigator.storage, 'persist').mockResolvedValue(isGranted);
+  const { id } = await openFile('Akte.pdf', await makeForm());
+  documentStore.getState().patch(id, { dirty: true });
+  const closed = closeDocument(id);
+  await soon(() => expect(promptStore.getState().confirm).not.toBeNull());
+  expect(JSON.stringify(promptStore.getState().confirm).includes('sieben Tage')).toBe(isSaid);
+  await answerConfirm('discard');
+  await closed;
+  vi.unstubAllGlobals();
+});
+
 test('documents opened at once are listed newest first, however long their pictures take', async () => {
   const { record } = await openFile('eins.pdf', await makeForm());
   const slow = { numPages: 1, getPage: () => new Promise((_, fail) => setTimeout(fail, 100)) };
