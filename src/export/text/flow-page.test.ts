@@ -769,6 +769,24 @@ test('addresses and bank details beside each other are no table, and end the one
   ]);
 });
 
+test.each([
+  ['one text', ['Gartenweg 117, 24939 Flensburg', 50]],
+  ['two texts', ['Gartenweg 117', 50], ['24939 Flensburg', 150]],
+] as [string, ...Text[]][])('street and place on one line above a table are no row of it: %s', (_, ...address) => {
+  const items = [
+    ...lineOf(700, ['Max Weber', 50], ['Kundennr.: 4711', 280]),
+    ...lineOf(688, ...address),
+    ...lineOf(672, ['Kupferrohr', 50], ['4', 200], ['45,40', 280]),
+    ...lineOf(660, ['Siphon', 50], ['1', 200], ['14,20', 280]),
+    ...lineOf(648, ['Arbeitszeit', 50], ['4', 200], ['256,00', 275]),
+  ];
+  expect(read(items).at(-1)).toEqual([
+    ['Kupferrohr', '4', '45,40'],
+    ['Siphon', '1', '14,20'],
+    ['Arbeitszeit', '4', '256,00'],
+  ]);
+});
+
 test('each price has its row, also with a word before it, and the first subheading belongs to them', () => {
   const items = [
     ...lineOf(700, ['Damen', 50]),

@@ -5,6 +5,8 @@ import { isNumeric } from './table-columns.ts';
 
 const POSTCODE_AND_PLACE = /^(?:(?:D|A|CH)[-–]? ?)?\d{4,5} \p{Lu}[\p{L}./() -]+$/u;
 const STREET = /^(?:\p{L}.* \d+ ?[a-z]?(?:[-–/+] ?\d+ ?[a-z]?)?|Postfach .*\d)$/iu;
+/** On one line. */
+const STREET_AND_PLACE = /^\p{L}.* \d+ ?[a-z]?(?:,| ·| [-–|]) (?:(?:D|A|CH)[-–]? ?)?\d{4,5} \p{Lu}[\p{L}./() -]+$/u;
 /** With its name, because a column of such numbers is one of a table. */
 const NAMED_ACCOUNT = /\bIBAN:? ?[A-Z]{2}\d\d(?: ?\d{4}){3}/;
 const AMOUNT = /\d[.,]\d\d(?: ?(?:€|EUR))?$/;
@@ -18,6 +20,8 @@ const MOST_ADDRESSES = 2;
 const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && 'pieces' in part && !part.isLabel;
 
 const holdsAmount = ({ pieces }: FlowRow) => pieces.some(({ text }) => isNumeric(text) && AMOUNT.test(text));
+
+const isPlace = ({ text }: FlowPiece) => POSTCODE_AND_PLACE.test(text) || STREET_AND_PLACE.test(text);
 
 const isNear = (upper: FlowRow, lower: FlowRow, size: number) => upper.baseline - lower.baseline < WIDEST_PITCH * size;
 
@@ -33,10 +37,17 @@ function lineAbove(parts: readonly FlowPart[], index: number, piece: FlowPiece):
   return undefined;
 }
 
+/** The street beside its place, or the one text of both. In a table there would be more beside them. */
+function streetBeside({ pieces }: FlowRow, place: FlowPiece): FlowPiece | undefined {
+  if (STREET_AND_PLACE.test(place.text)) return place;
+  return pieces.length === 2 && pieces[1] === place && STREET.test(pieces[0].text) ? pieces[0] : undefined;
+}
+
 /** Where the address begins that ends with a place. */
-function findAddress(parts: readonly FlowPart[], index: number, place: FlowPiece): number | undefined {
-  let line = lineAbove(parts, index, place);
-  if (!line || !STREET.test(line[1].text)) return undefined;
+function findAddress(parts: readonly FlowPart[], index: number, place: FlowPiece, isOnly: boolean): number | undefined {
+  const beside = isOnly && streetBeside(parts[index] as FlowRow, place);
+  let line = beside ? ([index, beside] as [number, FlowPiece]) : lineAbove(parts, index, place);
+  if (!line || !(beside || STREET.test(line[1].text))) return undefined;
   let start = line[0];
   for (let count = 2; line && count < MOST_LINES; count++) {
     start = line[0];
@@ -63,11 +74,13 @@ export function markAddresses(parts: readonly FlowPart[]): FlowPart[] {
     for (let index = start; index <= end; index++) marked.add(index);
   };
   const places = parts.flatMap((row, index) =>
-    isRow(row) ? row.pieces.filter(({ text }) => POSTCODE_AND_PLACE.test(text)).map((piece) => ({ index, piece })) : [],
+    isRow(row) ? row.pieces.filter(isPlace).map((piece) => ({ index, piece })) : [],
   );
   for (const { index, piece } of places) {
     const below = places.filter((other) => Math.abs(other.piece.left - piece.left) < 2);
-    const start = below.length > MOST_ADDRESSES ? undefined : findAddress(parts, index, piece);
+    // The sender's address on one line stands above the letter, and not in a column.
+    const inColumn = below.filter((other) => POSTCODE_AND_PLACE.test(other.piece.text));
+    const start = inColumn.length > MOST_ADDRESSES ? undefined : findAddress(parts, index, piece, below.length === 1);
     if (start !== undefined) mark(start, index);
   }
   for (const [index, row] of parts.entries()) {
