@@ -24,7 +24,16 @@ import {
   usualBlank,
 } from './table-columns.ts';
 import { countHeaderLines, type Header, readHeader } from './table-header.ts';
-import { groupLines, isBand, isDivided, isUnit, NARROWEST_PITCH, rowTexts, type TableLine } from './table-rows.ts';
+import {
+  groupLines,
+  isAmongNumbers,
+  isBand,
+  isDivided,
+  isUnit,
+  NARROWEST_PITCH,
+  rowTexts,
+  type TableLine,
+} from './table-rows.ts';
 import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
 import { textRows } from './text-rows.ts';
 
@@ -115,9 +124,11 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
     textRows(named.lines, columns) ??
     spacedRows(named.lines, columns, rulings) ??
     groupLines(named.lines, columns, rulings);
-  const bands = groups.map(
-    (group, index) => group.length === 1 && isBand(group[0], groups[index - 1]?.at(-1), columns),
-  );
+  const bands = groups.map((group, index) => {
+    const [line, above, below] = [group[0], groups[index - 1]?.at(-1), groups[index + 1]?.[0]];
+    const isBetween = isAmongNumbers(line, below, columns) && (!above || isAmongNumbers(line, above, columns));
+    return group.length === 1 && (isBand(line, above, columns) || isBetween);
+  });
   const body = groups.map((group, index) =>
     bands[index]
       ? columns.map((_, column) => (column === 0 ? [group[0].atoms[0].text] : []))

@@ -13,7 +13,15 @@ import {
   middleOf,
   WIDER_THAN_BLANK,
 } from './table-columns.ts';
-import { areNamesRare, beginsAnew, hadNoRoom, isBand, isDivided, type TableLine } from './table-rows.ts';
+import {
+  areNamesRare,
+  beginsAnew,
+  hadNoRoom,
+  isAmongNumbers,
+  isBand,
+  isDivided,
+  type TableLine,
+} from './table-rows.ts';
 
 /** In text sizes. */
 const WIDEST_PITCH = 1.6;
@@ -145,8 +153,11 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
   // So is one in the middle, where other lines name all columns.
   const isNamed = (column: number) =>
     lines.slice(0, count - 1).some(({ atoms }) => atoms.some((atom) => headedColumns(atom, columns).includes(column)));
+  const isAmong = (line: TableLine, index: number) => isAmongNumbers(line, lines[index + 1], columns);
   const isBelowNames = (line: TableLine) =>
-    isBand(line, undefined, columns) && columns.every((_, column) => column === 0 || isNamed(column));
+    (isBand(line, undefined, columns) ||
+      (isAmong(line, count - 1) && lines.slice(count).some((_, at) => isAmong(lines[count + at], count + at)))) &&
+    columns.every((_, column) => column === 0 || isNamed(column));
   // Or one where the rows have their texts, below the name of these.
   const isBelowName = ({ atoms: [atom, ...others] }: TableLine, above: TableLine) => {
     const [column, end] = headedColumns(atom, columns);

@@ -254,6 +254,14 @@ export function isBand({ atoms }: TableLine, above: TableLine | undefined, colum
   return isCentred && atom.left > columns[0][1] && !goesOn;
 }
 
+/** Whether a text stands alone on its line, in a column of numbers: then it names the rows below it too. */
+export function isAmongNumbers(line: TableLine, below: TableLine | undefined, columns: readonly Column[]): boolean {
+  const [atom] = line.atoms;
+  const next = below?.atoms.filter((other) => overlaps(other, atom)) ?? [];
+  const isWord = /^\p{Lu}.*\p{L}{2}$/u.test(atom.text) && !isUnit(atom.text);
+  return columns.length > 2 && isAlone(line, columns) && isWord && next.length > 0 && next.every(isNumber);
+}
+
 /** One text per column. */
 export function rowTexts(group: readonly TableLine[], columns: readonly Column[]): string[][] {
   const texts: string[][] = columns.map(() => []);
