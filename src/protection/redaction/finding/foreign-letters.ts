@@ -21,3 +21,8 @@ export const withoutForeignMarks = (text: string) =>
 
 /** Turkish has two letters i, and the capital of each is no capital of the other. Every letter stays in its place. */
 export const withOneI = (text: string) => text.replaceAll('ı', 'i').replaceAll('İ', 'I');
+
+const TAKEN_FOR: Record<string, string> = { ä: 'a', ö: 'o', ü: 'u', Ä: 'A', Ö: 'O', Ü: 'U', ß: 'B' };
+
+/** What recognition often makes of letters whose dots are small or blurred. Every letter stays in its place. */
+export const asMisread = (text: string) => text.replace(/[äöüÄÖÜß]/g, (letter) => TAKEN_FOR[letter]);

@@ -16,7 +16,13 @@ import { findAcrossPages } from './across-pages.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
 import { rowOrder } from './scanned-rows.ts';
-import { findSensitiveMatches, maskMatch, mergeOverlaps, type SensitiveMatch } from './sensitive-matches.ts';
+import {
+  findRecognisedTerms,
+  findSensitiveMatches,
+  maskMatch,
+  mergeOverlaps,
+  type SensitiveMatch,
+} from './sensitive-matches.ts';
 import { typedTexts } from './typed-texts.ts';
 
 /** Before the first and behind the last letter, as a share of the text size. */
@@ -119,12 +125,13 @@ export async function searchSensitiveText(
       result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
     }
     const whole = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))));
-    const matches = mergeOverlaps([...whole, ...begun, ...(across?.ends ?? [])]);
+    const recognised = kind === 'recognised' ? findRecognisedTerms(text, terms) : [];
+    const matches = mergeOverlaps([...whole, ...recognised, ...begun, ...(across?.ends ?? [])]);
     begun = across?.starts ?? [];
     const order = kind === 'recognised' ? rowOrder(words) : [];
     const inRows = (items: readonly PageTextItem[]) =>
       indexTextItems(order.map((index) => ({ ...items[index], hasEOL: true })));
-    const rowMatches = findSensitiveMatches(inRows(words).text, [], terms);
+    const rowMatches = findRecognisedTerms(inRows(words).text, terms);
     if (matches.length + rowMatches.length === 0) continue;
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placedItems = await placedWords(page);

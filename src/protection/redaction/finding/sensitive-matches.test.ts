@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
+import { findRecognisedTerms, findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
 
 const IBAN = 'DE89 3704 0044 0532 0130 00';
 
@@ -111,4 +111,17 @@ test('hits that overlap become one under the name of the first', () => {
 
 test('hits are shown masked', () => {
   expect(['abcd', 'ab\n cd', IBAN].map(maskMatch)).toEqual(['••••', 'ab•cd', 'DE••••••••00']);
+});
+
+test.each([
+  ['Kessler-Wöhrle', 'Frau Kessler-Wohrle, Kessler-\nWöhrle', ['Kessler-Wohrle', 'Kessler-\nWöhrle']],
+  [
+    'Jürgen Müller',
+    'Jurgen Müller, Jiirgen Miiller, JURGEN MULLER',
+    ['Jurgen Müller', 'Jiirgen Miiller', 'JURGEN MULLER'],
+  ],
+  ['Großmann', 'GroBmann, Grossmann, Großmanns', ['GroBmann', 'Grossmann']],
+  ['Schön', 'Das ist schon alles.', []],
+])('"%s" in recognised text', (term, text, expected) => {
+  expect(findRecognisedTerms(text, [term]).map(({ start, end }) => text.slice(start, end))).toEqual(expected);
 });

@@ -2,7 +2,7 @@
 
 import { ibanCheckDigitsOk } from '../../../formats/iban.ts';
 import { literalSource } from '../../../viewer/search/search-pattern.ts';
-import { withOneI, withoutForeignMarks } from './foreign-letters.ts';
+import { asMisread, withOneI, withoutForeignMarks } from './foreign-letters.ts';
 
 interface SensitivePattern {
   id: string;
@@ -267,6 +267,20 @@ export function findSensitiveMatches(
   }
   for (const { index, match } of ownMatches) add('custom', 'Eigener Ausdruck', index, match);
   return mergeOverlaps(found);
+}
+
+/** Shorter ones are often another word without their dots: "schön". */
+const SHORTEST_MISREAD = 6;
+
+/** Names in recognised text, also where their umlauts were read as other letters: "Müller" as "Muller" or "Miiller". */
+export function findRecognisedTerms(text: string, terms: readonly string[]): SensitiveMatch[] {
+  const misread = terms
+    .map((term) => term.normalize('NFC').trim())
+    .filter((term) => term.length >= SHORTEST_MISREAD && asMisread(term) !== term)
+    .flatMap((term) => [term, term.replace(/ü/g, 'ii')].map(asMisread));
+  const found = findSensitiveMatches(text, [], terms);
+  if (misread.length === 0) return found;
+  return mergeOverlaps([...found, ...findSensitiveMatches(asMisread(text), [], misread)]);
 }
 
 /** Enough to recognise a hit without showing it to whoever looks at the screen. */
