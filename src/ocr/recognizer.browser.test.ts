@@ -5,7 +5,7 @@ import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { checkFigures } from './figures.ts';
 import { createOcrWorker } from './ocr-worker.ts';
-import { readPassedOver } from './passed-over.ts';
+import { readLightLetters, readPassedOver } from './passed-over.ts';
 import { Recognizer } from './recognizer.ts';
 import { uncertainWords } from './review.ts';
 import { SCAN, scannedPdf } from './scan-fixture.ts';
@@ -164,6 +164,26 @@ test('what the engine passes over, such as the prices on a receipt, is read by i
   await readPassedOver(worker, image, lines, 300 / 72).finally(() => life.abort());
   const texts = lines.map(({ words }) => words.map(({ text }) => text).join(' '));
   expect(texts).toEqual(['Roggenbrot 2,85', 'Butter 4,29', 'Summe']);
+});
+
+test('the name on an X-ray is read, in place of what the engine made of it by chance', async () => {
+  const [width, height] = [900, 700];
+  const context = new OffscreenCanvas(width, height).getContext('2d')!;
+  const film = context.createRadialGradient(450, 450, 50, 450, 450, 330);
+  for (const [at, gray] of ['#ccc', '#666', '#080808'].entries()) film.addColorStop(at / 2, gray);
+  context.fillStyle = film;
+  context.fillRect(0, 0, width, height);
+  context.fillStyle = 'white';
+  context.font = '36px sans-serif';
+  context.fillText('SCHÖNFELD ANNA', 30, 60);
+  const { data } = context.getImageData(0, 0, width, height);
+  const image = { width, height, data: Uint8Array.from({ length: width * height }, (_, at) => data[4 * at]) };
+  const bbox = { x0: 90, y0: 30, x1: 250, y1: 64 };
+  const lines = [{ baseline: bbox, bbox, words: [{ text: 'ÖNFEL', confidence: 75, bbox }] }];
+  const life = new AbortController();
+  const worker = await createOcrWorker(['deu'], undefined, life.signal);
+  await readLightLetters(worker, image, lines, 300 / 72).finally(() => life.abort());
+  expect(lines.map(({ words }) => words.map(({ text }) => text).join(' '))).toEqual(['SCHÖNFELD ANNA']);
 });
 
 test('Greek and Bulgarian are read beside other languages, and can be found again', async () => {

@@ -12,7 +12,7 @@ import { DEFAULT_LANGUAGES } from './languages.ts';
 import { addLostMinus, mayBeSentence, withoutRulings, withoutScribbles } from './not-text.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { deepenPaleInk } from './pale-ink.ts';
-import { readPassedOver } from './passed-over.ts';
+import { readLightLetters, readPassedOver } from './passed-over.ts';
 import { toReadableGray } from './picture-file.ts';
 import { readLines } from './read-lines.ts';
 import { withoutShownText } from './shown-text.ts';
@@ -71,6 +71,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
   const read = await readLines(worker, image);
+  const lightLetters = await readLightLetters(worker, image, read, viewport.scale);
   const letters = await readPassedOver(worker, image, read, viewport.scale);
   await checkFigures(worker, image, read);
   checkUnits(image, read);
@@ -84,7 +85,9 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const boxes = kept.flatMap(({ words }) => words.map(({ bbox }) => bbox));
   const isPartlyIllegible =
     !whole.isIllegible &&
-    (legible.length < lines.length || legible.some(mayBeSentence) || hasUnreadPrint(letters, boxes));
+    (legible.length < lines.length ||
+      legible.some(mayBeSentence) ||
+      [letters, lightLetters].some((some) => hasUnreadPrint(some, boxes)));
   const found = whole.isIllegible ? whole : { ...assess(kept), isPartlyIllegible };
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found };
 }
