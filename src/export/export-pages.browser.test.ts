@@ -186,7 +186,7 @@ test('hyphens that a font calls soft still divide and join words', async () => {
   });
   expect(await (await exported(pdf, 'html')).blob.text()).toContain('<p>die E-Mail zu den Vertragsdaten</p>');
   const slide = xmlOf((await exported(pdf, 'pptx')).bytes, 'ppt/slides/slide1.xml');
-  expect(textsOf(slide).join('')).toBe('die E-Mail zu den Ver\u00adtragsdaten');
+  expect(textsOf(slide).join('')).toBe('die E-Mail zu den Vertragsdaten');
 });
 
 test('digits that a font names as variants are read', async () => {

@@ -4,14 +4,7 @@ import { LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import type { InkedItem } from './inked-items.ts';
-import {
-  type Alignment,
-  LEADER_PATTERN,
-  layoutRuns,
-  type MeasureText,
-  type TabStop,
-  textMeasures,
-} from './layout-runs.ts';
+import { type Alignment, LEADER_PATTERN, layoutRuns, type TabStop, textMeasures } from './layout-runs.ts';
 import { lineText, type PlacedLine } from './placed-lines.ts';
 import {
   centerOf,
@@ -22,7 +15,7 @@ import {
   rotationOf,
   type StyledRun,
 } from './placed-paragraphs.ts';
-import type { LayoutTarget } from './text-fit.ts';
+import type { LayoutTarget, MeasureText } from './text-fit.ts';
 
 export interface LayoutParagraph {
   /** Left edge of the lines after the first. */

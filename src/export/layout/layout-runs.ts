@@ -1,6 +1,6 @@
 /** The text of a paragraph: runs as wide as they were in the PDF, tabs for gaps and for lines to write on. */
 
-import type { ExportFont } from './export-fonts.ts';
+import { joinDividedWords, SOFT_HYPHEN } from './divided-words.ts';
 import type { InkedItem } from './inked-items.ts';
 import { firstWordWidth, lineText, type PlacedLine } from './placed-lines.ts';
 import {
@@ -14,9 +14,7 @@ import {
   wideningBefore,
 } from './placed-paragraphs.ts';
 import { itemSize } from './seen-page.ts';
-import { type FittedText, fitText, type LayoutTarget } from './text-fit.ts';
-
-export type MeasureText = (text: string, font: ExportFont, size: number) => number;
+import { type FittedText, fitText, type LayoutTarget, type MeasureText } from './text-fit.ts';
 
 export type Alignment = 'left' | 'right' | 'center' | 'both';
 
@@ -39,7 +37,6 @@ export interface TextMeasures {
   widthRatios: ReadonlyMap<string, number>;
 }
 
-export const SOFT_HYPHEN = '\u00ad';
 export const LEADER_PATTERN = /(_{3,}|\.{4,}|…{2,}|-{4,})/;
 const LEADERS: Record<string, Leader> = { _: 'underscore', '.': 'dot', '…': 'dot', '-': 'hyphen' };
 /** A footnote's number has no full stop. */
@@ -246,5 +243,11 @@ export function layoutRuns(
   if (target === 'word' && (paragraph.lines.length === 1 || paragraph.hasOwnLines)) {
     slack = Math.max(slack, roomToGrow(paragraph, align), paragraph.lines.length === 1 ? roomOfNumber(runs) : 0);
   }
-  return { runs, tabs: mergeTabStops(stops), slack: Math.max(0, slack) };
+  slack = Math.max(0, slack);
+  const box = { lines: paragraph.lines.length, width: edge - start + slack };
+  return {
+    runs: target === 'slides' ? joinDividedWords(runs, box, measure) : runs,
+    tabs: mergeTabStops(stops),
+    slack,
+  };
 }

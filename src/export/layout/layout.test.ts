@@ -66,6 +66,16 @@ const NEARLY_FULL = ['Ein langer Satz, der hier', 'endet und wartet auf', 'Platz
 const VERSE = ['Der Tag legt seine Mütze ab', 'und hängt sie an den Baum,', 'die Enten ziehen leise fort'];
 const NARROW = ['Die Bücherei bleibt zu, weil', 'Handwerker die Regale neu', 'streichen.'];
 
+test('a slide has whole words where its paragraph keeps its lines, or else their hyphens', () => {
+  const textOf = (...texts: string[]) =>
+    buildLayoutParagraphs(linesOf(...texts), PAGE, undefined, measure, 'slides')[0]
+      .runs.map(({ text }) => text)
+      .join('');
+  const start = 'bitte kommt am vierzehnten Ok-';
+  expect(textOf(start, 'tober in die Halle')).toBe('bitte kommt am vierzehnten Oktober in die Halle');
+  expect(textOf(start, 'tober in unsere Lagerhallen zu')).toMatch(/Ok-tober in/);
+});
+
 test('a line is widened a little before a word that nearly fits', () => {
   expect(paragraphsOf(...linesOf(...NEARLY_FULL))[0].runs.map(({ spacing = 0 }) => spacing > 0)).toEqual([
     false,

@@ -2,8 +2,8 @@
 
 import type { ExportFont, NamedFont } from './export-fonts.ts';
 import { byFont, type SampledItem, sumOf } from './inked-items.ts';
-import type { MeasureText } from './layout-runs.ts';
 import { itemSize } from './seen-page.ts';
+import type { MeasureText } from './text-fit.ts';
 
 const STAND_INS = ['Arial', 'Times New Roman', 'Courier New'];
 const MEASURED_ITEMS = 40;

@@ -1,5 +1,9 @@
 /** Makes text in the family that stands in as wide as it was in the PDF: a line that breaks moves everything below it. */
 
+import type { ExportFont } from './export-fonts.ts';
+
+export type MeasureText = (text: string, font: ExportFont, size: number) => number;
+
 /** Word can stretch letters and has tabs that draw lines; slides have neither. */
 export type LayoutTarget = 'word' | 'slides';
 

@@ -1,8 +1,8 @@
 /** One placed paragraph as Word's XML, in the flow of its page or inside a text box. */
 
 import { escapeXml } from '../../formats/xml.ts';
+import { SOFT_HYPHEN } from '../layout/divided-words.ts';
 import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
-import { SOFT_HYPHEN } from '../layout/layout-runs.ts';
 import { firstIndent, lineEdges, paragraphLineHeight } from '../layout/paragraph-box.ts';
 import type { StyledRun } from '../layout/placed-paragraphs.ts';
 
