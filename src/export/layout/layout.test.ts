@@ -71,9 +71,9 @@ test('a slide has whole words where its paragraph keeps its lines, or else their
     buildLayoutParagraphs(linesOf(...texts), PAGE, undefined, measure, 'slides')[0]
       .runs.map(({ text }) => text)
       .join('');
-  const start = 'bitte kommt am vierzehnten Ok-';
-  expect(textOf(start, 'tober in die Halle')).toBe('bitte kommt am vierzehnten Oktober in die Halle');
-  expect(textOf(start, 'tober in unsere Lagerhallen zu')).toMatch(/Ok-tober in/);
+  const start = 'bitte kommt alle am vierzehn-';
+  expect(textOf(start, 'ten in die Halle')).toBe('bitte kommt alle am vierzehnten in die Halle');
+  expect(textOf(start, 'ten Oktober in unsere Hallen!')).toContain('am vierzehn-ten Oktober');
 });
 
 test('a line is widened a little before a word that nearly fits', () => {
