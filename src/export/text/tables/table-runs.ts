@@ -176,6 +176,20 @@ function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
     distance(upper, lower) < NARROWEST_PITCH &&
     (sharedWidth(upper, lower) < 0 ||
       ((hasNumbers(upper) || hasNumbers(lower)) && countBelow(upper, lower, blank) === 0));
+  // Two lines of a single cell, and the rest of its row at half the height; but not the names of the columns.
+  const isAround = (index: number) => {
+    const [before, upper, row, lower, after] = rows.slice(Math.max(0, index - 2), index + 3);
+    if (index < 2 || upper.pieces.length > 1 || lower?.pieces.length !== 1 || row.pieces.length < 2) return false;
+    const height = upper.baseline - lower.baseline;
+    return (
+      distance(upper, row) < NARROWEST_PITCH &&
+      Math.abs(upper.baseline + lower.baseline - 2 * row.baseline) < 0.1 * row.size &&
+      countBelow(upper, row, blank) + countBelow(row, lower, blank) === 0 &&
+      before.baseline - upper.baseline > height &&
+      !(after && lower.baseline - after.baseline < height) &&
+      rows.slice(0, index - 1).some(({ pieces }) => pieces.length > 1)
+    );
+  };
   for (const [index, row] of rows.entries()) {
     const [above, below] = [rows[index - 1], rows[index + 1]];
     // Beside the first column two full lines are two rows, and the text is the name of both.
@@ -185,7 +199,8 @@ function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
       row.right < above.left &&
       countBelow(above, below, blank) > 1 &&
       !breaksOff(above, below, blank);
-    const isMiddle = isBeside(above, row) && isBeside(row, below) && countBelow(above, below, blank) > 0 && !isName;
+    const areBeside = (isBeside(above, row) && isBeside(row, below)) || isAround(index);
+    const isMiddle = areBeside && countBelow(above, below, blank) > 0 && !isName;
     // Where the row has begun with such texts, its middle line may fill all columns.
     const goesOn = above && distance(above, row) < NARROWEST_PITCH && countBelow(above, row, blank) === 0;
     const isEnd = (isBeside(above, row) || goesOn) && joined.at(-1)?.parts?.at(-1) === above;

@@ -126,3 +126,22 @@ test('names beside the first of three lines each are not in the middle of severa
   const names = tablesOf(items)[0].map(([name]) => name);
   expect(names.slice(-4)).toEqual(['Belgien', 'Dänemark', 'Estland', 'Irland']);
 });
+
+test('a cell of two lines stands around the rest of its row, whose texts are all words', () => {
+  const items = [
+    ...lineOf(716, ['Menü 1', 120], ['Menü 2', 280], ['Nachtisch', 450]),
+    ...lineOf(700, ['Nudeln mit Tomatensoße und', 280]),
+    ...lineOf(694, ['Montag', 50], ['Linseneintopf', 120], ['Pudding', 450]),
+    ...lineOf(688, ['Käse', 280]),
+    ...lineOf(672, ['Dienstag', 50], ['Pfannkuchen', 120], ['Lasagne', 280], ['Joghurt', 450]),
+    ...lineOf(656, ['Nudeln mit Tomatensoße und', 280]),
+    ...lineOf(650, ['Mittwoch', 50], ['Pfannkuchen', 120], ['Joghurt', 450]),
+    ...lineOf(644, ['Käse', 280]),
+  ];
+  expect(tablesOf(items)[0]).toEqual([
+    ['', 'Menü 1', 'Menü 2', 'Nachtisch'],
+    ['Montag', 'Linseneintopf', 'Nudeln mit Tomatensoße und Käse', 'Pudding'],
+    ['Dienstag', 'Pfannkuchen', 'Lasagne', 'Joghurt'],
+    ['Mittwoch', 'Pfannkuchen', 'Nudeln mit Tomatensoße und Käse', 'Joghurt'],
+  ]);
+});
