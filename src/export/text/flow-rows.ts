@@ -5,6 +5,7 @@ import type { PlacedLine } from '../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, type TextLine, withSingleBlanks } from '../../pdf/text/text-lines.ts';
+import { areTwoValues } from '../../pdf/text/touching-values.ts';
 import type { SeenItem } from '../layout/seen-page.ts';
 import type { FlowTable } from './flow-text.ts';
 
@@ -63,7 +64,8 @@ function wordsOf({ items: indices, dir: [ux, uy], size }: TextLine, items: reado
     for (const { 0: text, index } of str.matchAll(WORD)) {
       const [left, right] = [start + stops[index] * width, start + stops[index + text.length] * width];
       const last = words.at(-1);
-      if (last && isOpen && index === 0 && left - last.right < NARROWEST_BLANK * size) {
+      const isNear = last && isOpen && index === 0 && left - last.right < NARROWEST_BLANK * size;
+      if (isNear && !areTwoValues(last.text, text)) {
         last.text += text;
         last.right = Math.max(last.right, right);
       } else words.push({ text, left, right });

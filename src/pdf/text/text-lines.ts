@@ -7,6 +7,7 @@
 import { LOOSE_ACCENTS } from './loose-accents.ts';
 import type { PageTextItem } from './page-text-items.ts';
 import type { Barriers } from './tables/rulings.ts';
+import { areTwoValues } from './touching-values.ts';
 
 export interface TextLine {
   text: string;
@@ -113,7 +114,8 @@ function toTextLine(items: NormalizedTextItem[]): TextLine {
   for (let i = 1; i < items.length; i++) {
     const previous = items[i - 1];
     const gap = along(previous, items[i]) - previous.width;
-    if (gap > 0.15 * previous.size && !/\s$/.test(text) && !/^\s/.test(items[i].str)) text += ' ';
+    const isParted = gap > 0.15 * previous.size || areTwoValues(previous.str, items[i].str);
+    if (isParted && !/\s$/.test(text) && !/^\s/.test(items[i].str)) text += ' ';
     text += items[i].str;
   }
   return {

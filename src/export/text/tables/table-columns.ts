@@ -24,6 +24,7 @@ const SMALLEST_GAP = 0.36;
 export const WIDER_THAN_BLANK = 1.3;
 const WIDEST_ABBREVIATION_GAP = 0.55;
 const USUAL_BLANK = 0.28;
+const NARROWEST_BLANK = 0.12;
 const FEWEST_BLANKS = 5;
 const MUCH_NARROWER = 0.7;
 
@@ -183,9 +184,12 @@ function columnBetween(gaps: readonly Gap[], { left, right }: Atom): number {
   return gaps[column] && gaps[column].at < right - 1 ? -1 : column;
 }
 
-/** The parts of phone numbers always stand one blank apart, those of columns rarely. */
+/** The parts of phone numbers always stand one blank apart, those of columns rarely, or without room between them. */
 const areBlanks = (widths: readonly number[]) =>
-  widths.length > 1 && Math.max(...widths) < SMALLEST_GAP && Math.max(...widths) - Math.min(...widths) < 0.01;
+  widths.length > 1 &&
+  Math.min(...widths) > NARROWEST_BLANK &&
+  Math.max(...widths) < SMALLEST_GAP &&
+  Math.max(...widths) - Math.min(...widths) < 0.01;
 
 const FEWEST_ABOVE_TOTALS = 3;
 

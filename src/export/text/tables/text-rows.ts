@@ -40,7 +40,11 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
   const known = goOn.filter((one) => one !== undefined);
   const wrapped = known.filter(({ isWrapped }) => isWrapped);
   if (known.length < goOn.length || wrapped.length < LEAST_WRAPPED_SHARE * goOn.length) return undefined;
-  if (new Set(wrapped.map(({ column }) => column)).size < FEWEST_TEXT_COLUMNS) return undefined;
+  const isOfTexts = (_: Column, column: number) => texts.every((cells) => !isNumeric(cells.get(column)?.text ?? ''));
+  const isText =
+    new Set(wrapped.map(({ column }) => column)).size >= FEWEST_TEXT_COLUMNS ||
+    columns.filter(isOfTexts).length > FEWEST_TEXT_COLUMNS;
+  if (!isText) return undefined;
 
   const rows: TableLine[][] = [];
   for (const [index, line] of lines.entries()) {
