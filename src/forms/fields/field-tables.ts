@@ -17,6 +17,7 @@ import { decimalText } from '../rules/numbers.ts';
 import type { FieldAction } from './button-actions.ts';
 import type { FieldKind } from './create-field.ts';
 import type { FieldInfo } from './field-info.ts';
+import { readableFieldName } from './field-names.ts';
 
 export const FIELD_KINDS: readonly { kind: FieldKind; label: string; icon: LucideIcon }[] = [
   { kind: 'text', label: 'Text', icon: Type },
@@ -75,6 +76,12 @@ export function formatDecimal(number: number | undefined): string {
 
 export function fieldTitle({ label, name }: Pick<FieldInfo, 'label' | 'name'>): string {
   return label || name;
+}
+
+/** The name where the title is another; else nothing. */
+export function otherFieldName(field: Pick<FieldInfo, 'label' | 'name'>): string | undefined {
+  const name = readableFieldName(field.name);
+  return name === fieldTitle(field) ? undefined : name;
 }
 
 /** What a field may be asked in order to show another. The value is empty for "anything", "Off", or "=" and an option. */

@@ -6,7 +6,8 @@ import { flashStore } from '../../viewer/overlays/flash-store.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
 import { editForm } from '../edit-form.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
-import { fieldTitle } from '../fields/field-tables.ts';
+import { readableFieldName } from '../fields/field-names.ts';
+import { fieldTitle, otherFieldName } from '../fields/field-tables.ts';
 import { deleteField } from '../fields/remove-fields.ts';
 import { describeRules, type FieldRules } from '../rules/field-rules.ts';
 
@@ -20,9 +21,10 @@ interface FieldRowProps {
 }
 
 export function FieldRow({ documentId, field, rules = {}, onOpen }: FieldRowProps) {
-  const { name, label, kind, type, pages, at, action, required } = field;
+  const { name, kind, type, pages, at, action, required } = field;
   const title = fieldTitle(field);
-  const facts = [kind, pages.length > 0 && `Seite ${pages.join(', ')}`, label && name].filter(Boolean).join(', ');
+  const place = pages.length > 0 && `Seite ${pages.join(', ')}`;
+  const facts = [kind, place, otherFieldName(field)].filter(Boolean).join(', ');
   const show = () => {
     if (!at) return;
     goToPage(documentId, at.page);
@@ -35,7 +37,7 @@ export function FieldRow({ documentId, field, rules = {}, onOpen }: FieldRowProp
         <button
           type="button"
           aria-label={`${title} auf der Seite zeigen`}
-          title={name}
+          title={readableFieldName(name)}
           onClick={show}
           className="block w-full truncate text-left text-label font-semibold after:absolute after:inset-0"
         >

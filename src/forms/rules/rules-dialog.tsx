@@ -15,7 +15,7 @@ import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { editForm } from '../edit-form.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
-import { conditionChoices, fieldTitle } from '../fields/field-tables.ts';
+import { conditionChoices, fieldTitle, otherFieldName } from '../fields/field-tables.ts';
 import { orderRules } from './apply-rules.ts';
 import { AGGREGATE_LABELS, CHECK_LABELS, type FieldRules } from './field-rules.ts';
 import {
@@ -65,9 +65,13 @@ function AggregateInputs({ draft, change, others }: SectionProps) {
         ) : (
           <div className="max-h-44 overflow-y-auto rounded-panel border border-line px-3 py-1.5 wrap-anywhere">
             <VirtualList label="Aus diesen Feldern" items={rows} keyOf={(_, index) => index} rowHeight={28}>
-              {({ name, label }) => (
-                <Checkbox checked={draft.fields.includes(name)} onChange={(isTicked) => tick(name, isTicked)}>
-                  {label ? `${label} (${name})` : name}
+              {(field) => (
+                <Checkbox
+                  checked={draft.fields.includes(field.name)}
+                  onChange={(isTicked) => tick(field.name, isTicked)}
+                >
+                  {fieldTitle(field)}
+                  {otherFieldName(field) && ` (${otherFieldName(field)})`}
                 </Checkbox>
               )}
             </VirtualList>
