@@ -261,6 +261,19 @@ test('bullets that are drawn as shapes arrive in Word, but not the square before
   expect(html).not.toContain('•&emsp;rot');
 });
 
+test('in Word a label and its value stay together when one above them grows', async () => {
+  const address = ['Herrn', 'Balthasar Immenroth', 'Am See 48', '78479 Reichenau'];
+  const labels = ['Zeichen', 'Name', 'Telefon', 'Datum'];
+  const values = ['BI/26', 'Petra Hug', '07732 8841-20', '4. Dezember 2026'];
+  const column = (texts: string[], x: number, pitch: number) =>
+    texts.map((text, line) => textAt(text, x, 700 - line * pitch, 9)).join('');
+  const pdf = await pdfOf([{ content: column(address, 60, 13.5) + column(labels, 355, 11) + column(values, 425, 11) }]);
+  const body = xmlOf((await exported(pdf, 'docx')).bytes, 'word/document.xml');
+  // The first ones have a row of their own, together with "Herrn".
+  const joined = values.slice(1).map((value) => textsOf(holding(body, 'p', value)).join(' '));
+  expect(joined).toEqual(['Name Petra Hug', 'Telefon 07732 8841-20', 'Datum 4. Dezember 2026']);
+});
+
 test('what lies on a layer that is switched off stays out of the text', async () => {
   const content = `${textAt('Grundriss', 50, 700)}/OC /L BDC ${textAt('Kalkulation', 50, 600)}EMC`;
   const bytes = await pdfOf([{ content }], (doc) => {

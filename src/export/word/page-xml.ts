@@ -12,6 +12,7 @@ import {
 import { anchoredTextBoxXml, backgroundPictureXml, type PictureBand } from './anchor-xml.ts';
 import { footXml } from './foot-xml.ts';
 import { layoutParagraphXml, twips } from './paragraph-xml.ts';
+import { canFollowTab, joinWithTab } from './tabbed-lines.ts';
 import { partTableRows, type TableRow, tableXml } from './table-xml.ts';
 
 /** In points. */
@@ -107,26 +108,9 @@ function withTabs(paragraphs: readonly LayoutParagraph[]): LayoutParagraph[] {
   const joined: LayoutParagraph[] = [];
   for (const paragraph of paragraphs) {
     const last = joined.at(-1);
-    const goesOn =
-      last?.lines === 1 &&
-      last.column !== undefined &&
-      last.column === paragraph.column &&
-      Math.abs(last.baseline - paragraph.baseline) < 0.5 &&
-      [last.align, paragraph.align].every((align) => align === 'left' || align === 'both') &&
-      paragraphRight(last) < paragraphLeft(paragraph) &&
-      paragraph.first <= 0;
-    if (!goesOn) {
-      joined.push(paragraph);
-      continue;
-    }
-    const start = paragraphLeft(paragraph);
-    joined[joined.length - 1] = {
-      ...paragraph,
-      first: paragraphLeft(last) - paragraph.x,
-      size: Math.max(last.size, paragraph.size),
-      runs: [...last.runs, { ...last.runs.at(-1)!, text: '\t' }, ...paragraph.runs],
-      tabs: [...last.tabs, { at: start }, ...paragraph.tabs],
-    };
+    const isInColumn = last?.column !== undefined && last.column === paragraph.column;
+    if (isInColumn && canFollowTab(last, paragraph)) joined[joined.length - 1] = joinWithTab(last, paragraph);
+    else joined.push(paragraph);
   }
   return joined;
 }

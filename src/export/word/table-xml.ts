@@ -11,6 +11,7 @@ import {
   paragraphTop,
 } from '../layout/paragraph-box.ts';
 import { layoutParagraphXml, twips } from './paragraph-xml.ts';
+import { joinLabels } from './tabbed-lines.ts';
 
 /** Paragraphs below each other. */
 type Cell = LayoutParagraph[];
@@ -34,6 +35,17 @@ const LARGEST_PADDING = 2;
 const leftOf = (cell: Cell) => Math.min(...cell.map(paragraphLeft));
 const rightOf = (cell: Cell) => Math.max(...cell.map(paragraphRight));
 
+/** A value that grows takes the labels below it along. */
+function withJoinedLabels(cells: readonly Cell[]): Cell[] {
+  const joined: Cell[] = [];
+  for (const cell of cells) {
+    const both = joined.length > 0 ? joinLabels(joined.at(-1)!, cell) : undefined;
+    if (both) joined[joined.length - 1] = both;
+    else joined.push(cell);
+  }
+  return joined;
+}
+
 /** `sorted` goes from top to bottom. Empty where texts cover each other or stand in columns of running text. */
 function cellsOf(sorted: readonly LayoutParagraph[]): Cell[] {
   const cells: Cell[] = [];
@@ -46,7 +58,7 @@ function cellsOf(sorted: readonly LayoutParagraph[]): Cell[] {
     if (above) above.push(paragraph);
     else cells.push([paragraph]);
   }
-  return cells.length > 1 ? cells.sort((a, b) => leftOf(a) - leftOf(b)) : [];
+  return cells.length > 1 ? withJoinedLabels(cells.sort((a, b) => leftOf(a) - leftOf(b))) : [];
 }
 
 /** Paragraphs whose heights overlap. */

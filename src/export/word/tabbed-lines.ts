@@ -1,0 +1,48 @@
+/** Texts beside each other that belong together line by line, such as a label and its value: one paragraph with a tab. */
+
+import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
+import { paragraphLeft, paragraphRight } from '../layout/paragraph-box.ts';
+
+const startsLeft = ({ align }: LayoutParagraph) => align === 'left' || align === 'both';
+
+/** Further lines of `next` begin below its first one. */
+export function canFollowTab(before: LayoutParagraph, next: LayoutParagraph): boolean {
+  return (
+    before.lines === 1 &&
+    Math.abs(before.baseline - next.baseline) < 0.5 &&
+    startsLeft(before) &&
+    startsLeft(next) &&
+    paragraphRight(before) < paragraphLeft(next) &&
+    next.first <= 0
+  );
+}
+
+export function joinWithTab(before: LayoutParagraph, next: LayoutParagraph): LayoutParagraph {
+  return {
+    ...next,
+    first: paragraphLeft(before) - next.x,
+    size: Math.max(before.size, next.size),
+    runs: [...before.runs, { ...before.runs.at(-1)!, text: '\t' }, ...next.runs],
+    tabs: [...before.tabs, { at: paragraphLeft(next) }, ...next.tabs],
+  };
+}
+
+/**
+ * The lines of a list of labels with their values; undefined when these are no such lists. A value has the room of the
+ * widest one.
+ */
+export function joinLabels(
+  labels: readonly LayoutParagraph[],
+  values: readonly LayoutParagraph[],
+): LayoutParagraph[] | undefined {
+  const ownValue = (label: LayoutParagraph) => values.find((value) => value.lines === 1 && canFollowTab(label, value));
+  const found = labels.flatMap((label) => ownValue(label) ?? []);
+  if (labels.length < 2 || found.length < values.length) return undefined;
+  const right = Math.max(...values.map(paragraphRight));
+  return labels.map((label) => {
+    const value = ownValue(label);
+    return value
+      ? { ...joinWithTab(label, value), slack: Math.max(value.slack, right - paragraphRight(value)) }
+      : label;
+  });
+}
