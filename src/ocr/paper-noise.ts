@@ -8,6 +8,8 @@ const STEP = 16;
 const [LIGHT, MIDDLE] = [0.02, 0.5];
 /** Of the distance between the two, how far specks reach to the dark side. */
 const REACH = 1.8;
+/** Of the picture: ground that is rarer lies below dense letters, not below paper, and counts as the next lighter one. */
+const LEAST_PAPER = 0.03;
 /** One row in so many is enough. */
 const ROWS = 3;
 
@@ -34,9 +36,15 @@ export function paperNoise({ data, width, height }: GrayImage, ground: GrayImage
       counts[paper >> 4][256 + paper - data[at]]++;
     }
   }
-  const noise = counts.map((some) => {
+  const all = Math.ceil(height / ROWS) * width;
+  const noise: number[] = [];
+  for (let step = counts.length - 1; step >= 0; step--) {
+    const some = counts[step];
     const [light, middle] = [ranked(some, LIGHT), ranked(some, MIDDLE)];
-    return Math.min(255, Math.max(0, middle + REACH * (middle - light) - 256));
-  });
+    const isPaper = some.reduce((sum, count) => sum + count, 0) >= LEAST_PAPER * all;
+    noise[step] = isPaper
+      ? Math.min(255, Math.max(0, middle + REACH * (middle - light) - 256))
+      : (noise[step + 1] ?? 0);
+  }
   return Uint8Array.from({ length: 256 }, (_, gray) => noise[Math.floor(gray / STEP)]);
 }
