@@ -49,19 +49,19 @@ test.each([
   expect(readMergeTable(encodeLatin1(text))).toEqual(rows);
 });
 
-test('reads dates of the 1904 calendar, times, numbers, postcodes and ticks from Excel', () => {
+test('reads dates of the 1904 calendar, times, numbers, amounts, postcodes and ticks from Excel', () => {
   const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
   const ns = `xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="${relations}"`;
   const parts = {
     'xl/workbook.xml': `<workbook ${ns}><workbookPr date1904="1"/><sheets><sheet r:id="a"/></sheets></workbook>`,
     'xl/_rels/workbook.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="${relations}/worksheet" Target="s.xml"/></Relationships>`,
-    'xl/styles.xml': `<styleSheet ${ns}><numFmts><numFmt numFmtId="164" formatCode="00000"/></numFmts><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="164"/><xf numFmtId="20"/></cellXfs></styleSheet>`,
-    'xl/s.xml': `<worksheet ${ns}><sheetData><row><c r="B1" t="b"><v>1</v></c></row><row r="5"><c s="1"><v>43829</v></c><c><v>1234.5</v></c><c s="2"><v>1067</v></c><c s="3"><v>0.6041666666666666</v></c><c t="d"><v>2024-01-31</v></c></row></sheetData></worksheet>`,
+    'xl/styles.xml': `<styleSheet ${ns}><numFmts><numFmt numFmtId="164" formatCode="00000"/></numFmts><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="164"/><xf numFmtId="20"/><xf numFmtId="4"/><xf numFmtId="10"/></cellXfs></styleSheet>`,
+    'xl/s.xml': `<worksheet ${ns}><sheetData><row><c r="B1" t="b"><v>1</v></c></row><row r="5"><c s="1"><v>43829</v></c><c><v>1234.5</v></c><c s="2"><v>1067</v></c><c s="3"><v>0.6041666666666666</v></c><c t="d"><v>2024-01-31</v></c><c s="4"><v>12.5</v></c><c s="5"><v>0.19</v></c></row></sheetData></worksheet>`,
   };
   const file = writeZip(Object.entries(parts).map(([name, bytes]) => ({ name, bytes })));
   expect(readMergeTable(file)).toEqual([
-    ['', 'ja', '', '', ''],
-    ['31.12.2023', '1234,5', '01067', '14:30', '31.01.2024'],
+    ['', 'ja', '', '', '', '', ''],
+    ['31.12.2023', '1234,5', '01067', '14:30', '31.01.2024', '12,50', '0,19'],
   ]);
 });
 

@@ -1,4 +1,7 @@
-/** Reads the table of a mail merge from CSV or Excel. Numbers come as they are stored, dates and times as they are read. */
+/**
+ * Reads the table of a mail merge from CSV or Excel. Dates and times come as they are read, and so do the decimals of
+ * amounts; other numbers come as they are stored.
+ */
 
 import { ConversionError } from '../../convert/flow-document.ts';
 import { allBelow, child, children } from '../../convert/package/office-package.ts';
@@ -66,8 +69,17 @@ function leastDigits({ code }: CellFormat): number {
   return /^0+$/.exec(withoutLiterals(code))?.[0].length ?? 0;
 }
 
-function mergeNumberText(number: number): string {
-  return number.toLocaleString('de-DE', { useGrouping: false, maximumFractionDigits: 10 });
+/** As many as an amount shows: 12.5 stands in the table as "12,50 €", and a third of it as "4,17 €". */
+function shownDecimals({ code }: CellFormat): number | undefined {
+  return /\.(0+)(?![#?0%E])/i.exec(withoutLiterals(code))?.[1].length;
+}
+
+function mergeNumberText(number: number, decimals?: number): string {
+  return number.toLocaleString('de-DE', {
+    useGrouping: false,
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: decimals ?? 10,
+  });
 }
 
 function mergeDateText(serial: number): string | undefined {
@@ -91,7 +103,10 @@ function cellText(workbook: XlsxWorkbook, cell: Element): string {
     return mergeNumberText(number).padStart(leastDigits(format), '0');
   const fields = formatFields(format.code);
   if (isTimeOfDay(fields)) return serialTimeText(number, fields);
-  return (isDateFormat(format) && mergeDateText(number + workbook.dayOffset)) || mergeNumberText(number);
+  return (
+    (isDateFormat(format) && mergeDateText(number + workbook.dayOffset)) ||
+    mergeNumberText(number, shownDecimals(format))
+  );
 }
 
 function openWorkbook(bytes: Uint8Array): XlsxWorkbook {
