@@ -15,6 +15,13 @@ export function gridDragHandlers(organiser: Organiser): HTMLAttributes<HTMLEleme
     const tile = tileAround(target);
     return tile ? gapBeside(tile, clientX) : organiser.store.getState().pages.length;
   };
+  const onDragOver = (event: DragEvent) => {
+    const { types } = event.dataTransfer;
+    if (!types.includes(PAGES_TYPE) && !types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = types.includes(PAGES_TYPE) ? 'move' : 'copy';
+    drag.over(placeOf(event));
+  };
 
   return {
     onPointerDownCapture({ pointerType }) {
@@ -28,13 +35,9 @@ export function gridDragHandlers(organiser: Organiser): HTMLAttributes<HTMLEleme
       event.dataTransfer.setData(PAGES_TYPE, drag.start(tile).join());
       event.dataTransfer.effectAllowed = 'move';
     },
-    onDragOver(event) {
-      const { types } = event.dataTransfer;
-      if (!types.includes(PAGES_TYPE) && !types.includes('Files')) return;
-      event.preventDefault();
-      event.dataTransfer.dropEffect = types.includes(PAGES_TYPE) ? 'move' : 'copy';
-      drag.over(placeOf(event));
-    },
+    // Where the pointer rests right after it came, some browsers never tell that it is over something.
+    onDragEnter: onDragOver,
+    onDragOver,
     onDragLeave({ currentTarget, relatedTarget }) {
       if (!currentTarget.contains(relatedTarget as Node | null)) drag.over(undefined);
     },

@@ -24,6 +24,7 @@ export function useFileDropTarget(): boolean {
     };
     const listeners: Record<string, (event: DragEvent) => void> = {
       dragenter: (event) => {
+        event.preventDefault();
         count(entered + 1);
         setDropping(!isOwnDrop(event));
       },
