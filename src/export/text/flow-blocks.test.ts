@@ -60,6 +60,13 @@ test.each([
     ['p Petra Müßig\nGartenstraße 12\n88045 Ulm-Ost'],
   ],
   [
+    'wraps, also where short lines stand right below it',
+    [FULL, 'und endet dort.', 'Name: Anna Alt', 'Ort: Ulm', 'Fach: Musik', 'Beginn: Mai', 'Raum: 12'].map(
+      (text, line) => row(700 - 12 * line, text),
+    ),
+    [`p ${FULL} und endet dort.\nName: Anna Alt\nOrt: Ulm\nFach: Musik\nBeginn: Mai\nRaum: 12`],
+  ],
+  [
     'has no item where a number begins a line',
     [row(700, FULL), row(688, '4. Mai. Danach mehr.')],
     [`p ${FULL} 4. Mai. Danach mehr.`],

@@ -158,7 +158,9 @@ function paragraphsOf(block: readonly Line[], edge: number, column: readonly Flo
     if (notes.has(line)) paragraphs.push([{ ...line }]);
     else if (hasTab || (!isOwnLine && (isIndented(block, index) || (ends && !isShort)))) paragraphs.push([{ ...line }]);
     else {
-      if (notes.size === 0 && (ends || isOwnLine)) paragraphs.at(-1)!.at(-1)!.text += '\n';
+      // Short lines can stand right below running text, which wraps all the same.
+      const isWrapped = above.text.length > LONGEST_OWN_LINE && /^\p{Ll}/u.test(line.text);
+      if (notes.size === 0 && (ends || (isOwnLine && !isWrapped))) paragraphs.at(-1)!.at(-1)!.text += '\n';
       paragraphs.at(-1)!.push({ ...line });
     }
   }
