@@ -1,6 +1,6 @@
 /** Rows of tables that hold texts of several lines: each begins with a line that fills all columns. */
 
-import { type Column, isNumeric } from './table-columns.ts';
+import { type Atom, type Column, isAligned, isNumeric } from './table-columns.ts';
 import { beginsAnew, hadNoRoom, type TableLine, textsByColumn, WIDEST_PITCH } from './table-rows.ts';
 
 const FEWEST_ROWS = 3;
@@ -21,8 +21,17 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
   const isFull = texts.map(
     (cells, index) => cells.size === columns.length && countWithinSentence(index) < FEWEST_TEXT_COLUMNS,
   );
-  const further = texts.flatMap((_, index) => (isFull[index] ? [] : index));
-  if (!isFull[0] || lines.length - further.length < FEWEST_ROWS) return undefined;
+  // The names of the columns can end on one line, so that the longer ones begin above it.
+  const first = isFull.indexOf(true);
+  const further = texts.flatMap((_, index) => (isFull[index] || index < first ? [] : index));
+  const isBeginning = ([column, text]: [number, Atom], index: number) => {
+    const below = texts[index + 1].get(column);
+    return column > 0 && below !== undefined && isAligned(text, [below.left, below.right]);
+  };
+  const areBeginnings = (cells: ReadonlyMap<number, Atom>, index: number) =>
+    cells.size <= 0.5 * columns.length && [...cells].every((cell) => isBeginning(cell, index));
+  if (first < 0 || !texts.slice(0, first).every(areBeginnings)) return undefined;
+  if (isFull.filter(Boolean).length < FEWEST_ROWS) return undefined;
 
   const goOn = further.flatMap((index) =>
     [...texts[index]].map(([column, text]) => {
@@ -48,7 +57,7 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
 
   const rows: TableLine[][] = [];
   for (const [index, line] of lines.entries()) {
-    if (isFull[index]) rows.push([line]);
+    if (index === 0 || (isFull[index] && index > first)) rows.push([line]);
     else rows[rows.length - 1].push(line);
   }
   return rows;
