@@ -1,4 +1,4 @@
-import { PDFArray, PDFBool, PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
+import { PDFArray, PDFBool, PDFDict, type PDFDocument, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf } from '../../pdf/document.ts';
@@ -35,6 +35,8 @@ async function saveTyped(value: string, isLeftToReaders = false) {
     field.dict.set(pdfName('RV'), PDFString.of('<p>alt</p>'));
     deleteEntries(field.dict, 'AP');
     acroFormOf(doc)!.set(pdfName('NeedAppearances'), PDFBool.True);
+    const fonts = dictAt(dictAt(acroFormOf(doc), 'DR'), 'Font')!;
+    fonts.set(pdfName('InvalidPDFjsFont_sans-serif_1'), PDFRef.of(doc.context.largestObjectNumber + 1));
   });
   const { ref } = fieldNamed(await loadPdf(typed), 'Ort');
   return { form, saved: await withTypedAppearances(form, typed, [{ id: `${ref!.objectNumber}R` }]) };
@@ -54,6 +56,8 @@ test.each([
   expect(text).toContain('(123) 456-7890');
   const doc = await loadPdf(saved);
   expect(flagAt(acroFormOf(doc), 'NeedAppearances')).toBe(false);
+  const fonts = dictAt(dictAt(acroFormOf(doc), 'DR'), 'Font')!;
+  expect(fonts.keys().filter((name) => !dictAt(fonts, name.decodeText())?.has(pdfName('BaseFont')))).toEqual([]);
   expect(fieldNamed(doc, 'Ort').dict.has(pdfName('RV'))).toBe(false);
   expect(Number(/([\d.]+) Tf/.exec(lookOf(doc, 'Ort'))?.[1])).toBeCloseTo(10);
   expect(lookOf(doc, 'Telefon')).toBe(lookOf(await loadPdf(form), 'Telefon'));

@@ -89,7 +89,17 @@ function fieldsWith(doc: PDFDocument, typed: Iterable<PDFDict>): FormField[] {
   return fields;
 }
 
+/**
+ * For letters that a field's font lacks, the engine lists a font which it never writes. Its number would go to the next new
+ * object, and readers would find that in its place.
+ */
+function dropMissingFonts(doc: PDFDocument): void {
+  const fonts = dictAt(dictAt(acroFormOf(doc), 'DR'), 'Font');
+  for (const name of fonts?.keys() ?? []) if (/^InvalidPDFjsFont/.test(name.decodeText())) fonts!.delete(name);
+}
+
 async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStale: boolean): Promise<void> {
+  dropMissingFonts(doc);
   const typedWidgets = new Map<PDFDict, string | undefined>();
   for (const { id, shown } of typed) {
     const widget = widgetOf(doc, id);
