@@ -8,8 +8,11 @@ const STEP = 16;
 const [LIGHT, MIDDLE] = [0.02, 0.5];
 /** Of the distance between the two, how far specks reach to the dark side. */
 const REACH = 1.8;
-/** Of the picture: ground that is rarer lies below dense letters, not below paper, and counts as the next lighter one. */
-const LEAST_PAPER = 0.03;
+/**
+ * Of the picture, and in grays: ground that is rarer and looks rougher lies below dense letters, and counts as the next
+ * lighter one. The shadow of a fold is as rare, but not as rough.
+ */
+const [LEAST_PAPER, ROUGHEST] = [0.03, 80];
 /** One row in so many is enough. */
 const ROWS = 3;
 
@@ -41,10 +44,9 @@ export function paperNoise({ data, width, height }: GrayImage, ground: GrayImage
   for (let step = counts.length - 1; step >= 0; step--) {
     const some = counts[step];
     const [light, middle] = [ranked(some, LIGHT), ranked(some, MIDDLE)];
-    const isPaper = some.reduce((sum, count) => sum + count, 0) >= LEAST_PAPER * all;
-    noise[step] = isPaper
-      ? Math.min(255, Math.max(0, middle + REACH * (middle - light) - 256))
-      : (noise[step + 1] ?? 0);
+    const rough = Math.min(255, Math.max(0, middle + REACH * (middle - light) - 256));
+    const isPaper = rough <= ROUGHEST || some.reduce((sum, count) => sum + count, 0) >= LEAST_PAPER * all;
+    noise[step] = isPaper ? rough : (noise[step + 1] ?? 0);
   }
   return Uint8Array.from({ length: 256 }, (_, gray) => noise[Math.floor(gray / STEP)]);
 }
