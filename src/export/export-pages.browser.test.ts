@@ -122,6 +122,8 @@ test('answers are told by their ticks, however these are drawn', async () => {
     textAt('zwei', 224, 660) + textAt('Zeichen', 60, 640) + textAt('x', 150, 640, 12, 'W') + textAt('eins', 164, 640),
     textAt('o', 210, 640, 12, 'W') + textAt('zwei', 224, 640) + textAt('Kein Kasten', 60, 620) + box(150, 619),
     `${textAt('7', 152, 620)} 210 619 9 9 re f ${textAt('zwei', 224, 620)}`,
+    textAt('Später', 60, 600) + box(150, 599) + textAt('eins', 164, 600) + textAt('Ende', 60, 580),
+    textAt('x', 152, 602, 9),
   ];
   const pdf = await pdfOf([{ content: lines.join('') }], (doc) => {
     const [page, form] = [doc.getPage(0), doc.getForm()];
@@ -138,6 +140,8 @@ test('answers are told by their ticks, however these are drawn', async () => {
     'Feld ☐ eins ☒ zwei',
     'Zeichen ☒ eins ☐ zwei',
     'Kein Kasten 7 zwei',
+    'Später ☒ eins',
+    'Ende',
   ];
   for (const format of ['txt', 'html'] as const) {
     const text = new TextDecoder().decode((await exported(pdf, format)).bytes);

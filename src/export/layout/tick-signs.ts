@@ -53,18 +53,16 @@ function signIn<Item extends PageTextItem>(box: TickBox, base: Item): Item {
   return { ...base, str: signOf(box), transform, width: box.x2 - box.x1, letterStops: undefined };
 }
 
-function withSign<Item extends PageTextItem>(items: readonly Item[], box: TickBox, reach: number): readonly Item[] {
-  for (const [index, item] of items.entries()) {
-    const letters = lettersIn(item, box);
-    if (!letters) continue;
-    const inside = item.str.slice(...letters).trim();
-    if (inside && !TICK.test(inside)) return items;
-    return items.with(index, inside === item.str.trim() ? signIn(box, item) : withSignAt(item, letters, signOf(box)));
-  }
+/** Beside the nearest text of its line, in its place among the items; undefined when no text is near. */
+function withSignBeside<Item extends PageTextItem>(
+  items: readonly Item[],
+  box: TickBox,
+  reach: number,
+): readonly Item[] | undefined {
   const gapTo = ({ transform, width }: Item) => Math.max(transform[4] - box.x2, box.x1 - transform[4] - width);
   const inLine = items.filter((item) => item.str.trim() && isInLine(item, box));
   const [nearest] = inLine.sort((a, b) => gapTo(a) - gapTo(b));
-  if (!nearest || gapTo(nearest) > reach * itemSize(nearest)) return items;
+  if (!nearest || gapTo(nearest) > reach * itemSize(nearest)) return undefined;
   const [next] = inLine
     .filter(({ transform }) => transform[4] > box.x1)
     .sort((a, b) => a.transform[4] - b.transform[4]);
@@ -74,6 +72,21 @@ function withSign<Item extends PageTextItem>(items: readonly Item[], box: TickBo
   return next
     ? items.toSpliced(at, 0, { ...own, hasEOL: false })
     : items.toSpliced(at, 1, { ...base, hasEOL: false }, own);
+}
+
+function withSign<Item extends PageTextItem>(items: readonly Item[], box: TickBox, reach: number): readonly Item[] {
+  for (const [index, item] of items.entries()) {
+    const letters = lettersIn(item, box);
+    if (!letters) continue;
+    const inside = item.str.slice(...letters).trim();
+    if (inside && !TICK.test(inside)) return items;
+    if (inside !== item.str.trim()) return items.with(index, withSignAt(item, letters, signOf(box)));
+    // A tick that was typed later stands behind all other text.
+    const others = items.toSpliced(index, 1);
+    if (item.hasEOL && index > 0) others[index - 1] = { ...others[index - 1], hasEOL: true };
+    return withSignBeside(others, box, reach) ?? items.with(index, signIn(box, item));
+  }
+  return withSignBeside(items, box, reach) ?? items;
 }
 
 /** All is measured as the page is seen. */

@@ -55,6 +55,9 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
   });
 }
 
+/** One to either side of a box to tick, except at the ends of a line. */
+const withBlanks = (text: string) => text.replace(/ *([☐☒]) */g, ' $1 ').replace(/^ (?=[☐☒])|(?<=[☐☒]) $/gm, '');
+
 export async function plainPageText(page: PDFPageProxy): Promise<string> {
   const words = await readWholeWords(page);
   const fonts = await readFonts(page, words);
@@ -68,7 +71,7 @@ export async function plainPageText(page: PDFPageProxy): Promise<string> {
   const { strokes } = await readPaintedBoxes(page, matrix);
   const signs = signBoxes(letters.filter(({ str }) => !isReadable(str)));
   const text = joinTextItems(withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs })));
-  return plainLetters(text.replace(/(?<=\S)(?=[☐☒])|(?<=[☐☒])(?=\S)/g, ' ')).trim();
+  return plainLetters(withBlanks(text)).trim();
 }
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {
