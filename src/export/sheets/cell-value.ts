@@ -157,6 +157,9 @@ const AMOUNT_WITH_SIGN = /\d[.,]\d\d ?[-\u2212\u2013]$/;
 const YEAR_IN_EURO = /^(?:19|20)\d\d (?:€|EUR)$/;
 const HAS_EURO = /€|EUR/;
 
+/** With cents it can only be an amount. */
+const EURO_BEFORE = /^EUR ?([-+\u2212\u2013]?\d[\d.,]*[.,]\d\d)$/;
+
 const DIGITS = /^\d+$/;
 
 /** Postal codes and the like: digits of one length, and some begin with a zero. */
@@ -170,7 +173,7 @@ const LETTERED = /^(.*\d[.,]\d\d(?: ?(?:€|EUR))?) (\p{Lu})$/u;
 const FEWEST_LETTERED = 2;
 
 /** Of bank statements. Elsewhere, as in the books of a company, debit can be what counts as plus. */
-const ON_STATEMENT = /\b(?:Kontostand|Valuta|Wertstellung)\b/;
+const ON_STATEMENT = /\b(?:Kontostand|Valuta|Wertstellung|Buchungstag|Bu\.?-Tag)\b/;
 
 export const isStatement = (rows: readonly (readonly string[])[]) =>
   rows.some((row) => row.some((text) => ON_STATEMENT.test(text)));
@@ -183,7 +186,7 @@ function withoutLetters(texts: readonly string[], isOfBank: boolean, parse: type
   const lettered = texts.map((text) => LETTERED.exec(text.trim()) ?? undefined);
   const letters = lettered.flatMap((match) => match?.[2] ?? []);
   const areSides = letters.every((letter) => /[SH]/.test(letter));
-  if (letters.length < FEWEST_LETTERED || (areSides && !isOfBank)) return [];
+  if (areSides ? !isOfBank : letters.length < FEWEST_LETTERED) return [];
   return lettered.map((match): CellValue | undefined => {
     const [, amount = '', letter] = match ?? [];
     const value = match && parse(amount);
@@ -197,7 +200,11 @@ function withoutLetters(texts: readonly string[], isOfBank: boolean, parse: type
  * The cells of a table. Accounts write -31.874 as "(31.874)": where the column also holds plain numbers, and the row has
  * a name. Elsewhere brackets hold shares, or the error of the number above.
  */
-export function parseTable(rows: readonly (readonly string[])[], parse: typeof parseCellValue): CellValue[][] {
+export function parseTable(
+  rows: readonly (readonly string[])[],
+  parse: typeof parseCellValue,
+  isOfBank = isStatement(rows),
+): CellValue[][] {
   const width = Math.max(0, ...rows.map(({ length }) => length));
   const parsers = Array.from({ length: width }, (_, column) =>
     parserOf(
@@ -221,7 +228,6 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
     return column > 0 && (plain > PLAIN_SHARE * count(inBrackets) || (plain > 0 && isOfMoney));
   });
   const isCode = Array.from({ length: width }, (_, column) => holdsCodes(rows.map((row) => row[column]?.trim() ?? '')));
-  const isOfBank = isStatement(rows);
   const amounts = Array.from({ length: width }, (_, column) =>
     withoutLetters(
       rows.map((row) => row[column] ?? ''),
@@ -239,6 +245,8 @@ export function parseTable(rows: readonly (readonly string[])[], parse: typeof p
       if (isName && !rows.slice(1).some((other) => HAS_EURO.test(other[column] ?? ''))) return text;
       const whole = hasSignsBehind && column > 0 && WHOLE_WITH_SIGN.exec(text)?.[1];
       if (whole && typeof value === 'string') return parsers[column](`-${whole}`);
+      const euro = EURO_BEFORE.exec(text)?.[1];
+      if (euro && typeof value === 'string') return parsers[column](`${euro} €`);
       const inner = isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);
       return inner ? parsers[column](`-${inner}`) : value;
     }),

@@ -19,7 +19,7 @@ import {
   parseTable,
   writesEnglishNumbers,
 } from './cell-value.ts';
-import { hasLooseRows, joinPartedRows, type SheetContent, sheetRows } from './sheet-rows.ts';
+import { hasLooseRows, joinPartedRows, type SheetContent, sheetRows, statementWidths } from './sheet-rows.ts';
 import { writeXlsx, XLSX_TYPE } from './write-xlsx.ts';
 
 /** Texts that show how a document writes its numbers, and in which language; more of them say no more. */
@@ -29,19 +29,28 @@ const LEFT_OUT =
   'Einzelne Zeilen, die zu keiner Tabelle passten, fehlen. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.';
 
 /** Every table by itself, because its columns say how its cells are to be read. */
-function parseTables({ rows, tableStarts }: ReturnType<typeof sheetRows>, parse: typeof parseCellValue): CellValue[][] {
+function parseTables(
+  { rows, tableStarts }: ReturnType<typeof sheetRows>,
+  parse: typeof parseCellValue,
+  ofStatement: ReadonlySet<number>,
+): CellValue[][] {
   const bounds = [0, ...tableStarts, rows.length];
-  return bounds.slice(1).flatMap((end, index) => parseTable(rows.slice(bounds[index], end), parse));
+  return bounds.slice(1).flatMap((end, index) => {
+    const table = rows.slice(bounds[index], end);
+    return parseTable(table, parse, ofStatement.has(table[0]?.length));
+  });
 }
 
 export function exportXlsx(job: ExportJob, content: SheetContent): Promise<ExportedFile> {
   return withAllText(job, async (proxy, rulingsOf) => {
     const read = await mapPages(proxy, job, (page) => readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber)));
-    const pages = await mapBreathing(joinPartedRows(read), (page, index) => ({
+    const joined = joinPartedRows(read);
+    const ofStatement = statementWidths(joined);
+    const pages = await mapBreathing(joined, (page, index) => ({
       name: `Seite ${job.pageNumbers[index]}`,
       texts: sheetRows(page, 'pages').rows.flat(),
       hasLooseRows: hasLooseRows(page),
-      ...sheetRows(page, content),
+      ...sheetRows(page, content, ofStatement),
     }));
     const { title, lang } = await titleAndLanguage(proxy, job);
     const all = pages.flatMap((page) => page.texts);
@@ -50,7 +59,7 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const isEnglish = writesEnglishNumbers(texts, guessLanguage(texts.join(' ')) ?? lang);
     const parse = isEnglish ? parseEnglishCellValue : parseCellValue;
     const kept = pages.filter(({ tableStarts }) => content === 'pages' || tableStarts.length > 0);
-    const sheets = await mapBreathing(kept, (page) => ({ ...page, rows: parseTables(page, parse) }));
+    const sheets = await mapBreathing(kept, (page) => ({ ...page, rows: parseTables(page, parse, ofStatement) }));
     if (sheets.length === 0) {
       throw new ExportRefusal(
         'In diesen Seiten wurden keine Tabellen gefunden. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.',

@@ -86,11 +86,20 @@ export function hasLooseRows(page: FlowPage): boolean {
   });
 }
 
-/** The signs of bank statements say which amounts are minus. */
-const withSides = (part: FlowPart): FlowPart => (isRow(part) || isStatement(part.rows) ? part : partSides(part));
+/** How many columns the tables of a bank statement have. Those on its further pages don't say what they are. */
+export function statementWidths(pages: readonly FlowPage[]): Set<number> {
+  const parts = pages.flat(2);
+  return new Set(parts.flatMap((part) => (!isRow(part) && isStatement(part.rows) ? part.rows[0].length : [])));
+}
 
 /** Tables alone stand one below the other, with an empty row between two. */
-export function sheetRows(page: FlowPage, content: SheetContent): SheetRows {
+export function sheetRows(
+  page: FlowPage,
+  content: SheetContent,
+  ofStatement: ReadonlySet<number> = statementWidths([page]),
+): SheetRows {
+  // The signs of bank statements say which amounts are minus.
+  const withSides = (part: FlowPart) => (isRow(part) || ofStatement.has(part.rows[0].length) ? part : partSides(part));
   const rows: string[][] = [];
   const tableStarts: number[] = [];
   const headerRows = new Set<number>();

@@ -11,7 +11,7 @@ import {
   parseTable,
   writesEnglishNumbers,
 } from './cell-value.ts';
-import { hasLooseRows, joinPartedRows, sheetRows } from './sheet-rows.ts';
+import { hasLooseRows, joinPartedRows, sheetRows, statementWidths } from './sheet-rows.ts';
 import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 
@@ -122,6 +122,24 @@ test('the sides of a ledger get a column of their own, those of a bank statement
   ]);
   expect(merged[0].columns).toBe(3);
   expect(sheetRows([[table('Kontostand')]], 'tables').rows[1]).toEqual(['Bank', '2.970,12 S', '1']);
+});
+
+test('the further pages of a bank statement have its signs, and amounts behind EUR are numbers', () => {
+  const table = (...rows: string[][]): FlowTable => ({ kind: 'table', rows, headerRows: 0 });
+  const pages = [[[table(['Valuta', 'Betrag'], ['02.06.', '9,00 S'])]], [[table(['03.06.', '7,50 S'])]]];
+  const ofStatement = statementWidths(pages);
+  const { rows } = sheetRows(pages[1], 'tables', ofStatement);
+  expect(parseTable(rows, parseCellValue, ofStatement.has(2))).toEqual([
+    ['03.06.', { n: -7.5, format: 'decimal', decimals: 2 }],
+  ]);
+  const bill = parseTable(
+    [
+      ['Wartung', 'EUR 1.891,41'],
+      ['Artikel', 'EUR 5'],
+    ],
+    parseCellValue,
+  );
+  expect(bill.map((row) => row[1])).toEqual([{ n: 1891.41, format: 'euro', decimals: 2 }, 'EUR 5']);
 });
 
 test('digits of one length stay texts where some begin with a zero', () => {
