@@ -49,6 +49,30 @@ test('the wheel with Strg zooms around the pointer, also in steps too small for 
   await until(() => getPageView(entry, 3)!.div.querySelector('canvas')!.width > WIDE[0] * 1.3);
 });
 
+test('two fingers on a touch pad zoom in Safari too, and touches count once', async () => {
+  const { id, entry, onPage } = await showPageThree();
+  const before = onPage(500, 400);
+  const pinch = (type: string, scale: number) => {
+    const event = new MouseEvent(type, { clientX: 500, clientY: 400, cancelable: true });
+    entry.container.dispatchEvent(Object.assign(event, { scale }));
+    return event.defaultPrevented;
+  };
+  const fingers = (...places: number[]) => {
+    const target = entry.container;
+    const touches = places.map((clientX, identifier) => new Touch({ identifier, target, clientX, clientY: 400 }));
+    target.dispatchEvent(new TouchEvent('touchstart', { touches, cancelable: true }));
+  };
+  expect(pinch('gesturestart', 1)).toBe(true);
+  pinch('gesturechange', 1.2);
+  pinch('gesturechange', 1.5);
+  expect(readViewState(id).scale).toBeCloseTo(1.5, 1);
+  expectSame(onPage(500, 400), before);
+  fingers(450, 550);
+  pinch('gesturestart', 1);
+  pinch('gesturechange', 2);
+  expect(readViewState(id).scale).toBeCloseTo(1.5, 1);
+});
+
 test('two fingers zoom and move the page between them', async () => {
   const { id, entry, onPage } = await showPageThree();
   const touch = (type: string, ...points: [number, number][]) => {

@@ -22,6 +22,12 @@ const NOT_ZOOMED = 'a, button, input, select, textarea, [contenteditable], .anno
 /** A notch of a wheel counts many times what a touch pad reports; this keeps it at a tenth of the size. */
 const MOST_PER_EVENT = 10;
 
+/** Safari tells two fingers on a touch pad in this way, and everyone else as a wheel with Strg. */
+interface PinchEvent extends MouseEvent {
+  /** Since the gesture began. */
+  scale: number;
+}
+
 export function zoomByGestures(entry: ViewerEntry, signal: AbortSignal): void {
   const { viewer, container } = entry;
   /** What the gesture has reached so far. The engine rounds each scale, and small steps would be lost. */
@@ -103,5 +109,17 @@ export function zoomByGestures(entry: ViewerEntry, signal: AbortSignal): void {
   };
   for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'] as const) {
     container.addEventListener(type, followFingers, { passive: false, signal });
+  }
+
+  let pinched = 1;
+  const followPinch = (event: Event) => {
+    const { scale, clientX, clientY } = event as PinchEvent;
+    event.preventDefault();
+    // On a touch screen it comes besides the touches.
+    if (event.type === 'gesturechange' && !fingers) zoom(scale / pinched, [clientX, clientY]);
+    pinched = scale;
+  };
+  for (const type of ['gesturestart', 'gesturechange']) {
+    container.addEventListener(type, followPinch, { passive: false, signal });
   }
 }
