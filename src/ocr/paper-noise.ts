@@ -45,7 +45,8 @@ export function paperNoise({ data, width, height }: GrayImage, ground: GrayImage
     const some = counts[step];
     const [light, middle] = [ranked(some, LIGHT), ranked(some, MIDDLE)];
     const rough = Math.min(255, Math.max(0, middle + REACH * (middle - light) - 256));
-    const isPaper = rough <= ROUGHEST || some.reduce((sum, count) => sum + count, 0) >= LEAST_PAPER * all;
+    const share = some.reduce((sum, count) => sum + count, 0) / all;
+    const isPaper = share >= LEAST_PAPER || (share > 0 && rough <= ROUGHEST);
     noise[step] = isPaper ? rough : (noise[step + 1] ?? 0);
   }
   return Uint8Array.from({ length: 256 }, (_, gray) => noise[Math.floor(gray / STEP)]);
