@@ -16,8 +16,6 @@ const PICTURES: ReadonlySet<number> = new Set([
 ]);
 /** In points; larger shapes are no bullets. */
 const LARGEST_BULLET = 12;
-/** In points; the outlines of boxes to tick can be several lines. */
-const LARGEST_STROKE = 22;
 /** In points; lower or narrower ones are lines. */
 const SMALLEST_PICTURE = 15;
 /** More of them on a page are a drawing. */
@@ -27,7 +25,7 @@ const MOST_STROKES = 1500;
 export interface PaintedBoxes {
   /** Small ones that are as wide as high, and may be bullets. */
   shapes: Box[];
-  /** All small ones, lines included, of which boxes to tick are made. */
+  /** All of them, lines included, of which boxes to tick are made. */
   strokes: Box[];
   /** Those that text is written beside, and not on. */
   pictures: Box[];
@@ -54,7 +52,7 @@ export async function readPaintedBoxes(page: PDFPageProxy, start: Matrix): Promi
     const box = boundingBox([transformPoint(ctm, [x1, y1]), transformPoint(ctm, [x2, y2])]);
     const [width, height] = [box.x2 - box.x1, box.y2 - box.y1];
     if (path && width > 0.5 && width < LARGEST_BULLET && Math.abs(width - height) < 0.25 * width) shapes.push(box);
-    if (path && Math.max(width, height) < LARGEST_STROKE) strokes.push(box);
+    if (path) strokes.push(box);
     if (Math.min(width, height) > SMALLEST_PICTURE) pictures.push(box);
   }
   const few = (boxes: Box[], most = MOST_SHAPES) => (boxes.length > most ? [] : boxes);

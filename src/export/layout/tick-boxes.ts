@@ -14,6 +14,8 @@ export interface TickBox extends Box {
 /** In points. */
 const SMALLEST_BOX = 5.5;
 const LARGEST_BOX = 20;
+/** Of which a box or its tick is made. */
+const LARGEST_STROKE = 22;
 /** Of the height of a line. */
 const SMALLEST_SIGN = 0.35;
 /** In pixels per point. */
@@ -33,8 +35,17 @@ const around = (...boxes: Box[]) =>
     ]),
   );
 
+const isInside = (inner: Box, outer: Box) =>
+  inner.x1 > outer.x1 + 0.3 && inner.x2 < outer.x2 - 0.3 && inner.y1 > outer.y1 + 0.3 && inner.y2 < outer.y2 - 0.3;
+
 /** Strokes that touch each other are one sign, whose tick may reach out of its box. */
-function squaresOf(strokes: readonly Box[]): Box[] {
+function squaresOf(painted: readonly Box[]): Box[] {
+  const isSmall = (box: Box) => Math.max(width(box), height(box)) < LARGEST_STROKE;
+  const strokes = painted.filter(isSmall);
+  const others = painted.filter((box) => !isSmall(box));
+  // The bars of a chart can be as wide as high, but stand on a line or beside other bars.
+  const isAttached = (square: Box) =>
+    others.some((other) => doBoxesTouch(other, square, 0.3) && !isInside(square, other));
   const groups: { box: Box; parts: Box[] }[] = [];
   for (const stroke of strokes) {
     let group = { box: stroke, parts: [stroke] };
@@ -48,7 +59,9 @@ function squaresOf(strokes: readonly Box[]): Box[] {
   return groups.flatMap(({ box, parts }) => {
     const square = parts.filter(isSquare).sort((a, b) => width(b) - width(a))[0] ?? (isSquare(box) ? box : undefined);
     // Rows of boxes are for one letter each.
-    return square && width(box) < 1.7 * width(square) && height(box) < 1.7 * height(square) ? square : [];
+    return square && !isAttached(square) && width(box) < 1.7 * width(square) && height(box) < 1.7 * height(square)
+      ? square
+      : [];
   });
 }
 
@@ -154,7 +167,7 @@ function inkedSquare({ data, width: w, height: h }: Raster): { x: number; y: num
 }
 
 /**
- * `strokes` are the page's small shapes, `signs` the places of letters that only their own font can show. All is measured
+ * `strokes` are the page's shapes, `signs` the places of letters that only their own font can show. All is measured
  * as the page is seen, through `matrix`.
  */
 export async function readTickBoxes(
