@@ -253,7 +253,13 @@ function namesColumns(row: FlowRow, { rows: [top], columns, blank }: Found): boo
       const [first, last] = columnsUnder(atom, columns);
       return column >= first && column <= last;
     });
-  return atoms.length > 1 && hasNumbers(top) && !hasNumbers(row) && columns.every((_, at) => at === 0 || isNamed(at));
+  // The names of the rows can be repeated at the right.
+  const isOfNames = (column: number) =>
+    column === 0 ||
+    (column === columns.length - 1 && top.pieces.length > 1 && /^\p{L}/u.test(top.pieces[top.pieces.length - 1].text));
+  return (
+    atoms.length > 1 && hasNumbers(top) && !hasNumbers(row) && columns.every((_, at) => isOfNames(at) || isNamed(at))
+  );
 }
 
 /** Whether a row above a table names the first of its rows, as others further down name those below them. */

@@ -5,6 +5,7 @@ import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { MergedCell } from '../flow-text.ts';
 import {
   type Atom,
+  areNumberedNames,
   type Column,
   columnsUnder,
   cutAtColumns,
@@ -216,7 +217,8 @@ function partHeadings(lines: readonly TableLine[], columns: readonly Column[], b
       const [first, last] = headedColumns(atom, columns);
       const under = columns.flatMap((_, column) => (column >= first && column <= last ? column : []));
       const canBeOne = /^\d/.test(atom.text) || isOfGroups;
-      if (first === last || atom.words.length < under.length) return atom;
+      if (first === last || atom.words.length < under.length || (isOfGroups && areNumberedNames(line.atoms)))
+        return atom;
       if (canBeOne && isOneName(atom, [first, last])) return atom;
       if (under.some((column) => named.has(column))) {
         const parts = cutAtColumns(atom, columns);

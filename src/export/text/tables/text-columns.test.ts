@@ -231,3 +231,22 @@ test('where the names of the columns were left out as a header, the first row is
   const items = [...lineOf(656, ['Ordner', 50], ['2,50 €', 130]), ...lineOf(636, ['Mappe', 50], ['1,20 €', 130])];
   expect(flowPageOf({ items, rulings, boldFonts: new Set() }).flat()).toMatchObject([{ kind: 'table', headerRows: 0 }]);
 });
+
+test('years above a table whose rows are named on both sides belong to it, also above a line', () => {
+  const row = (y: number, name: string) =>
+    lineOf(y, [name, 50], ['81.0', 100], ['1.2', 155], ['58.4', 200], ['15.2', 250], [name, 300]);
+  const years = lineOf(712, ['2001', 100], ['2002', 150], ['2003', 200], ['2004', 250]);
+  const [table] = read([...years, ...row(695, 'ALA'), ...row(683, 'ARI'), ...row(671, 'CAL')], [705]);
+  expect(table.slice(0, 2)).toEqual([
+    ['', '2001', '2002', '2003', '2004', ''],
+    ['ALA', '81.0', '1.2', '58.4', '15.2', 'ALA'],
+  ]);
+});
+
+test('"Grade 4" above two columns is one name, whatever stands below its number', () => {
+  const rows = [688, 676, 664].flatMap((y) =>
+    lineOf(y, ['Region', 50], ['4,688', 110], ['(2.27)', 140], ['980', 190], ['(7.64)', 210]),
+  );
+  const [table] = read([...lineOf(705, ['Grade 4', 122], ['Grade 8', 192]), ...rows]);
+  expect(table[0]).toEqual(['', 'Grade 4', '', 'Grade 8', '']);
+});
