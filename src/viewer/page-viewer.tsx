@@ -171,14 +171,14 @@ function useSettledProxy({ id, proxy }: OpenDocument): PDFDocumentProxy {
   const behindSince = useRef(0);
   useLayoutEffect(() => {
     if (settled === proxy) return;
-    behindSince.current ||= Date.now();
+    behindSince.current ||= performance.now();
     let isLatest = true;
     const show = () => {
       if (!isLatest) return;
       behindSince.current = 0;
       setSettled(proxy);
     };
-    const rest = behindSince.current + LONGEST_BEHIND - Date.now();
+    const rest = behindSince.current + LONGEST_BEHIND - performance.now();
     if (rest <= 0 || !hasWaitingChanges(id)) return show();
     const timer = setTimeout(show, rest);
     void documentTaskQueue.get(id)?.then(show);

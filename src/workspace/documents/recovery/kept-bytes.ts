@@ -96,7 +96,12 @@ export async function keepBytes(
   const all = { bytes: new Uint8Array(), taken: [{ at: 0, from: 0, length: bytes.length }] };
   // An edit that holds the window would hold up the copy as well.
   const file = isUrgent ? undefined : await unchangedFile(bytes);
-  const isWritten = file && (await write(all, file).catch(console.error));
+  const isWritten =
+    file &&
+    (await write(all, file).catch((error: Error) => {
+      if (error.name === 'QuotaExceededError') throw error;
+      console.error(error);
+    }));
   // It may have changed under the copy.
   if (isWritten === false || (isWritten && (await unchangedFile(bytes)))) return isWritten;
   return write(all, isUrgent ? new Blob([bytes as Uint8Array<ArrayBuffer>]) : await blobInPieces(bytes));

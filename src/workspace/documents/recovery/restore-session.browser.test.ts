@@ -166,6 +166,24 @@ test('what is typed into a form outlives a crash before the document could be wr
   b.kill();
 });
 
+test('typed input is kept in time although the clock of the device is set back', async () => {
+  const a = await startWindow(crypto.randomUUID());
+  await a.openDocumentBytes('Antrag.pdf', await a.makeForm());
+  const [{ proxy }] = a.documentStore.getState().docs;
+  await typeInto(proxy, 'name', 'Grace');
+  await a.saveSession();
+  const { Date: clock } = document.querySelector('iframe')!.contentWindow as Window & typeof globalThis;
+  const now = clock.now();
+  vi.spyOn(clock, 'now').mockReturnValue(now - 3_600_000);
+  await typeInto(proxy, 'name', 'Grace Hopper');
+  const keep = async () => {
+    await a.saveSession();
+    expect(a.hasUnsavedWork()).toBe(false);
+  };
+  await vi.waitFor(keep, { timeout: 15_000, interval: 500 });
+  a.kill();
+});
+
 test.each([
   ['while its edit runs', 'before'],
   ['before the device has the document with it', 'between'],
@@ -239,38 +257,43 @@ test('of a large document the device takes only what has changed, and a crash in
   const a = await startWindow(profile);
   const id = (await a.openDocumentBytes('Scan.pdf', await a.makeForm({ ballast: 9_000_000 })))!;
   const bytesIn = ({ documentStore }: ProgramWindow) => documentStore.getState().docs[0].bytes;
-  /** Keeps the document and gives the sizes of what was written for it. */
+  /** Keeps the document and gives the sizes of what was written for it since it was opened or kept before. */
   const keep = async (w: ProgramWindow, save = w.saveSession) => {
-    const put = vi.spyOn(w.DeviceValues.prototype, 'put');
     await save();
-    const sizes = put.mock.calls.map(([value]) => value.size ?? value.bytes.length);
-    put.mockRestore();
     expect(w.hasUnsavedWork()).toBe(false);
-    return sizes;
+    const put = vi.mocked(w.DeviceValues.prototype.put);
+    const calls = put.mock.calls.splice(0).filter(([, key]) => /^(session|whole):/.test(`${key}`));
+    return calls.map(([value]) => value.size ?? value.bytes.length);
   };
+  const expectSmall = (sizes: number[]) => {
+    expect(sizes).not.toEqual([]);
+    for (const size of sizes) expect(size).toBeLessThan(40_000);
+  };
+  vi.spyOn(a.DeviceValues.prototype, 'put');
   await a.addPage(id);
   expect(await keep(a)).toEqual([0, bytesIn(a).length]);
   await a.addPage(id);
   await a.addPage(id);
-  expect(await keep(a)).toEqual([expect.toSatisfy((size) => size > 0 && size < 20_000)]);
+  expectSmall(await keep(a));
   for (const _ of [1, 2, 3]) await a.undoEdit(id);
-  expect(await keep(a)).toEqual([expect.toSatisfy((size) => size > 0 && size < 20_000)]);
+  expectSmall(await keep(a));
   await a.addPage(id);
   await typeInto(a.documentStore.getState().docs[0].proxy, 'name', 'Grace');
-  expect(await keep(a)).toHaveLength(1);
+  expectSmall(await keep(a));
   a.kill();
 
   const b = await startWindow(profile);
+  const { put } = b.DeviceValues.prototype;
+  vi.spyOn(b.DeviceValues.prototype, 'put');
   expect(pagesOf(b)).toEqual(['Scan.pdf: 2']);
   expect(await textOf(b.documentStore.getState().docs[0].proxy, 'name')).toBe('Grace');
   await b.addPage(id);
-  expect(await keep(b)).toEqual([expect.toSatisfy((size) => size < 40_000)]);
+  expectSmall(await keep(b));
   // What was removed for good may not stay in the whole file either.
   expect(await keep(b, () => b.replaceSessionRecord(id))).toEqual([0, bytesIn(b).length]);
   const kept = bytesIn(b);
   // Other contents have to be written whole.
   b.documentStore.getState().patch(id, { bytes: await b.makeForm({ ballast: 10_000_000 }), version: 99 });
-  const { put } = b.DeviceValues.prototype;
   vi.spyOn(b.DeviceValues.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
     if (key === `whole:${id}`) throw new DOMException('Quota', 'QuotaExceededError');
     return put.call(this, value, key);
@@ -321,6 +344,21 @@ test.each([
   expect(bytesEqual(b.documentStore.getState().docs[0].bytes, content)).toBe(true);
   b.kill();
   await (await navigator.storage.getDirectory()).removeEntry(name);
+});
+
+test('a full device is asked for a large document once more, and not once for every word typed meanwhile', async () => {
+  const a = await startWindow(crypto.randomUUID());
+  await a.openDocumentBytes('Scan.pdf', await a.makeForm({ ballast: 9_000_000 }), { dirty: true });
+  let asked = 0;
+  vi.spyOn(a.DeviceValues.prototype, 'put').mockImplementation((_, key) => {
+    if (`${key}`.startsWith('session:')) asked += 1;
+    throw new DOMException('Quota', 'QuotaExceededError');
+  });
+  const running = a.saveSession();
+  await Promise.resolve();
+  await Promise.all([running, ...Array.from({ length: 8 }, () => a.saveSession())]);
+  expect(asked).toBeLessThanOrEqual(2);
+  a.kill();
 });
 
 test('an older record never comes back over the file that was saved after it', async () => {

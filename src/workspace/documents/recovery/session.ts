@@ -43,8 +43,10 @@ export interface SessionRecord extends KeptFile, KeptBytes {
   at: number;
 }
 
-/** Passes wait for an idle moment, but not longer than this. */
+/** What can wait for an idle moment waits no longer than this. */
 const IDLE_LIMIT = 3000;
+/** The same for passes: on a busy device no moment is idle, and a change is unprotected until then. */
+const UNPROTECTED_LIMIT = 400;
 const WITHOUT_IDLE_CALLS = 1500;
 /** Writing typed input into the bytes costs a pass through the whole file: the next waits this many times as long. */
 const INPUT_PAUSE_FACTOR = 20;
@@ -62,7 +64,7 @@ const held = new Map<string, number>();
 const entered = new Map<string, { version: number; fields: FieldEntries }[]>();
 /** Lower than any version. */
 const NOTHING = -1;
-/** Document id to the time from which typed input is written again. */
+/** Document id to the time from which typed input is written again. The device's own clock may be set back meanwhile. */
 const inputDueAt = new Map<string, number>();
 /** Documents with a draft on the device, and when it was written. */
 const drafted = new Map<string, number>();
@@ -176,15 +178,15 @@ async function saveSessionRecord(record: OpenDocument): Promise<boolean> {
   const last = written.get(id);
   if (last === changeKey(record)) return true;
   const onlyInput = versionOf(last) === String(version);
-  if (onlyInput && hasFormInput(record) && Date.now() < (inputDueAt.get(id) ?? 0)) return false;
-  const start = Date.now();
+  if (onlyInput && hasFormInput(record) && performance.now() < (inputDueAt.get(id) ?? 0)) return false;
+  const start = performance.now();
   // Without finishing what is being drawn right now.
   const bytes = await bytesWithInput(record);
   const key = keyOf(record, bytes);
   await putRecord(record, bytes, key);
   if (bytes !== record.bytes) {
     const factor = hasDrawings(record) ? DRAWING_PAUSE_FACTOR : INPUT_PAUSE_FACTOR;
-    inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, factor * (Date.now() - start)));
+    inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, factor * (performance.now() - start)));
   }
   return written.get(id) === key && getDocument(id)?.version === version;
 }
@@ -211,13 +213,13 @@ export async function keepDraft(id: string): Promise<void> {
   if (!record || !shouldKeepLocally(record)) return;
   const draft = draftFor(record, held.get(id) ?? NOTHING);
   if (!draft.texts && !draft.closed?.length && !draft.fields?.length) return;
-  drafted.set(id, Date.now());
+  drafted.set(id, performance.now());
   await storePut(DRAFT_PREFIX + id, draft);
 }
 
 /** After its document came back. */
 export function reopenDraft(id: string, { texts = {}, closed }: KeptDraft): void {
-  drafted.set(id, Date.now());
+  drafted.set(id, performance.now());
   reopenDrafts(id, texts, closed);
 }
 
@@ -235,7 +237,7 @@ const isLeft = (id: string) => {
 
 async function keepDocument(record: OpenDocument): Promise<void> {
   const { id } = record;
-  const start = Date.now();
+  const start = performance.now();
   const isTyping = hasDraft(id);
   // A text that has gone into the document stays a draft until the document's record holds it.
   const isComplete = (await saveSessionRecord(record)) && !isTyping && !hasDraft(id);
@@ -264,6 +266,8 @@ async function runPass(): Promise<void> {
 }
 
 let passes: Promise<void> = Promise.resolve();
+/** The last of them, while it waits: it will see all that changes until it begins. */
+let waiting: Promise<void> | undefined;
 
 /** Passes run one after another; an urgent one runs at once and doesn't wait. */
 export function saveSession(urgent = false): Promise<void> {
@@ -275,8 +279,13 @@ export function saveSession(urgent = false): Promise<void> {
     void dropOldRecords();
     return Promise.resolve();
   }
-  passes = passes.then(runPass);
-  return passes;
+  if (waiting) return waiting;
+  waiting = passes.then(() => {
+    waiting = undefined;
+    return runPass();
+  });
+  passes = waiting;
+  return waiting;
 }
 
 /** For a document from which something was removed for good: its copy on the device must not hold that any longer. */
@@ -286,6 +295,7 @@ export function replaceSessionRecord(id: string): Promise<void> {
     forgetWhole(id);
     if (written.has(id)) written.set(id, '');
   });
+  waiting = undefined;
   return saveSession();
 }
 
@@ -297,8 +307,8 @@ export function saveSessionNow(): void {
 }
 
 /** At the next idle moment, but soon. */
-export function whenIdle(run: () => void): void {
-  if ('requestIdleCallback' in window) requestIdleCallback(run, { timeout: IDLE_LIMIT });
+export function whenIdle(run: () => void, timeout = IDLE_LIMIT): void {
+  if ('requestIdleCallback' in window) requestIdleCallback(run, { timeout });
   else setTimeout(run, WITHOUT_IDLE_CALLS);
 }
 
@@ -310,7 +320,7 @@ export function scheduleSessionSave(): void {
   whenIdle(() => {
     scheduled = false;
     void saveSession();
-  });
+  }, UNPROTECTED_LIMIT);
 }
 
 /** After the device has lost what it held. */
