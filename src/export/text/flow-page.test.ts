@@ -787,6 +787,20 @@ test.each([
   ]);
 });
 
+test('an address among the details of a contract stays in their table', () => {
+  const rows = [
+    ['Vermieter', 'Hansen GmbH'],
+    ['Mieter', 'Ida Haas'],
+    ['Wohnung', 'Gartenweg 117, 24939 Flensburg'],
+    ['Kaltmiete', '640,00 €'],
+    ['Nebenkosten', '120,00 €'],
+    ['Kaution', '1.920,00 €'],
+  ];
+  expect(read(rows.flatMap(([name, text], index) => lineOf(700 - 20 * index, [name, 50], [text, 200])))).toEqual([
+    rows,
+  ]);
+});
+
 test('each price has its row, also with a word before it, and the first subheading belongs to them', () => {
   const items = [
     ...lineOf(700, ['Damen', 50]),

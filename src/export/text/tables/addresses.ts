@@ -43,6 +43,12 @@ function streetBeside({ pieces }: FlowRow, place: FlowPiece): FlowPiece | undefi
   return pieces.length === 2 && pieces[1] === place && STREET.test(pieces[0].text) ? pieces[0] : undefined;
 }
 
+/** Whether the next row has more texts. Else an address on one line may be a cell of the table, as in a list of details. */
+function endsAbove(parts: readonly FlowPart[], start: number, index: number): boolean {
+  const [below, ...own] = [parts[index + 1], ...parts.slice(start, index + 1)];
+  return isRow(below) && own.every((row) => isRow(row) && row.pieces.length < below.pieces.length);
+}
+
 /** Where the address begins that ends with a place. */
 function findAddress(parts: readonly FlowPart[], index: number, place: FlowPiece, isOnly: boolean): number | undefined {
   const beside = isOnly && streetBeside(parts[index] as FlowRow, place);
@@ -53,7 +59,7 @@ function findAddress(parts: readonly FlowPart[], index: number, place: FlowPiece
     start = line[0];
     line = lineAbove(parts, start, line[1]);
   }
-  return start;
+  return beside && !endsAbove(parts, start, index) ? undefined : start;
 }
 
 /** The rows on both sides that stand as close as the lines of one text, from the first to the last. */
