@@ -12,6 +12,7 @@ import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withCompleteFormData, withEntryKinds, withPasswordFields, withTypedNumbers } from './engine-form-data.mjs';
 import { withForeignValues } from './engine-form-values.mjs';
 import { withTexLetters } from './engine-letters.mjs';
+import { SIGN_NAMES, withSignNames, withSymbolCodes } from './engine-signs.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 
@@ -41,16 +42,18 @@ function copyRenderingData() {
     withEntryKinds,
     withForeignValues,
     withTexLetters,
+    withSignNames,
+    withSymbolCodes,
     withoutBrotliWords,
   ];
-  const state = `${version} ${FOLDERS.join(' ')} ${patches.join(' ')}`;
+  const state = `${version} ${FOLDERS.join(' ')} ${patches.join(' ')} ${JSON.stringify(SIGN_NAMES)}`;
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   for (const folder of FOLDERS) {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
   const withForms = withEntryKinds(withTypedNumbers(withPasswordFields(withCompleteFormData(mendedWorker(worker)))));
-  const mended = withTexLetters(withForeignValues(withForms));
+  const mended = withSymbolCodes(withSignNames(withTexLetters(withForeignValues(withForms))));
   const { worker: script, words } = withoutBrotliWords(mended);
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.

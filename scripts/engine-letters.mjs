@@ -30,7 +30,8 @@ export function withTexLetters(worker) {
   const [, map] = find(worker, pattern('return new ID(this._simpleFontToUnicode(ID))'));
   const readEuro = `const euro = /\\bTeX-fey/.test(${font}.name) ? 101 : /\\bMarVoSym/.test(${font}.name) ? 164 : 0;
     if (euro && !${font}.composite) {
-      const texts = this._simpleFontToUnicode(${font});
+      const { constructor } = this._simpleFontToUnicode(${font});
+      const texts = new constructor();
       texts.set(euro, '€');
       ${font}.hasIncludedToUnicodeMap = true;
       return new ${map}(texts);

@@ -1,6 +1,7 @@
 /** The characters of glyph names from the fonts of signs and of typeset formulas. */
 
 import { StandardFontEmbedder } from '@cantoo/pdf-lib';
+import SIGN_NAMES from './sign-names.json' with { type: 'json' };
 
 type FontName = Parameters<typeof StandardFontEmbedder.for>[0];
 
@@ -13,6 +14,7 @@ function readSigns(): ReadonlyMap<string, number> {
     for (const codePoint of encoding.supportedCodePoints)
       names.set(encoding.encodeUnicodeCodePoint(codePoint).name, codePoint);
   }
+  for (const [name, sign] of Object.entries(SIGN_NAMES)) names.set(name, sign.charCodeAt(0));
   return names;
 }
 

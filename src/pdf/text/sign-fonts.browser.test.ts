@@ -1,0 +1,73 @@
+import { PDFName } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import { createPdf, savePdf } from '../document.ts';
+import { GLYPH_KEY, type1Cipher, WHOLE_KEY } from '../fonts/files/type1-cipher.ts';
+import { writeToUnicode } from '../fonts/to-unicode.ts';
+import { openRenderDocument } from '../render-document.ts';
+import { pageTextItems } from './page-text-items.ts';
+
+/** As the format writes small numbers. */
+const number = (value: number) => value + 139;
+
+/** A font file whose glyphs have these names, each a triangle. */
+function type1File(names: Record<number, string>): Uint8Array {
+  const shape = [number(0), number(100), 13, number(1), number(1), 21, number(50), 6, number(50), 7, 9, 14];
+  const program = Uint8Array.of(0, 0, 0, 0, ...shape);
+  const drawing = decodeLatin1(type1Cipher(program, GLYPH_KEY, 'encrypt'));
+  const glyphs = ['.notdef', ...Object.values(names)].map((name) => `/${name} ${program.length} RD ${drawing} ND\n`);
+  const secret = `1234dup /Private 8 dict dup begin /lenIV 4 def /Subrs 0 array ND
+    2 index /CharStrings ${glyphs.length} dict dup begin\n${glyphs.join('')}end end mark currentfile closefile\n`;
+  const codes = Object.entries(names).map(([code, name]) => `dup ${code} /${name} put\n`);
+  const head = `%!PS-AdobeFont-1.0: Signs\n/FontMatrix [0.001 0 0 0.001 0 0] readonly def
+    /Encoding 256 array 0 1 255 {1 index exch /.notdef put} for\n${codes.join('')}readonly def\ncurrentfile eexec\n`;
+  const whole = decodeLatin1(type1Cipher(encodeLatin1(secret), WHOLE_KEY, 'encrypt'));
+  return encodeLatin1(`${head}${whole}${`${'0'.repeat(64)}\n`.repeat(8)}cleartomark\n`);
+}
+
+const boxes = { 50: 'Box', 52: 'XBox', 54: 'lessorequalslant', 65: 'A', 67: 'strangesign' };
+
+test.each<[name: string, font: string, texts: Record<number, string>, names: Record<number, string>, text: string]>([
+  ['are told by their names', 'wasy10', {}, boxes, '☐☒⩽A\ue043'],
+  ['are told by their names where the PDF names only others', 'wasy10', { 65: 'B' }, boxes, '☐☒⩽B\ue043'],
+  ['keep the text that the PDF gives them', 'wasy10', { 50: '□', 52: '4', 54: '≤', 65: 'A', 67: '?' }, boxes, '□4≤A?'],
+  ['are read from the codes of the Symbol font', 'SymbolMT', { 50: '\uf0a3', 52: '\uf0b1', 54: '\uf06d' }, {}, '≤±µ'],
+  [
+    'of OpenSymbol are those of the Symbol font where their widths say so',
+    'OpenSymbol',
+    { 50: '\uf0a3', 52: '\uf0a8' },
+    {},
+    '≤\uf0a8',
+  ],
+])('signs %s', async (_, name, texts, names, text) => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const file = context.stream(type1File(names));
+  file.dict.set(PDFName.of('Length1'), context.obj(decodeLatin1(file.getContents()).indexOf('eexec') + 6));
+  const FontName = `ABCDEF+${name}`;
+  const descriptor = {
+    ...{ Type: 'FontDescriptor', FontName, Flags: 4, FontBBox: [0, 0, 100, 100], Ascent: 100, Descent: 0 },
+    FontFile: context.register(file),
+  };
+  const font = context.obj({
+    ...{
+      Type: 'Font',
+      Subtype: 'Type1',
+      BaseFont: FontName,
+      FirstChar: 0,
+      LastChar: 255,
+      Widths: Array(256).fill(794),
+    },
+    FontDescriptor: context.obj(Object.keys(names).length > 0 ? descriptor : { ...descriptor, FontFile: null }),
+  });
+  const stated = new Map(Object.entries(texts).map(([code, sign]) => [Number(code), sign]));
+  if (stated.size > 0) font.set(PDFName.of('ToUnicode'), writeToUnicode(doc, stated, 2));
+  const page = doc.addPage();
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(font));
+  const codes = Object.keys(Object.keys(names).length > 0 ? names : texts);
+  const shown = codes.map((code) => Number(code).toString(16)).join('');
+  page.node.set(PDFName.of('Contents'), context.register(context.stream(`BT /F1 12 Tf 50 700 Td <${shown}> Tj ET`)));
+  const proxy = await openRenderDocument(await savePdf(doc));
+  expect((await pageTextItems(await proxy.getPage(1))).map(({ str }) => str).join('')).toBe(text);
+  await proxy.loadingTask.destroy();
+});
