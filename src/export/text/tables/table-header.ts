@@ -3,6 +3,7 @@
 import { wholeLines } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { MergedCell } from '../flow-text.ts';
+import { countNames } from './details.ts';
 import {
   type Atom,
   areNumberedNames,
@@ -181,6 +182,7 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     isSubheading(line) || isBelowNames(line) || isBelowName(line, above);
   while (count > 1 && isNoName(lines[count - 1], lines[count - 2])) count--;
   count = beginningOfRow(lines, count, columns);
+  if (count > 1) count = countNames(lines.slice(0, count), lines.slice(count), columns);
   return count > MOST_LINES ? 0 : Math.max(0, count);
 }
 

@@ -22,7 +22,7 @@ const ROOM_BETWEEN_ROWS = 1.15;
 /** In points: browsers place every line on a whole pixel. */
 const ROUNDING = 0.76;
 /** A text that can't end here. */
-const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
+export const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
 
 /** The unit of the amount above it, which had no room beside that. */
 export const isUnit = (text: string): boolean => /^(?:€|EUR|Euro|%)$/.test(text);
