@@ -12,15 +12,19 @@ export function withTexLetters(worker) {
   const letters = {
     ...{ 11: 'ff', 12: 'fi', 13: 'fl', 14: 'ffi', 15: 'ffl' },
     ...{ 16: '“', 17: '”', 18: '„', 19: '«', 20: '»', 21: '–', 22: '—', 25: 'ß' },
-    ...{ 27: 'ff', 28: 'fi', 29: 'fl', 30: 'ffi', 31: 'ffl', 127: '-', 159: '§', 255: 'ß' },
+    ...{ 27: 'ff', 28: 'fi', 29: 'fl', 30: 'ffi', 31: 'ffl', 127: '-', 159: '§', 191: '£', 255: 'ß' },
+  };
+  // In the font of signs, which has no letters. It holds the euro where the others have the pound.
+  const signs = {
+    ...{ 132: '†', 133: '‡', 135: '‰', 136: '•', 137: '℃', 151: '™', 155: '№', 157: '℮' },
+    ...{ 187: '√', 191: '€', 214: '×', 246: '÷' },
   };
   const [start, name] = find(worker, pattern('switch(ID[0]){case"G":3===ID.length'));
   const [, texts, code] = find(worker, pattern('case"T_h":ID.set(+ID,ID.replaceAll("_",""))'));
   const [, properties] = find(worker, pattern('return this._simpleFontToUnicode(ID,!0)'));
   const read = `if (${properties}.type === 'Type3' && ${name} === 'a' + ${code}) {
-      // The font of signs, which has no letters, holds the euro where the others have the pound.
-      const hasLetters = () => [...${properties}.differences].some(([one]) => one > 96 && one < 123);
-      const text = +${code} === 191 ? (hasLetters() ? '£' : '€') : ${JSON.stringify(letters)}[${code}];
+      const hasLetters = [...${properties}.differences].some(([one]) => one > 64 && one < 123 && (one < 91 || one > 96));
+      const text = (!hasLetters && ${JSON.stringify(signs)}[${code}]) || ${JSON.stringify(letters)}[${code}];
       if (text) {
         ${texts}.set(+${code}, text);
         continue;

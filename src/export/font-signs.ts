@@ -5,13 +5,32 @@ import { withoutSubsetTag } from '../pdf/fonts/subset-tag.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
 import { type EngineFont, isTypedSign } from './layout/export-fonts.ts';
 
+type SignItem = Pick<PageTextItem, 'str' | 'transform'>;
+
 /** As Office files write it: "Wingdings 2" for "ABCDEF+Wingdings2-Regular". OpenSymbol stands in for Wingdings. */
 function signFontName({ name = '' }: EngineFont): string {
   const family = withoutSubsetTag(name).replace(/-?regular$/i, '');
   return family.replace(/^opensymbol/i, 'Wingdings').replace(/[- ]?(\d)$/, ' $1');
 }
 
-export function withFontSigns<Item extends Pick<PageTextItem, 'str'>>(item: Item, font: EngineFont = {}): Item {
+/** TeX hangs the large signs of formulas below their baseline, which would put them into the line above. */
+const HANGING = /\bCMEX\d|\bCMSY\d+ √$/;
+/** In text sizes. */
+const DEPTH = 0.75;
+
+function onBaseline<Item extends SignItem>(item: Item, { name }: EngineFont): Item {
+  if (!HANGING.test(`${name} ${item.str}`)) return item;
+  const [a, b, c, d, x, y] = item.transform;
+  // A sign that asks for something behind it ends no line.
+  return { ...item, transform: [a, b, c, d, x - DEPTH * c, y - DEPTH * d], hasEOL: false };
+}
+
+/** Formulas have no sign for degrees and raise a small ring. */
+const RAISED_RING = /\bCMSY[5-8] ◦$/;
+
+export function withFontSigns<Item extends SignItem>(shown: Item, font: EngineFont = {}): Item {
+  const item = onBaseline(shown, font);
+  if (RAISED_RING.test(`${font.name} ${item.str}`)) return { ...item, str: '°' };
   const name = signFontName(font);
   const typed = isTypedSign(item.str, font)
     ? item.str.replace(/[!-\xff]/g, (letter) => symbolSign(letter.charCodeAt(0), name) ?? letter)

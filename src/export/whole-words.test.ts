@@ -25,6 +25,16 @@ test.each([
   ).toBe(text);
 });
 
+test.each([
+  ['a stroke through the next sign', [item('\u0338', [0], 0.01), item('= 5', [0, 8, 10], 15)], '≠ 5'],
+  ['a stroke before a blank', [item('\u0338', [0], 0.01), item(' ', [0], 3), item('∈', [0], 7)], ' ∉'],
+  ['a tick in its box', [item('☐', [0], 8), item('✓ Nein', [0, 8, 11, 13, 15, 17], 20)], '☑ Nein'],
+  ['a tick behind a box', [item('☐', [0], 8), item('✓', [9], 17)], '☐✓'],
+])('what is drawn together is one sign: %s', (_, items, text) => {
+  const joined = joinPieces(items);
+  expect(joined.map(({ str }) => str).join('')).toBe(text);
+});
+
 test('words whose letters stand apart become whole', () => {
   const spaced = item('A B C D', [0, 5, 6, 11, 16, 21, 22], 27);
   expect(joinPieces([spaced])[0].str).toBe('AB CD');

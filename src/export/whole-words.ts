@@ -39,6 +39,25 @@ function joinAccent(item: PageTextItem, next: PageTextItem, before: PageTextItem
   if (!item.str && before && !before.str.trim() && offsetOf(next, before)[0] < NARROWEST_BLANK * size) before.str = '';
 }
 
+/** What TeX draws on top of each other: a stroke and the sign that it negates, a box and its tick. */
+const STROKE = '\u0338';
+const DRAWN_TOGETHER = /^(?:\u0338|[☐□])$/;
+
+/** Changes both items when the first is part of the sign that the second begins with. */
+function joinSign(item: PageTextItem, next: PageTextItem, between: readonly PageTextItem[]): void {
+  const [start, above] = offsetOf(next, item);
+  const size = scaleOf(item);
+  if (Math.abs(start) > 0.2 * size || Math.abs(above) > 0.2 * size) return;
+  const [first] = next.str;
+  const sign = item.str === STROKE ? (first + STROKE).normalize('NFC') : /[✓✔]/.test(first) ? '☑' : undefined;
+  if (!sign) return;
+  // The engine may see a blank between the two, which then stands before both.
+  item.str = between.some(({ str }) => str) ? ' ' : '';
+  item.hasEOL = false;
+  for (const blank of between) Object.assign(blank, { str: '', hasEOL: false });
+  next.str = sign + next.str.slice(first.length);
+}
+
 function joinSpacedLetters(item: PageTextItem): string {
   const stops = letterStops(item);
   const isLone = (index: number) => !item.str[index]?.trim();
@@ -57,6 +76,9 @@ export function joinPieces(measured: readonly PageTextItem[]): PageTextItem[] {
   for (const [index, item] of items.entries()) {
     const next = items[index + 1];
     if (next?.str.trim() && item.transform) joinAccent(item, next, items[index - 1]);
+    if (!DRAWN_TOGETHER.test(item.str)) continue;
+    const at = items.findIndex(({ str }, place) => place > index && str.trim());
+    if (at > 0 && at < index + 3) joinSign(item, items[at], items.slice(index + 1, at));
   }
   return items.map(({ letterStops: stops, ...item }, index) =>
     item.str === measured[index].str && item.width === measured[index].width ? { ...item, letterStops: stops } : item,
@@ -70,7 +92,11 @@ export function joinPieces(measured: readonly PageTextItem[]): PageTextItem[] {
 export async function readWholeWords(page: PDFPageProxy, exactly = false): Promise<readonly PageTextItem[]> {
   const { items } = await readTextContent(page);
   const isInPieces = items.some(
-    ({ str }) => LAST_ACCENT.test(str) || SPACED_LETTERS.test(str) || partUnknownLetters(str).length > 1,
+    ({ str }) =>
+      LAST_ACCENT.test(str) ||
+      DRAWN_TOGETHER.test(str) ||
+      SPACED_LETTERS.test(str) ||
+      partUnknownLetters(str).length > 1,
   );
   if (!(isInPieces || exactly) || page.isPureXfa) return items;
   const { measuredTextItems } = await import('../pdf/text/measured-text-items.ts');

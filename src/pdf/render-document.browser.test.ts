@@ -124,7 +124,7 @@ describe('fonts of TeX are read by its own codes', () => {
 
   test.each([
     ['letters drawn as pictures', letters, drawn(letters), 'Weiß,ffi§£'],
-    ['signs drawn as pictures', [0xbf], drawn([0xbf]), '€'],
+    ['signs drawn as pictures', [0xbf, 0x87], drawn([0xbf, 0x87]), '€‰'],
     ['the euro as an e', [0x65], { Subtype: 'Type1', BaseFont: 'ABCDEF+TeX-feybr10' }, '€'],
     ['the euro as a sign of currency', [0xa4], { Subtype: 'Type1', BaseFont: 'ABCDEF+MarVoSym' }, '€'],
   ])('%s', async (_, codes, entries, text) => {

@@ -1,5 +1,6 @@
 /** The text of a paragraph: runs as wide as they were in the PDF, tabs for gaps and for lines to write on. */
 
+import { goesOnWithConjunction, isEnglishCompound, isInAddress } from '../../pdf/text/kept-hyphens.ts';
 import { joinDividedWords, SOFT_HYPHEN } from './divided-words.ts';
 import type { InkedItem } from './inked-items.ts';
 import { firstWordWidth, lineText, type PlacedLine } from './placed-lines.ts';
@@ -113,6 +114,8 @@ function mergeTabStops(stops: readonly TabStop[]): TabStop[] {
 /** What goes between two lines. A hyphen before a capital or a digit belongs to the word and stays: "E-Mail". */
 function joinLines(last: StyledRun, next: string): string {
   if (!/[^\s-][-\u2010\u00ad]$/.test(last.text) || /^\s/.test(next)) return /\s$/.test(last.text) ? '' : ' ';
+  if (goesOnWithConjunction(last.text, next.split(/\s/)[0])) return ' ';
+  if (isEnglishCompound(last.text, next) || isInAddress(last.text, next)) return '';
   if (/^\p{Ll}/u.test(next)) last.text = last.text.slice(0, -1) + SOFT_HYPHEN;
   return '';
 }

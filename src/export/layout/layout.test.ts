@@ -86,6 +86,8 @@ test('a line is widened a little before a word that nearly fits', () => {
 
 test.each([
   ['a divided word', linesOf('die lange Liefe-', 'rung'), 'die lange Liefe\u00adrung'],
+  ['a word left out', linesOf('alle Ein-', 'und Ausgänge'), 'alle Ein- und Ausgänge'],
+  ['a word that has a hyphen', linesOf('any cereal-', 'based food'), 'any cereal-based food'],
   ['a word that a browser divided', linesOf('die lange Liefe\u2010', 'rung'), 'die lange Liefe\u00adrung'],
   ['a hyphen of its own', linesOf('bitte per E-', 'Mail'), 'bitte per E-Mail'],
   ['an address', linesOf('Anna Alt', 'Am langen Weg 12', 'Ulm'), 'Anna Alt\nAm langen Weg 12\nUlm'],

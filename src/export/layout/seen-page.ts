@@ -76,8 +76,9 @@ export async function readSeenPage(
   const matrix = seenMatrix(viewport);
   const scale = Math.hypot(matrix[0], matrix[1]);
   const items = (await readWholeWords(page, exactly))
+    .map((item) => withFontSigns(item, fonts.get(item.fontName)))
     .map((item) => ({
-      ...withFontSigns(item, fonts.get(item.fontName)),
+      ...item,
       transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
       width: item.width * scale,
       height: item.height * scale,

@@ -10,12 +10,17 @@ const DIVIDED_WORD = /(?:den-noch|(?:so|irgend)-wie|kür-bis|(?:au|brut|fo|in|ko
 
 /** What English adds to another word with a hyphen, as in "part-time" and "low-income"; no syllables of other words. */
 const ENGLISH_SECOND =
-  /^(?:time|term|income|level|based|related|sized?|scale|year|quality|risk|specific|adjusted|employed|funded|owned|wide|profit|making|free)\b/;
+  /^(?:time|term|income|level|related|sized?|scale|year|quality|risk|specific|adjusted|employed|funded|owned|wide|profit|making|free)\b/;
 const ENGLISH_FIRST =
   /(?:^|\s)(?:part|full|long|short|low|middle|high|medium|small|large|self|non|well|multi|one|two|three|four|five|six|ten|not-for|decision|policy|tax|duty|community|evidence|market|health|work|age|gender|sex|state|privately|publicly|federally|nation|world|country|city|industry)-$/i;
 
+/** These stand behind any word, as in "cereal-based". */
+const AFTER_ANY = /^(?:based|driven)\b/;
+const DIVIDED_BEFORE = /(?:^|\s)(?:a|de|over)-$/i;
+
 /** `before` ends the line, hyphen included; `next` begins with the word of the next line. */
 export function isEnglishCompound(before: string, next: string): boolean {
+  if (AFTER_ANY.test(next)) return !DIVIDED_BEFORE.test(before);
   return ENGLISH_SECOND.test(next) && ENGLISH_FIRST.test(before);
 }
 

@@ -221,6 +221,8 @@ it.each([
   ['an ada-', 'maria@muster.de', 'an ada-maria@muster.de'],
   ['unter www.stadt-', 'werke.de', 'unter www.stadt-werke.de'],
   ['for low-', 'income households', 'for low-income households'],
+  ['Cereal-', 'based food', 'Cereal-based food'],
+  ['has de-', 'based itself', 'has debased itself'],
 ])('tells a divided word from a part that is left out: %s %s', (first, second, text) => {
   expect(joinBlockLines([first, second])).toBe(text);
 });
