@@ -10,6 +10,7 @@ import {
   mapPages,
   titleAndLanguage,
 } from '../export-job.ts';
+import { LeftOut } from '../text/left-out.ts';
 import { readFlowPage } from '../text/read-flow-page.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import {
@@ -43,7 +44,10 @@ function parseTables(
 
 export function exportXlsx(job: ExportJob, content: SheetContent): Promise<ExportedFile> {
   return withAllText(job, async (proxy, rulingsOf) => {
-    const read = await mapPages(proxy, job, (page) => readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber)));
+    const leftOut = new LeftOut();
+    const read = await mapPages(proxy, job, (page) =>
+      readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber), leftOut),
+    );
     const joined = joinPartedRows(read);
     const ofStatement = statementWidths(joined);
     const pages = await mapBreathing(joined, (page, index) => ({
@@ -75,6 +79,7 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
       name: `${job.baseName}.xlsx`,
       blob: await largeBlobOf(bytes, XLSX_TYPE),
       notice: content === 'tables' ? notice : undefined,
+      changes: leftOut.changes(),
     };
   });
 }

@@ -44,13 +44,12 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
       readFlowPageWithBullets(page, { runningKeys, barriers: rulingsOf?.(page.pageNumber), leftOut }),
     );
     const blocks = await flowBlocks(pages, leftOut);
-    const notes = leftOut.sentences();
     const { write, type } = FLOW_FORMATS[format];
     return {
       name: `${job.baseName}.${format}`,
       blob: await largeBlobOf(await write({ ...(await titleAndLanguage(proxy, job)), blocks }), type),
       notice: blocks.length > 0 ? undefined : NO_TEXT_NOTICE,
-      changes: notes.length > 0 ? { heading: 'Nicht übernommen', notes } : undefined,
+      changes: leftOut.changes(),
     };
   });
 }

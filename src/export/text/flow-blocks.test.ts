@@ -241,5 +241,5 @@ test('a header that is left out is named once, and a page number never', async (
     page(row(800, ['Kapitel 1', `Blatt ${number}`]), row(700, FULL), row(688, FULL), row(40, `${number}`)),
   );
   await flowBlocks(pages, leftOut);
-  expect(leftOut.sentences()).toEqual(['Kopf- oder Fußzeile: „Kapitel 1 · Blatt 1“']);
+  expect(leftOut.changes()?.notes).toEqual(['Kopf- oder Fußzeile: „Kapitel 1 · Blatt 1“']);
 });

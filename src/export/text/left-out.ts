@@ -2,10 +2,11 @@
 
 import { inRows, placeLine } from '../../pdf/text/reading-order.ts';
 import { type TextLine, withSingleBlanks } from '../../pdf/text/text-lines.ts';
+import type { ExportedFile } from '../export-job.ts';
 
 export const PAGE_NUMBER = /^(?:Seite|Page|S\.)?[\s–-]*(?:\d+|[ivxlc]+)(?:\s*(?:von|of|\/)\s*\d+)?[\s–-]*$/i;
 
-type Kind = 'Kopf- oder Fußzeile' | 'Gedrehter Text';
+type Kind = 'Kopf- oder Fußzeile' | 'Gedrehter Text' | 'Unlesbares Zeichen';
 
 /** More of them are counted. */
 const MOST_NOTES = 8;
@@ -27,9 +28,10 @@ export class LeftOut {
     }
   }
 
-  sentences(): string[] {
+  changes(): ExportedFile['changes'] {
     const all = [...this.notes.values()];
     const more = all.length - MOST_NOTES;
-    return more > 1 ? [...all.slice(0, MOST_NOTES), `und ${more} weitere`] : all;
+    const notes = more > 1 ? [...all.slice(0, MOST_NOTES), `und ${more} weitere`] : all;
+    return notes.length > 0 ? { heading: 'Nicht übernommen', notes } : undefined;
   }
 }

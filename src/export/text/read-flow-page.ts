@@ -16,6 +16,7 @@ import { signBoxes, withTickSigns } from '../layout/tick-signs.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
+import { aroundUnknownSigns } from './unknown-signs.ts';
 
 const inLine = ({ items }: SeenPage) => withRaisedNumbers(withMarksInLine(items));
 
@@ -35,8 +36,9 @@ export async function readFlowPage(
   page: PDFPageProxy,
   runningKeys: ReadonlySet<string>,
   barriers?: Barriers,
+  leftOut?: LeftOut,
 ): Promise<FlowPage> {
-  return flowPageOf(await readPageText(page, barriers), runningKeys);
+  return flowPageOf(await readPageText(page, barriers, leftOut), runningKeys);
 }
 
 /** The same for text that is read on, whose lists keep their bullets. */
@@ -44,19 +46,21 @@ export async function readFlowPageWithBullets(
   page: PDFPageProxy,
   { runningKeys, barriers, leftOut }: { runningKeys: ReadonlySet<string>; barriers?: Barriers; leftOut: LeftOut },
 ): Promise<FlowPage> {
-  const text = await readPageText(page, barriers);
+  const text = await readPageText(page, barriers, leftOut);
   const shapes = [...text.shapes, ...iconBullets(text.icons)];
   return flowPageOf({ ...text, items: withDrawnBullets(text.items, shapes) }, runningKeys, leftOut);
 }
 
-async function readPageText(page: PDFPageProxy, barriers?: Barriers) {
+async function readPageText(page: PDFPageProxy, barriers?: Barriers, leftOut?: LeftOut) {
   const isHeavy = await readHeavyTexts(page);
   const fonts = await readFonts(page, (await readTextContent(page)).items);
   const seen = await readSeenPage(page, { exactly: true, isHeavy, fonts });
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
   const items = withTickSigns(inLine(seen), ticks);
-  const isTick = (shape: Box) => [...ticks.drawn, ...ticks.fields].some((tick) => doBoxesTouch(tick, shape));
+  const boxes = [...ticks.drawn, ...ticks.fields];
+  for (const text of aroundUnknownSigns(seen.icons, items, boxes)) leftOut?.note('Unlesbares Zeichen', text);
+  const isTick = (shape: Box) => boxes.some((tick) => doBoxesTouch(tick, shape));
   const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
   return {
     items,
