@@ -123,6 +123,8 @@ test('answers are told by their ticks, however these are drawn', async () => {
     textAt('o', 210, 640, 12, 'W') + textAt('zwei', 224, 640) + textAt('Kein Kasten', 60, 620) + box(150, 619),
     `${textAt('7', 152, 620)} 210 619 9 9 re f ${textAt('zwei', 224, 620)}`,
     textAt('Später', 60, 600) + box(150, 599) + textAt('eins', 164, 600) + textAt('Ende', 60, 580),
+    textAt('Legende', 60, 560) + box(150, 559) + textAt('eins', 164, 560),
+    `0 0.6 0.6 rg 210 559 9 9 re f 0 g ${textAt('zwei', 224, 560)}`,
     textAt('x', 152, 602, 9),
   ];
   const pdf = await pdfOf([{ content: lines.join('') }], (doc) => {
@@ -142,6 +144,7 @@ test('answers are told by their ticks, however these are drawn', async () => {
     'Kein Kasten 7 zwei',
     'Später ☒ eins',
     'Ende',
+    'Legende eins zwei',
   ];
   for (const format of ['txt', 'html'] as const) {
     const text = new TextDecoder().decode((await exported(pdf, format)).bytes);

@@ -133,6 +133,26 @@ function isTicked({ data, width: w, height: h }: Raster): boolean | undefined {
   return isAcross('x') || isAcross('y') ? undefined : true;
 }
 
+/** Whether a square, with a margin of two pixels, is filled with one colour that is neither black nor nearly white. */
+function isColored({ data, width: w, height: h }: Raster): boolean {
+  const sums = POSITIONS.flatMap((x) =>
+    POSITIONS.map((y) => {
+      const at = 4 * (Math.round(y * (h - 1)) * w + Math.round(x * (w - 1)));
+      return data[at] + data[at + 1] + data[at + 2];
+    }),
+  );
+  const [least, most] = [Math.min(...sums), Math.max(...sums)];
+  return least > INK && most < LIGHT && most - least < INK / 3;
+}
+
+/** The squares that explain the colours of a chart stand in a row or column; the white one is no box to tick. */
+const explainsColor = (box: Box, colored: readonly Box[]) =>
+  colored.some((other) => {
+    const [dx, dy] = [Math.abs(other.x1 - box.x1), Math.abs(other.y1 - box.y1)];
+    const isNext = dy < 1 || (dx < 1 && dy < 2.5 * width(box));
+    return isNext && Math.abs(width(other) - width(box)) < 0.15 * width(box);
+  });
+
 /** What is used of the engine's annotations. */
 interface Widget {
   rect: number[];
@@ -192,9 +212,14 @@ export async function readTickBoxes(
       const found = inkedSquare(pixels);
       return found ? tickAt(sign, x + found.x, y + found.y, found.side) : [];
     };
-    const ofSquare = (square: Box) =>
-      tickAt(square, left(square), top(square), Math.round(Math.max(width(square), height(square)) * scale));
-    return [...squares.flatMap(ofSquare), ...signs.flatMap(ofSign)];
+    const sideOf = (square: Box) => Math.round(Math.max(width(square), height(square)) * scale);
+    const ofSquare = (square: Box) => tickAt(square, left(square), top(square), sideOf(square));
+    const colored = squares.filter((square) => {
+      const side = sideOf(square) + 4;
+      return isColored(context.getImageData(left(square) - 2, top(square) - 2, side, side));
+    });
+    const boxes = squares.filter((square) => !explainsColor(square, colored));
+    return [...boxes.flatMap(ofSquare), ...signs.flatMap(ofSign)];
   });
   return { fields, drawn };
 }
