@@ -37,6 +37,9 @@ const pickers = (): PickerWindow => window as unknown as PickerWindow;
 
 const isAbort = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';
 
+/** A browser may drop an input that nothing refers to while its dialog is still open; the choice would then be lost. */
+const openInputs = new Set<HTMLInputElement>();
+
 /** The chosen files, or null when the person cancels. */
 function askWithInput(settings: {
   multiple?: boolean;
@@ -47,8 +50,13 @@ function askWithInput(settings: {
     const input = document.createElement('input');
     input.type = 'file';
     Object.assign(input, settings);
-    input.addEventListener('change', () => resolve([...(input.files ?? [])]));
-    input.addEventListener('cancel', () => resolve(null));
+    const answer = (files: File[] | null) => {
+      openInputs.delete(input);
+      resolve(files);
+    };
+    input.addEventListener('change', () => answer([...(input.files ?? [])]));
+    input.addEventListener('cancel', () => answer(null));
+    openInputs.add(input);
     input.click();
   });
 }
