@@ -337,9 +337,14 @@ export const isAligned = (atom: Atom, [left, right]: Column) =>
     (distance) => Math.abs(distance) < EDGE_TOLERANCE,
   );
 
+/** In points; words of a text across columns don't begin there by chance. */
+const SAME_PLACE = 0.1;
+
+const beginsColumn = (atom: Atom, [left]: Column) => Math.abs(atom.left - left) < SAME_PLACE;
+
 /**
  * Parts a text that only seems to reach over several columns, because it stands close to the next one: where a number
- * follows that is aligned with its column, or a text after more than a blank.
+ * follows that is aligned with its column, or a text after more than a blank, or both begin exactly where their columns do.
  */
 export function partAtColumns(atom: Atom, columns: readonly Column[], blank: number): Atom[] {
   const [first, last] = columnsUnder(atom, columns);
@@ -361,7 +366,8 @@ export function partAtColumns(atom: Atom, columns: readonly Column[], blank: num
       const isBelow = isAligned(next, columns[column]);
       const isParted = isNumeric(next.text)
         ? isBelow
-        : gapAt(end) > WIDER_THAN_BLANK * blank && (isBelow || isAligned(before, columns[own[0]]));
+        : (beginsColumn(before, columns[own[0]]) && beginsColumn(next, columns[column])) ||
+          (gapAt(end) > WIDER_THAN_BLANK * blank && (isBelow || isAligned(before, columns[own[0]])));
       if (!isParted) continue;
       rests[start] = [before, ...rests[end]];
       break;

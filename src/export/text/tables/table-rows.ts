@@ -133,7 +133,8 @@ function areContinued(
   const isOpen = ([column, atom]: readonly [number, Atom]) =>
     OPEN_END.test(filled.get(column)!.text) || /^\p{Ll}/u.test(atom.text);
   const count = texts.filter(isOpen).length;
-  return count >= FEWEST_CONTINUED || (count > 0 && count >= 0.5 * texts.length);
+  // Beside a name of one line, its value may begin with any letter.
+  return count >= FEWEST_CONTINUED || (columns.length > 2 && count > 0 && count >= 0.5 * texts.length);
 }
 
 /** Whether a single text runs on below the numbers beside its column: then it is a remark, and no next line of a cell. */

@@ -92,6 +92,23 @@ const isSpacedTitle = ({ pieces, size }: FlowRow, below: FlowRow) =>
 const usualDistance = (run: readonly FlowRow[]) =>
   median(run.slice(1).map((row, index) => distance(run[index], row))) ?? LARGEST_ROW_DISTANCE;
 
+/** How much further than its rows a table stands from the title of the next. */
+const ROOM_ABOVE_TITLE = 1.3;
+
+/** Whether the first of some rows names the columns of another table, below its title, and both are whole tables. */
+function beginsTable(rows: readonly FlowRow[], run: readonly FlowRow[], [title]: readonly FlowRow[], blank: number) {
+  const [row] = rows;
+  if (!row.pieces.every(({ text }) => /^\p{L}/u.test(text))) return false;
+  if (distance(run[run.length - 1], title) < ROOM_ABOVE_TITLE * usualDistance(run)) return false;
+  const isBold = ({ pieces }: FlowRow) => pieces.every(({ bold }) => bold);
+  const isBoldAgain = isBold(row) && isBold(run[0]) && !run.slice(1).some(isBold);
+  if (!isBoldAgain && alignedShare(row, run, blank) > 0.5) return false;
+  const isApart = (below: FlowRow, index: number) =>
+    index > 1 && distance(rows[index - 1], below) > ROOM_ABOVE_TITLE * distance(row, rows[1]);
+  const end = rows.findIndex(isApart);
+  return [[...run], rows.slice(0, end < 0 ? rows.length : end)].every((table) => findTable(table, blank));
+}
+
 /** Whether a row can belong to the table above: rows far apart, or behind a line of text, have to fit its columns. */
 function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[], blank: number): boolean {
   const above = lone.at(-1) ?? run[run.length - 1];
@@ -278,7 +295,8 @@ function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[
       found.push(...plainRows([row]));
       continue;
     }
-    if (run.length > 0 && !isNext(row, run, lone, blank)) close();
+    const isOther = lone.length > 0 && row.pieces.length > 1 && beginsTable(joined.slice(index), run, lone, blank);
+    if (run.length > 0 && (isOther || !isNext(row, run, lone, blank))) close();
     const fillsColumns = run.length > 0 && rowAtoms(row, blank).length > 1 && alignedShare(row, run, blank) > 0.6;
     if (row.pieces.length > 1 || fillsColumns) {
       run.push(...lone, row);
