@@ -6,6 +6,7 @@ import {
   chooseFiles,
   closeBrowser,
   downloaded,
+  openFiles,
   openProgram,
   openTool,
   press,
@@ -55,5 +56,35 @@ test('a PDF with an invoice inside says so, and gives the XML back unchanged', a
   await warning.waitFor();
   await panel.getByText('PDF/A-3b mit Anlagen').click();
   await warning.waitFor({ state: 'detached' });
+  expect(errors).toEqual([]);
+});
+
+test('text changed on the page of an e-invoice leaves its data alone, and the program says so once', async () => {
+  const { page, errors } = await openProgram();
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([595, 842]);
+  sheet.drawText('Gesamt 119,00', { x: 60, y: 700, size: 12 });
+  sheet.drawText('Vielen Dank', { x: 60, y: 600, size: 12 });
+  const xml = fixture('invoice.cii.xml');
+  await doc.attach(xml, 'factur-x.xml');
+  await openFiles(page, asFile('Rechnung.pdf', await doc.save()));
+  await page.locator('.pv-direct').waitFor();
+  const note = page.getByText('Die Daten der E-Rechnung bleiben, wie sie waren.');
+  const addTo = async (text: string, addition: string) => {
+    await page.locator('.textLayer span', { hasText: text }).last().dblclick();
+    await page.getByRole('textbox', { name: 'Zeile bearbeiten' }).waitFor();
+    await page.keyboard.press('End');
+    await page.keyboard.type(addition);
+    await page.keyboard.press('Enter');
+    await page
+      .locator('.textLayer span', { hasText: text + addition })
+      .last()
+      .waitFor();
+  };
+  await addTo('Gesamt 119,00', ' EUR');
+  await note.waitFor();
+  await page.getByRole('status').filter({ has: note }).getByRole('button', { name: 'Schließen' }).click();
+  await addTo('Vielen Dank', '!');
+  expect(await note.count()).toBe(0);
   expect(errors).toEqual([]);
 });

@@ -7,6 +7,7 @@ import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { toolFontOverride } from '../edit-tool-store.ts';
 import type { RichRun } from '../rich-text/rich-runs.ts';
 import { replaceParagraphText } from './edit-engine.ts';
+import { noteInvoiceData } from './invoice-data-note.ts';
 import { loadPageTextLines } from './page-text-lines.ts';
 import { TextEditError } from './run-tools.ts';
 import type { ParagraphLayout } from './setting/paragraph-layout.ts';
@@ -33,7 +34,7 @@ function labelOfChange({ text, layout, runs }: ExistingTextChange, before: strin
 }
 
 /** `page` counts from 1; `version` is the state of the document in which the lines were found. */
-export function editExistingText(
+export async function editExistingText(
   documentId: string,
   version: number,
   page: number,
@@ -41,15 +42,14 @@ export function editExistingText(
   change: ExistingTextChange,
 ): Promise<true | undefined> {
   const { text, paragraph, layout, runs } = change;
-  return editDocument(
-    documentId,
-    labelOfChange(change, lines.map((line) => line.text).join(' ')),
-    async (document: PDFDocument) => {
-      await assertStillThere(documentId, version, page, lines);
-      const wrap = paragraph || layout?.width !== undefined || text.includes('\n');
-      return replaceParagraphText(document, page - 1, lines, text, toolFontOverride(), { ...layout, wrap }, runs);
-    },
-  );
+  const before = lines.map((line) => line.text).join(' ');
+  const isDone = await editDocument(documentId, labelOfChange(change, before), async (document: PDFDocument) => {
+    await assertStillThere(documentId, version, page, lines);
+    const wrap = paragraph || layout?.width !== undefined || text.includes('\n');
+    return replaceParagraphText(document, page - 1, lines, text, toolFontOverride(), { ...layout, wrap }, runs);
+  });
+  if (isDone && wordsOf(text) !== wordsOf(before)) void noteInvoiceData(documentId);
+  return isDone;
 }
 
 /** Whether two states of a page hold the line unchanged. */

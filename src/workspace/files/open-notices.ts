@@ -35,6 +35,12 @@ export async function attachmentNames(proxy: PDFDocumentProxy): Promise<string[]
   return (await listAttachments(proxy)).map(([, { filename }]) => filename);
 }
 
+/** What a notice about the invoice offers. */
+export const showingInvoice = (id: string) => ({
+  label: 'Rechnung anzeigen',
+  run: () => documentStore.getState().patch(id, { tool: 'invoice' }),
+});
+
 export async function announceEmbeddedInvoice(id: string, proxy: PDFDocumentProxy): Promise<void> {
   const found = (await listAttachments(proxy)).find(([, { filename }]) => INVOICE_ATTACHMENTS.test(filename));
   if (!found) return;
@@ -45,10 +51,7 @@ export async function announceEmbeddedInvoice(id: string, proxy: PDFDocumentProx
     notify.info(OUTDATED_INVOICE);
     return;
   }
-  notify.info('Dieses PDF enthält eine E-Rechnung.', {
-    label: 'Rechnung anzeigen',
-    run: () => documentStore.getState().patch(id, { tool: 'invoice' }),
-  });
+  notify.info('Dieses PDF enthält eine E-Rechnung.', showingInvoice(id));
 }
 
 export async function showRequestedAttachments(id: string, proxy: PDFDocumentProxy): Promise<void> {
