@@ -66,7 +66,8 @@ export function SignaturePad({ ink, canvas, onInk }: SignaturePadProps) {
       width={Math.round(PAD_SIZE.width * ratio)}
       height={Math.round(PAD_SIZE.height * ratio)}
       // The white is only behind the canvas. Painted into it, it would cover the text below the signature.
-      className="aspect-[560/200] w-full cursor-crosshair touch-none rounded-field border border-line-strong bg-white"
+      // On a phone held sideways, the whole of it has to fit above the buttons.
+      className="mx-auto block aspect-[560/200] w-full max-w-[90dvh] cursor-crosshair touch-none rounded-field border border-line-strong bg-white"
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={release}
