@@ -66,9 +66,23 @@ export function withSymbolCodes(worker) {
   const [, encoding] = find(worker, pattern('case"SymbolSetEncoding":return ID'));
   const [, , , names] = find(worker, pattern('=new ID,ID=ID();for(const ID in ID){if(ID.hasEncoding&&'));
   const [decode] = read.split('let ');
-  return worker.replace(
-    read,
-    () => `${decode}
+  const [building, font] = find(worker, pattern('async buildToUnicode(ID){'));
+  const [, map] = find(worker, pattern('return new ID(this._simpleFontToUnicode(ID))'));
+  const isUnmapped = `${font}.type === 'TrueType' && ${font}.file && !${font}.toUnicode?.size`;
+  // An embedded TrueType font without a map would be read as if it held the letters of a Macintosh.
+  const readEmbedded = `if (${isUnmapped} && /^([A-Z]{6}\\+)?symbol/i.test(${font}.name)) {
+      const { defaultEncoding } = ${font};
+      ${font}.defaultEncoding = ${encoding};
+      const texts = this._simpleFontToUnicode(${font});
+      ${font}.defaultEncoding = defaultEncoding;
+      ${font}.hasIncludedToUnicodeMap = true;
+      return new ${map}(texts);
+    }`;
+  return worker
+    .replace(building, () => building + readEmbedded)
+    .replace(
+      read,
+      () => `${decode}
     if (/^[\\uf021-\\uf0fe]$/.test(${text}) && /^([A-Z]{6}\\+)?(open)?symbol/i.test(this.name)) {
       const code = ${text}.charCodeAt(0) - 0xf000;
       const isOther = /opensymbol/i.test(this.name) && Math.abs(${JSON.stringify(widths)}[code - 33] - ${width}) > 2;
@@ -76,5 +90,5 @@ export function withSymbolCodes(worker) {
       if (sign && !isOther) ${text} = String.fromCharCode(sign);
     }
     ${read.slice(decode.length)}`,
-  );
+    );
 }

@@ -1,8 +1,9 @@
-import { PDFName } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { createPdf, savePdf } from '../document.ts';
 import { GLYPH_KEY, type1Cipher, WHOLE_KEY } from '../fonts/files/type1-cipher.ts';
+import { loadFontFile } from '../fonts/substitute-files.ts';
 import { writeToUnicode } from '../fonts/to-unicode.ts';
 import { openRenderDocument } from '../render-document.ts';
 import { pageTextItems } from './page-text-items.ts';
@@ -23,6 +24,13 @@ function type1File(names: Record<number, string>): Uint8Array {
     /Encoding 256 array 0 1 255 {1 index exch /.notdef put} for\n${codes.join('')}readonly def\ncurrentfile eexec\n`;
   const whole = decodeLatin1(type1Cipher(encodeLatin1(secret), WHOLE_KEY, 'encrypt'));
   return encodeLatin1(`${head}${whole}${`${'0'.repeat(64)}\n`.repeat(8)}cleartomark\n`);
+}
+
+async function textOf(doc: PDFDocument): Promise<string> {
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const items = await pageTextItems(await proxy.getPage(1));
+  await proxy.loadingTask.destroy();
+  return items.map(({ str }) => str).join('');
 }
 
 const boxes = { 50: 'Box', 52: 'XBox', 54: 'lessorequalslant', 65: 'A', 67: 'strangesign' };
@@ -67,7 +75,17 @@ test.each<[name: string, font: string, texts: Record<number, string>, names: Rec
   const codes = Object.keys(Object.keys(names).length > 0 ? names : texts);
   const shown = codes.map((code) => Number(code).toString(16)).join('');
   page.node.set(PDFName.of('Contents'), context.register(context.stream(`BT /F1 12 Tf 50 700 Td <${shown}> Tj ET`)));
-  const proxy = await openRenderDocument(await savePdf(doc));
-  expect((await pageTextItems(await proxy.getPage(1))).map(({ str }) => str).join('')).toBe(text);
-  await proxy.loadingTask.destroy();
+  expect(await textOf(doc)).toBe(text);
+});
+
+test('an embedded Symbol font without a map shows signs, no letters', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const file = context.register(context.stream(await loadFontFile('liberation/LiberationSans-Regular.ttf')));
+  const FontDescriptor = { Type: 'FontDescriptor', FontName: 'SymbolMT', Flags: 4, FontFile2: file };
+  const font = { Type: 'Font', Subtype: 'TrueType', BaseFont: 'SymbolMT', FontDescriptor };
+  const page = doc.addPage();
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(context.obj(font)));
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 12 Tf 50 700 Td <A3B1> Tj ET')));
+  expect(await textOf(doc)).toBe('≤±');
 });
