@@ -11,7 +11,7 @@ import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { usePressOutside } from '../text-editors/editor-frame.tsx';
 import { isKnownToFail } from '../text-editors/kept-texts.ts';
-import { isSavingKey } from '../text-editors/saving-keys.ts';
+import { isWindowKey } from '../text-editors/window-keys.ts';
 import { commentDraftStore, finishComment, giveUpComment, typeComment } from './comment-draft.ts';
 
 export function CommentBox({ doc }: { doc: OpenDocument }) {
@@ -70,7 +70,7 @@ function OpenCommentBox({ doc }: { doc: OpenDocument }) {
         className="block w-full resize-none bg-transparent text-[14px] text-ink outline-none placeholder:text-faint"
         onChange={({ target }) => typeComment(target.value)}
         onKeyDown={(event) => {
-          if (isSavingKey(event)) return;
+          if (isWindowKey(event)) return;
           event.stopPropagation();
           if (event.key === 'Escape') giveUpComment();
           if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;

@@ -21,7 +21,7 @@ import { BarButton, FormatToolbar } from '../text-editors/format-toolbar.tsx';
 import { FrameHandles } from '../text-editors/frame-handles.tsx';
 import { isKnownToFail, offerGivenUpText } from '../text-editors/kept-texts.ts';
 import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
-import { isSavingKey } from '../text-editors/saving-keys.ts';
+import { isWindowKey } from '../text-editors/window-keys.ts';
 import {
   changeOf,
   closeLineEdit,
@@ -138,7 +138,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
     patchLineEdit({ align: chosen, ...(!paragraph && !width && { width: Math.max(shownWidth, natural + 1) }) });
   };
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    if (isSavingKey(event)) return;
+    if (isWindowKey(event)) return;
     event.stopPropagation();
     if (event.key === 'Escape') cancel();
     else if (event.key === 'Enter' && !event.shiftKey && (!paragraph || event.ctrlKey || event.metaKey)) apply();

@@ -27,7 +27,7 @@ import { BarButton, FormatToolbar } from '../text-editors/format-toolbar.tsx';
 import { arrowStep, FrameHandles } from '../text-editors/frame-handles.tsx';
 import { isKnownToFail, offerGivenUpText } from '../text-editors/kept-texts.ts';
 import { LineSpacingButton } from '../text-editors/line-spacing-button.tsx';
-import { isSavingKey } from '../text-editors/saving-keys.ts';
+import { isWindowKey } from '../text-editors/window-keys.ts';
 import type { TextDraft } from './draft-layout.ts';
 import { baselineInLine, draftFont, fittedTextSize, measureDraftWidth, widestWordWidth } from './draft-measure.ts';
 import { finishPlacement, isPlacementChanged, nextPlace } from './finish-placement.ts';
@@ -174,7 +174,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
     if (isNew) editToolStore.getState().set({ family: family === 'sans' ? 'auto' : family, bold, italic, color });
   };
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    if (isSavingKey(event)) return;
+    if (isWindowKey(event)) return;
     event.stopPropagation();
     const step = event.altKey && arrowStep(event);
     if (event.key === 'Escape') cancel();

@@ -26,6 +26,7 @@ import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle, ToggleCommand, ToggleStates } from '../rich-text/editor-operations.ts';
 import { FONT_SIZE_CHOICES, LARGEST_SIZE, SMALLEST_SIZE } from '../rich-text/editor-tables.ts';
 import { type FormatToolbarProps, usePublishedToolbar } from './text-toolbar-store.ts';
+import { isWindowKey } from './window-keys.ts';
 
 /** In the panel the words stand beside wider fields. */
 const SHORT_LABELS: Record<string, string> = { Schriftart: 'Schrift', 'Schriftgröße in pt': 'Größe in pt' };
@@ -240,10 +241,12 @@ function SizeField({ label, size, listId, editor }: SizeFieldProps) {
           if (typed !== null) apply();
         }}
         onKeyDown={(event) => {
+          const isForWindow = isWindowKey(event);
+          if (typed !== null && (isForWindow || event.key === 'Enter')) apply();
+          if (isForWindow) return;
           event.stopPropagation();
           if (event.key !== 'Enter') return;
           event.preventDefault();
-          if (typed !== null) apply();
           editor.current?.focus();
         }}
       />

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { bindingFor } from './shortcuts.ts';
+import { isWindowKey } from '../../../editing/text-editors/window-keys.ts';
+import { bindingFor, SHORTCUTS } from './shortcuts.ts';
 
 /** Sends the key from a fresh element of this kind and gives what it would run. */
 function press(tag: 'input' | 'button', keys: KeyboardEventInit, documentId: string | null = 'doc') {
@@ -48,4 +49,14 @@ test('a form field on the page takes back its own typing first, then the documen
 test('without a document only opening and the list of keys work', () => {
   expect(press('button', { key: 'o', ctrlKey: true }, null)).toBe('Strg+O');
   expect(press('button', { key: 's', ctrlKey: true }, null)).toBeNull();
+});
+
+test('the text editors on the pages leave the window every key that works while typing', () => {
+  const kept = SHORTCUTS.filter(({ keys, whileTyping }) => {
+    const parts = keys.split('+');
+    const key = parts.pop()!;
+    const press = { key, ctrlKey: parts.includes('Strg'), shiftKey: parts.includes('Umschalt') };
+    return whileTyping === true && !isWindowKey(new KeyboardEvent('keydown', press));
+  });
+  expect(kept).toEqual([]);
 });
