@@ -58,14 +58,16 @@ export function withSymbolCodes(worker) {
     339, 339, 339, 281, 281, 281, 494, 494, 494, 494, 0, 334, 577, 577, 577, 577, 339, 339, 339, 281, 281, 281, 494,
     494, 494,
   ];
-  const [read, text] = find(
+  const [read, , code, , , text] = find(
     worker,
-    pattern('"number"==typeof ID&&(ID=String.fromCharCode(ID));let ID=this.toFontChar'),
+    pattern(
+      'let ID=this.toUnicode.get(ID)||ID;"number"==typeof ID&&(ID=String.fromCharCode(ID));let ID=this.toFontChar',
+    ),
   );
   const [, width] = find(worker, pattern('"number"!=typeof ID&&(ID=this.defaultWidth);let'));
   const [, encoding] = find(worker, pattern('case"SymbolSetEncoding":return ID'));
   const [, , , names] = find(worker, pattern('=new ID,ID=ID();for(const ID in ID){if(ID.hasEncoding&&'));
-  const [decode] = read.split('let ');
+  const decode = read.slice(0, read.lastIndexOf('let '));
   const [building, font] = find(worker, pattern('async buildToUnicode(ID){'));
   const [, map] = find(worker, pattern('return new ID(this._simpleFontToUnicode(ID))'));
   const isUnmapped = `${font}.type === 'TrueType' && ${font}.file && !${font}.toUnicode?.size`;
@@ -83,6 +85,9 @@ export function withSymbolCodes(worker) {
     .replace(
       read,
       () => `${decode}
+    // TeX says that its raised digits are plain ones, which makes 102 of 10².
+    const raised = /^(one|two|three)\\.superior$/.exec(this.differences?.get?.(${code}));
+    if (raised) ${text} = { one: '¹', two: '²', three: '³' }[raised[1]];
     if (/^[\\uf021-\\uf0fe]$/.test(${text}) && /^([A-Z]{6}\\+)?(open)?symbol/i.test(this.name)) {
       const code = ${text}.charCodeAt(0) - 0xf000;
       const isOther = /opensymbol/i.test(this.name) && Math.abs(${JSON.stringify(widths)}[code - 33] - ${width}) > 2;

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { withFontSigns } from './font-signs.ts';
 
 test.each([
-  ['ABCDEF+CMSY7', '◦', '°', 0],
   ['CMSY10', '◦', '◦', 0],
+  ['ABCDEF+LMMathExtension10-Regular', '∑', '∑', -7.5],
   ['CMSY10', '√', '√', -7.5],
   ['CMEX10', '∑', '∑', -7.5],
   ['SymbolMT', '\uf0a3', '≤', 0],
@@ -14,4 +14,8 @@ test.each([
     str: text,
     transform: [10, 0, 0, 10, 0, y],
   });
+});
+
+test('a small ring is the sign of degrees', () => {
+  expect(withFontSigns({ str: '◦', transform: [7, 0, 0, 7, 0, 4] }, { name: 'ABCDEF+CMSY7' }).str).toBe('°');
 });

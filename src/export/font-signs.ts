@@ -14,7 +14,7 @@ function signFontName({ name = '' }: EngineFont): string {
 }
 
 /** TeX hangs the large signs of formulas below their baseline, which would put them into the line above. */
-const HANGING = /\bCMEX\d|\bCMSY\d+ √$/;
+const HANGING = /\b(?:CMEX|LMMathExtension)\d|\b(?:CMSY|LMMathSymbols)\d\S* √$/;
 /** In text sizes. */
 const DEPTH = 0.75;
 
@@ -26,11 +26,14 @@ function onBaseline<Item extends SignItem>(item: Item, { name }: EngineFont): It
 }
 
 /** Formulas have no sign for degrees and raise a small ring. */
-const RAISED_RING = /\bCMSY[5-8] ◦$/;
+const RAISED_RING = /\b(?:CMSY|LMMathSymbols)\d\S* ◦$/;
+/** In points; between two functions the ring is as large as other signs. */
+const LARGEST_RAISED = 8.2;
 
 export function withFontSigns<Item extends SignItem>(shown: Item, font: EngineFont = {}): Item {
   const item = onBaseline(shown, font);
-  if (RAISED_RING.test(`${font.name} ${item.str}`)) return { ...item, str: '°' };
+  const isRaised = Math.hypot(item.transform[2], item.transform[3]) < LARGEST_RAISED;
+  if (isRaised && RAISED_RING.test(`${font.name} ${item.str}`)) return { ...item, str: '°' };
   const name = signFontName(font);
   const typed = isTypedSign(item.str, font)
     ? item.str.replace(/[!-\xff]/g, (letter) => symbolSign(letter.charCodeAt(0), name) ?? letter)
