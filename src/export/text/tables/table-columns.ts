@@ -344,7 +344,8 @@ const beginsColumn = (atom: Atom, [left]: Column) => Math.abs(atom.left - left) 
 
 /**
  * Parts a text that only seems to reach over several columns, because it stands close to the next one: where a number
- * follows that is aligned with its column, or a text after more than a blank, or both begin exactly where their columns do.
+ * follows that is aligned with its column, or a text after more than a blank, or
+ * both begin exactly where their columns do.
  */
 export function partAtColumns(atom: Atom, columns: readonly Column[], blank: number): Atom[] {
   const [first, last] = columnsUnder(atom, columns);

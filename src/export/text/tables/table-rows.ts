@@ -15,6 +15,8 @@ export interface TableLine {
 
 /** In text sizes. */
 export const WIDEST_PITCH = 1.6;
+/** Of the further lines of a text. */
+export const WIDEST_INDENT = 1.5;
 /** Nearer lines can't be two rows: the texts of one are centred beside each other. */
 export const NARROWEST_PITCH = 0.85;
 /** In distances of the lines of one text. */

@@ -16,7 +16,7 @@ import {
   usualBlank,
 } from './table-columns.ts';
 import { isNumber } from './table-header.ts';
-import { NARROWEST_PITCH, WIDEST_PITCH } from './table-rows.ts';
+import { NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './table-rows.ts';
 
 /** In text sizes. */
 const LARGEST_ROW_DISTANCE = 3;
@@ -78,8 +78,9 @@ function alignedShare(row: FlowRow, run: readonly FlowRow[], blank: number): num
 
 export const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(isNumber);
 
-/** The header of the next table. */
-const namesColumns = (row: FlowRow, run: readonly FlowRow[]) => !hasNumbers(row) && run.filter(hasNumbers).length > 1;
+/** The header of the next table, rather than the next lines of texts. */
+const namesColumns = (row: FlowRow, run: readonly FlowRow[]) =>
+  !hasNumbers(row) && !row.pieces.every(({ text }) => /^\p{Ll}/u.test(text)) && run.filter(hasNumbers).length > 1;
 
 /** In text sizes. */
 const WIDEST_TITLE_BLANK = 1.3;
@@ -263,8 +264,10 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
     if (!upper || first !== end || distance(above, line) > WIDEST_PITCH) return true;
     const isAligned = [upper.left - piece.left, middleOf(upper) - middleOf(piece)].some((by) => Math.abs(by) < 2);
     // At the left edge it may be a note below the table.
-    const goesOn = first > 0 || (/^\p{Ll}/u.test(piece.text) && !/[.:;]$/.test(upper.text));
-    return !isAligned || !goesOn || isNumber(piece);
+    const isWithinSentence = /^\p{Ll}/u.test(piece.text) && !/[.:;]$/.test(upper.text);
+    const indent = piece.left - upper.left;
+    const isHanging = isWithinSentence && indent > 0 && indent < WIDEST_INDENT * piece.size;
+    return !(isAligned || isHanging) || !(first > 0 || isWithinSentence) || isNumber(piece);
   });
   return count < 0 ? lone.length : count;
 }

@@ -6,7 +6,7 @@
 import { median } from '../../../formats/arithmetic.ts';
 import { inRows, type PlacedLine, type Stretch, sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
-import { isDivided } from './table-rows.ts';
+import { isDivided, WIDEST_INDENT } from './table-rows.ts';
 
 const FEWEST_ROWS = 3;
 /** In lines; columns of text have longer paragraphs. */
@@ -182,6 +182,9 @@ const FARTHEST_NEIGHBOUR = 2.4;
 
 const MOST_CONTINUED = 4;
 
+/** In points. */
+const SAME_INDENT = 0.3;
+
 /** Running text, at least in part. */
 const holdsProse = (column: readonly PlacedLine[]) => sentencesAcross(column, []) > MOST_CONTINUED;
 
@@ -194,11 +197,20 @@ function goOnAsRows(columns: readonly Stretch[], beside: readonly (Stretch | und
   const heights = lines.map(({ baseline }) => baseline);
   const [top, bottom] = [Math.max(...heights), Math.min(...heights)];
   const reach = FARTHEST_NEIGHBOUR * Math.max(...columns.map((column) => median(pitchesOf(column.lines)) ?? 0));
+  const begins = columns.map((column) => extentOf(column.lines).left);
+  // The further lines of a text can stand a little to the right of its first.
+  const isHanging = (row: readonly PlacedLine[]) =>
+    row.some(({ left, line }) => {
+      const indent = begins[0] - left;
+      const isBelow = (begin: number) => row.some((text) => Math.abs(begin - indent - text.left) < SAME_INDENT);
+      return indent > 0 && indent < WIDEST_INDENT * line.size && begins.every(isBelow);
+    });
   return beside.some((stretch) =>
     inRows(stretch?.isColumn === false ? stretch.lines : []).some((row) => {
       const [{ baseline }] = row;
       const isNear = baseline < top + reach && baseline > bottom - reach;
-      return isNear && row.slice(1).some(({ left }) => [...starts].some((start) => Math.abs(start - left) < 1.5));
+      const isStart = ({ left }: PlacedLine) => [...starts].some((start) => Math.abs(start - left) < 1.5);
+      return isNear && (row.slice(1).some(isStart) || isHanging(row));
     }),
   );
 }
@@ -216,7 +228,7 @@ export function joinTableColumns(stretches: readonly Stretch[], rulings: Barrier
     else joined.push({ ...stretch, lines: [...stretch.lines] });
     isTableAbove = isTable;
   };
-  const isOneTable = (next?: Stretch) => {
+  const isOneTable = (columns: readonly Stretch[], next?: Stretch) => {
     const lines = columns.map((column) => column.lines);
     return (
       areTable(lines, rulings) ||
@@ -228,17 +240,24 @@ export function joinTableColumns(stretches: readonly Stretch[], rulings: Barrier
   };
   const close = (next?: Stretch) => {
     const lines = columns.map((column) => column.lines);
-    if (columns.length > 1 && isOneTable(next)) add({ lines: inRows(lines.flat()).flat(), isColumn: false }, true);
+    if (columns.length > 1 && isOneTable(columns, next))
+      add({ lines: inRows(lines.flat()).flat(), isColumn: false }, true);
     else for (const column of columns) add(column, false);
     columns = [];
   };
-  for (const stretch of stretches) {
+  for (const [index, stretch] of stretches.entries()) {
     if (!stretch.isColumn) {
       close(stretch);
       add(stretch, false);
       continue;
     }
-    if (columns.length > 0 && !columns.some((column) => areBeside(column.lines, stretch.lines))) close();
+    if (columns.length > 0 && !columns.some((column) => areBeside(column.lines, stretch.lines))) {
+      // Where one column stands beside all others, these can be parts of one table, which was parted more than once.
+      const end = stretches.findIndex((other, at) => at > index && !other.isColumn);
+      const all = [...columns, ...stretches.slice(index, end < 0 ? stretches.length : end)];
+      const isBesideAll = (one: Stretch) => all.every((other) => other === one || areBeside(one.lines, other.lines));
+      if (!(all.some(isBesideAll) && isOneTable(all, stretches[end]))) close();
+    }
     columns.push(stretch);
   }
   close();
