@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
 import { bytesWhileTyping, currentBytes } from '../../../workspace/documents/edit-document.ts';
 import { draftRecords, hasDraft, reopenDrafts, writeDrafts } from '../../../workspace/documents/open-drafts.ts';
@@ -63,5 +64,16 @@ test('a question leaves the text box open, and a field that is pressed gets the 
   field.focus();
   expect([document.activeElement, box.isContentEditable]).toEqual([field, false]);
   dialog.remove();
+  field.remove();
+});
+
+test('undo in a text box leaves the caret there when what was typed last stands elsewhere', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  await userEvent.type(field, 'Suche');
+  await openWithTextBox();
+  const box = document.activeElement as HTMLElement;
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await userEvent.keyboard('Bitte');
+  expect([box.textContent, field.value]).toEqual(['Bitte', 'Suche']);
   field.remove();
 });

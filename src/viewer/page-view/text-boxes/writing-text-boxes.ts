@@ -120,7 +120,15 @@ registerDraftEditor({
 
 const LEFT_TO_THE_WINDOW = ['Strg+S', 'Strg+P'];
 
+/** Taking back what was typed elsewhere would move the caret out of the box, and the next letters would be lost. */
+function keepUndoInside(event: InputEvent): void {
+  const box = writing?.box.editorDiv;
+  if (!event.inputType.startsWith('history') || !box || document.activeElement !== box) return;
+  if (!box.contains(event.target as Node)) event.preventDefault();
+}
+
 function follow(prototype: TextBox): void {
+  document.addEventListener('beforeinput', keepUndoInside, true);
   const { enableEditMode, editorDivInput, editorDivKeydown, focusout } = prototype;
   prototype.enableEditMode = function () {
     const isEntered = enableEditMode.call(this);
