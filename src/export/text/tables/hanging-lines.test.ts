@@ -32,3 +32,33 @@ test('texts whose further lines are indented stay in the cells of their table', 
     ],
   ]);
 });
+
+test('indented lines begin no row, whatever letter they begin with', () => {
+  const items = [
+    ...lineOf(700, ['Raum', 50], ['Pflicht', 160], ['Tage', 285], ['Hinweis', 309]),
+    ...lineOf(
+      688,
+      ['Küche im Erdgeschoss', 50],
+      ['Herd und Kühlschrank', 154],
+      ['7', 300],
+      ['Reiniger steht unter', 309],
+    ),
+    ...lineOf(676, ['reinigen, auch innen', 160], ['Spüle', 315]),
+    ...lineOf(664, ['Bad', 50], ['Boden wischen', 154], ['2', 300], ['Keine Chlorreiniger,', 309]),
+    ...lineOf(652, ['sie greifen die', 315]),
+    ...lineOf(640, ['Fugen an', 315]),
+    ...lineOf(628, ['Treppenhaus bis zum', 50], ['Kehren', 154], ['14', 295], ['Im Wechsel mit den', 309]),
+    ...lineOf(616, ['Dachboden', 56], ['Nachbarn im ersten', 315]),
+    ...lineOf(604, ['Stock', 315]),
+    ...lineOf(592, ['Keller und', 50], ['Sieb der Maschine', 154], ['30', 295], ['Plan hängt an der Tür', 309]),
+    ...lineOf(580, ['Waschküche', 56], ['leeren und trocken', 160]),
+    ...lineOf(568, ['wischen', 160]),
+    ...lineOf(556, ['Garten', 50], ['Rasen mähen, Laub', 154], ['10', 295], ['Nicht am Sonntag', 309]),
+    ...lineOf(544, ['und Äste auf den', 160]),
+    ...lineOf(532, ['Kompost bringen', 160]),
+  ];
+  const parts = flowPageOf({ items, rulings: RULINGS, boldFonts: new Set() }).flat();
+  expect(parts.map((part) => 'kind' in part && part.rows.map(([name]) => name))).toEqual([
+    ['Raum', 'Küche im Erdgeschoss', 'Bad', 'Treppenhaus bis zum Dachboden', 'Keller und Waschküche', 'Garten'],
+  ]);
+});

@@ -6,7 +6,7 @@
 import { median } from '../../../formats/arithmetic.ts';
 import { inRows, type PlacedLine, type Stretch, sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
-import { isDivided, WIDEST_INDENT } from './table-rows.ts';
+import { isDivided, WIDEST_INDENT, WIDEST_PITCH } from './table-rows.ts';
 
 const FEWEST_ROWS = 3;
 /** In lines; columns of text have longer paragraphs. */
@@ -145,10 +145,27 @@ function haveNames(all: readonly (readonly PlacedLine[])[]): boolean {
 /** Of the texts; the next line of one can begin with a number or a name. */
 const LEAST_LEVEL_BEGINNINGS = 0.85;
 const FEWEST_FURTHER_LINES = 3;
+/** In points. */
+const SAME_INDENT = 0.3;
+
+/** The lines that go on with a text, as they are indented below its first. */
+function hangingLines(column: readonly PlacedLine[]): Set<PlacedLine> {
+  const hanging = new Set<PlacedLine>();
+  for (const line of column) {
+    const above = column.findLast((other) => other.baseline > line.baseline + 1 && sharedWidth(other, line) > 0);
+    if (!above || above.baseline - line.baseline > WIDEST_PITCH * line.line.size) continue;
+    const indent = line.left - above.left;
+    if (indent > 2 || (indent > -SAME_INDENT && hanging.has(above))) hanging.add(line);
+  }
+  return hanging;
+}
 
 /** Texts begin only where they do in all columns, and go on between: a row reaches from one such height to the next. */
 function beginTogether(columns: readonly (readonly PlacedLine[])[]): boolean {
-  const beginnings = columns.map((column) => column.filter(({ line }) => !/^\p{Ll}/u.test(line.text)));
+  const beginnings = columns.map((column) => {
+    const hanging = hangingLines(column);
+    return column.filter((line) => !/^\p{Ll}/u.test(line.line.text) && !hanging.has(line));
+  });
   const isLevel = (line: PlacedLine) => beginnings.every((column) => column.some(onHeightOf(line)));
   const count = beginnings.flat().length;
   return (
@@ -181,9 +198,6 @@ const areBeside = (a: readonly PlacedLine[], b: readonly PlacedLine[]) => {
 const FARTHEST_NEIGHBOUR = 2.4;
 
 const MOST_CONTINUED = 4;
-
-/** In points. */
-const SAME_INDENT = 0.3;
 
 /** Running text, at least in part. */
 const holdsProse = (column: readonly PlacedLine[]) => sentencesAcross(column, []) > MOST_CONTINUED;
