@@ -61,6 +61,12 @@ function isRestOfCell({ pieces: [{ text }] }: FlowRow): boolean {
   return /^\(?\p{Ll}/u.test(text) || /\p{L}\)?(?:\.{4,}|…{2,})$/u.test(text);
 }
 
+/** Two rows with a text each below those of the other: a small table of words, if not notes. */
+const areInColumns = (above: FlowPart, part: FlowRow) =>
+  isRow(above) &&
+  [above, part].every(({ pieces, isLabel }) => pieces.length === 2 && !isLabel) &&
+  part.pieces.every(({ left }, column) => Math.abs(left - above.pieces[column].left) < 1);
+
 /**
  * Whether rows that look like those of a table stand in none, or the rest of a cell below one: the first row of a table
  * that goes on in the next column, or a column that the end of a sheet cut off. Those at the edges of the page are
@@ -82,7 +88,8 @@ export function hasLooseRows(page: FlowPage): boolean {
     const isBetween = !isRow(above) && above.rows.length === 1 && !isRow(parts[index + 1]);
     const isRest = !isRow(above) && (isRestOfCell(part) || isBetween);
     const isEndOfText = part.pieces.length === 1 && isSentence(above);
-    return part.isInColumn || part.pieces.length > 2 || isRest || isTotal || (isNumeric(last) && !isEndOfText);
+    const isLoose = part.isInColumn || part.pieces.length > 2 || areInColumns(above, part);
+    return isLoose || isRest || isTotal || (isNumeric(last) && !isEndOfText);
   });
 }
 

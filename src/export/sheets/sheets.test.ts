@@ -288,6 +288,7 @@ test.each<[string, FlowPage[number], boolean]>([
   ['a column that the end of the sheet cut off', [row('Abweichung'), row('65.432,11')], true],
   ['a total in another currency', [OIL, row('Summe', '5 Fr.')], true],
   ['the end of a name with dots to its number', [OIL, row('(übrige).......')], true],
+  ['a small table of words', [row('Raum', 'Wer'), row('Küche', 'Ida Haas')], true],
   ['running text', [row('Die Gebühren gelten ab Januar 2027.')], false],
   ['a note with its mark', [OIL, row('a) Vorläufige Angabe.')], false],
   [
