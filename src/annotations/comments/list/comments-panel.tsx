@@ -93,6 +93,10 @@ function Actions({ documentId, canExport }: { documentId: string; canExport: boo
 /** Milliseconds without a hand on mouse or keys: the new version would interrupt what is being drawn or written. */
 const QUIET = 700;
 
+/** A text box can keep the caret on a slow device, although its tool was put down. */
+const isWriting = (element: Element | null) =>
+  element instanceof HTMLElement && element.isContentEditable && !element.closest('.annotationEditorLayer.disabled');
+
 /** What is drawn on the pages joins the list as soon as the person pauses, or takes another tool. */
 function useDrawingsInList({ id, tool }: DocumentProps['doc']): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tool ends what was being drawn
@@ -105,7 +109,7 @@ function useDrawingsInList({ id, tool }: DocumentProps['doc']): void {
     const wait = () => {
       clearTimeout(timer);
       timer = setTimeout(() => {
-        if (document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable) wait();
+        if (isWriting(document.activeElement)) wait();
         else void commitAnnotations(id);
       }, QUIET);
     };
