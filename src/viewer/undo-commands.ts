@@ -5,7 +5,7 @@ import { drawnState } from '../workspace/documents/drawing-steps.ts';
 import { noteUnfinished } from '../workspace/documents/edit-document.ts';
 import { hasDraft, noteDraft } from '../workspace/documents/open-drafts.ts';
 import { currentInput } from '../workspace/documents/pending-input.ts';
-import { redoEdit, undoEdit } from '../workspace/documents/undo.ts';
+import { canUndo, redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
 import { getViewer } from './registry.ts';
 import { readViewState } from './view-store.ts';
@@ -36,6 +36,16 @@ export async function undoLast(documentId: string): Promise<void> {
     getViewer(documentId)?.editor?.undo();
     noteDraft(documentId);
   } else await undoEdit(documentId, undoneByEditors(documentId));
+}
+
+/** For an open text editor that has nothing to take back itself: it closes, and the step before it is meant. */
+export async function undoBefore(documentId: string, closeEditor: () => unknown): Promise<void> {
+  const record = getDocument(documentId);
+  // A text that was left a moment ago may still be on its way into the document.
+  const isPossible = record && (record.busy || canUndo(record) || readViewState(documentId).editorUndo);
+  if (!isPossible) return;
+  await closeEditor();
+  await undoLast(documentId);
 }
 
 export async function redoLast(documentId: string): Promise<void> {

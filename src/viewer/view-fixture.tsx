@@ -119,12 +119,12 @@ export function pageDrawn(entry: ViewerEntry, page: number) {
 export const type = (text: string) => document.execCommand('insertText', false, text);
 
 /** Clicks on the first page with the tool for text boxes, so that typing goes into a new one. */
-export async function beginTextBox({ host }: ShownView, id: string): Promise<void> {
+export async function beginTextBox({ host }: ShownView, id: string, down = 120): Promise<void> {
   await setEditorMode(id, AnnotationEditorType.FREETEXT);
   await until(() => readViewState(id).editorMode === AnnotationEditorType.FREETEXT);
   const layer = await until(() => host.querySelector<HTMLElement>('.annotationEditorLayer.freetextEditing'));
   const { x, y } = layer.getBoundingClientRect();
-  const place = { bubbles: true, clientX: x + 80, clientY: y + 120 };
+  const place = { bubbles: true, clientX: x + 80, clientY: y + down };
   for (const event of ['pointerdown', 'pointerup']) layer.dispatchEvent(new PointerEvent(event, place));
   await until(() => document.activeElement?.closest('.freeTextEditor'));
 }

@@ -8,6 +8,7 @@ import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { replayTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
+import { undoBefore } from '../../viewer/undo-commands.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { baselineInLine, fontShorthand, measureWidth, widestWordWidth } from '../placement/draft-measure.ts';
 import { moveOnPage, moveOnScreen } from '../placement/placement-geometry.ts';
@@ -52,6 +53,11 @@ function cancel(): void {
   const { edit } = lineEditStore.getState();
   if (edit && changeOf(edit)) offerGivenUpText(edit.documentId, () => reopenLineEdit(edit));
   void closeLineEdit('cancel');
+}
+
+function undoBeforeLine(): void {
+  const { edit } = lineEditStore.getState();
+  if (edit && !changeOf(edit)) void undoBefore(edit.documentId, () => closeLineEdit('cancel'));
 }
 
 /** Shares of the text size. More between the letters is no matter of their widths: then the blanks are wider. */
@@ -159,6 +165,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
       onAlign={onAlign}
       look={{ dx, dy, width, leading: edit.leading, align }}
       onLook={patchLineEdit}
+      onUndoBeyond={undoBeforeLine}
       onChange={(runs) => patchLineEdit({ runs })}
       onKeyDown={onKeyDown}
       styleClass="pv-text-box"

@@ -11,6 +11,7 @@ import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import { replayTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
+import { undoBefore } from '../../viewer/undo-commands.ts';
 import { getDocument, type OpenDocument, showPanel, togglePanel } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { paperColorAt } from '../line-editor/page-color.ts';
@@ -260,6 +261,9 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             onLook={(look) => {
               textPlacementStore.getState().move({ ...placement, ...look.place });
               patch(look.base);
+            }}
+            onUndoBeyond={() => {
+              if (!isPlacementChanged()) void undoBefore(doc.id, () => textPlacementStore.getState().set(null));
             }}
             onKeyDown={onKeyDown}
             onChange={(runs) => {

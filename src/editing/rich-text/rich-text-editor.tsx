@@ -3,11 +3,11 @@
 import { type CSSProperties, type KeyboardEvent, type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from '../../ui/controls/classes.ts';
+import { EditorHistory, historyDirection } from '../../viewer/selection/editor-history.ts';
 import { caretRangeAt } from '../../viewer/selection/selection.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { wordAround } from '../direct/word-at-selection.ts';
 import { drawableText } from './drawable-text.ts';
-import { EditorHistory } from './editor-history.ts';
 import { type BoxAlignment, editorKeyAction } from './editor-keys.ts';
 import { editorOperations, type RichTextHandle } from './editor-operations.ts';
 import { EditorSelection, goToLineEnd } from './editor-selection.ts';
@@ -33,6 +33,8 @@ export interface RichTextEditorProps<Look> {
   /** What the owner keeps besides the text: Strg+Z takes back its changes too, and gives `onLook` what it was. */
   look?: Look;
   onLook?: (look: Look) => void;
+  /** Strg+Z when nothing is left to take back here. */
+  onUndoBeyond?: () => void;
   /** Text to select at first; everything when it isn't found. */
   select?: string;
   /** Characters to select at first. */
@@ -63,6 +65,7 @@ export function RichTextEditor<Look>({
   onAlign,
   look,
   onLook,
+  onUndoBeyond,
   select,
   selectAt,
   autoFocus = true,
@@ -70,8 +73,8 @@ export function RichTextEditor<Look>({
   const boxRef = useRef<HTMLDivElement>(null);
   const handle = useRef<RichTextHandle>(null);
   const history = useRef<EditorHistory>(null);
-  const latest = useRef({ scale, onChange, look, onLook });
-  Object.assign(latest.current, { onChange, look, onLook });
+  const latest = useRef({ scale, onChange, look, onLook, onUndoBeyond });
+  Object.assign(latest.current, { onChange, look, onLook, onUndoBeyond });
   const spellcheck = settingsStore((settings) => settings.spellcheck);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the box is filled once, then it belongs to the person
@@ -83,7 +86,10 @@ export function RichTextEditor<Look>({
     let isInStep = false;
     const go = (direction: -1 | 1) => {
       const state = history.current?.step(direction);
-      if (!state) return;
+      if (!state) {
+        if (direction < 0) latest.current.onUndoBeyond?.();
+        return;
+      }
       if (state.scale !== latest.current.scale) rescale(box, latest.current.scale / state.scale);
       // The text's looks are read against that of the box.
       flushSync(() => latest.current.onLook?.(state.look as Look));
@@ -122,7 +128,7 @@ export function RichTextEditor<Look>({
     box.addEventListener(
       'beforeinput',
       (event) => {
-        const direction = ({ historyUndo: -1, historyRedo: 1 } as const)[event.inputType];
+        const direction = historyDirection(event);
         if (direction) {
           event.preventDefault();
           go(direction);
@@ -134,12 +140,7 @@ export function RichTextEditor<Look>({
       'input',
       (event) => {
         if (isInStep) return;
-        const { inputType = '', data } = event as InputEvent;
-        const isTyping = /^insert(?:Composition)?Text$/.test(inputType);
-        history.current?.record(
-          isTyping ? 'insert' : inputType.startsWith('deleteContent') ? 'delete' : undefined,
-          data ?? '',
-        );
+        history.current?.recordInput(event);
         report();
       },
       { signal },

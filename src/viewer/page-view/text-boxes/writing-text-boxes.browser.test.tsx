@@ -77,3 +77,28 @@ test('undo in a text box leaves the caret there when what was typed last stands 
   expect([box.textContent, field.value]).toEqual(['Bitte', 'Suche']);
   field.remove();
 });
+
+test('undo takes back what was typed and pasted in the second text box, then the first one', async () => {
+  const { id } = await openWithTextBox();
+  type('Erste');
+  await userEvent.keyboard('{Escape}{Escape}');
+  await beginTextBox(shown, id, 300);
+  type('Bitte ');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/html', '<b>bis Freitag</b>');
+  clipboardData.setData('text/plain', 'bis Freitag');
+  document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  type(' prüfen');
+  const seen = [];
+  for (let step = 0; step < 5; step++) {
+    seen.push([...shown.host.querySelectorAll('.freeTextEditor .internal')].map((box) => box.textContent));
+    await userEvent.keyboard('{Control>}z{/Control}');
+  }
+  expect(seen).toEqual([
+    ['Erste', 'Bitte bis Freitag prüfen'],
+    ['Erste', 'Bitte bis Freitag'],
+    ['Erste', 'Bitte '],
+    ['Erste', ''],
+    [],
+  ]);
+});

@@ -7,6 +7,8 @@ import { matchesShortcut } from '../../../ui/shortcut.ts';
 import { noteUnfinished, takeUpDrawing } from '../../../workspace/documents/edit-document.ts';
 import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
 import type { EditorManager } from '../../registry.ts';
+import { EditorHistory, historyDirection } from '../../selection/editor-history.ts';
+import { undoBefore } from '../../undo-commands.ts';
 import { changeTextBoxes } from './text-box-type.ts';
 
 /** The engine's editor for text boxes, as far as it is used here. */
@@ -28,11 +30,13 @@ export interface TextBox {
   isInEditMode: () => boolean;
   isEmpty: () => boolean;
   commit: () => void;
+  commitOrRemove: () => void;
   enterInEditMode: () => void;
   serialize: (isForCopying: boolean) => { isCopy?: boolean };
   enableEditMode: () => boolean;
   editorDivInput: (event: Event) => void;
   editorDivKeydown: (event: KeyboardEvent) => void;
+  editorDivPaste: (event: ClipboardEvent) => void;
   focusout: (event: FocusEvent) => void;
 }
 
@@ -41,6 +45,7 @@ interface Writing {
   documentId: string;
   /** What the engine has of it. */
   taken: string;
+  history: EditorHistory;
 }
 
 /** There is one at a time: leaving a text box ends it. */
@@ -72,14 +77,37 @@ function drawingOf(box: TextBox): object {
   }
 }
 
+/** The browser counts what is typed into one box after another as one step of the first, which it can't take back. */
+function historyOf({ editorDiv: box }: TextBox): EditorHistory {
+  const current = () => {
+    const selection = getSelection();
+    return selection?.rangeCount && box.contains(selection.anchorNode) ? selection.getRangeAt(0) : null;
+  };
+  const select = (range: Range) => {
+    getSelection()?.removeAllRanges();
+    getSelection()?.addRange(range);
+  };
+  return new EditorHistory(box, { current, select }, () => ({ scale: 1, look: null }));
+}
+
+function goInHistory({ box, documentId, history }: Writing, direction: -1 | 1): void {
+  if (history.step(direction)) {
+    history.select();
+    box.editorDivInput(new Event('input'));
+  } else if (direction < 0) {
+    void undoBefore(documentId, () => box.commitOrRemove());
+  }
+}
+
 /** Hands the text to the engine and leaves the caret where it is. */
-function takeText({ box }: Writing): void {
+function takeText({ box, history }: Writing): void {
   const hadFocus = box.editorDiv.contains(document.activeElement);
   const selection = getSelection()!;
   const caret = selection.rangeCount > 0 && selection.getRangeAt(0).cloneRange();
   box.commit();
   if (!hadFocus) return;
   box.enterInEditMode();
+  if (writing) writing.history = history;
   // The engine takes the box for left, and would begin another one beside it.
   box.parent?.div.classList.remove('freetextEditing');
   if (!caret) return;
@@ -120,25 +148,32 @@ registerDraftEditor({
 
 const LEFT_TO_THE_WINDOW = ['Strg+S', 'Strg+P'];
 
-/** Taking back what was typed elsewhere would move the caret out of the box, and the next letters would be lost. */
-function keepUndoInside(event: InputEvent): void {
-  const box = writing?.box.editorDiv;
-  if (!event.inputType.startsWith('history') || !box || document.activeElement !== box) return;
-  if (!box.contains(event.target as Node)) event.preventDefault();
+const HISTORY_KEYS = { 'Strg+Z': -1, 'Strg+Umschalt+Z': 1, 'Strg+Y': 1 } as const;
+
+/** From the browser's menu. */
+function followBrowserUndo(event: InputEvent): void {
+  const direction = historyDirection(event);
+  if (!direction || !writing || document.activeElement !== writing.box.editorDiv) return;
+  event.preventDefault();
+  goInHistory(writing, direction);
 }
 
 function follow(prototype: TextBox): void {
-  document.addEventListener('beforeinput', keepUndoInside, true);
+  document.addEventListener('beforeinput', followBrowserUndo, true);
   const { enableEditMode, editorDivInput, editorDivKeydown, focusout } = prototype;
   prototype.enableEditMode = function () {
     const isEntered = enableEditMode.call(this);
     const documentId = this.div.closest<HTMLElement>('[data-document]')?.dataset.document;
-    if (isEntered && documentId) writing = { box: this, documentId, taken: textOf(this) };
+    if (isEntered && documentId) {
+      writing = { box: this, documentId, taken: textOf(this), history: historyOf(this) };
+    }
     return isEntered;
   };
   prototype.editorDivInput = function (event) {
     editorDivInput.call(this, event);
-    if (writing?.box === this) noteUnfinished(writing.documentId);
+    if (writing?.box !== this) return;
+    if (event.isTrusted) writing.history.recordInput(event);
+    noteUnfinished(writing.documentId);
   };
   prototype.focusout = function (event) {
     const next = event.relatedTarget as HTMLElement | null;
@@ -148,8 +183,21 @@ function follow(prototype: TextBox): void {
     // The engine selects the box it ends: the next keys would go there, and one of them deletes it.
     if (next && !next.closest('.annotationEditorLayer')) next.focus({ preventScroll: true });
   };
+  // The engine leaves the caret in front of what came with a format.
+  prototype.editorDivPaste = (event) => {
+    event.preventDefault();
+    writing?.history.endStep();
+    const text = event.clipboardData?.getData('text/plain');
+    if (text) document.execCommand('insertText', false, text.replace(/\r\n?/g, '\n'));
+    writing?.history.endStep();
+  };
   // The engine would end the box first.
   prototype.editorDivKeydown = function (event) {
+    const back = Object.entries(HISTORY_KEYS).find(([keys]) => matchesShortcut(event, keys));
+    if (back && writing?.box === this) {
+      event.preventDefault();
+      return goInHistory(writing, back[1]);
+    }
     if (!LEFT_TO_THE_WINDOW.some((keys) => matchesShortcut(event, keys))) editorDivKeydown.call(this, event);
   };
 }

@@ -3,7 +3,11 @@
  * own list doesn't know what the toolbar changes, and would put letters in the wrong places.
  */
 
-import type { EditorSelection } from './editor-selection.ts';
+/** The selection in the box, and the way to set it. */
+interface BoxSelection {
+  current: () => Range | null;
+  select: (range: Range) => void;
+}
 
 /** Where a range begins and ends: the way from the box down to its nodes, then the offset. */
 type RangeWay = readonly [start: number[], end: number[]];
@@ -23,7 +27,11 @@ const PAUSE = 1500;
 /** Letters after which the next word begins a new step. */
 const LONG_STEP = 20;
 
-export type Typing = 'insert' | 'delete';
+type Typing = 'insert' | 'delete';
+
+/** Which way an event of the browser's own undo and redo wants to go. */
+export const historyDirection = ({ inputType }: InputEvent) =>
+  (({ historyUndo: -1, historyRedo: 1 }) as const)[inputType];
 
 export class EditorHistory {
   private readonly states: BoxState[];
@@ -33,7 +41,7 @@ export class EditorHistory {
 
   constructor(
     private readonly box: HTMLElement,
-    private readonly selection: EditorSelection,
+    private readonly selection: BoxSelection,
     private readonly surroundings: () => Pick<BoxState, 'scale' | 'look'>,
   ) {
     this.states = [this.read()];
@@ -74,6 +82,18 @@ export class EditorHistory {
     if (this.states.length > MOST_STATES) this.states.splice(0, 1);
     this.at = this.states.length - 1;
     this.typing = kind ? { kind, time, count: goesOn ? typing.count + 1 : 1 } : null;
+  }
+
+  /** What comes next is a step of its own. */
+  endStep(): void {
+    this.typing = null;
+  }
+
+  /** The same for an `input` event of the box. */
+  recordInput(event: Event): void {
+    const { inputType = '', data } = event as InputEvent;
+    const isTyping = /^insert(?:Composition)?Text$/.test(inputType);
+    this.record(isTyping ? 'insert' : inputType.startsWith('deleteContent') ? 'delete' : undefined, data ?? '');
   }
 
   /** Records the owner's part when it has changed. */
