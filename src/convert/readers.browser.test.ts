@@ -814,6 +814,16 @@ test('OpenDocument text: lists restart and go on where the writer said so', () =
   expect(outline(blocks)).toEqual(['ol 1 a|b|7.c|8.d', 'ol 1 x', 'ol 9 e']);
 });
 
+test('OpenDocument text: levels that a numbered list doesn’t describe are numbered too', () => {
+  const level = '<text:list-level-style-number text:level="1" style:num-format="1" style:num-suffix="."/>';
+  const bullet = '<text:list-level-style-bullet text:level="3"/>';
+  const styles = `<text:list-style style:name="L">${level}${bullet}</text:list-style>`;
+  const list = (text: string, inner = '') =>
+    `<text:list text:style-name="L"><text:list-item><text:p>${text}</text:p>${inner}</text:list-item></text:list>`;
+  const { blocks } = readOdt(odf(`${styles}<office:text>${list('a', list('b', list('c')))}</office:text>`));
+  expect(outline(blocks)).toEqual(['ol 1 a(ol 1 b(ul 1 c))']);
+});
+
 test('OpenDocument text: an empty item counts for those below it, and labels keep their zero', () => {
   const level =
     '<text:list-level-style-number text:level="1" style:num-format="01, 02, 03, ..." style:num-suffix="."/>';
@@ -921,6 +931,11 @@ test('Excel: a sheet too large to be parsed at once is read whole', async () => 
     ['B', 1, '7'],
     ['C', 12_000, '11999'],
   ]);
+});
+
+test('Word: words on both sides of a page break stay apart', () => {
+  const { blocks } = readDocx(docx({ body: p(`${t('Ende')}<w:r><w:br w:type="page"/></w:r>${t('Anlage')}`) }));
+  expect(outline(blocks)).toEqual(['p Ende', 'p Anlage', 'pagebreak']);
 });
 
 test('Word: an empty item counts for those below it', () => {

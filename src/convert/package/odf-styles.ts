@@ -60,6 +60,16 @@ function readLevels(levels: readonly Element[]): NumberedLevel[] {
   return read;
 }
 
+const PLAIN_NUMBERS: NumberedLevel = { format: 'decimal', before: '', after: '.', shown: 1, start: 1 };
+
+/** Levels that the style of a numbered list leaves out are numbered as well. */
+function readListLevels(list: Element): NumberedLevel[] {
+  const levels = readLevels(children(list, 'text:list-level-style-number'));
+  if (levels.length === 0) return levels;
+  const named = new Set(Array.from(list.children, (level) => Number(attribute(level, 'text:level'))));
+  return Array.from({ length: 10 }, (_, at) => levels[at] ?? (named.has(at + 1) ? undefined : PLAIN_NUMBERS)!);
+}
+
 /** `numbers` are those reached on the outer levels and this one. Empty for a level without a label. */
 export function labelText(levels: readonly NumberedLevel[], numbers: readonly number[]): string {
   const depth = numbers.length - 1;
@@ -131,7 +141,7 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
       byName.set(name, { ...parent, ...ownProperties(style), ...purpose, outlineLevel });
     }
     for (const list of allBelow(part, 'text:list-style')) {
-      numbered.set(attribute(list, 'style:name') ?? '', readLevels(children(list, 'text:list-level-style-number')));
+      numbered.set(attribute(list, 'style:name') ?? '', readListLevels(list));
     }
   }
   const outline = children(below(opened.part('styles.xml'), 'text:outline-style'), 'text:outline-level-style');

@@ -21,6 +21,7 @@ test.each([
   [1.005, '0.00', '1,01'],
   [999.995, '0.00', '1000,00'],
   [0.1 + 0.2, 'General', '0,3'],
+  [5.25, 'General" kg"', '5,25 kg'],
   [2.5, '0.##', '2,5'],
   [1234.56, '#,##0.##', '1.234,56'],
   [2, '0.##', '2'],
@@ -105,6 +106,7 @@ test.each([
   ['ddd', 'Di'],
   ['dddd\\,\\ dd.mm.', 'Dienstag, 03.03.'],
   ['"KW ab "d.m.', 'KW ab 3.3.'],
+  ['ddd dd/mm/', 'Di 03.03.'],
   ['dd.mm.yyyy', undefined],
   ['mmm yyyy hh:mm', undefined],
 ])('a date with the format %s says %s', (code, expected) => {

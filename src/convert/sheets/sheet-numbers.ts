@@ -29,7 +29,9 @@ export function partialDateText(serial: number, code: string): string | undefine
   const numbers = { d: date.getUTCDate(), m: date.getUTCMonth() + 1, y: date.getUTCFullYear() };
   const shown = sectionsOf(code)[0].replace(/(?<!\\)\[[^\]]*\]/g, '');
   return shown
-    .replace(/"([^"]*)"?|\\(.)|[_*].|y+|m+|d+/gi, (piece, quoted, escaped) => {
+    .replace(/"([^"]*)"?|\\(.)|[_*].|y+|m+|d+|\//gi, (piece, quoted, escaped) => {
+      // It stands for the country's own sign between the parts of a date.
+      if (piece === '/') return '.';
       const letter = piece[0].toLowerCase() as 'd' | 'm' | 'y';
       if (quoted !== undefined || escaped !== undefined) return quoted ?? escaped;
       if (!(letter in numbers)) return ' ';
@@ -114,7 +116,7 @@ const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}°%]| (?=\\[\p{L}°]|°))|(°| 
 
 /** What stands before or after the number, such as a unit. */
 function literals(section: string): [before: string, after: string] {
-  const digit = section.replace(QUOTED, (text) => ' '.repeat(text.length)).search(/[0#?]/);
+  const digit = section.replace(QUOTED, (text) => ' '.repeat(text.length)).search(/[0#?]|general/i);
   const texts = (part: string) => Array.from(part.matchAll(LITERALS), ([, ...found]) => found.join('')).join('');
   if (digit < 0) return [texts(section), ''];
   const start = section.slice(0, digit);

@@ -108,8 +108,8 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
         case 'tab':
         case 'ptab':
           return add(' ');
+        // Also one that ends the page: what follows it begins a line.
         case 'br':
-          return attribute(element, 'w:type') === 'page' ? undefined : add(LINE_BREAK);
         case 'cr':
           return add(LINE_BREAK);
         case 'noBreakHyphen':
