@@ -96,3 +96,22 @@ test('a remark that runs on below the numbers of a row is none of its name', () 
   const names = ['Land', 'Belgien', 'Estland', 'Ab hier nur die Werte für das Kalenderjahr', 'Irland', 'Italien'];
   expect(namesOf(items)).toEqual(names);
 });
+
+test('numbers of close columns stay two, below classes of ages that name them', () => {
+  const items = [
+    ...lineOf(700, ['Age group', 148]),
+    ...lineOf(688, ['Country', 50], ['0–4', 120], ['5–14', 145], ['15–24', 170], ['25+', 203]),
+    ...lineOf(676, ['Albania', 50], ['764', 120], ['622', 150], ['860', 180], ['160', 203]),
+    ...lineOf(664, ['Armenia', 50], ['793', 120], ['851', 150], ['200', 180], ['590', 203]),
+    ...lineOf(652, ['Belarus', 50], ['416', 120], ['606', 150], ['925', 180], ['60', 208]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Country', 'Age group', '', '', ''],
+      ['', '0–4', '5–14', '15–24', '25+'],
+      ['Albania', '764', '622', '860', '160'],
+      ['Armenia', '793', '851', '200', '590'],
+      ['Belarus', '416', '606', '925', '60'],
+    ],
+  ]);
+});

@@ -8,6 +8,7 @@ import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
 import { markAddresses } from './addresses.ts';
 import { joinLetterUnits, partAtRightEdges, partNumberedNames } from './after-numbers.ts';
+import { findFurtherTables, partBeside, partRepeated } from './beside-tables.ts';
 import { readBoxedHeader } from './boxed-header.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
@@ -146,77 +147,13 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
   return { kind: 'table', rows: cells, headerRows, merged: withoutOverlaps(merged) };
 }
 
-/**
- * A long table folded so that its parts stand beside each other, or two tables with the same first column: where the
- * names of the columns begin anew, so does a table.
- */
-function partRepeated(table: FlowTable): FlowTable[] {
-  const [names, ...body] = table.rows;
-  const starts = names.flatMap((name, column) => (name && name === names[0] ? column : []));
-  const width = starts[1] ?? 0;
-  const areEven = starts.length > 1 && starts.every((start, index) => start === index * width);
-  const isFilled = (start: number) => body.filter((row) => row[start]).length > 1;
-  if (!areEven || width < 2 || names.length !== starts.length * width || table.merged?.length) return [table];
-  if (!starts.every(isFilled)) return [table];
-  return starts.map((start) => {
-    const rows = table.rows.map((row) => row.slice(start, start + width));
-    return { ...table, rows: rows.slice(0, rows.findLastIndex((row) => row.some(Boolean)) + 1) };
-  });
-}
-
-/** In widths of the widest other gap. */
-const ROOM_BETWEEN_TABLES = 1.8;
-
-/**
- * Where another table begins beside the first: behind clearly more room than its columns have, or where all lines end.
- * Both have names, and numbers behind these.
- */
-function findSecondTable({ rows, columns }: Found, cells: readonly string[][], rulings: Barriers | undefined): number {
-  const shareOf = (column: number, test: (text: string) => boolean) => {
-    const texts = cells.flatMap((row) => row[column] || []);
-    return texts.filter(test).length / texts.length;
-  };
-  const start = columns.findIndex((_, column) => column > 1 && shareOf(column, (text) => /\p{L}{3}/u.test(text)) > 0.5);
-  const isOfNumbers = (_: Column, column: number) => [0, start].includes(column) || shareOf(column, isNumeric) > 0.5;
-  if (start < 0 || start === columns.length - 1 || !columns.every(isOfNumbers)) return 0;
-  const gaps = columns.slice(1).map(([left], index) => left - columns[index][1]);
-  const own = gaps[start - 1];
-  const middle = columns[start][0] - own / 2;
-  const [top, bottom] = [rows[0].baseline + rows[0].size, rows[rows.length - 1].baseline - rows[0].size];
-  const lines =
-    rulings?.horizontal.filter(
-      ({ at, from, to }) => at < top && at > bottom && from < columns.at(-1)![1] && to > columns[0][0],
-    ) ?? [];
-  if (lines.some(({ from, to }) => from < middle && to > middle)) return 0;
-  const isRoomy = gaps.every((gap, index) => index === start - 1 || own > ROOM_BETWEEN_TABLES * gap);
-  const isEnd = (x: number) => x > columns[start - 1][1] - 2 && x < columns[start][0] + 2;
-  return isRoomy || (lines.some(({ to }) => isEnd(to)) && lines.some(({ from }) => isEnd(from))) ? start : 0;
-}
-
-/** Two tables that stand beside each other, each with its own rows. */
-function partBeside(table: FlowTable, start: number): FlowTable[] {
-  const merged = table.merged ?? [];
-  if (start === 0 || merged.some(({ column, columns }) => column < start && column + columns > start)) return [table];
-  return [0, start].map((from) => {
-    const to = from === 0 ? start : table.rows[0].length;
-    const rows = table.rows.map((row) => row.slice(from, to));
-    return {
-      ...table,
-      rows: rows.slice(0, rows.findLastIndex((row) => row.some(Boolean)) + 1),
-      merged: merged.flatMap((cell) =>
-        cell.column >= from && cell.column < to ? { ...cell, column: cell.column - from } : [],
-      ),
-    };
-  });
-}
-
 const isFound = (part: FlowPart | Found): part is Found => 'columns' in part;
 const isRow = (part: FlowPart | Found): part is FlowRow => 'pieces' in part;
 
 function tablesOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable[] {
   const table = tableOf(found, rulings, boxes);
   const body = table.rows.slice(table.headerRows);
-  return partBeside(table, findSecondTable(found, body, rulings)).flatMap(partRepeated);
+  return partBeside(table, findFurtherTables(found, body, rulings)).flatMap(partRepeated);
 }
 
 /** Whether the same border, or its pieces from cell to cell, runs down beside both rows. */

@@ -96,8 +96,9 @@ function atomsOf({ words, size, bold }: FlowPiece, blank: number): Atom[] {
     const before = part?.findLast(({ text }) => !UNIT.test(text)) ?? last;
     // Behind a full stop some leave more room than between words, as in "Art. 5" and "1. Name".
     const room = /(?:\p{L}|^\d{1,2})\.$/u.test(last?.text ?? '') ? Math.max(widest, WIDEST_ABBREVIATION_GAP) : widest;
-    const isNear = last && (word.left - last.right) / size < room && !arePair(before!.text, word.text);
-    if (part && last && (isNear || isOneNumber(last.text, word.text))) part.push(word);
+    const isNear = last && (word.left - last.right) / size < room;
+    if (part && last && isNear && (isOneNumber(last.text, word.text) || !arePair(before!.text, word.text)))
+      part.push(word);
     else parts.push([word]);
   }
   return parts.map((part, index) => {

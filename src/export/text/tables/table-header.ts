@@ -73,6 +73,16 @@ function areCounted(atoms: readonly Atom[]): boolean {
   return numbers.length >= FEWEST_COUNTED && steps.every((step) => step === 1);
 }
 
+/** As in "5–14", "15–24": classes of ages or sizes, each of which begins where the one before ended. */
+function areClasses(atoms: readonly Atom[]): boolean {
+  const classes = atoms.flatMap(({ text }) => {
+    const [, from, to] = /^(\d[\d.,]*) ?[-–—] ?(\d[\d.,]*)$/.exec(text) ?? [];
+    return to ? [[from, to].map((limit) => Number(limit.replace(/[.,]/g, '')))] : [];
+  });
+  const goesOn = ([from]: number[], index: number) => [0, 1].includes(from - classes[index][1]);
+  return classes.length > 1 && classes.slice(1).every(goesOn);
+}
+
 /** Also a number with a remark, as in "1.00 (reference)". */
 const isValue = (atom: Atom) => isNumber(atom) || /^[\d.,]+ \(/.test(atom.text);
 
@@ -91,7 +101,7 @@ function holdsData(
 ): boolean {
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
-  if (!others.some(isValue) || areCounted(others)) return false;
+  if (!others.some(isValue) || areCounted(others) || areClasses(others)) return false;
   const areNamed = above?.atoms.length === columns.length && !above.atoms.some(isValue);
   // The first row of a table of texts can hold a single number, above others of its column.
   const isOfNumbers = ({ left, right }: Atom) => {

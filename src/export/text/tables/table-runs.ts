@@ -4,6 +4,7 @@ import { median } from '../../../formats/arithmetic.ts';
 import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { FlowPart, FlowRow } from '../flow-rows.ts';
+import { partUneven } from './beside-tables.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import {
   type Atom,
@@ -243,13 +244,14 @@ function isCaption(rows: readonly FlowRow[], index: number): boolean {
 export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowPart | Found)[] {
   const found: (FlowPart | Found)[] = [];
   let rows: FlowRow[] = [];
+  const findBeside = () => partUneven(rows).flatMap((own) => findInRows(own, blank));
   for (const part of parts) {
     if ('kind' in part || part.isLabel) {
-      found.push(...findInRows(rows, blank), part);
+      found.push(...findBeside(), part);
       rows = [];
     } else rows.push(part);
   }
-  return [...found, ...findInRows(rows, blank)];
+  return [...found, ...findBeside()];
 }
 
 /** The lines below a table with which a text of its last row goes on. */

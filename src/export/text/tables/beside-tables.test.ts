@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { flowPageOf } from '../flow-page.ts';
+import { lineOf } from './text-line-fixture.ts';
+
+const tablesOf = (items: PageTextItem[]) =>
+  flowPageOf({ items, boldFonts: new Set() })
+    .flat()
+    .map((part) => ('kind' in part ? part.rows : part.pieces.map(({ text }) => text).join(' ')));
+
+test('tables beside each other keep their values in their own rows, also where these are at different distances', () => {
+  const items = [
+    ...lineOf(700, ['Region', 50], ['Cases', 100], ['Rate', 140], ['Work', 220], ['Cases', 290], ['Rate', 330]),
+    ...lineOf(688, ['North', 50], ['3,610', 100], ['81.0', 140]),
+    ...lineOf(684, ['Managers', 220], ['4,103', 290], ['15.7', 330]),
+    ...lineOf(676, ['East', 50], ['9,909', 100], ['55.5', 140]),
+    ...lineOf(668, ['Clerks', 220], ['2,631', 290], ['26.8', 330]),
+    ...lineOf(664, ['South', 50], ['1,448', 100], ['32.6', 140]),
+    ...lineOf(652, ['West', 50], ['9,719', 100], ['38.8', 140], ['Drivers', 220], ['3,194', 290], ['72.4', 330]),
+  ];
+  expect(tablesOf(items)).toEqual([
+    [
+      ['Region', 'Cases', 'Rate'],
+      ['North', '3,610', '81.0'],
+      ['East', '9,909', '55.5'],
+      ['South', '1,448', '32.6'],
+      ['West', '9,719', '38.8'],
+    ],
+    [
+      ['Work', 'Cases', 'Rate'],
+      ['Managers', '4,103', '15.7'],
+      ['Clerks', '2,631', '26.8'],
+      ['Drivers', '3,194', '72.4'],
+    ],
+  ]);
+});
+
+test('three tables on the same lines are three', () => {
+  const items = [
+    ...lineOf(700, ['Age', 50], ['No.', 90], ['Sex', 170], ['No.', 220], ['Home', 300], ['No.', 350]),
+    ...lineOf(688, ['Young', 50], ['998', 90], ['Female', 170], ['283', 220], ['Urban', 300], ['401', 350]),
+    ...lineOf(676, ['Old', 50], ['507', 90], ['Male', 170], ['504', 220], ['Rural', 300], ['264', 350]),
+    ...lineOf(664, ['Unknown', 300], ['804', 350]),
+  ];
+  expect(tablesOf(items)).toEqual([
+    [
+      ['Age', 'No.'],
+      ['Young', '998'],
+      ['Old', '507'],
+    ],
+    [
+      ['Sex', 'No.'],
+      ['Female', '283'],
+      ['Male', '504'],
+    ],
+    [
+      ['Home', 'No.'],
+      ['Urban', '401'],
+      ['Rural', '264'],
+      ['Unknown', '804'],
+    ],
+  ]);
+});

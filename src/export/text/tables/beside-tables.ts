@@ -1,0 +1,139 @@
+/** Tables that stand beside each other. Read as one, they would mix their columns, or even the values of their rows. */
+
+import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import type { FlowPiece, FlowRow } from '../flow-rows.ts';
+import type { FlowTable } from '../flow-text.ts';
+import { type Column, isNumeric } from './table-columns.ts';
+
+const FEWEST_OWN_ROWS = 2;
+/** Of the rows of either table; so many can stand on one height by chance. */
+const MOST_LEVEL_SHARE = 0.5;
+
+const withPieces = (row: FlowRow, pieces: FlowPiece[]): FlowRow => ({
+  ...row,
+  pieces,
+  left: pieces[0].left,
+  right: pieces[pieces.length - 1].right,
+});
+
+/** A name with a number behind it. */
+const isNamedValue = (pieces: readonly FlowPiece[]) =>
+  /\p{L}/u.test(pieces[0]?.text ?? '') && pieces.slice(1).some(({ text }) => isNumeric(text));
+
+/**
+ * The rows of tables that stand beside each other at different distances, one table after the other: most rows of
+ * either stand beside none of the other's. Those of one table begin on one height.
+ */
+export function partUneven(rows: readonly FlowRow[]): FlowRow[][] {
+  const gaps = rows.flatMap(({ pieces }, at) =>
+    pieces.slice(2).map(({ left }, index) => ({ at, x: (pieces[index + 1].right + left) / 2 })),
+  );
+  for (const { at, x } of gaps) {
+    const isAcross = ({ pieces }: FlowRow) => pieces.some(({ left, right }) => left < x && right > x);
+    const isEnd = (row: FlowRow) => isAcross(row) || row.pieces.length === 1;
+    const start = rows.slice(0, at).findLastIndex(isAcross) + 1;
+    const below = rows.findIndex((row, index) => index > at && isAcross(row));
+    const run = rows.slice(start, below < 0 ? undefined : below);
+    const [first, last] = [run.findIndex((row) => !isEnd(row)), run.findLastIndex((row) => !isEnd(row))];
+    const beside = run.slice(first, last + 1);
+    const sides = beside.map(({ pieces }) => [
+      pieces.filter(({ right }) => right < x),
+      pieces.filter(({ left }) => left > x),
+    ]);
+    const valued = sides.filter((side) => side.flat().some(({ text }) => isNumeric(text)));
+    const [left, right] = [0, 1].map((side) => valued.filter((pieces) => pieces[side].length > 1));
+    const level = left.filter((pieces) => right.includes(pieces));
+    const areUneven =
+      Math.min(left.length, right.length) >= FEWEST_OWN_ROWS &&
+      level.length <= MOST_LEVEL_SHARE * Math.min(left.length, right.length) &&
+      left.every(([pieces]) => pieces.slice(1).some(({ text }) => isNumeric(text))) &&
+      right.every(([, pieces]) => isNamedValue(pieces));
+    if (!areUneven) continue;
+    const [own, other] = [0, 1].map((side) =>
+      beside.flatMap((row, index) => (sides[index][side].length > 0 ? withPieces(row, sides[index][side]) : [])),
+    );
+    const [above, after] = [rows.slice(0, start + first), rows.slice(start + last + 1)];
+    return [[...above, ...own], ...partUneven(other), after];
+  }
+  return [[...rows]];
+}
+
+/**
+ * A long table folded so that its parts stand beside each other, or two tables with the same first column: where the
+ * names of the columns begin anew, so does a table.
+ */
+export function partRepeated(table: FlowTable): FlowTable[] {
+  const [names, ...body] = table.rows;
+  const starts = names.flatMap((name, column) => (name && name === names[0] ? column : []));
+  const width = starts[1] ?? 0;
+  const areEven = starts.length > 1 && starts.every((start, index) => start === index * width);
+  const isFilled = (start: number) => body.filter((row) => row[start]).length > 1;
+  if (!areEven || width < 2 || names.length !== starts.length * width || table.merged?.length) return [table];
+  if (!starts.every(isFilled)) return [table];
+  return starts.map((start) => {
+    const rows = table.rows.map((row) => row.slice(start, start + width));
+    return { ...table, rows: rows.slice(0, rows.findLastIndex((row) => row.some(Boolean)) + 1) };
+  });
+}
+
+/** In widths of the widest other gap. */
+const ROOM_BETWEEN_TABLES = 1.8;
+
+/**
+ * Where further tables begin beside the first: behind clearly more room than their columns have, or where all lines end.
+ * All have names, and numbers behind these.
+ */
+export function findFurtherTables(
+  { rows, columns }: { rows: readonly FlowRow[]; columns: readonly Column[] },
+  cells: readonly string[][],
+  rulings: Barriers | undefined,
+): number[] {
+  const shareOf = (column: number, test: (text: string) => boolean) => {
+    const texts = cells.flatMap((row) => row[column] || []);
+    return texts.filter(test).length / texts.length;
+  };
+  const isOfNames = (column: number) => column > 1 && shareOf(column, (text) => /\p{L}{3}/u.test(text)) > 0.5;
+  const starts = columns.flatMap((_, column) => (isOfNames(column) ? column : []));
+  const isOfNumbers = (_: Column, column: number) =>
+    column === 0 || starts.includes(column) || shareOf(column, isNumeric) > 0.5;
+  const isNarrow = (start: number, index: number) => (starts[index + 1] ?? columns.length) - start < 2;
+  if (starts.some(isNarrow) || !columns.every(isOfNumbers)) return [];
+  const gaps = columns.slice(1).map(([left], index) => left - columns[index][1]);
+  const widest = Math.max(...gaps.filter((_, index) => !starts.includes(index + 1)));
+  const [top, bottom] = [rows[0].baseline + rows[0].size, rows[rows.length - 1].baseline - rows[0].size];
+  const lines =
+    rulings?.horizontal.filter(
+      ({ at, from, to }) => at < top && at > bottom && from < columns.at(-1)![1] && to > columns[0][0],
+    ) ?? [];
+  const isParted = (start: number) => {
+    const [own, end] = [gaps[start - 1], columns[start - 1][1]];
+    const middle = end + own / 2;
+    if (lines.some(({ from, to }) => from < middle && to > middle)) return false;
+    const isBetween = (x: number) => x > end - 2 && x < columns[start][0] + 2;
+    return (
+      own > ROOM_BETWEEN_TABLES * widest ||
+      (lines.some(({ to }) => isBetween(to)) && lines.some(({ from }) => isBetween(from)))
+    );
+  };
+  return starts.every(isParted) ? starts : [];
+}
+
+/** Parts a table where others begin beside it, each with its own rows. */
+export function partBeside(table: FlowTable, starts: readonly number[]): FlowTable[] {
+  const merged = table.merged ?? [];
+  const isOver = (start: number) => merged.some(({ column, columns }) => column < start && column + columns > start);
+  if (starts.length === 0 || starts.some(isOver)) return [table];
+  return [0, ...starts].map((from, index) => {
+    const to = starts[index] ?? table.rows[0].length;
+    const own = merged.filter(({ column }) => column >= from && column < to);
+    const rows = table.rows.map((row) => row.slice(from, to));
+    // Its neighbours may have more rows.
+    const isOwn = (row: readonly string[], at: number) =>
+      row.some(Boolean) || at < table.headerRows || own.some((cell) => at < cell.row + cell.rows);
+    return {
+      ...table,
+      rows: rows.filter(isOwn),
+      merged: own.map((cell) => ({ ...cell, column: cell.column - from })),
+    };
+  });
+}
