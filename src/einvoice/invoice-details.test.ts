@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Invoice } from './invoice.ts';
-import { lineRemarks, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
+import { lineRemarks, noticesOf, paymentReference, supplyFacts, termLines, totalRows } from './invoice-details.ts';
 import { buildInvoice } from './writing/build-invoice.ts';
 
 const built = (terms = '') =>
@@ -77,6 +77,17 @@ test('sums, dates and reasons that explain the amounts', () => {
   expect(placeOf({ ...buyer, name: undefined })).toBe('');
   const reason = 'Steuerschuldnerschaft des Leistungsempfängers (Reverse Charge)';
   expect(noticesOf(invoice)).toEqual(['Danke', reason]);
+  const attachments = [{ id: 'Tender' }, { filename: 'Stunden.csv' }, { filename: 'Aufmaß.pdf' }];
+  expect(noticesOf({ ...invoice, taxes: [], attachments, taxCurrency: 'CHF', taxInTaxCurrency: 8.1 })).toEqual([
+    'Danke',
+    'Umsatzsteuer in CHF: 8,10\u00a0CHF',
+    'Die strukturierten Daten enthalten weitere Anlagen: Stunden.csv, Aufmaß.pdf',
+  ]);
+  const referring = (reference: string) => ({ ...invoice, payment: { reference, means: [] } });
+  expect(['Vertrag 12', invoice.number].map((text) => paymentReference(referring(text)))).toEqual([
+    'Verwendungszweck: Vertrag 12',
+    '',
+  ]);
   expect(noticesOf({ ...invoice, notes: [`#AAI#${reason}.\n   Danke`] })).toEqual([`${reason}.\nDanke`]);
   const line = {
     ...invoice.lines[0],

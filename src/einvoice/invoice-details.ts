@@ -41,13 +41,30 @@ export function lineRemarks({ allowances, period }: InvoiceLine, currency: strin
   return [...(span ? [`Leistungszeitraum: ${span}`] : []), ...adjustments];
 }
 
-/** The notes, and why no VAT is charged where no note says it. */
-export function noticesOf({ notes, taxes }: Invoice): string[] {
+/** What only the data hold: nobody would look for it there without being told. */
+function onlyInData({ attachments, currency, taxCurrency, taxInTaxCurrency }: Invoice): string[] {
+  const files = attachments.flatMap(({ filename }) => filename || []);
+  return [
+    ...(taxInTaxCurrency !== undefined && taxCurrency && taxCurrency !== currency
+      ? [`Umsatzsteuer in ${taxCurrency}: ${formatMoney(taxInTaxCurrency, taxCurrency)}`]
+      : []),
+    ...(files.length > 0 ? [`Die strukturierten Daten enthalten weitere Anlagen: ${files.join(', ')}`] : []),
+  ];
+}
+
+/** Nothing where it only repeats the invoice's number. */
+export function paymentReference({ number, payment: { reference } }: Invoice): string {
+  return reference && reference !== number ? `Verwendungszweck: ${reference}` : '';
+}
+
+/** The notes, why no VAT is charged where no note says it, and what else is in the data. */
+export function noticesOf(invoice: Invoice): string[] {
+  const { notes, taxes } = invoice;
   const reasons = taxes.flatMap(({ exemptionReason }) => exemptionReason || []);
   const missing = reasons.filter((reason) => !notes.some((note) => note.includes(reason)));
   // UBL has no other place for a note's subject than "#ADU#" before it; indented XML has blanks before its lines.
   const texts = notes.map((note) => note.replace(/^#[A-Z]{3}#/, '').replace(/\s*\n\s*/g, '\n'));
-  return [...texts, ...new Set(missing)];
+  return [...texts, ...new Set(missing), ...onlyInData(invoice)];
 }
 
 const CASH_DISCOUNT = /^#SKONTO#TAGE=(\d+)#PROZENT=(\d+(?:\.\d+)?)#(?:BASISBETRAG=(-?\d+(?:\.\d+)?)#)?$/;

@@ -4,7 +4,15 @@ import type { ReactNode } from 'react';
 import { groupIban } from '../formats/iban.ts';
 import { Hint } from '../ui/controls/hint.tsx';
 import type { Invoice, InvoiceLine } from './invoice.ts';
-import { type Fact, lineRemarks, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
+import {
+  type Fact,
+  lineRemarks,
+  noticesOf,
+  paymentReference,
+  supplyFacts,
+  termLines,
+  totalRows,
+} from './invoice-details.ts';
 import {
   addressLines,
   formatInvoiceDate,
@@ -147,6 +155,7 @@ function Totals({ invoice }: { invoice: Invoice }) {
 function Payment({ invoice }: { invoice: Invoice }) {
   const { iban, bic, accountName, meansCode } = invoice.payment;
   const terms = termLines(invoice);
+  const reference = paymentReference(invoice);
   if (!iban && terms.length === 0) return null;
   const means = meansName(meansCode);
   return (
@@ -165,6 +174,7 @@ function Payment({ invoice }: { invoice: Invoice }) {
           {accountName && `, ${accountName}`}
         </p>
       )}
+      {reference && <p className="mt-1">{reference}</p>}
     </section>
   );
 }

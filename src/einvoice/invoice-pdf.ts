@@ -7,7 +7,15 @@ import { A4_SIZE } from '../pdf/geometry/page-size.ts';
 import { breathe } from '../pdf/pause.ts';
 import { ReportWriter, type TextStyle } from '../pdf/typesetting/report-page.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
-import { type Fact, lineRemarks, noticesOf, supplyFacts, termLines, totalRows } from './invoice-details.ts';
+import {
+  type Fact,
+  lineRemarks,
+  noticesOf,
+  paymentReference,
+  supplyFacts,
+  termLines,
+  totalRows,
+} from './invoice-details.ts';
 import {
   addressLines,
   formatInvoiceDate,
@@ -134,7 +142,10 @@ function closingBlocks(invoice: Invoice): [title: string, lines: string[]][] {
   const [firstTerm, ...moreTerms] = termLines(invoice);
   const account = iban && join([`IBAN ${groupIban(iban)}`, bic && `BIC ${bic}`, accountName]);
   return [
-    ['Zahlung', [join([meansName(payment.meansCode), firstTerm], '. '), ...moreTerms, account ?? '']],
+    [
+      'Zahlung',
+      [join([meansName(payment.meansCode), firstTerm], '. '), ...moreTerms, account ?? '', paymentReference(invoice)],
+    ],
     ['Hinweise', noticesOf(invoice)],
     [
       'Verkäufer',
