@@ -97,6 +97,24 @@ test('an own action travels as a file, and runs over a folder with two files of 
   await context.close();
 });
 
+test('the same file counts once, another of its name and length for itself', async () => {
+  const { page, context } = await openProgram();
+  const { dialog } = await openDraftAction(page);
+  const word = asFile('Bericht.docx', docx({ body: wordParagraph(wordText('Guten Tag')) }));
+  const [january, february] = ['1', '2'].map((month) => asFile('Rechnung.pdf', `%PDF-${month}`));
+  const rounds: [MadeFile[], count: number][] = [
+    [[january, word], 2],
+    [[january, word], 2],
+    [[february], 3],
+  ];
+  for (const [files, count] of rounds) {
+    await chooseFiles(page, files, () => press(dialog, 'Dateien wählen'));
+    await expect.poll(() => dialog.getByRole('button', { name: 'Ordner wählen' }).isEnabled()).toBe(true);
+    await dialog.getByRole('heading', { name: `Dateien (${count})` }).waitFor();
+  }
+  await context.close();
+});
+
 test('a run over the open documents stays until it is cancelled, and keeps the files that were finished', async () => {
   const { page, context, errors } = await openProgram();
   await openFiles(page, await makePdf('Ein Brief mit genug Text.pdf'));

@@ -14,6 +14,8 @@ export interface BatchFile {
   name: string;
   /** Never changed. */
   bytes: Uint8Array;
+  /** What `bytes` were converted from. */
+  source?: Uint8Array;
   /** Of an open document that is saved encrypted, which its bytes needn't show. */
   isProtected?: boolean;
 }

@@ -35,6 +35,7 @@ async function prepareFile(name: string, read: () => Promise<File>): Promise<Bat
       {
         name: name.replace(/\.[^.]+$/, '.pdf'),
         bytes: await convertToPdf(kind, bytes, baseName(name), notify.lasting),
+        source: bytes,
       },
     ];
   } catch (error) {

@@ -1,6 +1,7 @@
 /** The dialog's files, and the run over them. A result stays with its file's entry: names may come twice. */
 
 import { useEffect, useRef, useState } from 'react';
+import { bytesEqual } from '../../formats/bytes.ts';
 import { listWithMore } from '../../formats/list-text.ts';
 import { closeAfterAsking } from '../../ui/close-after-asking.ts';
 import { notify } from '../../ui/notify.ts';
@@ -24,7 +25,9 @@ let lastKey = 0;
 
 const withoutResults = (entries: readonly FileEntry[]) => entries.map(({ key, file }) => ({ key, file }));
 
-const isSameFile = (a: BatchFile, b: BatchFile) => a.name === b.name && a.bytes.length === b.bytes.length;
+/** Invoices of two months may have one name and one length. No conversion gives the same bytes twice. */
+const isSameFile = (a: BatchFile, b: BatchFile) =>
+  a.name === b.name && bytesEqual(a.source ?? a.bytes, b.source ?? b.bytes);
 
 export function useBatchFiles() {
   const [entries, setEntries] = useState<FileEntry[]>([]);
