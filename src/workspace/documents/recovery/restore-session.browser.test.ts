@@ -166,6 +166,20 @@ test('what is typed into a form outlives a crash before the document could be wr
   b.kill();
 });
 
+test('the first words in a form are kept before the engine has written them into the file', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  await a.openDocumentBytes('Antrag.pdf', await a.makeForm());
+  const [{ proxy }] = a.documentStore.getState().docs;
+  const written = vi.spyOn(proxy, 'saveDocument').mockReturnValue(new Promise(() => {}));
+  await typeInto(proxy, 'name', 'Grace');
+  await vi.waitFor(() => expect(written).toHaveBeenCalled(), { timeout: 20_000 });
+  a.kill();
+  const b = await startWindow(profile);
+  expect(enteredFields(b.documentStore.getState().docs[0].proxy)).toEqual([[expect.any(String), { value: 'Grace' }]]);
+  b.kill();
+});
+
 test('typed input is kept in time although the clock of the device is set back', async () => {
   const a = await startWindow(crypto.randomUUID());
   await a.openDocumentBytes('Antrag.pdf', await a.makeForm());

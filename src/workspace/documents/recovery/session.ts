@@ -172,6 +172,15 @@ export async function keepBeforeSaving(record: OpenDocument, bytes: Uint8Array):
 
 const versionOf = (key: string | undefined) => key?.split(':', 1)[0];
 
+/** The file as it is and its fields beside it: writing these into a large file takes the engine seconds. */
+async function keepFirstInput(record: OpenDocument): Promise<void> {
+  const { id, version } = record;
+  drafted.set(id, performance.now());
+  await putRecord(record, record.bytes, `${version}:first`);
+  // What was typed meanwhile.
+  await keepDraft(id);
+}
+
 /** True when the device has everything that the document held at the start. */
 async function saveSessionRecord(record: OpenDocument): Promise<boolean> {
   const { id, version } = record;
@@ -180,6 +189,7 @@ async function saveSessionRecord(record: OpenDocument): Promise<boolean> {
   const onlyInput = versionOf(last) === String(version);
   if (onlyInput && hasFormInput(record) && performance.now() < (inputDueAt.get(id) ?? 0)) return false;
   const start = performance.now();
+  if (!last && enteredFields(record.proxy).length > 0) await keepFirstInput(record);
   // Without finishing what is being drawn right now.
   const bytes = await bytesWithInput(record);
   const key = keyOf(record, bytes);
