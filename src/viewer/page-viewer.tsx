@@ -23,6 +23,7 @@ import {
   SPREAD_MODES,
 } from './engine-codes.ts';
 import { completeAnnotationLayer, completeXfaLayer } from './page-view/annotation-labels.ts';
+import { recordFieldSteps } from './page-view/fields/field-steps.ts';
 import { guardFieldsBeside } from './page-view/fields-beside.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';
@@ -59,6 +60,7 @@ import {
 } from './registry.ts';
 import { leaveFullscreen } from './toolbar/fullscreen.ts';
 import { zoomForFields } from './typing-zoom.ts';
+import { followBrowserUndo } from './undo-commands.ts';
 import { restoreLayers } from './view-commands.ts';
 import { viewStateOf, viewStore } from './view-store.ts';
 import './page-view/viewer.css';
@@ -213,6 +215,8 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     keepTextLayersStill(entry);
     keepTypedLayers(entry);
     typeIntoLoneFields(container, closing.signal);
+    recordFieldSteps(entry, documentId, closing.signal);
+    followBrowserUndo(container, documentId, closing.signal);
     guardFieldsBeside(entry, closing.signal);
     readPages(entry);
     zoomByGestures(entry, closing.signal);

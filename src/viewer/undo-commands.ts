@@ -1,13 +1,18 @@
-/** Undo and redo as the person means them: one order for what the annotation editors hold and for the document's steps. */
+/**
+ * Undo and redo as the person means them: one order for what the annotation editors hold, for
+ * entries in form fields and for the document's steps.
+ */
 
-import { getDocument, type UndoEntry } from '../workspace/documents/document-store.ts';
+import { getDocument, type OpenDocument, type UndoEntry } from '../workspace/documents/document-store.ts';
 import { drawnState } from '../workspace/documents/drawing-steps.ts';
 import { noteUnfinished } from '../workspace/documents/edit-document.ts';
 import { hasDraft, noteDraft } from '../workspace/documents/open-drafts.ts';
 import { currentInput } from '../workspace/documents/pending-input.ts';
-import { canUndo, redoEdit, undoEdit } from '../workspace/documents/undo.ts';
+import { canRedo, canUndo, redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
+import { goInFields, isFieldStepLast, isFieldStepNext } from './page-view/fields/field-steps.ts';
 import { getViewer } from './registry.ts';
+import { historyDirection } from './selection/editor-history.ts';
 import { readViewState } from './view-store.ts';
 
 /** What the editors have taken back, last the one to redo next. They forget it with the next version of the document. */
@@ -25,25 +30,37 @@ function undoneByEditors(documentId: string): UndoEntry[] {
   return states;
 }
 
+export function canUndoLast(record: OpenDocument): boolean {
+  const { editorUndo, fieldUndo } = readViewState(record.id);
+  return editorUndo || fieldUndo || canUndo(record);
+}
+
+export function canRedoLast(record: OpenDocument): boolean {
+  const { editorRedo, fieldRedo } = readViewState(record.id);
+  return editorRedo || fieldRedo || canRedo(record);
+}
+
 /**
  * What was drawn last and isn't in the document's bytes yet, the editor in hand takes back by itself; everything before
- * that is a step of the document.
+ * that is an entry in a field or a step of the document.
  */
 export async function undoLast(documentId: string): Promise<void> {
   const { editorMode, editorUndo } = readViewState(documentId);
-  if (editorMode === EDITOR_MODE_NONE) await undoEdit(documentId);
-  else if (editorUndo) {
+  if (editorMode !== EDITOR_MODE_NONE && editorUndo) {
     getViewer(documentId)?.editor?.undo();
     noteDraft(documentId);
-  } else await undoEdit(documentId, undoneByEditors(documentId));
+    return;
+  }
+  // Fields may have gone with their page.
+  while (isFieldStepLast(documentId)) if (await goInFields(documentId, 'undo')) return;
+  await undoEdit(documentId, editorMode === EDITOR_MODE_NONE ? undefined : undoneByEditors(documentId));
 }
 
 /** For an open text editor that has nothing to take back itself: it closes, and the step before it is meant. */
 export async function undoBefore(documentId: string, closeEditor: () => unknown): Promise<void> {
   const record = getDocument(documentId);
   // A text that was left a moment ago may still be on its way into the document.
-  const isPossible = record && (record.busy || canUndo(record) || readViewState(documentId).editorUndo);
-  if (!isPossible) return;
+  if (!record || !(record.busy || canUndoLast(record))) return;
   await closeEditor();
   await undoLast(documentId);
 }
@@ -54,5 +71,19 @@ export async function redoLast(documentId: string): Promise<void> {
     getViewer(documentId)?.editor?.redo();
     if (hasDraft(documentId)) noteUnfinished(documentId);
     else noteDraft(documentId);
-  } else await redoEdit(documentId);
+    return;
+  }
+  while (isFieldStepNext(documentId)) if (await goInFields(documentId, 'redo')) return;
+  await redoEdit(documentId);
+}
+
+/** From the browser's own menu, which knows only the typing. */
+export function followBrowserUndo(container: HTMLElement, documentId: string, signal: AbortSignal): void {
+  const onInput = (event: InputEvent) => {
+    const direction = historyDirection(event);
+    if (!direction || !(event.target as Element).closest('.annotationLayer')) return;
+    event.preventDefault();
+    void (direction < 0 ? undoLast : redoLast)(documentId);
+  };
+  container.addEventListener('beforeinput', onInput, { signal });
 }

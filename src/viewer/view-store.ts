@@ -24,6 +24,9 @@ export interface ViewState {
   /** That editor can take back its last step by itself, or bring it again. */
   editorUndo: boolean;
   editorRedo: boolean;
+  /** Something that was entered into form fields can be taken back, or brought again. */
+  fieldUndo: boolean;
+  fieldRedo: boolean;
   find: { current: number; total: number; state: FindStateName };
   /** The pages of the document are set up. Stays true while edits swap the document. */
   ready: boolean;
@@ -40,6 +43,8 @@ const DEFAULT_VIEW_STATE: ViewState = {
   editorMode: EDITOR_MODE_NONE,
   editorUndo: false,
   editorRedo: false,
+  fieldUndo: false,
+  fieldRedo: false,
   find: { current: 0, total: 0, state: 'idle' },
   ready: false,
 };

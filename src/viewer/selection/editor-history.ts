@@ -3,6 +3,8 @@
  * own list doesn't know what the toolbar changes, and would put letters in the wrong places.
  */
 
+import { type Typing, TypingRun, typingOf } from './typing-run.ts';
+
 /** The selection in the box, and the way to set it. */
 interface BoxSelection {
   current: () => Range | null;
@@ -22,13 +24,6 @@ interface BoxState {
 }
 
 const MOST_STATES = 200;
-/** Milliseconds: typing after a longer pause is a step of its own. */
-const PAUSE = 1500;
-/** Letters after which the next word begins a new step. */
-const LONG_STEP = 20;
-
-type Typing = 'insert' | 'delete';
-
 /** Which way an event of the browser's own undo and redo wants to go. */
 export const historyDirection = ({ inputType }: InputEvent) =>
   (({ historyUndo: -1, historyRedo: 1 }) as const)[inputType];
@@ -37,7 +32,7 @@ export class EditorHistory {
   private readonly states: BoxState[];
   private at = 0;
   /** The typing that the last state still takes up. */
-  private typing: { kind: Typing | 'look'; time: number; count: number } | null = null;
+  private readonly typing = new TypingRun();
 
   constructor(
     private readonly box: HTMLElement,
@@ -72,28 +67,22 @@ export class EditorHistory {
 
   /** Call it after a change. Letters typed one after the other are one step. */
   record(kind?: Typing | 'look', text = ''): void {
-    const time = performance.now();
-    const { typing } = this;
-    const startsWord = kind === 'insert' && typing && typing.count > LONG_STEP && /^\s/.test(text);
-    const goesOn = kind && typing?.kind === kind && time - typing.time < PAUSE && !startsWord;
+    const goesOn = this.typing.take(kind, text);
     this.states.length = this.at + 1;
     if (goesOn) this.states[this.at] = this.read();
     else this.states.push(this.read());
     if (this.states.length > MOST_STATES) this.states.splice(0, 1);
     this.at = this.states.length - 1;
-    this.typing = kind ? { kind, time, count: goesOn ? typing.count + 1 : 1 } : null;
   }
 
   /** What comes next is a step of its own. */
   endStep(): void {
-    this.typing = null;
+    this.typing.end();
   }
 
   /** The same for an `input` event of the box. */
   recordInput(event: Event): void {
-    const { inputType = '', data } = event as InputEvent;
-    const isTyping = /^insert(?:Composition)?Text$/.test(inputType);
-    this.record(isTyping ? 'insert' : inputType.startsWith('deleteContent') ? 'delete' : undefined, data ?? '');
+    this.record(typingOf(event as InputEvent), (event as InputEvent).data ?? '');
   }
 
   /** Records the owner's part when it has changed. */
@@ -106,7 +95,7 @@ export class EditorHistory {
     const state = this.states[this.at + direction];
     if (!state) return undefined;
     this.at += direction;
-    this.typing = null;
+    this.typing.end();
     this.box.replaceChildren(...state.content.map((node) => node.cloneNode(true)));
     return state;
   }

@@ -14,11 +14,9 @@ import {
   ZoomOut,
 } from 'lucide-react';
 import { type OpenDocument, toggleTool } from '../../workspace/documents/document-store.ts';
-import { canRedo, canUndo } from '../../workspace/documents/undo.ts';
 import { printDocument } from '../../workspace/files/saving/print-pdf.ts';
-import { redoLast, undoLast } from '../undo-commands.ts';
+import { canRedoLast, canUndoLast, redoLast, undoLast } from '../undo-commands.ts';
 import { rotateView, turnPage, zoomStep } from '../view-commands.ts';
-import { readViewState } from '../view-store.ts';
 import { enterFullscreen } from './fullscreen.ts';
 
 export interface ToolbarCommand {
@@ -35,14 +33,14 @@ const TABLE = {
     shortcut: 'Strg+Z',
     Icon: Undo2,
     run: undoLast,
-    isDisabled: (doc) => !canUndo(doc) && !readViewState(doc.id).editorUndo,
+    isDisabled: (doc) => !canUndoLast(doc),
   },
   redo: {
     label: 'Wiederholen',
     shortcut: 'Strg+Umschalt+Z',
     Icon: Redo2,
     run: redoLast,
-    isDisabled: (doc) => !canRedo(doc) && !readViewState(doc.id).editorRedo,
+    isDisabled: (doc) => !canRedoLast(doc),
   },
   previousPage: { label: 'Vorherige Seite', shortcut: 'Bild_auf', Icon: ChevronUp, run: (id) => turnPage(id, -1) },
   nextPage: { label: 'Nächste Seite', shortcut: 'Bild_ab', Icon: ChevronDown, run: (id) => turnPage(id, 1) },

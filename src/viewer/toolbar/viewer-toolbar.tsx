@@ -150,7 +150,7 @@ function LayoutItems({ documentId, split }: LayoutProps) {
 
 function UndoButtons({ doc }: { doc: OpenDocument }) {
   // The commands ask for it themselves: here it says when to ask again.
-  viewStateOf(doc.id, ({ editorUndo, editorRedo }) => `${editorUndo} ${editorRedo}`);
+  viewStateOf(doc.id, (view) => [view.editorUndo, view.editorRedo, view.fieldUndo, view.fieldRedo].join());
   const { undo, redo } = COMMANDS;
   // The strokes of a drawing can be undone singly for as long as the focus stays on its page.
   const onMouseDown = (event: MouseEvent) => event.preventDefault();

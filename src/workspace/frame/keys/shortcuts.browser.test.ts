@@ -28,20 +28,16 @@ test.each([
   expect(press(tag, keys)).toBe(expected);
 });
 
-test('a form field on the page takes back its own typing first, then the document’s last change', () => {
+test('in a form field on the page undo is that of the document, in other fields the browser’s', () => {
   const layer = document.body.appendChild(document.createElement('div'));
-  layer.className = 'annotationLayer';
   const field = layer.appendChild(document.createElement('input'));
   const undo = () => {
     const event = new KeyboardEvent('keydown', { key: 'z', ctrlKey: true });
     field.dispatchEvent(event);
     return bindingFor(event, 'doc')?.keys ?? null;
   };
-  field.focus();
-  expect(undo()).toBe('Strg+Z');
-  document.execCommand('insertText', false, 'Ada');
   expect(undo()).toBeNull();
-  document.execCommand('undo');
+  layer.className = 'annotationLayer';
   expect(undo()).toBe('Strg+Z');
   layer.remove();
 });

@@ -31,12 +31,8 @@ interface ShortcutBinding {
   whileTyping?: true | ((field: Element) => boolean);
 }
 
-/**
- * A form field on the page takes back its own typing first. What was typed before the document last changed is part of
- * that change, and the field knows nothing of it any more: without this the key would do nothing there.
- */
-const withoutOwn = (command: 'undo' | 'redo') => (field: Element) =>
-  field.closest('.annotationLayer') !== null && !document.queryCommandEnabled(command);
+/** What is entered into a form field on the page is a step like any other. */
+const isPageField = (field: Element) => field.closest('.annotationLayer') !== null;
 
 function focusPageInput(documentId: string) {
   const input = document.getElementById(`page-input-${documentId}`);
@@ -51,9 +47,9 @@ export const SHORTCUTS: readonly ShortcutBinding[] = [
   { keys: 'Strg+Umschalt+S', run: (id) => void saveDocument(id, { as: true }), whileTyping: true, inFocus: true },
   { keys: 'Strg+P', run: (id) => void printDocument(id), whileTyping: true, inFocus: true },
   { keys: 'Strg+D', run: (id) => documentStore.getState().patch(id, { tool: 'properties' }) },
-  { keys: 'Strg+Z', run: undoLast, whileTyping: withoutOwn('undo'), inFocus: true },
-  { keys: 'Strg+Umschalt+Z', run: redoLast, whileTyping: withoutOwn('redo'), inFocus: true },
-  { keys: 'Strg+Y', run: redoLast, whileTyping: withoutOwn('redo'), inFocus: true },
+  { keys: 'Strg+Z', run: undoLast, whileTyping: isPageField, inFocus: true },
+  { keys: 'Strg+Umschalt+Z', run: redoLast, whileTyping: isPageField, inFocus: true },
+  { keys: 'Strg+Y', run: redoLast, whileTyping: isPageField, inFocus: true },
   { keys: 'Strg+F', run: openSearch, whileTyping: true },
   { keys: 'F3', run: (id) => findAgain(id), whileTyping: true },
   { keys: 'Umschalt+F3', run: (id) => findAgain(id, true), whileTyping: true },
