@@ -43,7 +43,7 @@ const WORTH_IT = 0.95;
 const SPACE = 32;
 const ALL_CODES = Array.from({ length: 256 }, (_, code) => code);
 
-interface FontUse {
+export interface FontUse {
   font: PDFDict;
   /** Of a composite font the one below it, else the font itself. */
   inner: PDFDict;
@@ -53,7 +53,7 @@ interface FontUse {
   isTypedIn: boolean;
 }
 
-const descriptorOf = ({ inner }: FontUse) => dictAt(inner, 'FontDescriptor');
+export const descriptorOf = ({ inner }: FontUse) => dictAt(inner, 'FontDescriptor');
 
 /** The fonts of the form and of what its fields show. */
 function fontsOfFields(doc: PDFDocument): Set<PDFObject | undefined> {
@@ -65,8 +65,8 @@ function fontsOfFields(doc: PDFDocument): Set<PDFObject | undefined> {
   return new Set(resources.flatMap((held) => dictsAt(held, 'Font')));
 }
 
-/** By font file: everything that shows text with it. */
-function findFontUses(doc: PDFDocument): Map<PDFRef, FontUse[]> {
+/** Every font that some content can name. */
+export function findFontUses(doc: PDFDocument): FontUse[] {
   const uses = new Map<PDFDict, FontUse>();
   const typedIn = fontsOfFields(doc);
   walkDicts(doc, (resources) => {
@@ -81,8 +81,13 @@ function findFontUses(doc: PDFDocument): Map<PDFRef, FontUse[]> {
       use.names.add(name);
     }
   });
+  return [...uses.values()];
+}
+
+/** By TrueType file: everything that shows text with it. */
+export function usesByFile(uses: readonly FontUse[]): Map<PDFRef, FontUse[]> {
   const files = new Map<PDFRef, FontUse[]>();
-  for (const use of uses.values()) {
+  for (const use of uses) {
     const file = descriptorOf(use)?.get(pdfName('FontFile2'));
     if (file instanceof PDFRef) files.set(file, [...(files.get(file) ?? []), use]);
   }
@@ -151,7 +156,7 @@ function markAsSubset(uses: readonly FontUse[], ref: PDFRef): void {
 export async function subsetFonts(doc: PDFDocument, only?: ReadonlySet<string>): Promise<number> {
   // PDF/A-1 wants a list of the letters in each subset.
   if (readPdfAPart(readXmpText(doc)) === '1') return 0;
-  const files = [...findFontUses(doc)].flatMap(([ref, uses]) => {
+  const files = [...usesByFile(findFontUses(doc))].flatMap(([ref, uses]) => {
     const stream = doc.context.lookup(ref);
     if (only && !only.has(nameAt(descriptorOf(uses[0]), 'FontName') ?? '')) return [];
     return stream instanceof PDFRawStream && stream.contents.length > WORTH_CUTTING ? [{ ref, uses, stream }] : [];
@@ -163,7 +168,7 @@ export async function subsetFonts(doc: PDFDocument, only?: ReadonlySet<string>):
   for (const { ref, uses, stream } of files) {
     await breathe();
     const file = tryDecodeStream(doc, stream);
-    const smaller = file && cutFont(doc, file, uses, codesOf);
+    const smaller = file && cutFont(doc, file, uses, codesOf)?.bytes;
     if (!smaller) continue;
     const packed = await deflate(smaller);
     if (packed.length >= WORTH_IT * stream.contents.length) continue;
@@ -175,7 +180,8 @@ export async function subsetFonts(doc: PDFDocument, only?: ReadonlySet<string>):
   return count;
 }
 
-function cutFont(doc: PDFDocument, file: Uint8Array, uses: readonly FontUse[], codesOf: ShownCodes) {
+/** Undefined where it isn't certain which glyphs are shown, or the file is damaged. */
+export function cutFont(doc: PDFDocument, file: Uint8Array, uses: readonly FontUse[], codesOf: ShownCodes) {
   const glyphs = new Set<number>();
   try {
     for (const use of uses) {
@@ -187,7 +193,7 @@ function cutFont(doc: PDFDocument, file: Uint8Array, uses: readonly FontUse[], c
       if (!used) return undefined;
       for (const glyph of used) glyphs.add(glyph);
     }
-    return subsetTrueType(file, glyphs, !uses.some(({ inner, font }) => inner === font));
+    return { bytes: subsetTrueType(file, glyphs, !uses.some(({ inner, font }) => inner === font)), glyphs };
   } catch {
     // Readers put up with more damage than can be mended here.
     return undefined;

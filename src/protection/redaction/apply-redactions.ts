@@ -21,6 +21,7 @@ import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-conte
 import { eraseObjects, strayPages, structureDicts } from '../sanitising/erase-objects.ts';
 import { removeForeignNotes, removeMetadata } from '../sanitising/remove-metadata.ts';
 import { typedTexts } from './finding/typed-texts.ts';
+import { forgetLetters } from './forget-letters.ts';
 import { InvisibleText, type SortedItem, sortLetters } from './invisible-text.ts';
 import { LostWords } from './lost-words.ts';
 import { fillOperators } from './mark-fills.ts';
@@ -209,6 +210,7 @@ export async function applyRedactions(
   else removePreviews(doc);
   dropUnusedResources(doc, formerlyListed);
   let objectsRemoved = pruneUnreachableObjects(doc);
+  await forgetLetters(doc, formerlyListed);
   const reasons = allMarks.map(({ reason }) => reason).filter((reason) => !REDACTION_REASONS.includes(reason));
   const { places, linksRemoved } = await clearRepeatedWords(doc, lost, readText, [...reasons, fileName]);
   objectsRemoved += pruneUnreachableObjects(doc);

@@ -1,0 +1,115 @@
+/**
+ * Takes the traces of unused glyphs out of a font file. Subsets number their glyphs as the text first needed them, so
+ * these spell words that are gone: by their outlines, by their widths, and by the codes that reach them.
+ */
+
+import { glyphCodePoint } from '../glyph-tables.ts';
+import { openCompactFont } from './compact-font.ts';
+import { glyphInMap, readTables } from './true-type-font.ts';
+import { writeTables } from './write-true-type.ts';
+
+const MAC = 1;
+/** The program of a compact glyph that draws nothing. */
+const END = 14;
+
+const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+
+function tableOf(words: readonly number[]): Uint8Array {
+  const table = new Uint8Array(2 * words.length);
+  for (const [index, word] of words.entries()) viewOf(table).setUint16(2 * index, word);
+  return table;
+}
+
+/** One run for each code. */
+function mapByRuns(codes: readonly [number, number][]): Uint8Array {
+  const runs = [...codes, [0xffff, 0]];
+  const power = Math.floor(Math.log2(runs.length));
+  const search = [2 << power, power, 2 * runs.length - (2 << power)];
+  const firsts = runs.map(([code]) => code);
+  const shifts = runs.map(([code, glyph]) => (glyph - code) & 0xffff);
+  const offsets = runs.map(() => 0);
+  const words = [2 * runs.length, ...search, ...firsts, 0, ...firsts, ...shifts, ...offsets];
+  return tableOf([4, 6 + 2 * words.length, 0, ...words]);
+}
+
+function mapFromFirst(codes: readonly [number, number][]): Uint8Array {
+  const glyphs = new Map(codes);
+  const first = codes[0]?.[0] ?? 0;
+  const listed = Array.from({ length: (codes.at(-1)?.[0] ?? -1) - first + 1 }, (_, at) => glyphs.get(first + at) ?? 0);
+  return tableOf([6, 10 + 2 * listed.length, 0, first, listed.length, ...listed]);
+}
+
+/** The file's own character maps with nothing but the codes of the glyphs in `kept`. */
+function characterMaps(bytes: Uint8Array, at: number, kept: ReadonlySet<number>): Uint8Array {
+  const view = viewOf(bytes);
+  const maps = Array.from({ length: view.getUint16(at + 2) }, (_, index) => {
+    const entry = at + 4 + 8 * index;
+    const [platform, encoding] = [view.getUint16(entry), view.getUint16(entry + 2)];
+    const codes: [number, number][] = [];
+    for (let code = 0; code < (platform === MAC ? 0x100 : 0xffff); code++) {
+      const glyph = glyphInMap(view, at + view.getUint32(entry + 4), code);
+      if (glyph > 0 && kept.has(glyph)) codes.push([code, glyph]);
+    }
+    return { platform, encoding, table: (platform === MAC ? mapFromFirst : mapByRuns)(codes) };
+  });
+  const start = 4 + 8 * maps.length;
+  const written = new Uint8Array(maps.reduce((size, { table }) => size + table.length, start));
+  viewOf(written).setUint16(2, maps.length);
+  let to = start;
+  for (const [index, { platform, encoding, table }] of maps.entries()) {
+    viewOf(written).setUint16(4 + 8 * index, platform);
+    viewOf(written).setUint16(6 + 8 * index, encoding);
+    viewOf(written).setUint32(8 + 8 * index, to);
+    written.set(table, to);
+    to += table.length;
+  }
+  return written;
+}
+
+/** For a file that `subsetTrueType` has rid of the outlines. Those it kept as parts of others keep their widths. */
+export function forgetTrueTypeGlyphs(bytes: Uint8Array, kept: ReadonlySet<number>): Uint8Array {
+  const view = viewOf(bytes);
+  const tables = readTables(bytes);
+  const [hhea, hmtx, loca] = ['hhea', 'hmtx', 'loca'].map((tag) => tables.get(tag)!);
+  const measured = view.getUint16(hhea.at + 34);
+  const metrics = bytes.slice(hmtx.at, hmtx.at + hmtx.length);
+  for (let glyph = 1; glyph < loca.length / 4 - 1; glyph++) {
+    const isDrawn = view.getUint32(loca.at + 4 * glyph) < view.getUint32(loca.at + 4 * glyph + 4);
+    if (isDrawn || kept.has(glyph)) continue;
+    // The last width is that of all glyphs behind it.
+    if (glyph < measured - 1) metrics.fill(0, 4 * glyph, 4 * glyph + 4);
+    else if (glyph >= measured) metrics.fill(0, 2 * (measured + glyph), 2 * (measured + glyph) + 2);
+  }
+  return writeTables(
+    view.getUint32(0),
+    Array.from(tables, ([tag, { at, length }]) => {
+      if (tag === 'hmtx') return [tag, metrics];
+      return [tag, tag === 'cmap' ? characterMaps(bytes, at, kept) : bytes.subarray(at, at + length)];
+    }),
+  );
+}
+
+/** Accented letters may be put together from these and the plain letter. */
+const ACCENTS =
+  /^(?:acute|breve|caron|cedilla|circumflex|dieresis|dotaccent|dotless[ij]|grave|hungarumlaut|macron|ogonek|ring|tilde)$/;
+
+function characterOf(name: string | undefined): string {
+  const codePoint = name ? glyphCodePoint(name) : undefined;
+  return codePoint ? String.fromCodePoint(codePoint) : '';
+}
+
+/** `kept` holds the names of the glyphs, or their CIDs. The others become blanks of the same length. */
+export function forgetCompactGlyphs(bytes: Uint8Array, kept: ReadonlySet<string | number>): Uint8Array {
+  const changed = bytes.slice();
+  const { programs, glyphOf, isByCid, names } = openCompactFont(changed);
+  const glyphs = new Set([
+    0,
+    ...Array.from(kept, (name) => (isByCid || typeof name === 'string' ? glyphOf(name) : name)),
+  ]);
+  const shown = Array.from(glyphs, (glyph) => characterOf(names[glyph]));
+  const plain = new Set(shown.filter(Boolean).map((letter) => letter.normalize('NFD').charAt(0)));
+  const isKept = (glyph: number) =>
+    glyphs.has(glyph) || ACCENTS.test(names[glyph]) || plain.has(characterOf(names[glyph]));
+  for (let glyph = 0; glyph < programs.count; glyph++) if (!isKept(glyph)) programs.item(glyph).fill(END);
+  return changed;
+}

@@ -1,0 +1,112 @@
+/**
+ * A font that other pages go on using holds the letters of the whole document, in the order in which they were needed.
+ * Those that only the redacted text had would spell it ("Krumbiegl"), so they leave the font with all that tells of them.
+ */
+
+import { PDFArray, type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
+import { groupBy } from '../../formats/group-by.ts';
+import { findShownCodes, type ShownCodes } from '../../pages/compress/shown-codes.ts';
+import { cutFont, descriptorOf, type FontUse, findFontUses, usesByFile } from '../../pages/compress/subset-fonts.ts';
+import { forgetCompactGlyphs, forgetTrueTypeGlyphs } from '../../pdf/fonts/files/forget-glyphs.ts';
+import { fontDifferences, readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
+import { hasSubsetTag } from '../../pdf/fonts/subset-tag.ts';
+import { readCodeTexts, writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
+import { resolveDict } from '../../pdf/object-readers.ts';
+import { deleteEntries, dictAt, entryAt, hasName, nameAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+
+const IDENTITY = /^Identity-[HV]$/;
+
+const isComposite = ({ font, inner }: FontUse) => font !== inner;
+
+/** Some programs don't mark a font of which the file holds only some letters. The map of a whole one is longer. */
+const FEW_LETTERS = 128;
+
+const isSubset = (doc: PDFDocument, { font }: FontUse) =>
+  hasName(font, 'Subtype', 'Type3') ||
+  hasSubsetTag(nameAt(font, 'BaseFont') ?? '') ||
+  (readCodeTexts(doc, font)?.size ?? FEW_LETTERS) < FEW_LETTERS;
+
+function shownBy(use: FontUse, codesOf: ShownCodes): Set<number> {
+  const codes = [...use.names].flatMap(codesOf);
+  return new Set(codes.flatMap(({ single, double }) => [...(isComposite(use) ? double : single)]));
+}
+
+function forgetNames(doc: PDFDocument, { font }: FontUse, shown: ReadonlySet<number>): void {
+  const names = fontDifferences(font);
+  if (names.size === 0) return;
+  const kept = [...names].filter(([code]) => shown.has(code));
+  const encoding = dictAt(font, 'Encoding')!.clone();
+  encoding.set(pdfName('Differences'), doc.context.obj(kept.flatMap(([code, name]) => [code, pdfName(name)])));
+  font.set(pdfName('Encoding'), encoding);
+  const drawn = dictAt(font, 'CharProcs')?.clone();
+  if (!drawn) return;
+  for (const key of drawn.keys()) if (!kept.some(([, name]) => pdfName(name) === key)) drawn.delete(key);
+  font.set(pdfName('CharProcs'), drawn);
+}
+
+function forgetWidths(doc: PDFDocument, use: FontUse, shown: ReadonlySet<number>): void {
+  const { font, inner } = use;
+  const [key, list] = isComposite(use) ? ['W', entryAt(inner, 'W')] : ['Widths', entryAt(font, 'Widths')];
+  if (!(list instanceof PDFArray)) return;
+  const first = numberAt(font, 'FirstChar') ?? 0;
+  const { width } = isComposite(use) ? readType0Font(doc, font) : { width: undefined };
+  const widths = width
+    ? [...shown].sort((a, b) => a - b).flatMap((code) => [code, [width(code)]])
+    : list.asArray().map((listed, index) => (shown.has(first + index) ? listed : 0));
+  inner.set(pdfName(key), doc.context.obj(widths));
+}
+
+/** What the font dictionary says of letters that nothing shows. */
+function forgetInFont(doc: PDFDocument, use: FontUse, shown: ReadonlySet<number>): void {
+  const texts = readCodeTexts(doc, use.font);
+  const kept = new Map([...(texts ?? [])].filter(([code]) => shown.has(code)));
+  if (texts) use.font.set(pdfName('ToUnicode'), writeToUnicode(doc, kept, isComposite(use) ? 4 : 2));
+  forgetWidths(doc, use, shown);
+  if (!isComposite(use)) forgetNames(doc, use, shown);
+  deleteEntries(descriptorOf(use), 'CIDSet', 'CharSet');
+}
+
+/** The glyphs that the font shows, as a compact file calls them. Undefined where only the file itself knows. */
+function compactNames(doc: PDFDocument, use: FontUse, shown: ReadonlySet<number>): (string | number)[] | undefined {
+  if (isComposite(use)) return [...shown];
+  const { glyphName } = readSimpleFont(doc, use.font);
+  const names = [...shown].map((code) => glyphName?.(code));
+  return names.includes(undefined) ? undefined : names.filter((name) => name !== undefined);
+}
+
+function forgetInCompactFile(doc: PDFDocument, file: PDFStream, uses: readonly FontUse[], codesOf: ShownCodes): void {
+  const bytes = hasName(file.dict, 'Subtype', 'OpenType') ? undefined : tryDecodeStream(doc, file);
+  const kept = uses.map((use) => compactNames(doc, use, shownBy(use, codesOf)));
+  if (!bytes || kept.includes(undefined)) return;
+  const changed = doc.context.flateStream(forgetCompactGlyphs(bytes, new Set(kept.flatMap((names) => names ?? []))), {
+    Subtype: entryAt(file.dict, 'Subtype'),
+  });
+  const ref = doc.context.register(changed);
+  for (const use of uses) descriptorOf(use)?.set(pdfName('FontFile3'), ref);
+}
+
+/** `former` holds what the redacted pages listed among their resources. */
+export async function forgetLetters(doc: PDFDocument, former: ReadonlySet<PDFObject>): Promise<void> {
+  // Whole fonts tell nothing, and what forms are filled in with has to keep its letters.
+  const tellsLetters = (use: FontUse) =>
+    !use.isTypedIn && isSubset(doc, use) && (!isComposite(use) || IDENTITY.test(nameAt(use.font, 'Encoding') ?? ''));
+  const formerFonts = new Set(Array.from(former, (value) => resolveDict(doc, value)));
+  const uses = findFontUses(doc);
+  const told = uses.filter((use) => formerFonts.has(use.font) && tellsLetters(use));
+  if (told.length === 0) return;
+  const codesOf = await findShownCodes(doc).catch(() => undefined);
+  if (!codesOf) return;
+  const isTold = (sharing: readonly FontUse[]) =>
+    sharing.some((use) => told.includes(use)) && sharing.every(tellsLetters);
+  for (const [ref, sharing] of usesByFile(uses)) {
+    const file = isTold(sharing) ? tryDecodeStream(doc, doc.context.lookup(ref)) : undefined;
+    const cut = file && cutFont(doc, file, sharing, codesOf);
+    if (!cut) continue;
+    const bytes = forgetTrueTypeGlyphs(cut.bytes, cut.glyphs);
+    doc.context.assign(ref, doc.context.flateStream(bytes, { Length1: bytes.length }));
+  }
+  for (const [file, sharing] of groupBy(uses, (use) => entryAt(descriptorOf(use), 'FontFile3')))
+    if (file instanceof PDFStream && isTold(sharing)) forgetInCompactFile(doc, file, sharing, codesOf);
+  for (const use of told) forgetInFont(doc, use, shownBy(use, codesOf));
+}
