@@ -28,15 +28,17 @@ interface LeadingNumber {
   left: number;
   number: string;
   next: string;
+  /** In its row. */
+  isFirst: boolean;
 }
 
-function leadingNumber(piece: FlowPiece): LeadingNumber[] {
+function leadingNumber(piece: FlowPiece, index: number): LeadingNumber[] {
   const texts = piece.words.map(({ text }) => text);
   const count = texts.findIndex((text, index) => index > 0 && /^\p{L}/u.test(text) && text !== 'EUR');
   const number = texts.slice(0, count).join(' ');
   // Items of lists begin with one too.
   if (count < 1 || !isNumeric(number) || number.endsWith('.')) return [];
-  return [{ seam: seamBefore(piece, count), left: piece.left, number, next: texts[count] }];
+  return [{ seam: seamBefore(piece, count), left: piece.left, number, next: texts[count], isFirst: index === 0 }];
 }
 
 /** Begins with the number of its row, as in "1. TSV Nord". */
@@ -48,16 +50,19 @@ const AMOUNT = /\d[.,]\d\d(?: (?:€|EUR))?$/;
 const FLAG = /^\(?\p{Ll}\)?$/u;
 
 /** Whether texts of their own follow the numbers, and not their units or the items that they count. */
-function areParted(own: readonly LeadingNumber[]): boolean {
+function areParted(own: readonly LeadingNumber[], rows: readonly FlowRow[]): boolean {
   if (own.length < FEWEST_NUMBERS) return false;
+  // Texts of several lines can begin above their numbers, which are centred beside them.
+  const isLone = ({ text, left }: FlowPiece) => /^\p{L}/u.test(text) && Math.abs(left - own[0].seam[1]) < TOLERANCE;
+  const isColumn = own.every(({ isFirst }) => !isFirst) && rows.filter(({ pieces }) => pieces.some(isLone)).length > 1;
   const lefts = own.map(({ left }) => left);
   const nexts = new Set(own.map(({ next }) => next));
   const areCounted = own.every(
     ({ number }, index) => index === 0 || Number(number) === Number(own[index - 1].number) + 1,
   );
   return (
-    (Math.max(...lefts) - Math.min(...lefts) > 2 || own.every(({ number }) => AMOUNT.test(number))) &&
-    nexts.size > 1 &&
+    (isColumn || Math.max(...lefts) - Math.min(...lefts) > 2 || own.every(({ number }) => AMOUNT.test(number))) &&
+    (nexts.size > 1 || isColumn) &&
     ![...nexts].every((next) => FLAG.test(next)) &&
     [...nexts].some((next) => !isNumeric(`1 ${next}`)) &&
     !areCounted
@@ -84,7 +89,7 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
   const seams: Seam[] = [];
   while (open.length > 0) {
     const own = open.filter(({ seam }) => isSame(seam, open[0].seam));
-    if (areParted(own) || (own.length >= FEWEST_NUMBERS && areNamed(own[0].seam, rows))) seams.push(own[0].seam);
+    if (areParted(own, rows) || (own.length >= FEWEST_NUMBERS && areNamed(own[0].seam, rows))) seams.push(own[0].seam);
     for (const one of own) open.splice(open.indexOf(one), 1);
   }
   // Items of a list stand alone.

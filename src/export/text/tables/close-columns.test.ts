@@ -115,3 +115,46 @@ test('numbers of close columns stay two, below classes of ages that name them', 
     ],
   ]);
 });
+
+test('texts right behind numbers are a column of their own where others stand alone in it', () => {
+  const items = [
+    ...lineOf(700, ['Indicator', 50], ['Unit', 160], ['2008', 220], ['Source', 270]),
+    ...lineOf(680, ['Statistical', 245]),
+    ...lineOf(675, ['Employment rate', 50], ['%', 165], ['59.1', 220]),
+    ...lineOf(670, ['office', 245]),
+    ...lineOf(655, ['Early leavers', 50], ['%', 165], ['31.6 Eurostat', 220]),
+    ...lineOf(640, ['Gross expenditure', 50], ['%', 165], ['13.4 Eurostat', 220]),
+    ...lineOf(625, ['Households', 50], ['%', 165], ['80.8 Eurostat', 220]),
+  ];
+  expect(read(items)).toEqual([
+    [
+      ['Indicator', 'Unit', '2008', 'Source'],
+      ['Employment rate', '%', '59.1', 'Statistical office'],
+      ['Early leavers', '%', '31.6', 'Eurostat'],
+      ['Gross expenditure', '%', '13.4', 'Eurostat'],
+      ['Households', '%', '80.8', 'Eurostat'],
+    ],
+  ]);
+});
+
+test('the names of rows stay with their numbers, though most are several words', () => {
+  const row = (y: number, name: string, unit: string, value: string, source: string) =>
+    lineOf(y, [name, 50], [unit, 240], [value, 300], [source, 330]);
+  const items = [
+    ...lineOf(706, ['Baseline', 290], ['Sources of data', 330]),
+    ...lineOf(700, ['Indicator of the programme', 50], ['Unit', 240]),
+    ...lineOf(694, ['2004', 300]),
+    ...row(680, 'Employment rate of women', '% of all', '11.1', 'National office'),
+    ...row(666, 'Gross expenditure on research', '% of GDP', '56.1', 'Managing authority'),
+    ...row(652, 'Households with broadband access', '% of all', '87.2', 'National office'),
+    ...row(638, 'Greenhouse gas emissions', '% of 1990', '28.4', 'Managing authority'),
+    ...lineOf(624, ['Length of paths built with support', 50]),
+    ...lineOf(618, ['km in all', 240], ['39.4', 300], ['National office', 330]),
+    ...lineOf(612, ['of the programme', 50]),
+  ];
+  expect(read(items)).toHaveLength(1);
+  expect(read(items)[0].slice(1, 3)).toEqual([
+    ['Employment rate of women', '% of all', '11.1', 'National office'],
+    ['Gross expenditure on research', '% of GDP', '56.1', 'Managing authority'],
+  ]);
+});

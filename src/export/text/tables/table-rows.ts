@@ -254,7 +254,9 @@ export function isBand({ atoms }: TableLine, above: TableLine | undefined, colum
   const right = columns[columns.length - 1][1];
   const isCentred = columns.slice(0, 2).some(([left]) => Math.abs((left + right) / 2 - middleOf(atom)) < atom.size);
   const goesOn = above?.atoms.some((other) => other.right > atom.left && other.left < atom.right && !isNumber(other));
-  return isCentred && atom.left > columns[0][1] && !goesOn;
+  // A wide one reaches over the ends of the longest names.
+  const isIndented = atom.left > columns[0][0] + 3 * atom.size && atom.right > columns[1][0];
+  return isCentred && (atom.left > columns[0][1] || isIndented) && !goesOn;
 }
 
 /** Whether a text stands alone on its line, in a column of numbers: then it names the rows below it too. */

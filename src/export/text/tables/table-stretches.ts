@@ -6,6 +6,7 @@
 import { median } from '../../../formats/arithmetic.ts';
 import { inRows, type PlacedLine, type Stretch, sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import { isNumber } from './table-header.ts';
 import { isDivided, WIDEST_INDENT, WIDEST_PITCH } from './table-rows.ts';
 
 const FEWEST_ROWS = 3;
@@ -189,6 +190,24 @@ const goOnBeside = (columns: readonly (readonly PlacedLine[])[]) =>
     );
   });
 
+/** Of the rows with numbers; others are centred beside names of several lines. */
+const LEAST_NAMED_ROWS = 0.8;
+
+/** One column holds rows of numbers, and the other their names and nothing else. */
+function areNamesBeside(columns: readonly (readonly PlacedLine[])[]): boolean {
+  const [names, values] = columns;
+  if (columns.length !== 2 || inRows(names).length !== names.length || sentencesAcross(names, []) > 0) return false;
+  const rows = inRows(values);
+  const numbered = rows.filter((row) => row.length > 1 && row.some(({ line }) => isNumber({ text: line.text.trim() })));
+  const [pitch = 0] = [median(pitchesOf(names))];
+  const [top, bottom] = [values[0].baseline + pitch, values[values.length - 1].baseline - pitch];
+  return (
+    numbered.length > FEWEST_ROWS &&
+    names.every(({ baseline }) => baseline < top && baseline > bottom) &&
+    numbered.filter(([first]) => names.some(onHeightOf(first))).length >= LEAST_NAMED_ROWS * numbered.length
+  );
+}
+
 const areBeside = (a: readonly PlacedLine[], b: readonly PlacedLine[]) => {
   const [top, bottom] = [Math.min(a[0].baseline, b[0].baseline), Math.max(a.at(-1)!.baseline, b.at(-1)!.baseline)];
   return top >= bottom && sharedWidth(extentOf(a), extentOf(b)) < 0;
@@ -249,6 +268,7 @@ export function joinTableColumns(stretches: readonly Stretch[], rulings: Barrier
       haveNames(lines) ||
       beginTogether(lines) ||
       goOnBeside(lines) ||
+      areNamesBeside(lines) ||
       goOnAsRows(columns, [joined.at(-1), next])
     );
   };
