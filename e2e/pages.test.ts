@@ -82,6 +82,18 @@ test('pages are dragged, moved by keys, deleted and pasted into another document
   await context.close();
 });
 
+test('of several files to insert, those that hold no pages are named', async () => {
+  const { page, context, errors } = await openProgram();
+  await openFiles(page, await numbered('Akte.pdf', 1));
+  await openTool(page, 'Seiten organisieren');
+  const files = [asFile('Brief.docx', 'x'), await numbered('Plan.pdf', 2)];
+  await chooseFiles(page, files, () => choose(page, 'Einfügen', 'Aus Datei'));
+  await page.getByText('Brief.docx nicht eingefügt. Nur PDF-Dateien und Bilder').waitFor();
+  await tile(page, 3).waitFor();
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
 test('a document is split into a ZIP file and cropped', async () => {
   const { page, context, errors } = await openProgram();
   await openFiles(page, await numbered('Akte.pdf', 10));
@@ -178,9 +190,11 @@ test('a PDF and a photo are merged; other files only go into a portfolio', async
     { name: 'Foto.jpg', mimeType: 'image/jpeg', buffer: await photo(page) },
     { name: 'Notiz.txt', mimeType: 'text/plain', buffer: Buffer.from('x') },
     { name: 'kaputt.png', mimeType: 'image/png', buffer: Buffer.from('x') },
+    asFile('kaputt.pdf', 'x'),
   ];
   await chooseFiles(page, files, () => button(page, 'Dateien hinzufügen').click());
   await page.getByText('Das Bild kaputt.png lässt sich nicht lesen.').waitFor();
+  await page.getByText('kaputt.pdf lässt sich nicht zusammenführen. Die Datei ist beschädigt').waitFor();
   await dialog.getByText('Notiz.txt ist kein PDF und kein Bild.').waitFor();
   await button(page, 'Notiz.txt entfernen').click();
   await dialog.getByLabel('Seiten von a.pdf').fill('7');

@@ -15,12 +15,16 @@ export async function asPdfBytes(file: File, known?: Uint8Array): Promise<Uint8A
   }
 }
 
-/** Other files are skipped. */
-export async function filesToPdfs(files: readonly File[]): Promise<{ name: string; bytes: Uint8Array }[]> {
+/** `others` are the names of files that can't become pages. */
+export async function filesToPdfs(
+  files: readonly File[],
+): Promise<{ pdfs: { name: string; bytes: Uint8Array }[]; others: string[] }> {
   const pdfs: { name: string; bytes: Uint8Array }[] = [];
+  const others: string[] = [];
   for (const file of files) {
     const bytes = await asPdfBytes(file);
     if (bytes) pdfs.push({ name: file.name, bytes });
+    else others.push(file.name);
   }
-  return pdfs;
+  return { pdfs, others };
 }

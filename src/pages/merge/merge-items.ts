@@ -1,6 +1,7 @@
 /** The rows of the merge dialog: how files become rows, and what the rows add up to. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { PasswordError } from '../../pdf/pdf-error.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
@@ -47,8 +48,9 @@ async function makeMergeItem(
     });
     const found = pdf ? await withRenderDocument({ open: openRenderDocument }, pdf, read) : { pages: 0 };
     return { key: `m${madeItems++}`, name, fileBytes, pdf, modified, range: '', ...found };
-  } catch {
-    reportProtected(name);
+  } catch (error) {
+    if (error instanceof PasswordError) reportProtected(name);
+    else notify.error(`${name} lässt sich nicht zusammenführen. Die Datei ist beschädigt oder kein gültiges PDF.`);
     return undefined;
   }
 }

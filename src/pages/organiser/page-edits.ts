@@ -1,6 +1,7 @@
 /** The organiser's changes of the document, each one step to undo. Pages are indices, a place is the gap before one. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { listWithMore } from '../../formats/list-text.ts';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
@@ -115,12 +116,19 @@ export function insertBlank(organiser: Organiser, place: number) {
   );
 }
 
+const ONLY_PAGES = 'Nur PDF-Dateien und Bilder (PNG, JPG) lassen sich als Seiten einfügen.';
+
 export function insertFiles(organiser: Organiser, files: File[], place: number) {
   const label = 'Seiten einfügen';
   return organiser.inTurn({ place }, async ({ place }) => {
-    const pdfs = await runDocumentTask(organiser.documentId, label, () => filesToPdfs(files));
-    if (pdfs?.length === 0) notify.error('Nur PDF-Dateien und Bilder (PNG, JPG) lassen sich als Seiten einfügen.');
-    if (!pdfs?.length) return;
+    const read = await runDocumentTask(organiser.documentId, label, () => filesToPdfs(files));
+    if (!read) return;
+    const { pdfs, others } = read;
+    if (others.length > 0) {
+      const names = pdfs.length > 0 ? `${listWithMore(others)} nicht eingefügt. ` : '';
+      notify.error(names + ONLY_PAGES);
+    }
+    if (pdfs.length === 0) return;
     await editInserting(organiser, label, place, async (doc) => {
       let at = place;
       for (const { name, bytes } of pdfs) {
@@ -173,7 +181,9 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
   const files = await pickPageFiles(false);
   if (files.length === 0) return;
   await inTurn({ pages: [store.getState().pages.indexOf(page)] }, async ({ pages }) => {
-    const [pdf] = (await runDocumentTask(documentId, label, () => filesToPdfs(files))) ?? [];
+    const read = await runDocumentTask(documentId, label, () => filesToPdfs(files));
+    const pdf = read?.pdfs[0];
+    if (read && !pdf) notify.error(ONLY_PAGES);
     if (!pdf) return;
     await edit(
       label,
