@@ -115,17 +115,22 @@ test('a voice on a server gets no text before the person has agreed', async () =
   expect(errors).toEqual([]);
 });
 
-test('a device that can’t speak says so instead of turning the pages in silence', async () => {
-  const { page } = await openLetter();
-  await page.evaluate(() => {
-    speechSynthesis.speak = (utterance) =>
-      utterance.onerror?.({ error: 'synthesis-failed' } as SpeechSynthesisErrorEvent);
-  });
-  await press(page, 'Vorlesen');
-  await page.getByText(/^Vorlesen hat nicht geklappt/).waitFor();
-  expect(await page.getByRole('toolbar').getByRole('textbox').inputValue()).toBe('1');
-  expect(await page.getByRole('region', { name: 'Vorlesen' }).count()).toBe(0);
-});
+test.each(['fails to speak', 'has no voice and never answers'])(
+  'a device that %s is named instead of turning the pages in silence',
+  async (device) => {
+    const { page } = await openLetter();
+    await page.evaluate((fails) => {
+      speechSynthesis.speak = (utterance) => {
+        if (fails) utterance.onerror?.({ error: 'synthesis-failed' } as SpeechSynthesisErrorEvent);
+      };
+      if (!fails) speechSynthesis.getVoices = () => [];
+    }, device.startsWith('fails'));
+    await press(page, 'Vorlesen');
+    await page.getByText(/^Vorlesen hat nicht geklappt/).waitFor();
+    expect(await page.getByRole('toolbar').getByRole('textbox').inputValue()).toBe('1');
+    expect(await page.getByRole('region', { name: 'Vorlesen' }).count()).toBe(0);
+  },
+);
 
 test('the text view reads on from its page, and leaving it ends the reading', async () => {
   const { page, errors } = await openLetter();

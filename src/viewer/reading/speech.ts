@@ -5,6 +5,9 @@ import { settingsStore } from '../../workspace/settings/settings.ts';
 /** Some platforms list their voices only a while after they were first asked. */
 const VOICES_WAIT_MS = 1500;
 
+/** Without any voice, some browsers keep a sentence for ever and report neither its end nor a failure. */
+const START_WAIT_MS = 2000;
+
 export function canSpeak(): boolean {
   return 'speechSynthesis' in window && 'SpeechSynthesisUtterance' in window;
 }
@@ -49,9 +52,14 @@ export function speakSentence(text: string, language: string, voice?: SpeechSynt
     if (voice) utterance.voice = voice;
     utterance.rate = settingsStore.getState().speechRate;
     const finish = (spoken: boolean) => {
+      clearTimeout(startWait);
       if (current === utterance) current = null;
       resolve(spoken);
     };
+    const startWait = setTimeout(() => {
+      if (speechSynthesis.getVoices().length === 0) finish(false);
+    }, START_WAIT_MS);
+    utterance.onstart = () => clearTimeout(startWait);
     utterance.onend = () => finish(true);
     utterance.onerror = ({ error }) => finish(error === 'canceled' || error === 'interrupted');
     current = utterance;
