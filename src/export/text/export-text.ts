@@ -6,6 +6,7 @@ import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { type ExportedFile, type ExportJob, largeBlobOf, mapPages, titleAndLanguage } from '../export-job.ts';
 import { withFontSigns } from '../font-signs.ts';
+import { withDrawnEuros } from '../layout/drawn-euros.ts';
 import { readFonts } from '../layout/engine-fonts.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/raised-marks.ts';
@@ -69,7 +70,9 @@ export async function plainPageText(page: PDFPageProxy): Promise<string> {
   }));
   const { strokes } = await readPaintedBoxes(page, matrix);
   const signs = signBoxes(letters.filter(({ str }) => !isReadable(str)));
-  const text = joinTextItems(withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs })));
+  const text = joinTextItems(
+    withDrawnEuros(withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs })), strokes),
+  );
   return plainLetters(withBlanks(text)).trim();
 }
 

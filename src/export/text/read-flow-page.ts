@@ -6,6 +6,7 @@ import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-ite
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
 import { iconBullets, withDrawnBullets } from '../layout/drawn-bullets.ts';
+import { withDrawnEuros } from '../layout/drawn-euros.ts';
 import { readFonts } from '../layout/engine-fonts.ts';
 import { type EngineFont, parseFontName } from '../layout/export-fonts.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
@@ -57,7 +58,7 @@ async function readPageText(page: PDFPageProxy, barriers?: Barriers, leftOut?: L
   const seen = await readSeenPage(page, { exactly: true, isHeavy, fonts });
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
-  const items = withTickSigns(inLine(seen), ticks);
+  const items = withDrawnEuros(withTickSigns(inLine(seen), ticks), strokes);
   const boxes = [...ticks.drawn, ...ticks.fields];
   for (const text of aroundUnknownSigns(seen.icons, items, boxes)) leftOut?.note('Unlesbares Zeichen', text);
   const isTick = (shape: Box) => boxes.some((tick) => doBoxesTouch(tick, shape));
