@@ -127,8 +127,9 @@ export function wordLabel(word: Pick<WordBox, 'str'> | undefined): string | unde
   );
 }
 
-/** From top to bottom; boxes on nearly the same height from left to right. */
+/** From top to bottom; boxes on nearly the same height from left to right, as are those that stand on one line. */
 export function readingOrder(a: Box, b: Box): number {
+  if (Math.abs(a.y1 - b.y1) < 1) return a.x1 - b.x1;
   const difference = (b.y1 + b.y2) / 2 - (a.y1 + a.y2) / 2;
   const lower = Math.min(a.y2 - a.y1, b.y2 - b.y1);
   return Math.abs(difference) > lower / 2 ? difference : a.x1 - b.x1;

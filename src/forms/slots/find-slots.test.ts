@@ -51,6 +51,14 @@ describe('findSlots', () => {
     expect(nextEmptySlot(slots, slots[4], true)).toBeNull();
   });
 
+  it('goes on from left to right on one line, also where a place is higher than the one before', () => {
+    const place = { kind: 'line', filled: false } as const;
+    const date = { ...place, x1: 124, y1: 542, x2: 257, y2: 558 };
+    const signature = { ...place, x1: 332, y1: 542, x2: 465, y2: 576 };
+    expect(nextEmptySlot([date, signature], { x1: 105, y1: 680, x2: 305, y2: 696 })).toBe(date);
+    expect(nextEmptySlot([date, signature], date)).toBe(signature);
+  });
+
   it('takes a cell for filled whose text comes together with that of its neighbour', async () => {
     const texts = [{ ...formText('Beratung vor Ort 120,00 EUR', 154, 626), width: 140 }];
     const row = (await slotsOf(TABLE, texts)).filter(({ y1 }) => Math.abs(y1 - 620) < 1);
