@@ -31,7 +31,16 @@ export async function withoutRevisions(record: OpenDocument, bytes: Uint8Array):
   const end = start + Math.max(0, decodeLatin1(bytes.subarray(start)).lastIndexOf(END_MARK));
   if (isAsOpened || hasByteRange(bytes) || !(await findKey(bytes.subarray(0, end), END_MARK))) return bytes;
   try {
-    return await (await objectLibrary()).modifyPdf(bytes, () => {});
+    const [{ modifyPdf }, { pruneUnreachableObjects }, { forgetUnusedLetters }] = await Promise.all([
+      objectLibrary(),
+      import('../../pdf/prune.ts'),
+      import('../../pdf/fonts/forget-letters.ts'),
+    ]);
+    return await modifyPdf(bytes, (doc) => {
+      // What an emptied field showed still names its letters.
+      pruneUnreachableObjects(doc);
+      forgetUnusedLetters(doc);
+    });
   } catch (error) {
     if (error instanceof PdfError) return bytes;
     throw error;
