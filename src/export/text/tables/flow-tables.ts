@@ -96,9 +96,16 @@ const withoutLeaders = (cells: readonly string[]) =>
     cells.slice(column + 1).some(Boolean) ? text.replace(/(?<=[\p{L}\d)])\s*(?:\.{4,}|…{2,})$/u, '') : text,
   );
 
-/** Spreadsheet programs take a file for damaged in which merged cells overlap. */
-const withoutOverlaps = (merged: readonly MergedCell[]) =>
+/**
+ * Spreadsheet programs take a file for damaged in which merged cells overlap, and of the texts in a merged cell all
+ * programs show only the first.
+ */
+const withoutOverlaps = (merged: readonly MergedCell[], rows: readonly (readonly string[])[]) =>
   merged.filter((cell) => {
+    const covered = rows
+      .slice(cell.row, cell.row + cell.rows)
+      .flatMap((texts) => texts.slice(cell.column, cell.column + cell.columns));
+    if (covered.slice(1).some(Boolean)) return false;
     const isOver = (other: MergedCell) =>
       cell !== other &&
       cell.row < other.row + other.rows &&
@@ -144,7 +151,7 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
   const cells = [...header.rows, ...body].map((texts) => withoutLeaders(texts.map(joinBlockLines)));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
   const headerRows = header.rows.length > 1 ? header.rows.length : Number(isBoldRow || hasHeaderRow(cells));
-  return { kind: 'table', rows: cells, headerRows, merged: withoutOverlaps(merged) };
+  return { kind: 'table', rows: cells, headerRows, merged: withoutOverlaps(merged, cells) };
 }
 
 const isFound = (part: FlowPart | Found): part is Found => 'columns' in part;

@@ -145,3 +145,14 @@ test('a cell of two lines stands around the rest of its row, whose texts are all
     ['Mittwoch', 'Pfannkuchen', 'Nudeln mit Tomatensoße und Käse', 'Joghurt'],
   ]);
 });
+
+test('a name that stands nearer to the next column hides none of the names beside it', () => {
+  const items = [
+    ...lineOf(700, ['No.', 66], ['Species', 93], ['Status', 135], ['Plots', 172]),
+    ...[1, 2, 3, 4].flatMap((number) =>
+      lineOf(700 - 12 * number, [`${number}`, 53], ['Salix nigra', 70], ['NT', 152], [`${90 + number}`, 199]),
+    ),
+  ];
+  const [table] = flowPageOf({ items, boldFonts: new Set() }).flat();
+  expect(table).toMatchObject({ rows: { 0: ['No.', 'Species', 'Status', 'Plots'] }, merged: [] });
+});
