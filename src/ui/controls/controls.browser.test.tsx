@@ -14,6 +14,7 @@ import { IconButton } from './icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuRadioItems, MenuTrigger } from './menu.tsx';
 import { ProgressBar } from './progress-bar.tsx';
 import { SegmentedControl } from './segmented-control.tsx';
+import { SidePanel } from './side-panel.tsx';
 import { TextAreaField } from './text-area.tsx';
 import { TextField } from './text-input.tsx';
 import { ToastViewport } from './toasts.tsx';
@@ -260,4 +261,35 @@ test('a tooltip comes with the pointer or the keyboard, and goes when its contro
   await expect.element(tip).toBeInTheDocument();
   window.dispatchEvent(new Event('blur'));
   await expect.element(tip).not.toBeInTheDocument();
+});
+
+test('whoever deletes rows of a panel by key goes on from the next one, the last and the panel itself', async () => {
+  const list = (names: string[], disabled = false) => (
+    <SidePanel title="Anlagen" onClose={vi.fn()}>
+      <ul>
+        {names.map((name) => (
+          <li key={name}>
+            <Button disabled={disabled}>{name}</Button>
+          </li>
+        ))}
+      </ul>
+    </SidePanel>
+  );
+  const focused = (name: string) => expect.element(page.getByRole('button', { name, exact: true })).toHaveFocus();
+  show(list(['A', 'B', 'C']));
+  (page.getByRole('button', { name: 'B', exact: true }).element() as HTMLElement).focus();
+  // While the document changes.
+  show(list(['A', 'B', 'C'], true));
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  show(list(['A', 'B', 'C']));
+  await focused('B');
+  show(list(['A', 'C']));
+  await focused('C');
+  show(list(['A']));
+  await focused('A');
+  show(list([]));
+  await focused('Seitenleiste schließen');
+  await userEvent.click(document.body);
+  show(list(['D']));
+  expect(document.activeElement).toBe(document.body);
 });

@@ -4,6 +4,7 @@ import { X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { classes } from './classes.ts';
 import { IconButton } from './icon-button.tsx';
+import { keepFocus } from './keep-focus.ts';
 import { ScrollArea } from './scroll-area.tsx';
 
 interface SidePanelProps {
@@ -51,6 +52,7 @@ export function SidePanel({ title, onClose, actions, footer, children }: SidePan
   const titleId = useId();
   return (
     <section
+      ref={keepFocus}
       aria-labelledby={titleId}
       className="pv-side-panel flex h-full min-h-0 min-w-0 flex-col bg-surface text-ink"
     >

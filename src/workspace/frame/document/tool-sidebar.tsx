@@ -4,6 +4,7 @@ import { ArrowLeft } from 'lucide-react';
 import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
 import { classes } from '../../../ui/controls/classes.ts';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
+import { keepFocus } from '../../../ui/controls/keep-focus.ts';
 import { ScrollArea } from '../../../ui/controls/scroll-area.tsx';
 import { PanelHeader } from '../../../ui/controls/side-panel.tsx';
 import { focusPages } from '../../../viewer/view-commands.ts';
@@ -37,7 +38,7 @@ function ToolPanelFrame({ doc, tool, Panel }: ToolPanelFrameProps) {
   const entry = findTool(tool);
   const Icon = entry?.icon;
   return (
-    <section aria-label={entry?.label} className="pv-tool-panel flex h-full min-h-0 flex-col">
+    <section ref={keepFocus} aria-label={entry?.label} className="pv-tool-panel flex h-full min-h-0 flex-col">
       <PanelHeader
         title={entry?.label ?? ''}
         closeLabel="Werkzeug schließen"

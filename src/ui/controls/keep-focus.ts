@@ -1,0 +1,43 @@
+/**
+ * For panels with lists: whoever deletes a row by key goes on from the row that takes its place. Without this the focus
+ * leaves with the row, and with every button that is disabled for a moment.
+ */
+
+const ROW = '[role=listitem], [role=treeitem], li';
+const CONTROL = 'button:enabled, input:enabled, select:enabled, textarea:enabled';
+
+/** As the `ref` of the panel. */
+export function keepFocus(panel: HTMLElement): () => void {
+  let last: { element: HTMLElement; row: number } | undefined;
+  const rows = () => [...panel.querySelectorAll<HTMLElement>(ROW)];
+  const isUsable = (element: Element) => element.isConnected && !element.matches(':disabled');
+
+  const note = ({ target }: FocusEvent) => {
+    const element = target as HTMLElement;
+    last = { element, row: rows().indexOf(element.closest<HTMLElement>(ROW)!) };
+  };
+  const leave = ({ target }: FocusEvent) => {
+    // A control that goes loses the focus just before: only one that is still there was left on purpose.
+    queueMicrotask(() => {
+      if (last?.element === target && isUsable(last.element)) last = undefined;
+    });
+  };
+  const restore = () => {
+    if (!last || document.activeElement !== document.body) return;
+    const { element, row } = last;
+    if (element.isConnected && !isUsable(element)) return;
+    const next = row < 0 ? undefined : (rows()[row] ?? rows().at(-1));
+    if (element.isConnected) element.focus();
+    else if (next?.hasAttribute('tabindex')) next.focus();
+    else (next ?? panel).querySelector<HTMLElement>(CONTROL)?.focus();
+  };
+  panel.addEventListener('focusin', note);
+  panel.addEventListener('focusout', leave);
+  const watching = new MutationObserver(restore);
+  watching.observe(panel, { subtree: true, childList: true, attributeFilter: ['disabled'] });
+  return () => {
+    watching.disconnect();
+    panel.removeEventListener('focusin', note);
+    panel.removeEventListener('focusout', leave);
+  };
+}
