@@ -114,6 +114,27 @@ test('a photo from a phone stands upright, and a finger moves its corners', asyn
   await touch('touchEnd');
   await expect.poll(corners).toEqual([10, 4, 50, 4, 50, 44, 0, 80]);
   expect(errors).toEqual([]);
+
+  // As when the phone needs the memory for its camera.
+  const killAndReturn = async (killed: Page) => {
+    await killed.waitForTimeout(1000);
+    await killed.close();
+    const next = await context.newPage();
+    await next.goto(page.url());
+    return {
+      next,
+      dialog: next.getByRole('dialog', { name: 'Scannen' }),
+      scan: next.getByRole('tab', { name: /^Scan / }),
+    };
+  };
+  const { next, dialog, scan } = await killAndReturn(page);
+  await expect.poll(() => dialog.locator('polygon[vector-effect]').getAttribute('points')).toMatch(/ 0,8\d\d$/);
+  await button(dialog, 'PDF erstellen').tap();
+  await scan.waitFor();
+  const last = await killAndReturn(next);
+  await last.scan.waitFor();
+  await last.next.waitForTimeout(1000);
+  expect(await last.dialog.count()).toBe(0);
   await context.close();
 });
 

@@ -14,6 +14,7 @@ import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { CornerEditor, type ScanShot } from './corner-editor.tsx';
+import { keepPhotos, keptPhotos } from './kept-photos.ts';
 import type { ScanLook } from './scan-image.ts';
 import { type Photo, photosToPdf, readPhoto } from './scan-pages.ts';
 
@@ -76,6 +77,9 @@ function ShotStrip({ shots, current, onChoose, onRemove }: ShotStripProps) {
   );
 }
 
+/** Milliseconds without a change before the photos are written to the device. */
+const PAUSE_BEFORE_KEEPING = 300;
+
 const PHOTO_LOSS = { title: 'Fotos verwerfen?', text: 'Fotos aus der Kamera liegen sonst nirgends.' };
 
 export function ScanDialog() {
@@ -86,7 +90,24 @@ export function ScanDialog() {
   const [urls] = useState<string[]>([]);
   const [camera, files] = [useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null)];
   useEffect(() => () => urls.forEach(URL.revokeObjectURL), [urls]);
-  const { close } = dialogStore.getState();
+  const close = () => {
+    void keepPhotos([]).catch(console.error);
+    dialogStore.getState().close();
+  };
+  const show = (photos: readonly Photo[]) => {
+    const added = photos.map((photo) => {
+      const url = URL.createObjectURL(photo.jpeg);
+      return { ...photo, url, id: urls.push(url) };
+    });
+    setShots((all) => [...all, ...added]);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what an earlier page left behind
+  useEffect(() => void keptPhotos().then(show, console.error), []);
+  useEffect(() => {
+    if (shots.length === 0) return;
+    const timer = setTimeout(() => void keepPhotos(shots).catch(console.error), PAUSE_BEFORE_KEEPING);
+    return () => clearTimeout(timer);
+  }, [shots]);
   const current = Math.min(chosen, shots.length - 1);
 
   const work = async (text: string, failure: string, task: () => Promise<void>) => {
@@ -111,11 +132,7 @@ export function ScanDialog() {
       }
       if (unread.length > 0) notify.error(`Kein lesbares Foto: ${unread.join(', ')}`);
       if (photos.length === 0) return;
-      const added = photos.map((photo) => {
-        const url = URL.createObjectURL(photo.jpeg);
-        return { ...photo, url, id: urls.push(url) };
-      });
-      setShots([...shots, ...added]);
+      show(photos);
       setChosen(shots.length);
     });
   };
@@ -186,7 +203,10 @@ export function ScanDialog() {
             shots={shots}
             current={current}
             onChoose={setChosen}
-            onRemove={(index) => setShots(shots.toSpliced(index, 1))}
+            onRemove={(index) => {
+              setShots(shots.toSpliced(index, 1));
+              if (shots.length === 1) void keepPhotos([]).catch(console.error);
+            }}
           />
         )}
         <input ref={camera} hidden type="file" accept="image/*" capture="environment" onChange={addChosen} />

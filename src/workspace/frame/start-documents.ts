@@ -5,6 +5,7 @@
 
 import { startRenderEngine } from '../../pdf/render-document.ts';
 import { hasWorkInDialog } from '../../ui/close-after-asking.ts';
+import { dialogStore } from '../../ui/dialog-store.ts';
 import { startAccount } from '../account/start-account.ts';
 import { documentStore } from '../documents/document-store.ts';
 import { finishInput } from '../documents/pending-input.ts';
@@ -37,6 +38,13 @@ async function keepForOffline() {
   setTimeout(registerServiceWorker, PAUSE_BEFORE_KEEPING);
 }
 
+/** Phones end a page while its camera is open. The dialog brings back what was photographed before. */
+async function goOnScanning() {
+  const { keptPhotos } = await import('../../pages/scan/kept-photos.ts');
+  const photos = await keptPhotos();
+  if (photos.length > 0 && !dialogStore.getState().current) dialogStore.getState().open('scan');
+}
+
 export function startDocuments(): void {
   window.addEventListener('keydown', runShortcut);
   window.addEventListener('beforeunload', guardUnsavedWork);
@@ -45,6 +53,6 @@ export function startDocuments(): void {
   keepPagesInViewWhenTurned();
   wireLaunchAndDesktop();
   void startAccount();
-  void restoreSession();
+  void restoreSession().then(goOnScanning).catch(console.error);
   void keepForOffline();
 }

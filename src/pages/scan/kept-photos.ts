@@ -1,0 +1,39 @@
+/**
+ * The photos of a scan that isn't a document yet, kept on the device: phones end a page while its camera is open, and
+ * these lie nowhere else.
+ */
+
+import { storeDelete, storeGet, storePut } from '../../workspace/documents/device-store.ts';
+import { holdDocument } from '../../workspace/documents/recovery/hold-document.ts';
+import { settingsStore } from '../../workspace/settings/settings.ts';
+import type { Photo } from './scan-pages.ts';
+
+const KEY = 'scan';
+/** A page that is being reloaded may hold its photos for a moment longer. */
+const CLOSING_TIME = 2000;
+
+let held: Promise<boolean> | undefined;
+
+/** Another window may be scanning as well; its photos are its own. */
+async function isHere(): Promise<boolean> {
+  held ??= holdDocument(KEY, CLOSING_TIME);
+  const isHeld = await held;
+  if (!isHeld) held = undefined;
+  return isHeld;
+}
+
+export async function keptPhotos(): Promise<Photo[]> {
+  const photos = await storeGet<Photo[]>(KEY);
+  return photos && (await isHere()) ? photos : [];
+}
+
+/** None once they are in a document, or thrown away. */
+export async function keepPhotos(photos: readonly Photo[]): Promise<void> {
+  const isKept = photos.length > 0 && settingsStore.getState().keepLocal;
+  if (!(await isHere())) return;
+  if (!isKept) return storeDelete(KEY);
+  await storePut(
+    KEY,
+    photos.map(({ jpeg, width, height, corners }) => ({ jpeg, width, height, corners })),
+  );
+}
