@@ -2,6 +2,7 @@ import { type PDFDocument, PDFHexString, PDFName, PDFRef } from '@cantoo/pdf-lib
 import { expect, test } from 'vitest';
 import { hasJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { describeLink, listLinks } from '../../checks/accessibility/links-and-fields.ts';
 import { encodeLatin1, toHex } from '../../formats/bytes.ts';
 import { scannedPdf } from '../../ocr/scan-fixture.ts';
 import { addOcrTextLayers } from '../../ocr/text-layer.ts';
@@ -448,6 +449,27 @@ test('bookmarks and the log lose the redacted words; comments, signatures and at
   );
   for (const part of ['Akte […].pdf', 'Name […]', 'Ohne Angabe', '121', 'Nach der Schwärzung: bb', 'Seite 3 von 3'])
     expect(log).toContain(part);
+});
+
+test('what every link is described with by the program is no secret of the one that goes', async () => {
+  const { doc, page, text } = await rawDocument();
+  const link = (bottom: number, address: string) => {
+    const annot = doc.context.obj({
+      Type: 'Annot',
+      Subtype: 'Link',
+      Rect: [20, bottom, 100, bottom + 12],
+      ...(address ? { A: { S: 'URI', URI: text(address) } } : { Dest: [0, 'Fit'] }),
+    });
+    annot.set(PDFName.of('Contents'), text(describeLink(annot)));
+    return annot;
+  };
+  const addresses = ['https://krause.example/termin', 'https://amt.example/stadt'];
+  page(line('Termin', 300), {
+    Annots: [link(298, addresses[0]), link(298, ''), link(100, addresses[1]), link(80, '')],
+  });
+  const { bytes, report } = await redact(doc, [addresses[0]], [`Link zu ${addresses[1]}`, describeLink(link(0, ''))]);
+  expect(report.linksRemoved).toBe(0);
+  expect(listLinks(await loadPdf(bytes))).toHaveLength(2);
 });
 
 test('words go from what other pages only describe; the base of links and print profiles are reported', async () => {

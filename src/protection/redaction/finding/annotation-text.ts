@@ -9,6 +9,7 @@ import {
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
+import { describeLink } from '../../../checks/accessibility/links-and-fields.ts';
 import { drawnText } from '../../../pdf/annotations/drawn-text.ts';
 import { dictAt, entryAt, hasName, itemsOf } from '../../../pdf/objects/dict-entries.ts';
 import { readableText } from '../../../pdf/pdf-strings.ts';
@@ -60,8 +61,12 @@ export function visibleText(doc: PDFDocument, annot: PDFDict): string {
   return joined([...typed, drawnText(doc, annot)]);
 }
 
-/** All that goes with it when it is deleted. */
+/**
+ * All that goes with it when it is deleted. What the program itself calls a link isn't part of that: every other link
+ * has those words too.
+ */
 export function wholeText(doc: PDFDocument, annot: PDFDict): string {
   const comment = ['Contents', 'RC'].map((key) => withoutTags(textOfEntry(doc, entryAt(annot, key))));
-  return joined([...comment, visibleText(doc, annot)]);
+  const isOwn = (text: string) => hasName(annot, 'Subtype', 'Link') && text === describeLink(annot);
+  return joined([...comment.filter((text) => !isOwn(text)), visibleText(doc, annot)]);
 }
