@@ -153,6 +153,11 @@ const hasNameBefore = (row: readonly string[], column: number) =>
 const WHOLE_WITH_SIGN = /^([\d.,]*\d) ?[-\u2212\u2013]$/;
 const AMOUNT_WITH_SIGN = /\d[.,]\d\d ?[-\u2212\u2013]$/;
 
+/** As in "+269 533". By itself it could be a phone number, but not among numbers such as "-120 785". */
+const PLUS_AND_BLANKS = /^[+] ?([1-9]\d{0,2}(?: \d{3})+(?:[.,]\d+)?)$/;
+const MINUS_AND_BLANKS = /^[-\u2212\u2013] ?[1-9]\d{0,2}(?: \d{3})+(?:[.,]\d+)?$/;
+const plainBlanks = (text: string) => text.replace(/[\u00a0\u2009\u202f]/g, ' ');
+
 /** The name of a column whose amounts go without their currency. */
 const YEAR_IN_EURO = /^(?:19|20)\d\d (?:€|EUR)$/;
 const HAS_EURO = /€|EUR/;
@@ -228,6 +233,9 @@ export function parseTable(
     return column > 0 && (plain > PLAIN_SHARE * count(inBrackets) || (plain > 0 && isOfMoney));
   });
   const isCode = Array.from({ length: width }, (_, column) => holdsCodes(rows.map((row) => row[column]?.trim() ?? '')));
+  const hasMinus = Array.from({ length: width }, (_, column) =>
+    rows.some((row) => MINUS_AND_BLANKS.test(plainBlanks(row[column] ?? '').trim())),
+  );
   const amounts = Array.from({ length: width }, (_, column) =>
     withoutLetters(
       rows.map((row) => row[column] ?? ''),
@@ -245,6 +253,8 @@ export function parseTable(
       if (isName && !rows.slice(1).some((other) => HAS_EURO.test(other[column] ?? ''))) return text;
       const whole = hasSignsBehind && column > 0 && WHOLE_WITH_SIGN.exec(text)?.[1];
       if (whole && typeof value === 'string') return parsers[column](`-${whole}`);
+      const plus = hasMinus[column] && PLUS_AND_BLANKS.exec(plainBlanks(text))?.[1];
+      if (plus) return parsers[column](plus);
       const euro = EURO_BEFORE.exec(text)?.[1];
       if (euro && typeof value === 'string') return parsers[column](`${euro} €`);
       const inner = isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);

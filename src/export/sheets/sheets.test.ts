@@ -92,6 +92,16 @@ test('brackets and signs behind whole numbers count where the amounts of the tab
 
   const stock = (worth: string) => parseTable([['Öl', '3-', worth]], parseCellValue)[0][1];
   expect([stock('184,50-'), stock('184,50')]).toEqual([number(-3, 'integer'), '3-']);
+
+  const growth = (other: string) =>
+    parseTable(
+      [
+        ['Zugang', '+269 533'],
+        ['Abgang', other],
+      ],
+      parseCellValue,
+    )[0][1];
+  expect([growth('–120 785'), growth('+49 461 123')]).toEqual([number(269533, 'integer'), '+269 533']);
 });
 
 test('a year above amounts in euros is no amount, and one among them is', () => {
