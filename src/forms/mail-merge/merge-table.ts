@@ -117,7 +117,7 @@ function openWorkbook(bytes: Uint8Array): XlsxWorkbook {
   }
 }
 
-function readMergeXlsx(bytes: Uint8Array): string[][] {
+function readMergeXlsx(bytes: Uint8Array, noteEmpty?: (cell: string) => void): string[][] {
   const workbook = openWorkbook(bytes);
   const [sheet] = workbook.sheets;
   if (!sheet) throw new MergeTableError('Die Excel-Tabelle hat kein Arbeitsblatt.');
@@ -128,16 +128,21 @@ function readMergeXlsx(bytes: Uint8Array): string[][] {
       const reference = cell.getAttribute('r');
       // Some programs write no references; their cells simply follow each other.
       column = reference ? columnIndexOf(reference) : column + 1;
+      // Programs that only write tables leave it to the next one to reckon.
+      if (child(cell, 's:f') && !child(cell, 's:v')) noteEmpty?.(reference ?? `Spalte ${column + 1}`);
       if (column < COLUMN_LIMIT) texts[column] = cellText(workbook, cell);
     }
     return texts;
   });
 }
 
-/** The header first. All rows are equally long, their cells trimmed; blank rows are left out. */
-export function readMergeTable(bytes: Uint8Array): string[][] {
+/**
+ * The header first. All rows are equally long, their cells trimmed; blank rows are left out. `noteEmpty` gets each cell
+ * whose formula has no result in the file.
+ */
+export function readMergeTable(bytes: Uint8Array, noteEmpty?: (cell: string) => void): string[][] {
   const isWorkbook = bytes[0] === 0x50 && bytes[1] === 0x4b && bytes[2] < 0x09;
-  const read = isWorkbook ? readMergeXlsx(bytes) : parseMergeCsv(decodeTextFile(bytes));
+  const read = isWorkbook ? readMergeXlsx(bytes, noteEmpty) : parseMergeCsv(decodeTextFile(bytes));
   const rows = read.filter((row) => row.some((cell) => cell.trim()));
   if (rows.length < 2) {
     throw new MergeTableError('Die Tabelle braucht eine Kopfzeile und mindestens eine Zeile mit Daten.');

@@ -1,5 +1,6 @@
 /** Asks for the table of a mail merge. */
 
+import { listWithMore } from '../../formats/list-text.ts';
 import { notify } from '../../ui/notify.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
@@ -21,7 +22,14 @@ export async function pickMergeTable(): Promise<MergeTable | undefined> {
   if (!picked) return undefined;
   const { name } = picked.file;
   try {
-    const [header, ...rows] = readMergeTable(await readFileBytes(picked.file));
+    const empty: string[] = [];
+    const [header, ...rows] = readMergeTable(await readFileBytes(picked.file), (cell) => empty.push(cell));
+    if (empty.length > 0) {
+      const cells = listWithMore(empty);
+      notify.lasting(
+        `Leer bleiben Formeln ohne gespeichertes Ergebnis: ${cells}. Öffne ${name} in Excel oder LibreOffice und speichere die Tabelle dort neu.`,
+      );
+    }
     const count = countDataRows(rows);
     return { name, header, rows: rows.slice(0, count), totals: rows.slice(count).map((row) => row.find(Boolean)!) };
   } catch (error) {
