@@ -3,7 +3,7 @@
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { OpenDocument } from './document-store.ts';
-import { findKey, hasByteRange } from './file-marks.ts';
+import { findKey, hasByteRange, lookForSignatures } from './file-marks.ts';
 
 const objectLibrary = () => import('../../pdf/document.ts');
 
@@ -29,7 +29,9 @@ export async function withoutRevisions(record: OpenDocument, bytes: Uint8Array):
   const isAsOpened = bytes === record.bytes && !record.dirty && !record.storedFile;
   const start = Math.max(0, bytes.length - END_LENGTH);
   const end = start + Math.max(0, decodeLatin1(bytes.subarray(start)).lastIndexOf(END_MARK));
-  if (isAsOpened || hasByteRange(bytes) || !(await findKey(bytes.subarray(0, end), END_MARK))) return bytes;
+  if (isAsOpened) return bytes;
+  await lookForSignatures(bytes);
+  if (hasByteRange(bytes) || !(await findKey(bytes.subarray(0, end), END_MARK))) return bytes;
   try {
     const [{ modifyPdf }, { pruneUnreachableObjects }, { forgetUnusedLetters }] = await Promise.all([
       objectLibrary(),

@@ -65,6 +65,9 @@ interface PermissionCalls {
   requestPermission?(access: FileAccess): Promise<string>;
 }
 
+/** The browser copies what a call gives it in one go, and holds the window meanwhile. */
+const PIECE = 4 * 1024 * 1024;
+
 export function platformFileHandle(native: FileSystemFileHandle): FileHandle {
   const permissions = native as FileSystemFileHandle & PermissionCalls;
   return {
@@ -77,7 +80,11 @@ export function platformFileHandle(native: FileSystemFileHandle): FileHandle {
     openWriter: async () => {
       const stream = await native.createWritable();
       return {
-        write: (bytes) => stream.write(bytes as Uint8Array<ArrayBuffer>),
+        async write(bytes) {
+          for (let at = 0; at < bytes.length; at += PIECE) {
+            await stream.write(bytes.subarray(at, at + PIECE) as Uint8Array<ArrayBuffer>);
+          }
+        },
         close: () => stream.close(),
         abort: () => stream.abort(),
       };
@@ -127,11 +134,15 @@ function writeError(error: unknown): WriteError {
   return new WriteError(REASONS[code] ?? 'Die Datei ließ sich nicht schreiben.', { cause: error });
 }
 
-/** Fails with a `WriteError` when the person refuses. */
+/** Fails with a `WriteError` when the person or the platform refuses. */
 export async function requestAccess(handle: FileHandle): Promise<void> {
-  if ((await needsAccess(handle)) && (await handle.requestAccess?.(READ_WRITE)) !== 'granted') {
-    throw new WriteError(NO_ACCESS);
+  let isGranted: boolean;
+  try {
+    isGranted = !(await needsAccess(handle)) || (await handle.requestAccess?.(READ_WRITE)) === 'granted';
+  } catch (error) {
+    throw writeError(error);
   }
+  if (!isGranted) throw new WriteError(NO_ACCESS);
 }
 
 /** Fails with a `WriteError`; the file then keeps its old content. */

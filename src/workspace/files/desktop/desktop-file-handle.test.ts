@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { writeToHandle } from '../file-handle.ts';
+import { expect, test, vi } from 'vitest';
+import { requestAccess, writeToHandle } from '../file-handle.ts';
 import { desktopFileHandle } from './desktop-file-handle.ts';
 
 const bytes = (content: string) => new TextEncoder().encode(content);
@@ -40,4 +40,13 @@ test('a file of the host is read and written by the host, and a refusal is put i
 
   expect(await handle.sameFileAs(at('/x/a.pdf'))).toBe(true);
   expect(await handle.sameFileAs(at('/y/a.pdf'))).toBe(false);
+});
+
+test('a question for access that the platform does not allow is a refusal in words', async () => {
+  const handle = desktopFileHandle({ save: async () => true, reread: vi.fn() }, { path: '/x/a.pdf', ticket: 't' });
+  const refuse = async () => {
+    throw new DOMException('', 'SecurityError');
+  };
+  const asking = requestAccess({ ...handle, queryAccess: async () => 'prompt', requestAccess: refuse });
+  await expect(asking).rejects.toThrow('Parvela darf diese Datei nicht ändern.');
 });

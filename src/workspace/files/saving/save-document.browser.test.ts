@@ -1,7 +1,7 @@
 import { degrees, PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { decodeLatin1, encodeLatin1 } from '../../../formats/bytes.ts';
+import { bytesEqual, decodeLatin1, encodeLatin1 } from '../../../formats/bytes.ts';
 import { keepOriginal } from '../../../pdf/encryption/original-file.ts';
 import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
 import { type CertificateProtection, DEFAULT_PERMISSIONS } from '../../../pdf/encryption/protection-record.ts';
@@ -80,6 +80,11 @@ test('a filled form is clean after saving, and its card opens it filled in', asy
   const reopened = await openRecentEntry(recentStore.getState().items[0]);
   expect(await textOf(getDocument(reopened!)!.proxy, 'name')).toBe('Grace');
   expect(getDocument(reopened!)).toMatchObject({ dirty: false });
+});
+
+test('a large file arrives whole', async () => {
+  const bytes = Uint8Array.from({ length: 9_000_001 }, (_, at) => at % 251);
+  expect(bytesEqual(await contentOf(await makeFile('Scan.pdf', bytes)), bytes)).toBe(true);
 });
 
 test('a document counts as saved only from the moment of saving until it differs, also by what was taken back', async () => {
