@@ -46,6 +46,14 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+test('what the browser can’t read isn’t called damaged', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const folder = pick('Rechnungen', '');
+  folder.file.arrayBuffer = () => Promise.reject(new DOMException('', 'NotFoundError'));
+  expect(await openFiles([folder])).toBeNull();
+  expect(toasts()).toEqual(['Rechnungen lässt sich nicht lesen. Ist es ein Ordner, dann öffne die Dateien darin.']);
+});
+
 test('a mixed drop opens what can be opened and names the rest', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const umlauts = new Uint8Array([0x47, 0x72, 0xfc, 0xdf, 0x65]);

@@ -152,7 +152,12 @@ export async function openFiles(
   const open = async ({ file, handle }: PickedFile): Promise<string | null> => {
     const { name } = file;
     const kind = classifyFile(file);
-    const bytes = await readFileBytes(file);
+    const bytes = await readFileBytes(file).catch((error) => console.error(error));
+    if (!bytes) {
+      // Browsers hand over a dropped folder as if it were a file.
+      notify.error(`${name} lässt sich nicht lesen. Ist es ein Ordner, dann öffne die Dateien darin.`);
+      return null;
+    }
     const options = { tool, behind: () => last !== null || isWritingInDialog() };
     if (kind === 'pdf' || looksLikePdf(bytes)) {
       if (handle) noteContent(handle, file, bytes);
