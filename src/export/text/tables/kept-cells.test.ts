@@ -156,3 +156,29 @@ test('a name that stands nearer to the next column hides none of the names besid
   const [table] = flowPageOf({ items, boldFonts: new Set() }).flat();
   expect(table).toMatchObject({ rows: { 0: ['No.', 'Species', 'Status', 'Plots'] }, merged: [] });
 });
+
+test('a table of texts is one though a row has two long ones', () => {
+  const rows = [
+    ['Offence', 'First offence', 'Repeated offence'],
+    ['Fishing with no licence or with one that is', 'Fine', 'Fine of up to $2,000 and loss of the gear'],
+    ['Landing undersized fish', 'Warning', 'Fine of $50 for each fish'],
+    ['Failure to report the catch', '$100', '$250'],
+    ['Obstructing an inspector', '$1,000', 'Imprisonment'],
+  ];
+  const items = rows.flatMap(([name, first, next], index) =>
+    lineOf(700 - 20 * index, [name, 50], [first, 290], [next, 370]),
+  );
+  expect(tablesOf(items)).toEqual([rows]);
+});
+
+test('below bold names, the first plain row is no name, though its values are texts', () => {
+  const names = lineOf(700, ['Model 200', 200], ['Model 300 S', 300]).map((item) => ({ ...item, fontName: 'bold' }));
+  const items = [
+    ...names,
+    ...lineOf(685, ['Power', 50], ['1,5 kW', 207], ['2,2 kW', 312]),
+    ...lineOf(670, ['Protection', 50], ['IP 54', 210], ['IP 55', 315]),
+    ...lineOf(655, ['Weight', 50], ['18,4 kg', 205], ['23,0 kg', 310]),
+  ];
+  const [table] = flowPageOf({ items, boldFonts: new Set(['bold']) }).flat();
+  expect(table).toMatchObject({ rows: { 1: ['Power', '1,5 kW', '2,2 kW'] }, merged: [] });
+});

@@ -22,14 +22,18 @@ function isContents(rows: readonly FlowRow[]): boolean {
   return (hasLeaders || hasChapters) && rows.every(isEntry);
 }
 
+/** Of the rows with several texts; two cells beside each other can hold long lines by chance. */
+const LARGEST_SHARE_OF_TEXT = 0.25;
+
 /** Running text in columns, and headings with their numbers. */
 export function isNoTable(rows: readonly FlowRow[]): boolean {
   if (isContents(rows.filter(({ pieces }) => pieces.length > 1))) return true;
   const isSentence = ({ text }: FlowPiece) =>
     text.split(' ').filter((word) => /\p{L}/u.test(word)).length > LONGEST_CELL_LINE;
+  const filled = rows.filter(({ pieces }) => pieces.length > 1);
   const isOutline = rows.every(({ pieces }) => pieces.length === 2 && /^\d+(\.\d+)*\.?$/.test(pieces[0].text));
   return (
-    rows.some(({ pieces }) => pieces.filter(isSentence).length > 1) ||
+    rows.filter(({ pieces }) => pieces.filter(isSentence).length > 1).length > LARGEST_SHARE_OF_TEXT * filled.length ||
     (isOutline && rows.some(({ pieces }) => /\d\.\d/.test(pieces[0].text)))
   );
 }

@@ -192,6 +192,14 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     isSubheading(line) || isBelowNames(line) || isBelowName(line, above);
   while (count > 1 && isNoName(lines[count - 1], lines[count - 2])) count--;
   count = beginningOfRow(lines, count, columns);
+  // The first full row in another face than the names above it holds values, though these are texts.
+  const isBold = ({ atoms }: TableLine) => atoms.every(({ bold }) => bold);
+  const isPlain = ({ atoms }: TableLine) => atoms.every(({ bold }) => !bold);
+  const isFull = ({ atoms }: TableLine) => atoms.length === columns.length;
+  const first = lines.findIndex((line) => !isBold(line));
+  if (first > 0 && first < count && lines.slice(first, count + 1).every((line) => isPlain(line) && isFull(line))) {
+    count = first;
+  }
   if (count > 1) count = countNames(lines.slice(0, count), lines.slice(count), columns);
   return count > MOST_LINES ? 0 : Math.max(0, count);
 }
