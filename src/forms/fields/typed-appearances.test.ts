@@ -9,7 +9,7 @@ import { collectFieldValues } from '../exchange/field-values.ts';
 import { drawFields } from './draw-field.ts';
 import { setFieldText } from './field-value.ts';
 import { fieldNamed, makeForm } from './fields-fixture.ts';
-import { acroFormOf, inherited } from './form-fields.ts';
+import { acroFormOf, inherited, setFlag } from './form-fields.ts';
 import { withTypedAppearances } from './typed-appearances.ts';
 
 /** As the engine leaves a typed value whose letters the font of the field lacks. Gives the form, and what is saved. */
@@ -165,4 +165,15 @@ test('a ticked box is drawn when the form only names its state, and boxes of one
   expect(tryDecodeStream(doc, entryAt(states, 'Yes'))?.length).toBeGreaterThan(20);
   const boxes = widgetsOn(doc).slice(1);
   expect(boxes.map((box) => `${entryAt(box, 'V')} ${entryAt(box, 'AS')}`)).toEqual(['/Nein /Off', '/Nein /Nein']);
+});
+
+test('what was typed into a field for a password is stored, though the engine leaves the old text', async () => {
+  const form = await makeForm([{ name: 'PIN', value: 'alt' }], (doc) =>
+    setFlag(fieldNamed(doc, 'PIN'), 'password', true),
+  );
+  const { ref } = fieldNamed(await loadPdf(form), 'PIN');
+  const saved = await withTypedAppearances(form, form, [{ id: `${ref!.objectNumber}R`, value: 'neu' }]);
+  const doc = await loadPdf(saved);
+  expect(collectFieldValues(doc).get('PIN')).toBe('neu');
+  expect(await popplerText(saved)).toContain('***');
 });

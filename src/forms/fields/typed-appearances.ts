@@ -12,8 +12,17 @@ import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
 import { drawFields, keepFrame, lacksDrawing, lacksFrame } from './draw-field.ts';
-import { fieldValueText, onNameOf } from './field-value.ts';
-import { acroFormOf, allFields, type FormField, inherited, isTick, partialName, toFormField } from './form-fields.ts';
+import { fieldValueText, onNameOf, setFieldText } from './field-value.ts';
+import {
+  acroFormOf,
+  allFields,
+  type FormField,
+  hasFlag,
+  inherited,
+  isTick,
+  partialName,
+  toFormField,
+} from './form-fields.ts';
 
 /** The engine names a widget by its object: "12R", or "12R1" for a later generation. */
 function widgetOf(doc: PDFDocument, id: string) {
@@ -100,17 +109,19 @@ function dropMissingFonts(doc: PDFDocument): void {
 
 async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStale: boolean): Promise<void> {
   dropMissingFonts(doc);
-  const typedWidgets = new Map<PDFDict, string | undefined>();
-  for (const { id, shown } of typed) {
-    const widget = widgetOf(doc, id);
-    if (widget instanceof PDFDict) typedWidgets.set(widget, shown);
+  const typedWidgets = new Map<PDFDict, TypedField>();
+  for (const entry of typed) {
+    const widget = widgetOf(doc, entry.id);
+    if (widget instanceof PDFDict) typedWidgets.set(widget, entry);
   }
   const shownTexts = new Map<FormField, string>();
   const fields = fieldsWith(doc, typedWidgets.keys());
   const due = fields.filter((field) => {
     const own = field.widgets.find((widget) => typedWidgets.has(widget));
-    const shown = own && typedWidgets.get(own);
+    const { value, shown } = (own && typedWidgets.get(own)) ?? {};
     if (shown && field.type === 'text') shownTexts.set(field, shown);
+    // The engine leaves what the file had.
+    if (typeof value === 'string' && hasFlag(field.dict, 'password')) setFieldText(field, value);
     // The formatted copy of the value still says what stood there before.
     if (own) for (const dict of [...field.nodes, ...field.widgets]) deleteEntries(dict, 'RV');
     if (own && isTick(field)) storeTicks(field);

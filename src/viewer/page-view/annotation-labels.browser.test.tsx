@@ -121,3 +121,29 @@ test('a list shows the value that it holds, also one that it doesn’t offer', a
   shown = await showDocument(await openTestDocument(bytes));
   await until(() => document.querySelector<HTMLSelectElement>('.annotationLayer select')?.value === 'Köln');
 });
+
+test('fields with a box for each letter and those for a password show their whole text, also once they were left', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const form = pdf.getForm();
+    const [page] = pdf.getPages();
+    const name = form.createTextField('name');
+    name.setMaxLength(20);
+    name.enableCombing();
+    const code = form.createTextField('code');
+    code.enablePassword();
+    for (const [index, field] of [name, code].entries()) {
+      field.setText('Anna Maria');
+      field.addToPage(page, { x: 20, y: 200 + 40 * index, width: 300, height: 20 });
+    }
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  const fields = await until(() => {
+    const inputs = [...document.querySelectorAll<HTMLInputElement>('.annotationLayer input')];
+    return inputs.length === 2 && inputs.every(({ value }) => value === 'Anna Maria') && inputs;
+  });
+  for (const field of fields) {
+    field.focus();
+    field.blur();
+    expect(field.value).toBe('Anna Maria');
+  }
+});

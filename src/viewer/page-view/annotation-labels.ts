@@ -1,4 +1,6 @@
-/** What the engine's annotation layers lack: names for screen readers, values that a list doesn't offer, hidden notes that really are hidden. */
+/**
+ * What the engine's annotation layers lack: names for screen readers, whole values, hidden notes that really are hidden.
+ */
 
 import type { PageView } from '../registry.ts';
 import { showTypedText } from './text-boxes/typed-fields.ts';
@@ -14,6 +16,9 @@ interface EngineAnnotation {
   fieldName?: string;
   fieldType?: string;
   fieldValue?: unknown;
+  /** One box for each letter. */
+  comb?: boolean;
+  password?: boolean;
   contentsObj?: { str: string };
   richMedia?: { filename: string; contentType: string };
 }
@@ -74,6 +79,28 @@ function showOwnEntries(page: PageView, annotations: EngineAnnotation[]): void {
   }
 }
 
+/**
+ * The engine fills a field from its printed look, which has no blanks between boxes and only stars for a password. Who
+ * went on typing there would change the rest as well.
+ */
+function showWholeTexts(page: PageView, annotations: EngineAnnotation[]): void {
+  for (const { id, comb, password, fieldValue } of annotations) {
+    if (!(comb || password) || typeof fieldValue !== 'string') continue;
+    const control = elementOf(page, id)?.querySelector('input');
+    if (!control || control.value !== control.defaultValue || control === document.activeElement) continue;
+    const text = control.maxLength > 0 ? fieldValue.slice(0, control.maxLength) : fieldValue;
+    if (text === control.value) continue;
+    control.value = text;
+    const typing = new AbortController();
+    control.addEventListener('input', () => typing.abort(), { signal: typing.signal });
+    // The engine brings the printed look back.
+    const keep = () => {
+      control.value = text;
+    };
+    control.addEventListener('blur', keep, { signal: typing.signal });
+  }
+}
+
 /** The browser would keep what is typed in its own files, in the clear, also for an encrypted document. */
 function keepInputFromBrowser(page: PageView): void {
   for (const control of page.div.querySelectorAll('input, textarea, select'))
@@ -88,6 +115,7 @@ export async function completeAnnotationLayer(page: PageView): Promise<void> {
   const annotations = await annotationsOf(page);
   nameOtherFields(page, annotations);
   showOwnEntries(page, annotations);
+  showWholeTexts(page, annotations);
   labelMediaButtons(page, annotations);
   hideHiddenNotes(page, annotations);
 }

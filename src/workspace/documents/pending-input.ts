@@ -276,7 +276,10 @@ function saveWithAuthor(proxy: PDFDocumentProxy, input: InputState): Promise<Uin
 
 function typedFields(input: InputState): TypedField[] {
   const fields = [...input].filter(([key]) => !isDrawingKey(key));
-  return fields.map(([id, text]) => ({ id, shown: JSON.parse(text).formattedValue ?? undefined }));
+  return fields.map(([id, text]) => {
+    const { value, formattedValue } = JSON.parse(text);
+    return { id, value, shown: formattedValue ?? undefined };
+  });
 }
 
 interface TextBoxDrawing {

@@ -85,6 +85,8 @@ export interface Converters {
 export interface TypedField {
   /** The engine's name of the widget. */
   id: string;
+  /** A text, or whether it is ticked. */
+  value?: unknown;
   /** What the field shows where that isn't its value, such as "1.000" for 1000. */
   shown?: string;
 }
