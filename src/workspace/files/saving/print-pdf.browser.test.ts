@@ -10,10 +10,37 @@ afterEach(() => {
   documentStore.setState({ docs: [], active: null });
 });
 
-test('what is printed stays there for as long as the print dialog has the focus', async () => {
+async function openLetter(...sizes: [number, number][]) {
   const doc = await createPdf();
-  doc.addPage();
-  const id = (await openDocumentBytes('Brief.pdf', await savePdf(doc)))!;
+  for (const size of sizes) doc.addPage(size).drawRectangle({ x: 0, y: 0, width: 30, height: 30 });
+  return (await openDocumentBytes('Brief.pdf', await savePdf(doc)))!;
+}
+
+test('where the browser would save a PDF instead of showing it, its pages are printed as pictures', async () => {
+  const id = await openLetter([300, 600], [600, 300]);
+  vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(false);
+  const printed: number[][] = [];
+  vi.spyOn(window, 'print').mockImplementation(() => {
+    for (const image of document.querySelectorAll<HTMLImageElement>('.pv-print img')) {
+      const { width, height } = image.parentElement!.style;
+      const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d')!;
+      canvas.drawImage(image, 0, 0);
+      const redAt = (y: number) => canvas.getImageData(5, y, 1, 1).data[0];
+      printed.push([parseFloat(width), parseFloat(height), redAt(5), redAt(image.naturalHeight - 5)]);
+    }
+    window.dispatchEvent(new Event('afterprint'));
+  });
+  await printDocument(id);
+  expect(printed).toEqual([
+    [400, 800, 255, 0],
+    [800, 400, 255, 0],
+  ]);
+  expect(document.querySelector('.pv-print, iframe[title^="Druck"]')).toBeNull();
+});
+
+test('what is printed stays there for as long as the print dialog has the focus', async () => {
+  const id = await openLetter([300, 300]);
+  vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(true);
   await printDocument(id);
   const frame = document.querySelector<HTMLIFrameElement>('iframe[title="Druck: Brief.pdf"]')!;
   const print = vi.fn();

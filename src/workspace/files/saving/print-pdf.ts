@@ -51,9 +51,15 @@ function printPdf(bytes: Uint8Array, name: string): void {
 
 export async function printDocument(id: string): Promise<void> {
   await writeDrafts(id, true);
-  await runDocumentTask(id, 'Drucken', async (record) => {
-    if (!record.proxy.isPureXfa) return printPdf(await bytesForPrinting(record), record.name);
-    const { printXfaForm } = await import('./print-xfa-form.ts');
-    return printXfaForm(record.proxy);
+  await runDocumentTask(id, 'Drucken', async (record, context) => {
+    if (record.proxy.isPureXfa) {
+      const { printXfaForm } = await import('./print-xfa-form.ts');
+      return printXfaForm(record.proxy);
+    }
+    const bytes = await bytesForPrinting(record);
+    if (navigator.pdfViewerEnabled) return printPdf(bytes, record.name);
+    // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
+    const { printPictures } = await import('./print-pictures.ts');
+    return printPictures(bytes, context);
   });
 }
