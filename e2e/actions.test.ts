@@ -115,6 +115,21 @@ test('the same file counts once, another of its name and length for itself', asy
   await context.close();
 });
 
+test('what a conversion leaves out stands at its file, and many refused files are named together', async () => {
+  const { page, context } = await openProgram();
+  const { dialog } = await openDraftAction(page);
+  const book = asFile('Buch.docx', docx({ body: `${wordParagraph(wordText('Vorwort'))}<w:altChunk/>` }));
+  const broken = [1, 2, 3, 4, 5].map((number) => asFile(`${number}.docx`, 'x'));
+  await chooseFiles(page, [book, ...broken], () => press(dialog, 'Dateien wählen'));
+  await page.getByText('5 Dateien nicht übernommen: 1.docx, 2.docx, 3.docx, 4.docx, 5.docx.').first().waitFor();
+  const missing = dialog.getByText('Nicht alles aus Buch.docx steht im PDF. Es fehlt: 1 Kapitel');
+  await missing.waitFor();
+  await press(dialog, 'Anwenden');
+  await dialog.getByRole('img', { name: 'bearbeitet' }).waitFor();
+  await missing.waitFor();
+  await context.close();
+});
+
 test('a run over the open documents stays until it is cancelled, and keeps the files that were finished', async () => {
   const { page, context, errors } = await openProgram();
   await openFiles(page, await makePdf('Ein Brief mit genug Text.pdf'));

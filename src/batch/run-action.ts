@@ -16,6 +16,8 @@ export interface BatchFile {
   bytes: Uint8Array;
   /** What `bytes` were converted from. */
   source?: Uint8Array;
+  /** The sentence on what didn't get into `bytes` when they were converted. */
+  missing?: string;
   /** Of an open document that is saved encrypted, which its bytes needn't show. */
   isProtected?: boolean;
 }
@@ -98,7 +100,7 @@ export async function runAction(
       results.push({
         name,
         bytes,
-        notes: [...(await lossNotes(file, bytes)), ...notes],
+        notes: [...(file.missing ? [file.missing] : []), ...(await lossNotes(file, bytes)), ...notes],
         confidential: file.isProtected,
       });
     } catch (error) {

@@ -1,6 +1,7 @@
 /** Where the files of a run come from and where its results go, and actions as files. */
 
 import { baseName, uniqueNamer } from '../../formats/file-names.ts';
+import { listWithMore } from '../../formats/list-text.ts';
 import { createZipCollector } from '../../formats/zip.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { pluralCount } from '../../ui/formats.ts';
@@ -21,27 +22,42 @@ const HIDDEN = /^(\.|~\$|thumbs\.db$|desktop\.ini$)/i;
 const OTHER_KIND = 'Aktionen nehmen PDF-, Office-, OpenDocument- und HTML-Dateien.';
 const UNREADABLE = 'Die Datei ließ sich nicht lesen.';
 
-/** The file as a PDF; none, with a notice, when it can't be read or converted. */
-async function prepareFile(name: string, read: () => Promise<File>): Promise<BatchFile[]> {
+interface Refused {
+  name: string;
+  reason: string;
+}
+
+/** The file as a PDF, unless it can't be read or converted. */
+async function prepareFile(name: string, read: () => Promise<File>): Promise<BatchFile | Refused> {
   try {
     const bytes = await read()
       .then(readFileBytes)
       .catch(() => Promise.reject(new Error(UNREADABLE)));
     const kind = detectConversionKind(name);
     if (!kind && !/\.pdf$/i.test(name) && !looksLikePdf(bytes)) throw new Error(OTHER_KIND);
-    if (!kind) return [{ name, bytes }];
+    if (!kind) return { name, bytes };
     const { convertToPdf } = await import('../../convert/convert-to-pdf.ts');
-    return [
-      {
-        name: name.replace(/\.[^.]+$/, '.pdf'),
-        bytes: await convertToPdf(kind, bytes, baseName(name), notify.lasting),
-        source: bytes,
-      },
-    ];
+    let missing: string | undefined;
+    const pdf = await convertToPdf(kind, bytes, baseName(name), (sentence) => {
+      missing = sentence;
+    });
+    return { name: name.replace(/\.[^.]+$/, '.pdf'), bytes: pdf, source: bytes, missing };
   } catch (error) {
-    notify.error(`${name}: ${errorMessage(error, 'Die Datei ließ sich nicht umwandeln.')}`);
-    return [];
+    return { name, reason: errorMessage(error, 'Die Datei ließ sich nicht umwandeln.') };
   }
+}
+
+/** More notices at once would push each other away. */
+const MOST_NOTICES = 3;
+
+/** Names the files that were refused. */
+function withoutRefused(prepared: readonly (BatchFile | Refused)[]): BatchFile[] {
+  const refused = prepared.filter((file) => 'reason' in file);
+  if (refused.length > MOST_NOTICES) {
+    const names = refused.map(({ name }) => name);
+    notify.lasting(`${names.length} Dateien nicht übernommen: ${listWithMore(names, 20)}.`);
+  } else for (const { name, reason } of refused) notify.error(`${name}: ${reason}`);
+  return prepared.filter((file) => 'bytes' in file);
 }
 
 /** Gives `undefined` when the person cancels. */
@@ -50,7 +66,7 @@ export type FileSource = (signal: AbortSignal) => Promise<BatchFile[] | undefine
 export const givenFiles =
   (files: readonly File[]): FileSource =>
   async () =>
-    (await Promise.all(files.map((file) => prepareFile(file.name, async () => file)))).flat();
+    withoutRefused(await Promise.all(files.map((file) => prepareFile(file.name, async () => file))));
 
 export const chosenFiles: FileSource = async (signal) => {
   const picked = await pickFiles({ kinds: ['pdf', 'office'] });
@@ -62,11 +78,12 @@ export const filesOfFolder: FileSource = async (signal) => {
   const folder = await pickFolder(/./);
   if (!folder) return undefined;
   const listed = folder.files.filter(({ name }) => !HIDDEN.test(name));
-  const files: BatchFile[] = [];
+  const prepared: (BatchFile | Refused)[] = [];
   for (const { path, read } of listed.filter(({ name }) => TAKEN_FROM_FOLDERS.test(name))) {
     signal.throwIfAborted();
-    files.push(...(await prepareFile(path, read)));
+    prepared.push(await prepareFile(path, read));
   }
+  const files = withoutRefused(prepared);
   const others = listed.filter(({ name }) => !TAKEN_FROM_FOLDERS.test(name));
   if (files.length === 0) notify.info('In diesem Ordner liegen keine PDF-, Office-, OpenDocument- oder HTML-Dateien.');
   else if (others.length > 0) {

@@ -18,7 +18,8 @@ const MOST_TO_OPEN = 5;
 
 function FileLine({ file, result }: Omit<FileEntry, 'key'>) {
   const size = formatByteSize(file.bytes.length);
-  if (!result || 'error' in result) return <OutcomeLine name={file.name} error={result?.error} detail={size} />;
+  if (!result) return <OutcomeLine name={file.name} detail={size} warning={file.missing} />;
+  if ('error' in result) return <OutcomeLine name={file.name} error={result.error} />;
   return (
     <OutcomeLine name={file.name} notes={result.notes} detail={`${size} → ${formatByteSize(result.bytes.length)}`} />
   );

@@ -11,6 +11,8 @@ interface OutcomeLineProps {
   notes?: readonly string[];
   /** Stands below the name unless it failed. */
   detail?: string;
+  /** To be known before anything became of it. */
+  warning?: string;
 }
 
 function Mark({ error, notes }: OutcomeLineProps) {
@@ -20,14 +22,15 @@ function Mark({ error, notes }: OutcomeLineProps) {
 }
 
 export function OutcomeLine(props: OutcomeLineProps) {
-  const { name, error, notes = [], detail } = props;
+  const { name, error, notes = [], detail, warning } = props;
+  const remarks = [warning ?? [], notes].flat();
   return (
     <div className="flex min-w-0 flex-1 gap-2.5">
       <Mark {...props} />
       <div className="min-w-0 flex-1 break-words text-caption">
         <p className="font-medium text-label">{name}</p>
         {error ? <p className="text-danger">{error}</p> : <p className="text-muted">{detail}</p>}
-        {notes.length > 0 && <p className="text-warn">{notes.join(' ')}</p>}
+        {remarks.length > 0 && <p className="text-warn">{remarks.join(' ')}</p>}
       </div>
     </div>
   );
