@@ -158,6 +158,22 @@ test('a cell with lines around it is one text, though its words stand far apart 
   ]);
 });
 
+test('names above the lines of a table are those of its columns', () => {
+  const items = [
+    ...lineOf(712, ['Mean', 160]),
+    ...lineOf(702, ['Region', 52], ['(°C)', 160], ['Rain', 255]),
+    ...lineOf(685, ['North', 52], ['23.0', 160], ['4.5', 260]),
+    ...lineOf(665, ['South', 52], ['21.9', 160], ['10.8', 255]),
+  ];
+  expect(read(items, gridOf([50, 150, 250, 340], [660, 680, 700]))).toEqual([
+    [
+      ['Region', 'Mean (°C)', 'Rain'],
+      ['North', '23.0', '4.5'],
+      ['South', '21.9', '10.8'],
+    ],
+  ]);
+});
+
 test('a table without lines at its sides ends with its horizontal ones', () => {
   const items = [
     ...lineOf(686, ['Finnland', 155], ['Estland', 255]),

@@ -16,6 +16,7 @@ import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import { groupTextLines, type TextLine } from '../../../pdf/text/text-lines.ts';
 import { type FlowPart, type FlowRow, type RowSource, rowsOf } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
+import { namesAboveGrid } from './names-above-grid.ts';
 import { isNumeric } from './table-columns.ts';
 
 /** What is put in reading order as a whole. */
@@ -155,7 +156,19 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
     const isBold = top.flat().every(({ pieces }) => pieces.every(({ bold }) => bold));
     const { columns, rows } = table;
     const area = { x1: columns[0][0], y1: bottom, x2: columns.at(-1)![1], y2: rows[0].y };
-    return [{ parts: [tableOf(cells, table.placed, isBold)], lines: standInLines(area, size) }];
+    const isOfNumbers = cells[0].slice(1).every((text) => isNumeric(text));
+    const names =
+      isOfNumbers &&
+      namesAboveGrid(
+        table,
+        items.filter((item) => !places.has(item)),
+      );
+    if (!names) return [{ parts: [tableOf(cells, table.placed, isBold)], lines: standInLines(area, size) }];
+    for (const item of names.items) inside.add(item);
+    const placed = table.placed.map((cell) => ({ ...cell, row: cell.row + 1 }));
+    return [
+      { parts: [tableOf([names.lines.map(joinBlockLines), ...cells], placed, true)], lines: standInLines(area, size) },
+    ];
   });
   return { tables, inside, boxes };
 }
