@@ -20,13 +20,16 @@ function partedAmong(doc: PDFDocument, fields: FormField[], leaving: ReadonlySet
   });
 }
 
+/** The names of the totals in which a field counts that isn't among those that `stays` lets through. */
+export function totalsWithLostFields(doc: PDFDocument, stays: (field: FormField) => boolean): string[] {
+  const fields = allFields(doc);
+  return fields.length > 0 ? partedAmong(doc, fields, new Set(fields.filter(stays).map(({ name }) => name))) : [];
+}
+
 /** The names of the totals that lose a field when these pages go into a document of their own. */
 export function partedCalculations(doc: PDFDocument, pages: readonly PDFPage[]): string[] {
-  const fields = allFields(doc);
-  if (fields.length === 0) return [];
   const there = new Set(pages.flatMap(pageAnnots));
-  const isThere = ({ widgets }: FormField) => widgets.some((widget) => there.has(widget));
-  return partedAmong(doc, fields, new Set(fields.filter(isThere).map(({ name }) => name)));
+  return totalsWithLostFields(doc, ({ widgets }) => widgets.some((widget) => there.has(widget)));
 }
 
 /** Call it before the copies' scripts follow their new names. `copies` are the fields that `source` gave to `target`; `renamed` tells how a field of the source is called there. */

@@ -212,6 +212,25 @@ test('notes, fields, tags, previews and stray pages that repeat the content go w
   expect(report).toMatchObject({ annotationsRemoved: 1, fieldsRemoved: 1, stillIn: [] });
 });
 
+test('a total in which a removed field counted is named', async () => {
+  const { doc, page, add, set, text } = await rawDocument();
+  const amount = (name: string, bottom: number, entries = {}) =>
+    add({ Subtype: 'Widget', FT: 'Tx', T: text(name), V: text('9'), Rect: [20, bottom, 100, bottom + 12], ...entries });
+  const sumOf = (names: string) => ({
+    AA: { C: { S: 'JavaScript', JS: text(`AFSimple_Calculate("SUM", new Array(${names}));`) } },
+  });
+  const fields = [
+    amount('Fahrt', 300),
+    amount('Hotel', 200),
+    amount('Gesamt', 100, sumOf('"Fahrt", "Hotel"')),
+    amount('Nacht', 50, sumOf('"Hotel", "Hotel"')),
+  ];
+  page('', { Annots: fields });
+  set(doc.catalog, { AcroForm: { Fields: fields } });
+  const { report } = await redact(doc, []);
+  expect(report).toMatchObject({ fieldsRemoved: 1, totals: ['Gesamt'] });
+});
+
 test("a form that can't be read stops the run", async () => {
   const { doc, page, set } = await rawDocument();
   page('');

@@ -38,6 +38,8 @@ export interface RedactionReport {
   marks: { pageIndex: number; reason: string; count: number }[];
   annotationsRemoved: number;
   fieldsRemoved: number;
+  /** The names of the fields that were calculated from these. */
+  totals: string[];
   /** Away from the marks, because words that are gone stood in their address. */
   linksRemoved: number;
   objectsRemoved: number;
@@ -166,6 +168,7 @@ export async function applyRedactions(
   const nothing = {
     annotationsRemoved: 0,
     fieldsRemoved: 0,
+    totals: [],
     linksRemoved: 0,
     stillIn: [],
     readable: { pageNumbers: [], masked: [] },
@@ -176,7 +179,7 @@ export async function applyRedactions(
   if (marked.length === 0) return { pages: [], marks: [], ...nothing, objectsRemoved: pruneUnreachableObjects(doc) };
 
   const areasOf = (page: PDFPage) => marksByPage.get(page)?.flatMap(({ areas }) => areas) ?? [];
-  const { texts, fieldsRemoved, annotationsRemoved } = removeUnderMarks(
+  const { texts, fieldsRemoved, totals, annotationsRemoved } = removeUnderMarks(
     doc,
     new Map(marked.map((page) => [page, areasOf(page)])),
   );
@@ -223,6 +226,7 @@ export async function applyRedactions(
     marks: [...marksByPage.values()].flatMap((marks) => countByReason(marks[0].pageIndex, marks, lost)),
     hadClaims,
     fieldsRemoved,
+    totals,
     annotationsRemoved: annotationsRemoved + linksRemoved,
     linksRemoved,
     objectsRemoved,

@@ -1,6 +1,7 @@
 /** The form fields and annotations that marked areas touch. */
 
 import { PDFArray, PDFDict, type PDFDocument, PDFInvalidObject, type PDFPage } from '@cantoo/pdf-lib';
+import { totalsWithLostFields } from '../../forms/rules/parted-calculations.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, dictsAt, entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
@@ -27,12 +28,13 @@ function assertReadable(doc: PDFDocument, fields: Iterable<PDFDict>): void {
 
 /**
  * Removes the marks, the annotations they touch, and the fields of the widgets they touch with all their other widgets.
- * All pages in one go, since clearing references means a walk through the whole file. `texts` are what they said.
+ * All pages in one go, since clearing references means a walk through the whole file. `texts` are what they said,
+ * `totals` the fields that were calculated from them.
  */
 export function removeUnderMarks(
   doc: PDFDocument,
   areasByPage: ReadonlyMap<PDFPage, readonly Rect[]>,
-): { fieldsRemoved: number; annotationsRemoved: number; texts: string[] } {
+): { fieldsRemoved: number; totals: string[]; annotationsRemoved: number; texts: string[] } {
   const parents = fieldParents(doc);
   assertReadable(doc, parents.keys());
   const listed = new Set(allAnnots(doc));
@@ -55,6 +57,10 @@ export function removeUnderMarks(
   for (const annot of listed) if (isWidget(annot) && fields.has(parentOf(annot) ?? annot)) gone.add(annot);
   for (const field of gone) for (const kid of dictsAt(field, 'Kids')) gone.add(kid);
   const texts = [...annots, ...gone].map((annot) => wholeText(doc, annot));
+  const totals =
+    gone.size > 0
+      ? totalsWithLostFields(doc, ({ dict, widgets }) => ![dict, ...widgets].some((part) => gone.has(part)))
+      : [];
   eraseAnnotations(doc, [...marks, ...annots, ...gone]);
-  return { fieldsRemoved: fields.size, annotationsRemoved: annots.length, texts };
+  return { fieldsRemoved: fields.size, totals, annotationsRemoved: annots.length, texts };
 }

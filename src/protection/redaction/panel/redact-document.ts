@@ -40,6 +40,7 @@ function describeRemoved(report: RedactionReport): string {
     `${describeAreas(countAreas(report), report.pages.length)} endgültig entfernt.`,
     report.linksRemoved > 0 && `Ebenso ${links} mit geschwärzten Wörtern in der Adresse.`,
     report.fieldsRemoved > 0 && `${fields} als Ganzes entfernt.`,
+    report.totals.length > 0 && `Bitte ${listWithMore(report.totals)} prüfen: Entfernte Felder zählten darin mit.`,
     report.hadClaims && 'Die Kennzeichen für PDF/A und PDF/UA sind entfallen.',
   ]
     .filter(Boolean)
