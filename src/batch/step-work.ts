@@ -18,7 +18,11 @@ import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { loadPdf, modifyPdf } from '../pdf/document.ts';
 import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
-import { DEFAULT_SANITIZE_OPTIONS, sanitizeDocument } from '../protection/sanitising/sanitize-document.ts';
+import {
+  cleanDocument,
+  DEFAULT_SANITIZE_OPTIONS,
+  sanitizeDocument,
+} from '../protection/sanitising/sanitize-document.ts';
 import { stayingTextWarnings } from '../protection/sanitising/staying-text.ts';
 import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
 import type { BatchContext } from './batch-context.ts';
@@ -104,8 +108,8 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     }),
 
   sanitize: (bytes, _options, _context, _fileName, note) =>
-    modify(bytes, note, (doc) => {
-      sanitizeDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false });
+    modify(bytes, note, async (doc) => {
+      await cleanDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false });
       stayingTextWarnings(doc).forEach(note);
       const names = listEmbeddedFiles(doc).map(({ name }) => name);
       const others = names.filter((name) => !INVOICE_ATTACHMENTS.test(name));

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { PDFDict } from '@cantoo/pdf-lib';
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerPicture, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { bytesEqual } from '../../formats/bytes.ts';
@@ -10,6 +10,7 @@ import { readFontFile } from '../../pdf/fonts/files/font-file.ts';
 import { readCodeTexts } from '../../pdf/fonts/to-unicode.ts';
 import { dictAt, dictsAt } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
+import { cleanDocument } from '../sanitising/sanitize-document.ts';
 import { rawDocument } from '../secrets-fixture.ts';
 import { forgetLetters } from './forget-letters.ts';
 
@@ -19,9 +20,12 @@ const COMPACT = readFileSync('node_modules/pdfjs-dist/standard_fonts/FoxitSerif.
 
 const [SECRET, SHOWN] = ['Krumbiegl', 'Anl\\344ge'];
 
-/** Page 2 has the name, page 1 goes on using the font. */
-async function sharedFont(kind: string) {
-  const { doc, add, stream, page } = await rawDocument();
+const SECRET_LINE = `BT /F 20 Tf 20 300 Td (${SECRET}) Tj ET`;
+const SHOWN_LINE = `BT /F 20 Tf 20 200 Td (${SHOWN}) Tj ET`;
+
+/** Each content on a page of its own, all in one font. */
+async function sharedFont(kind: string, ...contents: string[]) {
+  const { doc, add, stream, page, set, text } = await rawDocument();
   const isCompact = kind === 'compact';
   const file = isCompact
     ? { FontFile3: stream(COMPACT, { Subtype: 'Type1C' }) }
@@ -45,24 +49,28 @@ async function sharedFont(kind: string) {
       ...file,
     }),
   });
-  for (const text of [SHOWN, SECRET])
-    page(`BT /F 20 Tf 20 300 Td (${text}) Tj ET`, { Resources: { Font: { F: font } } });
+  const layer = add({ Type: 'OCG', Name: text('Notizen') });
+  set(doc.catalog, { OCProperties: { OCGs: [layer], D: { OFF: [layer] } } });
+  for (const content of contents) page(content, { Resources: { Font: { F: font }, Properties: { Off: layer } } });
   return doc;
 }
 
+/** Of both words, those that the font's file still draws. */
+function lettersIn(doc: PDFDocument, font: PDFDict): string {
+  const file = readFontFile(doc, dictAt(font, 'FontDescriptor'))!;
+  return [...'KrumbilgeAn'].filter((letter) => file.outlineOfCode?.(letter.charCodeAt(0), letter)?.length).join('');
+}
+
 test.each(['TrueType', 'compact'])('a %s font forgets the letters that only a redacted page had', async (kind) => {
-  const original = await savePdf(await sharedFont(kind));
+  const original = await savePdf(await sharedFont(kind, SHOWN_LINE, SECRET_LINE));
   const doc = await loadPdf(original);
   const [other, redacted] = doc.getPages();
   const former = listedResources(doc, redacted);
   writePageContent(doc, redacted, new Uint8Array());
   await forgetLetters(doc, former);
 
-  const font: PDFDict = dictsAt(pageResources(other), 'Font')[0];
-  const file = readFontFile(doc, dictAt(font, 'FontDescriptor'))!;
-  const draws = (letter: string) => !!file.outlineOfCode?.(letter.charCodeAt(0), letter)?.length;
-  expect([...'Krumbi'].filter(draws)).toEqual([]);
-  expect([...'Anlge'].filter(draws).join('')).toBe('Anlge');
+  const font = dictsAt(pageResources(other), 'Font')[0];
+  expect(lettersIn(doc, font)).toBe('lgeAn');
   expect([...readCodeTexts(doc, font)!.values()]).toEqual(['A']);
   expect(`${font}`.match(/\b600\b/g)).toHaveLength(6);
 
@@ -70,4 +78,10 @@ test.each(['TrueType', 'compact'])('a %s font forgets the letters that only a re
   expect((await popplerText(bytes)).trim()).toBe('Anläge');
   const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 400)));
   expect(bytesEqual(after!.pixels, before!.pixels)).toBe(true);
+});
+
+test('so do those of a hidden layer that is removed', async () => {
+  const doc = await sharedFont('TrueType', `/OC /Off BDC ${SECRET_LINE} EMC ${SHOWN_LINE}`);
+  await cleanDocument(doc, { hiddenLayers: true });
+  expect(lettersIn(doc, dictsAt(pageResources(doc.getPage(0)), 'Font')[0])).toBe('lgeAn');
 });

@@ -1,6 +1,6 @@
 /**
  * A font that other pages go on using holds the letters of the whole document, in the order in which they were needed.
- * Those that only the redacted text had would spell it ("Krumbiegl"), so they leave the font with all that tells of them.
+ * Those that only removed text had would spell it ("Krumbiegl"), so they leave the font with all that tells of them.
  */
 
 import { PDFArray, type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
@@ -86,14 +86,14 @@ function forgetInCompactFile(doc: PDFDocument, file: PDFStream, uses: readonly F
   for (const use of uses) descriptorOf(use)?.set(pdfName('FontFile3'), ref);
 }
 
-/** `former` holds what the redacted pages listed among their resources. */
-export async function forgetLetters(doc: PDFDocument, former: ReadonlySet<PDFObject>): Promise<void> {
+/** `former` holds what the changed pages listed among their resources; without it all fonts count. */
+export async function forgetLetters(doc: PDFDocument, former?: ReadonlySet<PDFObject>): Promise<void> {
   // Whole fonts tell nothing, and what forms are filled in with has to keep its letters.
   const tellsLetters = (use: FontUse) =>
     !use.isTypedIn && isSubset(doc, use) && (!isComposite(use) || IDENTITY.test(nameAt(use.font, 'Encoding') ?? ''));
-  const formerFonts = new Set(Array.from(former, (value) => resolveDict(doc, value)));
+  const formerFonts = former && new Set(Array.from(former, (value) => resolveDict(doc, value)));
   const uses = findFontUses(doc);
-  const told = uses.filter((use) => formerFonts.has(use.font) && tellsLetters(use));
+  const told = uses.filter((use) => (!formerFonts || formerFonts.has(use.font)) && tellsLetters(use));
   if (told.length === 0) return;
   const codesOf = await findShownCodes(doc).catch(() => undefined);
   if (!codesOf) return;

@@ -9,10 +9,10 @@ import { replaceSessionRecord } from '../../workspace/documents/recovery/session
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { LostInvoiceNote } from '../../workspace/tools/lost-invoice-note.tsx';
 import {
+  cleanDocument,
   DEFAULT_SANITIZE_OPTIONS,
   describeSanitized,
   type SanitizeOptions,
-  sanitizeDocument,
 } from './sanitize-document.ts';
 import { StayingTextNotes } from './staying-text-notes.tsx';
 
@@ -27,8 +27,8 @@ const SANITIZE_OPTION_ROWS: readonly [key: keyof SanitizeOptions, label: string,
 
 async function sanitizeOpenDocument(documentId: string, options: SanitizeOptions): Promise<void> {
   let report = '';
-  const done = await editDocument(documentId, 'Bereinigen', (doc) => {
-    report = describeSanitized(sanitizeDocument(doc, options));
+  const done = await editDocument(documentId, 'Bereinigen', async (doc) => {
+    report = describeSanitized(await cleanDocument(doc, options));
   });
   if (!done) return;
   notify.ok(report);

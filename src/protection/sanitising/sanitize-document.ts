@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { indirectObjects } from '../../pdf/library/private-members.ts';
 import { deleteEntries, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
+import { forgetLetters } from '../redaction/forget-letters.ts';
 import { allAnnots, eraseAnnotations } from './erase-annotations.ts';
 import { removeAttachments } from './remove-attachments.ts';
 import { removeHiddenLayers } from './remove-hidden-layers.ts';
@@ -58,6 +59,15 @@ export function sanitizeDocument(doc: PDFDocument, options: Partial<SanitizeOpti
   pruneUnreachableObjects(doc);
   const objectsRemoved = Math.max(0, before - objectCount());
   return { metadata: !!options.metadata, scripts, attachments, comments, hiddenSections, objectsRemoved };
+}
+
+/** For a document that goes out: its fonts also lose the letters that only hidden text had. */
+export async function cleanDocument(doc: PDFDocument, options: Partial<SanitizeOptions>): Promise<SanitizeResult> {
+  const result = sanitizeDocument(doc, options);
+  if (result.hiddenSections === 0) return result;
+  await forgetLetters(doc);
+  pruneUnreachableObjects(doc);
+  return result;
 }
 
 /** The sentence that reports a result. */

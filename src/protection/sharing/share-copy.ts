@@ -12,7 +12,7 @@ import { resolveDict } from '../../pdf/object-readers.ts';
 import { entryAt } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { formatMediumDate } from '../../ui/formats.ts';
-import { DEFAULT_SANITIZE_OPTIONS, sanitizeDocument } from '../sanitising/sanitize-document.ts';
+import { cleanDocument, DEFAULT_SANITIZE_OPTIONS } from '../sanitising/sanitize-document.ts';
 import { readProtectionLevel, writeProtectionLevel } from './protection-level.ts';
 import {
   type LevelId,
@@ -56,9 +56,9 @@ function refusal(
     return 'Die Richtlinie verlangt ein Wasserzeichen, das ein dynamisches XFA-Formular nicht tragen kann.';
 }
 
-function sanitizeKeepingTitle(doc: PDFDocument): void {
+async function sanitizeKeepingTitle(doc: PDFDocument): Promise<void> {
   const title = decodePdfText(entryAt(resolveDict(doc, doc.context.trailerInfo.Info), 'Title'));
-  sanitizeDocument(doc, DEFAULT_SANITIZE_OPTIONS);
+  await cleanDocument(doc, DEFAULT_SANITIZE_OPTIONS);
   if (title) doc.setTitle(title, { showInWindowTitleBar: true });
 }
 
@@ -104,7 +104,7 @@ export async function createShareCopy(
   const plan = planCopy(policy, level, options);
   const steps: string[] = [];
   if (plan.isCleaned) {
-    sanitizeKeepingTitle(doc);
+    await sanitizeKeepingTitle(doc);
     steps.push('Metadaten, Skripte, Anlagen und versteckte Ebenen entfernt.');
   }
   if (plan.watermark) {

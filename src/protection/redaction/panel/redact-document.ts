@@ -75,7 +75,7 @@ async function offerToForgetCopies(name: string): Promise<void> {
       () => notify.ok('Die Kopien sind gelöscht. Die Datei selbst bleibt, wo sie ist.'),
       () => notify.error('Die Kopien ließen sich nicht löschen.'),
     );
-  notify.info('Parvela bewahrt noch ungeschwärzte Kopien auf.', {
+  notify.lasting('Parvela bewahrt noch ungeschwärzte Kopien auf.', {
     label: 'Kopien löschen',
     run: () => void forget(),
   });
