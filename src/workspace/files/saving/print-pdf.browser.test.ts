@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createPdf, savePdf } from '../../../pdf/document.ts';
 import { documentStore } from '../../documents/document-store.ts';
 import { openDocumentBytes } from '../open-document.ts';
@@ -16,33 +16,46 @@ async function openLetter(...sizes: [number, number][]) {
   return (await openDocumentBytes('Brief.pdf', await savePdf(doc)))!;
 }
 
-test('where the browser would save a PDF instead of showing it, its pages are printed as pictures', async () => {
-  const id = await openLetter([300, 600], [600, 300]);
-  vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(false);
-  const printed: number[][] = [];
-  vi.spyOn(window, 'print').mockImplementation(() => {
-    for (const image of document.querySelectorAll<HTMLImageElement>('.pv-print img')) {
-      const { width, height } = image.parentElement!.style;
-      const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d')!;
-      canvas.drawImage(image, 0, 0);
-      const redAt = (y: number) => canvas.getImageData(5, y, 1, 1).data[0];
-      printed.push([parseFloat(width), parseFloat(height), redAt(5), redAt(image.naturalHeight - 5)]);
-    }
-    window.dispatchEvent(new Event('afterprint'));
-  });
-  await printDocument(id);
-  expect(printed).toEqual([
-    [400, 800, 255, 0],
-    [800, 400, 255, 0],
-  ]);
-  expect(document.querySelector('.pv-print, iframe[title^="Druck"]')).toBeNull();
-});
+const printFrame = () => document.querySelector<HTMLIFrameElement>('iframe[title="Druck: Brief.pdf"]');
+
+test.each(['saves PDF files', 'never shows the frame'])(
+  'a browser that %s prints pictures of the pages',
+  async (how) => {
+    const id = await openLetter([300, 600], [600, 300]);
+    const showsPdf = how !== 'saves PDF files';
+    vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(showsPdf);
+    const silence = (event: Event) => event.stopImmediatePropagation();
+    window.addEventListener('load', silence, { capture: true });
+    onTestFinished(() => window.removeEventListener('load', silence, { capture: true }));
+    const printed: number[][] = [];
+    vi.spyOn(window, 'print').mockImplementation(() => {
+      for (const image of document.querySelectorAll<HTMLImageElement>('.pv-print img')) {
+        const { width, height } = image.parentElement!.style;
+        const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight).getContext('2d')!;
+        canvas.drawImage(image, 0, 0);
+        const redAt = (y: number) => canvas.getImageData(5, y, 1, 1).data[0];
+        printed.push([parseFloat(width), parseFloat(height), redAt(5), redAt(image.naturalHeight - 5)]);
+      }
+      window.dispatchEvent(new Event('afterprint'));
+    });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+    await printDocument(id);
+    expect(printFrame() !== null).toBe(showsPdf);
+    vi.advanceTimersByTime(8000);
+    await expect.poll(() => printed).toHaveLength(2);
+    expect(printed).toEqual([
+      [400, 800, 255, 0],
+      [800, 400, 255, 0],
+    ]);
+    expect(document.querySelector('.pv-print') ?? printFrame()).toBeNull();
+  },
+);
 
 test('what is printed stays there for as long as the print dialog has the focus', async () => {
   const id = await openLetter([300, 300]);
   vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(true);
   await printDocument(id);
-  const frame = document.querySelector<HTMLIFrameElement>('iframe[title="Druck: Brief.pdf"]')!;
+  const frame = printFrame()!;
   const print = vi.fn();
   Object.defineProperty(frame, 'contentWindow', { value: { focus() {}, print } });
   vi.useFakeTimers({ toFake: ['setTimeout'] });

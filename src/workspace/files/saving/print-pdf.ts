@@ -1,11 +1,14 @@
 /** Prints what the person sees, through an invisible frame and the platform's own print dialog. */
 
 import { notify } from '../../../ui/notify.ts';
-import { runDocumentTask } from '../../documents/document-task.ts';
+import { runDocumentTask, type TaskContext } from '../../documents/document-task.ts';
 import { writeDrafts } from '../../documents/open-drafts.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 
 const FRAME_LIFETIME = 60_000;
+
+/** Some browsers say that they show PDF files, and then neither do so in a frame nor report a failure. */
+const FRAME_WAIT = 8000;
 
 /** The print dialog reads from the frame for as long as it is open, and has the focus for as long. */
 function onceDialogIsGone(run: () => void): void {
@@ -20,7 +23,7 @@ function openInWindow(blob: Blob): void {
   }
 }
 
-function printPdf(bytes: Uint8Array, name: string): void {
+function printPdf(bytes: Uint8Array, name: string, onSilence: () => void): void {
   const blob = new Blob([bytes as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
   const url = URL.createObjectURL(blob);
   const frame = document.createElement('iframe');
@@ -30,7 +33,12 @@ function printPdf(bytes: Uint8Array, name: string): void {
     frame.remove();
     URL.revokeObjectURL(url);
   };
+  const silence = setTimeout(() => {
+    remove();
+    onSilence();
+  }, FRAME_WAIT);
   frame.addEventListener('load', () => {
+    clearTimeout(silence);
     const focused = document.activeElement;
     try {
       frame.contentWindow!.focus();
@@ -57,9 +65,9 @@ export async function printDocument(id: string): Promise<void> {
       return printXfaForm(record.proxy);
     }
     const bytes = await bytesForPrinting(record);
-    if (navigator.pdfViewerEnabled) return printPdf(bytes, record.name);
+    const drawPages = async (task: TaskContext) => (await import('./print-pictures.ts')).printPictures(bytes, task);
     // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
-    const { printPictures } = await import('./print-pictures.ts');
-    return printPictures(bytes, context);
+    if (!navigator.pdfViewerEnabled) return drawPages(context);
+    printPdf(bytes, record.name, () => void runDocumentTask(id, 'Drucken', (_, task) => drawPages(task)));
   });
 }
