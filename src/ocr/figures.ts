@@ -20,12 +20,14 @@ const LONGEST_AS_LETTERS = 5;
 const MARGIN = 0.35;
 /** Of the height of the digits. */
 const [LEAST_PIECE, LEAST_DIGIT, HIGHEST_MARK, FROM_HEAD_TO_MARK, TAIL] = [0.07, 0.75, 0.5, 0.6, 0.14];
-const SMALLEST_PART = 0.35;
+const [SMALLEST_PART, LEAST_DASH] = [0.35, 0.2];
 /** Of a word's height: within its edges, where the lines of a cell may run, and of the ink there, how much belongs to no piece. */
 const [EDGE, MOST_STRAY] = [0.2, 0.1];
 /** Points of confidence: from the one on a reading that fits is believed, and one with the other is offered for review. */
 const SURE = 70;
 export const DOUBTFUL = 50;
+/** The same for both readings, against a mark that only the picture shows. */
+const CERTAIN = 90;
 
 /** Its sign, the figure or both ends of a range, the mark behind it, and its unit. */
 const FIGURE = /^([+−<>-]?)(\d(?:[\d.,:;]*\d)?)(?:([–-])(\d(?:[\d.,:;]*\d)?))?([.,:;]*)([€%+-]|\p{L}{1,3}|)$/u;
@@ -43,6 +45,8 @@ interface SeenWord {
   /** A stamp or a line runs through, so that pieces are missing. */
   isCovered: boolean;
 }
+
+const heightOf = ({ y1, y2 }: InkPiece) => y2 - y1;
 
 function signOf({ x1, y1, x2, y2 }: InkPiece, head: number, foot: number): string {
   const [height, width, digit] = [y2 - y1, x2 - x1, foot - head];
@@ -103,8 +107,11 @@ function lookAt(image: GrayImage, box: PixelBox): SeenWord | undefined {
   const digits = pieces.filter(({ y1, y2 }) => y2 - y1 >= LEAST_DIGIT * tallest);
   if (digits.length === 0) return undefined;
   const [head, foot] = [middleOf(digits.map(({ y1 }) => y1)), middleOf(digits.map(({ y2 }) => y2))];
+  // The dash of a range is long, but may be thin.
+  const isDash = ({ x1, y1, x2, y2 }: InkPiece) =>
+    x2 - x1 > LEAST_DASH * (foot - head) && y1 > head + (foot - head) / 4 && y2 < foot - (foot - head) / 4;
   const seen = pieces
-    .filter(({ x1, y1, x2, y2 }) => Math.min(x2 - x1, y2 - y1) > LEAST_PIECE * (foot - head))
+    .filter((piece) => isDash(piece) || Math.min(piece.x2 - piece.x1, heightOf(piece)) > LEAST_PIECE * (foot - head))
     .sort((a, b) => a.x1 + a.x2 - b.x1 - b.x2);
   // A dot in a zero.
   const isInDigit = (piece: InkPiece) => digits.some((digit) => digit.x1 < piece.x1 && digit.x2 > piece.x2);
@@ -218,7 +225,10 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
   // Its unit may be a word of its own.
   if (isFigure && alone.text.startsWith(text) && !isMarkLost) return;
   const isSame = !!first && !!second && digitsOf(first) === digitsOf(second);
-  if (isSame) {
+  if (alone.text === text && /^\d+$/.test(text) && Math.min(word.confidence, alone.confidence) >= CERTAIN) {
+    // More likely a speck than a mark that was overlooked twice.
+    word.confidence = DOUBTFUL;
+  } else if (isSame) {
     // Either may have taken a small comma for a point.
     const isComma = first.lastIndexOf(',') > first.lastIndexOf('.');
     Object.assign(word, { text: isComma ? first : second, confidence: Math.max(word.confidence, alone.confidence) });
@@ -229,11 +239,11 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
   }
 }
 
-const DECIMAL = /^([+−-]?\d+)([.,])(\d{1,2})$/;
+const DECIMAL = /^([+−-]?(?:\d{1,3}(?:\.\d{3})+|\d+))([.,])(\d{1,2})$/;
 /** A column writes its decimals alike. */
-const [FEWEST_ALIKE, ALIKE_SHARE] = [3, 0.75];
+const [FEWEST_ALIKE, ALIKE_SHARE] = [3, 0.6];
 /** In heights of a figure: how far the column reaches, how near the text behind a number of a chapter stands. */
-const [COLUMN_REACH, BESIDE] = [12, 1.2];
+const [COLUMN_REACH, BESIDE] = [24, 1.2];
 const LONGEST_UNIT = 4;
 
 /** As "2.1 Overview", or "in table 2.1". */
@@ -258,7 +268,10 @@ function alignDecimals(words: readonly Reading[]): void {
       ({ word: { bbox } }) => bbox.x0 < x1 && bbox.x1 > x0 && Math.abs(bbox.y0 - y0) < COLUMN_REACH * (y1 - y0),
     );
     const others = column.filter((other) => other.mark !== mark).length;
-    if (others >= FEWEST_ALIKE && others >= ALIKE_SHARE * column.length && !isInText(word, words))
+    // Points part the thousands already.
+    const isMisread = mark === '.' && parts[1].includes('.');
+    const isOdd = others >= FEWEST_ALIKE && others >= ALIKE_SHARE * column.length && !isInText(word, words);
+    if (isMisread || (isOdd && !parts[1].includes('.')))
       word.text = `${parts[1]}${mark === '.' ? ',' : '.'}${parts[3]}`;
   }
 }

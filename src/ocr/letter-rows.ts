@@ -11,7 +11,10 @@ const sharedHeight = (a: PixelBox, b: PixelBox) => Math.min(a.y1, b.y1) - Math.m
 export const isBeside = (a: PixelBox, b: PixelBox) => sharedHeight(a, b) > 0.5 * Math.min(a.y1 - a.y0, b.y1 - b.y0);
 
 /** The letters that stand beside each other, from left to right. */
-export function rowsOfLetters(all: readonly InkPiece[]): (PixelBox & { letters: InkPiece[] })[] {
+export function rowsOfLetters(
+  all: readonly InkPiece[],
+  fewest = FEWEST_LETTERS,
+): (PixelBox & { letters: InkPiece[] })[] {
   const rows: (PixelBox & { letters: InkPiece[] })[] = [];
   for (const piece of [...all].sort((a, b) => a.x1 - b.x1)) {
     const { x1, y1, x2, y2 } = piece;
@@ -23,7 +26,7 @@ export function rowsOfLetters(all: readonly InkPiece[]): (PixelBox & { letters: 
       row.letters.push(piece);
     }
   }
-  return rows.filter(({ letters }) => letters.length >= FEWEST_LETTERS);
+  return rows.filter(({ letters }) => letters.length >= fewest);
 }
 
 /** A signature, a logo or a stamp has fewer letters beside each other that are alike. */

@@ -20,6 +20,8 @@ const MOST_ROWS = 80;
 /** Pixels around a row of letters, and of its height, the room above it for the dots of an "Ö". */
 const MARGIN = 6;
 const DOTS = 0.3;
+/** Of its height: how wide a figure is at least, and how far from others one stands that is alone. */
+const [NARROWEST, ALONE] = [0.3, 0.35];
 
 const isOver = (a: PixelBox, b: PixelBox) => isBeside(a, b) && a.x0 < b.x1 && a.x1 > b.x0;
 
@@ -35,7 +37,11 @@ async function readRow(worker: OcrWorker, image: GrayImage, row: PixelBox): Prom
   const moved = (box: PixelBox) => ({ x0: box.x0 + x0, x1: box.x1 + x0, y0: box.y0 + y0, y1: box.y1 + y0 });
   const words = line?.words.filter(isBelieved) ?? [];
   if (words.length === 0) return undefined;
-  const placed = words.map((word) => ({ ...word, bbox: moved(word.bbox) }));
+  const placed = words.map((word) => ({
+    ...word,
+    bbox: moved(word.bbox),
+    symbols: word.symbols?.map((sign) => ({ ...sign, bbox: moved(sign.bbox) })),
+  }));
   return { ...line, baseline: moved(line.baseline), bbox: moved(line.bbox), words: placed };
 }
 
@@ -71,6 +77,14 @@ async function readRows(
   }
 }
 
+/** A single figure in a cell, and not a part of the word beside it. */
+function isAlone(row: PixelBox, words: readonly Reading[]): boolean {
+  const height = row.y1 - row.y0;
+  const isNear = ({ bbox }: Reading) =>
+    isBeside(bbox, row) && bbox.x0 < row.x1 + ALONE * height && bbox.x1 > row.x0 - ALONE * height;
+  return row.x1 - row.x0 > NARROWEST * height && !words.some(isNear);
+}
+
 /** Adds to the lines what was passed over, and gives the letters of the picture. `scale` is pixels per point. */
 export async function readPassedOver(
   worker: OcrWorker,
@@ -85,7 +99,11 @@ export async function readPassedOver(
     return sure.some(({ bbox }) => bbox.x0 <= x && bbox.x1 >= x && bbox.y0 <= y && bbox.y1 >= y);
   };
   const letters = findLetters(image, scale);
-  const rows = rowsOfLetters(letters.filter((letter) => !isRead(letter)));
+  const words = lines.flatMap((line) => line.words);
+  const rows = rowsOfLetters(
+    letters.filter((letter) => !isRead(letter)),
+    1,
+  ).filter((row) => row.letters.length > 1 || isAlone(row, words));
   if (rows.length <= MOST_ROWS) await readRows(worker, image, lines, rows, isSure);
   return letters;
 }

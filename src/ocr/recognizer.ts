@@ -9,13 +9,16 @@ import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { invertDarkAreas } from './dark-areas.ts';
 import { checkFigures } from './figures.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
+import { addLostDots } from './lost-dots.ts';
 import { addLostMinus, mayBeSentence, withoutRulings, withoutScribbles } from './not-text.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { deepenPaleInk } from './pale-ink.ts';
 import { readLightLetters, readPassedOver } from './passed-over.ts';
 import { toReadableGray } from './picture-file.ts';
 import { readLines } from './read-lines.ts';
+import { readFiguresAgain } from './second-reading.ts';
 import { withoutShownText } from './shown-text.ts';
+import { joinSplitAmounts } from './split-amounts.ts';
 import { checkUnits } from './units.ts';
 import { hasUnreadPrint } from './unread-print.ts';
 import {
@@ -73,7 +76,10 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const read = await readLines(worker, image);
   const lightLetters = await readLightLetters(worker, image, read, viewport.scale);
   const letters = await readPassedOver(worker, image, read, viewport.scale);
+  joinSplitAmounts(image, read);
   await checkFigures(worker, image, read);
+  await readFiguresAgain(worker, image, read, letters);
+  addLostDots(image, read);
   checkUnits(image, read);
   const lines = withoutRulings(image, read);
   addLostMinus(image, lines);

@@ -14,8 +14,9 @@ export interface WordInk {
   top: number;
   /** The part of the picture, as it is. */
   part: GrayImage;
-  /** The gray of the paper. */
+  /** The grays of the paper and of the ink. */
   paper: number;
+  dark: number;
 }
 
 /** With so many pixels around the box. `undefined` for an empty one. */
@@ -32,5 +33,5 @@ export function wordInk({ data, width, height }: GrayImage, box: PixelBox, margi
   const [paper, dark] = [PAPER_RANK, INK_RANK].map((rank) => grays[Math.floor(rank * grays.length)]);
   const size = { width: across, height: down };
   const ink = part.map((gray) => (gray < (paper + dark) / 2 ? 1 : 0));
-  return { ink: { data: ink, ...size }, left, top, part: { data: part, ...size }, paper };
+  return { ink: { data: ink, ...size }, left, top, part: { data: part, ...size }, paper, dark };
 }

@@ -18,7 +18,13 @@ export interface RecognizedLine {
   baseline: PixelBox;
   bbox: PixelBox;
   rowAttributes?: { rowHeight: number };
-  words: { text: string; confidence: number; bbox: PixelBox }[];
+  words: {
+    text: string;
+    confidence: number;
+    bbox: PixelBox;
+    /** Its letters, as the engine read them. */
+    symbols?: { text: string; bbox: PixelBox }[];
+  }[];
   /** Lines with the same number stand together. */
   block?: number;
 }

@@ -1,0 +1,62 @@
+/**
+ * In type whose signs are all equally wide, the engine takes the room around a comma for a blank, and nobody finds
+ * "39,90" in "39, 90". Where a blank was typed, the room behind the comma is wider than the one before it.
+ */
+
+import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import { wordInk } from './word-ink.ts';
+import type { PixelBox, RecognizedLine } from './words.ts';
+
+type Reading = RecognizedLine['words'][number];
+
+const [BEGINNING, END] = [/\d[.,]$/, /^(\d\d|\d{3}([.,]\d.*)?)(?!\d)/];
+/** Of a digit's height: so far apart stand the parts of a printed dot, and where a comma begins, from the head. */
+const [TORN, LOW] = [0.07, 0.55];
+/** Room behind the comma, in shares of that before it, and of a digit's height. */
+const [TIMES, MORE] = [1.7, 0.1];
+
+function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox): boolean {
+  const box = { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) };
+  const seen = wordInk(image, box, 0);
+  if (!seen) return false;
+  const { data, width, height } = seen.ink;
+  const runs: { from: number; to: number; top: number }[] = [];
+  for (let x = 0; x < width; x++) {
+    let top = 0;
+    while (top < height && !data[top * width + x]) top++;
+    if (top === height) continue;
+    const last = runs.at(-1);
+    if (last && x - last.to <= TORN * height) Object.assign(last, { to: x + 1, top: Math.min(last.top, top) });
+    else runs.push({ from: x, to: x + 1, top });
+  }
+  const end = one.x1 - box.x0;
+  const commas = runs.flatMap(({ top }, index) =>
+    top > LOW * height && runs[index - 1] && runs[index + 1] ? index : [],
+  );
+  const comma = commas.sort((a, b) => Math.abs(runs[a].to - end) - Math.abs(runs[b].to - end))[0];
+  if (comma === undefined) return false;
+  const [before, behind] = [runs[comma].from - runs[comma - 1].to, runs[comma + 1].from - runs[comma].to];
+  return behind < TIMES * before + MORE * height;
+}
+
+/** Joins the words in place. */
+export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLine[]): void {
+  for (const line of lines) {
+    const words: Reading[] = [];
+    for (const word of line.words) {
+      const before = words.at(-1);
+      const isSplit = before && BEGINNING.test(before.text.trim()) && END.test(word.text.trim());
+      if (!isSplit || !isOneAmount(image, before.bbox, word.bbox)) {
+        words.push(word);
+        continue;
+      }
+      const [one, other] = [before.bbox, word.bbox];
+      Object.assign(before, {
+        text: before.text.trim() + word.text.trim(),
+        confidence: Math.min(before.confidence, word.confidence),
+        bbox: { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) },
+      });
+    }
+    line.words = words;
+  }
+}

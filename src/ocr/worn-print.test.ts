@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import { checkFigures } from './figures.ts';
+import { addLostDots } from './lost-dots.ts';
+import type { OcrWorker } from './ocr-worker.ts';
+import { readFiguresAgain } from './second-reading.ts';
+import { joinSplitAmounts } from './split-amounts.ts';
+import type { PixelBox, RecognizedLine } from './words.ts';
+
+type Piece = [x: number, y: number, width: number, height: number];
+
+/** Black boxes on white paper. */
+function picture(pieces: readonly Piece[]) {
+  const image = { width: 400, height: 100, data: new Uint8Array(400 * 100).fill(255) };
+  for (const [x, y, width, height] of pieces)
+    for (let row = y; row < y + height; row++) image.data.fill(0, row * 400 + x, row * 400 + x + width);
+  return image;
+}
+
+const boxOf = (x0: number, x1: number, y0 = 30, y1 = 62): PixelBox => ({ x0, y0, x1, y1 });
+
+function lineOf(...words: [text: string, confidence: number, bbox: PixelBox][]): RecognizedLine {
+  const bbox = boxOf(words[0][2].x0, words[words.length - 1][2].x1);
+  return { baseline: bbox, bbox, words: words.map(([text, confidence, box]) => ({ text, confidence, bbox: box })) };
+}
+
+/** An engine that gives these readings one after the other, each for all of the picture. */
+function readingWorker(...texts: string[]): OcrWorker {
+  const recognize = async () => {
+    const line = lineOf([texts.shift()!, 95, boxOf(20, 60)]);
+    return { blocks: [{ paragraphs: [{ lines: [line] }] }] };
+  };
+  return { languages: ['deu'], recognize };
+}
+
+const digit = (x: number): Piece => [x, 30, 18, 30];
+const comma = (x: number): Piece => [x, 54, 6, 12];
+
+test.each([
+  ['another amount, twice', ['85,85', '85,85'], '85,85', 50],
+  ['another amount, and then the first again', ['85,85', '89,89'], '89,89', 95],
+  ['each time another one', ['85,85', '86,85'], '89,89', 50],
+  ['the same amount', ['89,89'], '89,89', 95],
+  ['a digit more, twice', ['189,89', '189,89'], '189,89', 50],
+])('an amount is read a second time: %s', async (_, readings, text, confidence) => {
+  const image = picture([digit(50), digit(72), comma(95), digit(106), digit(128)]);
+  const line = lineOf(['89,89', 95, boxOf(50, 146)]);
+  await readFiguresAgain(readingWorker(...readings), image, [line], []);
+  expect(line.words).toMatchObject([{ text, confidence }]);
+});
+
+test.each([
+  ['8,10', '9.17', '9,17', '9,17'],
+  ['8.10', '9.17', '9,17', '9.17'],
+  ['8,10', '28.07.2025', '28,07.2025', '28.07.2025'],
+])('beside %s, %s that is read as %s the second time is %s', async (other, read, again, text) => {
+  const image = picture([digit(50), comma(72), digit(82), digit(104)]);
+  const line = lineOf([read, 90, boxOf(50, 122)], [other, 99, boxOf(300, 360)], [other, 99, boxOf(300, 360)]);
+  await readFiguresAgain(readingWorker(again), image, [line], []);
+  expect(line.words[0].text).toBe(text);
+});
+
+test.each([
+  ['in type of equal widths', 104, 124, ['39,90']],
+  ['in a list', 104, 142, ['39,', '90']],
+])('a blank behind a comma %s', (_, commaAt, next, texts) => {
+  const image = picture([digit(50), digit(74), comma(commaAt), digit(next), digit(next + 24)]);
+  const line = lineOf(['39,', 90, boxOf(50, commaAt + 6)], ['90', 92, boxOf(next, next + 42)]);
+  joinSplitAmounts(image, [line]);
+  expect(line.words.map(({ text }) => text)).toEqual(texts);
+});
+
+test('a thin dash between two figures stays', async () => {
+  const dash: Piece = [118, 46, 9, 2];
+  const image = picture([digit(50), comma(72), digit(82), dash, digit(140), comma(162), digit(172)]);
+  const line = lineOf(['3.4-6.7', 60, boxOf(50, 190)]);
+  await checkFigures(readingWorker('3,46,7'), image, [line]);
+  expect(line.words[0].text).toMatch(/^3.4-6.7$/);
+});
+
+test.each([
+  [
+    'two dots',
+    [
+      [76, 30, 4, 5],
+      [86, 30, 4, 5],
+    ],
+    'Wöhrle',
+    50,
+  ],
+  ['dots that run into one', [[76, 30, 14, 5]], 'Wöhrle', 50],
+  ['a speck', [[80, 30, 5, 5]], 'Wohrle', 95],
+] as [string, Piece[], string, number][])('%s above a letter', (_, dots, text, confidence) => {
+  const letters = Array.from(
+    { length: 6 },
+    (__, index): Piece => [50 + 24 * index, index % 2 ? 40 : 30, 18, index % 2 ? 20 : 30],
+  );
+  const line = lineOf(['Wohrle', 95, boxOf(50, 190)]);
+  line.words[0].symbols = [...'Wohrle'].map((sign, index) => ({
+    text: sign,
+    bbox: boxOf(48 + 24 * index, 70 + 24 * index),
+  }));
+  addLostDots(picture([...letters, ...dots]), [line]);
+  expect(line.words).toMatchObject([{ text, confidence }]);
+});
