@@ -191,13 +191,17 @@ function typeFor(doc: PDFDocument, font: PDFFont, text: string): { font: PDFFont
   return mixed && { font: mixed.font, mixed };
 }
 
+/** Text from Word may hold places where a word can be parted. Nobody sees them on the screen; a font draws them as gaps. */
+const withoutPartings = (text: string) => text.replace(/[\u00ad\u200b\u2060\ufeff]/g, '');
+
 /** False, with nothing changed, when some letters can't be drawn. */
 async function drawWithText(
   doc: PDFDocument,
   field: FormField,
   widget: PDFDict,
-  text = shownText(doc, field, widget),
+  whole = shownText(doc, field, widget),
 ): Promise<boolean> {
+  const text = withoutPartings(whole);
   const look = lookOf(doc, widget);
   const font = text ? await embedAppFont(doc, field.type === 'button' ? 'semibold' : 'regular') : undefined;
   const content: PDFOperator[] = [];
@@ -267,7 +271,7 @@ export function keepFrame(doc: PDFDocument, { type }: FormField, widget: PDFDict
 export async function isCutOff(doc: PDFDocument, field: FormField): Promise<boolean> {
   const font = field.type === 'text' || field.type === 'combo' ? await embedAppFont(doc) : undefined;
   return field.widgets.some((widget) => {
-    const text = font && shownText(doc, field, widget);
+    const text = font && withoutPartings(shownText(doc, field, widget));
     const type = font && text ? typeFor(doc, font, text) : undefined;
     return Boolean(type && text && layOut(doc, field, widget, lookOf(doc, widget), text, type.font).isCut);
   });

@@ -167,6 +167,10 @@ test('a ticked box is drawn when the form only names its state, and boxes of one
   expect(boxes.map((box) => `${entryAt(box, 'V')} ${entryAt(box, 'AS')}`)).toEqual(['/Nein /Off', '/Nein /Nein']);
 });
 
+test('a word that may be parted is drawn without a gap', async () => {
+  expect(await popplerText((await saveTyped('Groß\u00adstadt')).saved)).toContain('Großstadt');
+});
+
 test('what was typed into a field for a password is stored, though the engine leaves the old text', async () => {
   const form = await makeForm([{ name: 'PIN', value: 'alt' }], (doc) =>
     setFlag(fieldNamed(doc, 'PIN'), 'password', true),
