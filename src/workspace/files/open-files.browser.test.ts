@@ -79,6 +79,16 @@ test('a mixed drop opens what can be opened and names the rest', async () => {
   ]);
 });
 
+test('of many files that don’t open, the names stay in view', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const broken = ['1.pdf', '2.rtf', '3.jpg', '4.xyz', '5.pdf'].map((name) => pick(name, 'x'));
+  await openFiles([...broken, pick('a.pdf', await makeForm())]);
+  const lasting = toastStore.getState().toasts.filter((toast) => toast.lasting);
+  expect(lasting.map(({ text }) => text)).toEqual([
+    '5 von 6 Dateien wurden nicht geöffnet: 1.pdf, 2.rtf, 3.jpg, 4.xyz, 5.pdf.',
+  ]);
+});
+
 test('a file that is open comes to the front instead of a second time, unless it has changed since', async () => {
   const native = await (await navigator.storage.getDirectory()).getFileHandle('Akte.pdf', { create: true });
   const handle = platformFileHandle(native);

@@ -2,6 +2,7 @@
 
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { stripExtension } from '../../formats/file-names.ts';
+import { listWithMore } from '../../formats/list-text.ts';
 import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { errorMessage } from '../../ui/error-message.ts';
@@ -46,16 +47,16 @@ export function looksLikePdf(bytes: Uint8Array): boolean {
   return decodeLatin1(bytes.subarray(0, 1024)).includes('%PDF-');
 }
 
-function reportUnknown(name: string): null {
-  notify.error(
+/** A file doesn't open, for the reason that its message tells the person. */
+class Refusal extends Error {}
+
+const unknownKind = (name: string) =>
+  new Refusal(
     `${name} lässt sich nicht öffnen. Parvela öffnet PDF, Bilder, Text, Word, OpenDocument, HTML und E-Rechnungen.`,
   );
-  return null;
-}
 
 type FileOptions = Pick<OpenOptions, 'tool' | 'behind'>;
 
-/** Null when the file is no readable invoice. */
 async function openInvoiceXml(name: string, bytes: Uint8Array, { behind }: FileOptions): Promise<string | null> {
   const reader = await loadConverter('invoice');
   try {
@@ -63,15 +64,13 @@ async function openInvoiceXml(name: string, bytes: Uint8Array, { behind }: FileO
     return await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, tool: 'invoice', behind });
   } catch (error) {
     if (!reader.isInvoiceError(error)) throw error;
-    notify.error(`${name}: ${errorMessage(error)}`);
-    return null;
+    throw new Refusal(`${name}: ${errorMessage(error)}`);
   }
 }
 
-/** Null when the file is of no known kind or could not be converted; the person has been told. */
 async function openOfficeFile(name: string, bytes: Uint8Array, options: FileOptions): Promise<string | null> {
   const format = detectConversionKind(name);
-  if (!format) return reportUnknown(name);
+  if (!format) throw unknownKind(name);
   try {
     const convertToPdf = await loadConverter('office');
     let missing: string | undefined;
@@ -88,8 +87,7 @@ async function openOfficeFile(name: string, bytes: Uint8Array, options: FileOpti
     return id;
   } catch (error) {
     console.error(error);
-    notify.error(`${name}: ${errorMessage(error, 'Die Datei ließ sich nicht umwandeln.')}`);
-    return null;
+    throw new Refusal(`${name}: ${errorMessage(error, 'Die Datei ließ sich nicht umwandeln.')}`);
   }
 }
 
@@ -101,19 +99,17 @@ interface ReadImage {
 /** No browser shows pictures much larger than this. */
 const MOST_PIXELS = 250_000_000;
 
-/** False, with a notice, when the platform can't decode the picture, which the PDF library would not notice. */
-async function checkImage(name: string, bytes: Uint8Array): Promise<boolean> {
+/** Refuses what the platform can't decode, which the PDF library would not notice. */
+async function checkImage(name: string, bytes: Uint8Array): Promise<void> {
   try {
     (await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>]))).close();
-    return true;
   } catch (error) {
     console.error(error);
     const { pixelSize } = await import('../../pdf/drawing/pixel-size.ts');
     const { width = 0, height = 0 } = pixelSize(bytes) ?? {};
     const size = [width, height].map((side) => side.toLocaleString('de')).join(' × ');
     const reason = width * height > MOST_PIXELS ? `mit ${size} Pixeln zu groß` : 'beschädigt';
-    notify.error(`${name} konnte nicht geöffnet werden. Das Bild ist ${reason}.`);
-    return false;
+    throw new Refusal(`${name} konnte nicht geöffnet werden. Das Bild ist ${reason}.`);
   }
 }
 
@@ -139,6 +135,9 @@ async function openText(name: string, bytes: Uint8Array, options: FileOptions): 
 /** Whoever is writing in a dialog of the document in front stays there: it would go with its document. */
 const isWritingInDialog = () => isDialogOpen() && dialogStore.getState().current === null;
 
+/** More of them are gone before the last file is open. */
+const MOST_NOTICES = 3;
+
 /**
  * One after another. Images are collected into one document at the end. Gives the id of the last one that opened. That
  * one is shown in the end, the first one until then: showing each of many would take most of the time.
@@ -148,16 +147,16 @@ export async function openFiles(
   { tool }: { tool?: ToolId } = {},
 ): Promise<string | null> {
   const images: ReadImage[] = [];
+  const refused: string[] = [];
   let last: string | null = null;
   const open = async ({ file, handle }: PickedFile): Promise<string | null> => {
     const { name } = file;
     const kind = classifyFile(file);
-    const bytes = await readFileBytes(file).catch((error) => console.error(error));
-    if (!bytes) {
+    const bytes = await readFileBytes(file).catch((error) => {
+      console.error(error);
       // Browsers hand over a dropped folder as if it were a file.
-      notify.error(`${name} lässt sich nicht lesen. Ist es ein Ordner, dann öffne die Dateien darin.`);
-      return null;
-    }
+      throw new Refusal(`${name} lässt sich nicht lesen. Ist es ein Ordner, dann öffne die Dateien darin.`);
+    });
     const options = { tool, behind: () => last !== null || isWritingInDialog() };
     if (kind === 'pdf' || looksLikePdf(bytes)) {
       if (handle) noteContent(handle, file, bytes);
@@ -166,7 +165,8 @@ export async function openFiles(
       return known || openDocumentBytes(name, bytes, { handle, ...options });
     }
     if (kind === 'image') {
-      if (await checkImage(name, bytes)) images.push({ name, bytes });
+      await checkImage(name, bytes);
+      images.push({ name, bytes });
       return null;
     }
     if (kind === 'text') return openText(name, bytes, options);
@@ -178,8 +178,14 @@ export async function openFiles(
     try {
       last = (await whileOpening(name, () => open(picked))) ?? last;
     } catch (error) {
-      reportUnreadable(name, error);
+      refused.push(name);
+      if (error instanceof Refusal) notify.error(error.message);
+      else reportUnreadable(name, error);
     }
+  }
+  if (refused.length > MOST_NOTICES) {
+    const names = listWithMore(refused, 20);
+    notify.lasting(`${refused.length} von ${files.length} Dateien wurden nicht geöffnet: ${names}.`);
   }
   if (images.length > 0) last = (await openImages(images, { tool, behind: isWritingInDialog })) ?? last;
   const opened = last && getDocument(last);
