@@ -1,6 +1,7 @@
 /** The tables of a page with all that belongs to them, also where it was read apart from them. */
 
 import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
+import { sharedWidth } from '../../../pdf/text/reading-order.ts';
 import { type RuledTable, wholeLines } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
@@ -253,7 +254,9 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
   if (row.pieces.length === 1 && SENTENCE_END.test(row.pieces[0].text)) return false;
-  if (isDivided(row.baseline, top.baseline, columns[0], rulings) || CAPTION.test(row.pieces[0].text)) return false;
+  if (CAPTION.test(row.pieces[0].text)) return false;
+  if (row.pieces.length > 1 && isBelowTopLine(row, found, rulings)) return true;
+  if (isDivided(row.baseline, top.baseline, columns[0], rulings)) return false;
   if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;
   const atoms = rowAtoms(row, blank);
   if (new Set(atoms.map((atom) => columnsUnder(atom, columns).join())).size === columns.length) return true;
@@ -384,14 +387,22 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
       for (const row of beside) loose.delete(row);
     }
     const isPart = (row: FlowRow) =>
-      loose.has(row) && (isHeaderPart(row, table, rulings) || isTotal(row, table) || isUnitBelow(row, table));
+      isHeaderPart(row, table, rulings) || isTotal(row, table) || isUnitBelow(row, table);
+    // The short lines of a header can be read as columns of the page: each is only a part of its row.
+    const partsOfRow = (row: FlowRow) => {
+      const isBeside = (other: FlowRow) =>
+        other === row || (Math.abs(other.baseline - row.baseline) < 1 && sharedWidth(other, row) < 0);
+      const beside = [...loose].filter(isBeside);
+      return beside.length > 1 && isPart(joinBeside(beside)[0]) ? beside : isPart(row) ? [row] : [];
+    };
     // A row far above the first can stand between two others once the header has joined.
     for (let count = -1; count !== loose.size; ) {
       count = loose.size;
       for (const row of upwards) {
-        if (!isPart(row)) continue;
-        loose.delete(row);
-        table.rows = joinBeside([...table.rows, row]);
+        const own = loose.has(row) ? partsOfRow(row) : [];
+        if (own.length === 0) continue;
+        for (const part of own) loose.delete(part);
+        table.rows = joinBeside([...table.rows, ...own]);
       }
     }
   }

@@ -182,3 +182,73 @@ test('below bold names, the first plain row is no name, though its values are te
   const [table] = flowPageOf({ items, boldFonts: new Set(['bold']) }).flat();
   expect(table).toMatchObject({ rows: { 1: ['Power', '1,5 kW', '2,2 kW'] }, merged: [] });
 });
+
+test('a header that is read as columns of the page stays with its table', () => {
+  const full = (at: number) => ({ at, from: 57, to: 421 });
+  const rulings = { horizontal: [773, 760, 748, 702].map(full), vertical: [], width: 595, height: 842 };
+  const rows: [y: number, ...texts: [text: string, left: number, width: number][]][] = [
+    [777, ['Table 1. Victimizations, by type of crime', 57, 154]],
+    [765, ['Offense type', 61, 38], ['Number of victimizations', 160, 77], ['Rate per 1,000', 273, 44]],
+    [
+      753,
+      ['Percent change, 2001–2010', 334, 83],
+      ['2001', 149, 15],
+      ['2009', 191, 15],
+      ['2010', 233, 15],
+      ['2001', 265, 15],
+      ['2009', 288, 15],
+      ['2010', 311, 15],
+    ],
+    [
+      740,
+      ['All crime', 61, 29],
+      ['5,469,170', 143, 30],
+      ['2,140,768*', 181, 34],
+      ['2,130,237', 227, 30],
+      ['73.0', 267, 13],
+      ['1.4', 294, 9],
+      ['49.4', 313, 13],
+      ['35%', 403, 14],
+    ],
+    [
+      729,
+      ['Violent crime', 61, 41],
+      ['7,676,953*', 140, 34],
+      ['8,797,598', 185, 30],
+      ['3,196,629', 227, 30],
+      ['16.0', 267, 13],
+      ['60.2', 290, 13],
+      ['29.8', 313, 13],
+      ['-33%', 401, 16],
+    ],
+    [
+      717,
+      ['Serious violent crime', 66, 64],
+      ['7,585,686', 143, 30],
+      ['8,365,394', 185, 30],
+      ['8,605,502', 227, 30],
+      ['75.9', 267, 13],
+      ['55.5', 290, 13],
+      ['18.9', 313, 13],
+      ['-28%', 401, 16],
+    ],
+    [
+      706,
+      ['Rape/sexual assault', 73, 59],
+      ['1,339,024', 143, 30],
+      ['3,086,796', 185, 30],
+      ['8,955,954', 227, 30],
+      ['44.0', 267, 13],
+      ['81.3', 290, 13],
+      ['63.6', 313, 13],
+      ['1%', 407, 10],
+    ],
+  ];
+  const items = rows.flatMap(([y, ...texts]) =>
+    texts.map(([str, x, width]) => ({ str, width, transform: [7.5, 0, 0, 7.5, x, y], height: 7.5, fontName: 'f' })),
+  );
+  expect(tablesOf(items, rulings)[0].slice(0, 2)).toEqual([
+    ['Offense type', 'Number of victimizations', '', '', 'Rate per 1,000', '', '', 'Percent change, 2001–2010'],
+    ['', '2001', '2009', '2010', '2001', '2009', '2010', ''],
+  ]);
+});
