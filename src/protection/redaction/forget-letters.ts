@@ -7,7 +7,8 @@ import { PDFArray, type PDFDocument, type PDFObject, PDFStream } from '@cantoo/p
 import { groupBy } from '../../formats/group-by.ts';
 import { findShownCodes, type ShownCodes } from '../../pages/compress/shown-codes.ts';
 import { cutFont, descriptorOf, type FontUse, findFontUses, usesByFile } from '../../pages/compress/subset-fonts.ts';
-import { forgetCompactGlyphs, forgetTrueTypeGlyphs } from '../../pdf/fonts/files/forget-glyphs.ts';
+import { forgetCompactGlyphs, forgetTrueTypeGlyphs, neededFor } from '../../pdf/fonts/files/forget-glyphs.ts';
+import { dropType1Glyphs } from '../../pdf/fonts/files/type1-widths.ts';
 import { fontDifferences, readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
 import { hasSubsetTag } from '../../pdf/fonts/subset-tag.ts';
 import { readCodeTexts, writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
@@ -67,23 +68,34 @@ function forgetInFont(doc: PDFDocument, use: FontUse, shown: ReadonlySet<number>
   deleteEntries(descriptorOf(use), 'CIDSet', 'CharSet');
 }
 
-/** The glyphs that the font shows, as a compact file calls them. Undefined where only the file itself knows. */
-function compactNames(doc: PDFDocument, use: FontUse, shown: ReadonlySet<number>): (string | number)[] | undefined {
+/** The glyphs that the font shows, as their file calls them. Undefined where only the file itself knows. */
+function glyphNames(doc: PDFDocument, use: FontUse, shown: ReadonlySet<number>): (string | number)[] | undefined {
   if (isComposite(use)) return [...shown];
   const { glyphName } = readSimpleFont(doc, use.font);
   const names = [...shown].map((code) => glyphName?.(code));
   return names.includes(undefined) ? undefined : names.filter((name) => name !== undefined);
 }
 
-function forgetInCompactFile(doc: PDFDocument, file: PDFStream, uses: readonly FontUse[], codesOf: ShownCodes): void {
+/** `key` is the one under which the descriptors hold the file. */
+function forgetInFile(doc: PDFDocument, key: string, file: PDFStream, uses: readonly FontUse[], codesOf: ShownCodes) {
   const bytes = hasName(file.dict, 'Subtype', 'OpenType') ? undefined : tryDecodeStream(doc, file);
-  const kept = uses.map((use) => compactNames(doc, use, shownBy(use, codesOf)));
-  if (!bytes || kept.includes(undefined)) return;
-  const changed = doc.context.flateStream(forgetCompactGlyphs(bytes, new Set(kept.flatMap((names) => names ?? []))), {
-    Subtype: entryAt(file.dict, 'Subtype'),
-  });
-  const ref = doc.context.register(changed);
-  for (const use of uses) descriptorOf(use)?.set(pdfName('FontFile3'), ref);
+  const shown = uses.map((use) => glyphNames(doc, use, shownBy(use, codesOf)));
+  if (!bytes || shown.includes(undefined)) return;
+  const kept = new Set(shown.flatMap((names) => names ?? []));
+  const changed =
+    key === 'FontFile'
+      ? withoutType1Glyphs(bytes, kept)
+      : { bytes: forgetCompactGlyphs(bytes, kept), entries: { Subtype: entryAt(file.dict, 'Subtype') } };
+  if (!changed) return;
+  const ref = doc.context.register(doc.context.flateStream(changed.bytes, changed.entries));
+  for (const use of uses) descriptorOf(use)?.set(pdfName(key), ref);
+}
+
+function withoutType1Glyphs(file: Uint8Array, kept: ReadonlySet<string | number>) {
+  const changed = dropType1Glyphs(file, neededFor(Array.from(kept, String)));
+  if (!changed) return undefined;
+  const [Length1, Length2, Length3] = changed.lengths;
+  return { bytes: changed.bytes, entries: { Length1, Length2, Length3 } };
 }
 
 /** `former` holds what the changed pages listed among their resources; without it all fonts count. */
@@ -106,7 +118,9 @@ export async function forgetLetters(doc: PDFDocument, former?: ReadonlySet<PDFOb
     const bytes = forgetTrueTypeGlyphs(cut.bytes, cut.glyphs);
     doc.context.assign(ref, doc.context.flateStream(bytes, { Length1: bytes.length }));
   }
-  for (const [file, sharing] of groupBy(uses, (use) => entryAt(descriptorOf(use), 'FontFile3')))
-    if (file instanceof PDFStream && isTold(sharing)) forgetInCompactFile(doc, file, sharing, codesOf);
+  for (const key of ['FontFile', 'FontFile3']) {
+    for (const [file, sharing] of groupBy(uses, (use) => entryAt(descriptorOf(use), key)))
+      if (file instanceof PDFStream && isTold(sharing)) forgetInFile(doc, key, file, sharing, codesOf);
+  }
   for (const use of told) forgetInFont(doc, use, shownBy(use, codesOf));
 }

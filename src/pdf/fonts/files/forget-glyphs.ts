@@ -98,6 +98,14 @@ function characterOf(name: string | undefined): string {
   return codePoint ? String.fromCodePoint(codePoint) : '';
 }
 
+/** Whether one of the glyphs in `kept` is the one of that name, or may be put together from it. */
+export function neededFor(kept: Iterable<string | undefined>): (name: string) => boolean {
+  const names = new Set(kept);
+  const letters = Array.from(names, characterOf).filter(Boolean);
+  const plain = new Set(letters.map((letter) => letter.normalize('NFD').charAt(0)));
+  return (name) => names.has(name) || ACCENTS.test(name) || plain.has(characterOf(name));
+}
+
 /** `kept` holds the names of the glyphs, or their CIDs. The others become blanks of the same length. */
 export function forgetCompactGlyphs(bytes: Uint8Array, kept: ReadonlySet<string | number>): Uint8Array {
   const changed = bytes.slice();
@@ -106,10 +114,8 @@ export function forgetCompactGlyphs(bytes: Uint8Array, kept: ReadonlySet<string 
     0,
     ...Array.from(kept, (name) => (isByCid || typeof name === 'string' ? glyphOf(name) : name)),
   ]);
-  const shown = Array.from(glyphs, (glyph) => characterOf(names[glyph]));
-  const plain = new Set(shown.filter(Boolean).map((letter) => letter.normalize('NFD').charAt(0)));
-  const isKept = (glyph: number) =>
-    glyphs.has(glyph) || ACCENTS.test(names[glyph]) || plain.has(characterOf(names[glyph]));
+  const isNeeded = neededFor(Array.from(glyphs, (glyph) => names[glyph]));
+  const isKept = (glyph: number) => glyphs.has(glyph) || (glyph < names.length && isNeeded(names[glyph]));
   for (let glyph = 0; glyph < programs.count; glyph++) if (!isKept(glyph)) programs.item(glyph).fill(END);
   return changed;
 }

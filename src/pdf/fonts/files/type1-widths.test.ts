@@ -3,7 +3,7 @@ import { decodeLatin1, encodeLatin1 } from '../../../formats/bytes.ts';
 import { createPdf } from '../../document.ts';
 import { readFontFile } from './font-file.ts';
 import { GLYPH_KEY, type1Cipher, WHOLE_KEY } from './type1-cipher.ts';
-import { changeType1Widths } from './type1-widths.ts';
+import { changeType1Widths, dropType1Glyphs } from './type1-widths.ts';
 
 /** As both formats write small numbers. */
 const number = (value: number) => value + 139;
@@ -28,6 +28,17 @@ test('only the named letter gets another width, and all else stays', async () =>
   expect(['A', 'B', 'C'].map((name) => held?.widthOfName?.(name))).toEqual([612, 100, undefined]);
   expect(decodeLatin1(changed.bytes)).toMatch(/0000\ncleartomark\n$/);
   expect(changed.lengths.reduce((sum, length) => sum + length)).toBe(changed.bytes.length);
+});
+
+test('a dropped letter leaves neither its program nor its name', async () => {
+  const { context } = await createPdf();
+  const dropped = dropType1Glyphs(type1File(), (name) => name === 'B')!;
+  const plain = type1Cipher(dropped.bytes.subarray(dropped.lengths[0]), WHOLE_KEY, 'decrypt');
+  expect(decodeLatin1(plain).match(/\/[AB]\b/g)).toEqual(['/B']);
+  const doc = await createPdf();
+  const held = readFontFile(doc, context.obj({ FontFile: context.register(context.stream(dropped.bytes)) }));
+  expect(['A', 'B'].map((name) => held?.widthOfName?.(name))).toEqual([undefined, 100]);
+  expect(dropped.lengths.reduce((sum, length) => sum + length)).toBe(dropped.bytes.length);
 });
 
 test('a file in hexadecimal digits is left alone', () => {

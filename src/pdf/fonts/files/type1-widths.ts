@@ -1,6 +1,6 @@
-/** Writes other widths into a Type 1 file. Their glyphs are encrypted one by one, and all of them once more. */
+/** Writes other widths into a Type 1 file, or fewer glyphs. Their programs are encrypted one by one, and all of them once more. */
 
-import { decodeLatin1, encodeLatin1 } from '../../../formats/bytes.ts';
+import { decodeLatin1, encodeLatin1, joinBytes } from '../../../formats/bytes.ts';
 import { GLYPH_KEY, type1Cipher, WHOLE_KEY } from './type1-cipher.ts';
 
 /** The operator that states a glyph's left edge and width. */
@@ -31,8 +31,14 @@ interface Type1File {
   lengths: [number, number, number];
 }
 
-/** By glyph name, in the units of the file. Undefined for a file that isn't written in the usual, binary way. */
-export function changeType1Widths(bytes: Uint8Array, widths: ReadonlyMap<string, number>): Type1File | undefined {
+/** The glyphs in the decrypted part, with what tells where each program stands. */
+const GLYPHS = /\/([\w.]+) +(\d+) +(RD|-\|) /g;
+
+/** What `rewrite` makes of the decrypted part takes its place. Undefined for a file in another than the usual, binary way. */
+function rewriteType1(
+  bytes: Uint8Array,
+  rewrite: (plain: Uint8Array, text: string) => Uint8Array[] | undefined,
+): Type1File | undefined {
   const opening = /eexec[\r\n\t ]+/.exec(decodeLatin1(bytes));
   const start = opening && opening.index + opening[0].length;
   if (!start || bytes[0] === 0x80 || /^[\da-f]{8}/i.test(decodeLatin1(bytes.subarray(start, start + 8))))
@@ -41,30 +47,55 @@ export function changeType1Widths(bytes: Uint8Array, widths: ReadonlyMap<string,
   const text = decodeLatin1(plain);
   const end = text.indexOf('closefile');
   if (end < 0) return undefined;
-  const random = Number(/\/lenIV\s+(\d+)/.exec(text)?.[1] ?? 4);
-  const parts: Uint8Array[] = [];
-  let done = 0;
-  for (const { 0: head, 1: name, 2: length, 3: mark, index } of text.matchAll(/\/([\w.]+) +(\d+) +(RD|-\|) /g)) {
-    const width = widths.get(name);
-    if (width === undefined || index < done) continue;
-    const from = index + head.length;
-    const program = withWidth(plain.subarray(from, from + Number(length)), random, width);
-    if (!program) return undefined;
-    parts.push(plain.subarray(done, index), encodeLatin1(`/${name} ${program.length} ${mark} `), program);
-    done = from + Number(length);
-  }
   const secretEnd = Math.min(end + 'closefile'.length + 1, plain.length);
-  parts.push(plain.subarray(done, secretEnd));
-  const whole = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
-  let to = 0;
-  for (const part of parts) {
-    whole.set(part, to);
-    to += part.length;
-  }
+  const parts = rewrite(plain.subarray(0, secretEnd), text);
+  if (!parts) return undefined;
+  const whole = joinBytes(parts);
   const rest = bytes.subarray(start + secretEnd);
   const file = new Uint8Array(start + whole.length + rest.length);
   file.set(bytes.subarray(0, start));
   file.set(type1Cipher(whole, WHOLE_KEY, 'encrypt'), start);
   file.set(rest, start + whole.length);
   return { bytes: file, lengths: [start, whole.length, rest.length] };
+}
+
+/** By glyph name, in the units of the file. */
+export function changeType1Widths(bytes: Uint8Array, widths: ReadonlyMap<string, number>): Type1File | undefined {
+  return rewriteType1(bytes, (plain, text) => {
+    const random = Number(/\/lenIV\s+(\d+)/.exec(text)?.[1] ?? 4);
+    const parts: Uint8Array[] = [];
+    let done = 0;
+    for (const { 0: head, 1: name, 2: length, 3: mark, index } of text.matchAll(GLYPHS)) {
+      const width = widths.get(name);
+      if (width === undefined || index < done) continue;
+      const from = index + head.length;
+      const program = withWidth(plain.subarray(from, from + Number(length)), random, width);
+      if (!program) return undefined;
+      parts.push(plain.subarray(done, index), encodeLatin1(`/${name} ${program.length} ${mark} `), program);
+      done = from + Number(length);
+    }
+    return [...parts, plain.subarray(done)];
+  });
+}
+
+/** Without the glyphs that `isKept` doesn't want, and without their names. */
+export function dropType1Glyphs(bytes: Uint8Array, isKept: (name: string) => boolean): Type1File | undefined {
+  const changed = rewriteType1(bytes, (plain, text) => {
+    const parts: Uint8Array[] = [];
+    let done = 0;
+    for (const { 0: head, 1: name, 2: length, index } of text.matchAll(GLYPHS)) {
+      if (name === '.notdef' || isKept(name) || index < done) continue;
+      const programEnd = index + head.length + Number(length);
+      const closing = /^ ?(?:ND|\|-|noaccess def)\s+/.exec(text.slice(programEnd, programEnd + 20));
+      if (!closing) return undefined;
+      parts.push(plain.subarray(done, index));
+      done = programEnd + closing[0].length;
+    }
+    return [...parts, plain.subarray(done)];
+  });
+  if (!changed) return undefined;
+  const [start, ...others] = changed.lengths;
+  const opening = decodeLatin1(changed.bytes.subarray(0, start));
+  const codes = opening.replace(/dup\s+\d+\s*\/([\w.]+)\s+put\s*/g, (entry, name) => (isKept(name) ? entry : ''));
+  return { bytes: joinBytes([encodeLatin1(codes), changed.bytes.subarray(start)]), lengths: [codes.length, ...others] };
 }
