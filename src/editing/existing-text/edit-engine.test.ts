@@ -2,7 +2,7 @@ import { PDFName } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
-import { savePdf } from '../../pdf/document.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { runsText } from '../rich-text/rich-runs.ts';
 import { replaceLineText, replaceParagraphText } from './edit-engine.ts';
@@ -58,6 +58,16 @@ describe('one line', () => {
     const document = await pageWith(`BT /F1 12 Tf 0 700 Td ${shown} ET`);
     await replaceLineText(document, 0, anchor, 'Neu');
     expect(await wordsOf(document)).toEqual(expected.split('|'));
+  });
+
+  test('takes boxes and ticks, which no text font has, and gives them up again', async () => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Ja) Tj ET');
+    await replaceLineText(document, 0, line('Ja', 0, 700), '☒ Ja');
+    const [box] = await wordsOf(document);
+    expect(box).toBe('☒ 0,700');
+    const again = await loadPdf(await savePdf(document));
+    await replaceLineText(again, 0, line('☒ Ja', 0, 700, 25), '☐ Ja');
+    expect((await wordsOf(again)).map((word) => word.split(' ')[0])).toEqual(['☐', 'Ja']);
   });
 
   test('takes its footnote mark along', async () => {

@@ -7,6 +7,7 @@ import { topOf } from '../../../pdf/fonts/drawn-glyphs.ts';
 import type { FontInfo } from '../../../pdf/fonts/font-info.ts';
 import { typefaceName } from '../../../pdf/fonts/font-style.ts';
 import { canEncode, embedMatchingFont, type FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
+import { embedTickSigns, TICK_SIGN_WIDTH, tickSignCode } from '../../../pdf/fonts/tick-signs.ts';
 import { fontKey } from '../../rich-text/draw-rich-text.ts';
 import type { Alphabet } from '../reading/page-alphabets.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
@@ -199,3 +200,16 @@ export async function programFace(
     return { font: fontKey(page, font).decodeText(), code: codeOf(bytes), twoByte: bytes.length > 1, width, fit };
   };
 }
+
+/** Boxes and ticks. */
+export const tickFace =
+  (document: PDFDocument, { page }: TextPage): Face =>
+  (character) => {
+    const code = tickSignCode(character);
+    if (code === undefined) return undefined;
+    const signs = embedTickSigns(document);
+    const fonts = page.node.Resources()?.lookupMaybe(PDFName.of('Font'), PDFDict);
+    const known = fonts?.entries().find(([, font]) => font === signs)?.[0];
+    const font = (known ?? page.node.newFontDictionary('Ticks', signs)).decodeText();
+    return { font, code, twoByte: false, width: TICK_SIGN_WIDTH };
+  };

@@ -13,7 +13,7 @@ import type { OldParagraph } from '../reading/old-paragraph.ts';
 import { blanksOf } from '../reading/surroundings.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
 import { TextEditError } from '../run-tools.ts';
-import { accentedFace, type Face, pageFaces, programFace, type Sign, signOfGlyph } from './letter-faces.ts';
+import { accentedFace, type Face, pageFaces, programFace, type Sign, signOfGlyph, tickFace } from './letter-faces.ts';
 import type { NewLetter } from './new-letters.ts';
 
 /** A glyph to be drawn. */
@@ -170,7 +170,9 @@ async function chooseSigns(
     const own: Sign[] = [];
     for (const character of needsSigns(letter) ? charactersOf(letter) : []) {
       const sign =
-        inPage(character) ?? (await programFace(document, page, style, character, beside, seen))?.(character);
+        inPage(character) ??
+        (await programFace(document, page, style, character, beside, seen))?.(character) ??
+        tickFace(document, page)(character);
       if (sign) own.push(sign);
       else if (!letter.isKept) throw new TextEditError(missingCharacter(character));
     }
