@@ -157,6 +157,7 @@ export function trackFormEdits(id: string, proxy: PDFDocumentProxy): void {
   const { remove } = storage;
   storage.remove = (key) => {
     remove.call(storage, key);
+    noteDraft(id);
     checkSoon();
   };
   // Entries that only repeat the file have counted as input until now.

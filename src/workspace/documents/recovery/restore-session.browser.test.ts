@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { bytesEqual } from '../../../formats/bytes.ts';
-import { textOf, typeInto } from '../fixtures/form.ts';
+import { draw, textOf, typeInto } from '../fixtures/form.ts';
 import { openWindow, type ProgramWindow } from '../fixtures/window.ts';
 import { enteredFields } from '../pending-input.ts';
 
@@ -166,18 +166,40 @@ test('what is typed into a form outlives a crash before the document could be wr
   b.kill();
 });
 
-test('the first words in a form are kept before the engine has written them into the file', async () => {
+test('what is typed and drawn is kept before the engine has written it into the file, and comes back once', async () => {
   const profile = crypto.randomUUID();
-  const a = await startWindow(profile);
-  await a.openDocumentBytes('Antrag.pdf', await a.makeForm());
-  const [{ proxy }] = a.documentStore.getState().docs;
-  const written = vi.spyOn(proxy, 'saveDocument').mockReturnValue(new Promise(() => {}));
-  await typeInto(proxy, 'name', 'Grace');
+  const drawn = async ({ documentStore }: ProgramWindow) => {
+    const [{ proxy }] = documentStore.getState().docs;
+    return (await (await proxy.getPage(1)).getAnnotations()).filter(({ subtype }) => subtype === 'Ink').length;
+  };
+  let a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  const [record] = a.documentStore.getState().docs;
+  const written = vi.spyOn(record.proxy, 'saveDocument').mockReturnValue(new Promise(() => {}));
+  const { prototype } = a.DeviceValues;
+  const { put } = prototype;
+  const allKept = new Promise<void>((done) => {
+    vi.spyOn(prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+      if (key === `draft:${id}` && value.drawings.length === 2) {
+        this.transaction.addEventListener('complete', () => done());
+      }
+      return put.call(this, value, key);
+    });
+  });
+  await typeInto(record.proxy, 'name', 'Grace');
+  draw(record, 'a', 40);
   await vi.waitFor(() => expect(written).toHaveBeenCalled(), { timeout: 20_000 });
+  draw(record, 'b', 140);
+  await allKept;
+  // The second start finds what the first has written.
+  for (let start = 0; start < 2; start++) {
+    a.kill();
+    a = await startWindow(profile);
+    await vi.waitFor(async () => expect(await drawn(a)).toBe(2), { timeout: 20_000 });
+    expect(await textOf(a.documentStore.getState().docs[0].proxy, 'name')).toBe('Grace');
+    await a.saveSession();
+  }
   a.kill();
-  const b = await startWindow(profile);
-  expect(enteredFields(b.documentStore.getState().docs[0].proxy)).toEqual([[expect.any(String), { value: 'Grace' }]]);
-  b.kill();
 });
 
 test('typed input is kept in time although the clock of the device is set back', async () => {

@@ -10,30 +10,34 @@ import { settingsStore } from '../../settings/settings.ts';
 import { type ClosedDraft, closedDrafts, forgetClosedDrafts } from '../closed-drafts.ts';
 import { storeDelete, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
-import { hasDrawings } from '../drawing-steps.ts';
+import { takeUpDrawing } from '../install-bytes.ts';
 import { type DraftRecords, draftRecords, hasDraft, openFinding, reopenDrafts } from '../open-drafts.ts';
 import {
   bytesWithInput,
   changeKey,
-  enteredFields,
-  type FieldEntries,
   hasFormInput,
   hasUnsavedInput,
   inputKey,
   inputWrittenInto,
 } from '../pending-input.ts';
 import { dropKeptBytes, forgetWhole, type KeptBytes, keepBytes } from './kept-bytes.ts';
+import {
+  forgetInput,
+  type HeldState,
+  heldState,
+  inputSince,
+  NOTHING_HELD,
+  type WaitingInput,
+} from './waiting-input.ts';
 
 /** What is being typed into a document, beside its record: it changes with every word. */
 export const DRAFT_PREFIX = 'draft:';
 
-export interface KeptDraft {
+export interface KeptDraft extends WaitingInput {
   /** Open editors. */
   texts?: DraftRecords;
   /** Texts that were on their way into the document. The record beside this draft doesn't hold them. */
   closed?: ClosedDraft[];
-  /** Form fields, which take their time to get into the record's bytes. */
-  fields?: FieldEntries;
 }
 
 export interface SessionRecord extends KeptFile, KeptBytes {
@@ -50,20 +54,14 @@ const UNPROTECTED_LIMIT = 400;
 const WITHOUT_IDLE_CALLS = 1500;
 /** Writing typed input into the bytes costs a pass through the whole file: the next waits this many times as long. */
 const INPUT_PAUSE_FACTOR = 20;
-/** Drawings wait less: fields have a draft beside the record, and they have none. */
-const DRAWING_PAUSE_FACTOR = 2;
 const LONGEST_INPUT_PAUSE = 10_000;
 
 /** Document id to the change key of its record on the device. */
 const written = new Map<string, string>();
 /** Document id to the newest version that was sent to the device. */
 const sent = new Map<string, number>();
-/** Document id to the version that the device has, or is being given. */
-const held = new Map<string, number>();
-/** Document id to the form fields of its drafts, by the version that they were typed into. */
-const entered = new Map<string, { version: number; fields: FieldEntries }[]>();
-/** Lower than any version. */
-const NOTHING = -1;
+/** Document id to what the device has of it, or is being given. */
+const held = new Map<string, HeldState>();
 /** Document id to the time from which typed input is written again. The device's own clock may be set back meanwhile. */
 const inputDueAt = new Map<string, number>();
 /** Documents with a draft on the device, and when it was written. */
@@ -109,39 +107,32 @@ function warnOnce(error: unknown): void {
   );
 }
 
-/** Also what a later version has taken up: its engine document no longer tells it. */
-function fieldsSince({ id, proxy, version: now }: OpenDocument, version: number): FieldEntries {
-  const earlier = (entered.get(id) ?? []).filter((state) => state.version >= version && state.version !== now);
-  const states = [...earlier, { version: now, fields: enteredFields(proxy) }];
-  entered.set(id, states);
-  return [...new Map(states.flatMap(({ fields }) => fields))];
-}
-
 /** What is typed into the document and missing in this version of it. */
-function draftFor(record: OpenDocument, version: number): KeptDraft {
+function draftFor(record: OpenDocument, state: HeldState): KeptDraft {
   const { id } = record;
   return {
     texts: draftRecords(id) ?? undefined,
-    closed: closedDrafts(id, version),
-    fields: fieldsSince(record, version),
+    closed: closedDrafts(id, state.version),
+    ...inputSince(record, state),
   };
 }
 
 /** An urgent one is on its way when this returns, and may hold the window for it. */
 async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string, isUrgent = false): Promise<void> {
   const { id, name, handle, recentId, version } = record;
-  const before = held.get(id) ?? NOTHING;
+  const before = held.get(id) ?? NOTHING_HELD;
+  const state = heldState(version, inputWrittenInto(bytes, record));
   try {
     const isStored = await keepBytes(id, bytes, isUrgent, () => {
       const now = getDocument(id);
       // While edits follow each other quickly, an older state is better than none, but never the last to be stored.
       if (!now || !shouldKeepLocally(now) || (sent.get(id) ?? 0) > version) return undefined;
       sent.set(id, version);
-      held.set(id, version);
+      held.set(id, state);
       return {
         record: { name, ...keptFile(handle), recentId, at: Date.now() } satisfies Omit<SessionRecord, keyof KeptBytes>,
         // In one step with the record: a text may neither be in both of them nor in none.
-        beside: drafted.has(id) ? { [DRAFT_PREFIX + id]: draftFor(now, version) } : undefined,
+        beside: drafted.has(id) ? { [DRAFT_PREFIX + id]: draftFor(now, state) } : undefined,
       };
     });
     if (!isStored) return;
@@ -172,7 +163,7 @@ export async function keepBeforeSaving(record: OpenDocument, bytes: Uint8Array):
 
 const versionOf = (key: string | undefined) => key?.split(':', 1)[0];
 
-/** The file as it is and its fields beside it: writing these into a large file takes the engine seconds. */
+/** The file as it is, and the input beside it. */
 async function keepFirstInput(record: OpenDocument): Promise<void> {
   const { id, version } = record;
   drafted.set(id, performance.now());
@@ -189,14 +180,13 @@ async function saveSessionRecord(record: OpenDocument): Promise<boolean> {
   const onlyInput = versionOf(last) === String(version);
   if (onlyInput && hasFormInput(record) && performance.now() < (inputDueAt.get(id) ?? 0)) return false;
   const start = performance.now();
-  if (!last && enteredFields(record.proxy).length > 0) await keepFirstInput(record);
+  if (!last && !record.proxy.isPureXfa && hasFormInput(record)) await keepFirstInput(record);
   // Without finishing what is being drawn right now.
   const bytes = await bytesWithInput(record);
   const key = keyOf(record, bytes);
   await putRecord(record, bytes, key);
   if (bytes !== record.bytes) {
-    const factor = hasDrawings(record) ? DRAWING_PAUSE_FACTOR : INPUT_PAUSE_FACTOR;
-    inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, factor * (performance.now() - start)));
+    inputDueAt.set(id, start + Math.min(LONGEST_INPUT_PAUSE, INPUT_PAUSE_FACTOR * (performance.now() - start)));
   }
   return written.get(id) === key && getDocument(id)?.version === version;
 }
@@ -221,21 +211,23 @@ const keptDocuments = () => documentStore.getState().docs.filter(shouldKeepLocal
 export async function keepDraft(id: string): Promise<void> {
   const record = getDocument(id);
   if (!record || !shouldKeepLocally(record)) return;
-  const draft = draftFor(record, held.get(id) ?? NOTHING);
-  if (!draft.texts && !draft.closed?.length && !draft.fields?.length) return;
+  const draft = draftFor(record, held.get(id) ?? NOTHING_HELD);
+  if (!draft.texts && !draft.closed?.length && !draft.fields?.length && !draft.drawings?.length) return;
   drafted.set(id, performance.now());
   await storePut(DRAFT_PREFIX + id, draft);
 }
 
 /** After its document came back. */
-export function reopenDraft(id: string, { texts = {}, closed }: KeptDraft): void {
+export function reopenDraft(id: string, { texts = {}, closed, drawings = [] }: KeptDraft): void {
   drafted.set(id, performance.now());
+  for (const drawing of drawings) takeUpDrawing(id, drawing);
+  inputSince(getDocument(id)!, NOTHING_HELD);
   reopenDrafts(id, texts, closed);
 }
 
 async function dropDraft(id: string): Promise<void> {
   drafted.delete(id);
-  entered.delete(id);
+  forgetInput(id);
   forgetClosedDrafts(id, Number.POSITIVE_INFINITY);
   await storeDelete(DRAFT_PREFIX + id);
 }
