@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest';
 import type { Invoice } from './invoice.ts';
-import { lineRemarks, noticesOf, paymentReference, supplyFacts, termLines, totalRows } from './invoice-details.ts';
+import {
+  lineRemarks,
+  noticesOf,
+  payeeLine,
+  paymentReference,
+  representativeLine,
+  supplyFacts,
+  termLines,
+  totalRows,
+} from './invoice-details.ts';
 import { buildInvoice } from './writing/build-invoice.ts';
 
 const built = (terms = '') =>
@@ -42,6 +51,32 @@ test('marked discounts are written each on a line that ends', () => {
   // Left whole, so that the check finds what no receiver could read.
   expect(built(`${part}1.234,50#`).payment.terms).toContain(`${part}1.234,50#`);
   expect(built('14 Tage').payment.terms).toBe('14 Tage');
+});
+
+test('what explains the sum to pay is said: reasons, payments to others, who gets the money', () => {
+  const invoice: Invoice = {
+    ...built(),
+    notes: [],
+    taxes: [],
+    allowances: [
+      { charge: false, amount: 50, reason: 'Stammkunde' },
+      { charge: false, amount: 5 },
+      { charge: true, amount: 12.5, reason: 'Anfahrt' },
+    ],
+    totals: { gross: 100, prepaid: 40, thirdParty: 15, due: 75 },
+    taxRepresentative: { name: 'Steuer KG', vatId: 'DE1' },
+    payment: { payee: 'Inkasso GmbH', means: [] },
+  };
+  expect(noticesOf(invoice)).toEqual(['Nachlass (Stammkunde): -50,00\u00a0€', 'Zuschlag (Anfahrt): 12,50\u00a0€']);
+  const labels = (due: number) =>
+    totalRows({ ...invoice, totals: { ...invoice.totals, due } }).map(({ label }) => label);
+  expect(labels(75)).toEqual(['Gesamtbetrag', 'Bereits gezahlt', 'Zahlungen an Dritte', 'Zu zahlen']);
+  expect(labels(60)).not.toContain('Zahlungen an Dritte');
+  expect([payeeLine(invoice), representativeLine(invoice)]).toEqual([
+    'Zahlungsempfänger: Inkasso GmbH',
+    'Steuerlich vertreten durch Steuer KG, USt-IdNr. DE1',
+  ]);
+  expect([payeeLine(built()), representativeLine(built())]).toEqual(['', '']);
 });
 
 test('sums, dates and reasons that explain the amounts', () => {

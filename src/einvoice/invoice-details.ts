@@ -1,7 +1,8 @@
 /** What the screen and the printed page both say about an invoice, beyond its single values. */
 
-import type { Invoice, InvoiceLine, InvoicePeriod } from './invoice.ts';
+import type { Invoice, InvoiceAllowance, InvoiceLine, InvoicePeriod } from './invoice.ts';
 import { addressLines, formatInvoiceDate, formatMoney, formatQuantity } from './invoice-format.ts';
+import { sameCents, sumCents } from './rules/cents.ts';
 
 export type Fact = [label: string, value: string | undefined];
 
@@ -30,15 +31,18 @@ export function supplyFacts(invoice: Invoice): Fact[] {
   ];
 }
 
-/** When a line's supply was made, and why its amount isn't its quantity times its price. */
-export function lineRemarks({ allowances, period }: InvoiceLine, currency: string): string[] {
-  const span = formatPeriod(period);
-  const adjustments = allowances.flatMap(({ charge, amount, reason }) => {
+function adjustments(allowances: readonly InvoiceAllowance[], currency: string): string[] {
+  return allowances.flatMap(({ charge, amount, reason }) => {
     if (!amount) return [];
     const kind = charge ? 'Zuschlag' : 'Nachlass';
     return `${kind}${reason ? ` (${reason})` : ''}: ${formatMoney(charge ? amount : -amount, currency)}`;
   });
-  return [...(span ? [`Leistungszeitraum: ${span}`] : []), ...adjustments];
+}
+
+/** When a line's supply was made, and why its amount isn't its quantity times its price. */
+export function lineRemarks({ allowances, period }: InvoiceLine, currency: string): string[] {
+  const span = formatPeriod(period);
+  return [...(span ? [`Leistungszeitraum: ${span}`] : []), ...adjustments(allowances, currency)];
 }
 
 /** What only the data hold: nobody would look for it there without being told. */
@@ -57,14 +61,28 @@ export function paymentReference({ number, payment: { reference } }: Invoice): s
   return reference && reference !== number ? `Verwendungszweck: ${reference}` : '';
 }
 
-/** The notes, why no VAT is charged where no note says it, and what else is in the data. */
+/** Paying the seller instead wouldn't settle the invoice. */
+export function payeeLine({ payment: { payee } }: Invoice): string {
+  return payee ? `Zahlungsempfänger: ${payee}` : '';
+}
+
+/** A seller from abroad may owe the tax through somebody else, whose number then counts. */
+export function representativeLine({ taxRepresentative }: Invoice): string {
+  const { name, vatId } = taxRepresentative ?? {};
+  const who = [name, vatId && `USt-IdNr. ${vatId}`].filter(Boolean).join(', ');
+  return who && `Steuerlich vertreten durch ${who}`;
+}
+
+/** The notes, why no VAT is charged where no note says it, the reasons for what was taken off or added, and what else is in the data. */
 export function noticesOf(invoice: Invoice): string[] {
-  const { notes, taxes } = invoice;
+  const { notes, taxes, allowances, currency } = invoice;
   const reasons = taxes.flatMap(({ exemptionReason }) => exemptionReason || []);
   const missing = reasons.filter((reason) => !notes.some((note) => note.includes(reason)));
   // UBL has no other place for a note's subject than "#ADU#" before it; indented XML has blanks before its lines.
   const texts = notes.map((note) => note.replace(/^#[A-Z]{3}#/, '').replace(/\s*\n\s*/g, '\n'));
-  return [...texts, ...new Set(missing), ...onlyInData(invoice)];
+  // Those without a reason would only repeat the sums.
+  const reasoned = allowances.filter(({ reason }) => reason);
+  return [...texts, ...new Set(missing), ...adjustments(reasoned, currency), ...onlyInData(invoice)];
 }
 
 const CASH_DISCOUNT = /^#SKONTO#TAGE=(\d+)#PROZENT=(\d+(?:\.\d+)?)#(?:BASISBETRAG=(-?\d+(?:\.\d+)?)#)?$/;
@@ -93,7 +111,9 @@ const negative = (amount: number | undefined) => (amount ? -amount : undefined);
 
 /** From the sum of the lines to what is to be paid. */
 export function totalRows({ totals, taxes }: Invoice): TotalRow[] {
-  const { lines, taxBasis, gross, due } = totals;
+  const { lines, taxBasis, gross, prepaid, rounding, thirdParty, due } = totals;
+  // Some list here what was prepaid, which has a row of its own.
+  const addsUp = sameCents(due, sumCents([gross, negative(prepaid), rounding, thirdParty]));
   const rows: (Omit<TotalRow, 'amount'> & { amount?: number })[] = [
     { label: 'Summe Positionen', amount: lines === taxBasis ? undefined : lines },
     { label: 'Nachlässe', amount: negative(totals.allowances) },
@@ -103,8 +123,9 @@ export function totalRows({ totals, taxes }: Invoice): TotalRow[] {
     { label: 'Umsatzsteuer', amount: taxes.length > 0 ? undefined : totals.tax },
     { label: 'Gesamtbetrag', amount: gross, strong: true },
     // Insurers put there, below 0, what is still open from before.
-    { label: (totals.prepaid ?? 0) < 0 ? 'Weitere Forderung' : 'Bereits gezahlt', amount: negative(totals.prepaid) },
-    { label: 'Rundung', amount: totals.rounding || undefined },
+    { label: (prepaid ?? 0) < 0 ? 'Weitere Forderung' : 'Bereits gezahlt', amount: negative(prepaid) },
+    { label: 'Rundung', amount: rounding || undefined },
+    { label: 'Zahlungen an Dritte', amount: addsUp && thirdParty ? thirdParty : undefined },
     { label: 'Zu zahlen', amount: due === gross ? undefined : due, strong: true },
   ];
   return rows.filter((row): row is TotalRow => row.amount !== undefined);

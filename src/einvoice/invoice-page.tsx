@@ -8,7 +8,9 @@ import {
   type Fact,
   lineRemarks,
   noticesOf,
+  payeeLine,
   paymentReference,
+  representativeLine,
   supplyFacts,
   termLines,
   totalRows,
@@ -155,13 +157,14 @@ function Totals({ invoice }: { invoice: Invoice }) {
 function Payment({ invoice }: { invoice: Invoice }) {
   const { iban, bic, accountName, meansCode } = invoice.payment;
   const terms = termLines(invoice);
-  const reference = paymentReference(invoice);
-  if (!iban && terms.length === 0) return null;
+  const [payee, reference] = [payeeLine(invoice), paymentReference(invoice)];
+  if (!iban && terms.length === 0 && !payee) return null;
   const means = meansName(meansCode);
   return (
     <section className="mt-8 text-label wrap-anywhere">
       <Heading>Zahlung</Heading>
       {terms.length > 0 && <p className="mt-1 whitespace-pre-line">{terms.join('\n')}</p>}
+      {payee && <p className="mt-1 font-semibold">{payee}</p>}
       {/* Who has allowed a direct debit mustn't pay a second time. */}
       {!iban && means && <p className="mt-1">{means}</p>}
       {iban && (
@@ -196,6 +199,7 @@ export function InvoicePage({ invoice }: { invoice: Invoice }) {
           extra={[
             labelled('USt-IdNr.', seller.vatId),
             labelled('Steuernummer', seller.taxNumber),
+            representativeLine(invoice),
             joinPresent([seller.contactName, seller.email, seller.phone]),
           ]}
         />

@@ -11,7 +11,9 @@ import {
   type Fact,
   lineRemarks,
   noticesOf,
+  payeeLine,
   paymentReference,
+  representativeLine,
   supplyFacts,
   termLines,
   totalRows,
@@ -144,7 +146,13 @@ function closingBlocks(invoice: Invoice): [title: string, lines: string[]][] {
   return [
     [
       'Zahlung',
-      [join([meansName(payment.meansCode), firstTerm], '. '), ...moreTerms, account ?? '', paymentReference(invoice)],
+      [
+        join([meansName(payment.meansCode), firstTerm], '. '),
+        ...moreTerms,
+        payeeLine(invoice),
+        account ?? '',
+        paymentReference(invoice),
+      ],
     ],
     ['Hinweise', noticesOf(invoice)],
     [
@@ -152,6 +160,7 @@ function closingBlocks(invoice: Invoice): [title: string, lines: string[]][] {
       [
         join(addressLines(seller)),
         join([seller.vatId && `USt-IdNr. ${seller.vatId}`, seller.taxNumber && `Steuernummer ${seller.taxNumber}`]),
+        representativeLine(invoice),
         join([seller.contactName, seller.phone, seller.email]),
       ],
     ],

@@ -39,6 +39,22 @@ test('both syntaxes give the same record, without a fault', () => {
   expect([failed(fromCii), failed(fromUbl)]).toEqual([[], []]);
 });
 
+test('another payee than the seller is read from both syntaxes', () => {
+  const inCii = changed(cii, [
+    [
+      '<ram:SpecifiedTradeSettlementPaymentMeans>',
+      '<ram:PayeeTradeParty><ram:Name>Inkasso GmbH</ram:Name></ram:PayeeTradeParty>$&',
+    ],
+  ]);
+  const inUbl = changed(ubl, [
+    [
+      '<cac:PaymentMeans>',
+      '<cac:PayeeParty><cac:PartyName><cbc:Name>Inkasso GmbH</cbc:Name></cac:PartyName></cac:PayeeParty>$&',
+    ],
+  ]);
+  expect([inCii.payment.payee, inUbl.payment.payee]).toEqual(['Inkasso GmbH', 'Inkasso GmbH']);
+});
+
 test('a missing element is never replaced by a namesake deeper down', () => {
   const noIban = changed(ubl, [['<cbc:ID>DE89370400440532013000</cbc:ID>', '']]);
   expect(noIban.payment).toMatchObject({ iban: undefined, bic: 'COBADEFFXXX' });

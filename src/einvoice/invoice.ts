@@ -124,6 +124,8 @@ interface InvoicePayment {
   iban?: string;
   accountName?: string;
   bic?: string;
+  /** Who is to get the money, where that isn't the seller. */
+  payee?: string;
   /** Keeps its line breaks. */
   terms?: string;
   cardPan?: string;

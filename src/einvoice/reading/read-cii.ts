@@ -150,6 +150,7 @@ function readPayment(settlement: Maybe): Invoice['payment'] {
     iban: account,
     accountName: textAt(first, 'PayeePartyCreditorFinancialAccount/AccountName'),
     bic: textAt(first, 'PayeeSpecifiedCreditorFinancialInstitution/BICID'),
+    payee: textAt(settlement, 'PayeeTradeParty/Name'),
     // The extended profile has one for each discount.
     terms: readLines(
       findChildren(settlement, 'SpecifiedTradePaymentTerms').flatMap((terms) => findChildren(terms, 'Description')),

@@ -133,6 +133,7 @@ function readPayment(root: Element): Invoice['payment'] {
     iban: account,
     accountName: textAt(first, 'PayeeFinancialAccount/Name'),
     bic: textAt(first, 'PayeeFinancialAccount/FinancialInstitutionBranch/ID'),
+    payee: textAt(root, 'PayeeParty/PartyName/Name'),
     terms: readLines(findChildren(root, 'PaymentTerms').flatMap((terms) => findChildren(terms, 'Note'))),
     ...rest,
     creditorId: creditorIds.find(({ scheme }) => scheme === CREDITOR_SCHEME)?.value,
