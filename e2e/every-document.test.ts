@@ -26,6 +26,7 @@ const SHARE = [
   'responses: collect, on xfa',
   'comment: stamp, on signed',
   'measure: a distance, on turned',
+  'measure: a distance, on signed',
   'redact: remove an area, on password',
   'protect: remove the password, as other tools ask, on password',
   'organize: delete a page, on long',
@@ -143,6 +144,7 @@ for (const { title, errand, kind } of CELLS.filter(isChosen))
       return;
     }
     await running;
+    if (errand.isComment) expect(questions.count, 'questions about signatures').toBe(0);
     if (errand.changes) {
       await expectSoundFile(errand, kind, await savedBytes(page), questions.count > 0);
       await undoAll(page);

@@ -30,6 +30,8 @@ export interface Errand {
   run: (walk: Walk) => Promise<unknown>;
   /** It changes the document. Where it has a place: all that looks different on the first page lies in there. */
   changes?: true | Rect;
+  /** It only adds a comment, which leaves signatures valid and asks nothing. */
+  isComment?: true;
   /** What poppler reads on the first page afterwards. */
   reads?: RegExp;
   /** What a long run belongs to: the document, or a dialog that works on copies. */
@@ -218,6 +220,7 @@ export const ERRANDS: Errand[] = [
     tool: 'comment',
     name: 'stamp',
     refusals: NO_PAGES,
+    isComment: true,
     changes: AROUND_PLACE,
     async run({ page, tool }) {
       await choose(tool, 'Stempel');
@@ -244,6 +247,7 @@ export const ERRANDS: Errand[] = [
     tool: 'measure',
     name: 'a distance',
     refusals: NO_PAGES,
+    isComment: true,
     changes: AROUND_PLACE,
     async run({ page, tool }) {
       await choose(tool, 'Strecke');

@@ -3,7 +3,7 @@
 import { createStore } from '../../ui/create-store.ts';
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
-import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { editComments } from '../comments/comment-commands.ts';
 import { addMeasurementAnnotation, type ListedMeasurement, removeMeasurement } from './measurement-annotations.ts';
 import { DEFAULT_SCALE, MEASURE_TOOLS, type MeasureKind, type MeasureScale, measure, pathLength } from './measuring.ts';
 
@@ -39,7 +39,7 @@ export function startMeasuring(documentId: string, kind: MeasureKind): void {
       if (kind === 'distance' && click) return;
       const scale = scaleNow();
       const measurement = measure(kind, points, scale, userUnitOf(documentId, page));
-      await editDocument(documentId, `${label} messen`, (doc) =>
+      await editComments(documentId, `${label} messen`, (doc) =>
         addMeasurementAnnotation(doc, page - 1, measurement, scale),
       );
     },
@@ -60,5 +60,5 @@ export function startCalibrating(documentId: string, onDrawn: (length: number) =
 }
 
 export function deleteMeasurement(documentId: string, measurement: ListedMeasurement) {
-  return editDocument(documentId, 'Messung löschen', (doc) => removeMeasurement(doc, measurement));
+  return editComments(documentId, 'Messung löschen', (doc) => removeMeasurement(doc, measurement));
 }
