@@ -9,7 +9,7 @@ import { isBeingChanged } from '../../../workspace/documents/document-task.ts';
 import { type EditorManager, getViewer, type ViewerEntry } from '../../registry.ts';
 import { readViewState } from '../../view-store.ts';
 import { isCatchingKeys, missTypeAhead, replayTypeAhead, startTypeAhead, waitBehindTypeAhead } from './type-ahead.ts';
-import { type TextBox, textBoxWithCaret, textOf } from './writing-text-boxes.ts';
+import { insertLines, type TextBox, textBoxWithCaret, textOf } from './writing-text-boxes.ts';
 
 type Place = Pick<MouseEvent, 'clientX' | 'clientY'>;
 
@@ -101,13 +101,6 @@ function writeOn(editors: EditorManager, cut: CutTextBox): string | null {
   box.enterInEditMode();
   placeCaret(box, cut.behind);
   return cut.blanks;
-}
-
-function insertLines(text: string): void {
-  for (const [index, line] of text.split('\n').entries()) {
-    if (index > 0) document.execCommand('insertParagraph');
-    if (line) document.execCommand('insertText', false, line);
-  }
 }
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));

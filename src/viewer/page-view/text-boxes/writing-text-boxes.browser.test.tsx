@@ -85,18 +85,20 @@ test('undo takes back what was typed and pasted in the second text box, then the
   await beginTextBox(shown, id, 300);
   type('Bitte ');
   const clipboardData = new DataTransfer();
-  clipboardData.setData('text/html', '<b>bis Freitag</b>');
-  clipboardData.setData('text/plain', 'bis Freitag');
+  clipboardData.setData('text/html', '<b>bis</b><br>Freitag');
+  clipboardData.setData('text/plain', 'bis\r\nFreitag');
   document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
   type(' prüfen');
   const seen = [];
   for (let step = 0; step < 5; step++) {
-    seen.push([...shown.host.querySelectorAll('.freeTextEditor .internal')].map((box) => box.textContent));
+    const boxes = [...shown.host.querySelectorAll<HTMLElement>('.freeTextEditor .internal')];
+    // Each line is a node of its own, or the engine would join them.
+    seen.push(boxes.map(({ childNodes }) => [...childNodes].map((line) => line.textContent).join('|')));
     await userEvent.keyboard('{Control>}z{/Control}');
   }
   expect(seen).toEqual([
-    ['Erste', 'Bitte bis Freitag prüfen'],
-    ['Erste', 'Bitte bis Freitag'],
+    ['Erste', 'Bitte bis|Freitag prüfen'],
+    ['Erste', 'Bitte bis|Freitag'],
     ['Erste', 'Bitte '],
     ['Erste', ''],
     [],

@@ -158,6 +158,17 @@ function followBrowserUndo(event: InputEvent): void {
   goInHistory(writing, direction);
 }
 
+/** Where the caret is. The engine loses line breaks that are no elements, as some browsers write them by themselves. */
+export function insertLines(text: string): void {
+  for (const [index, line] of text.split('\n').entries()) {
+    if (index > 0) document.execCommand('insertParagraph');
+    if (line) document.execCommand('insertText', false, line);
+  }
+}
+
+/** All lines of a pasted text are one step to undo. */
+let isPasting = false;
+
 function follow(prototype: TextBox): void {
   document.addEventListener('beforeinput', followBrowserUndo, true);
   const { enableEditMode, editorDivInput, editorDivKeydown, focusout } = prototype;
@@ -172,7 +183,7 @@ function follow(prototype: TextBox): void {
   prototype.editorDivInput = function (event) {
     editorDivInput.call(this, event);
     if (writing?.box !== this) return;
-    if (event.isTrusted) writing.history.recordInput(event);
+    if (event.isTrusted && !isPasting) writing.history.recordInput(event);
     noteUnfinished(writing.documentId);
   };
   prototype.focusout = function (event) {
@@ -186,9 +197,12 @@ function follow(prototype: TextBox): void {
   // The engine leaves the caret in front of what came with a format.
   prototype.editorDivPaste = (event) => {
     event.preventDefault();
-    writing?.history.endStep();
     const text = event.clipboardData?.getData('text/plain');
-    if (text) document.execCommand('insertText', false, text.replace(/\r\n?/g, '\n'));
+    if (!text) return;
+    isPasting = true;
+    insertLines(text.replace(/\r\n?/g, '\n'));
+    isPasting = false;
+    writing?.history.record();
     writing?.history.endStep();
   };
   // The engine would end the box first.
