@@ -6,7 +6,7 @@
 import type { EventBus } from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { holdTyping } from './text-boxes/typed-fields.ts';
 
-const LONGEST_MS = 2500;
+export const LONGEST_FROZEN_MS = 2500;
 const FADE_MS = 160;
 
 interface RenderedEvent {
@@ -104,7 +104,7 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): b
     frame.classList.add('pv-freeze-out');
     setTimeout(() => frame.remove(), FADE_MS);
   };
-  const timer = setTimeout(fade, LONGEST_MS);
+  const timer = setTimeout(fade, LONGEST_FROZEN_MS);
   return true;
 }
 
@@ -117,7 +117,7 @@ export async function pagesInPlace(container: HTMLElement, signal?: AbortSignal)
 
 /** A page is drawn some time before its text can be pressed. Pages that never get a text layer end the wait by the clock. */
 export async function textInPlace(target: () => EventTarget | null, isAwaited: () => boolean): Promise<void> {
-  const latest = performance.now() + LONGEST_MS;
+  const latest = performance.now() + LONGEST_FROZEN_MS;
   while (isAwaited() && performance.now() < latest) {
     const element = target();
     const page = element instanceof Element && element.closest('.page');

@@ -6,6 +6,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { SCALE_KEYWORDS } from '../engine-codes.ts';
 import { type PageView, pageElementsOf, type ViewerEntry } from '../registry.ts';
+import { LONGEST_FROZEN_MS } from './freeze-frame.ts';
 
 export interface ViewerPosition {
   page: number;
@@ -83,6 +84,11 @@ export function restorePosition(entry: ViewerEntry, position: ViewerPosition, fr
   if (frozen) {
     anchor.x += container.scrollLeft - position.scrollLeft;
     anchor.y += container.scrollTop - position.scrollTop;
+    // On a slow device the engine would copy the half-drawn page again and again, beneath the old one.
+    for (const page of [position.page - 1, position.page, position.page + 1]) {
+      const view = viewer.getPageView(page - 1) as { minDurationToUpdateCanvas: number } | undefined;
+      if (view) view.minDurationToUpdateCanvas = LONGEST_FROZEN_MS;
+    }
   }
   if (position.sizes.length === viewer.pagesCount) {
     for (const [index, size] of position.sizes.entries()) {
