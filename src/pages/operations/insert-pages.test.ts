@@ -31,6 +31,7 @@ const fieldNames = (doc: PDFDocument) =>
 test('extracted pages bring their fields, bookmarks and title, and nothing else', async () => {
   const source = await linkedPages();
   source.setTitle('Akte');
+  source.setLanguage('de-AT');
   const named = { ...bookmark('benannt', 0), target: { kind: 'keep', dest: PDFString.of('zwei') } } as const;
   writeOutline(source, [
     bookmark('eins', 0, [named]),
@@ -46,7 +47,7 @@ test('extracted pages bring their fields, bookmarks and title, and nothing else'
   ]);
   expect(fieldNames(doc)).toEqual(['Person.Feld2', 'Person.Feld3']);
   expect(`${entryAt(dictAt(doc.catalog, 'AcroForm'), 'DA')}`).toBe('(/F1 9 Tf 0 g)');
-  expect(doc.getTitle()).toBe('Akte');
+  expect([doc.getTitle(), doc.getLanguage()]).toEqual(['Akte', 'de-AT']);
   await expectQpdfAccepts(bytes);
 });
 

@@ -7,7 +7,7 @@ import { createPdf, savePdf } from '../../pdf/document.ts';
 import { loadPdfForChange } from '../../pdf/document-cache.ts';
 import { drawChangedFields } from '../../pdf/field-appearances.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
-import { dictAt, dictsAt, entryAt, flagAt } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { type DestinationResolver, destinationResolver } from '../../pdf/outline/destinations.ts';
 import type { OutlineNode } from '../../pdf/outline/outline.ts';
 import { placeLabel, readPageLabels } from '../../pdf/outline/page-labels.ts';
@@ -97,7 +97,10 @@ export async function insertPdfFile(
   return insertPagesFrom(doc, source, source.doc.getPageIndices(), at);
 }
 
-function copyTitleAndAuthor(from: PDFDocument, to: PDFDocument): void {
+/** The language too: without it the pages would be read aloud in another. */
+function copyDescription(from: PDFDocument, to: PDFDocument): void {
+  const language = entryAt(from.catalog, 'Lang');
+  if (language) to.catalog.set(pdfName('Lang'), language.clone());
   // The library's readers fail on an entry that is no text, and add an empty dictionary where there is none.
   const info = resolveDict(from, from.context.trailerInfo.Info);
   const [title, author] = ['Title', 'Author'].map((key) => decodePdfText(entryAt(info, key)));
@@ -115,7 +118,7 @@ export async function pagesToNewPdf(
   const tags = tagCopier(doc);
   await insertPagesFrom(doc, from, pageIndices, undefined, { ...options, tags });
   tags.finish();
-  copyTitleAndAuthor(from.doc, doc);
+  copyDescription(from.doc, doc);
   return savePdf(doc);
 }
 
