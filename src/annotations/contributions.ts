@@ -19,6 +19,7 @@ export const annotations: Contributions = {
   draftEditors: {
     comments: () => import('./comments/list/comment-drafts.ts'),
     note: () => import('./comments/tools/note-draft.ts'),
+    placedComment: () => import('./comments/tools/comment-placement.ts'),
   },
   converters: { textBoxes: async () => (await import('./comments/tools/complete-text-boxes.ts')).completeTextBoxes },
 };

@@ -2,6 +2,8 @@
 
 import { hexToRgb } from '../../../pdf/geometry/colors.ts';
 import type { PlacementMode, PlacePick } from '../../../viewer/placing/placement-mode.ts';
+import { keepWhileWriting } from '../../../workspace/documents/closed-drafts.ts';
+import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { paleColor } from '../../appearances/shapes.ts';
 import { addLineAnnotation, addShapeAnnotation, addStickyNote, NOTE_COLOR } from '../../builders/add-annotations.ts';
@@ -12,11 +14,10 @@ import { commentTool } from './comment-tools.ts';
 
 export type PlacingValues = Pick<CommentToolValues, 'tool' | 'pen' | 'width' | 'stamp' | 'fill' | 'opacity'>;
 
-function drawDragged(documentId: string, { tool, pen, width, fill, opacity }: PlacingValues, pick: PlacePick): void {
-  if (pick.click) return;
+function drawDragged(documentId: string, { tool, pen, width, fill, opacity }: PlacingValues, pick: PlacePick) {
   const color = hexToRgb(pen);
   const style = { color, opacity, width: Number(width), author: currentAuthor() };
-  void editComments(documentId, commentTool(tool).label, (doc) =>
+  return editComments(documentId, commentTool(tool).label, (doc) =>
     tool === 'line' || tool === 'arrow'
       ? addLineAnnotation(doc, pick.page - 1, pick.start, pick.end, { ...style, arrow: tool === 'arrow' })
       : addShapeAnnotation(doc, pick.page - 1, pick.rect, tool === 'rect' ? 'square' : 'circle', {
@@ -25,6 +26,34 @@ function drawDragged(documentId: string, { tool, pen, width, fill, opacity }: Pl
         }),
   );
 }
+
+function placeStamp(documentId: string, stamp: PlacingValues['stamp'], { page, start }: PlacePick) {
+  return editComments(documentId, 'Stempel', (doc) =>
+    addStampAnnotation(doc, page - 1, start, stamp, { author: currentAuthor() }),
+  );
+}
+
+/** Names on the device what is on its way into a large document. */
+const NAME = 'placedComment';
+
+interface PlacedComment {
+  values: PlacingValues;
+  pick: PlacePick;
+}
+
+function place(documentId: string, { values, pick }: PlacedComment): void {
+  const writing =
+    values.tool === 'stamp' ? placeStamp(documentId, values.stamp, pick) : drawDragged(documentId, values, pick);
+  void keepWhileWriting(documentId, { name: NAME, record: { values, pick } satisfies PlacedComment }, writing);
+}
+
+registerDraftEditor({
+  name: NAME,
+  writeClosed: (documentId, placed) => place(documentId, placed as PlacedComment),
+  isTyping: () => false,
+  write: async () => {},
+  discard: () => {},
+});
 
 export function placeNote(documentId: string, { page, start }: PlacePick, contents: string) {
   const style = { color: NOTE_COLOR, contents, author: currentAuthor() };
@@ -37,7 +66,7 @@ export function commentPlacement(
   values: PlacingValues,
   askForNote: (pick: PlacePick) => void,
 ): PlacementMode | null {
-  const { tool, pen, stamp } = values;
+  const { tool, pen } = values;
   switch (tool) {
     case 'rect':
     case 'ellipse':
@@ -48,19 +77,14 @@ export function commentPlacement(
         sticky: true,
         preview: tool,
         color: pen,
-        onPlace: (pick) => drawDragged(documentId, values, pick),
+        onPlace: (pick) => {
+          if (!pick.click) place(documentId, { values, pick });
+        },
       };
     case 'note':
       return { mode: 'click', sticky: true, opensText: true, onPlace: askForNote };
     case 'stamp':
-      return {
-        mode: 'click',
-        sticky: true,
-        onPlace: ({ page, start }) =>
-          void editComments(documentId, 'Stempel', (doc) =>
-            addStampAnnotation(doc, page - 1, start, stamp, { author: currentAuthor() }),
-          ),
-      };
+      return { mode: 'click', sticky: true, onPlace: (pick) => place(documentId, { values, pick }) };
     default:
       return null;
   }
