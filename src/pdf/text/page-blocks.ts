@@ -263,8 +263,13 @@ function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLin
   return { kind: 'heading', level, text, top, lines };
 }
 
+/** Whether two lines are one number, as "60,262." and "2" in a cell that was too narrow for it. */
+export const isInNumber = (line: string, next: string) =>
+  /^[-+\u2212\u2013(]?\d{1,3}(?:[.,]\d{3})+[.,]$/.test(line) && /^\d+\)?$/.test(next);
+
 /** The end of a line as it reads in flowing text. */
 function lineBefore(line: string, next: string): string {
+  if (isInNumber(line, next)) return line;
   if (line.endsWith('\u00AD')) return line.slice(0, -1);
   if (!/[\p{L}\p{N}][-\u2010]$/u.test(line) || !/^[\p{L}\p{N}]/u.test(next)) return `${line} `;
   if (isInAddress(line, next)) return line;

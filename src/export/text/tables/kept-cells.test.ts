@@ -252,3 +252,18 @@ test('a header that is read as columns of the page stays with its table', () => 
     ['', '2001', '2009', '2010', '2001', '2009', '2010', ''],
   ]);
 });
+
+test('a number that its cell was too narrow for is whole again', () => {
+  const items = [
+    ...lineOf(700, ['Loans', 50], ['60,262.', 150], ['618.2', 220]),
+    ...lineOf(688, ['2', 180]),
+    ...lineOf(676, ['Deposits', 50], ['13,272.', 150], ['61,044.5', 205]),
+    ...lineOf(664, ['4', 180]),
+  ];
+  expect(tablesOf(items)).toEqual([
+    [
+      ['Loans', '60,262.2', '618.2'],
+      ['Deposits', '13,272.4', '61,044.5'],
+    ],
+  ]);
+});

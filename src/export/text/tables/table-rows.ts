@@ -1,6 +1,7 @@
 /** Which lines of a table make one row, because a text in it takes several lines. */
 
 import { median } from '../../../formats/arithmetic.ts';
+import { isInNumber } from '../../../pdf/text/page-blocks.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { type Atom, type Column, columnsUnder, isNumeric, middleOf } from './table-columns.ts';
 
@@ -154,6 +155,8 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const above = group.at(-1)!;
   const distance = distanceOf(above, line);
   const cells = textsByColumn(line, columns);
+  const aboveCells = textsByColumn(above, columns);
+  if ([...cells].every(([column, { text }]) => isInNumber(aboveCells.get(column)?.text ?? '', text))) return true;
   if (distance < NARROWEST_PITCH) {
     const holds = (other: TableLine, column: number) => textsByColumn(other, columns).has(column);
     const areNumbers = ([column, atom]: [number, Atom]) => {

@@ -1,7 +1,7 @@
 /** Finds runs of rows that make a table, with the texts that stand between them. */
 
 import { median } from '../../../formats/arithmetic.ts';
-import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
+import { isInNumber, joinBlockLines } from '../../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { FlowPart, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
@@ -264,6 +264,7 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
     const upper = atomAbove(above) ?? (next && distance(above, line) < NARROWEST_PITCH ? atomAbove(next) : undefined);
     const [first, end] = columnsUnder({ ...piece, gap: 0 }, columns);
     if (!upper || first !== end || distance(above, line) > WIDEST_PITCH) return true;
+    if (isInNumber(upper.text, piece.text)) return false;
     const isAligned = [upper.left - piece.left, middleOf(upper) - middleOf(piece)].some((by) => Math.abs(by) < 2);
     // At the left edge it may be a note below the table.
     const isWithinSentence = /^\p{Ll}/u.test(piece.text) && !/[.:;]$/.test(upper.text);
