@@ -28,6 +28,8 @@ const SURE = 70;
 export const DOUBTFUL = 50;
 /** The same for both readings, against a mark that only the picture shows. */
 const CERTAIN = 90;
+/** Digits of a figure that is seldom read twice without the mark that it has. */
+const LEAST_PLAIN = 4;
 
 /** Its sign, the figure or both ends of a range, the mark behind it, and its unit. */
 const FIGURE = /^([+−<>-]?)(\d(?:[\d.,:;]*\d)?)(?:([–-])(\d(?:[\d.,:;]*\d)?))?([.,:;]*)([€%+-]|\p{L}{1,3}|)$/u;
@@ -225,9 +227,10 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
   // Its unit may be a word of its own.
   if (isFigure && alone.text.startsWith(text) && !isMarkLost) return;
   const isSame = !!first && !!second && digitsOf(first) === digitsOf(second);
-  if (alone.text === text && /^\d+$/.test(text) && Math.min(word.confidence, alone.confidence) >= CERTAIN) {
-    // More likely a speck than a mark that was overlooked twice.
-    word.confidence = DOUBTFUL;
+  const isPlainTwice = alone.text === text && /^\d+$/.test(text);
+  if (isPlainTwice && (text.length >= LEAST_PLAIN || Math.min(word.confidence, alone.confidence) >= CERTAIN)) {
+    // More likely a speck than a mark that was overlooked twice, above all where no amount has one.
+    if (text.length < LEAST_PLAIN || !first || /[.,]\d\d$/.test(first)) word.confidence = DOUBTFUL;
   } else if (isSame) {
     // Either may have taken a small comma for a point.
     const isComma = first.lastIndexOf(',') > first.lastIndexOf('.');

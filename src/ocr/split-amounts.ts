@@ -4,14 +4,19 @@
  */
 
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import { DOUBTFUL } from './figures.ts';
 import { wordInk } from './word-ink.ts';
 import type { PixelBox, RecognizedLine } from './words.ts';
 
 type Reading = RecognizedLine['words'][number];
 
 const [BEGINNING, END] = [/\d[.,]$/, /^(\d\d|\d{3}([.,]\d.*)?)(?!\d)/];
+/** The comma is read with the cents, or not at all. */
+const [DIGIT, CENTS] = [/\d$/, /^[,‚]?\d\d$/];
 /** Of a digit's height: so far apart stand the parts of a printed dot, and where a comma begins, from the head. */
 const [TORN, LOW] = [0.07, 0.55];
+/** Of the same: how near the end of the first word its comma stands. */
+const NEAR = 0.8;
 /** Room behind the comma, in shares of that before it, and of a digit's height. */
 const [TIMES, MORE] = [1.7, 0.1];
 
@@ -34,7 +39,7 @@ function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox): boolean 
     top > LOW * height && runs[index - 1] && runs[index + 1] ? index : [],
   );
   const comma = commas.sort((a, b) => Math.abs(runs[a].to - end) - Math.abs(runs[b].to - end))[0];
-  if (comma === undefined) return false;
+  if (comma === undefined || Math.abs(runs[comma].to - end) > NEAR * height) return false;
   const [before, behind] = [runs[comma].from - runs[comma - 1].to, runs[comma + 1].from - runs[comma].to];
   return behind < TIMES * before + MORE * height;
 }
@@ -45,15 +50,17 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
     const words: Reading[] = [];
     for (const word of line.words) {
       const before = words.at(-1);
-      const isSplit = before && BEGINNING.test(before.text.trim()) && END.test(word.text.trim());
+      const [beginning, end] = [before?.text.trim() ?? '', word.text.trim()];
+      const isMarkApart = DIGIT.test(beginning) && CENTS.test(end);
+      const isSplit = before && (isMarkApart || (BEGINNING.test(beginning) && END.test(end)));
       if (!isSplit || !isOneAmount(image, before.bbox, word.bbox)) {
         words.push(word);
         continue;
       }
       const [one, other] = [before.bbox, word.bbox];
       Object.assign(before, {
-        text: before.text.trim() + word.text.trim(),
-        confidence: Math.min(before.confidence, word.confidence),
+        text: isMarkApart ? `${beginning},${end.slice(-2)}` : beginning + end,
+        confidence: Math.min(before.confidence, word.confidence, isMarkApart ? DOUBTFUL : 100),
         bbox: { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) },
       });
     }

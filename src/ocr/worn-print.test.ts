@@ -60,11 +60,13 @@ test.each([
 });
 
 test.each([
-  ['in type of equal widths', 104, 124, ['39,90']],
-  ['in a list', 104, 142, ['39,', '90']],
-])('a blank behind a comma %s', (_, commaAt, next, texts) => {
-  const image = picture([digit(50), digit(74), comma(commaAt), digit(next), digit(next + 24)]);
-  const line = lineOf(['39,', 90, boxOf(50, commaAt + 6)], ['90', 92, boxOf(next, next + 42)]);
+  ['in type of equal widths', '39,', '90', 104, 124, ['39,90']],
+  ['in a list', '39,', '90', 104, 142, ['39,', '90']],
+  ['that was not read', '39', '90', 104, 124, ['39,90']],
+  ['that is not there', '39', '90', 0, 124, ['39', '90']],
+])('a blank behind a comma %s', (_, one, other, commaAt, next, texts) => {
+  const image = picture([digit(50), digit(74), ...(commaAt ? [comma(commaAt)] : []), digit(next), digit(next + 24)]);
+  const line = lineOf([one, 90, boxOf(50, one === '39,' ? commaAt + 6 : 92)], [other, 92, boxOf(next, next + 42)]);
   joinSplitAmounts(image, [line]);
   expect(line.words.map(({ text }) => text)).toEqual(texts);
 });
