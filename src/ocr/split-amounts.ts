@@ -20,7 +20,8 @@ const NEAR = 0.8;
 /** Room behind the comma, in shares of that before it, and of a digit's height. */
 const [TIMES, MORE] = [1.7, 0.1];
 
-function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox): boolean {
+/** With `isMarkApart`, nothing but two digits may stand behind the comma: it may belong to the first word. */
+function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox, isMarkApart: boolean): boolean {
   const box = { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) };
   const seen = wordInk(image, box, 0);
   if (!seen) return false;
@@ -40,6 +41,7 @@ function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox): boolean 
   );
   const comma = commas.sort((a, b) => Math.abs(runs[a].to - end) - Math.abs(runs[b].to - end))[0];
   if (comma === undefined || Math.abs(runs[comma].to - end) > NEAR * height) return false;
+  if (isMarkApart && runs.length - comma !== 3) return false;
   const [before, behind] = [runs[comma].from - runs[comma - 1].to, runs[comma + 1].from - runs[comma].to];
   return behind < TIMES * before + MORE * height;
 }
@@ -53,7 +55,7 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
       const [beginning, end] = [before?.text.trim() ?? '', word.text.trim()];
       const isMarkApart = DIGIT.test(beginning) && CENTS.test(end);
       const isSplit = before && (isMarkApart || (BEGINNING.test(beginning) && END.test(end)));
-      if (!isSplit || !isOneAmount(image, before.bbox, word.bbox)) {
+      if (!isSplit || !isOneAmount(image, before.bbox, word.bbox, isMarkApart)) {
         words.push(word);
         continue;
       }

@@ -63,6 +63,7 @@ test.each([
   ['in type of equal widths', '39,', '90', 104, 124, ['39,90']],
   ['in a list', '39,', '90', 104, 142, ['39,', '90']],
   ['that was not read', '39', '90', 104, 124, ['39,90']],
+  ['of the first word', '39', '90', 70, 124, ['39', '90']],
   ['that is not there', '39', '90', 0, 124, ['39', '90']],
 ])('a blank behind a comma %s', (_, one, other, commaAt, next, texts) => {
   const image = picture([digit(50), digit(74), ...(commaAt ? [comma(commaAt)] : []), digit(next), digit(next + 24)]);
