@@ -244,7 +244,9 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
 
 const DECIMAL = /^([+−-]?(?:\d{1,3}(?:\.\d{3})+|\d+))([.,])(\d{1,2})$/;
 /** A column writes its decimals alike. */
-const [FEWEST_ALIKE, ALIKE_SHARE] = [3, 0.6];
+const FEWEST_ALIKE = 3;
+/** Of the column, that writes the other mark: a comma is taken for a point more often than a point for a comma. */
+const ALIKE_SHARE: Readonly<Record<string, number>> = { '.': 0.6, ',': 0.75 };
 /** In heights of a figure: how far the column reaches, how near the text behind a number of a chapter stands. */
 const [COLUMN_REACH, BESIDE] = [24, 1.2];
 const LONGEST_UNIT = 4;
@@ -273,7 +275,7 @@ function alignDecimals(words: readonly Reading[]): void {
     const others = column.filter((other) => other.mark !== mark).length;
     // Points part the thousands already.
     const isMisread = mark === '.' && parts[1].includes('.');
-    const isOdd = others >= FEWEST_ALIKE && others >= ALIKE_SHARE * column.length && !isInText(word, words);
+    const isOdd = others >= FEWEST_ALIKE && others >= ALIKE_SHARE[mark] * column.length && !isInText(word, words);
     if (isMisread || (isOdd && !parts[1].includes('.')))
       word.text = `${parts[1]}${mark === '.' ? ',' : '.'}${parts[3]}`;
   }
