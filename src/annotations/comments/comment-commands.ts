@@ -53,10 +53,6 @@ export function markText(
   );
 }
 
-export function addMarkup(documentId: string, parts: readonly PageQuads[], kind: MarkupSubtype, comment?: string) {
-  return markText(documentId, parts, kind, { contents: comment });
-}
-
 export function addComment(documentId: string, pageNumber: number, point: Point, text: string) {
   const style = { color: hexToRgb(MARKUP_PRESETS.Highlight.color), author: currentAuthor(), contents: text };
   return addComments(documentId, 'Kommentar hinzufügen', (doc) => [

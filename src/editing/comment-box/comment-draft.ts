@@ -3,7 +3,7 @@
 import type { WrittenComment } from '../../annotations/comments/comment-commands.ts';
 import { createStore } from '../../ui/create-store.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
-import { addComment, addMarkup, rewriteComments } from '../direct/selection-tools.ts';
+import { addComment, commentText, rewriteComments } from '../direct/selection-tools.ts';
 import { awaitWriting, keepUnlessWritten, offerGivenUpText } from '../text-editors/kept-texts.ts';
 
 export interface CommentPlace {
@@ -71,7 +71,7 @@ async function write({ documentId, page, point, parts, text, written }: CommentD
     return isDone && { text: typed, comments: written.comments };
   }
   const comments = await (parts.length > 0
-    ? addMarkup(documentId, parts, 'Highlight', typed)
+    ? commentText(documentId, parts, typed)
     : addComment(documentId, page, [point[0], point[1]], typed));
   return comments && { text: typed, comments };
 }

@@ -26,7 +26,7 @@ import { USUAL_NEW_TEXT } from '../edit-tables.ts';
 import { lineAtHit, openLineAt, openPlacementAt, pointOfHit, slotsAtHit } from './direct-edit-hits.ts';
 import { imageAt } from './object-hits.ts';
 import { copyText, editImage, rotatePage } from './selection-commands.ts';
-import { addMarkup, type MarkupKind, markForRedaction } from './selection-tools.ts';
+import { type MarkupKind, markForRedaction, markSelectedText } from './selection-tools.ts';
 
 export interface PageMenuRequest {
   /** Client coordinates. */
@@ -114,7 +114,7 @@ export function PageContextMenu({
                 icon={<Icon />}
                 onSelect={() => {
                   getSelection()?.removeAllRanges();
-                  void addMarkup(documentId, parts, kind);
+                  void markSelectedText(documentId, parts, kind);
                 }}
               >
                 {label}

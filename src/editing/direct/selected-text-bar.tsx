@@ -9,7 +9,7 @@ import { openComment } from '../text-editors/open-text.ts';
 import { openLineAt } from './direct-edit-hits.ts';
 import { MARKUPS } from './page-context-menu.tsx';
 import { copyText } from './selection-commands.ts';
-import { addMarkup, markForRedaction } from './selection-tools.ts';
+import { markForRedaction, markSelectedText } from './selection-tools.ts';
 
 export interface SelectedText {
   parts: PageQuads[];
@@ -88,7 +88,7 @@ export function DirectSelectionBar({ documentId, viewer, bar, onEdit, onLink, on
           key={kind}
           label={label}
           onClick={() => {
-            void addMarkup(documentId, parts, kind);
+            void markSelectedText(documentId, parts, kind);
             onDone();
           }}
         >

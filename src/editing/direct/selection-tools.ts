@@ -8,9 +8,13 @@ export type MarkupKind = 'Highlight' | 'Underline' | 'StrikeOut';
 
 const commentCommands = () => import('../../annotations/comments/comment-commands.ts');
 
-/** Marks the selected text, with a comment when one is given. */
-export async function addMarkup(documentId: string, parts: readonly PageQuads[], kind: MarkupKind, comment?: string) {
-  return (await commentCommands()).addMarkup(documentId, parts, kind, comment);
+export async function markSelectedText(documentId: string, parts: readonly PageQuads[], kind: MarkupKind) {
+  await (await import('../../annotations/comments/tools/marked-text.ts')).markSelectedText(documentId, parts, kind);
+}
+
+/** Highlights the words that the comment is about. */
+export async function commentText(documentId: string, parts: readonly PageQuads[], text: string) {
+  return (await commentCommands()).markText(documentId, parts, 'Highlight', { contents: text });
 }
 
 /** A note at a point of a page, in points. */

@@ -1,6 +1,5 @@
 /** The box around one image: drag it, pull its corner, use the keys or the toolbar above it. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PageViewport } from 'pdfjs-dist';
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import type { ImagePlacement } from '../../pdf/content/image-placements.ts';
@@ -9,7 +8,6 @@ import { classes } from '../../ui/controls/classes.ts';
 import { useSecondFinger } from '../../ui/use-second-finger.ts';
 import { CropOverlay } from './crop-overlay.tsx';
 import { cropFromScreen } from './crop-rect.ts';
-import { cropImage, removeImage } from './image-edits.ts';
 import { frameCenter, frameViewportBox, type ScreenBox, seenOffset } from './image-geometry.ts';
 import { writeMove } from './image-moves.ts';
 import { ImageToolbar } from './image-toolbar.tsx';
@@ -111,7 +109,7 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
 
   const remove = () => {
     select(null);
-    pageImages.edit(image, 'Bild löschen', removeImage, null);
+    pageImages.edit(image, 'Bild löschen', { isRemoved: true }, null);
   };
 
   const pressKey = (event: KeyboardEvent) => {
@@ -137,8 +135,8 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
     const rect = area && cropFromScreen(area, frameViewportBox(image.matrix, viewport), image.matrix, viewport);
     const frame = rect ? multiplyMatrix([rect[2], 0, 0, rect[3], rect[0], rect[1]], image.matrix) : image.matrix;
     select(frameCenter(frame));
-    const change = (doc: PDFDocument, index: number, op: number) => cropImage(doc, index, op, rect);
-    pageImages.edit(image, rect ? 'Bild zuschneiden' : 'Zuschnitt aufheben', change, { ...image, clip: rect, frame });
+    const label = rect ? 'Bild zuschneiden' : 'Zuschnitt aufheben';
+    pageImages.edit(image, label, { crop: rect }, { ...image, clip: rect, frame });
   };
 
   if (isCropping && isSelected) {

@@ -23,9 +23,7 @@ import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { shiftInside } from '../../viewer/overlays/keep-in-view.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
-import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { replaceImage } from './image-edits.ts';
 import {
   alignFrame,
   alignmentBox,
@@ -123,9 +121,7 @@ export function ImageToolbar(props: ImageToolbarProps) {
   const replace = async () => {
     const [picked] = await pickFiles({ multiple: false, kinds: ['image'] });
     if (!picked) return;
-    pageImages.edit(image, 'Bild ersetzen', async (doc, index, op) =>
-      replaceImage(doc, index, op, await readFileBytes(picked.file)),
-    );
+    pageImages.edit(image, 'Bild ersetzen', { replacement: picked.file });
   };
 
   const button = (label: string, Icon: LucideIcon, onClick: () => void, disabled = false) => (

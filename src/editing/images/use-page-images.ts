@@ -1,16 +1,12 @@
 /** The images of a page as boxes need them: current at once after each change, without waiting for the new document. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { type ImagePlacement, listPageImages, reframeMatrix } from '../../pdf/content/image-placements.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import type { Matrix } from '../../pdf/geometry/matrix.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
-import { editDocument } from '../../workspace/documents/edit-document.ts';
-import { findImageAgain, reframeImage } from './image-edits.ts';
 import { writeMove, writeMoveSoon } from './image-moves.ts';
-
-type Change = (doc: PDFDocument, pageIndex: number, op: number) => unknown;
+import { type ImageChange, writeImageEdit } from './image-writing.ts';
 
 export interface PageImages {
   images: readonly ImagePlacement[];
@@ -19,10 +15,9 @@ export interface PageImages {
   /** Moves what is seen of the image into the frame. `soon` waits for more moves of the same image. */
   reframe: (image: ImagePlacement, label: string, frame: Matrix, soon?: boolean) => void;
   /**
-   * Any other change, which gets the index of the operation that then draws the image. `after` is the image as it will
-   * be, null when it goes; without it the images are read anew.
+   * Any other change. `after` is the image as it will be, null when it goes; without it the images are read anew.
    */
-  edit: (image: ImagePlacement, label: string, change: Change, after?: ImagePlacement | null) => void;
+  edit: (image: ImagePlacement, label: string, change: ImageChange, after?: ImagePlacement | null) => void;
   /** Whether changes are still to be written. */
   isWriting: () => boolean;
 }
@@ -56,9 +51,9 @@ export function usePageImages({ id, bytes }: Pick<OpenDocument, 'id' | 'bytes'>,
   // The document may go on without this view.
   useEffect(() => () => void writeMove(id), [id]);
 
-  const run = async (image: ImagePlacement, label: string, change: Change) => {
+  const run = async (image: ImagePlacement, label: string, change: ImageChange) => {
     running.current++;
-    const isDone = await editDocument(id, label, (doc) => change(doc, page - 1, findImageAgain(doc, page - 1, image)));
+    const isDone = await writeImageEdit(id, { page, image, label, change });
     running.current--;
     isStale.current ||= !isDone;
     if (running.current > 0) return;
@@ -74,8 +69,7 @@ export function usePageImages({ id, bytes }: Pick<OpenDocument, 'id' | 'bytes'>,
     images,
     isReading,
     reframe: (image, label, frame, soon = false) => {
-      const write = (before: ImagePlacement) =>
-        run(before, label, (doc, index, op) => reframeImage(doc, index, op, frame));
+      const write = (before: ImagePlacement) => run(before, label, { frame });
       if (soon) {
         const before = unwritten.current ?? image;
         unwritten.current = before;

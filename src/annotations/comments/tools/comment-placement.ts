@@ -2,8 +2,7 @@
 
 import { hexToRgb } from '../../../pdf/geometry/colors.ts';
 import type { PlacementMode, PlacePick } from '../../../viewer/placing/placement-mode.ts';
-import { keepWhileWriting } from '../../../workspace/documents/closed-drafts.ts';
-import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
+import { lastingEdit } from '../../../workspace/documents/lasting-edit.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { paleColor } from '../../appearances/shapes.ts';
 import { addLineAnnotation, addShapeAnnotation, addStickyNote, NOTE_COLOR } from '../../builders/add-annotations.ts';
@@ -33,27 +32,14 @@ function placeStamp(documentId: string, stamp: PlacingValues['stamp'], { page, s
   );
 }
 
-/** Names on the device what is on its way into a large document. */
-const NAME = 'placedComment';
-
 interface PlacedComment {
   values: PlacingValues;
   pick: PlacePick;
 }
 
-function place(documentId: string, { values, pick }: PlacedComment): void {
-  const writing =
-    values.tool === 'stamp' ? placeStamp(documentId, values.stamp, pick) : drawDragged(documentId, values, pick);
-  void keepWhileWriting(documentId, { name: NAME, record: { values, pick } satisfies PlacedComment }, writing);
-}
-
-registerDraftEditor({
-  name: NAME,
-  writeClosed: (documentId, placed) => place(documentId, placed as PlacedComment),
-  isTyping: () => false,
-  write: async () => {},
-  discard: () => {},
-});
+const place = lastingEdit('placedComment', (documentId, { values, pick }: PlacedComment) =>
+  values.tool === 'stamp' ? placeStamp(documentId, values.stamp, pick) : drawDragged(documentId, values, pick),
+);
 
 export function placeNote(documentId: string, { page, start }: PlacePick, contents: string) {
   const style = { color: NOTE_COLOR, contents, author: currentAuthor() };
@@ -78,13 +64,13 @@ export function commentPlacement(
         preview: tool,
         color: pen,
         onPlace: (pick) => {
-          if (!pick.click) place(documentId, { values, pick });
+          if (!pick.click) void place(documentId, { values, pick });
         },
       };
     case 'note':
       return { mode: 'click', sticky: true, opensText: true, onPlace: askForNote };
     case 'stamp':
-      return { mode: 'click', sticky: true, onPlace: (pick) => place(documentId, { values, pick }) };
+      return { mode: 'click', sticky: true, onPlace: (pick) => void place(documentId, { values, pick }) };
     default:
       return null;
   }

@@ -16,12 +16,12 @@ import { setEditorMode, updateEditorParams, whenEditorReady } from '../../../vie
 import { viewStateOf } from '../../../viewer/view-store.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import type { MarkupSubtype } from '../../builders/add-annotations.ts';
-import { markText } from '../comment-commands.ts';
 import { closeGapsInMarkings } from './close-gaps.ts';
 import { commentPlacement } from './comment-placement.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import { type CommentToolId, commentTool } from './comment-tools.ts';
 import { keepTypingInTextBoxes } from './keep-typing.ts';
+import { markSelectedText } from './marked-text.ts';
 
 /** By finger the engine would mark the first word alone, and draw where one wants to scroll. */
 const ENGINE_EDITORS: Partial<Record<CommentToolId, number>> = {
@@ -84,7 +84,7 @@ const MARKUPS: Partial<Record<CommentToolId, MarkupSubtype>> = {
 function markWithTool(id: string, parts: readonly PageQuads[]) {
   const { tool, highlight, pen } = commentToolStore.getState();
   const kind = MARKUPS[tool];
-  return kind && markText(id, parts, kind, { color: hexToRgb(kind === 'Highlight' ? highlight : pen) });
+  return kind && markSelectedText(id, parts, kind, { color: hexToRgb(kind === 'Highlight' ? highlight : pen) });
 }
 
 /** Text that is selected already when a tool for it is chosen is marked at once. */

@@ -1,0 +1,29 @@
+/**
+ * Edits that are done the moment they are made, without an editor that would hold them: a shape, a mark, a moved picture.
+ * Writing one into a large document takes seconds; after a crash in between it is written again from its record.
+ */
+
+import { keepWhileWriting } from './closed-drafts.ts';
+import { registerDraftEditor } from './open-drafts.ts';
+
+type Write<Edit, Written> = (documentId: string, edit: Edit) => Promise<Written>;
+
+/**
+ * `edit` has to be a plain record. The file that calls this stands under `name` among the `draftEditors` of its folder's
+ * contributions, or nobody would write the record again.
+ */
+export function lastingEdit<Edit, Written>(name: string, write: Write<Edit, Written>): Write<Edit, Written> {
+  const writeKept: Write<Edit, Written> = (documentId, edit) => {
+    const writing = write(documentId, edit);
+    void keepWhileWriting(documentId, { name, record: edit }, writing);
+    return writing;
+  };
+  registerDraftEditor({
+    name,
+    writeClosed: (documentId, edit) => void writeKept(documentId, edit as Edit),
+    isTyping: () => false,
+    write: async () => {},
+    discard: () => {},
+  });
+  return writeKept;
+}
