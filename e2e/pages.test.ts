@@ -82,7 +82,7 @@ test('pages are dragged, moved by keys, deleted and pasted into another document
   await context.close();
 });
 
-test('of several files to insert, those that hold no pages are named', async () => {
+test('files and pages that stay out when others are inserted or replaced are named', async () => {
   const { page, context, errors } = await openProgram();
   await openFiles(page, await numbered('Akte.pdf', 1));
   await openTool(page, 'Seiten organisieren');
@@ -90,6 +90,8 @@ test('of several files to insert, those that hold no pages are named', async () 
   await chooseFiles(page, files, () => choose(page, 'Einfügen', 'Aus Datei'));
   await page.getByText('Brief.docx nicht eingefügt. Nur PDF-Dateien und Bilder').waitFor();
   await tile(page, 3).waitFor();
+  await chooseFiles(page, await numbered('Neu.pdf', 2), () => button(page, 'Seite ersetzen').click());
+  await page.getByText('Von „Neu.pdf“ ist nur die erste von 2 Seiten hier.').waitFor();
   expect(errors).toEqual([]);
   await context.close();
 });

@@ -74,11 +74,20 @@ export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): v
   exchangePages(doc, leaving, staying);
 }
 
-/** Bookmarks and links to the old page lead to the new one. The file's own bookmarks and fields don't come along. */
-export async function replacePage(doc: PDFDocument, index: number, bytes: Uint8Array, sourceIndex = 0): Promise<void> {
+/**
+ * Bookmarks and links to the old page lead to the new one. The file's own bookmarks and fields don't come along. Gives
+ * the number of pages that the file has.
+ */
+export async function replacePage(
+  doc: PDFDocument,
+  index: number,
+  bytes: Uint8Array,
+  sourceIndex = 0,
+): Promise<number> {
   const old = doc.getPage(index);
   const labels = readPageLabels(doc);
-  const [copy] = await copyPages(doc, (await loadPageSource(bytes)).doc, [sourceIndex]);
+  const source = (await loadPageSource(bytes)).doc;
+  const [copy] = await copyPages(doc, source, [sourceIndex]);
   exchangePages(doc, [old], doc.getPages().with(index, copy));
 
   for (const annotation of annotationsOf(copy).flatMap((entry) => resolveDict(doc, entry) ?? [])) {
@@ -92,4 +101,5 @@ export async function replacePage(doc: PDFDocument, index: number, bytes: Uint8A
   setPageList(doc, doc.getPages().with(index, PDFPage.of(node, old.ref, doc)));
   if (labels) writePageLabels(doc, labels);
   doc.context.assign(copy.ref, PDFNull);
+  return source.getPageCount();
 }

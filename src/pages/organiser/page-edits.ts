@@ -185,13 +185,16 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
     const pdf = read?.pdfs[0];
     if (read && !pdf) notify.error(ONLY_PAGES);
     if (!pdf) return;
-    await edit(
+    let count = 1;
+    const done = await edit(
       label,
       async (doc) => {
-        await replacePage(doc, pages[0], pdf.bytes);
+        count = await replacePage(doc, pages[0], pdf.bytes);
         return doc.getPageIndices();
       },
       pages,
     );
+    if (done && count > 1)
+      notify.info(`Von „${pdf.name}“ ist nur die erste von ${count} Seiten hier. Die übrigen holst du mit „Einfügen“.`);
   });
 }

@@ -507,6 +507,24 @@ test('words go from what other pages only describe; the base of links and print 
   expect(await popplerText(bytes)).toContain('Hut');
 });
 
+test('inks and tags lose a redacted word from their names; typefaces and resources are reported', async () => {
+  const { doc, page, add, fonts } = await rawDocument();
+  page(line('Krautwurst Black', 300));
+  const tint = { FunctionType: 2, Domain: [0, 1], C0: [0, 0, 0, 0], C1: [0, 1, 1, 0], N: 1 };
+  const inks = {
+    CS0: ['Separation', 'Krautwurst#20Rot', 'DeviceCMYK', tint],
+    CS1: ['Separation', 'Black', 'DeviceCMYK', tint],
+  };
+  const font = add({ Type: 'Font', Subtype: 'Type1', BaseFont: 'KrautwurstSans', Encoding: 'WinAnsiEncoding' });
+  const content = `/CS0 cs 1 scn 20 20 50 50 re f /Absatz#20Krautwurst <</MCID 0>> BDC ${line('Hut', 200)} EMC`;
+  page(content, { Resources: { ColorSpace: inks, Font: { ...fonts, FKrautwurst: font } } });
+  const { bytes, report } = await redact(doc, ['Krautwurst#20Rot', 'Absatz#20Krautwurst'], ['KrautwurstSans', 'Black']);
+  expect(report.stillIn.sort()).toEqual(['Namen von Schriften', 'internen Namen der Datei']);
+  const [, second] = (await loadPdf(bytes)).getPages();
+  expect(`${second.node.Resources()}`).toMatch(/\/Separation \/Sonderfarbe1.*\/Separation \/Black/s);
+  expect(await popplerText(bytes)).toContain('Hut');
+});
+
 test('an archived document no longer says that it follows the standard', async () => {
   const { doc, page } = await rawDocument();
   page(line('Geheim', 300));

@@ -28,6 +28,7 @@ import { textOfEntry } from './finding/annotation-text.ts';
 import { withoutCharacterCodes } from './finding/character-codes.ts';
 import { changeDescriptions } from './finding/content-descriptions.ts';
 import type { LostWords } from './lost-words.ts';
+import { programNames, renameInks } from './program-names.ts';
 
 /** What somebody wrote or attached, by key, as the notice names it. Every other text only describes something. */
 const PLACES: Record<string, string> = {
@@ -235,13 +236,14 @@ export async function clearRepeatedWords(
   const entries = entriesOf(doc, new Set(links.flatMap(({ holders }) => holders)));
   const names = destinationNames(doc);
   const states = buttonStates(doc);
+  const programs = programNames(doc);
   const descriptions: string[] = [];
   changeDescriptions(doc, (text) => {
     if (text) descriptions.push(text);
     return text;
   });
   const texts = [
-    ...[...entries, ...links, ...names].map(({ text }) => text),
+    ...[...entries, ...links, ...names, ...programs].map(({ text }) => text),
     ...states.map(readableText),
     ...descriptions,
     ...also,
@@ -252,6 +254,9 @@ export async function clearRepeatedWords(
     if (place) places.add(place);
     else write?.(lost.blackOut(text));
   }
+  const stillNamed = programs.filter(({ text }) => lost.foundIn(text));
+  for (const { place } of stillNamed) if (place) places.add(place);
+  if (stillNamed.some(({ place }) => !place)) renameInks(doc, (text) => lost.foundIn(text));
   if (descriptions.some((text) => lost.foundIn(text))) changeDescriptions(doc, (text) => lost.blackOut(text));
   dropDestinationNames(doc, new Set(names.filter(({ text }) => lost.foundIn(text)).map(({ name }) => name)));
   renameStates(
