@@ -3,9 +3,9 @@
 import { useState } from 'react';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
-import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { pageCountText } from '../page-texts.ts';
-import { fitToPaper, PAPER_SIZES } from './fit-to-paper.ts';
+import { fitPages } from './fit-command.ts';
+import { PAPER_SIZES } from './fit-to-paper.ts';
 import type { PagesDialogProps } from './pages-dialog-props.ts';
 
 type Paper = keyof typeof PAPER_SIZES;
@@ -16,7 +16,7 @@ export function FitDialog({ doc, pages, onClose }: PagesDialogProps) {
   const [paper, setPaper] = useState<Paper>('A4');
   const fit = () => {
     onClose();
-    void editDocument(doc.id, `Auf ${paper} bringen`, (pdf) => fitToPaper(pdf, pages, PAPER_SIZES[paper]));
+    void fitPages(doc.id, pages, paper);
   };
   return (
     <FormDialog

@@ -18,6 +18,7 @@ import {
   hasName,
   itemsOf,
   numberArray,
+  numberAt,
   pdfName,
   readNumberArray,
 } from '../../pdf/objects/dict-entries.ts';
@@ -25,6 +26,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { quarterTurns, visibleSize } from './page-boxes.ts';
 import { scaleDestinations } from './scale-destinations.ts';
+import { type LengthChange, scaleMeasure, scaleViewports } from './scale-measures.ts';
 
 export type PaperSize = readonly [width: number, height: number];
 
@@ -40,7 +42,9 @@ export const PAPER_SIZES = {
 const PLACES = ['Rect', 'QuadPoints', 'Vertices', 'L', 'CL', 'RD'];
 
 /** New arrays throughout: annotations may share theirs. */
-function scaleAnnotation(doc: PDFDocument, annotation: PDFDict, factor: number): void {
+function scaleAnnotation(doc: PDFDocument, annotation: PDFDict, change: LengthChange): void {
+  const factor = change.perUnit;
+  scaleMeasure(annotation, change);
   if (annotation.has(pdfName('DA')) || hasName(annotation, 'Subtype', 'Widget')) scaleFontSize(doc, annotation, factor);
   const scaled = (list: PDFObject | undefined) => (readNumberArray(list) ?? []).map((value) => value * factor);
   for (const key of [...PLACES, 'InkList']) {
@@ -74,8 +78,8 @@ function setPageBox(page: PDFPage, x: number, y: number, width: number, height: 
   deleteEntries(page.node, 'BleedBox', 'TrimBox', 'ArtBox', 'UserUnit');
 }
 
-/** Gives the factor. `scaled` holds the annotations that are done: pages may share them. */
-function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): number {
+/** `scaled` holds the annotations that are done: pages may share them. */
+function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): LengthChange {
   const [seenWidth, seenHeight] = visibleSize(page);
   const turnsPaper = seenWidth > seenHeight !== paper[0] > paper[1];
   const [paperWidth, paperHeight] = turnsPaper !== (quarterTurns(page) % 2 === 1) ? paper.toReversed() : paper;
@@ -83,9 +87,10 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): number 
   const [width, height] = [right - x, top - y];
   const exact = Math.min(paperWidth / width, paperHeight / height);
   const factor = Math.abs(exact - 1) > 0.0001 ? exact : 1;
+  const change = { perUnit: factor, perPoint: factor / (numberAt(page.node, 'UserUnit') ?? 1) };
   const [spareX, spareY] = [paperWidth - width * factor, paperHeight - height * factor];
 
-  if (factor !== 1 || Math.max(spareX, spareY) > 0.5) {
+  if (factor !== 1 || change.perPoint !== 1 || Math.max(spareX, spareY) > 0.5) {
     const scaling: Matrix = [factor, 0, 0, factor, 0, 0];
     // Without the clip, what was cropped away would be back in the paper's spare room.
     const clip = `${[x, y, width, height].map(formatPdfNumber).join(' ')} re W n`;
@@ -93,23 +98,35 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): number 
     const opening = encodeLatin1(`q ${cmOperator(scaling)} ${clip}\n`);
     writePageContent(page.doc, page, concatBytes(opening, content, encodeLatin1('\nQ\n')));
     scalePatterns(page, scaling);
+    scaleViewports(page, change);
     for (const annotation of dictsAt(page.node, 'Annots')) {
-      if (!scaled.has(annotation)) scaleAnnotation(page.doc, annotation, factor);
+      if (!scaled.has(annotation)) scaleAnnotation(page.doc, annotation, change);
       scaled.add(annotation);
     }
   }
   setPageBox(page, x * factor - spareX / 2, y * factor - spareY / 2, paperWidth, paperHeight);
-  return factor;
+  return change;
 }
 
-/** Each page is centred on the paper, which is turned the way the page is seen. */
-export async function fitToPaper(doc: PDFDocument, pageIndices: readonly number[], paper: PaperSize): Promise<void> {
+/**
+ * Each page is centred on the paper, which is turned the way the page is seen. Gives how many times as long its lengths
+ * are printed now.
+ */
+export async function fitToPaper(
+  doc: PDFDocument,
+  pageIndices: readonly number[],
+  paper: PaperSize,
+): Promise<number[]> {
   const scaled = new Set<PDFDict>();
   const factors = new Map<PDFObject, number>();
+  const printed: number[] = [];
   for (const index of pageIndices) {
     const page = doc.getPage(index);
-    factors.set(page.ref, fitPage(page, paper, scaled));
+    const { perUnit, perPoint } = fitPage(page, paper, scaled);
+    factors.set(page.ref, perUnit);
+    printed.push(perPoint);
     await breathe();
   }
   scaleDestinations(doc, factors);
+  return printed;
 }

@@ -1,12 +1,16 @@
 import { degrees, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { listPageAnnotations } from '../../annotations/builders/find-annotation.ts';
+import { addMeasurementAnnotation } from '../../annotations/measuring/measurement-annotations.ts';
+import { measure } from '../../annotations/measuring/measuring.ts';
 import { addOwnText, listOwnTexts, updateOwnText } from '../../editing/own-text/own-text.ts';
 import { defaultAppearance } from '../../forms/fields/field-style.ts';
 import { fieldNamed, makeForm } from '../../forms/fields/fields-fixture.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
+import { dictAt, dictsAt, entryAt, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { loadPageSource } from '../operations/insert-pages.ts';
 import { bookmark, numberedPages } from '../pages-fixture.ts';
@@ -75,6 +79,34 @@ test('bookmarks and links still lead to their heading on the new paper', async (
   await fitToPaper(doc, [0], [2 * page.getWidth(), 2 * page.getHeight()]);
   expect(readOutline(doc)[0].target).toEqual({ kind: 'page', page: 0, top: 400 });
   expect(`${link.get(PDFName.of('Dest'))}`).toContain('/FitR 20 40 60 80 ]');
+});
+
+test('a measurement says the same length on the new paper, and later ones can too', async () => {
+  const doc = await numberedPages(1);
+  const [page] = doc.getPages();
+  const scale = { ratio: 100, unit: 'm' } as const;
+  await addMeasurementAnnotation(
+    doc,
+    0,
+    measure(
+      'distance',
+      [
+        [50, 50],
+        [150, 50],
+      ],
+      scale,
+    ),
+    scale,
+  );
+  const [{ dict }] = listPageAnnotations(doc, 0);
+  const lengthOf = () => {
+    const [x1, , x2] = numberArray(entryAt(dict, 'L'), 4)!;
+    return (x2 - x1) * numberAt(dictsAt(dictAt(dict, 'Measure'), 'X')[0], 'C')!;
+  };
+  const length = lengthOf();
+  expect(await fitToPaper(doc, [0], [2 * page.getWidth(), 2 * page.getHeight()])).toEqual([2]);
+  expect(lengthOf()).toBeCloseTo(length);
+  expect(`${entryAt(dictAt(dict, 'Measure'), 'R')}`).toBe('(1 m = 50 m)');
 });
 
 test('the content box lies inside the dark edge of a scan', () => {
