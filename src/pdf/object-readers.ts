@@ -69,8 +69,8 @@ export interface NameTreeEntry {
   value: PDFObject;
 }
 
-/** All pairs of one of the catalog's name trees ("Dests", "EmbeddedFiles" …), in the order of the file. */
-export function flattenNameTree(doc: PDFDocument, treeName: string): NameTreeEntry[] {
+/** All pairs of a name tree, in the order of the file. */
+export function readNameTree(doc: PDFDocument, root: PDFDict | undefined): NameTreeEntry[] {
   const entries: NameTreeEntry[] = [];
   const seen = new Set<PDFDict>();
   const read = (node: PDFDict | undefined, depth: number) => {
@@ -83,6 +83,14 @@ export function flattenNameTree(doc: PDFDocument, treeName: string): NameTreeEnt
     }
     for (const kid of resolveItems(doc, node.get(PDFName.of('Kids')))) read(resolveDict(doc, kid), depth + 1);
   };
-  read(resolveDict(doc, resolveDict(doc, doc.catalog.get(PDFName.of('Names')))?.get(PDFName.of(treeName))), 0);
+  read(root, 0);
   return entries;
+}
+
+/** The same for one of the catalog's ("Dests", "EmbeddedFiles" …). */
+export function flattenNameTree(doc: PDFDocument, treeName: string): NameTreeEntry[] {
+  return readNameTree(
+    doc,
+    resolveDict(doc, resolveDict(doc, doc.catalog.get(PDFName.of('Names')))?.get(PDFName.of(treeName))),
+  );
 }

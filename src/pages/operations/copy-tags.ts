@@ -1,22 +1,24 @@
 /**
- * Takes the tags of copied pages along into a new document, so that it can still be read aloud in the right order.
+ * Takes the tags of copied pages along into another document, so that it can still be read aloud in the right order.
  * Nothing comes with them that stands on other pages.
  */
 
-import { PDFArray, PDFDict, type PDFDocument, PDFNull, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFNull, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { isTagged } from '../../checks/catalog-readers.ts';
+import { addToParentTree } from '../../editing/media/media-structure.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
-import { resolveDict, resolveItems, resolveObject } from '../../pdf/object-readers.ts';
+import { readNameTree, resolveDict, resolveObject } from '../../pdf/object-readers.ts';
 import {
   deleteEntries,
   dictAt,
   ensureDict,
   entryAt,
-  flagAt,
   hasName,
   nameAt,
   numberAt,
   pdfName,
 } from '../../pdf/objects/dict-entries.ts';
+import { orderTagsOf, tagKids } from './order-tags.ts';
 
 const [KIDS, PARENT, PAGE, OBJECT, ROLE, ID, LANGUAGE] = ['K', 'P', 'Pg', 'Obj', 'S', 'ID', 'Lang'].map(pdfName);
 /** Places in the old tree, which are made anew. */
@@ -31,12 +33,6 @@ const MAX_DEPTH = 200;
 /** For each tag the pages that its content stands on. */
 type TagPages = Map<PDFDict, Set<PDFObject>>;
 
-function kidsOf(doc: PDFDocument, tag: PDFDict): PDFObject[] {
-  const kids = tag.get(KIDS);
-  if (resolveObject(doc, kids) instanceof PDFArray) return resolveItems(doc, kids);
-  return kids ? [kids] : [];
-}
-
 function readTagPages(doc: PDFDocument, root: PDFDict): TagPages {
   const found: TagPages = new Map();
   const visit = (tag: PDFDict, pageAbove: PDFObject | undefined, depth: number): Set<PDFObject> => {
@@ -44,7 +40,7 @@ function readTagPages(doc: PDFDocument, root: PDFDict): TagPages {
     if (found.has(tag) || depth > MAX_DEPTH) return pages;
     found.set(tag, pages);
     const own = tag.get(PAGE) ?? pageAbove;
-    const kids = kidsOf(doc, tag);
+    const kids = tagKids(doc, tag);
     // Some programs tag a picture by its page and its description alone.
     if (kids.length === 0 && tag.has(PAGE)) pages.add(own!);
     for (const entry of kids) {
@@ -59,20 +55,40 @@ function readTagPages(doc: PDFDocument, root: PDFDict): TagPages {
   return found;
 }
 
+/** For copies that stand among the pages of a document with tags already. */
+export function copyTagsInto(
+  target: PDFDocument,
+  source: PDFDocument,
+  made: ReadonlyMap<PDFRef, PDFObject>,
+  pages: readonly PDFRef[],
+): void {
+  if (!isTagged(target)) return;
+  const tags = tagCopier(target);
+  tags.add(source, made);
+  tags.finish();
+  orderTagsOf(target, pages);
+}
+
 const known = new WeakMap<PDFDict, TagPages>();
 
 export type TagCopier = ReturnType<typeof tagCopier>;
 
-/** For a new document. Call `add` after each copying, and `finish` in the end. */
+/** For a new document, or one with tags. Call `add` after each copying, and `finish` in the end. */
 export function tagCopier(target: PDFDocument) {
   const { context, catalog } = target;
-  const root = context.obj({ Type: 'StructTreeRoot' });
-  const rootRef = context.register(root);
+  const ownRoot = dictAt(catalog, 'StructTreeRoot');
+  const ownEntry = catalog.get(pdfName('StructTreeRoot'));
+  const root = ownRoot ?? context.obj({ Type: 'StructTreeRoot' });
+  const rootRef = ownEntry instanceof PDFRef ? ownEntry : context.register(root);
   const files: PDFRef[][] = [];
   /** By number, which pages and annotations name: the tag, or those of a page's pieces of content. */
   const parents: (PDFRef | PDFRef[])[] = [];
   const numbered = new Map<PDFObject, { dict: PDFDict; key: string; number: number }>();
-  const ids = new Map<string, [id: PDFObject, tag: PDFRef]>();
+  const ids = new Map<string, [id: PDFObject, tag: PDFObject]>(
+    readNameTree(target, dictAt(ownRoot, 'IDTree')).map(({ key, value }) => [`${key}`, [key, value]]),
+  );
+  /** Copies that stand in another order than their originals. */
+  const reordered: PDFRef[] = [];
   // What is tagged in part would be read aloud in part.
   let isComplete = true;
   let hadTags = false;
@@ -128,7 +144,7 @@ export function tagCopier(target: PDFDocument) {
 
     function copyKids(tag: PDFDict, ref: PDFRef, pageAbove: PDFObject | undefined): PDFObject[] {
       const page = tag.get(PAGE) ?? pageAbove;
-      return kidsOf(source, tag).flatMap((entry) => {
+      return tagKids(source, tag).flatMap((entry) => {
         const kid = resolveDict(source, entry);
         return (kid?.has(ROLE) ? copyTag(kid, ref, page) : copyContent(entry, page, ref)) ?? [];
       });
@@ -168,7 +184,7 @@ export function tagCopier(target: PDFDocument) {
   function nameLanguage(source: PDFDocument, tops: readonly PDFRef[]): void {
     const language = entryAt(source.catalog, 'Lang');
     if (!language || `${language}` === `${entryAt(catalog, 'Lang')}`) return;
-    if (!catalog.has(LANGUAGE)) catalog.set(LANGUAGE, language);
+    if (!catalog.has(LANGUAGE) && !ownRoot) catalog.set(LANGUAGE, language);
     else
       for (const tag of tops.map((top) => resolveDict(target, top)!))
         if (!tag.has(LANGUAGE)) tag.set(LANGUAGE, language);
@@ -178,13 +194,20 @@ export function tagCopier(target: PDFDocument) {
     /** `copies` holds what each of the source's objects has become. */
     add(source: PDFDocument, copies: ReadonlyMap<PDFRef, PDFObject>): void {
       const oldRoot = dictAt(source.catalog, 'StructTreeRoot');
-      const isTagged = !!oldRoot && !!flagAt(dictAt(source.catalog, 'MarkInfo'), 'Marked');
-      hadTags ||= isTagged;
-      isComplete &&= isTagged;
+      const hasTags = !!oldRoot && isTagged(source);
+      hadTags ||= hasTags;
+      isComplete &&= hasTags;
       if (!isComplete) return;
       const tops = copyTags(source, oldRoot!, copies);
       nameLanguage(source, tops);
       files.push(tops);
+      const places = new Map<PDFObject | undefined, number>(target.getPages().map(({ ref }, place) => [ref, place]));
+      const pages = source.getPages().flatMap(({ ref }) => {
+        const copy = copies.get(ref);
+        return copy instanceof PDFRef && places.has(copy) ? copy : [];
+      });
+      if (pages.some((copy, index) => places.get(copy)! < (places.get(pages[index - 1]) ?? 0)))
+        reordered.push(...pages);
     },
 
     /** Whether tags were left out because others are missing. */
@@ -192,29 +215,45 @@ export function tagCopier(target: PDFDocument) {
       const tops = files.flat();
       if (!isComplete) return hadTags;
       if (tops.length === 0) return false;
-      for (const { dict, key, number } of numbered.values()) dict.set(pdfName(key), PDFNumber.of(number));
-      const listed = parents.flatMap((tags, number) => [
-        number,
-        tags instanceof PDFRef ? tags : Array.from(tags, (tag) => tag ?? PDFNull),
-      ]);
-      root.set(pdfName('ParentTree'), context.register(context.obj({ Nums: listed })));
-      root.set(pdfName('ParentTreeNextKey'), PDFNumber.of(parents.length));
+      const listed = parents.map((tags) =>
+        tags instanceof PDFRef ? tags : context.obj(Array.from(tags, (tag) => tag ?? PDFNull)),
+      );
+      if (!ownRoot) root.set(pdfName('ParentTree'), context.register(context.obj({ Nums: [] })));
+      const numbers = listed.map((tags) => addToParentTree(target, root, tags));
+      for (const { dict, key, number } of numbered.values()) dict.set(pdfName(key), PDFNumber.of(numbers[number]));
       const names = [...ids.keys()].sort().flatMap((id) => ids.get(id)!);
       if (names.length > 0) root.set(pdfName('IDTree'), context.obj({ Names: names }));
-      root.set(KIDS, context.obj(files.length > 1 ? [joinFiles(tops)] : tops));
+      if (ownRoot) joinOwn(tops);
+      else root.set(KIDS, context.obj(files.length > 1 ? [joinFiles(tops)] : tops));
       catalog.set(pdfName('StructTreeRoot'), rootRef);
       catalog.set(pdfName('MarkInfo'), context.obj({ Marked: true }));
+      orderTagsOf(target, reordered);
       return false;
     },
   };
 
-  /** One document of several parts. */
-  function joinFiles(tops: PDFRef[]): PDFRef {
-    const whole = context.register(context.obj({ Type: 'StructElem', S: 'Document', P: rootRef, K: tops }));
+  function putBelow(whole: PDFObject, tops: readonly PDFRef[]): void {
     for (const tag of tops.map((top) => resolveDict(target, top)!)) {
       tag.set(PARENT, whole);
       if (hasName(tag, 'S', 'Document')) tag.set(ROLE, pdfName('Part'));
     }
+  }
+
+  /** One document of several parts. */
+  function joinFiles(tops: PDFRef[]): PDFRef {
+    const whole = context.register(context.obj({ Type: 'StructElem', S: 'Document', P: rootRef, K: tops }));
+    putBelow(whole, tops);
     return whole;
+  }
+
+  /** Behind the tags that are there; `orderTagsOf` puts them in their place. */
+  function joinOwn(tops: PDFRef[]): void {
+    const own = tagKids(target, root);
+    const [top] = own;
+    const whole = own.length === 1 && top instanceof PDFRef ? resolveDict(target, top) : undefined;
+    const isWhole = whole && hasName(whole, 'S', 'Document');
+    (isWhole ? whole : root).set(KIDS, context.obj([...(isWhole ? tagKids(target, whole) : own), ...tops]));
+    putBelow(isWhole ? top : rootRef, tops);
+    known.delete(root);
   }
 }

@@ -9,6 +9,7 @@ import { dictAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entrie
 import { destinationResolver, linkDestination } from '../../pdf/outline/destinations.ts';
 import { readPageLabels, writePageLabels } from '../../pdf/outline/page-labels.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
+import { copyTagsInto } from './copy-tags.ts';
 import { loadPageSource } from './insert-pages.ts';
 import { dropBookmarksOfPages } from './page-bookmarks.ts';
 import { dropWidgets } from './page-fields.ts';
@@ -86,8 +87,9 @@ export async function replacePage(
 ): Promise<number> {
   const old = doc.getPage(index);
   const labels = readPageLabels(doc);
-  const source = (await loadPageSource(bytes)).doc;
-  const [copy] = await copyPages(doc, source, [sourceIndex]);
+  const { doc: source } = await loadPageSource(bytes);
+  const made = new Map<PDFRef, PDFObject>();
+  const [copy] = await copyPages(doc, source, [sourceIndex], undefined, made);
   exchangePages(doc, [old], doc.getPages().with(index, copy));
 
   for (const annotation of annotationsOf(copy).flatMap((entry) => resolveDict(doc, entry) ?? [])) {
@@ -101,5 +103,6 @@ export async function replacePage(
   setPageList(doc, doc.getPages().with(index, PDFPage.of(node, old.ref, doc)));
   if (labels) writePageLabels(doc, labels);
   doc.context.assign(copy.ref, PDFNull);
+  copyTagsInto(doc, source, made.set(source.getPage(sourceIndex).ref, old.ref), [old.ref]);
   return source.getPageCount();
 }

@@ -14,7 +14,7 @@ import { placeLabel, readPageLabels } from '../../pdf/outline/page-labels.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { type CopiedPart, copyParts } from './copy-parts.ts';
-import { type TagCopier, tagCopier } from './copy-tags.ts';
+import { copyTagsInto, type TagCopier, tagCopier } from './copy-tags.ts';
 import { copyOutlineForPages, readPageOutline } from './page-bookmarks.ts';
 import { adoptCopiedFields } from './page-fields.ts';
 import { setPageList } from './page-order.ts';
@@ -46,7 +46,7 @@ const asSource = (source: PDFDocument | PageSource) => ('outline' in source ? so
 interface InsertOptions {
   /** The title of a bookmark to put those of the pages under. */
   bookmark?: string;
-  /** Only a new document takes up tags: in another they would have to fit among its own. */
+  /** For a new document that takes up those of several files. */
   tags?: TagCopier;
   /** What of the whole document isn't to come with this piece of it. */
   without?: readonly CopiedPart[];
@@ -78,7 +78,14 @@ export async function insertPagesFrom(
   if (target !== doc) copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, without });
   copyOutlineForPages(target, outline, pageIndices, at, bookmark);
   adoptCopiedFields(target, doc, copies);
-  tags?.add(doc, made);
+  if (tags) tags.add(doc, made);
+  else
+    copyTagsInto(
+      target,
+      doc,
+      made,
+      copies.map(({ ref }) => ref),
+    );
   return copies.length;
 }
 

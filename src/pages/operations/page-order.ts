@@ -13,6 +13,7 @@ import {
 } from '../../pdf/outline/page-labels.ts';
 import { visibleSize } from '../format/page-boxes.ts';
 import { pageRun } from '../page-range.ts';
+import { orderTagsOf } from './order-tags.ts';
 
 const INHERITED = PDFPageLeaf.InheritableEntries.map((key) => PDFName.of(key));
 
@@ -76,7 +77,9 @@ export function movedOrder(pageCount: number, pageIndices: readonly number[], ta
 }
 
 export function movePages(doc: PDFDocument, pageIndices: readonly number[], target: number): void {
+  const moved = pageIndices.map((index) => doc.getPage(index).ref);
   reorderPages(doc, movedOrder(doc.getPageCount(), pageIndices, target));
+  orderTagsOf(doc, moved);
 }
 
 /** `turn` is in degrees with the clock. */

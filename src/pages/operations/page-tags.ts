@@ -1,14 +1,21 @@
 /** Tags repeat what a page shows, in alternative and replacement texts; they leave with it. */
 
 import { PDFArray, PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
+import { isTagged } from '../../checks/catalog-readers.ts';
 import { resolveObject } from '../../pdf/object-readers.ts';
-import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 
 const KIDS = pdfName('K');
 const PAGE = pdfName('Pg');
 
 /** Deeper trees are hostile. */
 const MAX_DEPTH = 200;
+
+/** Whether pages of a tagged document would be passed over when it is read aloud. */
+export function areUntagged(doc: PDFDocument, pageIndices: readonly number[]): boolean {
+  const pages = pageIndices.map((index) => doc.getPage(index).node);
+  return isTagged(doc) && pages.some((node) => entryAt(node, 'Contents') && !entryAt(node, 'StructParents'));
+}
 
 /** `leaving` holds the references of pages and annotations. Gives the tags that were taken out. */
 export function dropTagsOfPages(doc: PDFDocument, leaving: ReadonlySet<PDFObject | undefined>): PDFObject[] {

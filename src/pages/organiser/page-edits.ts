@@ -16,6 +16,7 @@ import { filesToPdfs } from '../files-to-pdf.ts';
 import { deletePages, replacePage } from '../operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
 import { insertBlankPage, movedOrder, movePages, rotatePages } from '../operations/page-order.ts';
+import { areUntagged } from '../operations/page-tags.ts';
 import { pageRun } from '../page-range.ts';
 import { describePageList } from '../page-texts.ts';
 import type { Organiser, PageOrigins } from './organiser-store.ts';
@@ -81,6 +82,8 @@ export function moveByOne(organiser: Organiser, pages: number[], direction: -1 |
   });
 }
 
+const UNTAGGED = 'Screenreader übergehen, was neu dazugekommen ist: Es hat keine Tags. „Barrierefreiheit“ ergänzt sie.';
+
 /** An edit whose new pages all stand at `place`. The attachments that came with them are named, as nobody sees them. */
 async function editInserting(
   { edit }: Organiser,
@@ -89,14 +92,17 @@ async function editInserting(
   insert: (doc: PDFDocument) => unknown,
 ): Promise<true | undefined> {
   let attached: string[] = [];
+  let isUntagged = false;
   const done = await edit(label, async (doc): Promise<PageOrigins> => {
     const before = doc.getPageIndices();
     const known = new Set(listEmbeddedFiles(doc).map(({ id }) => id));
     await insert(doc);
     attached = listEmbeddedFiles(doc).flatMap(({ id }) => (known.has(id) ? [] : id));
     const added = Array.from({ length: doc.getPageCount() - before.length }, () => undefined);
+    isUntagged = areUntagged(doc, pageRun(place, added.length));
     return [...before.slice(0, place), ...added, ...before.slice(place)];
   });
+  if (done && isUntagged) notify.info(UNTAGGED);
   if (done && attached.length > 0) {
     const what = attached.length === 1 ? `Die Anlage „${attached[0]}“ ist` : `${attached.length} Anlagen sind`;
     notify.info(`${what} mit den Seiten ins Dokument gekommen.`);
@@ -186,14 +192,17 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
     if (read && !pdf) notify.error(ONLY_PAGES);
     if (!pdf) return;
     let count = 1;
+    let isUntagged = false;
     const done = await edit(
       label,
       async (doc) => {
         count = await replacePage(doc, pages[0], pdf.bytes);
+        isUntagged = areUntagged(doc, pages);
         return doc.getPageIndices();
       },
       pages,
     );
+    if (done && isUntagged) notify.info(UNTAGGED);
     if (done && count > 1)
       notify.info(`Von „${pdf.name}“ ist nur die erste von ${count} Seiten hier. Die übrigen holst du mit „Einfügen“.`);
   });
