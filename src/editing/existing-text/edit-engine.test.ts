@@ -110,6 +110,14 @@ describe('one line', () => {
     expect((await drawnWords(document))[0].x).toBeCloseTo(expected);
   });
 
+  test('a figure grows to the left though its unit stands close behind the border', async () => {
+    const rows = [at(286, 714, '12'), at(304, 714, 'Stk'), at(304, 700, 'm'), at(292, 686, '1'), at(304, 686, 'Stk')];
+    const borders = '200 680 m 200 730 l 301 680 m 301 730 l S';
+    const document = await pageWith(`${borders} BT /F1 12 Tf ${at(286, 700, '85')} ${rows.join(' ')} ET`);
+    await replaceLineText(document, 0, line('85', 286, 700), '120');
+    expect((await wordsOf(document))[0]).toBe('120 280,700');
+  });
+
   test('goes on up to the margin of its page before it wraps', async () => {
     const text = 'Bitte zahlen Sie den ganzen Betrag bis Ende Mai auf unser Konto bei der Bank.';
     const document = await pageWith(`BT /F1 10 Tf ${at(60, 700, text)} ${at(60, 600, 'Rest')} ET`);

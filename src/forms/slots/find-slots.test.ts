@@ -59,9 +59,12 @@ describe('findSlots', () => {
     expect(nextEmptySlot([date, signature], date)).toBe(signature);
   });
 
-  it('takes a cell for filled whose text comes together with that of its neighbour', async () => {
-    const texts = [{ ...formText('Beratung vor Ort 120,00 EUR', 154, 626), width: 140 }];
-    const row = (await slotsOf(TABLE, texts)).filter(({ y1 }) => Math.abs(y1 - 620) < 1);
+  it.each([
+    ['a text and an amount', formText('Beratung vor Ort 120,00 EUR', 154, 626, 10, 140)],
+    ['a number and its unit', formText('12 Stk', 237, 626, 10, 32)],
+    ['a number and a short unit', formText('85 m', 237, 626, 10, 25)],
+  ])('takes two cells for filled whose texts come as one: %s', async (_, text) => {
+    const row = (await slotsOf(TABLE, [text])).filter(({ y1 }) => Math.abs(y1 - 620) < 1);
     expect(row.map(({ filled }) => filled)).toEqual([false, true, true]);
   });
 

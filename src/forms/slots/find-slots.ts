@@ -150,7 +150,17 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
 function runsInto(cell: Box, word: WordBox): boolean {
   const width = Math.min(cell.x2, word.x2) - Math.max(cell.x1, word.x1);
   const isInRow = word.baseline > cell.y1 - 1 && word.baseline < cell.y2;
-  return isInRow && width > 1.5 * word.size && !/\s{3}/.test(word.str) && isRealWord(word);
+  if (!isInRow || width <= 0 || /\s{3}/.test(word.str)) return false;
+  return width > 1.5 * word.size ? isRealWord(word) : partsOf(word).some((part) => centreIn(cell, part));
+}
+
+/** Its words one by one, about where they stand: as if all letters were of one width. */
+function partsOf(word: WordBox): WordBox[] {
+  const letter = (word.x2 - word.x1) / word.str.length;
+  return Array.from(word.str.matchAll(/\S+/g), ({ 0: str, index }) => {
+    const x1 = word.x1 + index * letter;
+    return { ...word, str, x1, x2: x1 + str.length * letter };
+  }).filter(isRealWord);
 }
 
 /** One box of a row for single letters, as for an IBAN: hardly different from a tick box, but its neighbours touch it. */

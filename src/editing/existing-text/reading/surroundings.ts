@@ -73,9 +73,10 @@ export function readSurroundings(
   };
   const drawn = shapes.filter((one) => isSeen(one) && (isPlain(one.shape) || one.box.y2 - one.box.y1 < 6 * size));
   const areas = shapes.filter(({ shape }) => shape.filled && isPlain(shape));
+  const frames = [...drawn.map(({ box }) => box), ...pictures, ...fields];
   return {
-    texts: readStretches(page, own, size),
-    frames: [...drawn.map(({ box }) => box), ...pictures, ...fields],
+    texts: readStretches(page, own, size, frames),
+    frames,
     covers: [...areas.map(({ shape, box }) => ({ ...box, op: shape.last })), ...pictures],
     page: boxInFrame(page, cornersOf(cropRect(page.page))),
   };
@@ -100,15 +101,26 @@ function isPlain({ points, isCurved }: Shape): boolean {
   return points.every(([x, y]) => isOn(x, x1, x2) || isOn(y, y1, y2));
 }
 
-function readStretches(page: TextPage, own: ReadonlySet<PlacedGlyph>, lineSize: number): Stretch[] {
+function readStretches(
+  page: TextPage,
+  own: ReadonlySet<PlacedGlyph>,
+  lineSize: number,
+  frames: readonly Box[],
+): Stretch[] {
   const stretches: Stretch[] = [];
+  // A number and its unit may stand close together, each in a cell of its own.
+  const uprights = frames.filter(({ y1, y2 }) => y2 - y1 > lineSize);
+  const isDivided = (from: number, to: number, y: number) =>
+    uprights.some(({ x1, x2, y1, y2 }) => y1 < y && y2 > y && [x1, x2].some((edge) => edge > from && edge < to));
   for (const glyph of page.glyphs) {
     if (!glyph.isAlong || own.has(glyph) || isBlankGlyph(glyph) || isInvisible(glyph.run)) continue;
     const { x, y, width, text = '' } = glyph;
     const size = seenSize(glyph.run, lineSize);
     const last = stretches.at(-1);
-    if (last && Math.abs(last.y - y) < 0.35 * size && x > last.x2 - 0.6 * size && x < last.x2 + 0.9 * size) {
-      last.text += x > last.x2 + 0.15 * size ? ` ${text}` : text;
+    const isNext = last && Math.abs(last.y - y) < 0.35 * size && x > last.x2 - 0.6 * size && x < last.x2 + 0.9 * size;
+    const isApart = isNext && x > last.x2 + 0.15 * size;
+    if (isNext && !(isApart && isDivided(last.x2, x, y))) {
+      last.text += isApart ? ` ${text}` : text;
       last.x2 = Math.max(last.x2, x + width);
     } else stretches.push({ x1: x, x2: x + width, y1: y - DESCENT * size, y2: y + ASCENT * size, y, text });
   }
