@@ -170,6 +170,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   listenForTaps(container, onTap, signal);
 
   const early = takeEarlyPress(container);
-  if (early && canFill(early)) void fill(early, true);
+  if (early?.opensText && opensText) void openByDoubleClick(early, startTypeAhead(true));
+  else if (early && canFill(early)) void fill(early, true);
   else if (early) dropTypeAhead();
 }

@@ -1,8 +1,11 @@
 /** A click on a page may come before the tools that answer it: it waits for them, and what is typed after it too. */
 
-import { startTypeAhead } from './type-ahead.ts';
+import { dropTypeAhead, startTypeAhead } from './type-ahead.ts';
 
-type Press = Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>;
+interface Press extends Pick<MouseEvent, 'clientX' | 'clientY' | 'target'> {
+  /** It was the second on a text, which opens that. */
+  opensText: boolean;
+}
 
 interface Waiting {
   press: Press | null;
@@ -24,21 +27,27 @@ export function keepEarlyPress(container: HTMLElement, closing: AbortSignal): vo
     container.addEventListener(
       type,
       () => {
+        if (!early.press) return;
         early.press = null;
+        // Or the next press would wait behind letters that nobody takes.
+        dropTypeAhead();
       },
       { signal },
     );
   }
-  container.addEventListener(
-    'click',
-    ({ target, clientX, clientY }) => {
-      if (!(target instanceof Element) || !target.closest('.page') || target.closest(OWN_ANSWER)) return;
-      if (getSelection()?.isCollapsed === false) return;
-      early.press = { target, clientX, clientY };
-      startTypeAhead();
-    },
-    { signal },
-  );
+  for (const type of ['click', 'dblclick'] as const) {
+    container.addEventListener(
+      type,
+      ({ target, clientX, clientY }) => {
+        if (!(target instanceof Element) || !target.closest('.page') || target.closest(OWN_ANSWER)) return;
+        if (type === 'click' && getSelection()?.isCollapsed === false) return;
+        const opensText = type === 'dblclick' && target.closest('.textLayer span') !== null;
+        early.press = { target, clientX, clientY, opensText };
+        startTypeAhead();
+      },
+      { signal },
+    );
+  }
 }
 
 /** For the tool that answers clicks from now on. */

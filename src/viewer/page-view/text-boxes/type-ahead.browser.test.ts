@@ -83,7 +83,7 @@ test('a press on the next place waits until the letters for the last one have th
 
 test('a click on a page waits for the tools that answer it, one on a field does not', () => {
   document.body.innerHTML =
-    '<div id="view"><div class="page"><p>Ort:</p><div class="annotationLayer"><section></section></div></div></div>';
+    '<div id="view"><div class="page"><p>Ort:</p><div class="textLayer"><span>Ulm</span></div><div class="annotationLayer"><section></section></div></div></div>';
   const view = document.getElementById('view')!;
   const click = (selector: string) =>
     document.querySelector(selector)!.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: 7 }));
@@ -98,4 +98,20 @@ test('a click on a page waits for the tools that answer it, one on a field does 
   startTypeAhead(true);
   expect(replayed()).toBe('Ulm');
   expect(takeEarlyPress(view)).toBeNull();
+
+  // A double click on a word selects it.
+  keepEarlyPress(view, signal);
+  const text = document.querySelector('span')!;
+  const send = (type: string) => text.dispatchEvent(new MouseEvent(type, { bubbles: true }));
+  send('click');
+  send('pointerdown');
+  getSelection()!.selectAllChildren(text);
+  send('click');
+  press('verloren');
+  expect(waitBehindTypeAhead(() => {})).toBe(false);
+  send('dblclick');
+  press('K', 'ö', 'l', 'n');
+  expect(takeEarlyPress(view)?.opensText).toBe(true);
+  startTypeAhead(true);
+  expect(replayed()).toBe('Köln');
 });
