@@ -507,22 +507,33 @@ test('words go from what other pages only describe; the base of links and print 
   expect(await popplerText(bytes)).toContain('Hut');
 });
 
-test('inks and tags lose a redacted word from their names; typefaces and resources are reported', async () => {
-  const { doc, page, add, fonts } = await rawDocument();
+test('inks, resources and tags lose a redacted word from their names; typefaces are reported', async () => {
+  const { doc, page, add, stream, fonts } = await rawDocument();
   page(line('Krautwurst Black', 300));
   const tint = { FunctionType: 2, Domain: [0, 1], C0: [0, 0, 0, 0], C1: [0, 1, 1, 0], N: 1 };
-  const inks = {
-    CS0: ['Separation', 'Krautwurst#20Rot', 'DeviceCMYK', tint],
-    CS1: ['Separation', 'Black', 'DeviceCMYK', tint],
+  const spaces = {
+    'Krautwurst#20Rot': ['Separation', 'Krautwurst#20Rot', 'DeviceCMYK', tint],
+    Name1: ['Separation', 'Black', 'DeviceCMYK', tint],
   };
   const font = add({ Type: 'Font', Subtype: 'Type1', BaseFont: 'KrautwurstSans', Encoding: 'WinAnsiEncoding' });
-  const content = `/CS0 cs 1 scn 20 20 50 50 re f /Absatz#20Krautwurst <</MCID 0>> BDC ${line('Hut', 200)} EMC`;
-  page(content, { Resources: { ColorSpace: inks, Font: { ...fonts, FKrautwurst: font } } });
-  const { bytes, report } = await redact(doc, ['Krautwurst#20Rot', 'Absatz#20Krautwurst'], ['KrautwurstSans', 'Black']);
-  expect(report.stillIn.sort()).toEqual(['Namen von Schriften', 'internen Namen der Datei']);
-  const [, second] = (await loadPdf(bytes)).getPages();
-  expect(`${second.node.Resources()}`).toMatch(/\/Separation \/Sonderfarbe1.*\/Separation \/Black/s);
-  expect(await popplerText(bytes)).toContain('Hut');
+  const resources = { ColorSpace: spaces, Font: { ...fonts, FKrautwurst: font } };
+  const box = '/Krautwurst#20Rot cs 1 scn 0 0 400 250 re f';
+  const stamp = stream(box, { Subtype: 'Form', BBox: [0, 0, 400, 100], Resources: resources });
+  page(`/Absatz#20Krautwurst <</MCID 0>> BDC q 1 0 0 1 0 250 cm /Krautwurst Do Q ${box} EMC`, {
+    Resources: { ...resources, XObject: { Krautwurst: stamp } },
+  });
+  const { bytes, report } = await redact(
+    doc,
+    ['Krautwurst#20Rot', 'Absatz#20Krautwurst', '/Krautwurst ', 'FKrautwurst'],
+    ['KrautwurstSans', '/Separation /Black'],
+  );
+  expect(report.stillIn).toEqual(['Namen von Schriften']);
+  const proxy = await openRenderDocument(bytes);
+  const colors = await withPageCanvas(await proxy.getPage(2), { scale: 1, rotation: 0 }, ({ context }) =>
+    [100, 300].map((y) => context.getImageData(200, y, 1, 1).data[1]),
+  );
+  await proxy.loadingTask.destroy();
+  expect(Math.max(...colors)).toBeLessThan(100);
 });
 
 test('an archived document no longer says that it follows the standard', async () => {

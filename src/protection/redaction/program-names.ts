@@ -1,52 +1,99 @@
-/** Names that only programs read may hold a word as well: "Huber Rot" of an ink, "HuberSans" of a typeface. */
+/**
+ * Names that only programs read may hold a word as well: "Huber Rot" of an ink and of the colour space made with it,
+ * "HuberSans" of a typeface.
+ */
 
-import { PDFDict, type PDFDocument, type PDFName } from '@cantoo/pdf-lib';
-import { entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { dictAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { visitGivenNames } from '../../pdf/objects/given-names.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { readableText } from '../../pdf/pdf-strings.ts';
+import { innerContents } from '../../pdf/resources/inner-contents.ts';
+import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 
-const FONTS = 'Namen von Schriften';
-const RESOURCES = 'internen Namen der Datei';
-/** Pages call their resources by the keys of these. */
+/** Drawings call their resources by the keys of these. */
 const RESOURCE_LISTS = ['ColorSpace', 'ExtGState', 'Font', 'Pattern', 'Properties', 'Shading', 'XObject'];
-/** Inks that printing itself needs by name. */
-const PROCESS_INKS = /^(?:All|None|Cyan|Magenta|Yellow|Black|Red|Green|Blue|Gray)$/;
+/** Inks and colour spaces that mean something by their name alone. */
+const FIXED = /^(?:All|None|Cyan|Magenta|Yellow|Black|Red|Green|Blue|Gray|Default(?:Gray|RGB|CMYK))$/;
 /** Also surnames and given names, but in every other document. */
 const EVERYDAY_FONTS =
   /Times|Roman|Georgia|Arial|Black|Light|Bold|Book|Medium|Regular|Italic|Sans|Serif|Courier|Helvetica|Symbol|Gothic|Century/gi;
+const NAME_IN_CONTENT = /\/([^\s/<>[\](){}%]+)/g;
 
-interface ProgramName {
-  text: string;
-  /** Where it stays, as the notice names it; undefined for what can go by another name. */
-  place?: string;
-}
+type Replace = (by: PDFName) => void;
 
-export function programNames(doc: PDFDocument): ProgramName[] {
-  const names = new Map<PDFName, ProgramName>();
-  const note = (name: PDFName, place?: string) => {
-    if (names.has(name)) return;
-    const text = readableText(name);
-    names.set(name, { text: place ? text.replace(EVERYDAY_FONTS, ' ') : text, place });
-  };
-  visitGivenNames(doc, (name, _, kind) => {
-    if (kind === 'font') note(name, FONTS);
-    else if (kind === 'ink' && !PROCESS_INKS.test(name.decodeText())) note(name);
-  });
+function visitResourceNames(doc: PDFDocument, visit: (name: PDFName, replace: Replace) => void): void {
   walkDicts(doc, (dict) => {
-    for (const list of RESOURCE_LISTS.map((key) => entryAt(dict, key)))
-      if (list instanceof PDFDict) for (const name of list.keys()) note(name, RESOURCES);
+    for (const list of RESOURCE_LISTS.map((key) => entryAt(dict, key))) {
+      if (!(list instanceof PDFDict)) continue;
+      for (const [name, value] of list.entries())
+        visit(name, (by) => {
+          list.delete(name);
+          list.set(by, value);
+        });
+    }
   });
-  return [...names.values()];
 }
 
-/** What is printed in these inks looks the same. */
-export function renameInks(doc: PDFDocument, isLost: (text: string) => boolean): void {
-  const newNames = new Map<PDFName, PDFName>();
-  visitGivenNames(doc, (name, replace, kind) => {
-    if (kind !== 'ink' || PROCESS_INKS.test(name.decodeText()) || !isLost(readableText(name))) return;
-    const newName = newNames.get(name) ?? pdfName(`Sonderfarbe${newNames.size + 1}`);
-    newNames.set(name, newName);
-    replace(newName);
+/** Fields call the fonts of their form by name in texts of their own. */
+const formFonts = (doc: PDFDocument) =>
+  new Set(dictAt(dictAt(dictAt(doc.catalog, 'AcroForm'), 'DR'), 'Font')?.keys() ?? []);
+
+/** `fonts` can't go by another name, as it also stands in the font itself. */
+export function programNames(doc: PDFDocument): { fonts: string[]; others: string[] } {
+  const fonts = formFonts(doc);
+  const others = new Set<PDFName>();
+  visitGivenNames(doc, (name, _, kind) => {
+    if (kind === 'font') fonts.add(name);
+    else if (kind === 'ink') others.add(name);
   });
+  visitResourceNames(doc, (name) => others.add(name));
+  return {
+    fonts: [...fonts].map((name) => readableText(name).replace(EVERYDAY_FONTS, ' ')),
+    others: [...others].map(readableText),
+  };
+}
+
+/** Gives each lost name a new one that nothing in the file has yet. */
+function renamer(names: ReadonlySet<PDFName>, kept: ReadonlySet<PDFName>, isLost: (text: string) => boolean) {
+  const newNames = new Map<PDFName, PDFName>();
+  let number = 0;
+  for (const name of names) {
+    if (kept.has(name) || FIXED.test(name.decodeText()) || !isLost(readableText(name))) continue;
+    do number++;
+    while (names.has(pdfName(`Name${number}`)));
+    newNames.set(name, pdfName(`Name${number}`));
+  }
+  return newNames;
+}
+
+/** Everything looks as before. */
+export function renameInksAndResources(doc: PDFDocument, isLost: (text: string) => boolean): void {
+  const names = new Set<PDFName>();
+  visitGivenNames(doc, (name, _, kind) => kind === 'ink' && names.add(name));
+  visitResourceNames(doc, (name) => names.add(name));
+  const newNames = renamer(names, formFonts(doc), isLost);
+  if (newNames.size === 0) return;
+  const rename = (name: PDFName, replace: Replace) => {
+    const newName = newNames.get(name);
+    if (newName) replace(newName);
+  };
+  visitGivenNames(doc, (name, replace, kind) => kind === 'ink' && rename(name, replace));
+  visitResourceNames(doc, rename);
+
+  const renamed = (content: Uint8Array | undefined) => {
+    const text = decodeLatin1(content ?? new Uint8Array());
+    const changed = text.replace(NAME_IN_CONTENT, (name, raw) => `${newNames.get(PDFName.of(raw)) ?? name}`);
+    return changed === text ? undefined : encodeLatin1(changed);
+  };
+  for (const { ref, stream } of innerContents(doc)) {
+    const changed = renamed(tryDecodeStream(doc, stream));
+    if (changed) replaceStreamContent(doc, ref, stream, changed);
+  }
+  for (const page of doc.getPages()) {
+    const changed = renamed(readPageContent(doc, page));
+    if (changed) writePageContent(doc, page, changed);
+  }
 }

@@ -28,7 +28,7 @@ import { textOfEntry } from './finding/annotation-text.ts';
 import { withoutCharacterCodes } from './finding/character-codes.ts';
 import { changeDescriptions } from './finding/content-descriptions.ts';
 import type { LostWords } from './lost-words.ts';
-import { programNames, renameInks } from './program-names.ts';
+import { programNames, renameInksAndResources } from './program-names.ts';
 
 /** What somebody wrote or attached, by key, as the notice names it. Every other text only describes something. */
 const PLACES: Record<string, string> = {
@@ -49,6 +49,7 @@ const PLACES: Record<string, string> = {
   OutputCondition: 'Druckprofilen',
 };
 const FILE_NAMES = 'Namen von Anlagen';
+const FONT_NAMES = 'Namen von Schriften';
 const HIDDEN_TEXT = 'ausgeblendeten oder abgeschnittenen Teilen der Seiten';
 
 /** These may be streams; under other keys those are files, pages and pictures. */
@@ -243,9 +244,11 @@ export async function clearRepeatedWords(
     return text;
   });
   const texts = [
-    ...[...entries, ...links, ...names, ...programs].map(({ text }) => text),
+    ...[...entries, ...links, ...names].map(({ text }) => text),
     ...states.map(readableText),
     ...descriptions,
+    ...programs.fonts,
+    ...programs.others,
     ...also,
   ];
   await lost.compareWithPages(texts, doc.getPageCount(), readText);
@@ -254,9 +257,8 @@ export async function clearRepeatedWords(
     if (place) places.add(place);
     else write?.(lost.blackOut(text));
   }
-  const stillNamed = programs.filter(({ text }) => lost.foundIn(text));
-  for (const { place } of stillNamed) if (place) places.add(place);
-  if (stillNamed.some(({ place }) => !place)) renameInks(doc, (text) => lost.foundIn(text));
+  if (programs.fonts.some((text) => lost.foundIn(text))) places.add(FONT_NAMES);
+  if (programs.others.some((text) => lost.foundIn(text))) renameInksAndResources(doc, (text) => lost.foundIn(text));
   if (descriptions.some((text) => lost.foundIn(text))) changeDescriptions(doc, (text) => lost.blackOut(text));
   dropDestinationNames(doc, new Set(names.filter(({ text }) => lost.foundIn(text)).map(({ name }) => name)));
   renameStates(
