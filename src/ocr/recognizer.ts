@@ -6,6 +6,7 @@ import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
+import { mendAmountMarks } from './amount-marks.ts';
 import { invertDarkAreas } from './dark-areas.ts';
 import { checkFigures } from './figures.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
@@ -19,6 +20,7 @@ import { readLines } from './read-lines.ts';
 import { readFiguresAgain } from './second-reading.ts';
 import { withoutShownText } from './shown-text.ts';
 import { joinSplitAmounts } from './split-amounts.ts';
+import { checkSums } from './sums.ts';
 import { checkUnits } from './units.ts';
 import { hasUnreadPrint } from './unread-print.ts';
 import {
@@ -79,10 +81,12 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   joinSplitAmounts(image, read);
   await checkFigures(worker, image, read);
   await readFiguresAgain(worker, image, read, letters);
+  mendAmountMarks(read);
   addLostDots(image, read);
   checkUnits(image, read);
   const lines = withoutRulings(image, read);
   addLostMinus(image, lines);
+  checkSums(lines);
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
   const whole = assess(lines);

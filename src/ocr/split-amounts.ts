@@ -6,7 +6,7 @@
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
 import { DOUBTFUL } from './figures.ts';
 import { wordInk } from './word-ink.ts';
-import type { PixelBox, RecognizedLine } from './words.ts';
+import { endBefore, type PixelBox, type RecognizedLine } from './words.ts';
 
 type Reading = RecognizedLine['words'][number];
 
@@ -55,14 +55,17 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
       const [beginning, end] = [before?.text.trim() ?? '', word.text.trim()];
       const isMarkApart = DIGIT.test(beginning) && CENTS.test(end);
       const isSplit = before && (isMarkApart || (BEGINNING.test(beginning) && END.test(end)));
-      if (!isSplit || !isOneAmount(image, before.bbox, word.bbox, isMarkApart)) {
+      // The engine parted letters that it found in one piece.
+      const isOver = isSplit && before.bbox.x1 > (word.bbox.x0 + word.bbox.x1) / 2;
+      const isOne = () => isOneAmount(image, endBefore(before!.bbox, word.bbox), word.bbox, isMarkApart);
+      if (!isSplit || (!isOver && !isOne())) {
         words.push(word);
         continue;
       }
       const [one, other] = [before.bbox, word.bbox];
       Object.assign(before, {
         text: isMarkApart ? `${beginning},${end.slice(-2)}` : beginning + end,
-        confidence: Math.min(before.confidence, word.confidence, isMarkApart ? DOUBTFUL : 100),
+        confidence: Math.min(before.confidence, word.confidence, isMarkApart || isOver ? DOUBTFUL : 100),
         bbox: { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) },
       });
     }

@@ -143,6 +143,12 @@ export function unreadNotice(results: readonly OcrPageResult[]): string | undefi
   return notices.filter(Boolean).join(' ') || undefined;
 }
 
+/** The engine lets some words reach over the next one, which would then be found before them. */
+export function endBefore(box: PixelBox, next: PixelBox | undefined): PixelBox {
+  const isOver = next && next.x0 > (box.x0 + box.x1) / 2 && next.x0 < box.x1;
+  return isOver ? { ...box, x1: next.x0 - BLANK * (box.y1 - box.y0) } : box;
+}
+
 /** `scale` is in pixels per point. */
 export function wordsFromRecognition(
   lines: readonly RecognizedLine[],
@@ -156,10 +162,7 @@ export function wordsFromRecognition(
     return words
       .filter(({ text }) => text.trim())
       .map(({ text, confidence, bbox: box }, index, all): OcrWord => {
-        // The engine lets some words reach over the next one, which would then be found before them.
-        const next = all[index + 1]?.bbox.x0 ?? box.x1;
-        const bbox =
-          next > (box.x0 + box.x1) / 2 && next < box.x1 ? { ...box, x1: next - BLANK * (box.y1 - box.y0) } : box;
+        const bbox = endBefore(box, all[index + 1]?.bbox);
         const onBaseline = baseline.y0 + (bbox.x0 - baseline.x0) * slope;
         // The baseline of a line that runs up the margin would lead its words off the page.
         const foot = onBaseline < bbox.y0 - height || onBaseline > bbox.y1 + height ? bbox.y1 : onBaseline;

@@ -65,12 +65,16 @@ test.each([
   ['that was not read', '39', '90', 104, 124, ['39,90']],
   ['of the first word', '39', '90', 70, 124, ['39', '90']],
   ['that is not there', '39', '90', 0, 124, ['39', '90']],
-])('a blank behind a comma %s', (_, one, other, commaAt, next, texts) => {
-  const image = picture([digit(50), digit(74), ...(commaAt ? [comma(commaAt)] : []), digit(next), digit(next + 24)]);
-  const line = lineOf([one, 90, boxOf(50, one === '39,' ? commaAt + 6 : 92)], [other, 92, boxOf(next, next + 42)]);
-  joinSplitAmounts(image, [line]);
-  expect(line.words.map(({ text }) => text)).toEqual(texts);
-});
+  ['in letters of one piece', '39,', '90', 104, 142, ['39,90'], 180],
+] as [string, string, string, number, number, string[], number?][])(
+  'a blank behind a comma %s',
+  (_, one, other, commaAt, next, texts, end = one === '39,' ? commaAt + 6 : 92) => {
+    const image = picture([digit(50), digit(74), ...(commaAt ? [comma(commaAt)] : []), digit(next), digit(next + 24)]);
+    const line = lineOf([one, 90, boxOf(50, end)], [other, 92, boxOf(next, next + 42)]);
+    joinSplitAmounts(image, [line]);
+    expect(line.words.map(({ text }) => text)).toEqual(texts);
+  },
+);
 
 test('a thin dash between two figures stays', async () => {
   const dash: Piece = [118, 46, 9, 2];

@@ -1,0 +1,31 @@
+/** The marks within an amount, where the engine took a speck for a point, or a comma for a point or a slash. */
+
+import { DOUBTFUL } from './figures.ts';
+import type { RecognizedLine } from './words.ts';
+
+/** Its sign, the digits with their marks, the cents, and what stands behind. */
+const AMOUNT = /^([+−-]?)(\d[\d.,]*)([,/])(\d\d)(?!\d)(\D*)$/u;
+const [GROUPED, IN_THREES] = [/^\d{1,3}(?:\.\d{3})+$/, /^\d{1,3}(?:[.,]\d{3})+$/];
+/** "01,12,26" may also be a day. */
+const DAY = /^(?:0?[1-9]|[12]\d|3[01])[.,](?:0?[1-9]|1[0-2])$/;
+
+/** `isSure` when all digits stand where they belong. `undefined` when nothing is wrong with it. */
+export function withMendedMarks(text: string): { text: string; isSure: boolean } | undefined {
+  const parts = AMOUNT.exec(text);
+  if (!parts) return undefined;
+  const [, sign, front, mark, cents, end] = parts;
+  if (/^\d+$/.test(front) || (GROUPED.test(front) && mark === ',')) return undefined;
+  const isSure = IN_THREES.test(front);
+  if ((!isSure && mark === '/') || DAY.test(front)) return undefined;
+  const digits = front.replace(/\D/g, '').replace(/\B(?=(?:\d{3})+$)/g, '.');
+  return { text: `${sign}${digits},${cents}${end}`, isSure };
+}
+
+/** Mends the words in place. */
+export function mendAmountMarks(lines: readonly RecognizedLine[]): void {
+  for (const word of lines.flatMap(({ words }) => words)) {
+    const mended = withMendedMarks(word.text.trim());
+    if (!mended) continue;
+    Object.assign(word, { text: mended.text, confidence: mended.isSure ? word.confidence : DOUBTFUL });
+  }
+}

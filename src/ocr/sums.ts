@@ -1,0 +1,99 @@
+/**
+ * Worn digits may be misread twice in the same way. Where a printed sum is not that of the amounts above it, one of them
+ * is wrong: those that may be are offered for review.
+ */
+
+import { DOUBTFUL } from './figures.ts';
+import { isBeside } from './letter-rows.ts';
+import type { RecognizedLine } from './words.ts';
+
+type Reading = RecognizedLine['words'][number];
+
+interface Amount {
+  word: Reading;
+  /** With its sign. */
+  cents: number;
+  isSum: boolean;
+}
+
+const AMOUNT = /^([+−–-]?)(\d[\d.,]*)[.,](\d\d)([+−–-]?)(?:€|EUR|[A-Z*])?$/u;
+/** Not the names of columns, which stand above, nor the parts of a sum below it. */
+const NAME_OF_SUM =
+  /^(?:(?:zwischen|end|gesamt)?summen?|(?:netto|brutto|rechnungs|gesamt|end|zahl)betrag|gesamt|total|subtotal)$/iu;
+/** Of a figure's height: how far apart the right ends of a column are. */
+const UNEVEN = 0.7;
+/** Points of confidence: worn print is read below the one, and no figure was seen to be misread from the other on. */
+const [WORN, CERTAIN] = [90, 96];
+/** Of the amounts: with fewer that are worn, only those are offered of which a single digit explains the difference. */
+const WORN_SHARE = 0.2;
+
+const add = (amounts: readonly Amount[]) => amounts.reduce((sum, { cents }) => sum + cents, 0);
+
+function centsOf(text: string): number | undefined {
+  const parts = AMOUNT.exec(text.trim());
+  if (!parts) return undefined;
+  const cents = Number(parts[2].replace(/\D/g, '') + parts[3]);
+  return /^[−–-]$/u.test(parts[1] || parts[4]) ? -cents : cents;
+}
+
+/** The amounts below each other whose right ends are even, from top to bottom. */
+function findColumns(words: readonly Reading[]): Amount[][] {
+  const columns: Amount[][] = [];
+  for (const word of [...words].sort((a, b) => a.bbox.y0 - b.bbox.y0)) {
+    const cents = centsOf(word.text);
+    if (cents === undefined) continue;
+    const { x0, x1, y0, y1 } = word.bbox;
+    const isSum = words.some(
+      ({ text, bbox }) => bbox.x1 <= x0 && NAME_OF_SUM.test(text.replace(/[:.]+$/, '')) && isBeside(bbox, word.bbox),
+    );
+    const column = columns.find((other) => Math.abs(other[other.length - 1].word.bbox.x1 - x1) < UNEVEN * (y1 - y0));
+    if (column) column.push({ word, cents, isSum });
+    else columns.push([{ word, cents, isSum }]);
+  }
+  return columns;
+}
+
+/** Whether some of the amounts right above add up to it, where one of them may be taken off without a minus. */
+function addsUp(column: readonly Amount[], at: number): boolean {
+  const { cents } = column[at];
+  for (let from = at - 1; from >= 0; from--) {
+    const parts = column.slice(from, at);
+    const sum = add(parts);
+    if (sum === cents || parts.some((part) => sum - 2 * part.cents === cents)) return true;
+  }
+  // A receipt names what its total consists of below it.
+  const below = column.slice(at + 1, at + 3);
+  return below.length === 2 && add(below) === cents;
+}
+
+function isOneDigitApart(one: number, other: number): boolean {
+  const [a, b] = [String(Math.abs(one)), String(Math.abs(other))];
+  return one * other > 0 && a.length === b.length && [...a].filter((digit, index) => digit !== b[index]).length === 1;
+}
+
+/** Those of the parts and their sum that may be misread. */
+function suspects(parts: readonly Amount[], sum: Amount): Amount[] {
+  const all = [...parts, sum];
+  const worn = all.filter(({ word }) => word.confidence < WORN);
+  if (worn.length >= WORN_SHARE * all.length) return all;
+  const missing = sum.cents - add(parts);
+  return all.filter((amount) =>
+    isOneDigitApart(amount.cents, amount === sum ? sum.cents - missing : amount.cents + missing),
+  );
+}
+
+/** Makes words doubtful, so that they are reviewed. */
+export function checkSums(lines: readonly RecognizedLine[]): void {
+  for (const column of findColumns(lines.flatMap(({ words }) => words))) {
+    let from = 0;
+    for (const [at, sum] of column.entries()) {
+      if (!sum.isSum || at - from < 2) continue;
+      if (!addsUp(column, at)) {
+        for (const { word } of suspects(column.slice(from, at), sum))
+          if (word.confidence < CERTAIN) word.confidence = Math.min(word.confidence, DOUBTFUL);
+      }
+      // The next one may count this one in, as the gross amount does with the net amount.
+      from = at;
+    }
+  }
+}
