@@ -74,13 +74,34 @@ test('an item inside others is indented further in every format', async () => {
   );
 });
 
-test('no amount is cut in a wide table: long names yield, and then the type', () => {
-  const tableOf = (name: string, amounts: number) =>
-    tableMeasures({ kind: 'table', rows: [[name, ...Array(amounts).fill('-1.234.567,89')]], headerRows: 0 });
-  const name = 'Guthaben bei allen Banken im Inland';
-  const { shares, size } = tableOf(name, 4);
-  expect([size, (shares[1] / 100) * 74 >= 14.5]).toEqual([11, true]);
-  expect(tableOf(name, 7).size).toBe(7);
+const LANDSCAPE_MARKS = {
+  rtf: '\\paperw16838\\paperh11906\\landscape',
+  odt: 'style:print-orientation="landscape"',
+  docx: 'w:orient="landscape"',
+};
+
+test('no amount is cut in a wide table: long names yield, then the type, and then the page lies on its side', async () => {
+  const tableOf = (amounts: number) => {
+    const rows = [['Guthaben bei allen Banken im Inland', ...Array(amounts).fill('-1.234.567,89')]];
+    return { kind: 'table', rows, headerRows: 0 } as const;
+  };
+  const { shares, size } = tableMeasures(tableOf(4));
+  expect([size, (shares[1] / 1000) * 74 >= 14.5]).toEqual([11, true]);
+  expect(tableMeasures(tableOf(7)).size).toBe(6);
+
+  const turned = async (amounts: number) => {
+    const document = { ...DOCUMENT, blocks: [tableOf(amounts)] };
+    return [
+      (await writeRtf(document)).includes(LANDSCAPE_MARKS.rtf),
+      partOf(await writeOdt(document), 'styles.xml').includes(LANDSCAPE_MARKS.odt),
+      partOf(await writeDocxFlow(document), 'word/document.xml').includes(LANDSCAPE_MARKS.docx),
+    ];
+  };
+  expect([await turned(7), await turned(10)]).toEqual([Array(3).fill(false), Array(3).fill(true)]);
+  // Below 23 LibreOffice makes all columns alike.
+  const columns = partOf(await writeOdt({ ...DOCUMENT, blocks: [tableOf(10)] }), 'content.xml');
+  const widths = Array.from(columns.matchAll(/rel-column-width="(\d+)\*"/g), ([, width]) => Number(width));
+  expect(Math.min(...widths)).toBeGreaterThan(23);
 });
 
 test('Rich Text keeps its title and every sign', async () => {

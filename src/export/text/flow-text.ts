@@ -68,48 +68,69 @@ export function withSigns(escaped: string, tab: string, lineBreak: string): stri
 const LONGEST_COLUMN = 30;
 /** In letters; longer words may be cut. */
 const LONGEST_WORD = 24;
-/** In letters of the usual size, across the page. */
-const LINE_LENGTH = 74;
+/** In letters of the usual size, like what a cell leaves free beside its text. */
 const CELL_MARGIN = 2;
 
 /** In points. */
 export const TEXT_SIZE = 11;
 const SMALLEST_TABLE_SIZE = 6;
 
+/** A4 with its margins. */
+export interface FlowPage {
+  isLandscape: boolean;
+  /** Of the text, in twips. */
+  width: number;
+  /** In letters of the usual size, across the text. */
+  lineLength: number;
+}
+
+const UPRIGHT: FlowPage = { isLandscape: false, width: 9072, lineLength: 74 };
+const LANDSCAPE: FlowPage = { isLandscape: true, width: 14004, lineLength: 114 };
+
+/** Of each column, in letters. */
+function longestIn(table: FlowTable): { word: number; text: number }[] {
+  const columns = table.rows[0].map(() => ({ word: 0, text: 0 }));
+  for (const row of table.rows.keys()) {
+    for (const { text, column, columns: span } of cellsOfRow(table, row)) {
+      if (span > 1) continue;
+      const longest = columns[column];
+      longest.text = Math.max(longest.text, text.length);
+      longest.word = Math.max(longest.word, ...text.split(/\s/).map(({ length }) => length));
+    }
+  }
+  return columns;
+}
+
 interface TableMeasures {
-  /** How wide the columns are to each other; together about 100. */
+  /** How wide the columns are to each other; together about 1000. */
   shares: number[];
   /** Of its text, in points. */
   size: number;
+  /** Whether no number or word is cut. */
+  fits: boolean;
 }
 
 /** Every column has room for its numbers and words, if need be in smaller type; what is left goes to the long texts. */
-export function tableMeasures(table: FlowTable): TableMeasures {
-  const cells = table.rows.flatMap((_, row) => cellsOfRow(table, row)).filter(({ columns }) => columns === 1);
-  const longest = (column: number, lengthOf: (text: string) => number) =>
-    Math.max(0, ...cells.filter((cell) => cell.column === column).map(({ text }) => lengthOf(text)));
-  const lengthOfWord = (text: string) => Math.max(...text.split(/\s/).map(({ length }) => length));
-  const columns = table.rows[0].map((_, column) => {
-    const needed = CELL_MARGIN + Math.min(LONGEST_WORD, longest(column, lengthOfWord));
-    return {
-      needed,
-      wished: Math.max(
-        needed,
-        4 +
-          Math.min(
-            LONGEST_COLUMN,
-            longest(column, ({ length }) => length),
-          ),
-      ),
-    };
-  });
-  const needed = columns.reduce((sum, column) => sum + column.needed, 0);
-  const wished = columns.reduce((sum, column) => sum + column.wished, 0);
-  const granted = wished > LINE_LENGTH ? Math.max(0, LINE_LENGTH - needed) / (wished - needed || 1) : 1;
-  const widths = columns.map((column) => column.needed + granted * (column.wished - column.needed));
-  const total = widths.reduce((sum, width) => sum + width, 0);
-  return {
-    shares: widths.map((width) => Math.round((100 * width) / total)),
-    size: Math.max(SMALLEST_TABLE_SIZE, Math.min(TEXT_SIZE, Math.floor((TEXT_SIZE * LINE_LENGTH) / needed))),
-  };
+export function tableMeasures(table: FlowTable, { lineLength }: FlowPage = UPRIGHT): TableMeasures {
+  const longest = longestIn(table);
+  for (let size = TEXT_SIZE; ; size--) {
+    const margin = (CELL_MARGIN * TEXT_SIZE) / size;
+    const columns = longest.map(({ word, text }) => {
+      const needed = margin + Math.min(LONGEST_WORD, word);
+      return { needed, wished: Math.max(needed, 2 + margin + Math.min(LONGEST_COLUMN, text)) };
+    });
+    const sumOf = (of: 'needed' | 'wished') => columns.reduce((sum, column) => sum + column[of], 0);
+    const [needed, wished, room] = [sumOf('needed'), sumOf('wished'), (lineLength * TEXT_SIZE) / size];
+    const fits = needed <= room;
+    if (!fits && size > SMALLEST_TABLE_SIZE) continue;
+    const granted = wished > room ? Math.max(0, room - needed) / (wished - needed || 1) : 1;
+    const widths = columns.map((column) => column.needed + granted * (column.wished - column.needed));
+    const total = widths.reduce((sum, width) => sum + width, 0);
+    return { shares: widths.map((width) => Math.round((1000 * width) / total)), size, fits };
+  }
+}
+
+/** It lies on its side where an upright one would cut the numbers of a table. */
+export function flowPageFor(blocks: readonly FlowBlock[]): FlowPage {
+  return blocks.some((block) => block.kind === 'table' && !tableMeasures(block).fits) ? LANDSCAPE : UPRIGHT;
 }

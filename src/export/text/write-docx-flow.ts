@@ -7,14 +7,17 @@ import { DOCUMENT_PATH, WORD_NS, wordStylesPart } from '../word/word-styles.ts';
 import {
   cellsOfRow,
   type FlowBlock,
+  type FlowPage,
   type FlowTable,
   type FlowTextDocument,
+  flowPageFor,
   HEADING_SIZES,
   TEXT_SIZE,
   tableMeasures,
 } from './flow-text.ts';
 
-const A4_SECTION = `<w:sectPr><w:pgSz w:w="11906" w:h="16838"/>\
+const sectionXml = ({ isLandscape }: FlowPage) => `<w:sectPr>\
+<w:pgSz ${isLandscape ? 'w:w="16838" w:h="11906" w:orient="landscape"' : 'w:w="11906" w:h="16838"'}/>\
 <w:pgMar w:top="1417" w:right="1417" w:bottom="1134" w:left="1417" w:header="709" w:footer="709" w:gutter="0"/></w:sectPr>`;
 
 const HEADING_STYLES = HEADING_SIZES.map(
@@ -27,18 +30,15 @@ const HEADING_STYLES = HEADING_SIZES.map(
 const ITEM_STYLE = `<w:style w:type="paragraph" w:styleId="ListItem"><w:name w:val="List Paragraph"/>\
 <w:basedOn w:val="Normal"/><w:pPr><w:spacing w:after="80"/><w:ind w:left="360" w:hanging="360"/></w:pPr></w:style>`;
 
-/** In twips. */
-const TEXT_WIDTH = 9072;
-
 const TABLE_BORDERS = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
   .map((side) => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="BCC4D2"/>`)
   .join('');
 
 /** Word needs a paragraph behind a table, or it joins the next one to it. */
-function tableXml(table: FlowTable): string {
-  const { shares, size } = tableMeasures(table);
+function tableXml(table: FlowTable, page: FlowPage): string {
+  const { shares, size } = tableMeasures(table, page);
   const smaller = size < TEXT_SIZE ? `<w:sz w:val="${2 * size}"/>` : '';
-  const widths = shares.map((share) => Math.round((share * TEXT_WIDTH) / 100));
+  const widths = shares.map((share) => Math.round((share * page.width) / 1000));
   const rows = table.rows.map((_, index) => {
     const isHeader = index < table.headerRows;
     const look = `${isHeader ? '<w:b/>' : ''}${smaller}`;
@@ -59,8 +59,8 @@ ${text && `<w:r>${look && `<w:rPr>${look}</w:rPr>`}${signedTextXml(text)}</w:r>`
 <w:p><w:pPr><w:spacing w:after="0"/></w:pPr></w:p>`;
 }
 
-function flowBlockXml(block: FlowBlock): string {
-  if (block.kind === 'table') return tableXml(block);
+function flowBlockXml(block: FlowBlock, page: FlowPage): string {
+  if (block.kind === 'table') return tableXml(block, page);
   const { kind, level = 1, depth = 0, text } = block;
   const style = { heading: `Heading${level}`, item: 'ListItem', paragraph: '' }[kind];
   const indent = depth > 0 ? `<w:ind w:left="${360 * (depth + 1)}" w:hanging="360"/>` : '';
@@ -68,13 +68,14 @@ function flowBlockXml(block: FlowBlock): string {
 }
 
 export async function writeDocxFlow({ title, lang, blocks }: FlowTextDocument, created?: Date): Promise<Uint8Array> {
-  const body = await mapBreathing(blocks, flowBlockXml);
+  const page = flowPageFor(blocks);
+  const body = await mapBreathing(blocks, (block) => flowBlockXml(block, page));
   return writeOoxmlPackage(DOCUMENT_PATH, [
     relationshipsPart(DOCUMENT_PATH, [['rId1', 'styles', 'styles.xml']]),
     {
       path: DOCUMENT_PATH,
       type: 'wordprocessingml.document.main',
-      content: [`<w:document xmlns:w="${WORD_NS}"><w:body>`, ...body, `${A4_SECTION}</w:body></w:document>`],
+      content: [`<w:document xmlns:w="${WORD_NS}"><w:body>`, ...body, `${sectionXml(page)}</w:body></w:document>`],
     },
     wordStylesPart(lang, '<w:spacing w:after="160" w:line="276" w:lineRule="auto"/>', HEADING_STYLES + ITEM_STYLE),
     corePart(title, created, lang),

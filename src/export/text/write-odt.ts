@@ -6,8 +6,10 @@ import { mapBreathing } from '../../pdf/pause.ts';
 import {
   cellsOfRow,
   type FlowBlock,
+  type FlowPage,
   type FlowTable,
   type FlowTextDocument,
+  flowPageFor,
   HEADING_SIZES,
   TEXT_SIZE,
   tableMeasures,
@@ -25,8 +27,8 @@ office:version="1.3"`;
 
 const textXml = (text: string) => withSigns(escapeXml(text), '<text:tab/>', '<text:line-break/>');
 
-function tableXml(table: FlowTable, name: string): string {
-  const { shares, size } = tableMeasures(table);
+function tableXml(table: FlowTable, name: string, page: FlowPage): string {
+  const { shares, size } = tableMeasures(table, page);
   const columns = shares.map((share) => `<table:table-column table:style-name="Spalte${share}"/>`);
   const rows = table.rows.map((_, index) => {
     const style = index < table.headerRows ? 'Table_20_Heading' : 'Table_20_Contents';
@@ -46,8 +48,8 @@ ${header && `<table:table-header-rows>${header}</table:table-header-rows>`}${row
 <text:p text:style-name="Table_20_Contents"/>`;
 }
 
-function blockXml(block: FlowBlock, index: number): string {
-  if (block.kind === 'table') return tableXml(block, `Tabelle${index + 1}`);
+function blockXml(block: FlowBlock, index: number, page: FlowPage): string {
+  if (block.kind === 'table') return tableXml(block, `Tabelle${index + 1}`, page);
   const { kind, level = 1, depth = 0, text } = block;
   if (kind === 'heading') {
     return `<text:h text:style-name="Heading_20_${level}" text:outline-level="${level}">${textXml(text)}</text:h>`;
@@ -56,18 +58,21 @@ function blockXml(block: FlowBlock, index: number): string {
   return `<text:p text:style-name="${kind === 'item' ? item : 'Text_20_body'}">${textXml(text)}</text:p>`;
 }
 
+/** LibreOffice takes every width below 23 for 23, and all columns come out alike. */
+const WIDTH_UNITS = 10;
+
 /** Widths of columns and borders of cells only exist as styles. */
-function tableStylesXml(blocks: readonly FlowBlock[]): string {
+function tableStylesXml(blocks: readonly FlowBlock[], page: FlowPage): string {
   const tables = blocks.filter((block) => block.kind === 'table');
   if (tables.length === 0) return '';
-  const measures = tables.map(tableMeasures);
+  const measures = tables.map((table) => tableMeasures(table, page));
   const sizes = [...new Set(measures.map(({ size }) => size))].map(
     (size) => `<style:style style:name="Text${size}" style:family="text">\
 <style:text-properties fo:font-size="${size}pt"/></style:style>`,
   );
   const columns = [...new Set(measures.flatMap(({ shares }) => shares))].map(
     (share) => `<style:style style:name="Spalte${share}" style:family="table-column">\
-<style:table-column-properties style:rel-column-width="${share}*"/></style:style>`,
+<style:table-column-properties style:rel-column-width="${WIDTH_UNITS * share}*"/></style:style>`,
   );
   return `${[...columns, ...sizes].join('')}<style:style style:name="Zelle" style:family="table-cell">\
 <style:table-cell-properties fo:padding="0.1cm" fo:border="0.5pt solid #bcc4d2"/></style:style>`;
@@ -91,7 +96,12 @@ function styleXml(name: string, paragraph: string, attributes = '', text = ''): 
 style:parent-style-name="Standard"${attributes}><style:paragraph-properties ${paragraph}/>${text}</style:style>`;
 }
 
-function stylesXml(lang: string): string {
+const LANDSCAPE = `<office:automatic-styles><style:page-layout style:name="Quer"><style:page-layout-properties \
+fo:page-width="29.7cm" fo:page-height="21cm" style:print-orientation="landscape" fo:margin="2.5cm"/></style:page-layout>\
+</office:automatic-styles><office:master-styles><style:master-page style:name="Standard" style:page-layout-name="Quer"/>\
+</office:master-styles>`;
+
+function stylesXml(lang: string, { isLandscape }: FlowPage): string {
   const [language, ...rest] = lang.split('-');
   // An empty country isn't allowed, and neither is a script or variant in its place.
   const country = rest.find((part) => /^[a-z]{2}$/i.test(part));
@@ -111,15 +121,16 @@ ${styleXml('Text body', 'fo:margin-bottom="0.25cm" fo:line-height="130%"')}\
 ${styleXml('List Item', 'fo:margin-left="0.6cm" fo:text-indent="-0.6cm" fo:margin-bottom="0.12cm"')}\
 ${styleXml('Table Contents', 'fo:margin-bottom="0cm"')}\
 ${styleXml('Table Heading', 'fo:margin-bottom="0cm"', '', '<style:text-properties fo:font-weight="bold"/>')}\
-${headings.join('')}</office:styles>`;
+${headings.join('')}</office:styles>${isLandscape ? LANDSCAPE : ''}`;
 }
 
 export async function writeOdt({ title, lang, blocks }: FlowTextDocument): Promise<Uint8Array> {
-  const body = await mapBreathing(blocks, blockXml);
-  const ownStyles = itemStylesXml(blocks) + tableStylesXml(blocks);
+  const page = flowPageFor(blocks);
+  const body = await mapBreathing(blocks, (block, index) => blockXml(block, index, page));
+  const ownStyles = itemStylesXml(blocks) + tableStylesXml(blocks, page);
   const parts = Object.entries({
     content: `${ownStyles && `<office:automatic-styles>${ownStyles}</office:automatic-styles>`}<office:body><office:text>${body.join('')}</office:text></office:body>`,
-    styles: stylesXml(lang),
+    styles: stylesXml(lang, page),
     meta: `<office:meta><dc:title>${escapeXml(title)}</dc:title><dc:language>${escapeXml(lang)}</dc:language>\
 <meta:generator>Parvela</meta:generator></office:meta>`,
   }).map(([kind, xml]) => ({

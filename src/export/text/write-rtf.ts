@@ -4,17 +4,18 @@ import { mapBreathing } from '../../pdf/pause.ts';
 import {
   cellsOfRow,
   type FlowBlock,
+  type FlowPage,
   type FlowTable,
   type FlowTextBlock,
   type FlowTextDocument,
+  flowPageFor,
   HEADING_SIZES,
   TEXT_SIZE,
   tableMeasures,
   withSigns,
 } from './flow-text.ts';
 
-/** In twips. */
-const TEXT_WIDTH = 9072;
+const LANDSCAPE = '\\paperw16838\\paperh11906\\landscape\\margl1417\\margr1417';
 
 /** Other characters than ASCII go as signed 16-bit numbers, one per UTF-16 unit. */
 function escapeRtf(text: string): string {
@@ -36,13 +37,13 @@ function mergeRtf({ column, rows, columns, coveredBy }: ReturnType<typeof cellsO
   return `${across > 1 ? `\\clm${isFirst.column ? 'gf' : 'rg'}` : ''}${down > 1 ? `\\clvm${isFirst.row ? 'gf' : 'rg'}` : ''}`;
 }
 
-function tableRtf(table: FlowTable): string {
-  const { shares, size } = tableMeasures(table);
+function tableRtf(table: FlowTable, page: FlowPage): string {
+  const { shares, size } = tableMeasures(table, page);
   const smaller = size < TEXT_SIZE ? `\\fs${2 * size} ` : '';
   let right = 0;
   const borders = ['t', 'l', 'b', 'r'].map((side) => `\\clbrdr${side}\\brdrs\\brdrw10`).join('');
   const ends = shares.map((share) => {
-    right += Math.round((share * TEXT_WIDTH) / 100);
+    right += Math.round((share * page.width) / 1000);
     return `${borders}\\cellx${right}`;
   });
   const rows = table.rows.map((_, index) => {
@@ -55,15 +56,16 @@ function tableRtf(table: FlowTable): string {
   return `${rows.join('\n')}\n{\\pard\\par}`;
 }
 
-function blockRtf(block: FlowBlock): string {
-  return block.kind === 'table' ? tableRtf(block) : `{\\pard${formatOf(block)} ${textRtf(block.text)}\\par}`;
+function blockRtf(block: FlowBlock, page: FlowPage): string {
+  return block.kind === 'table' ? tableRtf(block, page) : `{\\pard${formatOf(block)} ${textRtf(block.text)}\\par}`;
 }
 
 export async function writeRtf({ title, blocks }: FlowTextDocument): Promise<string> {
+  const page = flowPageFor(blocks);
   return [
     '{\\rtf1\\ansi\\ansicpg1252\\deff0\\uc1{\\fonttbl{\\f0\\fswiss Arial;}}\\f0\\fs22',
-    `{\\info{\\title ${escapeRtf(title)}}}`,
-    ...(await mapBreathing(blocks, blockRtf)),
+    `{\\info{\\title ${escapeRtf(title)}}}${page.isLandscape ? LANDSCAPE : ''}`,
+    ...(await mapBreathing(blocks, (block) => blockRtf(block, page))),
     '}\n',
   ].join('\n');
 }
