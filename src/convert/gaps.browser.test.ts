@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest';
 import { convertToPdf } from './convert-to-pdf.ts';
-import { docx, odf, PIXEL, wordParagraph as p, pptx, wordText as t, WORD, xlsx } from './fixture.ts';
+import { docx, odf, PIXEL, wordParagraph as p, pptx, relationships, wordText as t, WORD, xlsx } from './fixture.ts';
 
 const row = '<row><c><v>1</v></c></row>';
 const sheets = ['Januar', 'März'].map((name) => ({ name, rows: row }));
@@ -60,6 +60,65 @@ function report(): Uint8Array {
   );
 }
 
+async function namesWhatIsMissing(kind: string, bytes: Uint8Array, missing?: string): Promise<void> {
+  const told: string[] = [];
+  await convertToPdf(kind, bytes, `Akte.${kind}`, (sentence) => told.push(sentence));
+  expect(told).toEqual(missing ? [`Nicht alles aus Akte.${kind} steht im PDF. Es fehlt: ${missing}.`] : []);
+}
+
+const comment = '<office:annotation><text:p>Stimmt das?</text:p></office:annotation>';
+const notes = (text: string) =>
+  `<presentation:notes><draw:frame presentation:class="notes"><text:p>${text}</text:p></draw:frame></presentation:notes>`;
+const slides = [comment + notes('Langsam sprechen'), notes('')].map((aside) => `<draw:page>${aside}</draw:page>`);
+const NOTES_PAGE = 'xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main"';
+const notesPage = `<p:notes ${NOTES_PAGE}><p:sp><p:nvSpPr><p:nvPr><p:ph type="body"/></p:nvPr></p:nvSpPr><p:txBody>Langsam</p:txBody></p:sp></p:notes>`;
+const sheetNotes =
+  '<comments xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><commentList><comment/><comment/></commentList></comments>';
+
+test.each([
+  [
+    'docx',
+    docx({ body: p(`${t('Text')}<w:r><w:commentReference w:id="0"/></w:r>`) }),
+    '1 Kommentar (nicht umgewandelt)',
+  ],
+  [
+    'odt',
+    odf(`<office:text><text:p>Text${comment}${comment}</text:p></office:text>`),
+    '2 Kommentare (nicht umgewandelt)',
+  ],
+  [
+    'ods',
+    odf(
+      `<office:spreadsheet><table:table><table:table-row><table:table-cell>${comment}<text:p>1</text:p></table:table-cell></table:table-row></table:table></office:spreadsheet>`,
+    ),
+    '1 Kommentar (nicht umgewandelt)',
+  ],
+  [
+    'xlsx',
+    xlsx(sheets, [], '', {
+      'xl/worksheets/_rels/s0.xml.rels': relationships({ c: '../comments1.xml' }),
+      'xl/comments1.xml': sheetNotes,
+    }),
+    '2 Kommentare (nicht umgewandelt)',
+  ],
+  [
+    'odp',
+    odf(`<office:presentation>${slides.join('')}</office:presentation>`),
+    '1 Kommentar (nicht umgewandelt), 1 Foliennotiz (nicht umgewandelt)',
+  ],
+  [
+    'pptx',
+    pptx(
+      [{ shapes: '' }, { shapes: '', hidden: true }],
+      '',
+      '',
+      { n: '../notesSlides/n.xml' },
+      { 'ppt/notesSlides/n.xml': notesPage },
+    ),
+    '1 Foliennotiz (nicht umgewandelt)',
+  ],
+])('%s: what was written beside the text is named', namesWhatIsMissing);
+
 test.each([
   ['xlsx', xlsx(sheets, [], '', { 'xl/worksheets/s1.xml': broken }), 'Tabelle „März“ (beschädigt)'],
   ['xlsx', scratched(xlsx(sheets), 'xl/worksheets/s0.xml'), 'Tabelle „Januar“ (beschädigt)'],
@@ -95,11 +154,7 @@ test.each([
     new TextEncoder().encode('<p>Antrag <input value="Anna"><textarea></textarea>'),
     '1 Formularfeld (nicht umgewandelt)',
   ],
-])('%s: a damaged part is named', async (kind, bytes, missing) => {
-  const told: string[] = [];
-  await convertToPdf(kind, bytes, `Akte.${kind}`, (sentence) => told.push(sentence));
-  expect(told).toEqual(missing ? [`Nicht alles aus Akte.${kind} steht im PDF. Es fehlt: ${missing}.`] : []);
-});
+])('%s: a damaged part is named', namesWhatIsMissing);
 
 test('a workbook whose only sheet is damaged isn’t called empty', async () => {
   const bytes = xlsx(sheets.slice(0, 1), [], '', { 'xl/worksheets/s0.xml': broken });

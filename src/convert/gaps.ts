@@ -8,6 +8,8 @@ const PLURALS: Record<string, string> = {
   Formel: 'Formeln',
   Formular: 'Formulare',
   Formularfeld: 'Formularfelder',
+  Kommentar: 'Kommentare',
+  Foliennotiz: 'Foliennotizen',
 };
 
 export class Gaps {
@@ -15,10 +17,16 @@ export class Gaps {
 
   /** `what` is a name, such as "Folie 3", or one of the kinds that are counted. */
   note(what: string, why = 'beschädigt', times = 1): void {
+    if (times === 0) return;
     const key = `${what} (${why})`;
     const known = this.counts.get(key) ?? { what, why, count: 0 };
     known.count += times;
     this.counts.set(key, known);
+  }
+
+  /** What people wrote beside a text, a cell or a slide. */
+  noteAside(what: 'Kommentar' | 'Foliennotiz', times: number): void {
+    this.note(what, 'nicht umgewandelt', times);
   }
 
   /** "Folie 3 (beschädigt), 2 Bilder (EMF)"; empty when nothing is missing. */

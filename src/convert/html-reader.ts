@@ -368,9 +368,7 @@ export function readHtml(text: string, gaps = new Gaps()): FlowDocument {
   for (const why of reader.missing) gaps.note('Bild', why);
   for (const _ of reader.drawings) gaps.note('Bild', 'SVG');
   if (reader.skippedForms > 0) gaps.note('Formular', 'nicht umgewandelt', reader.skippedForms);
-  else if (reader.skippedFields.size > 0) {
-    gaps.note('Formularfeld', 'nicht umgewandelt', reader.skippedFields.size);
-  }
+  else gaps.note('Formularfeld', 'nicht umgewandelt', reader.skippedFields.size);
   return {
     title: page.getElementsByTagName('title')[0]?.textContent?.trim() || undefined,
     lang: root.getAttribute('lang') || undefined,

@@ -165,6 +165,7 @@ export async function readOds(bytes: Uint8Array, gaps?: Gaps): Promise<SourceShe
   for (const frame of shown.flatMap((table) => allBelow(table, 'draw:frame'))) {
     if (embeddedChart(frame, opened)) opened.gaps.note('Diagramm', 'in der Tabelle');
   }
+  opened.gaps.noteAside('Kommentar', shown.flatMap((table) => allBelow(table, 'office:annotation')).length);
   const sheets: SourceSheet[] = [];
   for (const [index, table] of shown.entries()) {
     sheets.push({

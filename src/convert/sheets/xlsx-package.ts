@@ -145,7 +145,10 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
     const path = relationships.get(attribute(sheet, 'r:id') ?? '')?.target ?? '';
     const name = sheet.getAttribute('name') ?? '';
     const root = opened.needed(path, `Tabelle „${name}“`);
-    if (root) sheets.push({ name, root, drawing: () => readDrawing(opened, path, name, root) });
+    if (!root) continue;
+    sheets.push({ name, root, drawing: () => readDrawing(opened, path, name, root) });
+    const comments = [...opened.relationships(path).values()].find(({ target }) => /\/comments?\d*\.xml$/.test(target));
+    opened.gaps.noteAside('Kommentar', allBelow(opened.part(comments?.target ?? ''), 's:comment').length);
   }
   const strings = allBelow(opened.part(opened.besideMain('sharedStrings')), 's:si');
   const texts: string[] = [];

@@ -303,6 +303,11 @@ function slideLayout(opened: OfficePackage): Element | undefined {
   return below(layout ?? styles, 'style:page-layout-properties');
 }
 
+const hasNotes = (page: Element) =>
+  allBelow(child(page, 'presentation:notes'), 'draw:frame').some(
+    (frame) => attribute(frame, 'presentation:class') === 'notes' && textOf(frame),
+  );
+
 export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
   const opened = openPackage(bytes, 'content.xml', NO_ODP, gaps);
   const { byName, numbered } = readOdfStyles(opened);
@@ -326,6 +331,8 @@ export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
       withoutBackgrounds(master ? readItems(master, context, isOwnContent) : [], width, height);
     backdrops.set(master, backdrop);
     const items = [...readItems(page, context), ...footersOf(page, master, context)];
+    opened.gaps.noteAside('Kommentar', allBelow(page, 'office:annotation').length);
+    opened.gaps.noteAside('Foliennotiz', hasNotes(page) ? 1 : 0);
     return { items, ...(backdrop.length > 0 && { backdrop, repeatsBackdrop }) };
   });
   return {

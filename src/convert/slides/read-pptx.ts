@@ -322,6 +322,12 @@ function putSlideNumber(root: Element | undefined, count: number): boolean {
   return fields.some((field) => !field.closest('*|sp')?.querySelector('*|nvPr > *|ph'));
 }
 
+/** Beside the text, such a page has a picture of its slide and a number. */
+const hasNotes = (page: Element | undefined) =>
+  allBelow(page, 'p:sp').some(
+    (shape) => below(shape, 'p:ph')?.getAttribute('type') === 'body' && textOf(child(shape, 'p:txBody')),
+  );
+
 const showsMaster = (part: Element | undefined) => !/^(0|false)$/.test(part?.getAttribute('showMasterSp') ?? '');
 
 export function readPptx(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
@@ -374,6 +380,8 @@ export function readPptx(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
     const behind = showsMaster(root) ? [...(showsMaster(opened.part(layout)) ? [master] : []), layout] : [];
     const repeatsBackdrop = behind.every((one) => backdrops.has(one));
     const backdrop = behind.flatMap((one) => backdropOf(one, inherited));
+    opened.gaps.noteAside('Kommentar', opened.part(related(path, 'comments/'))?.children.length ?? 0);
+    opened.gaps.noteAside('Foliennotiz', hasNotes(opened.part(related(path, 'notesSlides/'))) ? 1 : 0);
     slides.push({ items: reader.items, ...(backdrop.length > 0 && { backdrop, repeatsBackdrop }) });
   }
   const missing = opened.gaps.text();

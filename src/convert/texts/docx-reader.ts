@@ -64,6 +64,7 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   };
   const main = new DocxPart(opened, { styles, noteMark }, opened.main);
   const blocks = main.blocks(body);
+  opened.gaps.noteAside('Kommentar', allBelow(body, 'w:commentReference').length);
   const references = opened.relationships(opened.main);
   const firstSection = below(body, 'w:sectPr');
   const marginType = isOn(child(firstSection, 'w:titlePg')) ? 'first' : 'default';
