@@ -3,6 +3,7 @@
 import { Download, File, FolderOpen, Paperclip, Plus, Trash2 } from 'lucide-react';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { EntryRow } from '../../ui/controls/lists/entry-row.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
@@ -45,7 +46,7 @@ export function AttachmentsPanel({ doc }: DocumentProps) {
         size="sm"
         label={`${filename} entfernen`}
         disabled={loading || !!doc.busy}
-        onClick={() => removeAttachment(doc.id, id)}
+        onClick={firstPress(() => removeAttachment(doc.id, id))}
       >
         <Trash2 aria-hidden />
       </IconButton>

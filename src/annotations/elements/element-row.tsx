@@ -3,6 +3,7 @@
 import { Circle, Highlighter, Link, MessageSquare, Shapes, Stamp, Trash2, Type } from 'lucide-react';
 import { editOwnText } from '../../editing/text-editors/open-text.ts';
 import { classes } from '../../ui/controls/classes.ts';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { deleteElement, elementSelectionStore, showElement } from './element-commands.ts';
@@ -68,7 +69,7 @@ export function ElementRow({ documentId, element, selected, isStale }: ElementRo
         aria-label={`${label} löschen`}
         disabled={isStale}
         styleClass="opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100 pointer-coarse:opacity-100"
-        onClick={() => deleteElement(documentId, element)}
+        onClick={firstPress(() => deleteElement(documentId, element))}
       >
         <Trash2 aria-hidden />
       </IconButton>

@@ -4,6 +4,7 @@ import { Link, Pencil, Trash2, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { EntryRow } from '../../ui/controls/lists/entry-row.tsx';
@@ -52,7 +53,7 @@ export function LinksSection({ doc }: DocumentProps) {
           size="sm"
           label={`Link zu ${name} entfernen`}
           disabled={isStale}
-          onClick={() => deleteLink(id, 'Link entfernen', link)}
+          onClick={firstPress(() => deleteLink(id, 'Link entfernen', link))}
         >
           <Trash2 aria-hidden />
         </IconButton>

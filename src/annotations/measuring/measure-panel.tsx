@@ -4,6 +4,7 @@ import { Pentagon, Ruler, RulerDimensionLine, Trash2, Waypoints } from 'lucide-r
 import { useEffect, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { EntryRow } from '../../ui/controls/lists/entry-row.tsx';
@@ -124,7 +125,7 @@ function Measurements({ doc, scale }: DocumentProps & { scale: MeasureScale }) {
                   size="sm"
                   label={`Messung ${entry.label} löschen`}
                   disabled={isStale}
-                  onClick={() => deleteMeasurement(doc.id, entry)}
+                  onClick={firstPress(() => deleteMeasurement(doc.id, entry))}
                 >
                   <Trash2 aria-hidden />
                 </IconButton>

@@ -3,6 +3,7 @@
 import { Check, X } from 'lucide-react';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { goToPage, uncoverPages } from '../../viewer/view-commands.ts';
@@ -36,10 +37,10 @@ function SuggestionCard({ documentId, suggestion }: { documentId: string; sugges
         <ins className="rounded-xs bg-ok-soft px-0.5 font-semibold text-ok no-underline">{text.trim()}</ins>
       </button>
       <div className="flex flex-wrap gap-0.5 *:gap-1! *:px-2! *:text-xs!">
-        <Button size="sm" icon={<Check aria-hidden />} onClick={accept}>
+        <Button size="sm" icon={<Check aria-hidden />} onClick={firstPress(accept)}>
           Übernehmen
         </Button>
-        <Button size="sm" variant="ghost" icon={<X aria-hidden />} onClick={reject}>
+        <Button size="sm" variant="ghost" icon={<X aria-hidden />} onClick={firstPress(reject)}>
           Ablehnen
         </Button>
       </div>

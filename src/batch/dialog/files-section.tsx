@@ -3,6 +3,7 @@
 import { Download, FilePlus, Files, FolderOpen, X } from 'lucide-react';
 import { Button } from '../../ui/controls/button.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
@@ -72,7 +73,7 @@ export function FilesSection({ batch }: { batch: BatchFiles }) {
               <div className="flex items-start gap-2 py-2 pr-2 pl-3">
                 <FileLine file={file} result={result} />
                 {!progress && (
-                  <IconButton size="sm" label={`${file.name} entfernen`} onClick={() => remove(key)}>
+                  <IconButton size="sm" label={`${file.name} entfernen`} onClick={firstPress(() => remove(key))}>
                     <X aria-hidden />
                   </IconButton>
                 )}

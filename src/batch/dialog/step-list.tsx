@@ -1,6 +1,7 @@
 /** The numbered steps of the action that is being edited, each with its options. */
 
 import { ArrowDown, ArrowUp, X } from 'lucide-react';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
@@ -52,7 +53,11 @@ export function StepList({ rows, onChange }: { rows: readonly StepRow[]; onChang
               >
                 <ArrowDown aria-hidden />
               </IconButton>
-              <IconButton size="sm" label={`${label} entfernen`} onClick={() => onChange(rows.toSpliced(index, 1))}>
+              <IconButton
+                size="sm"
+                label={`${label} entfernen`}
+                onClick={firstPress(() => onChange(rows.toSpliced(index, 1)))}
+              >
                 <X aria-hidden />
               </IconButton>
             </div>

@@ -4,6 +4,7 @@ import { FileJson, Plus, Trash2 } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Field } from '../../ui/controls/field.tsx';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { Select } from '../../ui/controls/select.tsx';
@@ -47,7 +48,7 @@ function ActionChoice({ actions, selected, current, select, keep, removeSelected
         </MenuContent>
       </Menu>
       {!selected.builtIn && (
-        <IconButton label={`Aktion „${selected.name}“ löschen`} onClick={removeSelected}>
+        <IconButton label={`Aktion „${selected.name}“ löschen`} onClick={firstPress(removeSelected)}>
           <Trash2 aria-hidden />
         </IconButton>
       )}

@@ -3,6 +3,7 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Select } from '../../ui/controls/select.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
@@ -92,7 +93,7 @@ function LineRow({ lines, onChange, invoice, withVat, error, index }: LineTableP
           size="sm"
           label={`${position} entfernen`}
           disabled={lines.length === 1}
-          onClick={() => onChange(lines.toSpliced(index, 1))}
+          onClick={firstPress(() => onChange(lines.toSpliced(index, 1)))}
         >
           <Trash2 aria-hidden />
         </IconButton>

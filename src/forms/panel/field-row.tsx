@@ -1,6 +1,7 @@
 /** One field in the list of the forms panel. */
 
 import { Pencil, SquareFunction, Trash2 } from 'lucide-react';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { flashStore } from '../../viewer/overlays/flash-store.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
@@ -64,7 +65,7 @@ export function FieldRow({ documentId, field, rules = {}, onOpen }: FieldRowProp
         <IconButton
           size="sm"
           label={`${title} löschen`}
-          onClick={() => void editForm(documentId, 'Feld löschen', (doc) => deleteField(doc, name))}
+          onClick={firstPress(() => editForm(documentId, 'Feld löschen', (doc) => deleteField(doc, name)))}
         >
           <Trash2 aria-hidden />
         </IconButton>

@@ -5,6 +5,7 @@
 
 import { X } from 'lucide-react';
 import { memo, type UIEvent, useMemo, useState } from 'react';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { rowOffsets, rowRange } from '../../ui/controls/lists/row-offsets.ts';
 
@@ -64,7 +65,7 @@ const ResponseRow = memo(function ResponseRow({ cells, index, from, to, onRemove
           <span className="min-w-0 flex-1 truncate" title={file}>
             {file}
           </span>
-          <IconButton size="sm" label={`${file} entfernen`} onClick={() => onRemove(index)}>
+          <IconButton size="sm" label={`${file} entfernen`} onClick={firstPress(() => onRemove(index))}>
             <X aria-hidden />
           </IconButton>
         </span>

@@ -3,6 +3,7 @@
 import { ArrowDown, ArrowUp, File, FileText, GripVertical, X } from 'lucide-react';
 import { useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
@@ -89,7 +90,7 @@ export function MergeList({ items, onChange, withRanges }: MergeListProps) {
               <IconButton
                 size="sm"
                 label={`${item.name} entfernen`}
-                onClick={() => onChange(items.toSpliced(index, 1))}
+                onClick={firstPress(() => onChange(items.toSpliced(index, 1)))}
               >
                 <X aria-hidden />
               </IconButton>

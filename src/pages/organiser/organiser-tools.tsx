@@ -2,6 +2,7 @@
 
 import { Copy, Crop, FileOutput, FilePlus, Replace, RotateCcw, RotateCw, Scissors, Trash2 } from 'lucide-react';
 import type { MouseEvent, ReactNode } from 'react';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuLabel, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { notify } from '../../ui/notify.ts';
@@ -83,7 +84,7 @@ export function OrganiserTools({
         label="Löschen"
         onMouseDown={leaveFocus}
         shortcut="Entf"
-        onClick={({ detail }) => detail < 2 && withPages((chosen) => remove(organiser, chosen))}
+        onClick={firstPress(() => withPages((chosen) => remove(organiser, chosen)))}
       >
         <Trash2 aria-hidden />
       </IconButton>

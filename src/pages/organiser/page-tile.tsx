@@ -4,6 +4,7 @@ import { Check, RotateCcw, RotateCw, Trash2 } from 'lucide-react';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type MouseEvent, memo, useLayoutEffect, useRef } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
+import { isSecondPress } from '../../ui/controls/first-press.ts';
 import { Tooltip } from '../../ui/controls/tooltip.tsx';
 import { renderThumbnail } from '../../viewer/sidebar/thumbnails.ts';
 import type { Organiser, OrganiserPage } from './organiser-store.ts';
@@ -146,7 +147,7 @@ export const PageTile = memo(function PageTile(props: PageTileProps) {
                 onClick={(event) => {
                   event.stopPropagation();
                   // The second half of a double click would delete the page that has moved up.
-                  if (event.detail < 2 || Icon !== Trash2) void run(organiser, [index]);
+                  if (!isSecondPress(event) || Icon !== Trash2) void run(organiser, [index]);
                 }}
               >
                 <Icon className="size-4.5" />

@@ -7,6 +7,7 @@ import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { Dialog } from '../../ui/controls/dialog.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { localIsoDate } from '../../ui/formats.ts';
@@ -66,7 +67,7 @@ function ShotStrip({ shots, current, onChoose, onRemove }: ShotStripProps) {
           <button
             type="button"
             aria-label={`Seite ${index + 1} entfernen`}
-            onClick={() => onRemove(index)}
+            onClick={firstPress(() => onRemove(index))}
             className="absolute -top-2 -right-2 grid size-6 place-items-center rounded-full bg-ink text-surface"
           >
             <X aria-hidden className="size-3.5" />

@@ -3,6 +3,7 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
+import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { placeSignatureImage } from '../fill-commands.ts';
@@ -28,7 +29,7 @@ export function SavedSignaturesSection({ documentId, kind }: { documentId: strin
             >
               <img src={saved.dataUrl} alt="" draggable={false} className="h-11 w-full object-contain" />
             </button>
-            <IconButton size="sm" label={`${heading} entfernen`} onClick={() => remove(saved.id)}>
+            <IconButton size="sm" label={`${heading} entfernen`} onClick={firstPress(() => remove(saved.id))}>
               <Trash2 aria-hidden />
             </IconButton>
           </div>

@@ -10,6 +10,7 @@ import { notify, toastStore } from '../notify.ts';
 import { promptStore } from '../prompt-store.ts';
 import { Button } from './button.tsx';
 import { Dialog } from './dialog.tsx';
+import { firstPress } from './first-press.ts';
 import { IconButton } from './icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuRadioItems, MenuTrigger } from './menu.tsx';
 import { ProgressBar } from './progress-bar.tsx';
@@ -32,6 +33,28 @@ afterEach(() => {
 function show(view: ReactNode) {
   flushSync(() => root.render(view));
 }
+
+test('a double click takes away one row, and not the next that moves up', async () => {
+  const draw = (names: readonly string[]) =>
+    show(
+      names.map((name) => (
+        <div key={name}>
+          <Button onClick={firstPress(() => draw(names.filter((one) => one !== name)))}>{name}</Button>
+        </div>
+      )),
+    );
+  draw(['A', 'B', 'C', 'D']);
+  const left = () =>
+    page
+      .getByRole('button')
+      .elements()
+      .map(({ textContent }) => textContent);
+  await userEvent.dblClick(page.getByRole('button', { name: 'A' }));
+  expect(left()).toEqual(['B', 'C', 'D']);
+  page.getByRole('button', { name: 'B' }).element().focus();
+  await userEvent.keyboard('{Enter}');
+  expect(left()).toEqual(['C', 'D']);
+});
 
 test('Escape closes only the topmost of two dialogs, and focus stays inside it', async () => {
   const closeLower = vi.fn();

@@ -4,6 +4,7 @@ import { X } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { ErrorLine } from '../../../ui/controls/error-line.tsx';
+import { firstPress } from '../../../ui/controls/first-press.ts';
 import { Hint } from '../../../ui/controls/hint.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { EntryRow } from '../../../ui/controls/lists/entry-row.tsx';
@@ -36,7 +37,7 @@ function Row({ documentId, row }: { documentId: string; row: MarkRow }) {
       showLabel={`Markierung auf Seite ${pageNumber} zeigen: ${reason}`}
       onShow={show}
     >
-      <IconButton size="sm" label={`Markierung auf Seite ${pageNumber} entfernen`} onClick={remove}>
+      <IconButton size="sm" label={`Markierung auf Seite ${pageNumber} entfernen`} onClick={firstPress(remove)}>
         <X aria-hidden />
       </IconButton>
     </EntryRow>

@@ -5,6 +5,7 @@ import { useEffect } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { EmptyState } from '../../../ui/controls/empty-state.tsx';
+import { firstPress } from '../../../ui/controls/first-press.ts';
 import { Hint } from '../../../ui/controls/hint.tsx';
 import { IconButton } from '../../../ui/controls/icon-button.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
@@ -49,7 +50,7 @@ function VersionList({ doc, entries, onDelete }: VersionListProps) {
               <RotateCcw aria-hidden />
             </IconButton>
             {onDelete && (
-              <IconButton size="sm" label={`Fassung ${entry.what} löschen`} onClick={() => onDelete(entry)}>
+              <IconButton size="sm" label={`Fassung ${entry.what} löschen`} onClick={firstPress(() => onDelete(entry))}>
                 <Trash2 aria-hidden />
               </IconButton>
             )}

@@ -2,6 +2,7 @@
 
 import { X } from 'lucide-react';
 import { Badge } from '../../../ui/controls/badge.tsx';
+import { firstPress } from '../../../ui/controls/first-press.ts';
 import { Tooltip } from '../../../ui/controls/tooltip.tsx';
 import { pluralCount } from '../../../ui/formats.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
@@ -65,7 +66,7 @@ export function RecentCard({ entry }: { entry: RecentEntry }) {
           type="button"
           aria-label={`${name} aus der Liste nehmen`}
           className="absolute top-2 right-2 grid size-8 place-items-center rounded-full bg-surface text-muted opacity-0 shadow-page transition group-hover:opacity-100 hover:text-ink focus-visible:opacity-100 pointer-coarse:opacity-100"
-          onClick={() => void forget(entry)}
+          onClick={firstPress(() => forget(entry))}
         >
           <X className="size-4" aria-hidden />
         </button>
