@@ -98,6 +98,21 @@ test('an edit at the very end of a document with a smaller last page leaves the 
   expect(placeOf(entry, 3)).toEqual(place);
 });
 
+test('a page that is asked for while an edit is being installed is shown after it', async () => {
+  const bytes = await makePages(Array(12).fill(A3));
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  const { entry } = shown;
+  goToPage(doc.id, 3);
+  await pageDrawn(entry, 3);
+  const proxy = await openRenderDocument(bytes);
+  flushSync(() => documentStore.getState().patch(doc.id, { proxy }));
+  expect(entry.viewer.pagesCount).toBe(0);
+  goToPage(doc.id, 9);
+  await pageDrawn(entry, 9);
+  expect(readViewState(doc.id).page).toBe(9);
+});
+
 test('a version that comes before the last one has its pages is shown at the same page', async () => {
   const bytes = await makePages(Array(8).fill(A3));
   const doc = await openTestDocument(bytes);

@@ -42,8 +42,14 @@ export function setZoom(viewId: string, value: string): void {
 
 /** Shows a page; numbers outside of the document lead to its first or last page. */
 export function goToPage(viewId: string, page: number): void {
-  const viewer = getViewer(viewId)?.viewer;
-  if (!viewer?.pagesCount) return;
+  const entry = getViewer(viewId);
+  if (!entry) return;
+  const { viewer, eventBus } = entry;
+  if (!viewer.pagesCount) {
+    // While an edit installs a new version, the old pages stay in sight: whoever asks for another one gets it then.
+    if (viewer.pdfDocument) eventBus.on('pagesinit', () => goToPage(viewId, page), { once: true });
+    return;
+  }
   viewer.currentPageNumber = Math.min(Math.max(Math.round(page), 1), viewer.pagesCount);
 }
 
