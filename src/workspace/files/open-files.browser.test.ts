@@ -89,6 +89,25 @@ test('of many files that don’t open, the names stay in view', async () => {
   ]);
 });
 
+test('a dozen Word files leave one notice of what is missing, not one each', async () => {
+  const pdf = await makeForm();
+  contribute({
+    converters: {
+      office: async () => async (_kind: string, _bytes: Uint8Array, name: string, tell?: (text: string) => void) => {
+        if (name !== '1.docx') tell?.(`Es fehlt etwas aus ${name}.`);
+        return pdf;
+      },
+    },
+  });
+  await openFiles(['1', '2', '3', '4', '5', '6'].map((name) => pick(`${name}.docx`, 'x')));
+  const { toasts } = toastStore.getState();
+  expect(toasts.map(({ text, lasting = false }) => [text.slice(0, 20), lasting])).toEqual([
+    ['Aus Word umgewandelt', false],
+    ['Es fehlt etwas aus 2', true],
+  ]);
+  expect(toasts[1].text).toContain('aus 4.docx. Auch aus diesen Dateien fehlt etwas: 5.docx, 6.docx.');
+});
+
 test('a file that is open comes to the front instead of a second time, unless it has changed since', async () => {
   const native = await (await navigator.storage.getDirectory()).getFileHandle('Akte.pdf', { create: true });
   const handle = platformFileHandle(native);

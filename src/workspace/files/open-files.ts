@@ -68,7 +68,39 @@ async function openInvoiceXml(name: string, bytes: Uint8Array, { behind }: FileO
   }
 }
 
-async function openOfficeFile(name: string, bytes: Uint8Array, options: FileOptions): Promise<string | null> {
+/** More of them are gone before the last file is open. */
+const MOST_NOTICES = 3;
+
+/** What is said once about all files that were opened together, and not for each. */
+class ConversionNotes {
+  private readonly formats = new Set<string>();
+  private readonly gaps: { name: string; sentence: string }[] = [];
+
+  add(name: string, format: string, missing: string | undefined): void {
+    if (!this.formats.has(format)) {
+      notify.info(
+        `Aus ${format} umgewandelt: Text, Überschriften, Listen, Tabellen und Bilder mit Tags, das Layout vereinfacht.`,
+      );
+    }
+    this.formats.add(format);
+    if (missing) this.gaps.push({ name, sentence: missing });
+  }
+
+  tellGaps(): void {
+    if (this.gaps.length === 0) return;
+    const rest = this.gaps.slice(MOST_NOTICES).map(({ name }) => name);
+    const sentences = this.gaps.slice(0, MOST_NOTICES).map(({ sentence }) => sentence);
+    if (rest.length > 0) sentences.push(`Auch aus diesen Dateien fehlt etwas: ${listWithMore(rest, 20)}.`);
+    notify.lasting(sentences.join(' '));
+  }
+}
+
+async function openOfficeFile(
+  name: string,
+  bytes: Uint8Array,
+  options: FileOptions,
+  notes: ConversionNotes,
+): Promise<string | null> {
   const format = detectConversionKind(name);
   if (!format) throw unknownKind(name);
   try {
@@ -78,12 +110,7 @@ async function openOfficeFile(name: string, bytes: Uint8Array, options: FileOpti
       missing = sentence;
     });
     const id = await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, ...options });
-    if (id) {
-      notify.info(
-        `Aus ${OFFICE_FORMAT_NAMES[format]} umgewandelt: Text, Überschriften, Listen, Tabellen und Bilder mit Tags, das Layout vereinfacht.`,
-      );
-      if (missing) notify.lasting(missing);
-    }
+    if (id) notes.add(name, OFFICE_FORMAT_NAMES[format], missing);
     return id;
   } catch (error) {
     console.error(error);
@@ -135,9 +162,6 @@ async function openText(name: string, bytes: Uint8Array, options: FileOptions): 
 /** Whoever is writing in a dialog of the document in front stays there: it would go with its document. */
 const isWritingInDialog = () => isDialogOpen() && dialogStore.getState().current === null;
 
-/** More of them are gone before the last file is open. */
-const MOST_NOTICES = 3;
-
 /**
  * One after another. Images are collected into one document at the end. Gives the id of the last one that opened. That
  * one is shown in the end, the first one until then: showing each of many would take most of the time.
@@ -148,6 +172,7 @@ export async function openFiles(
 ): Promise<string | null> {
   const images: ReadImage[] = [];
   const refused: string[] = [];
+  const notes = new ConversionNotes();
   let last: string | null = null;
   const open = async ({ file, handle }: PickedFile): Promise<string | null> => {
     const { name } = file;
@@ -171,7 +196,7 @@ export async function openFiles(
     }
     if (kind === 'text') return openText(name, bytes, options);
     if (kind === 'xml') return openInvoiceXml(name, bytes, options);
-    return openOfficeFile(name, bytes, options);
+    return openOfficeFile(name, bytes, options, notes);
   };
   for (const picked of files) {
     const { name } = picked.file;
@@ -183,6 +208,7 @@ export async function openFiles(
       else reportUnreadable(name, error);
     }
   }
+  notes.tellGaps();
   if (refused.length > MOST_NOTICES) {
     const names = listWithMore(refused, 20);
     notify.lasting(`${refused.length} von ${files.length} Dateien wurden nicht geöffnet: ${names}.`);
