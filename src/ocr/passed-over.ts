@@ -37,9 +37,11 @@ async function readRow(worker: OcrWorker, image: GrayImage, row: PixelBox): Prom
   const moved = (box: PixelBox) => ({ x0: box.x0 + x0, x1: box.x1 + x0, y0: box.y0 + y0, y1: box.y1 + y0 });
   const words = line?.words.filter(isBelieved) ?? [];
   if (words.length === 0) return undefined;
+  // Around so few letters, the engine takes the whole height of the picture for theirs.
+  const { y0: head, y1: foot } = row;
   const placed = words.map((word) => ({
     ...word,
-    bbox: moved(word.bbox),
+    bbox: { ...moved(word.bbox), y0: head, y1: foot },
     symbols: word.symbols?.map((sign) => ({ ...sign, bbox: moved(sign.bbox) })),
   }));
   return { ...line, baseline: moved(line.baseline), bbox: moved(line.bbox), words: placed };

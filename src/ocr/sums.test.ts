@@ -19,7 +19,7 @@ function offered(rows: readonly string[], confidence = 93): string[] {
 test.each([
   ['a right sum', ['Leim 34,05', 'Band 26,07', 'Summe 60,12', 'MwSt 9,60', 'Gesamt 69,72'], 80, []],
   ['a total above its parts', ['Leim 34,05', 'Summe 34,05', 'Netto 28,61', 'MwSt 5,44'], 80, []],
-  ['a discount without a minus', ['Leim 34,05', 'Band 26,07', 'Rabatt 6,00', 'Summe 54,12'], 80, []],
+  ['a discount that lost its minus', ['Leim 34,05', 'Band 26,07', 'Rabatt 6,00', 'Summe 54,12'], 80, ['6,00']],
   ['one wrong digit', ['Leim 34,85', 'Band 26,07', 'Summe: 60,12'], 93, ['34,85', '60,12']],
   ['worn print', ['Leim 34,85', 'Band 26,87', 'Summe 60,12'], 80, ['34,85', '26,87', '60,12']],
   ['a total with amounts from the page before', ['Leim 34,05', 'Band 26,07', 'Summe 1.873,55'], 93, []],

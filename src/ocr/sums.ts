@@ -16,7 +16,7 @@ interface Amount {
   isSum: boolean;
 }
 
-const AMOUNT = /^([+−–-]?)(\d[\d.,]*)[.,](\d\d)([+−–-]?)(?:€|EUR|[A-Z*])?$/u;
+const AMOUNT = /^([+−–-]?)(\d[\d.,]*)[.,](\d\d)([+−–-]?)(?:€|EUR|[A-Z*.:])?$/u;
 /** Not the names of columns, which stand above, nor the parts of a sum below it. */
 const NAME_OF_SUM =
   /^(?:(?:zwischen|end|gesamt)?summen?|(?:netto|brutto|rechnungs|gesamt|end|zahl)betrag|gesamt|total|subtotal)$/iu;
@@ -53,17 +53,12 @@ function findColumns(words: readonly Reading[]): Amount[][] {
   return columns;
 }
 
-/** Whether some of the amounts right above add up to it, where one of them may be taken off without a minus. */
+/** Whether some of the amounts right above add up to it, or the two below, as the total of a receipt consists of them. */
 function addsUp(column: readonly Amount[], at: number): boolean {
   const { cents } = column[at];
-  for (let from = at - 1; from >= 0; from--) {
-    const parts = column.slice(from, at);
-    const sum = add(parts);
-    if (sum === cents || parts.some((part) => sum - 2 * part.cents === cents)) return true;
-  }
-  // A receipt names what its total consists of below it.
   const below = column.slice(at + 1, at + 3);
-  return below.length === 2 && add(below) === cents;
+  if (below.length === 2 && add(below) === cents) return true;
+  return column.slice(0, at).some((_, from) => add(column.slice(from, at)) === cents);
 }
 
 function isOneDigitApart(one: number, other: number): boolean {
@@ -73,10 +68,13 @@ function isOneDigitApart(one: number, other: number): boolean {
 
 /** Those of the parts and their sum that may be misread. */
 function suspects(parts: readonly Amount[], sum: Amount): Amount[] {
+  const missing = sum.cents - add(parts);
+  // Its minus was lost, or a discount has none.
+  const takenOff = parts.find(({ cents }) => cents > 0 && missing === -2 * cents);
+  if (takenOff) return [takenOff];
   const all = [...parts, sum];
   const worn = all.filter(({ word }) => word.confidence < WORN);
   if (worn.length >= WORN_SHARE * all.length) return all;
-  const missing = sum.cents - add(parts);
   return all.filter((amount) =>
     isOneDigitApart(amount.cents, amount === sum ? sum.cents - missing : amount.cents + missing),
   );
