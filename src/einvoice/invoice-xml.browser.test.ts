@@ -223,7 +223,7 @@ const UBL_FAULTS: typeof FAULTS = [
   [[[/(<cbc:Description>)(.*?<\/cbc:Description>)/, '$1$2$1$2']], ['Angaben']],
   [[['">50.00</cbc:PriceAmount', '">50.001</cbc:PriceAmount']], []],
   [[['">50.00</cbc:PrepaidAmount', '">50.001</cbc:PrepaidAmount']], ['BR-DEC']],
-  [[['"EUR">22.90<', '"USD">22.90<']], ['BR-CO-15']],
+  [[['"EUR">22.90<', '"USD">22.90<']], ['Währung?', 'BR-CO-15']],
   [
     [
       [
@@ -254,6 +254,7 @@ const UBL_FAULTS: typeof FAULTS = [
     ['BR-CO-15', 'BR-CO-14', 'BR-CO-15'],
   ],
   [[['currencyID="EUR">50.00</cbc:Prepaid', 'currencyID="Euro">50.00</cbc:Prepaid']], ['BR-CL-03']],
+  [[['currencyID="EUR">50.00</cbc:Prepaid', 'currencyID="USD">50.00</cbc:Prepaid']], ['Währung?']],
 ];
 
 test.each(UBL_FAULTS)('%j fails %j in UBL', (changes, ids) => {

@@ -143,6 +143,15 @@ export function findFaults(root: Element, invoice: Invoice): InvoiceFault[] {
     'Keine Währung nach ISO 4217',
     currencies.filter((code) => !CURRENCY_CODES.has(code)),
   );
+  // The official rules let them pass, and the record has one currency for all.
+  const others = currencies.filter((code) => code !== invoice.currency && code !== invoice.taxCurrency);
+  const foreign = listWithMore([...new Set(others.filter((code) => CURRENCY_CODES.has(code)))]);
+  if (invoice.currency && foreign)
+    faults.push({
+      id: 'Währung',
+      text: `Beträge in einer anderen Währung als der der Rechnung: ${foreign}`,
+      level: 'warning',
+    });
   if (invoice.currency && !hasClearTaxTotal(root, invoice))
     faults.push({ id: 'BR-CO-15', text: 'Der Steuerbetrag steht nicht genau einmal in der Währung der Rechnung da' });
   return faults;
