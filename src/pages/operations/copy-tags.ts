@@ -5,6 +5,7 @@
 
 import { PDFDict, type PDFDocument, PDFNull, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { isTagged } from '../../checks/catalog-readers.ts';
+import { STANDARD_STRUCTURE_TYPES } from '../../checks/structure-tables.ts';
 import { addToParentTree } from '../../editing/media/media-structure.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
 import { readNameTree, resolveDict, resolveObject } from '../../pdf/object-readers.ts';
@@ -132,11 +133,15 @@ export function tagCopier(target: PDFDocument) {
       return piece?.has(PAGE) ? context.obj({ Type: 'MCR', Pg: page, MCID: number }) : PDFNumber.of(number);
     }
 
-    /** A name that another file uses differently gives way to what it stands for. */
+    /** A name that another file uses differently, or that has its fixed meaning there, gives way to what it stands for. */
     function copyRole(tag: PDFDict): void {
       const role = nameAt(tag, 'S') ?? '';
       const meaning = entryAt(roles, role);
-      if (!meaning) return;
+      if (!meaning || meaning === pdfName(role)) return;
+      if (STANDARD_STRUCTURE_TYPES.has(role)) {
+        tag.set(ROLE, meaning);
+        return;
+      }
       const map = ensureDict(root, 'RoleMap');
       if ((entryAt(map, role) ?? meaning) === meaning) map.set(pdfName(role), meaning);
       else tag.set(ROLE, meaning);

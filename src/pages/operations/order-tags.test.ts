@@ -1,6 +1,6 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
+import { expectQpdfAccepts, unpackedObjects } from '../../../scripts/judges/pdf-judges.ts';
 import { popplerStructure } from '../../../scripts/judges/tagged-text.ts';
 import { walkStructTree } from '../../checks/accessibility/struct-tree.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
@@ -35,7 +35,9 @@ async function sections(...words: string[][]): Promise<Uint8Array> {
   };
   context.assign(whole, context.obj({ Type: 'StructElem', S: 'Document', P: root, K: words.map(section) }));
   const ParentTree = context.obj({ Nums: Nums as [] });
-  context.assign(root, context.obj({ Type: 'StructTreeRoot', K: whole, ParentTree }));
+  // Some programs name each type they use.
+  const RoleMap = { P: 'P' };
+  context.assign(root, context.obj({ Type: 'StructTreeRoot', K: whole, ParentTree, RoleMap }));
   catalog.set(pdfName('StructTreeRoot'), root);
   catalog.set(pdfName('MarkInfo'), context.obj({ Marked: true }));
   return savePdf(doc);
@@ -44,8 +46,10 @@ async function sections(...words: string[][]): Promise<Uint8Array> {
 const wordsOf = async (bytes: Uint8Array) => (await popplerStructure(bytes)).split(/\s+/).filter(Boolean).join(' ');
 
 test('pages that were taken out in another order are read aloud in that', async () => {
-  const bytes = await sections(['a', 'b', 'c'], ['d', 'e']);
-  expect(await wordsOf(await extractPages(bytes, [3, 1, 2]))).toBe('d b c');
+  const bytes = await extractPages(await sections(['a', 'b', 'c'], ['d', 'e']), [3, 1, 2]);
+  expect(await wordsOf(bytes)).toBe('d b c');
+  // PDF/UA forbids to say of a standard type what it stands for.
+  expect(await unpackedObjects(bytes)).not.toContain('RoleMap');
 });
 
 test.each<[string, (doc: PDFDocument) => unknown, string]>([
