@@ -12,6 +12,7 @@ import {
   openProgram,
   savedBytes,
   type WalkFile,
+  withoutPaper,
 } from './program.ts';
 
 afterAll(closeBrowser);
@@ -85,10 +86,19 @@ test('a flat form gets its fields, is filled in and flattened', async () => {
   await button(page, 'Ort löschen').click();
   await page.getByRole('heading', { name: 'Felder (1)' }).waitFor();
   await field(page, 'ort').waitFor({ state: 'detached' });
+  await withoutPaper(page);
+  const cutNotice = page.getByText('Nur zum Teil zu sehen, weil der Wert zu lang für sein Feld ist: name.');
+  await field(page, 'name').fill('Łukasz Müller, wohnhaft bei seiner Schwester in der Hauptstraße 17');
+  await page.keyboard.press('Control+p');
+  await cutNotice.waitFor();
   await field(page, 'name').fill('Łukasz Müller');
+  await page.keyboard.press('Control+p');
+  await cutNotice.waitFor({ state: 'detached' });
+  await field(page, 'name').fill('Łukasz Müller, wohnhaft bei seiner Schwester in der Hauptstraße 17');
   await button(page, 'Abflachen').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Abflachen' }).click();
   await page.getByText('Dieses Dokument hat noch keine Formularfelder.').waitFor();
+  await cutNotice.waitFor();
 
   expect(await popplerText(await savedBytes(page))).toContain('Łukasz Müller');
   expect(errors).toEqual([]);

@@ -11,6 +11,7 @@ import {
   openProgram,
   openSheet,
   openTool,
+  withoutPaper,
 } from './program.ts';
 
 afterAll(closeBrowser);
@@ -234,15 +235,7 @@ test('an organisation’s template opens as an unsaved copy; letterheads are not
 test('after printing, keys reach the program again', async () => {
   const { page, context, errors } = await openProgram();
   await openFiles(page, await makePdf('Brief.pdf'));
-  // A browser without windows can't print the file itself.
-  await page.evaluate(() => {
-    const { set } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')!;
-    Object.defineProperty(HTMLIFrameElement.prototype, 'src', {
-      set() {
-        set!.call(this, 'about:blank');
-      },
-    });
-  });
+  await withoutPaper(page);
   await page.keyboard.press('Control+p');
   await page.locator('iframe[title="Druck: Brief.pdf"]').waitFor({ state: 'attached' });
   await page.keyboard.press('Control+f');

@@ -146,3 +146,14 @@ export async function downloaded(
 }
 
 export const savedBytes = async (page: Page) => new Uint8Array((await downloaded(page)).buffer);
+
+/** A browser without windows can't print the file itself. */
+export const withoutPaper = (page: Page) =>
+  page.evaluate(() => {
+    const { set } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')!;
+    Object.defineProperty(HTMLIFrameElement.prototype, 'src', {
+      set() {
+        set!.call(this, 'about:blank');
+      },
+    });
+  });

@@ -10,6 +10,9 @@ export const forms: Contributions = {
     async () => (await import('./fields/live-letter-cells.ts')).LiveLetterCells,
     async () => (await import('./xfa/xfa-view-part.ts')).XfaViewPart,
   ],
-  converters: { typedFields: async () => (await import('./fields/typed-appearances.ts')).withTypedAppearances },
+  converters: {
+    typedFields: async () => (await import('./fields/typed-appearances.ts')).withTypedAppearances,
+    cutFields: async () => (await import('./fields/cut-texts.ts')).reportCutOnPaper,
+  },
   dialogs: { responses: async () => (await import('./responses/responses-dialog.tsx')).ResponsesDialog },
 };

@@ -23,6 +23,7 @@ import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { reportSkipped, reportUnfit } from '../exchange/form-data-commands.ts';
+import { reportCut } from '../fields/cut-texts.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import { listFieldNames } from '../fields/field-names.ts';
 import { reportOutdated } from '../rules/foreign-calculations.ts';
@@ -87,11 +88,6 @@ async function handOut(
 function reportUndrawn(names: readonly string[]): void {
   if (names.length === 0) return;
   notify.error(`Leer geblieben, weil Parvela die Zeichen nicht in die Seite schreiben kann: ${listFieldNames(names)}.`);
-}
-
-function reportCut(names: readonly string[]): void {
-  if (names.length === 0) return;
-  notify.error(`Nur zum Teil zu sehen, weil der Wert zu lang für sein Feld ist: ${listFieldNames(names)}.`);
 }
 
 interface MailMergeDialogProps {

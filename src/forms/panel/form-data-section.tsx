@@ -12,6 +12,7 @@ import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { editForm } from '../edit-form.ts';
 import { exportFormData, importFormData } from '../exchange/form-data-commands.ts';
 import { FORM_DATA_FORMATS, type FormDataFormat } from '../exchange/write-form-data.ts';
+import { cutFields, reportCut } from '../fields/cut-texts.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import { flattenForm } from '../fields/remove-fields.ts';
 import { clearForm } from '../fields/whole-form.ts';
@@ -27,7 +28,13 @@ async function askAndFlatten(documentId: string): Promise<void> {
       { key: 'flatten', label: 'Abflachen', variant: 'primary' },
     ],
   );
-  if (answer === 'flatten') await editForm(documentId, 'Formular abflachen', flattenForm);
+  if (answer !== 'flatten') return;
+  let cut: string[] = [];
+  const isDone = await editForm(documentId, 'Formular abflachen', async (pdf) => {
+    cut = await cutFields(pdf);
+    await flattenForm(pdf);
+  });
+  if (isDone) reportCut(cut);
 }
 
 export function FormDataSection({ doc, fields }: DocumentProps & { fields: readonly FieldInfo[] }) {

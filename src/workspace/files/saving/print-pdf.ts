@@ -3,6 +3,7 @@
 import { notify } from '../../../ui/notify.ts';
 import { runDocumentTask, type TaskContext } from '../../documents/document-task.ts';
 import { writeDrafts } from '../../documents/open-drafts.ts';
+import { contributed } from '../../tools/contributed.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 
 const FRAME_LIFETIME = 60_000;
@@ -65,6 +66,8 @@ export async function printDocument(id: string): Promise<void> {
       return printXfaForm(record.proxy);
     }
     const bytes = await bytesForPrinting(record);
+    // Paper doesn't scroll.
+    if (await record.proxy.getFieldObjects()) await (await contributed.converters.cutFields?.())?.(bytes);
     const drawPages = async (task: TaskContext) => (await import('./print-pictures.ts')).printPictures(bytes, task);
     // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
     if (!navigator.pdfViewerEnabled) return drawPages(context);
