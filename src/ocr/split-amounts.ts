@@ -46,8 +46,20 @@ function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox, isMarkApa
   return behind < TIMES * before + MORE * height;
 }
 
+/** Of a digit's height: how even the right ends of a column are. */
+const EVEN = 0.4;
+const FEWEST_IN_COLUMN = 3;
+
+const isNear = (one: PixelBox, other: PixelBox) => other.x0 - one.x1 < NEAR * (one.y1 - one.y0);
+
+/** Amounts stand below each other, words after a comma don't. */
+function endsInColumn({ x1, y0, y1 }: PixelBox, amounts: readonly Reading[]): boolean {
+  return amounts.filter(({ bbox }) => Math.abs(bbox.x1 - x1) < EVEN * (y1 - y0)).length >= FEWEST_IN_COLUMN;
+}
+
 /** Joins the words in place. */
 export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLine[]): void {
+  const amounts = lines.flatMap(({ words }) => words.filter(({ text }) => /\d,\d\d$/.test(text.trim())));
   for (const line of lines) {
     const words: Reading[] = [];
     for (const word of line.words) {
@@ -57,7 +69,9 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
       const isSplit = before && (isMarkApart || (BEGINNING.test(beginning) && END.test(end)));
       // The engine parted letters that it found in one piece.
       const isOver = isSplit && before.bbox.x1 > (word.bbox.x0 + word.bbox.x1) / 2;
-      const isOne = () => isOneAmount(image, endBefore(before!.bbox, word.bbox), word.bbox, isMarkApart);
+      const isOne = () =>
+        isOneAmount(image, endBefore(before!.bbox, word.bbox), word.bbox, isMarkApart) ||
+        (!isMarkApart && /^\d\d$/.test(end) && isNear(before!.bbox, word.bbox) && endsInColumn(word.bbox, amounts));
       if (!isSplit || (!isOver && !isOne())) {
         words.push(word);
         continue;

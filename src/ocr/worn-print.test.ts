@@ -76,6 +76,14 @@ test.each([
   },
 );
 
+test('cents apart from their comma belong to it where amounts stand below each other', () => {
+  const image = picture([digit(50), digit(74), comma(104), digit(135), digit(159)]);
+  const line = lineOf(['39,', 90, boxOf(50, 110)], ['90', 92, boxOf(135, 177)]);
+  const column = [1, 2, 3].map((row) => lineOf(['12,50', 90, boxOf(100, 177, 40 * row, 40 * row + 32)]));
+  joinSplitAmounts(image, [line, ...column]);
+  expect(line.words.map(({ text }) => text)).toEqual(['39,90']);
+});
+
 test('a thin dash between two figures stays', async () => {
   const dash: Piece = [118, 46, 9, 2];
   const image = picture([digit(50), comma(72), digit(82), dash, digit(140), comma(162), digit(172)]);
