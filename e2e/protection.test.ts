@@ -90,6 +90,25 @@ test('marks by selection, search and drag are applied for good; undo gives the o
   expect(errors).toEqual([]);
 });
 
+test('the unredacted copies go, also the one made by opening the original again', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await letter());
+  const panel = await openTool(page, 'Schwärzen');
+  await panel.getByText('Noch nichts markiert.').waitFor();
+  await selectWord(page, 'Wolf');
+  await panel.getByRole('button', { name: 'Schwärzungen anwenden' }).click();
+  await page.getByRole('button', { name: 'Endgültig schwärzen' }).click();
+  await page.getByText('Kopien von „Brief.pdf“').waitFor();
+  await openFiles(page, await letter());
+  await page.getByRole('button', { name: 'Startseite' }).click();
+  const copy = page.locator('main').getByText('Brief.pdf', { exact: true });
+  await copy.waitFor();
+  await page.getByRole('button', { name: 'Kopien löschen' }).click();
+  await page.getByText('Die Kopien sind gelöscht.').waitFor();
+  await copy.waitFor({ state: 'detached' });
+  expect(errors).toEqual([]);
+});
+
 test('a password hides every text of the saved file, and it opens with it again', async () => {
   const { page, errors } = await openProgram();
   await openFiles(page, await letter());

@@ -65,19 +65,31 @@ async function redactWithProgress({ id, name, password }: OpenDocument, bytes: U
   }
 }
 
+async function recentCopies(name: string) {
+  await recentStore.getState().load();
+  return recentStore.getState().items.filter((item) => item.name === name && !item.unsaved);
+}
+
+/** Also those made since the offer, as by opening the original again. */
+async function forgetCopies(name: string): Promise<void> {
+  try {
+    await Promise.all([
+      versionStore.getState().forget(name),
+      recentStore.getState().forget(...(await recentCopies(name))),
+    ]);
+    notify.ok('Die Kopien sind gelöscht. Die Datei selbst bleibt, wo sie ist.');
+  } catch {
+    notify.error('Die Kopien ließen sich nicht löschen.');
+  }
+}
+
 /** The original stays where it is. Its copies on this device are easily forgotten, so the person is told of them. */
 async function offerToForgetCopies(name: string): Promise<void> {
-  await Promise.all([versionStore.getState().load(name), recentStore.getState().load()]);
-  const recent = recentStore.getState().items.filter((item) => item.name === name && !item.unsaved);
+  const [recent] = await Promise.all([recentCopies(name), versionStore.getState().load(name)]);
   if (recent.length === 0 && listVersions(versionStore.getState().byName, name).length === 0) return;
-  const forget = () =>
-    Promise.all([versionStore.getState().forget(name), recentStore.getState().forget(...recent)]).then(
-      () => notify.ok('Die Kopien sind gelöscht. Die Datei selbst bleibt, wo sie ist.'),
-      () => notify.error('Die Kopien ließen sich nicht löschen.'),
-    );
-  notify.lasting('Parvela bewahrt noch ungeschwärzte Kopien auf.', {
+  notify.lasting(`Parvela bewahrt noch ungeschwärzte Kopien von „${name}“ auf.`, {
     label: 'Kopien löschen',
-    run: () => void forget(),
+    run: () => void forgetCopies(name),
   });
 }
 
