@@ -6,7 +6,7 @@ import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { isCertificateProtection } from '../../../pdf/encryption/protection-record.ts';
 import { notify } from '../../../ui/notify.ts';
 import { getDocument, isConfidential, type OpenDocument } from '../../../workspace/documents/document-store.ts';
-import { runReadingTask } from '../../../workspace/documents/document-task.ts';
+import { GivenUpError, runReadingTask } from '../../../workspace/documents/document-task.ts';
 import { commitAnnotations } from '../../../workspace/documents/edit-document.ts';
 import { downloadBytes, readFileBytes } from '../../../workspace/files/files.ts';
 import { openDocumentBytes, withoutCertificateLock } from '../../../workspace/files/open-document.ts';
@@ -46,11 +46,14 @@ export async function importComments(
   const files = await compareReturned(documentId, label, picked, passwordsOf(record));
   if (!files?.length) return;
   let result!: CommentImportResult;
+  let isUnchanged = false;
   const isDone = await editComments(documentId, label, async (doc) => {
     result = await importCommentFiles(doc, files, passwordsOf(record));
     alsoChange?.(doc, result);
+    isUnchanged = result.added === 0 && !alsoChange;
+    if (isUnchanged) throw new GivenUpError();
   });
-  if (!isDone) return;
+  if (!isDone && !isUnchanged) return;
   const hasFailed = result.added === 0 && (result.unreadable?.length || result.leftOut?.size);
   notify[hasFailed ? 'error' : 'ok'](describeCommentImport(result));
 }
