@@ -3,13 +3,14 @@
 import { Pencil, SquareFunction, Trash2 } from 'lucide-react';
 import { firstPress } from '../../ui/controls/first-press.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { notify } from '../../ui/notify.ts';
 import { flashStore } from '../../viewer/overlays/flash-store.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
 import { editForm } from '../edit-form.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
-import { readableFieldName } from '../fields/field-names.ts';
+import { listFieldNames, readableFieldName } from '../fields/field-names.ts';
 import { fieldTitle, otherFieldName } from '../fields/field-tables.ts';
-import { deleteField } from '../fields/remove-fields.ts';
+import { deleteFieldWithRules } from '../rules/delete-with-rules.ts';
 import { describeRules, type FieldRules } from '../rules/field-rules.ts';
 
 export type FieldDialogKind = 'properties' | 'rules';
@@ -30,6 +31,15 @@ export function FieldRow({ documentId, field, rules = {}, onOpen }: FieldRowProp
     if (!at) return;
     goToPage(documentId, at.page);
     flashStore.getState().show({ docId: documentId, ...at });
+  };
+  const remove = async () => {
+    let totals: string[] = [];
+    const isDone = await editForm(documentId, 'Feld löschen', (doc) => {
+      totals = deleteFieldWithRules(doc, name);
+    });
+    if (isDone && totals.length > 0) {
+      notify.info(`Bitte ${listFieldNames(totals)} prüfen: Das gelöschte Feld zählte darin mit.`);
+    }
   };
   return (
     <div className="flex items-start">
@@ -62,11 +72,7 @@ export function FieldRow({ documentId, field, rules = {}, onOpen }: FieldRowProp
             <SquareFunction aria-hidden />
           </IconButton>
         )}
-        <IconButton
-          size="sm"
-          label={`${title} löschen`}
-          onClick={firstPress(() => editForm(documentId, 'Feld löschen', (doc) => deleteField(doc, name)))}
-        >
+        <IconButton size="sm" label={`${title} löschen`} onClick={firstPress(remove)}>
           <Trash2 aria-hidden />
         </IconButton>
       </div>

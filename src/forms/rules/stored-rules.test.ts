@@ -11,6 +11,7 @@ import { fieldValueText } from '../fields/field-value.ts';
 import { fieldNamed, fill, foreignForm, formula, makeForm } from '../fields/fields-fixture.ts';
 import { acroFormOf } from '../fields/form-fields.ts';
 import { orderRules } from './apply-rules.ts';
+import { deleteFieldWithRules } from './delete-with-rules.ts';
 import { type Check, checkValue, describeRules, type FieldRules } from './field-rules.ts';
 import { parseFieldRules, rulesToCalculateScript } from './rule-scripts.ts';
 import { calculationOrder, readAllRules, recalculateForm, writeFieldRules } from './stored-rules.ts';
@@ -161,4 +162,23 @@ test('rules follow a renamed field', async () => {
     'Minimum aus die Menge, aa',
   ]);
   expect(await recalculateForm(doc)).toEqual([]);
+});
+
+test('what a deleted field hid is back, and the totals it counted in are named', async () => {
+  const form = await makeForm([
+    ...named('a', 'b'),
+    { name: 'Bemerkung', rules: { ...formula('b'), ...WHEN_A } },
+    { name: 'Summe', rules: formula('a + b') },
+  ]);
+  const { doc } = await changeSoundly(
+    form,
+    async (doc) => {
+      await recalculateForm(doc);
+      expect(annotFlags(fieldNamed(doc, 'Bemerkung').widgets[0])).toBe(6);
+      expect(deleteFieldWithRules(doc, 'a')).toEqual(['Summe']);
+    },
+    ALL,
+  );
+  expect(annotFlags(fieldNamed(doc, 'Bemerkung').widgets[0])).toBe(4);
+  expect(readAllRules(doc).get('Bemerkung')).toEqual(formula('b'));
 });

@@ -113,6 +113,16 @@ export function renameInRules(doc: PDFDocument, fields: readonly FormField[], re
   }
 }
 
+/** What only a field that is gone could show is shown for good: nobody could ever bring it back. */
+export function endConditionsOn(doc: PDFDocument, gone: string): void {
+  for (const field of allFields(doc)) {
+    const { calculation, showWhen, foreignCode } = parseCalculateScript(readActionScript(doc, field.dict, 'C'));
+    if (showWhen?.field !== gone || (calculation && !prepareCalculation(calculation))) continue;
+    writeScript(field, 'C', rulesToCalculateScript({ calculation }, foreignCode));
+    setShown(field, true);
+  }
+}
+
 /** Applies the rules to the stored values, and gives the names of the fields that changed. */
 export async function recalculateForm(doc: PDFDocument, { onlyVisibility = false } = {}): Promise<string[]> {
   const fields = allFields(doc);
