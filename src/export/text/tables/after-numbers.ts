@@ -1,7 +1,8 @@
 /** What stands right behind a number: the text of the next column, as in "10042 Weiß & Söhne", or its unit. */
 
+import { sharedWidth } from '../../../pdf/text/reading-order.ts';
 import { type FlowPart, type FlowPiece, type FlowRow, withWords } from '../flow-rows.ts';
-import { isNumeric } from './table-columns.ts';
+import { isNumeric, usualBlank } from './table-columns.ts';
 
 const FEWEST_NUMBERS = 3;
 /** In points. */
@@ -26,6 +27,7 @@ const isSame = (a: Seam, b: Seam) => a.every((at, side) => Math.abs(at - b[side]
 interface LeadingNumber {
   seam: Seam;
   left: number;
+  size: number;
   number: string;
   next: string;
   /** In its row. */
@@ -38,11 +40,22 @@ function leadingNumber(piece: FlowPiece, index: number): LeadingNumber[] {
   const number = texts.slice(0, count).join(' ');
   // Items of lists begin with one too.
   if (count < 1 || !isNumeric(number) || number.endsWith('.')) return [];
-  return [{ seam: seamBefore(piece, count), left: piece.left, number, next: texts[count], isFirst: index === 0 }];
+  return [
+    {
+      seam: seamBefore(piece, count),
+      left: piece.left,
+      size: piece.size,
+      number,
+      next: texts[count],
+      isFirst: index === 0,
+    },
+  ];
 }
 
 /** Begins with the number of its row, as in "1. TSV Nord". */
 const isCounted = ({ words }: FlowPiece) => words.length > 1 && /^\d{1,3}\.?$/.test(words[0].text);
+
+const NARROWER_THAN_BLANK = 0.9;
 
 const AMOUNT = /\d[.,]\d\d(?: (?:€|EUR))?$/;
 
@@ -50,7 +63,7 @@ const AMOUNT = /\d[.,]\d\d(?: (?:€|EUR))?$/;
 const FLAG = /^\(?\p{Ll}\)?$/u;
 
 /** Whether texts of their own follow the numbers, and not their units or the items that they count. */
-function areParted(own: readonly LeadingNumber[], rows: readonly FlowRow[]): boolean {
+function areParted(own: readonly LeadingNumber[], rows: readonly FlowRow[], blank: number): boolean {
   if (own.length < FEWEST_NUMBERS) return false;
   // Texts of several lines can begin above their numbers, which are centred beside them.
   const isLone = ({ text, left }: FlowPiece) => /^\p{L}/u.test(text) && Math.abs(left - own[0].seam[1]) < TOLERANCE;
@@ -60,8 +73,11 @@ function areParted(own: readonly LeadingNumber[], rows: readonly FlowRow[]): boo
   const areCounted = own.every(
     ({ number }, index) => index === 0 || Number(number) === Number(own[index - 1].number) + 1,
   );
+  // Between two cells there can be less room than between the words of one.
+  const isNarrow = own.every(({ seam: [end, start], size }) => (start - end) / size < NARROWER_THAN_BLANK * blank);
+  const areNumbers = own.every(({ number }) => AMOUNT.test(number));
   return (
-    (isColumn || Math.max(...lefts) - Math.min(...lefts) > 2 || own.every(({ number }) => AMOUNT.test(number))) &&
+    (isColumn || isNarrow || areNumbers || Math.max(...lefts) - Math.min(...lefts) > 2) &&
     (nexts.size > 1 || isColumn) &&
     ![...nexts].every((next) => FLAG.test(next)) &&
     [...nexts].some((next) => !isNumeric(`1 ${next}`)) &&
@@ -86,10 +102,12 @@ const areNamed = (seam: Seam, rows: readonly FlowRow[]) =>
 export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
   const rows = parts.filter(isRow);
   const open = rows.flatMap(({ pieces }) => pieces.flatMap(leadingNumber));
+  const blank = usualBlank(rows);
   const seams: Seam[] = [];
   while (open.length > 0) {
     const own = open.filter(({ seam }) => isSame(seam, open[0].seam));
-    if (areParted(own, rows) || (own.length >= FEWEST_NUMBERS && areNamed(own[0].seam, rows))) seams.push(own[0].seam);
+    if (areParted(own, rows, blank) || (own.length >= FEWEST_NUMBERS && areNamed(own[0].seam, rows)))
+      seams.push(own[0].seam);
     for (const one of own) open.splice(open.indexOf(one), 1);
   }
   // Items of a list stand alone.
@@ -106,6 +124,33 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
     const index = words.findIndex((_, at) => at > 0 && seams.some((seam) => isSame(seam, seamBefore(piece, at))));
     if (index < 0) return [piece];
     return [withWords(piece, words.slice(0, index)), ...part(withWords(piece, words.slice(index)))];
+  };
+  return parts.map((row) => (isRow(row) ? { ...row, pieces: row.pieces.flatMap(part) } : row));
+}
+
+/**
+ * Parts a number from the text behind it that fills the next column, in a row that seems to have nothing there: the
+ * number ends exactly where those of other rows do, and these have their next texts further right.
+ */
+export function partBeforeEmpty(parts: readonly FlowPart[]): FlowPart[] {
+  const ends = parts.filter(isRow).flatMap(({ pieces }) =>
+    pieces.slice(1).flatMap((next, index) => {
+      const { text, left, right } = pieces[index];
+      return isNumeric(text) ? [{ first: pieces[0], left, right, next }] : [];
+    }),
+  );
+  const part = (piece: FlowPiece, index: number, pieces: readonly FlowPiece[]): FlowPiece | FlowPiece[] => {
+    const { words } = piece;
+    const count = words.findIndex(({ text }) => !isNumeric(text) || /^\(\D*\)$/.test(text));
+    if (count < 1 || FLAG.test(words[count].text)) return piece;
+    const isBelow = ({ first, right }: (typeof ends)[number]) =>
+      Math.abs(right - words[count - 1].right) < TOLERANCE && sharedWidth(first, pieces[0]) > 0;
+    const above = ends.filter(isBelow);
+    const lefts = above.map(({ left }) => left);
+    const slot = Math.max(...above.map(({ next }) => next.right));
+    const isEmpty = piece.right < slot + 1 && !(pieces[index + 1]?.left < slot);
+    if (above.length < FEWEST_NUMBERS || Math.max(...lefts) - Math.min(...lefts) < 2 || !isEmpty) return piece;
+    return [withWords(piece, words.slice(0, count)), withWords(piece, words.slice(count))];
   };
   return parts.map((row) => (isRow(row) ? { ...row, pieces: row.pieces.flatMap(part) } : row));
 }

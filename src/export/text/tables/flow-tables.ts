@@ -8,7 +8,7 @@ import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
 import { markAddresses } from './addresses.ts';
-import { joinLetterUnits, partAtRightEdges, partNumberedNames } from './after-numbers.ts';
+import { joinLetterUnits, partAtRightEdges, partBeforeEmpty, partNumberedNames } from './after-numbers.ts';
 import { findFurtherTables, partBeside, partRepeated } from './beside-tables.ts';
 import { readBoxedHeader } from './boxed-header.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
@@ -175,11 +175,22 @@ function isFramed(row: FlowRow, top: FlowRow, [left, right]: Column, rulings: Ba
   return bordersOf(row).filter(({ at }) => below.some((line) => Math.abs(line.at - at) < 1)).length > 1;
 }
 
-/** Whether the table's upper line runs above a row, as long as the one below the table. */
-function isBelowTopLine(row: FlowRow, { rows, columns }: Found, rulings: Barriers | undefined): boolean {
-  const lines = wholeLines(rulings?.horizontal ?? []).filter(
+/** The lines that run along the whole table. */
+const linesAcross = ({ columns }: Found, rulings: Barriers | undefined) =>
+  wholeLines(rulings?.horizontal ?? []).filter(
     ({ from, to }) => from < columns[0][0] + 2 && to > columns[columns.length - 1][1] - 2,
   );
+
+/** Whether the first of these runs between a row and the table. */
+function isAboveLines({ baseline, size }: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
+  const lines = linesAcross(found, rulings).filter(({ at }) => at > found.rows[0].baseline);
+  return lines.length > 0 && !lines.some(({ at }) => at > baseline && at < baseline + TOP_LINE_DISTANCE * size);
+}
+
+/** Whether the table's upper line runs above a row, as long as the one below the table. */
+function isBelowTopLine(row: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
+  const { rows } = found;
+  const lines = linesAcross(found, rulings);
   const upper = lines.find(({ at }) => at > row.baseline && at < row.baseline + TOP_LINE_DISTANCE * row.size);
   const isAsLong = ({ from, to }: { from: number; to: number }) =>
     upper !== undefined && Math.abs(from - upper.from) < 2 && Math.abs(to - upper.to) < 2;
@@ -250,7 +261,7 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   if (row.left < left - row.size || row.right > right + row.size) return false;
   if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
   if (distance(row, top) > reachOf(rows)) return false;
-  if (isOverGroup(row, found)) return true;
+  if (!isAboveLines(row, found, rulings) && isOverGroup(row, found)) return true;
   if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
   if (row.pieces.length === 1 && SENTENCE_END.test(row.pieces[0].text)) return false;
@@ -338,9 +349,14 @@ function isMostly(rows: readonly FlowRow[], stretch: readonly (FlowPart | Found)
   return own === 0 || own >= LEAST_SHARE_BESIDE * stretch.length;
 }
 
-/** A header of several rows can be read apart from its table. */
-function isHeaderOf({ rows: names }: Found, { rows, columns }: Found): boolean {
-  const [last, top] = [names[names.length - 1], rows[0]];
+/** A header of several rows can be read apart from its table, also above the heading of the first rows. */
+function isHeaderOf({ rows: names }: Found, table: Found, beside: readonly (FlowPart | Found)[]): boolean {
+  const { rows, columns } = table;
+  const last = names[names.length - 1];
+  const isBetween = (row: FlowRow) => row.baseline < last.baseline && row.baseline > rows[0].baseline;
+  const between = namesColumns(last, table) ? beside.filter(isRow).filter(isBetween) : [];
+  const isHeading = between.length === 1 && distance(between[0], rows[0]) < reachOf(rows);
+  const top = isHeading ? between[0] : rows[0];
   return (
     names.length <= LONGEST_HEADER &&
     !names.some(hasNumbers) &&
@@ -368,11 +384,21 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
   const stretches = page.map((parts) => partShortValues(markAddresses(parts)));
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
-    findInStretch(joinStretchedLines(joinLetterUnits(partAtRightEdges(partNumberedNames(stretch)))), blank),
+    findInStretch(
+      joinStretchedLines(joinLetterUnits(partBeforeEmpty(partAtRightEdges(partNumberedNames(stretch))))),
+      blank,
+    ),
   );
   const tables = found.flat().filter(isFound);
   const parts = found.map((stretch) =>
-    stretch.flatMap((part) => (isFound(part) && tables.some((table) => isHeaderOf(part, table)) ? part.rows : part)),
+    stretch.flatMap((part): (FlowPart | Found)[] => {
+      const table = isFound(part) ? tables.find((other) => isHeaderOf(part, other, stretch)) : undefined;
+      if (!table || !isFound(part)) return [part];
+      // Rows in the size of the table join it below, with what stands between them.
+      if (part.rows[part.rows.length - 1].size === table.rows[0].size) return part.rows;
+      table.rows = joinBeside([...part.rows, ...table.rows]);
+      return [];
+    }),
   );
   // Headings over several columns look like columns of their own, and then stand in another stretch.
   const loose = new Set(parts.flat().filter((part): part is FlowRow => isRow(part) && !part.isLabel));

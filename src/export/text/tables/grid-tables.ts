@@ -14,10 +14,11 @@ import {
 import type { Rulings } from '../../../pdf/text/tables/rulings.ts';
 import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import { groupTextLines, type TextLine } from '../../../pdf/text/text-lines.ts';
-import { type FlowPart, type FlowRow, type RowSource, rowsOf } from '../flow-rows.ts';
+import { type FlowPart, type FlowPiece, type FlowRow, type RowSource, rowsOf } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
 import { namesAboveGrid } from './names-above-grid.ts';
 import { isNumeric } from './table-columns.ts';
+import { isScale } from './table-header.ts';
 
 /** What is put in reading order as a whole. */
 export interface PlacedBlock {
@@ -64,7 +65,8 @@ function headsNumbers(
   inGrid: readonly FlowRow[],
   items: readonly PageTextItem[],
 ): boolean {
-  if (inGrid.some(({ pieces }) => pieces.some(({ text }) => isNumeric(text) && !/^\d{1,4}$/.test(text)))) return false;
+  const isValue = ({ text }: FlowPiece) => isNumeric(text) && !/^\d{1,4}$/.test(text) && !isScale(text);
+  if (inGrid.some(({ pieces }) => pieces.some(isValue))) return false;
   const headed = columns.slice(1).filter(([left, right]) =>
     items.some(({ str, transform: [, , c, d, x, y], width }) => {
       const isBelow = y < bottom && y > bottom - NEAREST_ROW * Math.hypot(c, d);

@@ -57,7 +57,8 @@ export function spacedRows(
   const isNewRow = (index: number, upper: number) =>
     beginsAgain(upper, index) || leavesColumn(lines[index], [lines[upper]], columns);
   if (groups.some((group) => group.slice(1).some((index, above) => isNewRow(index, group[above])))) return undefined;
-  const areSingle = numbers.every((counts) => counts.every((count) => count < 2));
+  // The number of an account or the like can take several lines.
+  const areSingle = numbers.slice(1).every((counts) => counts.every((count) => count < 2));
   const isFilled = (counts: readonly number[]) =>
     counts.filter((count) => count === 1).length >= LEAST_FILLED_SHARE * groups.length;
   return areSingle && numbers.some(isFilled) ? groups.map((group) => group.map((index) => lines[index])) : undefined;

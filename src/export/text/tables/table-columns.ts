@@ -274,7 +274,8 @@ export function columnsOf(rows: readonly (readonly Atom[])[]): Column[] {
   if (areEqual) {
     // A name in the middle of a wide column can stand beside all its numbers, on either side: then it isn't one more.
     const other = partingGaps(all, inColumns, true).gaps;
-    if (other.length < gaps.length) gaps = other;
+    const worthOf = (some: readonly Gap[]) => weightsOf(some, inColumns).reduce((sum, weight) => sum + weight, 0);
+    if (other.length < gaps.length || (other.length === gaps.length && worthOf(other) >= worthOf(gaps))) gaps = other;
   }
   const columns: (Column | undefined)[] = Array(gaps.length + 1).fill(undefined);
   for (const atom of inColumns.flat()) {

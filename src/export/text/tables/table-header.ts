@@ -64,6 +64,17 @@ function headedColumns(atom: Atom, columns: readonly Column[]): [first: number, 
   return [first, last];
 }
 
+/** As in "1 000" and "1.000 €" above several columns: what their numbers are counted in. */
+const SCALE = /^[$€£]?1[,. ]?000(?:[,. ]?000)?(?: ?\p{L}+| ?[$€£])?$/u;
+
+export const isScale = (text: string): boolean => SCALE.test(text);
+
+/** Whether a row says below the names of several columns what they are counted in. */
+export function areScales(texts: readonly { text: string }[]): boolean {
+  const numbers = texts.filter(isNumber);
+  return numbers.length > 1 && numbers.every(({ text }) => isScale(text));
+}
+
 const FEWEST_COUNTED = 3;
 
 /** Columns are counted, or named by classes, months and the like. */
@@ -101,7 +112,7 @@ function holdsData(
 ): boolean {
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
-  if (!others.some(isValue) || areCounted(others) || areClasses(others)) return false;
+  if (!others.some(isValue) || areCounted(others) || areClasses(others) || areScales(others)) return false;
   const areNamed = above?.atoms.length === columns.length && !above.atoms.some(isValue);
   // The first row of a table of texts can hold a single number, above others of its column.
   const isOfNumbers = ({ left, right }: Atom) => {
@@ -471,6 +482,39 @@ function withNames(header: readonly TableLine[], columns: readonly Column[]): re
   });
 }
 
+/**
+ * The columns of a text that stands in the middle below the names of several, as their unit, and below none of these.
+ * `heights` tells which columns have a text further down.
+ */
+function columnsBelowNames(
+  beside: readonly Heading[],
+  index: number,
+  headings: readonly Heading[],
+  [own, end]: Span,
+  heights: readonly number[],
+  columns: readonly Column[],
+): Span | undefined {
+  const { last, baseline, text } = beside[index];
+  const isNamed = (column: number) =>
+    heights[column] === 0 &&
+    headings.some((other) => other.baseline > baseline && other.columns[0] === column && other.columns[1] === column);
+  if (own !== end || own === 0 || text.length > 1 || !isNamed(own)) return undefined;
+  const above = headings.findLast((other) => other.baseline > baseline && other.columns[0] === own);
+  if (above && areAligned(above.last, last)) return undefined;
+  const [from, to] = [(beside[index - 1]?.columns[1] ?? 0) + 1, beside[index + 1]?.columns[0] ?? columns.length];
+  let best: Span | undefined;
+  let offset = 0.25 * ((columns[columns.length - 1][1] - columns[0][0]) / columns.length);
+  for (let first = own; first >= from && isNamed(first); first--) {
+    for (let final = own; final < to && isNamed(final); final++) {
+      const off = Math.abs((columns[first][0] + columns[final][1]) / 2 - middleOf(last));
+      if (final === first || off >= offset) continue;
+      best = [first, final];
+      offset = off;
+    }
+  }
+  return best;
+}
+
 export interface Header {
   /** From top to bottom, each with the lines of its texts by column. */
   rows: string[][][];
@@ -495,7 +539,8 @@ export function readHeader(
       .filter((heading) => heading.baseline === baseline)
       .sort((a, b) => a.last.left - b.last.left);
     const spans = columnsOver(beside, (column) => heights[column] > 0, columns, rulings);
-    const found = spans.map(([first, last], index) => {
+    const found = spans.map((span, index) => {
+      const [first, last] = columnsBelowNames(beside, index, headings, span, heights, columns) ?? span;
       return { text: beside[index].text, height: Math.max(...heights.slice(first, last + 1)), first, last };
     });
     for (const { height, first, last } of found) heights.fill(height + 1, first, last + 1);

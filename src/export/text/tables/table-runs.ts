@@ -3,7 +3,7 @@
 import { median } from '../../../formats/arithmetic.ts';
 import { isInNumber, joinBlockLines } from '../../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../../pdf/text/reading-order.ts';
-import type { FlowPart, FlowRow } from '../flow-rows.ts';
+import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import {
@@ -16,7 +16,7 @@ import {
   rowAtoms,
   usualBlank,
 } from './table-columns.ts';
-import { isNumber } from './table-header.ts';
+import { areScales, isNumber } from './table-header.ts';
 import { NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './table-rows.ts';
 
 /** In text sizes. */
@@ -77,7 +77,7 @@ function alignedShare(row: FlowRow, run: readonly FlowRow[], blank: number): num
   return atoms.filter(isBelow).length / atoms.length;
 }
 
-export const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(isNumber);
+export const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(isNumber) && !areScales(pieces);
 
 /** The header of the next table, rather than the next lines of texts. */
 const namesColumns = (row: FlowRow, run: readonly FlowRow[]) =>
@@ -109,6 +109,13 @@ function beginsTable(rows: readonly FlowRow[], run: readonly FlowRow[], [title]:
     index > 1 && distance(rows[index - 1], below) > ROOM_ABOVE_TITLE * distance(row, rows[1]);
   const end = rows.findIndex(isApart);
   return [[...run], rows.slice(0, end < 0 ? rows.length : end)].every((table) => findTable(table, blank));
+}
+
+/** Whether a row repeats the names of the columns, or the first of them: below a further title they begin another table. */
+function repeatsNames({ pieces }: FlowRow, [{ pieces: names }, ...rows]: readonly FlowRow[]): boolean {
+  const isBold = (some: readonly FlowPiece[]) => some.every(({ bold }) => bold);
+  const areApart = isBold(names) && !rows.some((row) => isBold(row.pieces));
+  return pieces.length > (areApart ? 1 : 2) && pieces.every(({ text }, index) => text === names[index]?.text);
 }
 
 /** Whether a row can belong to the table above: rows far apart, or behind a line of text, have to fit its columns. */
@@ -256,8 +263,17 @@ export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowP
 
 /** The lines below a table with which a text of its last row goes on. */
 function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Found): number {
+  // As the second number of an account does below the other rows.
+  const isUsual = (above: FlowRow, line: FlowRow) => {
+    const isLike = (row: FlowRow, index: number) =>
+      row.pieces.length === 1 &&
+      Math.abs(row.left - line.left) < 1 &&
+      Math.abs(distance(rows[index], row) - distance(above, line)) < 0.05;
+    return isNumeric(line.pieces[0].text) && rows.slice(1).filter(isLike).length > 1;
+  };
   const count = lone.findIndex((line, index) => {
     const [above, next] = [...rows.slice(-2), ...lone.slice(0, index)].toReversed();
+    if (index === 0 && isUsual(above, line)) return false;
     const [piece] = line.pieces;
     const atomAbove = (row: FlowRow) => rowAtoms(row, blank).find((atom) => sharedWidth(atom, piece) > 0);
     // Other texts of the row can be centred beside the two lines.
@@ -301,7 +317,10 @@ function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[
       found.push(...plainRows([row]));
       continue;
     }
-    const isOther = lone.length > 0 && row.pieces.length > 1 && beginsTable(joined.slice(index), run, lone, blank);
+    const isOther =
+      lone.length > 0 &&
+      row.pieces.length > 1 &&
+      (repeatsNames(row, run) || beginsTable(joined.slice(index), run, lone, blank));
     if (run.length > 0 && (isOther || !isNext(row, run, lone, blank))) close();
     const fillsColumns = run.length > 0 && rowAtoms(row, blank).length > 1 && alignedShare(row, run, blank) > 0.6;
     if (row.pieces.length > 1 || fillsColumns) {

@@ -1,0 +1,129 @@
+/** Tables as offices print them: with units below the names, titles between them, and columns that touch. */
+
+import { expect, test } from 'vitest';
+import { flowPageOf } from '../flow-page.ts';
+import { type LineText, lineOf } from './text-line-fixture.ts';
+
+const tablesOf = (...lines: [y: number, ...texts: LineText[]][]) => {
+  const items = lines.flatMap(([y, ...texts]) => lineOf(y, ...texts));
+  return flowPageOf({ items, boldFonts: new Set() })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part] : []));
+};
+
+const rowsOf = (...lines: Parameters<typeof tablesOf>) => tablesOf(...lines).map(({ rows }) => rows);
+
+test('a unit in the middle below the names of several columns belongs to all of them', () => {
+  const [table] = tablesOf(
+    [700, ['Total', 150], ['Men', 230], ['Women', 300], ['Older', 380], ['Younger', 450]],
+    [688, ['(1 000)', 145], ['(%)', 350]],
+    [676, ['Spain', 50], ['31 444', 145], ['56.3', 230], ['70.8', 303], ['73.2', 382], ['67.3', 458]],
+    [664, ['France', 50], ['56 780', 145], ['46.1', 230], ['75.3', 303], ['44.0', 382], ['70.8', 458]],
+    [652, ['Cyprus', 50], ['55 497', 145], ['51.3', 230], ['75.1', 303], ['71.3', 382], ['41.8', 458]],
+  );
+  expect(table.rows[1]).toEqual(['', '(1 000)', '(%)', '', '', '']);
+  expect(table.merged).toContainEqual({ row: 1, column: 2, rows: 1, columns: 4 });
+});
+
+test('names at the left of their columns stay with the numbers at the right, also where they stand nearer to others', () => {
+  const [rows] = rowsOf(
+    [712, ['Plant', 50], ['MW', 115], ['2007', 225], ['2008', 420]],
+    [700, ['Coal', 145], ['Gas', 210], ['Oil', 275], ['Coal', 340], ['Gas', 405], ['Oil', 470]],
+    [
+      688,
+      ['Amber', 50],
+      ['608', 115],
+      ['1,608', 170],
+      ['0', 255],
+      ['5,884', 300],
+      ['9,827', 365],
+      ['1,586', 430],
+      ['0', 515],
+    ],
+    [676, ['Big', 50], ['96', 120], ['0', 190], ['566', 245], ['0', 320], ['449', 375], ['374', 440], ['0', 515]],
+    [664, ['Deep', 50], ['844', 115], ['566', 180], ['8,952', 235], ['244', 310], ['371', 375], ['0', 450], ['9', 515]],
+  );
+  expect(rows.slice(0, 3)).toEqual([
+    ['Plant', 'MW', '2007', '', '', '2008', '', ''],
+    ['', '', 'Coal', 'Gas', 'Oil', 'Coal', 'Gas', 'Oil'],
+    ['Amber', '608', '1,608', '0', '5,884', '9,827', '1,586', '0'],
+  ]);
+});
+
+test('a short text right behind a number fills the column that would be empty', () => {
+  const [rows] = rowsOf(
+    [700, ['Area', 50], ['2010', 180], ['Rank', 230], ['Change', 280]],
+    [688, ['All states', 50], ['113,624 (X)', 165], ['757', 295]],
+    [676, ['Alabama', 50], ['80,791', 170], ['49', 240], ['1,009', 285]],
+    [664, ['Alaska', 50], ['7,359', 175], ['41', 240], ['698', 295]],
+    [652, ['Arizona', 50], ['203,408', 165], ['48', 240], ['762', 295]],
+  );
+  expect(rows[1]).toEqual(['All states', '113,624', '(X)', '757']);
+});
+
+test('below a further title the repeated names of the columns begin another table', () => {
+  const day = (top: number, title: string): Parameters<typeof tablesOf> => [
+    [top, [title, 50]],
+    [top - 14, ['Linie 12', 50], ['1203', 150], ['1207', 200], ['1211', 250]],
+    [top - 28, ['Bahnhof', 50], ['5.12', 150], ['6.02', 200], ['6.32', 250]],
+    [top - 42, ['Rathaus', 50], ['5.16', 150], ['6.06', 200], ['6.36', 250]],
+    [top - 56, ['Hafen', 50], ['5.40', 150], ['6.30', 200], ['7.00', 250]],
+  ];
+  const tables = rowsOf(...day(700, 'Werktags'), ...day(620, 'Samstag'));
+  expect(tables.map((rows) => rows.at(-1))).toEqual(Array(2).fill(['Hafen', '5.40', '6.30', '7.00']));
+});
+
+test('a number of two lines is in one row, and what the columns are counted in names them', () => {
+  const [rows] = rowsOf(
+    [700, ['Titel', 50], ['Zweck', 120], ['2023', 260], ['2022', 330]],
+    [688, ['Funktion', 50], ['1 000 €', 250], ['1 000 €', 320]],
+    [670, ['11118', 50], ['Gebühren', 120], ['2 383', 260], ['6 663', 330]],
+    [659, ['-046', 50]],
+    [641, ['15156', 50], ['Einnahmen', 120], ['1 007', 260], ['8 052', 330]],
+    [630, ['-041', 50]],
+    [612, ['19184', 50], ['Erlöse', 120], ['3 007', 260], ['5 752', 330]],
+    [601, ['-020', 50]],
+  );
+  expect(rows.slice(-4)).toEqual([
+    ['Titel Funktion', 'Zweck', '2023 1 000 €', '2022 1 000 €'],
+    ['11118 -046', 'Gebühren', '2 383', '6 663'],
+    ['15156 -041', 'Einnahmen', '1 007', '8 052'],
+    ['19184 -020', 'Erlöse', '3 007', '5 752'],
+  ]);
+});
+
+test('numbers and the texts of the next column are two cells, though a spreadsheet leaves hardly room between them', () => {
+  const [rows] = rowsOf(
+    [700, ['Office', 50], ['Staff', 180], ['Kind of the office', 230]],
+    [688, ['Athens', 50], ['316', 202], ['National office in town', 219]],
+    [676, ['Berlin', 50], ['139', 202], ['Branch', 219]],
+    [664, ['Madrid', 50], ['396', 202], ['Regional office', 219]],
+    [652, ['Dublin', 50], ['331', 202], ['Regional office of the north', 219]],
+  );
+  expect(rows.map((row) => row.slice(1))).toEqual([
+    ['Staff', 'Kind of the office'],
+    ['316', 'National office in town'],
+    ['139', 'Branch'],
+    ['396', 'Regional office'],
+    ['331', 'Regional office of the north'],
+  ]);
+});
+
+test('a header in boxes stays with the rows below it where it says what their numbers are counted in', () => {
+  const xs = [45, 145, 245, 345];
+  const rulings = {
+    horizontal: [715, 695, 675].map((at) => ({ at, from: xs[0], to: xs[3] })),
+    vertical: xs.map((at) => ({ at, from: 675, to: 715 })),
+    width: 595,
+    height: 842,
+  };
+  const items = [
+    ...lineOf(702, ['Land', 50], ['Betriebe', 160], ['Umsatz', 270]),
+    ...lineOf(682, ['Region', 50], ['Anzahl', 165], ['1 000 EUR', 265]),
+    ...lineOf(662, ['Bayern', 50], ['8 971', 200], ['74 513', 290]),
+    ...lineOf(650, ['Hessen', 50], ['464', 210], ['71 923', 290]),
+    ...lineOf(638, ['Berlin', 50], ['6 784', 200], ['2 839', 295]),
+  ];
+  const parts = flowPageOf({ items, rulings, boldFonts: new Set() }).flat();
+  expect(parts.map((part) => 'kind' in part && part.rows.length)).toEqual([5]);
+});
