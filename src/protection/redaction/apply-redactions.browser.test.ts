@@ -518,7 +518,7 @@ test('inks, resources and tags lose a redacted word from their names; typefaces 
   const font = add({ Type: 'Font', Subtype: 'Type1', BaseFont: 'KrautwurstSans', Encoding: 'WinAnsiEncoding' });
   const resources = { ColorSpace: spaces, Font: { ...fonts, FKrautwurst: font } };
   const box = '/Krautwurst#20Rot cs 1 scn 0 0 400 250 re f';
-  const stamp = stream(box, { Subtype: 'Form', BBox: [0, 0, 400, 100], Resources: resources });
+  const stamp = stream(box, { Subtype: 'Form', Name: 'Krautwurst', BBox: [0, 0, 400, 100], Resources: resources });
   page(`/Absatz#20Krautwurst <</MCID 0>> BDC q 1 0 0 1 0 250 cm /Krautwurst Do Q ${box} EMC`, {
     Resources: { ...resources, XObject: { Krautwurst: stamp } },
   });

@@ -34,6 +34,9 @@ function visitResourceNames(doc: PDFDocument, visit: (name: PDFName, replace: Re
           list.set(by, value);
         });
     }
+    // Older files repeat the key in the resource itself; annotations have their icon there.
+    const own = dict.has(pdfName('Rect')) ? undefined : entryAt(dict, 'Name');
+    if (own instanceof PDFName) visit(own, (by) => dict.set(pdfName('Name'), by));
   });
 }
 
