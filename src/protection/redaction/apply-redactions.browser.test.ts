@@ -491,6 +491,23 @@ test('what every link is described with by the program is no secret of the one t
   expect(listLinks(await loadPdf(bytes))).toHaveLength(2);
 });
 
+test('what every signature says is no secret of the one that goes', async () => {
+  const { doc, page, add, set, text, form } = await rawDocument();
+  const signature = (signer: string, bottom: number) =>
+    add({
+      Subtype: 'Widget',
+      FT: 'Sig',
+      T: text(`Feld${bottom}`),
+      Rect: [20, bottom, 200, bottom + 20],
+      AP: { N: form(`${line('Digital signiert von', 15)} ${line(signer, 2)}`, { BBox: [0, 0, 180, 20] }) },
+    });
+  const widgets = [signature('Anna Wolf', 295), signature('Karl Stein', 100)];
+  page(line('Vollmacht', 200), { Annots: widgets });
+  set(doc.catalog, { AcroForm: { Fields: widgets } });
+  const { report } = await redact(doc, ['Wolf'], ['Stein']);
+  expect(report).toMatchObject({ fieldsRemoved: 1, stillIn: [], readable: { masked: [] } });
+});
+
 test('words go from what other pages only describe; the base of links and print profiles are reported', async () => {
   const { doc, page, set, text, form } = await rawDocument();
   page(line('Mustermann Berlin Bonn', 300));
