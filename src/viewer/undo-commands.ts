@@ -81,7 +81,10 @@ export async function redoLast(documentId: string): Promise<void> {
 export function followBrowserUndo(container: HTMLElement, documentId: string, signal: AbortSignal): void {
   const onInput = (event: InputEvent) => {
     const direction = historyDirection(event);
-    if (!direction || !(event.target as Element).closest('.annotationLayer')) return;
+    const field = event.target as Element;
+    // In an XFA form, it would go on to fields that the person left long ago, past ticks and choices.
+    if (direction && field.closest('.xfaLayer') && field !== document.activeElement) event.preventDefault();
+    if (!direction || !field.closest('.annotationLayer')) return;
     event.preventDefault();
     void (direction < 0 ? undoLast : redoLast)(documentId);
   };
