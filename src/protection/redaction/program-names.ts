@@ -17,9 +17,9 @@ import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/strea
 const RESOURCE_LISTS = ['ColorSpace', 'ExtGState', 'Font', 'Pattern', 'Properties', 'Shading', 'XObject'];
 /** Inks and colour spaces that mean something by their name alone. */
 const FIXED = /^(?:All|None|Cyan|Magenta|Yellow|Black|Red|Green|Blue|Gray|Default(?:Gray|RGB|CMYK))$/;
-/** Also surnames and given names, but in every other document. */
+/** Also names and words of any text, but in the typefaces of every other document. */
 const EVERYDAY_FONTS =
-  /Times|Roman|Georgia|Arial|Black|Light|Bold|Book|Medium|Regular|Italic|Sans|Serif|Courier|Helvetica|Symbol|Gothic|Century/gi;
+  /(?:Times|New|Neue|Roman|Georgia|Arial|Helvetica|Courier|Century|Gothic|Liberation|Source|Open|Noto|Pro|Next|Text|Display|Old|Style|Modern|Sans|Serif|Mono|Symbol|Standard|Normal|Regular|Book|Medium|Bold|Black|Heavy|Light|Thin|Semi|Demi|Extra|Italic|Oblique|Narrow|Condensed|PS|MT)(?!\p{Ll})/gu;
 const NAME_IN_CONTENT = /\/([^\s/<>[\](){}%]+)/g;
 
 type Replace = (by: PDFName) => void;
