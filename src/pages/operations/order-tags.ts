@@ -96,7 +96,7 @@ export function orderTagsOf(doc: PDFDocument, moved: readonly PDFRef[]): void {
   const pieces = piecesOf(doc, root);
   for (const [index, piece] of pieces.entries()) piece.page ??= pieces[index - 1]?.page;
   const placeOf = ({ page }: Piece) => places.get(page) ?? -1;
-  const ordered = pieces.filter(({ page }) => !moving.has(page));
+  let ordered = pieces.filter(({ page }) => !moving.has(page));
   const arriving = pieces.filter(({ page }) => moving.has(page)).sort((one, next) => placeOf(one) - placeOf(next));
   const standing = new Set(ordered.map(placeOf));
   /** The nearest page behind that doesn't move and has tags. */
@@ -108,7 +108,8 @@ export function orderTagsOf(doc: PDFDocument, moved: readonly PDFRef[]): void {
   for (const block of join(arriving, (one, next) => nextOf(one) === nextOf(next))) {
     const next = nextOf(block[0]);
     const at = ordered.findIndex((piece) => placeOf(piece) === next);
-    ordered.splice(at < 0 ? ordered.length : at, 0, ...block);
+    const place = at < 0 ? ordered.length : at;
+    ordered = [...ordered.slice(0, place), ...block, ...ordered.slice(place)];
   }
   root.set(KIDS, doc.context.obj(rebuild(doc, ordered, doc.catalog.get(pdfName('StructTreeRoot'))!, new Set())));
 }
