@@ -1,6 +1,6 @@
 /**
- * Undo and redo as the person means them: one order for what the annotation editors hold, for
- * entries in form fields and for the document's steps.
+ * Undo and redo as the person means them: one order for what the annotation editors hold, for entries in form fields and
+ * for the document's steps.
  */
 
 import { getDocument, type OpenDocument, type UndoEntry } from '../workspace/documents/document-store.ts';
