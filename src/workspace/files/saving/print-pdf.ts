@@ -1,6 +1,7 @@
 /** Prints what the person sees, through an invisible frame and the platform's own print dialog. */
 
 import { notify } from '../../../ui/notify.ts';
+import type { OpenDocument } from '../../documents/document-store.ts';
 import { runDocumentTask, type TaskContext } from '../../documents/document-task.ts';
 import { writeDrafts } from '../../documents/open-drafts.ts';
 import { contributed } from '../../tools/contributed.ts';
@@ -58,6 +59,15 @@ function printPdf(bytes: Uint8Array, name: string, onSilence: () => void): void 
   document.body.append(frame);
 }
 
+/** Paper doesn't scroll. Failing to look must not keep anything from being printed. */
+async function reportCutFields({ proxy }: OpenDocument, bytes: Uint8Array): Promise<void> {
+  try {
+    if (await proxy.getFieldObjects()) await (await contributed.converters.cutFields?.())?.(bytes);
+  } catch (error) {
+    console.warn(error);
+  }
+}
+
 export async function printDocument(id: string): Promise<void> {
   await writeDrafts(id, true);
   await runDocumentTask(id, 'Drucken', async (record, context) => {
@@ -66,8 +76,7 @@ export async function printDocument(id: string): Promise<void> {
       return printXfaForm(record.proxy);
     }
     const bytes = await bytesForPrinting(record);
-    // Paper doesn't scroll.
-    if (await record.proxy.getFieldObjects()) await (await contributed.converters.cutFields?.())?.(bytes);
+    void reportCutFields(record, bytes);
     const drawPages = async (task: TaskContext) => (await import('./print-pictures.ts')).printPictures(bytes, task);
     // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
     if (!navigator.pdfViewerEnabled) return drawPages(context);
