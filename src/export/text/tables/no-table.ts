@@ -1,4 +1,4 @@
-/** What is set like a table and is none: contents, columns of text, notes and the labels of a chart. */
+/** What is set like a table and is none: contents, formulas, columns of text, notes and the labels of a chart. */
 
 import { median } from '../../../formats/arithmetic.ts';
 import { type FlowPiece, type FlowRow, SECTION_NUMBER } from '../flow-rows.ts';
@@ -22,12 +22,24 @@ function isContents(rows: readonly FlowRow[]): boolean {
   return (hasLeaders || hasChapters) && rows.every(isEntry);
 }
 
+/** In rows: its fractions, roots and limits. */
+const TALLEST_FORMULA = 8;
+const FORMULA_NUMBER = /^\([1-9]\d{0,2}(\.\d{1,3})?[a-z]?\)$/;
+
+/** One by itself between paragraphs, with its number at the right edge. */
+function isFormula(rows: readonly FlowRow[]): boolean {
+  const numbers = rows.flatMap(({ pieces }) => pieces.filter(({ text }) => FORMULA_NUMBER.test(text)));
+  const isAtEnd = rows.some(({ pieces }) => pieces.length > 1 && pieces.at(-1) === numbers[0]);
+  const holdsSigns = rows.some(({ pieces }) => pieces.some(({ text }) => /[∫∑∏√]/.test(text)));
+  return rows.length <= TALLEST_FORMULA && numbers.length === 1 && isAtEnd && holdsSigns;
+}
+
 /** Of the rows with several texts; two cells beside each other can hold long lines by chance. */
 const LARGEST_SHARE_OF_TEXT = 0.25;
 
 /** Running text in columns, and headings with their numbers. */
 export function isNoTable(rows: readonly FlowRow[]): boolean {
-  if (isContents(rows.filter(({ pieces }) => pieces.length > 1))) return true;
+  if (isContents(rows.filter(({ pieces }) => pieces.length > 1)) || isFormula(rows)) return true;
   const isSentence = ({ text }: FlowPiece) =>
     text.split(' ').filter((word) => /\p{L}/u.test(word)).length > LONGEST_CELL_LINE;
   const filled = rows.filter(({ pieces }) => pieces.length > 1);

@@ -47,3 +47,19 @@ test('a subheading with room above it parts no table', () => {
   ];
   expect(tablesOf(items)).toEqual([[...PEOPLE, ['Gäste', '', ''], ...more]]);
 });
+
+test('a formula with its number is no table, a small one with errors in brackets is', () => {
+  const formula = [
+    ...lineOf(704, ['n', 300]),
+    ...lineOf(698, ['∞', 210]),
+    ...lineOf(690, ['∫', 200], ['2', 240], ['√π', 265], ['∑ x ≤ 1', 300]),
+    ...lineOf(684, ['e dx =', 215], ['(1.1)', 450]),
+    ...lineOf(676, ['0', 205], ['2', 270], ['i=1', 300]),
+  ];
+  const estimates = [
+    ['Größe', 'Wert', 'Fehler'],
+    ['Miete', '1.312', '(0.086)'],
+    ['N = 12', '0.358', '(0.421)'],
+  ];
+  expect(tablesOf([...formula, ...linesOf(estimates, [50, 170, 260], 600)])).toEqual([estimates]);
+});
