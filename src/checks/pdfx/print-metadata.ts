@@ -77,14 +77,9 @@ export function writePdfXMetadata(doc: PDFDocument, fallbackTitle: string): void
   writeXmpPacket(doc, packet);
 }
 
-/** Writing the packet is left to the caller. */
-export function removePdfXClaim(packet: XmpPacket, doc: PDFDocument): void {
-  setXmpProperty(packet, 'pdfxid:GTS_PDFXVersion', undefined);
-  deleteEntries(infoDictionary(doc), 'GTS_PDFXVersion');
-}
-
 export function dropPdfXClaim(doc: PDFDocument): void {
   const packet = readXmpPacket(doc);
-  removePdfXClaim(packet, doc);
+  setXmpProperty(packet, 'pdfxid:GTS_PDFXVersion', undefined);
   writeXmpPacket(doc, packet);
+  deleteEntries(infoDictionary(doc), 'GTS_PDFXVersion');
 }

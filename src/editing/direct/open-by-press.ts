@@ -158,8 +158,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       };
       if (waitBehindTypeAhead(answerLater)) return;
       if (isOnText(target)) event.preventDefault();
-      // The first click on an empty place may still be opening that.
-      void openByDoubleClick(event, isTextSelected() ? startTypeAhead() : undefined);
+      void openByDoubleClick(event);
     },
     { signal },
   );

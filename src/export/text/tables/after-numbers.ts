@@ -5,6 +5,7 @@ import { type FlowPart, type FlowPiece, type FlowRow, withWords } from '../flow-
 import { isNumeric, usualBlank } from './table-columns.ts';
 
 const FEWEST_NUMBERS = 3;
+const MOST_NAME_LINES = 3;
 /** In points. */
 const TOLERANCE = 0.6;
 
@@ -32,24 +33,20 @@ interface LeadingNumber {
   next: string;
   /** In its row. */
   isFirst: boolean;
+  right: number;
+  /** The row. */
+  pieces: readonly FlowPiece[];
 }
 
-function leadingNumber(piece: FlowPiece, index: number): LeadingNumber[] {
+function leadingNumber(piece: FlowPiece, index: number, pieces: readonly FlowPiece[]): LeadingNumber[] {
   const texts = piece.words.map(({ text }) => text);
   const count = texts.findIndex((text, index) => index > 0 && /^\p{L}/u.test(text) && text !== 'EUR');
   const number = texts.slice(0, count).join(' ');
   // Items of lists begin with one too.
   if (count < 1 || !isNumeric(number) || number.endsWith('.')) return [];
-  return [
-    {
-      seam: seamBefore(piece, count),
-      left: piece.left,
-      size: piece.size,
-      number,
-      next: texts[count],
-      isFirst: index === 0,
-    },
-  ];
+  const { left, right, size } = piece;
+  const seam = seamBefore(piece, count);
+  return [{ seam, left, right, size, number, next: texts[count], isFirst: index === 0, pieces }];
 }
 
 /** Begins with the number of its row, as in "1. TSV Nord". */
@@ -95,6 +92,23 @@ const areNamed = (seam: Seam, rows: readonly FlowRow[]) =>
       ),
   );
 
+/** Whether one name stands above the numbers, and another above the texts behind them, which has nothing else below it. */
+function haveOwnNames(own: readonly LeadingNumber[], rows: readonly FlowRow[]): boolean {
+  const [[end, start]] = own.map(({ seam }) => seam);
+  const [left, right] = [Math.min(...own.map((one) => one.left)), Math.max(...own.map((one) => one.right))];
+  const first = rows.findIndex(({ pieces }) => pieces === own[0].pieces);
+  const names = rows
+    .slice(Math.max(0, first - MOST_NAME_LINES), first)
+    .flatMap(({ pieces }) => (pieces.length > 1 ? pieces : []));
+  const isFree = (name: FlowPiece) =>
+    own.every((one) => !one.pieces.some((piece) => piece.left !== one.left && sharedWidth(piece, name) > 0));
+  return (
+    own.every(({ isFirst }) => !isFirst) &&
+    names.some((name) => name.left < end && name.right > left && name.right < start) &&
+    names.some((name) => name.left > start && name.right < right && isFree(name))
+  );
+}
+
 /**
  * Parts numbers from the texts of the next column where only a blank is between them: the numbers begin anywhere and
  * end below each other, and there the texts begin.
@@ -106,8 +120,8 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
   const seams: Seam[] = [];
   while (open.length > 0) {
     const own = open.filter(({ seam }) => isSame(seam, open[0].seam));
-    if (areParted(own, rows, blank) || (own.length >= FEWEST_NUMBERS && areNamed(own[0].seam, rows)))
-      seams.push(own[0].seam);
+    const haveNames = () => areNamed(own[0].seam, rows) || haveOwnNames(own, rows);
+    if (areParted(own, rows, blank) || (own.length >= FEWEST_NUMBERS && haveNames())) seams.push(own[0].seam);
     for (const one of own) open.splice(open.indexOf(one), 1);
   }
   // Items of a list stand alone.
@@ -125,7 +139,9 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
     if (index < 0) return [piece];
     return [withWords(piece, words.slice(0, index)), ...part(withWords(piece, words.slice(index)))];
   };
-  return parts.map((row) => (isRow(row) ? { ...row, pieces: row.pieces.flatMap(part) } : row));
+  // A line of the text above the table can have a blank there by chance.
+  const isText = ({ pieces }: FlowRow) => pieces.length === 1 && pieces.flatMap(leadingNumber).length === 0;
+  return parts.map((row) => (isRow(row) && !isText(row) ? { ...row, pieces: row.pieces.flatMap(part) } : row));
 }
 
 /**

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { flowPageOf } from '../flow-page.ts';
+import { partRepeated } from './beside-tables.ts';
 import { lineOf } from './text-line-fixture.ts';
 
 const tablesOf = (items: PageTextItem[]) =>
@@ -60,4 +61,20 @@ test('three tables on the same lines are three', () => {
       ['Unknown', '804'],
     ],
   ]);
+});
+
+test('tables with the same columns beside each other are two, each below its title', () => {
+  const rows = [
+    ['Arrivals', '', '', 'Departures', '', ''],
+    ['Rank', 'City', 'Visitors', 'Rank', 'City', 'Visitors'],
+    ['1', 'Lisbon', '452,645', '1', 'Madrid', '733,900'],
+    ['2', 'Porto', '604,648', '2', 'Palma', '876,629'],
+  ];
+  const merged = [0, 3].map((column) => ({ row: 0, column, rows: 1, columns: 3 }));
+  const tables = partRepeated({ kind: 'table', rows, headerRows: 2, merged });
+  expect(tables.map((table) => table.rows)).toEqual([
+    rows.map((row) => row.slice(0, 3)),
+    rows.map((row) => row.slice(3)),
+  ]);
+  expect(tables.map((table) => table.merged)).toEqual([[merged[0]], [merged[0]]]);
 });

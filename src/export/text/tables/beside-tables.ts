@@ -63,6 +63,26 @@ export function partUneven(rows: readonly FlowRow[]): FlowRow[][] {
  * names of the columns begin anew, so does a table.
  */
 export function partRepeated(table: FlowTable): FlowTable[] {
+  const [top] = table.rows;
+  const titles = table.merged ?? [];
+  const width = titles[0]?.columns ?? 0;
+  const areTitles =
+    titles.length > 1 &&
+    titles.length * width === top.length &&
+    titles.every(({ row, rows, columns }) => row === 0 && rows === 1 && columns === width);
+  if (!areTitles) return partAtNames(table);
+  // Each below a title of its own.
+  const parts = partAtNames({ ...table, rows: table.rows.slice(1), headerRows: table.headerRows - 1, merged: [] });
+  if (parts.length !== titles.length) return [table];
+  return parts.map((part, index) => ({
+    ...part,
+    rows: [top.slice(index * width, (index + 1) * width), ...part.rows],
+    headerRows: table.headerRows,
+    merged: [{ row: 0, column: 0, rows: 1, columns: width }],
+  }));
+}
+
+function partAtNames(table: FlowTable): FlowTable[] {
   const [names, ...body] = table.rows;
   const starts = names.flatMap((name, column) => (name && name === names[0] ? column : []));
   const width = starts[1] ?? 0;

@@ -127,3 +127,32 @@ test('a header in boxes stays with the rows below it where it says what their nu
   const parts = flowPageOf({ items, rulings, boldFonts: new Set() }).flat();
   expect(parts.map((part) => 'kind' in part && part.rows.length)).toEqual([5]);
 });
+
+test('two lines that name all columns are two rows where they are as far apart as the rows below', () => {
+  const [rows] = rowsOf(
+    [700, ['Zug', 50], ['RE 7', 150], ['RB 21', 210], ['RE 7', 270]],
+    [685, ['Verkehr', 50], ['täglich', 143], ['Mo–Fr', 210], ['täglich', 263]],
+    [670, ['Kiel', 50], ['6:03', 150], ['7:03', 212], ['8:03', 270]],
+    [655, ['Preetz', 50], ['6:10', 150], ['7:10', 212], ['8:10', 270]],
+    [640, ['Plön', 50], ['6:17', 150], ['7:17', 212], ['8:17', 270]],
+  );
+  expect(rows.slice(0, 2)).toEqual([
+    ['Zug', 'RE 7', 'RB 21', 'RE 7'],
+    ['Verkehr', 'täglich', 'Mo–Fr', 'täglich'],
+  ]);
+});
+
+test('texts right behind numbers are a column of their own where a name stands above nothing else', () => {
+  const [rows] = rowsOf(
+    [712, ['read the annex of a new report.', 50]],
+    [700, ['Share', 50], ['Target', 135], ['Source', 215]],
+    [688, ['Women', 50], ['22.0 National office', 145]],
+    [676, ['Leavers', 50], ['60.4 Eurostat', 145]],
+    [664, ['Access', 50], ['16.6 Managing authority', 145]],
+    [652, ['Homes', 50], ['23.0 Eurostat', 145]],
+  );
+  expect(rows.slice(0, 2)).toEqual([
+    ['Share', 'Target', 'Source'],
+    ['Women', '22.0', 'National office'],
+  ]);
+});

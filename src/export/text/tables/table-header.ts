@@ -1,5 +1,6 @@
 /** The names above the columns of a table: texts over several lines, and headings over several columns. */
 
+import { median } from '../../../formats/arithmetic.ts';
 import { wholeLines } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { MergedCell } from '../flow-text.ts';
@@ -250,7 +251,8 @@ function partHeadings(lines: readonly TableLine[], columns: readonly Column[], b
       const canBeOne = /^\d/.test(atom.text) || isOfGroups;
       if (first === last || atom.words.length < under.length || (isOfGroups && areNumberedNames(line.atoms)))
         return atom;
-      if (canBeOne && isOneName(atom, [first, last])) return atom;
+      const isInBrackets = /^\([^()]*\)$/.test(atom.text);
+      if (isInBrackets || (canBeOne && isOneName(atom, [first, last]))) return atom;
       if (under.some((column) => named.has(column))) {
         const parts = cutAtColumns(atom, columns);
         const isOwn = (part: Atom, index: number) =>
@@ -322,7 +324,23 @@ const isBelowSeveral = (atoms: readonly Atom[], headings: readonly Heading[]) =>
     return above.length > 1 && Math.abs((first!.left + last!.right) / 2 - middleOf(atom)) < atom.size;
   });
 
-function findHeadings(lines: readonly TableLine[], columns: readonly Column[], rulings?: Barriers): Heading[] {
+/** In text sizes; lines of one text stand nearer. */
+const NARROWEST_ROW_PITCH = 1.35;
+
+/** Whether two lines that name all columns are as far apart as the rows below them: then they are two rows as well. */
+function areFullRows(upper: TableLine, line: TableLine, body: readonly TableLine[], columns: readonly Column[]) {
+  if ([upper, line].some(({ atoms }) => atoms.length !== columns.length)) return false;
+  const pitches = body.slice(1).map(({ baseline }, index) => body[index].baseline - baseline);
+  const pitch = upper.baseline - line.baseline;
+  return pitch > NARROWEST_ROW_PITCH * line.size && pitch > (median(pitches) ?? pitch) - 0.1 * line.size;
+}
+
+function findHeadings(
+  lines: readonly TableLine[],
+  body: readonly TableLine[],
+  columns: readonly Column[],
+  rulings?: Barriers,
+): Heading[] {
   const open: Heading[] = [];
   const found: Heading[] = [];
   for (const [index, line] of lines.entries()) {
@@ -336,7 +354,10 @@ function findHeadings(lines: readonly TableLine[], columns: readonly Column[], r
     const holdsGroup = upper?.atoms.some(isGroup);
     // Below a group, "Number" and the like name single columns, and so they do beside it.
     const isOwn = ({ text }: Atom) => holdsGroup && atoms.filter((other) => other.text === text).length > 1;
-    const isOwnRow = areColumnNumbers(atoms) || isBelowSeveral(atoms, open);
+    const isOwnRow =
+      areColumnNumbers(atoms) ||
+      isBelowSeveral(atoms, open) ||
+      (upper !== undefined && areFullRows(upper, line, body, columns));
     for (const atom of atoms) {
       const under = headedColumns(atom, columns);
       const above = open.filter(({ last }) => overlap(last, atom) > 0);
@@ -532,7 +553,7 @@ export function readHeader(
   const lines = partHeadings(allLines, columns, blank);
   // From the bottom: what has nothing below it stands directly above the columns.
   const heights = columns.map(() => 0);
-  const headings = findHeadings(lines, columns, rulings);
+  const headings = findHeadings(lines, body, columns, rulings);
   const placed: { text: string[]; height: number; first: number; last: number }[] = [];
   for (const { baseline } of lines.toReversed()) {
     const beside = headings
