@@ -92,6 +92,11 @@ test('on a scan, coloured rows, white boxes on a tint and cells below a dark hea
   context.fillText('Telefon', 620, 140);
   paint('#d8e8d8', 100, 500, 1000, 200);
   paint('white', 400, 560, 600, 60);
+  paint('white', 200, 640, 36, 36);
+  context.fillStyle = 'black';
+  context.fillText('ledig', 250, 670);
+  // The square of a legend.
+  paint('#888888', 500, 640, 36, 36);
   paint('#555555', 200, 800, 100, 200);
   const doc = await createPdf();
   const image = await doc.embedPng(await (await canvas.convertToBlob()).arrayBuffer());
@@ -104,6 +109,7 @@ test('on a scan, coloured rows, white boxes on a tint and cells below a dark hea
       near(201, 328 - 20 * row, 366, 346 - 20 * row),
     ]),
     near(134, 194, 332, 212),
+    near(67, 175, 79, 187),
   ]);
 });
 

@@ -51,6 +51,15 @@ function isDrawn(image: GrayImage, { at, from, to, thickness }: ScanLine, scale:
   return darker > 0.5 * count;
 }
 
+/** White tick boxes on a tint have no outline; the squares of a legend are darker than what is around them. */
+function isLight({ data, width, height }: Ground, { x1, y1, x2, y2 }: Box): boolean {
+  const lightAt = (x: number, y: number) =>
+    data[Math.min(height - 1, Math.max(0, y >> 1)) * width + Math.min(width - 1, Math.max(0, x >> 1))];
+  const [x, y, away] = [(x1 + x2) >> 1, (y1 + y2) >> 1, (x2 - x1) >> 2];
+  const around = [lightAt(x1 - away, y), lightAt(x2 + away, y), lightAt(x, y1 - away), lightAt(x, y2 + away)];
+  return lightAt(x, y) > Math.max(...around);
+}
+
 /** Cells darker than so much of the paper near them are bars of a chart, or heads. */
 const DARKEST_CELL = 0.5;
 /** In points: how far away the paper may be. */
@@ -123,12 +132,17 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
   });
   const ground = groundOf(image, scale);
   const all = inkOf(image, ground);
-  const ticks = findTicks(all, scale);
+  const [edgesAcross, edgesDown] = [true, false].map((isAcross) => edgesOf(ground, image, isAcross));
+  const drawnTicks = findTicks(all, scale);
+  const ticks = [
+    ...drawnTicks,
+    ...findTicks(joinInks(edgesAcross, edgesDown), scale).filter(
+      (box) => isLight(ground, box) && !drawnTicks.some((other) => overlapArea(box, other) > 0),
+    ),
+  ];
   const ink = withoutBoxes(joinInks(all, lightInkOf(image, ground, LIGHT_LETTERS)), ticks);
   const faint = joinInks(inkOf(image, ground, FAINT_INK_SHARE), lightInkOf(image, ground, LIGHT_LINES));
-  const [across, down] = [true, false].map((isAcross) =>
-    withoutBoxes(joinInks(faint, edgesOf(ground, image, isAcross)), ticks),
-  );
+  const [across, down] = [edgesAcross, edgesDown].map((edges) => withoutBoxes(joinInks(faint, edges), ticks));
   const lines = closeRoundedBoxes(findScanLines(across, down, scale), down, scale);
   const { words, dotRows } = findPrint(withoutLines(ink, lines, scale), scale);
   // A row of pixels has its middle half a pixel below its upper edge.
