@@ -6,6 +6,7 @@ test.each<[string, string, boolean]>([
   ['1.719/90', '1.719,90', true],
   ['-12,345,00€', '-12.345,00€', true],
   ['3.39,40', '339,40', false],
+  ['37:5,08', '375,08', false],
   ['12.34,567,89', '1.234.567,89', false],
 ])('%s is meant as %s', (read, text, isSure) => expect(withMendedMarks(read)).toEqual({ text, isSure }));
 

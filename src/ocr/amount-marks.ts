@@ -1,13 +1,13 @@
-/** The marks within an amount, where the engine took a speck for a point, or a comma for a point or a slash. */
+/** The marks within an amount, where the engine took a speck for a point or a colon, or a comma for a point or a slash. */
 
 import { DOUBTFUL } from './figures.ts';
 import type { RecognizedLine } from './words.ts';
 
 /** Its sign, the digits with their marks, the cents, and what stands behind. */
-const AMOUNT = /^([+−-]?)(\d[\d.,]*)([,/])(\d\d)(?!\d)(\D*)$/u;
+const AMOUNT = /^([+−-]?)(\d[\d.,:]*)([,/])(\d\d)(?!\d)(\D*)$/u;
 const [GROUPED, IN_THREES] = [/^\d{1,3}(?:\.\d{3})+$/, /^\d{1,3}(?:[.,]\d{3})+$/];
 /** "01,12,26" may also be a day. */
-const DAY = /^(?:0?[1-9]|[12]\d|3[01])[.,](?:0?[1-9]|1[0-2])$/;
+const DAY = /^(?:0?[1-9]|[12]\d|3[01])[.,:](?:0?[1-9]|1[0-2])$/;
 
 /** `isSure` when all digits stand where they belong. `undefined` when nothing is wrong with it. */
 export function withMendedMarks(text: string): { text: string; isSure: boolean } | undefined {

@@ -10,7 +10,7 @@ import { endBefore, type PixelBox, type RecognizedLine } from './words.ts';
 
 type Reading = RecognizedLine['words'][number];
 
-const [BEGINNING, END] = [/\d[.,]$/, /^(\d\d|\d{3}([.,]\d.*)?)(?!\d)/];
+const [BEGINNING, END] = [/\d[.,‚]$/, /^(\d\d|[.,]?\d{3}([.,]\d.*)?)(?!\d)/];
 /** The comma is read with the cents, or not at all. */
 const [DIGIT, CENTS] = [/\d$/, /^[,‚]?\d\d$/];
 /** Of a digit's height: so far apart stand the parts of a printed dot, and where a comma begins, from the head. */
@@ -78,7 +78,7 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
       }
       const [one, other] = [before.bbox, word.bbox];
       Object.assign(before, {
-        text: isMarkApart ? `${beginning},${end.slice(-2)}` : beginning + end,
+        text: isMarkApart ? `${beginning},${end.slice(-2)}` : beginning.replace('‚', ',') + end.replace(/^[.,]/, ''),
         confidence: Math.min(before.confidence, word.confidence, isMarkApart || isOver ? DOUBTFUL : 100),
         bbox: { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) },
       });

@@ -25,3 +25,17 @@ test.each([
   ['a total with amounts from the page before', ['Leim 34,05', 'Band 26,07', 'Summe 1.873,55'], 93, []],
   ['no sum', ['Leim 34,05', 'Band 26,07', 'Farbe 70,12'], 80, []],
 ])('%s', (_, rows, confidence, expected) => expect(offered(rows, confidence)).toEqual(expected));
+
+test('an item whose amount is not its quantity times its price is offered', () => {
+  const rows = ['4 75,00 300,00', '3 40,00 120,00', '2 19,95 39,90', '5 364,26 1.823,80'].map((row, index) => {
+    const bbox = { x0: 10, x1: 400, y0: 40 * index, y1: 40 * index + 30 };
+    const words = row.split(' ').map((text, column) => {
+      const x1 = 150 + 120 * column;
+      return { text, confidence: 93, bbox: { ...bbox, x0: x1 - 15 * text.length, x1 } };
+    });
+    return { baseline: bbox, bbox, words };
+  });
+  checkSums(rows);
+  const doubtful = rows.flatMap(({ words }) => words.filter(({ confidence }) => confidence < 70));
+  expect(doubtful.map(({ text }) => text)).toEqual(['5', '364,26', '1.823,80']);
+});

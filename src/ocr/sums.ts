@@ -1,6 +1,6 @@
 /**
- * Worn digits may be misread twice in the same way. Where a printed sum is not that of the amounts above it, one of them
- * is wrong: those that may be are offered for review.
+ * Worn digits may be misread twice in the same way. Where a printed sum is not that of the amounts above it, or the
+ * amount of an item not its quantity times its price, one of them is wrong: those that may be are offered for review.
  */
 
 import { DOUBTFUL } from './figures.ts';
@@ -80,16 +80,44 @@ function suspects(parts: readonly Amount[], sum: Amount): Amount[] {
   );
 }
 
+function offer(words: readonly Reading[]): void {
+  for (const word of words) if (word.confidence < CERTAIN) word.confidence = Math.min(word.confidence, DOUBTFUL);
+}
+
+const QUANTITY = /^\d{1,5}(?:,\d{1,3})?$/;
+/** A table multiplies when at least so many of its rows do, and this share of them: the others may be misread. */
+const [FEWEST_PRODUCTS, LEAST_SHARE] = [2, 0.3];
+
+/** `prices` and `totals` stand beside each other. */
+function checkProducts(words: readonly Reading[], prices: readonly Amount[], totals: readonly Amount[]): void {
+  const rows = prices.flatMap(({ word, cents }) => {
+    const total = totals.find((other) => isBeside(other.word.bbox, word.bbox));
+    const quantities = words.filter(
+      ({ text, bbox }) => QUANTITY.test(text.trim()) && bbox.x1 <= word.bbox.x0 && isBeside(bbox, word.bbox),
+    );
+    const isProduct = ({ text }: Reading) =>
+      !!total && Math.abs(Number(text.trim().replace(',', '.')) * cents - total.cents) < 1;
+    const row = [...quantities.slice(-1), word, ...(total ? [total.word] : [])];
+    return quantities.length > 0 ? [{ row, isRight: quantities.some(isProduct) }] : [];
+  });
+  const right = rows.filter(({ isRight }) => isRight).length;
+  if (right < FEWEST_PRODUCTS || right < LEAST_SHARE * rows.length) return;
+  for (const { row, isRight } of rows) if (!isRight) offer(row);
+}
+
 /** Makes words doubtful, so that they are reviewed. */
 export function checkSums(lines: readonly RecognizedLine[]): void {
-  for (const column of findColumns(lines.flatMap(({ words }) => words))) {
+  const words = lines.flatMap((line) => line.words);
+  const columns = findColumns(words);
+  for (const prices of columns) {
+    for (const totals of columns)
+      if (prices[0].word.bbox.x1 < totals[0].word.bbox.x0) checkProducts(words, prices, totals);
+  }
+  for (const column of columns) {
     let from = 0;
     for (const [at, sum] of column.entries()) {
       if (!sum.isSum || at - from < 2) continue;
-      if (!addsUp(column, at)) {
-        for (const { word } of suspects(column.slice(from, at), sum))
-          if (word.confidence < CERTAIN) word.confidence = Math.min(word.confidence, DOUBTFUL);
-      }
+      if (!addsUp(column, at)) offer(suspects(column.slice(from, at), sum).map(({ word }) => word));
       // The next one may count this one in, as the gross amount does with the net amount.
       from = at;
     }

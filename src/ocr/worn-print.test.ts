@@ -65,10 +65,11 @@ test.each([
   ['that was not read', '39', '90', 104, 124, ['39,90']],
   ['of the first word', '39', '90', 70, 124, ['39', '90']],
   ['that is not there', '39', '90', 0, 124, ['39', '90']],
+  ['that was read as a quotation mark', '39‚', '90', 104, 124, ['39,90']],
   ['in letters of one piece', '39,', '90', 104, 142, ['39,90'], 180],
 ] as [string, string, string, number, number, string[], number?][])(
   'a blank behind a comma %s',
-  (_, one, other, commaAt, next, texts, end = one === '39,' ? commaAt + 6 : 92) => {
+  (_, one, other, commaAt, next, texts, end = one === '39' ? 92 : commaAt + 6) => {
     const image = picture([digit(50), digit(74), ...(commaAt ? [comma(commaAt)] : []), digit(next), digit(next + 24)]);
     const line = lineOf([one, 90, boxOf(50, end)], [other, 92, boxOf(next, next + 42)]);
     joinSplitAmounts(image, [line]);
