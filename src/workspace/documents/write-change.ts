@@ -28,7 +28,7 @@ export async function allowsComments(bytes: Uint8Array, password?: string): Prom
 
 const allowedChange = ({ change, isPureXfa }: Changing) => (isPureXfa ? keepingPages(change) : change);
 
-const followsStandard = (doc: PDFDocument) => /pdf(a|ua)id:part/.test(readXmpText(doc));
+const followsStandard = (doc: PDFDocument) => /pdf(a|ua)id:part|GTS_PDFXVersion/.test(readXmpText(doc));
 
 export async function rewrite(changing: Changing): Promise<SavedChange> {
   const { bytes, password } = changing;
