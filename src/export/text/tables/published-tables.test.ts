@@ -156,3 +156,14 @@ test('texts right behind numbers are a column of their own where a name stands a
     ['Women', '22.0', 'National office'],
   ]);
 });
+
+test('a date is one text, though its days end where those of the others do', () => {
+  const [rows] = rowsOf(
+    [700, ['Issue', 50], ['Maturity', 155], ['Price', 240]],
+    [688, ['Gilt', 50], ['11 Oct 2041', 140], ['103.37', 235]],
+    [676, ['Index', 50], ['17 Jan 2030', 140], ['90.31', 240]],
+    [664, ['Green', 50], ['1 Oct 2037', 145], ['87.67', 240]],
+    [652, ['Long', 50], ['16 Jul 2033', 140], ['105.37', 235]],
+  );
+  expect(rows.map((row) => row[1])).toEqual(['Maturity', '11 Oct 2041', '17 Jan 2030', '1 Oct 2037', '16 Jul 2033']);
+});
