@@ -360,7 +360,12 @@ test('a name that is broken over two pages is found on both, whatever stands bet
   page(`${footer} ${line('Az. 12 O 34/25', 370)} ${line('Berger, Ulm, und Meta Schoen-', 330)}`);
   page(`${footer} ${line('feld als Zeugin.', 330)} ${line('Berger', 318)}`);
   const proxy = await openRenderDocument(await savePdf(doc));
-  const { hits } = await searchSensitiveText({ proxy, doc }, [], ['Anna Berger', 'Meta Schönfeld', 'Berger']);
+  const { hits, missingTerms } = await searchSensitiveText(
+    { proxy, doc },
+    [],
+    ['Anna Berger', 'Meta Schönfeld', 'Berger', 'Bergen'],
+  );
+  expect(missingTerms).toEqual(['Bergen']);
   await proxy.loadingTask.destroy();
   expect(hits.map(({ pageNumber, quads }) => [pageNumber, ...quads.map((quad) => Math.round(quad[1]))])).toEqual([
     [1, 69],

@@ -21,6 +21,7 @@ import {
   findSensitiveMatches,
   maskMatch,
   mergeOverlaps,
+  missingTerms,
   type SensitiveMatch,
 } from './sensitive-matches.ts';
 import { typedTexts } from './typed-texts.ts';
@@ -47,6 +48,8 @@ export interface SensitiveSearch {
   recognisedPages: number[];
   /** Those whose fonts give some letters as others, as "Gro•mann" for "Großmann". */
   misspeltPages: number[];
+  /** Those of `terms` that stand in none of the hits. */
+  missingTerms: string[];
 }
 
 /** Signs that stand in no word, and capital letters with accents before small ones within a word. */
@@ -95,7 +98,14 @@ export async function searchSensitiveText(
   { signal = new AbortController().signal, report }: Partial<RunContext> = {},
 ): Promise<SensitiveSearch> {
   const pattern = compile(ownPatternText);
-  const result: SensitiveSearch = { hits: [], pagesWithoutText: [], recognisedPages: [], misspeltPages: [] };
+  const result: SensitiveSearch = {
+    hits: [],
+    pagesWithoutText: [],
+    recognisedPages: [],
+    misspeltPages: [],
+    missingTerms: [],
+  };
+  const hitTexts: string[] = [];
   /** The parts on this page of names that begin on the one before. */
   let begun: SensitiveMatch[] = [];
   let current = await readPage(proxy, 1);
@@ -123,6 +133,7 @@ export async function searchSensitiveText(
       const { label, match } = first;
       const key = `${pageNumber}:${typed.id}`;
       result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
+      hitTexts.push(typed.text);
     }
     const whole = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))));
     const recognised = kind === 'recognised' ? findRecognisedTerms(text, terms) : [];
@@ -139,6 +150,7 @@ export async function searchSensitiveText(
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
     const marked = new Set<string>();
     const add = (key: string, where: PageText, { start, end, label, match }: SensitiveMatch) => {
+      hitTexts.push(where.text.slice(start, end));
       const quads = sparingNeighbours(rangeQuads(where, start, end, MARGIN), placedItems);
       if (quads.every((quad) => marked.has(`${quad}`))) return;
       for (const quad of quads) marked.add(`${quad}`);
@@ -147,5 +159,6 @@ export async function searchSensitiveText(
     for (const match of matches) add('', placed, match);
     for (const match of rowMatches) add('row', inRows(placedItems), match);
   }
+  result.missingTerms = missingTerms(terms, hitTexts);
   return result;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findRecognisedTerms, findSensitiveMatches, maskMatch } from './sensitive-matches.ts';
+import { findRecognisedTerms, findSensitiveMatches, maskMatch, missingTerms } from './sensitive-matches.ts';
 
 const IBAN = 'DE89 3704 0044 0532 0130 00';
 
@@ -124,4 +124,10 @@ test.each([
   ['Schön', 'Das ist schon alles.', []],
 ])('"%s" in recognised text', (term, text, expected) => {
   expect(findRecognisedTerms(text, [term]).map(({ start, end }) => text.slice(start, end))).toEqual(expected);
+});
+
+test('tells which terms stand in none of the hits', () => {
+  const hits = ['Wolf, Anna', 'Muller-\nMaier', 'Paul\nBerg', 'KAI', 'Az. 1+1', 'EvaLang'];
+  const found = ['Anna Wolf', 'Müller-Maier', 'Paul Berg', ' kai ', 'Az. 1+1', 'Eva Lang', ''];
+  expect(missingTerms([...found, 'Wolf, Anna, Berg', 'Ann'], hits)).toEqual(['Wolf, Anna, Berg', 'Ann']);
 });

@@ -283,6 +283,16 @@ export function findRecognisedTerms(text: string, terms: readonly string[]): Sen
   return mergeOverlaps([...found, ...findSensitiveMatches(asMisread(text), [], misread)]);
 }
 
+/** The terms that none of the hits is. `hits` are their texts. */
+export function missingTerms(terms: readonly string[], hits: readonly string[]): string[] {
+  const text = hits.join('\n');
+  // Words that were set wide may have lost the blanks between them.
+  const bare = (hit: string) => hit.replace(/\s/g, '').toLowerCase();
+  const bareHits = new Set(hits.map(bare));
+  const typed = new Set(terms.map((term) => term.trim()).filter(Boolean));
+  return [...typed].filter((term) => !bareHits.has(bare(term)) && findRecognisedTerms(text, [term]).length === 0);
+}
+
 /** Enough to recognise a hit without showing it to whoever looks at the screen. */
 export function maskMatch(match: string): string {
   const text = match.replace(/\s+/g, ' ').trim();

@@ -4,7 +4,7 @@ import { Search } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { type FileState, stateOf } from '../../../formats/copied-ranges.ts';
 import { groupBy } from '../../../formats/group-by.ts';
-import { listPagesWithMore } from '../../../formats/list-text.ts';
+import { listPagesWithMore, listWithMore } from '../../../formats/list-text.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
@@ -46,7 +46,7 @@ const toggled = (list: readonly string[], id: string, on: boolean) =>
   on ? [...list, id] : list.filter((other) => other !== id);
 
 function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) => Promise<void> }) {
-  const { hits, pagesWithoutText, recognisedPages, misspeltPages } = found;
+  const { hits, pagesWithoutText, recognisedPages, misspeltPages, missingTerms } = found;
   const [unticked, setUnticked] = useState<string[]>([]);
   const [isMarking, setMarking] = useState(false);
   const chosen = hits.filter(({ key }) => !unticked.includes(key));
@@ -69,6 +69,9 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
           Kommentare zu Markierungen sagen.
         </Hint>
       </div>
+      {hits.length > 0 && missingTerms.length > 0 && (
+        <Note tone="warn">Ohne Treffer: {listWithMore(missingTerms.map((term) => `„${term}“`))}.</Note>
+      )}
       {pagesWithoutText.length > 0 && (
         <Note tone="warn">
           Ohne durchsuchbaren Text oder fast ohne: Seite {listPagesWithMore(pagesWithoutText)}. Was dort im Bild steht,
