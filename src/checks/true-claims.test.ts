@@ -4,6 +4,7 @@ import { addStickyNote } from '../annotations/builders/add-annotations.ts';
 import { addLink } from '../annotations/links/links.ts';
 import { deletePages } from '../pages/operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../pages/operations/insert-pages.ts';
+import { writePageContent } from '../pdf/content/page-content.ts';
 import { loadPdf, savePdf } from '../pdf/document.ts';
 import { appendToPdf } from '../pdf/incremental-save.ts';
 import { claimPdfUa } from '../pdf/metadata/xmp-claims.ts';
@@ -12,6 +13,9 @@ import { documentOf, literal, setEntries, show } from './accessibility/page-fixt
 import { readConformanceClaims } from './conformance-claims.ts';
 import { makePdfA } from './pdfa/make-pdfa.ts';
 import { missingFonts } from './pdfa/missing-fonts.ts';
+import { makePdfX } from './pdfx/make-pdfx.ts';
+import { readPrintProfile } from './pdfx/print-profile.ts';
+import { printerProfileBytes } from './print/print-fixture.ts';
 import { appendTrueClaims, saveWithTrueClaims } from './true-claims.ts';
 
 /** Two pages, each with one tagged paragraph. It follows both standards. */
@@ -39,7 +43,7 @@ test.each<[string, string[], (doc: PDFDocument) => unknown]>([
   ['a page is deleted', BOTH, (doc) => deletePages(doc, [0])],
   ['a note is written', BOTH, (doc) => addStickyNote(doc, 0, [50, 50], { color: [1, 0, 0], contents: 'Hm' })],
   ['a link is added', BOTH, (doc) => addLink(doc, 0, [50, 50, 90, 60], { kind: 'uri', uri: 'https://example.org' })],
-  ['a page is copied, whose tags lead to the first only', ['PDF/A-2b'], (doc) => duplicatePages(doc, [0])],
+  ['a page is copied with its tags', BOTH, (doc) => duplicatePages(doc, [0])],
   [
     'a page without tags and fonts is inserted',
     [],
@@ -92,6 +96,19 @@ test('a text box that was appended in a font of the reader is drawn anew, and th
   const doc = await loadPdf(bytes);
   expect([lost, readConformanceClaims(doc), missingFonts(doc)]).toEqual([[], BOTH, []]);
   expect(bytes.subarray(0, written.length)).toEqual(written);
+});
+
+test('a print file stays one until something is written in colours that mean nothing to the press', async () => {
+  const printed = await documentOf('');
+  await makePdfX(printed, { ...readPrintProfile(await printerProfileBytes()), description: 'Haus' }, 'Flyer');
+  const before = await savePdf(printed);
+  const claimsAfter = async (content: string) => {
+    const doc = await loadPdf(before);
+    writePageContent(doc, doc.getPage(0), new TextEncoder().encode(content));
+    return readConformanceClaims(await loadPdf((await saveWithTrueClaims(doc, before)).bytes));
+  };
+  expect(await claimsAfter('0 0 0 1 k 9 9 9 9 re f')).toEqual(['PDF/X-4']);
+  expect(await claimsAfter('1 0 0 rg 9 9 9 9 re f')).toEqual([]);
 });
 
 /** In the form, with an empty look. */

@@ -1,4 +1,4 @@
-/** After an edit a document goes on saying that it follows PDF/A or PDF/UA only while the checks find nothing new. */
+/** After an edit a document goes on saying that it follows PDF/A, PDF/UA or PDF/X-4 only while the checks find nothing new. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { drawFreeText } from '../annotations/appearances/free-text.ts';
@@ -19,6 +19,8 @@ import { repeatEntries } from './pdfa/archive-metadata.ts';
 import { faultyFonts } from './pdfa/mend-fonts.ts';
 import { missingAppearanceFonts, missingFonts } from './pdfa/missing-fonts.ts';
 import { precheckObjects } from './pdfa/rules/precheck.ts';
+import { checkPdfX } from './pdfx/check-pdfx.ts';
+import { removePdfXClaim } from './pdfx/print-metadata.ts';
 import { tagLooseAnnotations } from './tagging/tag-loose-annotations.ts';
 
 interface Standard {
@@ -26,7 +28,7 @@ interface Standard {
   name: string;
   /** The requirements that the document doesn't meet. */
   failures(doc: PDFDocument): Promise<string[]>;
-  removeClaim(packet: XmpPacket): void;
+  removeClaim(packet: XmpPacket, doc: PDFDocument): void;
 }
 
 const STANDARDS: Standard[] = [
@@ -49,6 +51,11 @@ const STANDARDS: Standard[] = [
       ].filter((title) => title !== false);
     },
     removeClaim: (packet) => setXmpProperty(packet, 'pdfuaid:part', undefined),
+  },
+  {
+    name: 'PDF/X-4',
+    failures: async (doc) => checkPdfX(doc).map((finding) => finding.replace(/\.$/, '')),
+    removeClaim: removePdfXClaim,
   },
 ];
 
@@ -101,7 +108,7 @@ async function judgeClaims(
 
 function removeClaims(doc: PDFDocument, broken: readonly Standard[]): void {
   const packet = readXmpPacket(doc);
-  for (const { removeClaim } of broken) removeClaim(packet);
+  for (const { removeClaim } of broken) removeClaim(packet, doc);
   writeXmpPacket(doc, packet);
 }
 

@@ -68,10 +68,19 @@ async function namesWhatIsMissing(kind: string, bytes: Uint8Array, missing?: str
 
 const comment = '<office:annotation><text:p>Stimmt das?</text:p></office:annotation>';
 const notes = (text: string) =>
-  `<presentation:notes><draw:frame presentation:class="notes"><text:p>${text}</text:p></draw:frame></presentation:notes>`;
+  `<presentation:notes><draw:frame presentation:class="page-number"><text:p>1</text:p></draw:frame><draw:frame><text:p>${text}</text:p></draw:frame></presentation:notes>`;
 const slides = [comment + notes('Langsam sprechen'), notes('')].map((aside) => `<draw:page>${aside}</draw:page>`);
 const NOTES_PAGE = 'xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main"';
-const notesPage = `<p:notes ${NOTES_PAGE}><p:sp><p:nvSpPr><p:nvPr><p:ph type="body"/></p:nvPr></p:nvSpPr><p:txBody>Langsam</p:txBody></p:sp></p:notes>`;
+const notesPage = (text: string) =>
+  `<p:notes ${NOTES_PAGE}><p:sp><p:nvPr><p:ph type="sldNum"/></p:nvPr><p:txBody>1</p:txBody></p:sp><p:sp><p:txBody>${text}</p:txBody></p:sp></p:notes>`;
+const pptxWithNotes = (text: string) =>
+  pptx(
+    [{ shapes: '' }, { shapes: '', hidden: true }],
+    '',
+    '',
+    { n: '../notesSlides/n.xml' },
+    { 'ppt/notesSlides/n.xml': notesPage(text) },
+  );
 const sheetNotes =
   '<comments xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><commentList><comment/><comment/></commentList></comments>';
 
@@ -106,17 +115,8 @@ test.each([
     odf(`<office:presentation>${slides.join('')}</office:presentation>`),
     '1 Kommentar (nicht umgewandelt), 1 Foliennotiz (nicht umgewandelt)',
   ],
-  [
-    'pptx',
-    pptx(
-      [{ shapes: '' }, { shapes: '', hidden: true }],
-      '',
-      '',
-      { n: '../notesSlides/n.xml' },
-      { 'ppt/notesSlides/n.xml': notesPage },
-    ),
-    '1 Foliennotiz (nicht umgewandelt)',
-  ],
+  ['pptx', pptxWithNotes('Langsam sprechen'), '1 Foliennotiz (nicht umgewandelt)'],
+  ['pptx', pptxWithNotes(''), undefined],
 ])('%s: what was written beside the text is named', namesWhatIsMissing);
 
 test.each([

@@ -73,7 +73,10 @@ export function representativeLine({ taxRepresentative }: Invoice): string {
   return who && `Steuerlich vertreten durch ${who}`;
 }
 
-/** The notes, why no VAT is charged where no note says it, the reasons for what was taken off or added, and what else is in the data. */
+/**
+ * The notes, why no VAT is charged where no note says it, the reasons for what was taken off or added, and what else is
+ * in the data.
+ */
 export function noticesOf(invoice: Invoice): string[] {
   const { notes, taxes, allowances, currency } = invoice;
   const reasons = taxes.flatMap(({ exemptionReason }) => exemptionReason || []);

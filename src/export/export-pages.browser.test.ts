@@ -173,6 +173,27 @@ test('a tick in a sign font stays in the picture', async () => {
   expect(unzipSync(bytes)['word/media/seite1.png']).toBeDefined();
 });
 
+test('an integral that hangs below its line is text like all other signs', async () => {
+  const pdf = await pdfOf([{ content: textAt('Fläche', 60, 700) + textAt('Z', 200, 700, 10, 'Z') }], (doc) => {
+    const stream = (content: string) => doc.context.register(doc.context.stream(content));
+    const font = doc.context.obj({
+      Type: 'Font',
+      Subtype: 'Type3',
+      FontBBox: [0, -2222, 1000, 0],
+      FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+      FirstChar: 90,
+      LastChar: 90,
+      Widths: [556],
+      CharProcs: { integral: stream('556 0 0 -2222 556 0 d1 200 -2222 150 1800 re f') },
+      Encoding: { Differences: [90, 'integral'] },
+      ToUnicode: stream('begincmap 1 beginbfchar <5A> <222B> endbfchar endcmap'),
+    });
+    doc.getPage(0).node.setFontDictionary(PDFName.of('Z'), doc.context.register(font));
+  });
+  const { bytes } = await exported(pdf, 'docx');
+  expect(textsOf(xmlOf(bytes, 'word/document.xml')).join('')).toContain('∫');
+});
+
 test('a line keeps each of its colours, also in a file with a password', async () => {
   const content = 'BT /F 12 Tf 60 700 Td (Mehr unter ) Tj 1 0 0 rg (example.org) Tj 0 g ( im Netz) Tj ET';
   const bytes = await pdfOf([{ content }], (doc) => doc.encrypt({ userPassword: 'geheim', ownerPassword: 'Chef' }));

@@ -150,7 +150,10 @@ function withCommas(text: string, again: string): string {
   return text.replace(/(?<=\d)\.(?=\d\d?(?:[^\d.]|$))/g, (mark, at: number) => (again[at] === ',' ? ',' : mark));
 }
 
-/** Mends the words in place. Where the readings differ, the word becomes doubtful, so that it is reviewed. `letters` are those of the picture. */
+/**
+ * Mends the words in place. Where the readings differ, the word becomes doubtful, so that it is reviewed. `letters` are
+ * those of the picture.
+ */
 export async function readFiguresAgain(
   worker: OcrWorker,
   image: GrayImage,

@@ -44,18 +44,24 @@ export const toastStore = createStore<ToastState>((set) => ({
   dismiss: (id) => set(({ toasts }) => ({ toasts: toasts.filter((toast) => toast.id !== id) })),
 }));
 
+/** Of one kind, as for each of many files: more at once would push each other away. */
+export const MOST_NOTICES = 3;
+
 const raise = (tone: ToastTone) => (text: string, action?: ToastAction) => {
   toastStore.getState().push({ tone, text, action });
 };
 
 const noticesAbout = new Map<string, number>();
 
-/** What is wrong with something that can be corrected. The next text about it takes its place, and null takes it away. */
-export function notifyFault(subject: string, text: string | null): void {
+/**
+ * What is wrong with something that can be corrected. The next text about it takes its place, and null takes it away.
+ * `lasting`: the person may not see it at once.
+ */
+export function notifyFault(subject: string, text: string | null, { lasting }: { lasting?: boolean } = {}): void {
   const { push, dismiss } = toastStore.getState();
   dismiss(noticesAbout.get(subject) ?? 0);
   noticesAbout.delete(subject);
-  if (text) noticesAbout.set(subject, push({ tone: 'error', text }));
+  if (text) noticesAbout.set(subject, push({ tone: 'error', text, lasting }));
 }
 
 export const notify = {

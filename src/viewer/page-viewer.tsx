@@ -23,7 +23,7 @@ import {
   SPREAD_MODES,
 } from './engine-codes.ts';
 import { completeAnnotationLayer, completeXfaLayer } from './page-view/annotation-labels.ts';
-import { recordFieldSteps } from './page-view/fields/field-steps.ts';
+import { recordFieldSteps } from './page-view/fields/record-field-steps.ts';
 import { guardFieldsBeside } from './page-view/fields-beside.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
 import { zoomByGestures } from './page-view/gesture-zoom.ts';

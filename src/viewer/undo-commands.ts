@@ -1,6 +1,6 @@
 /**
- * Undo and redo as the person means them: one order for what the annotation editors hold, for
- * entries in form fields and for the document's steps.
+ * Undo and redo as the person means them: one order for what the annotation editors hold, for entries in form fields and
+ * for the document's steps.
  */
 
 import { getDocument, type OpenDocument, type UndoEntry } from '../workspace/documents/document-store.ts';
@@ -81,7 +81,10 @@ export async function redoLast(documentId: string): Promise<void> {
 export function followBrowserUndo(container: HTMLElement, documentId: string, signal: AbortSignal): void {
   const onInput = (event: InputEvent) => {
     const direction = historyDirection(event);
-    if (!direction || !(event.target as Element).closest('.annotationLayer')) return;
+    const field = event.target as Element;
+    // In an XFA form, it would go on to fields that the person left long ago, past ticks and choices.
+    if (direction && field.closest('.xfaLayer') && field !== document.activeElement) event.preventDefault();
+    if (!direction || !field.closest('.annotationLayer')) return;
     event.preventDefault();
     void (direction < 0 ? undoLast : redoLast)(documentId);
   };

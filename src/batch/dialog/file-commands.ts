@@ -5,7 +5,7 @@ import { listWithMore } from '../../formats/list-text.ts';
 import { createZipCollector } from '../../formats/zip.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { pluralCount } from '../../ui/formats.ts';
-import { notify } from '../../ui/notify.ts';
+import { MOST_NOTICES, notify } from '../../ui/notify.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes, reportUnreadable } from '../../workspace/files/open-document.ts';
@@ -46,9 +46,6 @@ async function prepareFile(name: string, read: () => Promise<File>): Promise<Bat
     return { name, reason: errorMessage(error, 'Die Datei ließ sich nicht umwandeln.') };
   }
 }
-
-/** More notices at once would push each other away. */
-const MOST_NOTICES = 3;
 
 /** Names the files that were refused. */
 function withoutRefused(prepared: readonly (BatchFile | Refused)[]): BatchFile[] {

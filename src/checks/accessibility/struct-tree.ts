@@ -3,6 +3,7 @@
 import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { resolveObject } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { DEEPEST_TAG } from '../../pdf/objects/tag-tree.ts';
 import { isTagged, textAt } from '../catalog-readers.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
 
@@ -29,7 +30,6 @@ export interface StructTree {
 }
 
 const MAX_MAPPING_STEPS = 10;
-const MAX_DEPTH = 200;
 
 function mapRole(roles: PDFDict | undefined, raw: string): string {
   let type = raw;
@@ -48,7 +48,7 @@ export function walkStructTree(doc: PDFDocument): StructTree {
 
   const visit = (value: PDFObject | undefined, parent: StructNode | undefined, depth: number) => {
     const object = resolveObject(doc, value);
-    if (depth > MAX_DEPTH) return;
+    if (depth > DEEPEST_TAG) return;
     if (object instanceof PDFArray) {
       if (openLists.has(object)) tree.cycles = true;
       else {

@@ -8,6 +8,7 @@ import { drawWidget } from '../../forms/fields/draw-field.ts';
 import { acroFormOf, allFields, inherited, partialName, toFormField } from '../../forms/fields/form-fields.ts';
 import { completeTicks } from '../../forms/fields/typed-appearances.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { requireEmbeddedFonts } from '../../pdf/fonts/standard-fonts.ts';
 import { normalizeRect } from '../../pdf/geometry/rect.ts';
 import {
   deleteEntries,
@@ -66,6 +67,7 @@ export const isLeftToReaders = (widget: PDFDict, mayBeStale: boolean) =>
 
 /** Draws the comments without a look, and the widgets that are due. False when a field's text can't be drawn. */
 export async function drawMissingLooks(doc: PDFDocument, isDue: (widget: PDFDict) => boolean): Promise<boolean> {
+  requireEmbeddedFonts(doc);
   const fieldOf = new Map(allFields(doc).flatMap((field) => field.widgets.map((widget) => [widget, field] as const)));
   let areAllDrawn = true;
   for (const page of doc.getPages()) {

@@ -326,3 +326,16 @@ test('a note without a drawing gets a small icon, not one that covers its page',
   const { result, failed } = await converted(doc);
   expect([failed, `${entryAt(pageAnnots(result.getPage(0))[0], 'Rect')}`]).toEqual([[], '[ 0 78 22 100 ]']);
 });
+
+test('a text box that readers would draw is drawn in a font that lies in the file', async () => {
+  const box = {
+    Subtype: 'FreeText',
+    F: 4,
+    Rect: [5, 5, 95, 25],
+    DA: text('/Helv 9 Tf 0 g'),
+    Contents: text('Bezahlt'),
+  };
+  const { bytes, failed, claims } = await converted(await documentWith('', () => ({ page: { Annots: [box] } })));
+  expect([failed, claims]).toEqual([[], ['PDF/A-2b']]);
+  expect(await popplerText(bytes)).toContain('Bezahlt');
+});

@@ -77,9 +77,14 @@ export function writePdfXMetadata(doc: PDFDocument, fallbackTitle: string): void
   writeXmpPacket(doc, packet);
 }
 
+/** Writing the packet is left to the caller. */
+export function removePdfXClaim(packet: XmpPacket, doc: PDFDocument): void {
+  setXmpProperty(packet, 'pdfxid:GTS_PDFXVersion', undefined);
+  deleteEntries(infoDictionary(doc), 'GTS_PDFXVersion');
+}
+
 export function dropPdfXClaim(doc: PDFDocument): void {
   const packet = readXmpPacket(doc);
-  setXmpProperty(packet, 'pdfxid:GTS_PDFXVersion', undefined);
+  removePdfXClaim(packet, doc);
   writeXmpPacket(doc, packet);
-  deleteEntries(infoDictionary(doc), 'GTS_PDFXVersion');
 }

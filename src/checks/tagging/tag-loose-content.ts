@@ -1,13 +1,13 @@
 /** Marks what a tagged document paints without a tag: lines and surfaces as artifacts, texts and pictures as content. */
 
 import { PDFArray, type PDFDict, type PDFDocument, PDFNull, type PDFPage, PDFRef } from '@cantoo/pdf-lib';
-import { addToParentTree } from '../../editing/media/media-structure.ts';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { dictEntry, operandNumber } from '../../pdf/content/operands.ts';
 import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/content/page-content.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
 import { flattenNumberTree, resolveDict, resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { addToParentTree } from '../../pdf/objects/tag-tree.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources, rewriteForms } from '../../pdf/resources/stream-content.ts';
 import { hasContentId, opensArtifact } from '../marked-content.ts';

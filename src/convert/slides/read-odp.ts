@@ -303,9 +303,12 @@ function slideLayout(opened: OfficePackage): Element | undefined {
   return below(layout ?? styles, 'style:page-layout-properties');
 }
 
+/** What a page of notes has of itself, beside what somebody wrote. */
+const ON_EVERY_NOTES_PAGE = /^(page|page-number|date-time|header|footer)$/;
+
 const hasNotes = (page: Element) =>
   allBelow(child(page, 'presentation:notes'), 'draw:frame').some(
-    (frame) => attribute(frame, 'presentation:class') === 'notes' && textOf(frame),
+    (frame) => !ON_EVERY_NOTES_PAGE.test(attribute(frame, 'presentation:class') ?? '') && textOf(frame),
   );
 
 export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {

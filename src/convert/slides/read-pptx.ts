@@ -322,10 +322,13 @@ function putSlideNumber(root: Element | undefined, count: number): boolean {
   return fields.some((field) => !field.closest('*|sp')?.querySelector('*|nvPr > *|ph'));
 }
 
-/** Beside the text, such a page has a picture of its slide and a number. */
+/** What a page of notes has of itself, beside what somebody wrote. */
+const ON_EVERY_NOTES_PAGE = /^(sldImg|sldNum|dt|hdr|ftr)$/;
+
 const hasNotes = (page: Element | undefined) =>
   allBelow(page, 'p:sp').some(
-    (shape) => below(shape, 'p:ph')?.getAttribute('type') === 'body' && textOf(child(shape, 'p:txBody')),
+    (shape) =>
+      !ON_EVERY_NOTES_PAGE.test(below(shape, 'p:ph')?.getAttribute('type') ?? '') && textOf(child(shape, 'p:txBody')),
   );
 
 const showsMaster = (part: Element | undefined) => !/^(0|false)$/.test(part?.getAttribute('showMasterSp') ?? '');

@@ -92,6 +92,20 @@ test('a double click waits for the text before it, which gets the letters typed 
   expect(await until(() => lineEditStore.getState().edit)).toBeTruthy();
 });
 
+test('what is typed right after a double click is for the text that it opens', async () => {
+  shown = await showDocument(await openTestDocument(await makePages([A5])));
+  await until(() => shown.entry.container.matches('.pv-direct'));
+  const text = (await pageDrawn(shown.entry, 1)).div.querySelector('.textLayer span')!;
+  const { left, top, height } = text.getBoundingClientRect();
+  getSelection()!.selectAllChildren(text);
+  text.dispatchEvent(new MouseEvent('dblclick', { bubbles: true, clientX: left + 5, clientY: top + height / 2 }));
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: '2', bubbles: true }));
+  await until(() => lineEditStore.getState().edit);
+  const typed: string[] = [];
+  replayTypeAhead((letters) => typed.push(letters));
+  expect(typed).toEqual(['2']);
+});
+
 test('a double click while an edit swaps the pages waits until their text can be pressed', async () => {
   shown = await showDocument(await openTestDocument(await makePages([A5])));
   const { container } = shown.entry;

@@ -158,7 +158,8 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       };
       if (waitBehindTypeAhead(answerLater)) return;
       if (isOnText(target)) event.preventDefault();
-      void openByDoubleClick(event);
+      // The first click on an empty place may still be opening that.
+      void openByDoubleClick(event, isTextSelected() ? startTypeAhead() : undefined);
     },
     { signal },
   );

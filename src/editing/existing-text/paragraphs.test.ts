@@ -155,6 +155,12 @@ test('a paragraph grows by a line only where there is room', async () => {
   await expect(typeOver(tight, lines, 'zehn', more)).rejects.toThrow(/passt hier nicht/);
 });
 
+test('a distance of lines lets no single line run over its neighbour', async () => {
+  const document = await pageWith('BT /F1 12 Tf 0 700 Td (Wasser) Tj 50 0 Td (62,10) Tj -50 -14 Td (Strom) Tj ET');
+  const edit = typeOver(document, [line('Wasser', 0, 700)], 'Wasser', 'Wasser und Abwasser', { leading: 14 });
+  await expect(edit).rejects.toThrow(/passt hier nicht/);
+});
+
 test('text keeps inside a box with round corners', async () => {
   const { content, lines } = block(PROSE);
   const box =

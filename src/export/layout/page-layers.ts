@@ -41,6 +41,9 @@ export interface LayerOptions {
   signal?: AbortSignal;
 }
 
+/** Formulas are set with large signs that hang below their line. */
+const HANGING_SIGN = /^[∫∮∑∏∐⋂⋃]$/;
+
 function glyphBoxOf(item: PageTextItem, pageHeight: number, pixelsPerPoint: number): GlyphBox {
   const [a, b, , , x, y] = item.transform;
   const length = Math.hypot(a, b) || 1;
@@ -49,7 +52,8 @@ function glyphBoxOf(item: PageTextItem, pageHeight: number, pixelsPerPoint: numb
   const corner = (u: number, v: number) =>
     [(x + dx * u - dy * v) * pixelsPerPoint, (pageHeight - (y + dy * u + dx * v)) * pixelsPerPoint] as const;
   // Accents and the signs of some drawn fonts have no width of their own.
-  const [width, low, high] = [item.width || size / 2, -0.25 * size, 0.85 * size];
+  const depth = HANGING_SIGN.test(item.str.trim()) ? 2.25 : 0.25;
+  const [width, low, high] = [item.width || size / 2, -depth * size, 0.85 * size];
   return { corners: [corner(0, low), corner(width, low), corner(width, high), corner(0, high)], size };
 }
 

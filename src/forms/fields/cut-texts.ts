@@ -2,7 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { loadPdf } from '../../pdf/document.ts';
-import { notify, toastStore } from '../../ui/notify.ts';
+import { notify, notifyFault } from '../../ui/notify.ts';
 import { isCutOff } from './draw-field.ts';
 import { listFieldNames } from './field-names.ts';
 import { allFields } from './form-fields.ts';
@@ -21,13 +21,8 @@ export function reportCut(names: readonly string[]): void {
   if (names.length > 0) notify.error(cutNotice(names));
 }
 
-/** Of the last form that went to paper. */
-let printNotice = 0;
-
 /** For a form that goes to paper. The notice stays, because the print dialog covers it. */
 export async function reportCutOnPaper(bytes: Uint8Array): Promise<void> {
-  const { push, dismiss } = toastStore.getState();
-  dismiss(printNotice);
   const names = await cutFields(await loadPdf(bytes));
-  if (names.length > 0) printNotice = push({ tone: 'error', text: cutNotice(names), lasting: true });
+  notifyFault('print', names.length > 0 ? cutNotice(names) : null, { lasting: true });
 }

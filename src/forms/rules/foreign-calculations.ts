@@ -31,9 +31,14 @@ export function outdatedFields(
   changed: readonly string[],
 ): string[] {
   const outdated = new Set<string>();
+  // What the program's own rules calculate from them is new as well, and right.
+  const recalculated = changed.flatMap((name) =>
+    stepsAfter(steps, name).flatMap((step) => (step.calculation ? step.name : [])),
+  );
+  const renewed = [...new Set([...changed, ...recalculated])];
   for (let count = -1; count < outdated.size; ) {
     count = outdated.size;
-    for (const [name, script] of scripts) if (mayRead(script, [...changed, ...outdated])) outdated.add(name);
+    for (const [name, script] of scripts) if (mayRead(script, [...renewed, ...outdated])) outdated.add(name);
     for (const name of [...outdated]) for (const step of stepsAfter(steps, name)) outdated.add(step.name);
   }
   return [...outdated].filter((name) => !changed.includes(name));

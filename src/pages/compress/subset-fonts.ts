@@ -13,6 +13,7 @@ import {
 import { deflate } from '../../formats/deflate.ts';
 import { readPdfAPart, readXmpText } from '../../pdf/catalog-metadata.ts';
 import { appearanceStreams } from '../../pdf/content/unused-resources.ts';
+import { subsetTrueType } from '../../pdf/fonts/files/subset-true-type.ts';
 import {
   codesOfCharacter,
   glyphsOfCodes,
@@ -35,7 +36,6 @@ import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { findShownCodes, type ShownCodes } from './shown-codes.ts';
-import { subsetTrueType } from './true-type-subset.ts';
 
 /** Subsets made by other programs are mostly smaller; looking for more to gain would take longer than it's worth. */
 const WORTH_CUTTING = 20_000;

@@ -66,9 +66,11 @@ test('merged files keep all attachments, and what they have in common once', asy
   const [one, two] = [await invoice('<Eins/>', 'oeffentlich'), await invoice('<Zwei/>', undefined, 'Fogra')];
   const twice = await partsOf(await mergePdfs([{ bytes: one }, { bytes: one }]));
   expect(twice).toMatchObject({ files: ['factur-x.xml'], scripts: 1, intents: 1, level: 'oeffentlich' });
-  const both = await partsOf(await mergePdfs([{ bytes: one }, { bytes: two }]));
+  const notes: string[] = [];
+  const both = await partsOf(await mergePdfs([{ bytes: one }, { bytes: two }], { note: (text) => notes.push(text) }));
   const files = ['factur-x.xml', 'factur-x.xml (2)'];
   expect(both).toEqual({ files, scripts: 1, intents: 0, isInvoice: false, level: undefined });
+  expect(notes).toContainEqual(expect.stringContaining('nicht als E-Rechnung'));
 });
 
 test.each([

@@ -6,7 +6,6 @@
 import { PDFDict, type PDFDocument, PDFNull, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { isTagged } from '../../checks/catalog-readers.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../../checks/structure-tables.ts';
-import { addToParentTree } from '../../editing/media/media-structure.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
 import { readNameTree, resolveDict, resolveObject } from '../../pdf/object-readers.ts';
 import {
@@ -19,7 +18,8 @@ import {
   numberAt,
   pdfName,
 } from '../../pdf/objects/dict-entries.ts';
-import { orderTagsOf, tagKids } from './order-tags.ts';
+import { addToParentTree, DEEPEST_TAG, tagKids } from '../../pdf/objects/tag-tree.ts';
+import { orderTagsOf } from './order-tags.ts';
 
 const [KIDS, PARENT, PAGE, OBJECT, ROLE, ID, LANGUAGE] = ['K', 'P', 'Pg', 'Obj', 'S', 'ID', 'Lang'].map(pdfName);
 /** Places in the old tree, which are made anew. */
@@ -28,9 +28,6 @@ const PLACE_KEYS = new Set([KIDS, PARENT, PAGE, pdfName('Ref')]);
 const TEXT_KEYS = ['ActualText', 'Alt', 'E', 'T'];
 const TREE_TYPES = ['StructElem', 'StructTreeRoot', 'Page', 'Catalog'];
 
-/** Deeper trees are hostile. */
-const MAX_DEPTH = 200;
-
 /** For each tag the pages that its content stands on. */
 type TagPages = Map<PDFDict, Set<PDFObject>>;
 
@@ -38,7 +35,7 @@ function readTagPages(doc: PDFDocument, root: PDFDict): TagPages {
   const found: TagPages = new Map();
   const visit = (tag: PDFDict, pageAbove: PDFObject | undefined, depth: number): Set<PDFObject> => {
     const pages = new Set<PDFObject>();
-    if (found.has(tag) || depth > MAX_DEPTH) return pages;
+    if (found.has(tag) || depth > DEEPEST_TAG) return pages;
     found.set(tag, pages);
     const own = tag.get(PAGE) ?? pageAbove;
     const kids = tagKids(doc, tag);

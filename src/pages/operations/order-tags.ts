@@ -1,16 +1,14 @@
 /** Screen readers follow the tags, not the pages: the tags of pages that came to another place go there too. */
 
-import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, type PDFRef } from '@cantoo/pdf-lib';
-import { resolveDict, resolveObject } from '../../pdf/object-readers.ts';
+import type { PDFDict, PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { resolveDict } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { DEEPEST_TAG, tagKids } from '../../pdf/objects/tag-tree.ts';
 
 const [KIDS, PARENT, PAGE, ROLE] = ['K', 'P', 'Pg', 'S'].map(pdfName);
 
 /** Half a row, or an entry without its number, is none. */
 const WHOLE = new Set(['TR', 'LI', 'TOCI', 'Figure', 'Formula', 'Note', 'Caption']);
-
-/** Deeper trees are hostile. */
-const MAX_DEPTH = 200;
 
 /** A tag, or as much of it as stands on one page. */
 interface Piece {
@@ -18,12 +16,6 @@ interface Piece {
   page?: PDFObject;
   /** Only of a tag that may be parted. */
   kids?: Piece[];
-}
-
-export function tagKids(doc: PDFDocument, tag: PDFDict): PDFObject[] {
-  const kids = tag.get(KIDS);
-  const list = resolveObject(doc, kids);
-  return list instanceof PDFArray ? list.asArray() : kids ? [kids] : [];
 }
 
 /** Successive pieces of one page, or of one tag, become one. */
@@ -44,7 +36,7 @@ function piecesOf(doc: PDFDocument, root: PDFDict): Piece[] {
   function pieces(entry: PDFObject, pageAbove: PDFObject | undefined, depth: number): Piece[] {
     const tag = resolveDict(doc, entry);
     const page = tag?.get(PAGE) ?? pageAbove;
-    if (!tag?.has(ROLE) || seen.has(tag) || depth > MAX_DEPTH) return [{ entry, page }];
+    if (!tag?.has(ROLE) || seen.has(tag) || depth > DEEPEST_TAG) return [{ entry, page }];
     seen.add(tag);
     const stored = tagKids(doc, tag);
     const below = stored.flatMap((kid) => pieces(kid, page, depth + 1));
@@ -96,7 +88,7 @@ export function orderTagsOf(doc: PDFDocument, moved: readonly PDFRef[]): void {
   const pieces = piecesOf(doc, root);
   for (const [index, piece] of pieces.entries()) piece.page ??= pieces[index - 1]?.page;
   const placeOf = ({ page }: Piece) => places.get(page) ?? -1;
-  const ordered = pieces.filter(({ page }) => !moving.has(page));
+  let ordered = pieces.filter(({ page }) => !moving.has(page));
   const arriving = pieces.filter(({ page }) => moving.has(page)).sort((one, next) => placeOf(one) - placeOf(next));
   const standing = new Set(ordered.map(placeOf));
   /** The nearest page behind that doesn't move and has tags. */
@@ -108,7 +100,8 @@ export function orderTagsOf(doc: PDFDocument, moved: readonly PDFRef[]): void {
   for (const block of join(arriving, (one, next) => nextOf(one) === nextOf(next))) {
     const next = nextOf(block[0]);
     const at = ordered.findIndex((piece) => placeOf(piece) === next);
-    ordered.splice(at < 0 ? ordered.length : at, 0, ...block);
+    const place = at < 0 ? ordered.length : at;
+    ordered = [...ordered.slice(0, place), ...block, ...ordered.slice(place)];
   }
   root.set(KIDS, doc.context.obj(rebuild(doc, ordered, doc.catalog.get(pdfName('StructTreeRoot'))!, new Set())));
 }

@@ -1,15 +1,13 @@
 /** Tags repeat what a page shows, in alternative and replacement texts; they leave with it. */
 
-import { PDFArray, PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
 import { isTagged } from '../../checks/catalog-readers.ts';
 import { resolveObject } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { DEEPEST_TAG, tagKids } from '../../pdf/objects/tag-tree.ts';
 
 const KIDS = pdfName('K');
 const PAGE = pdfName('Pg');
-
-/** Deeper trees are hostile. */
-const MAX_DEPTH = 200;
 
 /** Whether pages of a tagged document would be passed over when it is read aloud. */
 export function areUntagged(doc: PDFDocument, pageIndices: readonly number[]): boolean {
@@ -25,12 +23,10 @@ export function dropTagsOfPages(doc: PDFDocument, leaving: ReadonlySet<PDFObject
   function stays(entry: PDFObject, pageAbove: PDFObject | undefined, depth: number): boolean {
     const tag = resolveObject(doc, entry);
     if (!(tag instanceof PDFDict)) return !leaving.has(pageAbove);
-    if (seen.has(tag) || depth > MAX_DEPTH) return true;
+    if (seen.has(tag) || depth > DEEPEST_TAG) return true;
     seen.add(tag);
     const page = tag.get(PAGE) ?? pageAbove;
-    const stored = tag.get(KIDS);
-    const list = resolveObject(doc, stored);
-    const kids = list instanceof PDFArray ? list.asArray() : stored ? [stored] : [];
+    const kids = tagKids(doc, tag);
     const kept = kids.filter((kid) => stays(kid, page, depth + 1));
     if (kept.length < kids.length) tag.set(KIDS, doc.context.obj(kept));
     const isLeft = kids.length > 0 ? kept.length > 0 : !leaving.has(page) && !leaving.has(tag.get(pdfName('Obj')));

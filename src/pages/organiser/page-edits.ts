@@ -204,6 +204,6 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
     );
     if (done && isUntagged) notify.info(UNTAGGED);
     if (done && count > 1)
-      notify.info(`Von „${pdf.name}“ ist nur die erste von ${count} Seiten hier. Die übrigen holst du mit „Einfügen“.`);
+      notify.info(`Von „${pdf.name}“ ist nur die erste von ${count} Seiten hier. Mit „Einfügen“ kommen alle.`);
   });
 }

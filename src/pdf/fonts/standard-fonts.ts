@@ -69,6 +69,11 @@ function mustEmbedFonts(document: PDFDocument): boolean {
   return must;
 }
 
+/** For a document that is only about to say that it follows one of these. */
+export function requireEmbeddedFonts(document: PDFDocument): void {
+  claims.set(document, true);
+}
+
 const standardName = ({ family, bold, italic }: FontStyle) =>
   STANDARD_FONT_FAMILIES[family][(bold ? 1 : 0) + (italic ? 2 : 0)];
 

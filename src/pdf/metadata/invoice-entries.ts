@@ -17,6 +17,8 @@ function entriesIn({ properties, schemas }: XmpPacket, isWanted: (namespace: str
 const isInvoice = (namespace: string) => INVOICE_NAMESPACES.test(namespace);
 const invoiceEntries = (packet: XmpPacket) => entriesIn(packet, isInvoice);
 
+export const namesInvoice = (doc: PDFDocument) => invoiceEntries(readXmpPacket(doc)).properties.length > 0;
+
 /** What describes the file and nobody who worked on it: that it is an e-invoice, and that it follows PDF/A. */
 export function fileMarks(doc: PDFDocument): XmpPacket {
   return entriesIn(readXmpPacket(doc), (namespace) => isInvoice(namespace) || namespace === XMP_NAMESPACES.pdfaid);

@@ -6,7 +6,8 @@ import { entryAt, pdfName } from './dict-entries.ts';
 import { walkDicts } from './walk-dicts.ts';
 
 type NameKind = 'ink' | 'font' | 'tag';
-type Visit = (name: PDFName, replace: (by: PDFName) => void, kind: NameKind) => void;
+type Replace = (by: PDFName) => void;
+type Visit = (name: PDFName, replace: Replace, kind: NameKind) => void;
 
 function visitList(names: PDFObject | undefined, visit: Visit): void {
   if (!(names instanceof PDFArray)) return;
@@ -21,6 +22,17 @@ function visitArray(array: PDFArray, visit: Visit): void {
   if (inks instanceof PDFName) visit(inks, (by) => array.set(1, by), 'ink');
   visitList(inks, visit);
   for (const item of array.asArray()) if (item instanceof PDFArray) visitArray(item, visit);
+}
+
+/** The keys of a list, which are names as well. */
+export function visitKeys(list: PDFObject | undefined, visit: (name: PDFName, replace: Replace) => void): void {
+  if (!(list instanceof PDFDict)) return;
+  for (const [name, value] of list.entries()) {
+    visit(name, (by) => {
+      list.delete(name);
+      list.set(by, value);
+    });
+  }
 }
 
 const SINGLE = { BaseFont: 'font', FontName: 'font', DeviceColorant: 'ink' } as const;
@@ -41,15 +53,7 @@ export function visitGivenNames(doc: PDFDocument, visit: Visit): void {
     if (dict.has(pdfName('P'))) visitEntry('S', 'tag');
     for (const key of ['Components', 'PrintingOrder']) visitList(entryAt(dict, key), visit);
     for (const [key, kind] of Object.entries(KEYED)) {
-      const list = entryAt(dict, key);
-      if (!(list instanceof PDFDict)) continue;
-      for (const [name, value] of list.entries()) {
-        const replace = (by: PDFName) => {
-          list.delete(name);
-          list.set(by, value);
-        };
-        visit(name, replace, kind);
-      }
+      visitKeys(entryAt(dict, key), (name, replace) => visit(name, replace, kind));
     }
   });
 }

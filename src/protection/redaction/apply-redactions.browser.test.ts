@@ -496,6 +496,23 @@ test('what every link is described with by the program is no secret of the one t
   expect(listLinks(await loadPdf(bytes))).toHaveLength(2);
 });
 
+test('what every signature says is no secret of the one that goes', async () => {
+  const { doc, page, add, set, text, form } = await rawDocument();
+  const signature = (signer: string, bottom: number) =>
+    add({
+      Subtype: 'Widget',
+      FT: 'Sig',
+      T: text(`Feld${bottom}`),
+      Rect: [20, bottom, 200, bottom + 20],
+      AP: { N: form(`${line('Digital signiert von', 15)} ${line(signer, 2)}`, { BBox: [0, 0, 180, 20] }) },
+    });
+  const widgets = [signature('Anna Wolf', 295), signature('Karl Stein', 100)];
+  page(line('Vollmacht', 200), { Annots: widgets });
+  set(doc.catalog, { AcroForm: { Fields: widgets } });
+  const { report } = await redact(doc, ['Wolf'], ['Stein']);
+  expect(report).toMatchObject({ fieldsRemoved: 1, stillIn: [], readable: { masked: [] } });
+});
+
 test('words go from what other pages only describe; the base of links and print profiles are reported', async () => {
   const { doc, page, set, text, form } = await rawDocument();
   page(line('Mustermann Berlin Bonn', 300));
@@ -523,7 +540,7 @@ test('inks, resources and tags lose a redacted word from their names; typefaces 
   const font = add({ Type: 'Font', Subtype: 'Type1', BaseFont: 'KrautwurstSans', Encoding: 'WinAnsiEncoding' });
   const resources = { ColorSpace: spaces, Font: { ...fonts, FKrautwurst: font } };
   const box = '/Krautwurst#20Rot cs 1 scn 0 0 400 250 re f';
-  const stamp = stream(box, { Subtype: 'Form', BBox: [0, 0, 400, 100], Resources: resources });
+  const stamp = stream(box, { Subtype: 'Form', Name: 'Krautwurst', BBox: [0, 0, 400, 100], Resources: resources });
   page(`/Absatz#20Krautwurst <</MCID 0>> BDC q 1 0 0 1 0 250 cm /Krautwurst Do Q ${box} EMC`, {
     Resources: { ...resources, XObject: { Krautwurst: stamp } },
   });

@@ -3,17 +3,18 @@
  * Those that only removed text had would spell it ("Krumbiegl"), so they leave the font with all that tells of them.
  */
 
-import { PDFArray, type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
+import { type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 import { groupBy } from '../../formats/group-by.ts';
 import { findShownCodes, type ShownCodes } from '../../pages/compress/shown-codes.ts';
 import { cutFont, descriptorOf, type FontUse, findFontUses, usesByFile } from '../../pages/compress/subset-fonts.ts';
+import { dropLetters } from '../../pdf/fonts/drop-letters.ts';
 import { forgetCompactGlyphs, forgetTrueTypeGlyphs, neededFor } from '../../pdf/fonts/files/forget-glyphs.ts';
 import { dropType1Glyphs } from '../../pdf/fonts/files/type1-widths.ts';
-import { fontDifferences, readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
+import { readSimpleFont } from '../../pdf/fonts/font-info.ts';
 import { hasSubsetTag } from '../../pdf/fonts/subset-tag.ts';
-import { readCodeTexts, writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
+import { readCodeTexts } from '../../pdf/fonts/to-unicode.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
-import { deleteEntries, dictAt, entryAt, hasName, nameAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { entryAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 
 const IDENTITY = /^Identity-[HV]$/;
@@ -31,41 +32,6 @@ const isSubset = (doc: PDFDocument, { font }: FontUse) =>
 function shownBy(use: FontUse, codesOf: ShownCodes): Set<number> {
   const codes = [...use.names].flatMap(codesOf);
   return new Set(codes.flatMap(({ single, double }) => [...(isComposite(use) ? double : single)]));
-}
-
-function forgetNames(doc: PDFDocument, { font }: FontUse, shown: ReadonlySet<number>): void {
-  const names = fontDifferences(font);
-  if (names.size === 0) return;
-  const kept = [...names].filter(([code]) => shown.has(code));
-  const encoding = dictAt(font, 'Encoding')!.clone();
-  encoding.set(pdfName('Differences'), doc.context.obj(kept.flatMap(([code, name]) => [code, pdfName(name)])));
-  font.set(pdfName('Encoding'), encoding);
-  const drawn = dictAt(font, 'CharProcs')?.clone();
-  if (!drawn) return;
-  for (const key of drawn.keys()) if (!kept.some(([, name]) => pdfName(name) === key)) drawn.delete(key);
-  font.set(pdfName('CharProcs'), drawn);
-}
-
-function forgetWidths(doc: PDFDocument, use: FontUse, shown: ReadonlySet<number>): void {
-  const { font, inner } = use;
-  const [key, list] = isComposite(use) ? ['W', entryAt(inner, 'W')] : ['Widths', entryAt(font, 'Widths')];
-  if (!(list instanceof PDFArray)) return;
-  const first = numberAt(font, 'FirstChar') ?? 0;
-  const { width } = isComposite(use) ? readType0Font(doc, font) : { width: undefined };
-  const widths = width
-    ? [...shown].sort((a, b) => a - b).flatMap((code) => [code, [width(code)]])
-    : list.asArray().map((listed, index) => (shown.has(first + index) ? listed : 0));
-  inner.set(pdfName(key), doc.context.obj(widths));
-}
-
-/** What the font dictionary says of letters that nothing shows. */
-function forgetInFont(doc: PDFDocument, use: FontUse, shown: ReadonlySet<number>): void {
-  const texts = readCodeTexts(doc, use.font);
-  const kept = new Map([...(texts ?? [])].filter(([code]) => shown.has(code)));
-  if (texts) use.font.set(pdfName('ToUnicode'), writeToUnicode(doc, kept, isComposite(use) ? 4 : 2));
-  forgetWidths(doc, use, shown);
-  if (!isComposite(use)) forgetNames(doc, use, shown);
-  deleteEntries(descriptorOf(use), 'CIDSet', 'CharSet');
 }
 
 /** The glyphs that the font shows, as their file calls them. Undefined where only the file itself knows. */
@@ -122,5 +88,5 @@ export async function forgetLetters(doc: PDFDocument, former?: ReadonlySet<PDFOb
     for (const [file, sharing] of groupBy(uses, (use) => entryAt(descriptorOf(use), key)))
       if (file instanceof PDFStream && isTold(sharing)) forgetInFile(doc, key, file, sharing, codesOf);
   }
-  for (const use of told) forgetInFont(doc, use, shownBy(use, codesOf));
+  for (const use of told) dropLetters(doc, use.font, shownBy(use, codesOf));
 }

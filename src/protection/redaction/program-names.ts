@@ -3,11 +3,11 @@
  * "HuberSans" of a typeface.
  */
 
-import { PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { dictAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { visitGivenNames } from '../../pdf/objects/given-names.ts';
+import { visitGivenNames, visitKeys } from '../../pdf/objects/given-names.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { readableText } from '../../pdf/pdf-strings.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
@@ -17,23 +17,19 @@ import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/strea
 const RESOURCE_LISTS = ['ColorSpace', 'ExtGState', 'Font', 'Pattern', 'Properties', 'Shading', 'XObject'];
 /** Inks and colour spaces that mean something by their name alone. */
 const FIXED = /^(?:All|None|Cyan|Magenta|Yellow|Black|Red|Green|Blue|Gray|Default(?:Gray|RGB|CMYK))$/;
-/** Also surnames and given names, but in every other document. */
+/** Also names and words of any text, but in the typefaces of every other document. */
 const EVERYDAY_FONTS =
-  /Times|Roman|Georgia|Arial|Black|Light|Bold|Book|Medium|Regular|Italic|Sans|Serif|Courier|Helvetica|Symbol|Gothic|Century/gi;
+  /(?:Times|New|Neue|Roman|Georgia|Arial|Helvetica|Courier|Century|Gothic|Liberation|Source|Open|Noto|Pro|Next|Text|Display|Old|Style|Modern|Sans|Serif|Mono|Symbol|Standard|Normal|Regular|Book|Medium|Bold|Black|Heavy|Light|Thin|Semi|Demi|Extra|Italic|Oblique|Narrow|Condensed|PS|MT)(?!\p{Ll})/gu;
 const NAME_IN_CONTENT = /\/([^\s/<>[\](){}%]+)/g;
 
 type Replace = (by: PDFName) => void;
 
 function visitResourceNames(doc: PDFDocument, visit: (name: PDFName, replace: Replace) => void): void {
   walkDicts(doc, (dict) => {
-    for (const list of RESOURCE_LISTS.map((key) => entryAt(dict, key))) {
-      if (!(list instanceof PDFDict)) continue;
-      for (const [name, value] of list.entries())
-        visit(name, (by) => {
-          list.delete(name);
-          list.set(by, value);
-        });
-    }
+    for (const key of RESOURCE_LISTS) visitKeys(entryAt(dict, key), visit);
+    // Older files repeat the key in the resource itself; annotations have their icon there.
+    const own = dict.has(pdfName('Rect')) ? undefined : entryAt(dict, 'Name');
+    if (own instanceof PDFName) visit(own, (by) => dict.set(pdfName('Name'), by));
   });
 }
 

@@ -33,15 +33,15 @@ export async function withoutRevisions(record: OpenDocument, bytes: Uint8Array):
   await lookForSignatures(bytes);
   if (hasByteRange(bytes) || !(await findKey(bytes.subarray(0, end), END_MARK))) return bytes;
   try {
-    const [{ modifyPdf }, { pruneUnreachableObjects }, { forgetUnusedLetters }] = await Promise.all([
+    const [{ modifyPdf }, { pruneUnreachableObjects }, { forgetAppFontLetters }] = await Promise.all([
       objectLibrary(),
       import('../../pdf/prune.ts'),
-      import('../../pdf/fonts/forget-letters.ts'),
+      import('../../pdf/fonts/app-font-letters.ts'),
     ]);
     return await modifyPdf(bytes, (doc) => {
       // What an emptied field showed still names its letters.
       pruneUnreachableObjects(doc);
-      forgetUnusedLetters(doc);
+      forgetAppFontLetters(doc);
     });
   } catch (error) {
     if (error instanceof PdfError) return bytes;

@@ -6,12 +6,13 @@ import { listWithMore } from '../../formats/list-text.ts';
 import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { errorMessage } from '../../ui/error-message.ts';
-import { notify } from '../../ui/notify.ts';
+import { MOST_NOTICES, notify } from '../../ui/notify.ts';
 import { isDialogOpen } from '../../ui/shortcut.ts';
 import { documentStore, getDocument } from '../documents/document-store.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
 import { findAlreadyOpen } from './already-open.ts';
+import { ConversionNotes } from './conversion-notes.ts';
 import { type ConversionFormat, OFFICE_FORMAT_NAMES } from './converters.ts';
 import { noteContent } from './file-changes.ts';
 import { readFileBytes } from './files.ts';
@@ -65,33 +66,6 @@ async function openInvoiceXml(name: string, bytes: Uint8Array, { behind }: FileO
   } catch (error) {
     if (!reader.isInvoiceError(error)) throw error;
     throw new Refusal(`${name}: ${errorMessage(error)}`);
-  }
-}
-
-/** More of them are gone before the last file is open. */
-const MOST_NOTICES = 3;
-
-/** What is said once about all files that were opened together, and not for each. */
-class ConversionNotes {
-  private readonly formats = new Set<string>();
-  private readonly gaps: { name: string; sentence: string }[] = [];
-
-  add(name: string, format: string, missing: string | undefined): void {
-    if (!this.formats.has(format)) {
-      notify.info(
-        `Aus ${format} umgewandelt: Text, Überschriften, Listen, Tabellen und Bilder mit Tags, das Layout vereinfacht.`,
-      );
-    }
-    this.formats.add(format);
-    if (missing) this.gaps.push({ name, sentence: missing });
-  }
-
-  tellGaps(): void {
-    if (this.gaps.length === 0) return;
-    const rest = this.gaps.slice(MOST_NOTICES).map(({ name }) => name);
-    const sentences = this.gaps.slice(0, MOST_NOTICES).map(({ sentence }) => sentence);
-    if (rest.length > 0) sentences.push(`Auch aus diesen Dateien fehlt etwas: ${listWithMore(rest, 20)}.`);
-    notify.lasting(sentences.join(' '));
   }
 }
 

@@ -63,7 +63,8 @@ const PITCHES = [1, 0.96, 0.92, 0.88, 0.84];
 
 export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): PlacedLine[] {
   const { width, leading, dx, dy, wrap } = layout;
-  const isByHand = Boolean(width || leading || dx || dy);
+  // A distance of lines says nothing about where a single one may end.
+  const isByHand = Boolean(width || dx || dy || (leading && wrap !== false));
   const first = (layout.align ?? paragraph.align) === 'justify' ? JUSTIFIED : USUAL;
   const place = (tightness: Tightness, pitchShare = 1) =>
     setLines(paragraph, text, layout, { tightness, pitchShare, isByHand });

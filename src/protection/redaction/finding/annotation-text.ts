@@ -61,12 +61,15 @@ export function visibleText(doc: PDFDocument, annot: PDFDict): string {
   return joined([...typed, drawnText(doc, annot)]);
 }
 
+/** Programs write it on every signature. */
+const SIGNED_BY = /Digital (?:signiert|unterschrieben) von|Digitally signed by/g;
+
 /**
- * All that goes with it when it is deleted. What the program itself calls a link isn't part of that: every other link
- * has those words too.
+ * All that goes with it when it is deleted. What programs say of every link or signature isn't part of that: the others
+ * have those words too.
  */
 export function wholeText(doc: PDFDocument, annot: PDFDict): string {
   const comment = ['Contents', 'RC'].map((key) => withoutTags(textOfEntry(doc, entryAt(annot, key))));
   const isOwn = (text: string) => hasName(annot, 'Subtype', 'Link') && text === describeLink(annot);
-  return joined([...comment.filter((text) => !isOwn(text)), visibleText(doc, annot)]);
+  return joined([...comment.filter((text) => !isOwn(text)), visibleText(doc, annot)]).replace(SIGNED_BY, '');
 }

@@ -151,7 +151,7 @@ const LEFT_TO_THE_WINDOW = ['Strg+S', 'Strg+P'];
 const HISTORY_KEYS = { 'Strg+Z': -1, 'Strg+Umschalt+Z': 1, 'Strg+Y': 1 } as const;
 
 /** From the browser's menu. */
-function followBrowserUndo(event: InputEvent): void {
+function undoInTextBox(event: InputEvent): void {
   const direction = historyDirection(event);
   if (!direction || !writing || document.activeElement !== writing.box.editorDiv) return;
   event.preventDefault();
@@ -170,7 +170,7 @@ export function insertLines(text: string): void {
 let isPasting = false;
 
 function follow(prototype: TextBox): void {
-  document.addEventListener('beforeinput', followBrowserUndo, true);
+  document.addEventListener('beforeinput', undoInTextBox, true);
   const { enableEditMode, editorDivInput, editorDivKeydown, focusout } = prototype;
   prototype.enableEditMode = function () {
     const isEntered = enableEditMode.call(this);

@@ -6,7 +6,7 @@ import { indirectObjects } from '../library/private-members.ts';
 import { dictAt, pdfName } from '../objects/dict-entries.ts';
 import { pruneUnreachableObjects } from '../prune.ts';
 import { embedAppFont } from './app-font.ts';
-import { forgetUnusedLetters } from './forget-letters.ts';
+import { forgetAppFontLetters } from './app-font-letters.ts';
 import { readCodeTexts } from './to-unicode.ts';
 
 /** Each text in a form of its own, all in one font. */
@@ -42,7 +42,7 @@ const withoutFirst = (bytes: Uint8Array) =>
     node.set(pdfName('Contents'), doc.context.register(doc.context.stream('/F1 Do')));
     dictAt(node.Resources(), 'XObject')!.delete(pdfName('F0'));
     pruneUnreachableObjects(doc);
-    forgetUnusedLetters(doc);
+    forgetAppFontLetters(doc);
   });
 
 test('the letters of a text that is gone leave the font that others share', async () => {

@@ -1,7 +1,7 @@
 /** Cuts a TrueType file down to some of its glyphs. They keep their numbers, so everything that names them stays right. */
 
-import { readTables } from '../../pdf/fonts/files/true-type-font.ts';
-import { paddedLength, writeTables } from '../../pdf/fonts/files/write-true-type.ts';
+import { readTables } from './true-type-font.ts';
+import { paddedLength, writeTables } from './write-true-type.ts';
 
 /** Everything a reader needs to draw; typesetting, small bitmaps and the maker's seal are for those who write. */
 const KEPT_TABLES = new Set('cvt fpgm glyf head hhea hmtx loca maxp prep'.split(' '));

@@ -3,15 +3,17 @@
  * file would still say which rare letters stood there.
  */
 
-import { PDFArray, PDFDict, type PDFDocument, PDFNumber, type PDFObject, PDFRef, PDFStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import type { ContentOperand } from '../content/content-lexer.ts';
 import { parseContentOps } from '../content/content-ops.ts';
 import { indirectObjects } from '../library/private-members.ts';
 import { dictAt, dictsAt, entryAt, hasName, nameAt, pdfName } from '../objects/dict-entries.ts';
-import { replaceStreamContent, tryDecodeStream } from '../resources/stream-content.ts';
+import { tryDecodeStream } from '../resources/stream-content.ts';
 import { appFontWeight } from './app-font.ts';
-import { keepGlyphs } from './blank-glyphs.ts';
-import { readCodeTexts, writeToUnicode } from './to-unicode.ts';
+import { dropLetters } from './drop-letters.ts';
+import { forgetTrueTypeGlyphs } from './files/forget-glyphs.ts';
+import { subsetTrueType } from './files/subset-true-type.ts';
+import { readCodeTexts } from './to-unicode.ts';
 
 /** Every mention inside an object, without following others. */
 function* refsIn(object: PDFObject | undefined): Generator<PDFRef> {
@@ -45,12 +47,12 @@ function addCodes(doc: PDFDocument, object: PDFObject, mentioned: readonly PDFRe
   return true;
 }
 
-function dropWidths(widths: PDFObject | undefined, codes: ReadonlySet<number>): void {
-  const items = widths instanceof PDFArray ? widths.asArray() : [];
-  for (const [index, item] of items.entries()) {
-    const first = items[index - 1];
-    if (!(item instanceof PDFArray) || !(first instanceof PDFNumber)) continue;
-    for (let at = 0; at < item.size(); at++) if (!codes.has(first.asNumber() + at)) item.set(at, PDFNumber.of(0));
+/** Undefined for a damaged file. */
+function withoutOtherGlyphs(file: Uint8Array, kept: ReadonlySet<number>): Uint8Array | undefined {
+  try {
+    return forgetTrueTypeGlyphs(subsetTrueType(file, kept, true), kept);
+  } catch {
+    return undefined;
   }
 }
 
@@ -63,15 +65,14 @@ function keepLetters(doc: PDFDocument, font: PDFDict, codes: ReadonlySet<number>
   if (!texts || !(ref instanceof PDFRef) || !(file instanceof PDFStream)) return;
   if ([...texts.keys()].every((code) => codes.has(code)) || !hasName(letters, 'CIDToGIDMap', 'Identity')) return;
   const bytes = tryDecodeStream(doc, file);
-  const kept = bytes && keepGlyphs(bytes, codes);
+  const kept = bytes && withoutOtherGlyphs(bytes, codes);
   if (!kept) return;
-  replaceStreamContent(doc, ref, file, kept);
-  dropWidths(entryAt(letters, 'W'), codes);
-  font.set(pdfName('ToUnicode'), writeToUnicode(doc, new Map([...texts].filter(([code]) => codes.has(code))), 4));
+  doc.context.assign(ref, doc.context.flateStream(kept, { Length1: kept.length }));
+  dropLetters(doc, font, codes);
 }
 
 /** For a document as it was read from its file, without objects that nothing refers to. */
-export function forgetUnusedLetters(doc: PDFDocument): void {
+export function forgetAppFontLetters(doc: PDFDocument): void {
   const used: Used = new Map();
   for (const [ref, object] of indirectObjects(doc)) {
     const isOwn = object instanceof PDFDict && hasName(object, 'Subtype', 'Type0') && nameAt(object, 'BaseFont');
