@@ -1,8 +1,8 @@
 /** Marks a document as PDF/UA, after its fonts are what the mark promises: in the file, complete and readable as text. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { subsetFonts } from '../../pages/compress/subset-fonts.ts';
 import { prepareForSaving } from '../../pdf/document.ts';
+import { subsetFonts } from '../../pdf/fonts/subsets/subset-fonts.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { drawMissingLooks } from '../pdfa/fixed-looks.ts';

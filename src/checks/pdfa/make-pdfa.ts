@@ -1,9 +1,9 @@
 /** Turns a loaded document into PDF/A-2b or PDF/A-3b in place. Saving it, as a new file, is left to the caller. */
 
 import { type PDFDocument, PDFHeader } from '@cantoo/pdf-lib';
-import { subsetFonts } from '../../pages/compress/subset-fonts.ts';
 import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
 import { wasEncrypted } from '../../pdf/document.ts';
+import { subsetFonts } from '../../pdf/fonts/subsets/subset-fonts.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { setPdfAClaim } from '../../pdf/metadata/xmp-claims.ts';
 import { writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';

@@ -1,13 +1,13 @@
 /** Makes a loaded document smaller in place. Saving it, and judging whether that was worth it, is left to the caller. */
 
 import { type PDFDocument, PDFRawStream } from '@cantoo/pdf-lib';
+import { subsetFonts } from '../../pdf/fonts/subsets/subset-fonts.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { deleteEntries, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import type { CompressionLevel } from './compression-levels.ts';
 import { findRecompressibleImages, type RecompressibleImage } from './recompressible-images.ts';
 import { readSamples, repackStreams } from './repack-streams.ts';
-import { subsetFonts } from './subset-fonts.ts';
 import { tidyObjects } from './tidy-objects.ts';
 
 export interface PixelSize {

@@ -5,13 +5,13 @@
 
 import { type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 import { groupBy } from '../../formats/group-by.ts';
-import { findShownCodes, type ShownCodes } from '../../pages/compress/shown-codes.ts';
-import { cutFont, descriptorOf, type FontUse, findFontUses, usesByFile } from '../../pages/compress/subset-fonts.ts';
-import { dropLetters } from '../../pdf/fonts/drop-letters.ts';
 import { forgetCompactGlyphs, forgetTrueTypeGlyphs, neededFor } from '../../pdf/fonts/files/forget-glyphs.ts';
 import { dropType1Glyphs } from '../../pdf/fonts/files/type1-widths.ts';
 import { readSimpleFont } from '../../pdf/fonts/font-info.ts';
 import { hasSubsetTag } from '../../pdf/fonts/subset-tag.ts';
+import { dropLetters } from '../../pdf/fonts/subsets/drop-letters.ts';
+import { findShownCodes, type ShownCodes } from '../../pdf/fonts/subsets/shown-codes.ts';
+import { cutFont, descriptorOf, type FontUse, findFontUses, usesByFile } from '../../pdf/fonts/subsets/subset-fonts.ts';
 import { readCodeTexts } from '../../pdf/fonts/to-unicode.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
 import { entryAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';

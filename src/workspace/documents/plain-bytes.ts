@@ -36,7 +36,7 @@ export async function withoutRevisions(record: OpenDocument, bytes: Uint8Array):
     const [{ modifyPdf }, { pruneUnreachableObjects }, { forgetAppFontLetters }] = await Promise.all([
       objectLibrary(),
       import('../../pdf/prune.ts'),
-      import('../../pdf/fonts/app-font-letters.ts'),
+      import('../../pdf/fonts/subsets/app-font-letters.ts'),
     ]);
     return await modifyPdf(bytes, (doc) => {
       // What an emptied field showed still names its letters.

@@ -4,16 +4,16 @@
  */
 
 import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRef, PDFStream } from '@cantoo/pdf-lib';
-import type { ContentOperand } from '../content/content-lexer.ts';
-import { parseContentOps } from '../content/content-ops.ts';
-import { indirectObjects } from '../library/private-members.ts';
-import { dictAt, dictsAt, entryAt, hasName, nameAt, pdfName } from '../objects/dict-entries.ts';
-import { tryDecodeStream } from '../resources/stream-content.ts';
-import { appFontWeight } from './app-font.ts';
+import type { ContentOperand } from '../../content/content-lexer.ts';
+import { parseContentOps } from '../../content/content-ops.ts';
+import { indirectObjects } from '../../library/private-members.ts';
+import { dictAt, dictsAt, entryAt, hasName, nameAt, pdfName } from '../../objects/dict-entries.ts';
+import { tryDecodeStream } from '../../resources/stream-content.ts';
+import { appFontWeight } from '../app-font.ts';
+import { forgetTrueTypeGlyphs } from '../files/forget-glyphs.ts';
+import { subsetTrueType } from '../files/subset-true-type.ts';
+import { readCodeTexts } from '../to-unicode.ts';
 import { dropLetters } from './drop-letters.ts';
-import { forgetTrueTypeGlyphs } from './files/forget-glyphs.ts';
-import { subsetTrueType } from './files/subset-true-type.ts';
-import { readCodeTexts } from './to-unicode.ts';
 
 /** Every mention inside an object, without following others. */
 function* refsIn(object: PDFObject | undefined): Generator<PDFRef> {

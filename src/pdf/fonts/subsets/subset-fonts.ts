@@ -10,18 +10,9 @@ import {
   PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib';
-import { deflate } from '../../formats/deflate.ts';
-import { readPdfAPart, readXmpText } from '../../pdf/catalog-metadata.ts';
-import { appearanceStreams } from '../../pdf/content/unused-resources.ts';
-import { subsetTrueType } from '../../pdf/fonts/files/subset-true-type.ts';
-import {
-  codesOfCharacter,
-  glyphsOfCodes,
-  macRomanCodePoint,
-  symbolCodes,
-} from '../../pdf/fonts/files/true-type-font.ts';
-import { GLYPH_CODE_POINTS, glyphCodePoint, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from '../../pdf/fonts/glyph-tables.ts';
-import { hasSubsetTag } from '../../pdf/fonts/subset-tag.ts';
+import { deflate } from '../../../formats/deflate.ts';
+import { readPdfAPart, readXmpText } from '../../catalog-metadata.ts';
+import { appearanceStreams } from '../../content/unused-resources.ts';
 import {
   deleteEntries,
   dictAt,
@@ -31,10 +22,14 @@ import {
   itemsOf,
   nameAt,
   pdfName,
-} from '../../pdf/objects/dict-entries.ts';
-import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
-import { breathe } from '../../pdf/pause.ts';
-import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+} from '../../objects/dict-entries.ts';
+import { walkDicts } from '../../objects/walk-dicts.ts';
+import { breathe } from '../../pause.ts';
+import { tryDecodeStream } from '../../resources/stream-content.ts';
+import { subsetTrueType } from '../files/subset-true-type.ts';
+import { codesOfCharacter, glyphsOfCodes, macRomanCodePoint, symbolCodes } from '../files/true-type-font.ts';
+import { GLYPH_CODE_POINTS, glyphCodePoint, STANDARD_GLYPHS, WIN_ANSI_GLYPHS } from '../glyph-tables.ts';
+import { hasSubsetTag } from '../subset-tag.ts';
 import { findShownCodes, type ShownCodes } from './shown-codes.ts';
 
 /** Subsets made by other programs are mostly smaller; looking for more to gain would take longer than it's worth. */

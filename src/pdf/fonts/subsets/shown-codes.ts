@@ -1,13 +1,13 @@
 /** Which character codes a document shows under each name that its content gives a font. */
 
 import { PDFArray, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
-import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
-import { someContentOp } from '../../pdf/content/content-ops.ts';
-import { decodeStreamBytes, readPageContent } from '../../pdf/content/page-content.ts';
-import { appearanceStreams } from '../../pdf/content/unused-resources.ts';
-import { dictAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
-import { breathe } from '../../pdf/pause.ts';
+import type { ContentOperand } from '../../content/content-lexer.ts';
+import { someContentOp } from '../../content/content-ops.ts';
+import { decodeStreamBytes, readPageContent } from '../../content/page-content.ts';
+import { appearanceStreams } from '../../content/unused-resources.ts';
+import { dictAt, entryAt, hasName, numberAt, pdfName } from '../../objects/dict-entries.ts';
+import { walkDicts } from '../../objects/walk-dicts.ts';
+import { breathe } from '../../pause.ts';
 
 interface Codes {
   /** What simple fonts read. */

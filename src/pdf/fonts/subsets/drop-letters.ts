@@ -1,9 +1,9 @@
 /** Takes out of a font's dictionary what it says of letters that nothing shows: texts, widths and names. */
 
 import { PDFArray, type PDFDict, type PDFDocument } from '@cantoo/pdf-lib';
-import { deleteEntries, dictAt, dictsAt, entryAt, numberAt, pdfName } from '../objects/dict-entries.ts';
-import { fontDifferences, readType0Font } from './font-info.ts';
-import { readCodeTexts, writeToUnicode } from './to-unicode.ts';
+import { deleteEntries, dictAt, dictsAt, entryAt, numberAt, pdfName } from '../../objects/dict-entries.ts';
+import { fontDifferences, readType0Font } from '../font-info.ts';
+import { readCodeTexts, writeToUnicode } from '../to-unicode.ts';
 
 function dropNames(doc: PDFDocument, font: PDFDict, shown: ReadonlySet<number>): void {
   const names = fontDifferences(font);

@@ -1,13 +1,13 @@
 import { PDFDict, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
-import { createPdf, loadPdf, modifyPdf, savePdf } from '../document.ts';
-import { indirectObjects } from '../library/private-members.ts';
-import { dictAt, pdfName } from '../objects/dict-entries.ts';
-import { pruneUnreachableObjects } from '../prune.ts';
-import { embedAppFont } from './app-font.ts';
+import { popplerText } from '../../../../scripts/judges/pdf-judges.ts';
+import { createPdf, loadPdf, modifyPdf, savePdf } from '../../document.ts';
+import { indirectObjects } from '../../library/private-members.ts';
+import { dictAt, pdfName } from '../../objects/dict-entries.ts';
+import { pruneUnreachableObjects } from '../../prune.ts';
+import { embedAppFont } from '../app-font.ts';
+import { readCodeTexts } from '../to-unicode.ts';
 import { forgetAppFontLetters } from './app-font-letters.ts';
-import { readCodeTexts } from './to-unicode.ts';
 
 /** Each text in a form of its own, all in one font. */
 async function formsWith(texts: string[], finish?: (doc: PDFDocument) => unknown): Promise<Uint8Array> {
