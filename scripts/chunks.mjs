@@ -34,6 +34,8 @@ const CHUNKS = {
     'forms/rules/live-rules.ts',
     'forms/xfa/xfa-view-part.ts',
     'viewer/overlays/flash-box.tsx',
+    'viewer/page-view/fields/enter-field-step.ts',
+    'viewer/placing/placement-mode-controller.tsx',
     'viewer/reading/read-aloud-bar.tsx',
   ],
 };

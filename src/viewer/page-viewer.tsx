@@ -49,7 +49,6 @@ import {
   type ViewerPosition,
 } from './page-view/viewer-position.ts';
 import { createViewer } from './page-view/viewer-setup.ts';
-import { PlacementModeController } from './placing/placement-mode-controller.tsx';
 import {
   type EditorManager,
   getViewer,
@@ -328,6 +327,9 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
 }
 
 const FlashBox = latePart(async () => (await import('./overlays/flash-box.tsx')).FlashBox);
+const PlacementModeController = latePart(
+  async () => (await import('./placing/placement-mode-controller.tsx')).PlacementModeController,
+);
 const ReadAloudBar = latePart(async () => (await import('./reading/read-aloud-bar.tsx')).ReadAloudBar);
 
 /** Tools don't wait for a page that takes longer to draw. */

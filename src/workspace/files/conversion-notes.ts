@@ -3,25 +3,24 @@
 import { listWithMore } from '../../formats/list-text.ts';
 import { MOST_NOTICES, notify } from '../../ui/notify.ts';
 
-export class ConversionNotes {
-  private readonly formats = new Set<string>();
-  private readonly gaps: { name: string; sentence: string }[] = [];
+export interface ConvertedFile {
+  name: string;
+  /** As people call it: "Word". */
+  format: string;
+  /** The sentence on what didn't get into the PDF. */
+  missing?: string;
+}
 
-  add(name: string, format: string, missing: string | undefined): void {
-    if (!this.formats.has(format)) {
-      notify.info(
-        `Aus ${format} umgewandelt: Text, Überschriften, Listen, Tabellen und Bilder mit Tags, das Layout vereinfacht.`,
-      );
-    }
-    this.formats.add(format);
-    if (missing) this.gaps.push({ name, sentence: missing });
+export function tellConversions(files: readonly ConvertedFile[]): void {
+  for (const format of new Set(files.map((file) => file.format))) {
+    notify.info(
+      `Aus ${format} umgewandelt: Text, Überschriften, Listen, Tabellen und Bilder mit Tags, das Layout vereinfacht.`,
+    );
   }
-
-  tellGaps(): void {
-    if (this.gaps.length === 0) return;
-    const rest = this.gaps.slice(MOST_NOTICES).map(({ name }) => name);
-    const sentences = this.gaps.slice(0, MOST_NOTICES).map(({ sentence }) => sentence);
-    if (rest.length > 0) sentences.push(`Auch aus diesen Dateien fehlt etwas: ${listWithMore(rest, 20)}.`);
-    notify.lasting(sentences.join(' '));
-  }
+  const incomplete = files.filter(({ missing }) => missing);
+  if (incomplete.length === 0) return;
+  const sentences = incomplete.slice(0, MOST_NOTICES).map(({ missing }) => missing);
+  const rest = incomplete.slice(MOST_NOTICES).map(({ name }) => name);
+  if (rest.length > 0) sentences.push(`Auch aus diesen Dateien fehlt etwas: ${listWithMore(rest, 20)}.`);
+  notify.lasting(sentences.join(' '));
 }

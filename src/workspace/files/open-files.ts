@@ -12,7 +12,7 @@ import { documentStore, getDocument } from '../documents/document-store.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
 import { findAlreadyOpen } from './already-open.ts';
-import { ConversionNotes } from './conversion-notes.ts';
+import type { ConvertedFile } from './conversion-notes.ts';
 import { type ConversionFormat, OFFICE_FORMAT_NAMES } from './converters.ts';
 import { noteContent } from './file-changes.ts';
 import { readFileBytes } from './files.ts';
@@ -73,7 +73,7 @@ async function openOfficeFile(
   name: string,
   bytes: Uint8Array,
   options: FileOptions,
-  notes: ConversionNotes,
+  converted: ConvertedFile[],
 ): Promise<string | null> {
   const format = detectConversionKind(name);
   if (!format) throw unknownKind(name);
@@ -84,7 +84,7 @@ async function openOfficeFile(
       missing = sentence;
     });
     const id = await openDocumentBytes(`${stripExtension(name)}.pdf`, pdf, { dirty: true, ...options });
-    if (id) notes.add(name, OFFICE_FORMAT_NAMES[format], missing);
+    if (id) converted.push({ name, format: OFFICE_FORMAT_NAMES[format], missing });
     return id;
   } catch (error) {
     console.error(error);
@@ -146,7 +146,7 @@ export async function openFiles(
 ): Promise<string | null> {
   const images: ReadImage[] = [];
   const refused: string[] = [];
-  const notes = new ConversionNotes();
+  const converted: ConvertedFile[] = [];
   let last: string | null = null;
   const open = async ({ file, handle }: PickedFile): Promise<string | null> => {
     const { name } = file;
@@ -170,7 +170,7 @@ export async function openFiles(
     }
     if (kind === 'text') return openText(name, bytes, options);
     if (kind === 'xml') return openInvoiceXml(name, bytes, options);
-    return openOfficeFile(name, bytes, options, notes);
+    return openOfficeFile(name, bytes, options, converted);
   };
   for (const picked of files) {
     const { name } = picked.file;
@@ -182,7 +182,7 @@ export async function openFiles(
       else reportUnreadable(name, error);
     }
   }
-  notes.tellGaps();
+  if (converted.length > 0) (await import('./conversion-notes.ts')).tellConversions(converted);
   if (refused.length > MOST_NOTICES) {
     const names = listWithMore(refused, 20);
     notify.lasting(`${refused.length} von ${files.length} Dateien wurden nicht geöffnet: ${names}.`);

@@ -1,11 +1,29 @@
-/** What a form field on the pages holds, and entering something there as if the person had. */
-
-import type { ViewerEntry } from '../../registry.ts';
+/** What the form fields on the pages hold, and who is entering it. */
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 /** The shown text, whether it is ticked, or the chosen values. */
 export type FieldState = string | boolean | string[];
+
+export interface FieldChange {
+  id: string;
+  page: number;
+  before: FieldState;
+  after: FieldState;
+}
+
+/** Of a field on a page that isn't drawn: what the engine's store holds for it, nothing while it is as in the file. */
+export interface StoredChange {
+  id: string;
+  before?: object;
+  after?: object;
+}
+
+export interface FieldChanges {
+  /** More than one for options of which one is chosen, and for a form that was reset. */
+  changes: FieldChange[];
+  stored: StoredChange[];
+}
 
 export const FIELDS = '.annotationLayer :is(input, textarea, select)[data-element-id]';
 
@@ -21,27 +39,16 @@ export function stateOf(field: Field): FieldState {
 
 export const isSame = (one: FieldState | undefined, other: FieldState) => JSON.stringify(one) === JSON.stringify(other);
 
-/** Behind the last letter that changed. */
-export function placeCaret(field: HTMLInputElement | HTMLTextAreaElement, before: string): void {
-  const { value } = field;
-  const shorter = Math.min(value.length, before.length);
-  let same = 0;
-  while (same < shorter && value.at(-1 - same) === before.at(-1 - same)) same++;
-  field.setSelectionRange(value.length - same, value.length - same);
-}
+let isEntering = false;
 
-/** As if the person had entered it: what is calculated from it follows. */
-export function enter({ viewer }: ViewerEntry, field: Field, state: FieldState): void {
-  if (field instanceof HTMLSelectElement) {
-    const isChosen = (option: HTMLOptionElement) => (state as string[]).includes(option.value);
-    // The browser would choose the first instead of none.
-    if (field.multiple) for (const option of field.options) option.selected = isChosen(option);
-    else field.selectedIndex = [...field.options].findIndex(isChosen);
-  } else if (isTick(field)) field.checked = state as boolean;
-  else field.value = state as string;
-  if (!isTick(field)) field.dispatchEvent(new Event('input', { bubbles: true }));
-  // Of no choice the engine stores null, and then can't draw the page's fields any more.
-  const isEmpty = field instanceof HTMLSelectElement && !field.multiple && field.selectedIndex < 0;
-  if (isEmpty) viewer.pdfDocument?.annotationStorage.setValue(field.dataset.elementId!, { value: '' });
-  field.dispatchEvent(new Event('change', { bubbles: true }));
+/** Whether what is being entered comes from a step, not from the person. */
+export const isEnteringStep = () => isEntering;
+
+export function whileEntering(enter: () => void): void {
+  isEntering = true;
+  try {
+    enter();
+  } finally {
+    isEntering = false;
+  }
 }

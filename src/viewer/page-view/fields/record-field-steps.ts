@@ -4,8 +4,18 @@ import { getDocument } from '../../../workspace/documents/document-store.ts';
 import { isDrawingKey, storageOf } from '../../../workspace/documents/pending-input.ts';
 import type { PageView, ViewerEntry } from '../../registry.ts';
 import { TypingRun, typingOf } from '../../selection/typing-run.ts';
-import { FIELDS, type Field, type FieldState, fieldOf, isSame, isTick, stateOf } from './field-entries.ts';
-import { addFieldStep, isEnteringStep, type StoredChange, showSteps } from './field-steps.ts';
+import {
+  FIELDS,
+  type Field,
+  type FieldState,
+  fieldOf,
+  isEnteringStep,
+  isSame,
+  isTick,
+  type StoredChange,
+  stateOf,
+} from './field-entries.ts';
+import { addFieldStep, showSteps } from './field-steps.ts';
 
 type StoredFields = Map<string, { value?: unknown }>;
 
@@ -35,7 +45,7 @@ export function recordFieldSteps({ container, eventBus }: ViewerEntry, documentI
       const page = Number(field.closest<HTMLElement>('[data-page-number]')?.dataset.pageNumber);
       return isSame(before, after) || !page ? [] : [{ id, page, before, after }];
     });
-    addFieldStep(documentId, changes, stored, goesOn);
+    addFieldStep(documentId, { changes, stored }, goesOn);
   };
   const onEntry = (event: Event) => {
     const field = fieldOf(event);

@@ -1,0 +1,55 @@
+/** Prints a PDF through an invisible frame and the platform's own print dialog. */
+
+import { notify } from '../../../ui/notify.ts';
+
+const FRAME_LIFETIME = 60_000;
+
+/** Some browsers say that they show PDF files, and then neither do so in a frame nor report a failure. */
+const FRAME_WAIT = 8000;
+
+/** The print dialog reads from the frame for as long as it is open, and has the focus for as long. */
+function onceDialogIsGone(run: () => void): void {
+  setTimeout(() => (document.hasFocus() ? run() : onceDialogIsGone(run)), FRAME_LIFETIME);
+}
+
+function openInWindow(blob: Blob): void {
+  const url = URL.createObjectURL(blob);
+  setTimeout(() => URL.revokeObjectURL(url), FRAME_LIFETIME);
+  if (!window.open(url)) {
+    notify.error('Der Druck konnte nicht geöffnet werden. Erlaube Pop-ups für Parvela und versuche es erneut.');
+  }
+}
+
+export function printInFrame(bytes: Uint8Array, name: string, onSilence: () => void): void {
+  const blob = new Blob([bytes as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
+  const url = URL.createObjectURL(blob);
+  const frame = document.createElement('iframe');
+  frame.title = `Druck: ${name}`;
+  frame.style.cssText = 'position:fixed;right:0;bottom:0;width:1px;height:1px;border:0;opacity:0';
+  const remove = () => {
+    frame.remove();
+    URL.revokeObjectURL(url);
+  };
+  const silence = setTimeout(() => {
+    remove();
+    onSilence();
+  }, FRAME_WAIT);
+  frame.addEventListener('load', () => {
+    clearTimeout(silence);
+    const focused = document.activeElement;
+    try {
+      frame.contentWindow!.focus();
+      frame.contentWindow!.print();
+      // Else the frame, which nobody sees, would get all further keys.
+      frame.blur();
+      window.focus();
+      if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+      onceDialogIsGone(remove);
+    } catch {
+      remove();
+      openInWindow(blob);
+    }
+  });
+  frame.src = url;
+  document.body.append(frame);
+}
