@@ -9,6 +9,7 @@ import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { mendAmountMarks } from './amount-marks.ts';
 import { invertDarkAreas } from './dark-areas.ts';
 import { checkFigures } from './figures.ts';
+import { offerImpossibleFigures } from './impossible-figures.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { addLostDots } from './lost-dots.ts';
 import { addLostMinus, mayBeSentence, withoutRulings, withoutScribbles } from './not-text.ts';
@@ -86,6 +87,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   checkUnits(image, read);
   const lines = withoutRulings(image, read);
   addLostMinus(image, lines);
+  offerImpossibleFigures(lines);
   checkSums(lines);
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));

@@ -5,6 +5,7 @@
 
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
 import { DOUBTFUL } from './figures.ts';
+import { isBeside } from './letter-rows.ts';
 import { wordInk } from './word-ink.ts';
 import { endBefore, type PixelBox, type RecognizedLine } from './words.ts';
 
@@ -57,6 +58,39 @@ function endsInColumn({ x1, y0, y1 }: PixelBox, amounts: readonly Reading[]): bo
   return amounts.filter(({ bbox }) => Math.abs(bbox.x1 - x1) < EVEN * (y1 - y0)).length >= FEWEST_IN_COLUMN;
 }
 
+/** The thousands, and what stands behind them, with the point between them read on either side, on both or on none. */
+const [THOUSANDS, HUNDREDS] = [/^([+−-]?\d{1,3})([.,‚„]?)$/, /^([.,‚„]?)(\d{3})[.,‚](\d\d)(?!\d)/];
+/** Of a digit's height: the widest gap between them. Columns are further apart. */
+const WIDEST_GAP = 0.6;
+
+/** Among columns the engine may put the thousands of an amount into another line than the rest of it. */
+function joinThousands(image: GrayImage, lines: readonly RecognizedLine[]): void {
+  const heads = lines.flatMap((line) =>
+    line.words.flatMap((word) => (THOUSANDS.test(word.text.trim()) ? { line, word } : [])),
+  );
+  for (const word of lines.flatMap(({ words }) => words)) {
+    const rest = HUNDREDS.exec(word.text.trim());
+    if (!rest) continue;
+    const head = heads.find(({ word: { bbox } }) => {
+      const gap = (word.bbox.x0 - bbox.x1) / Math.min(bbox.y1 - bbox.y0, word.bbox.y1 - word.bbox.y0);
+      return Math.abs(gap) < WIDEST_GAP && bbox.x0 < word.bbox.x0 && isBeside(bbox, word.bbox);
+    });
+    if (!head) continue;
+    const [one, other] = [head.word.bbox, word.bbox];
+    // No amount begins with a mark.
+    if (!rest[1] && !isOneAmount(image, one, { ...one, x1: other.x1 }, false)) continue;
+    const [, thousands] = THOUSANDS.exec(head.word.text.trim())!;
+    const [all, , hundreds, cents] = rest;
+    const [point, comma] = all.at(-3) === '.' ? [',', '.'] : ['.', ','];
+    Object.assign(word, {
+      text: `${thousands}${point}${hundreds}${comma}${cents}${word.text.trim().slice(all.length)}`,
+      confidence: Math.min(head.word.confidence, word.confidence, DOUBTFUL),
+      bbox: { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) },
+    });
+    head.line.words = head.line.words.filter((some) => some !== head.word);
+  }
+}
+
 /** Joins the words in place. */
 export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLine[]): void {
   const amounts = lines.flatMap(({ words }) => words.filter(({ text }) => /\d,\d\d$/.test(text.trim())));
@@ -85,4 +119,5 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
     }
     line.words = words;
   }
+  joinThousands(image, lines);
 }

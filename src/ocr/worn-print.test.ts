@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { checkFigures } from './figures.ts';
+import { offerImpossibleFigures } from './impossible-figures.ts';
 import { addLostDots } from './lost-dots.ts';
 import type { OcrWorker } from './ocr-worker.ts';
 import { readFiguresAgain } from './second-reading.ts';
@@ -83,6 +84,30 @@ test('cents apart from their comma belong to it where amounts stand below each o
   const column = [1, 2, 3].map((row) => lineOf(['12,50', 90, boxOf(100, 177, 40 * row, 40 * row + 32)]));
   joinSplitAmounts(image, [line, ...column]);
   expect(line.words.map(({ text }) => text)).toEqual(['39,90']);
+});
+
+test.each<[string, [string, number], [string, number], string[]]>([
+  ['with a point on either side', ['1.', 78], ['.715,28', 80], ['1.715,28']],
+  ['with a point of the first part', ['1.', 78], ['715,28', 92], ['1.715,28']],
+  ['with a point of the second part', ['1', 68], ['„715,28', 80], ['1.715,28']],
+  ['a number of a list', ['1.', 78], ['715,28', 104], ['1.', '715,28']],
+  ['the next column', ['1', 68], ['.715,28', 110], ['1', '.715,28']],
+])('thousands in a line of their own: %s', (_, [head, end], [rest, start], texts) => {
+  const hundreds = [0, 24, 48].map((x) => digit(Math.max(start, 92) + x));
+  const last = Math.max(start, 92) + 72;
+  const image = picture([digit(50), comma(74), ...hundreds, comma(last), digit(last + 12), digit(last + 36)]);
+  const lines = [lineOf([head, 90, boxOf(50, end)]), lineOf([rest, 90, boxOf(start, last + 54)])];
+  joinSplitAmounts(image, lines);
+  expect(lines.flatMap(({ words }) => words.map(({ text }) => text))).toEqual(texts);
+});
+
+test('figures that no amount and no day can be are offered for review', () => {
+  const offered = ['.715,28', '81.12.2026', '31.11.2026,', '13:11,', '23,11'];
+  const kept = ['01.11.', '02.11.', '03.11.', '04.11.', '05.11.', '715,28', '.05', '31.12.2026', '12.45.1234'];
+  const lines = [...kept, ...offered].map((text, row) => lineOf([text, 96, boxOf(50, 146, 40 * row, 40 * row + 32)]));
+  offerImpossibleFigures([...lines, lineOf(['14:30', 96, boxOf(250, 346)])]);
+  const doubtful = lines.flatMap(({ words }) => words.filter(({ confidence }) => confidence < 70));
+  expect(doubtful.map(({ text }) => text)).toEqual(offered);
 });
 
 test('a thin dash between two figures stays', async () => {

@@ -1,0 +1,37 @@
+/** Figures that can't be what was printed, however sure the engine is: they are offered for review. */
+
+import { parseCellValue } from '../export/sheets/cell-value.ts';
+import { DOUBTFUL } from './figures.ts';
+import type { PixelBox, RecognizedLine } from './words.ts';
+
+/** ".715,28" lost its thousands. */
+const HEADLESS = /^[+−-]?[.,‚„]\d{3}[.,‚]\d/;
+const DATE = /(?<![\d.,])(\d\d?)[.,:](\d\d?)[.,:]((?:19|20)\d\d)(?!\d)/;
+/** As "13.11.", or "13." where the engine parted it, and what either may be misread as. */
+const DAY = /^(?:\d\d|(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2]))\.$/;
+const LIKE_DAY = /^\d\d[.,:](?:\d\d[.,:]?)?$/;
+/** A column of days has so many of them, and more than of others. */
+const FEWEST_DAYS = 3;
+/** Of a figure's height: how even the left ends of a column are. */
+const EVEN = 0.4;
+
+function isImpossible(text: string): boolean {
+  const [, day, month, year] = DATE.exec(text) ?? [];
+  return HEADLESS.test(text) || (!!day && typeof parseCellValue(`${day}.${month}.${year}`) === 'string');
+}
+
+/** Makes words doubtful, so that they are reviewed. */
+export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
+  const words = lines.flatMap((line) => line.words);
+  const likeDays = words.filter(({ text }) => LIKE_DAY.test(text.trim()));
+  const isAmongDays = ({ x0, y0, y1 }: PixelBox) => {
+    const column = likeDays.filter(({ bbox }) => Math.abs(bbox.x0 - x0) < EVEN * (y1 - y0));
+    const days = column.filter(({ text }) => DAY.test(text.trim())).length;
+    return days >= FEWEST_DAYS && days > column.length / 2;
+  };
+  for (const word of words) {
+    const text = word.text.trim();
+    const isNoDay = LIKE_DAY.test(text) && !DAY.test(text) && isAmongDays(word.bbox);
+    if (isNoDay || isImpossible(text)) word.confidence = Math.min(word.confidence, DOUBTFUL);
+  }
+}
