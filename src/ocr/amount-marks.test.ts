@@ -3,6 +3,7 @@ import { withMendedMarks } from './amount-marks.ts';
 
 test.each<[string, string, boolean]>([
   ['8,533,59', '8.533,59', true],
+  ['4‚674,41', '4.674,41', true],
   ['1.719/90', '1.719,90', true],
   ['-12,345,00€', '-12.345,00€', true],
   ['3.39,40', '339,40', false],

@@ -1,11 +1,14 @@
-/** The marks within an amount, where the engine took a speck for a point or a colon, or a comma for a point or a slash. */
+/**
+ * The marks within an amount, where the engine took a speck for a point or a colon, a comma for a point or a slash, or a
+ * point for a quotation mark.
+ */
 
 import { DOUBTFUL } from './figures.ts';
 import type { RecognizedLine } from './words.ts';
 
 /** Its sign, the digits with their marks, the cents, and what stands behind. */
-const AMOUNT = /^([+−-]?)(\d[\d.,:]*)([,/])(\d\d)(?!\d)(\D*)$/u;
-const [GROUPED, IN_THREES] = [/^\d{1,3}(?:\.\d{3})+$/, /^\d{1,3}(?:[.,]\d{3})+$/];
+const AMOUNT = /^([+−-]?)(\d[\d.,:‚„]*)([,/])(\d\d)(?!\d)(\D*)$/u;
+const [GROUPED, IN_THREES] = [/^\d{1,3}(?:\.\d{3})+$/, /^\d{1,3}(?:[.,‚„]\d{3})+$/];
 /** "01,12,26" may also be a day. */
 const DAY = /^(?:0?[1-9]|[12]\d|3[01])[.,:](?:0?[1-9]|1[0-2])$/;
 
