@@ -290,3 +290,36 @@ test('turning a phone upright leaves the page in view', async () => {
   await openTool(page, 'Kommentieren');
   expect(errors).toEqual([]);
 });
+
+test('a tap on the next cell opens it, also where the handles of the last text lie', async () => {
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([400, 500]);
+  const cells = [20, 140, 260].flatMap((x) => [400, 430, 460].map((y) => ({ x, y })));
+  for (const cell of cells)
+    sheet.drawRectangle({ ...cell, width: 120, height: 30, borderWidth: 1, borderColor: rgb(0, 0, 0) });
+  ['Zähler', 'Nummer', 'Stand'].forEach((text, at) => {
+    sheet.drawText(text, { x: 25 + 120 * at, y: 470, size: 11 });
+  });
+  sheet.drawText('Strom', { x: 25, y: 440, size: 11 });
+  sheet.drawText('Gas', { x: 25, y: 410, size: 11 });
+  const { page, errors } = await openProgram(PHONE);
+  await openFiles(page, asFile('Zähler.pdf', await doc.save()));
+  await page.locator('.pv-slot').first().waitFor();
+  const fingers = await fingersOn(page);
+  const editor = page.locator('[contenteditable]:focus');
+  const first = (await page.locator('.pv-slot').first().boundingBox())!;
+  await fingers.tap(first.x + 20, first.y + first.height / 2);
+  await editor.waitFor();
+  await page.keyboard.type('4711');
+  for (const name of [/^Breite ändern/, /^Verschieben/]) {
+    const { x, y, width, height } = (await page.getByRole('button', { name }).boundingBox())!;
+    await fingers.tap(x + width / 2, y + height / 2);
+    await expect.poll(() => page.locator('.textLayer').first().innerText()).toContain('4711');
+    if (name.source.startsWith('^Breite')) {
+      await expect.poll(() => editor.innerText()).toBe('');
+      await page.keyboard.type('12,5');
+    }
+  }
+  await expect.poll(() => page.locator('.textLayer').first().innerText()).toContain('12,5');
+  expect(errors).toEqual([]);
+});

@@ -1,9 +1,17 @@
 /** The frame around text that is being edited, with handles to move it and to give it a width. */
 
 import { GripVertical, Move } from 'lucide-react';
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
 import { formatMm } from '../../forms/slots/slot-texts.ts';
 import { useSecondFinger } from '../../ui/use-second-finger.ts';
+import { CLICK_SLOP } from '../../viewer/placing/placement-mode.ts';
+import { pressAgain } from './waiting-presses.ts';
+
+/** The handles lie over the next places of a form, and a finger that only taps there means these. */
+function tapThrough(handle: Element, { clientX, clientY }: MouseEvent): void {
+  const below = document.elementsFromPoint(clientX, clientY).find((element) => !handle.contains(element));
+  if (below && !below.closest('.pv-text-edit')) pressAgain(below, { clientX, clientY });
+}
 
 /** Pointer handlers that report how far a pressed pointer has moved since its last event, in pixels. */
 function useDragDelta(onDrag: (dx: number, dy: number) => void, onEnd: () => void) {
@@ -38,6 +46,11 @@ function useDragDelta(onDrag: (dx: number, dy: number) => void, onEnd: () => voi
     },
     onPointerUp: end,
     onPointerCancel: end,
+    onClick: (event: MouseEvent<HTMLElement>) => {
+      const isTap = (event.nativeEvent as globalThis.PointerEvent).pointerType === 'touch';
+      const moved = Math.hypot(event.clientX - start.current[0], event.clientY - start.current[1]);
+      if (isTap && moved <= CLICK_SLOP) tapThrough(event.currentTarget, event);
+    },
   };
 }
 

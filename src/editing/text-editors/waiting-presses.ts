@@ -18,7 +18,7 @@ type Press = Pick<MouseEvent, 'clientX' | 'clientY'>;
 
 const elementAt = ({ clientX, clientY }: Press) => document.elementFromPoint(clientX, clientY);
 
-function pressAgain(target: Element, { clientX, clientY }: Press): void {
+export function pressAgain(target: Element, { clientX, clientY }: Press): void {
   const press = { bubbles: true, cancelable: true, detail: 1, clientX, clientY };
   // What ends the open text listens for these.
   for (const type of ['pointerdown', 'pointerup']) target.dispatchEvent(new PointerEvent(type, press));
