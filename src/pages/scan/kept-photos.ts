@@ -12,6 +12,11 @@ const KEY = 'scan';
 /** A page that is being reloaded may hold its photos for a moment longer. */
 const CLOSING_TIME = 2000;
 
+/** As bytes: in private windows, some browsers keep no Blobs. */
+interface KeptPhoto extends Omit<Photo, 'jpeg'> {
+  jpeg: Uint8Array<ArrayBuffer>;
+}
+
 let held: Promise<boolean> | undefined;
 
 /** Another window may be scanning as well; its photos are its own. */
@@ -23,8 +28,9 @@ async function isHere(): Promise<boolean> {
 }
 
 export async function keptPhotos(): Promise<Photo[]> {
-  const photos = await storeGet<Photo[]>(KEY);
-  return photos && (await isHere()) ? photos : [];
+  const photos = await storeGet<KeptPhoto[]>(KEY);
+  if (!photos || !(await isHere())) return [];
+  return photos.map((photo) => ({ ...photo, jpeg: new Blob([photo.jpeg], { type: 'image/jpeg' }) }));
 }
 
 /** None once they are in a document, or thrown away. */
@@ -32,8 +38,8 @@ export async function keepPhotos(photos: readonly Photo[]): Promise<void> {
   const isKept = photos.length > 0 && settingsStore.getState().keepLocal;
   if (!(await isHere())) return;
   if (!isKept) return storeDelete(KEY);
-  await storePut(
-    KEY,
-    photos.map(({ jpeg, width, height, corners }) => ({ jpeg, width, height, corners })),
-  );
+  const kept = photos.map(async ({ jpeg, width, height, corners }): Promise<KeptPhoto> => {
+    return { jpeg: new Uint8Array(await jpeg.arrayBuffer()), width, height, corners };
+  });
+  await storePut(KEY, await Promise.all(kept));
 }
