@@ -134,3 +134,23 @@ export function storeUpdate<Value>(
     };
   });
 }
+
+let takesBlobs: boolean | undefined;
+
+/** Without waiting: false only once it is known. */
+export const mayTakeBlobs = () => takesBlobs !== false;
+
+/** Private windows of some browsers store no Blobs: large files then go in as arrays. */
+export async function storeTakesBlobs(): Promise<boolean> {
+  const key = 'blob?';
+  // Not by `storeWrite`: after an explicit commit such a browser reports success, and has stored nothing.
+  takesBlobs ??= await storeUpdate(key, () => ({
+    value: undefined,
+    put: { [key]: new Blob(['.']) },
+    delete: [key],
+  })).then(
+    () => true,
+    () => false,
+  );
+  return takesBlobs;
+}

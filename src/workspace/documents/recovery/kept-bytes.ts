@@ -16,7 +16,16 @@ import {
 import { blobInPieces } from '../../../formats/large-blob.ts';
 import { readFileBytes, unchangedFile } from '../../files/files.ts';
 import { readStoredBytes, type StoredBytes } from '../../files/stored-bytes.ts';
-import { recoveryKeys, SESSION_PREFIX, storeGet, storeKeys, storeWrite, WHOLE_PREFIX } from '../device-store.ts';
+import {
+  mayTakeBlobs,
+  recoveryKeys,
+  SESSION_PREFIX,
+  storeGet,
+  storeKeys,
+  storeTakesBlobs,
+  storeWrite,
+  WHOLE_PREFIX,
+} from '../device-store.ts';
 
 export interface KeptBytes {
   /** With `taken`, only what the whole file beside it lacks. In older records a large document is a Blob. */
@@ -85,7 +94,8 @@ export async function keepBytes(
     entry.isThere = true;
     return true;
   };
-  if (bytes.length < LARGE) return write({ bytes });
+  // An urgent one can't wait for the answer.
+  if (bytes.length < LARGE || !(isUrgent ? mayTakeBlobs() : await storeTakesBlobs())) return write({ bytes });
   // Without locks another window may have the same document, and would build on this one's file.
   const changes = navigator.locks && changesSinceWhole(id, bytes);
   if (changes) {
