@@ -204,7 +204,7 @@ test.each([
   [
     'a VAT total in another currency',
     ublOf().replace(/(<cac:TaxTotal><cbc:TaxAmount currencyID=")EUR/, '$1USD'),
-    ['BR-CO-15'],
+    ['Währung?', 'BR-CO-15'],
   ],
   ['two deliveries', ublOf().replace(/<cac:Delivery>.*?<\/cac:Delivery>/, '$&$&'), ['Angaben']],
   ['a Greek VAT id', ublOf().replace('ATU', 'EL0'), []],
