@@ -43,8 +43,12 @@ test('in an XFA form, the browser takes back nothing in a field that the person 
   shown = await showDocument(getDocument(id)!);
   const field = (name: string) => shown.host.querySelector<HTMLInputElement>(`.xfaLayer [xfaName=${name}] input`)!;
   await until(() => field('name'));
-  await userEvent.type(field('name'), 'Weiß');
-  await userEvent.type(field('ort'), ' 3');
+  // What stands around the fields is still being built.
+  for (const [name, text] of Object.entries({ name: 'Weiß', ort: ' 3' })) {
+    field(name).focus();
+    field(name).setSelectionRange(99, 99);
+    await userEvent.keyboard(text);
+  }
   for (let step = 0; step < 3; step++) await userEvent.keyboard('{Control>}z{/Control}');
   expect([field('ort').value.slice(0, 4), field('name').value]).toEqual(['Köln', 'Weiß']);
 });
