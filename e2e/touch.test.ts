@@ -184,6 +184,28 @@ test('a printed box is ticked by a tap beside it, and two taps there only zoom',
   expect(errors).toEqual([]);
 });
 
+test('printed boxes tapped one right after another are all ticked', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([595, 842]);
+  for (const [index, text] of ['Rohre', 'Heizung', 'Fenster', 'Schloss'].entries()) {
+    const y = 700 - 110 * index;
+    sheet.drawText(text, { x: 196, y, size: 11 });
+    sheet.drawRectangle({ x: 180, y: y - 1, width: 10, height: 10, borderWidth: 0.8, borderColor: rgb(0, 0, 0) });
+  }
+  await openFiles(page, asFile('Protokoll.pdf', await doc.save()));
+  await page.locator('.pv-direct').waitFor();
+  const fingers = await fingersOn(page);
+  const words = page.locator('.textLayer span[role=presentation]');
+  const boxes = await Promise.all([0, 1, 2, 3].map(async (index) => (await words.nth(index).boundingBox())!));
+  for (const { x, y } of boxes) {
+    await fingers.tap(x - 5, y + 3);
+    await pause(250);
+  }
+  await expect.poll(() => words.filter({ hasText: /^X$/ }).count(), { timeout: 10_000 }).toBe(4);
+  expect(errors).toEqual([]);
+});
+
 test('what is typed into fields and text boxes can be read, and a pinch ends neither', async () => {
   const { page, errors } = await openProgram(PHONE);
   const doc = await PDFDocument.create();

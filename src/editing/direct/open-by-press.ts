@@ -50,10 +50,12 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   const { container } = view.viewer;
   const hitOf = (spot: Spot) => pageHitAt(container, spot.clientX, spot.clientY, spot.target);
 
-  const canFill = ({ target }: Spot) => {
-    if (!(target instanceof Element) || isEntry({ target }) || !settingsStore.getState().clickToFill) return false;
-    const isSwapping = target === container && container.querySelector('.pv-freeze') !== null;
-    return (target.closest('.page') || isSwapping) && !target.closest('.annotationLayer section, a, button');
+  /** While an edit swaps the pages, there is none to press. */
+  const isBetweenPages = ({ target }: Spot) => target === container && container.querySelector('.pv-freeze') !== null;
+  const canFill = (spot: Spot) => {
+    const { target } = spot;
+    if (!(target instanceof Element) || isEntry(spot) || !settingsStore.getState().clickToFill) return false;
+    return (target.closest('.page') || isBetweenPages(spot)) && !target.closest('.annotationLayer section, a, button');
   };
   const fill = async (spot: Spot, isEarly = false) => {
     const answerLater = () => {
@@ -102,29 +104,36 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     if (isAwaited() && !textPlacementStore.getState().open) missTypeAhead();
   };
   let lastTap: Tap | null = null;
+  /** The first of two taps on one place. */
+  let doubled: Tap | null = null;
   /** True when a tick box was meant. Two taps zoom, and nothing may be ticked by that. */
   const tick = async (tap: Tap, hit: PageHit) => {
     const slot = await tickAtTap(documentId, hit);
     if (!slot) return false;
     await new Promise((resolve) => setTimeout(resolve, DOUBLE_TAP_MS));
-    if (lastTap !== tap || signal.aborted) return true;
+    if (doubled === tap || signal.aborted) return true;
     hovered.clear();
     openPlacement(placementForSlot(documentId, hit.page, slot));
     return true;
   };
   const answerTap = async (tap: Tap) => {
-    const [hit, record] = [hitOf(tap), getDocument(documentId)];
-    if (!hit || !record || isEntry(tap) || isTextSelected()) return;
+    let spot: Spot = tap;
+    if (isBetweenPages(tap)) {
+      await pagesInPlace(container, signal);
+      spot = spotAt(tap);
+    }
+    const [hit, record] = [hitOf(spot), getDocument(documentId)];
+    if (!hit || !record || isEntry(spot) || isTextSelected()) return;
     const before = hovered.tapped;
     hovered.clear();
     // Looked up at once, so that a quick second tap finds the first one's text.
-    const finding = opensText && isOnText(tap.target) ? lineAtHit(documentId, hit) : null;
+    const finding = opensText && isOnText(spot.target) ? lineAtHit(documentId, hit) : null;
     hovered.tapped = finding;
     await clickOfTap();
-    if (canFill(tap) && ((await tick(tap, hit)) || (await fill(tap)))) return;
+    if (canFill(spot) && ((await tick(tap, hit)) || (await fill(spot)))) return;
     const [found, chosen] = await Promise.all([finding, before]);
     if (!found || hovered.tapped !== finding || isTextOpen() || isTextSelected()) return;
-    if (found.paragraph[0] === chosen?.paragraph[0]) return openText(tap, hit, record);
+    if (found.paragraph[0] === chosen?.paragraph[0]) return openText(spot, hit, record);
     hovered.showTapped(found);
   };
 
@@ -164,6 +173,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     { signal },
   );
   const onTap = (tap: Tap) => {
+    if (tap.isDouble) doubled = lastTap;
     lastTap = tap;
     if (!tap.isHeld && !tap.isDouble && !tap.isUsed) void answerTap(tap).catch(console.error);
     return false;
