@@ -26,7 +26,9 @@ export function keepFocus(panel: HTMLElement): () => void {
     if (!last || document.activeElement !== document.body) return;
     const { element, row } = last;
     if (element.isConnected && !isUsable(element)) return;
-    const next = row < 0 ? undefined : (rows()[row] ?? rows().at(-1));
+    // From where another control was, the browser goes on by itself.
+    if (!element.isConnected && row < 0) return;
+    const next = rows()[row] ?? rows().at(-1);
     if (element.isConnected) element.focus();
     else if (next?.hasAttribute('tabindex')) next.focus();
     else (next ?? panel).querySelector<HTMLElement>(CONTROL)?.focus();
