@@ -1,6 +1,7 @@
 /**
- * Worn or blurred digits are misread without a doubt, such as "85,85" as "89,89", and nobody sees a wrong amount. So all
- * figures of a page are read again from another picture of them: enlarged, in plain black and white, in rows.
+ * Worn or blurred digits are misread without a doubt, such as "85,85" as "89,89", and nobody sees a wrong amount. So the
+ * figures of a page, but for the clearest, are read again from another picture of them: enlarged, in plain black and
+ * white, in rows.
  */
 
 import type { InkPiece } from '../forms/detection/scans/scan-ink.ts';

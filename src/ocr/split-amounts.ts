@@ -1,6 +1,7 @@
 /**
  * In type whose signs are all equally wide, the engine takes the room around a comma for a blank, and nobody finds
  * "39,90" in "39, 90". Where a blank was typed, the room behind the comma is wider than the one before it.
+ * Among columns, the thousands of an amount may even come to stand in another line than the rest of it.
  */
 
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
@@ -63,7 +64,6 @@ const [THOUSANDS, HUNDREDS] = [/^([+−-]?\d{1,3})([.,‚„]?)$/, /^([.,‚„]
 /** Of a digit's height: the widest gap between them. Columns are further apart. */
 const WIDEST_GAP = 0.6;
 
-/** Among columns the engine may put the thousands of an amount into another line than the rest of it. */
 function joinThousands(image: GrayImage, lines: readonly RecognizedLine[]): void {
   const heads = lines.flatMap((line) =>
     line.words.flatMap((word) => (THOUSANDS.test(word.text.trim()) ? { line, word } : [])),
