@@ -5,7 +5,7 @@ import { saveWithTrueClaims } from '../checks/true-claims.ts';
 import { OCR_FAILURE, OcrLoadError } from '../ocr/ocr-worker.ts';
 import { Recognizer } from '../ocr/recognizer.ts';
 import { addOcrTextLayers } from '../ocr/text-layer.ts';
-import { unreadNotice } from '../ocr/words.ts';
+import { unreadNotice } from '../ocr/words/words.ts';
 import type { Resample } from '../pages/compress/compress-document.ts';
 import { resampleImage } from '../pages/compress/resample-image.ts';
 import { findBlankPages } from '../pages/format/page-detection.ts';

@@ -5,9 +5,9 @@ import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { currentBytes, editDocument } from '../workspace/documents/edit-document.ts';
 import { OCR_FAILURE, OcrLoadError } from './ocr-worker.ts';
 import { type OcrProgress, Recognizer } from './recognizer.ts';
-import { describeAmount } from './review.ts';
+import { describeAmount } from './review/review.ts';
 import { addOcrTextLayers } from './text-layer.ts';
-import type { OcrPageResult } from './words.ts';
+import type { OcrPageResult } from './words/words.ts';
 
 interface OcrRequest {
   languages: readonly string[];

@@ -14,8 +14,8 @@ import { rememberedChoice } from '../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../workspace/tools/contributions.ts';
 import { DEFAULT_LANGUAGES, OCR_LANGUAGES } from './languages.ts';
 import { ocrRunStore, runRecognition } from './ocr-run.ts';
-import { ReviewSection } from './review-section.tsx';
-import { resultsStore, setReview } from './review-store.ts';
+import { ReviewSection } from './review/review-section.tsx';
+import { resultsStore, setReview } from './review/review-store.ts';
 
 const SCOPES = [
   { value: 'empty', label: 'Ohne Text' },

@@ -6,7 +6,7 @@ import { notify } from '../ui/notify.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { createToolState } from '../workspace/documents/tool-state.ts';
 import { recognizeOpenDocument } from './ocr-commands.ts';
-import { setReview } from './review-store.ts';
+import { setReview } from './review/review-store.ts';
 
 interface OcrRun {
   /** There while it runs. Aborting it keeps the finished pages. */

@@ -5,7 +5,7 @@
  */
 
 import { OCR_LANGUAGES } from './languages.ts';
-import type { Recognition } from './words.ts';
+import type { Recognition } from './words/words.ts';
 
 /** Filled by `scripts/engine-data.mjs`. */
 const OCR_PATH = '/ocr';

@@ -3,14 +3,14 @@ import { runJudge } from '../../scripts/judges/judge.ts';
 import { popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
-import { checkFigures } from './figures.ts';
+import { checkFigures } from './figures/figures.ts';
 import { createOcrWorker } from './ocr-worker.ts';
-import { readLightLetters, readPassedOver } from './passed-over.ts';
 import { Recognizer } from './recognizer.ts';
-import { uncertainWords } from './review.ts';
+import { uncertainWords } from './review/review.ts';
 import { SCAN, scannedPdf } from './scan-fixture.ts';
 import { addOcrTextLayers } from './text-layer.ts';
-import { type OcrPageResult, unreadNotice } from './words.ts';
+import { readLightLetters, readPassedOver } from './words/passed-over.ts';
+import { type OcrPageResult, unreadNotice } from './words/words.ts';
 
 const lines = ['Kündigung zum Monatsende', 'mit freundlichen Grüßen'];
 const recognizer = new Recognizer(['deu']);

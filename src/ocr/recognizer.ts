@@ -6,31 +6,31 @@ import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
-import { mendAmountMarks } from './amount-marks.ts';
-import { invertDarkAreas } from './dark-areas.ts';
-import { checkFigures } from './figures.ts';
-import { offerImpossibleFigures } from './impossible-figures.ts';
+import { mendAmountMarks } from './figures/amount-marks.ts';
+import { checkFigures } from './figures/figures.ts';
+import { offerImpossibleFigures } from './figures/impossible-figures.ts';
+import { addLostDots } from './figures/lost-dots.ts';
+import { readFiguresAgain } from './figures/second-reading.ts';
+import { joinSplitAmounts } from './figures/split-amounts.ts';
+import { checkSums } from './figures/sums.ts';
+import { checkUnits } from './figures/units.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
-import { addLostDots } from './lost-dots.ts';
-import { addLostMinus, mayBeSentence, withoutRulings, withoutScribbles } from './not-text.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
-import { deepenPaleInk } from './pale-ink.ts';
-import { readLightLetters, readPassedOver } from './passed-over.ts';
-import { toReadableGray } from './picture-file.ts';
-import { readLines } from './read-lines.ts';
-import { readFiguresAgain } from './second-reading.ts';
-import { withoutShownText } from './shown-text.ts';
-import { joinSplitAmounts } from './split-amounts.ts';
-import { checkSums } from './sums.ts';
-import { checkUnits } from './units.ts';
-import { hasUnreadPrint } from './unread-print.ts';
+import { invertDarkAreas } from './picture/dark-areas.ts';
+import { deepenPaleInk } from './picture/pale-ink.ts';
+import { toReadableGray } from './picture/picture-file.ts';
+import { addLostMinus, mayBeSentence, withoutRulings, withoutScribbles } from './words/not-text.ts';
+import { readLightLetters, readPassedOver } from './words/passed-over.ts';
+import { readLines } from './words/read-lines.ts';
+import { withoutShownText } from './words/shown-text.ts';
+import { hasUnreadPrint } from './words/unread-print.ts';
 import {
   assessWords,
   type OcrPageResult,
   type RecognizedLine,
   withoutNonsense,
   wordsFromRecognition,
-} from './words.ts';
+} from './words/words.ts';
 
 const MAX_PIXELS = 30_000_000;
 /** A page number or a stamp on a scan is no text yet. */

@@ -6,7 +6,7 @@ import { fontsNotEmbedded, popplerText } from '../../scripts/judges/pdf-judges.t
 import { decodeLatin1 } from '../formats/bytes.ts';
 import { readPageContent } from '../pdf/content/page-content.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../pdf/document.ts';
-import { uncertainWords, withCorrections } from './review.ts';
+import { uncertainWords, withCorrections } from './review/review.ts';
 import { addOcrTextLayers } from './text-layer.ts';
 import {
   assessWords,
@@ -15,7 +15,7 @@ import {
   unreadNotice,
   withoutNonsense,
   wordsFromRecognition,
-} from './words.ts';
+} from './words/words.ts';
 
 const word = (text: string, x0 = 50, x1 = 110, confidence = 90): OcrWord => {
   return { text, confidence, x0, x1, baseline: 100, size: 12, rect: [x0, 98, x1, 110] };

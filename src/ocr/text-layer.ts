@@ -11,7 +11,7 @@ import { dictAt } from '../pdf/objects/dict-entries.ts';
 import { breathe } from '../pdf/pause.ts';
 import { oppositeTurn, type PageTurn, TURN_MATRICES } from '../pdf/text/page-turn.ts';
 import { InvisibleFonts } from '../pdf/typesetting/invisible-fonts.ts';
-import type { OcrPageResult, OcrWord } from './words.ts';
+import type { OcrPageResult, OcrWord } from './words/words.ts';
 
 /** By the name of its fonts the layer is known again. */
 const FONT_PREFIX = 'OcrF';

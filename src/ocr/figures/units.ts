@@ -3,11 +3,10 @@
  * Their shape is seen in the picture.
  */
 
-import { findPieces, type Ink, type InkPiece } from '../forms/detection/scans/scan-ink.ts';
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
-import { DOUBTFUL } from './figures.ts';
-import { type WordInk, wordInk } from './word-ink.ts';
-import type { RecognizedLine } from './words.ts';
+import { findPieces, type Ink, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { type WordInk, wordInk } from '../picture/word-ink.ts';
+import { DOUBTFUL, type RecognizedLine } from '../words/words.ts';
 
 type Reading = RecognizedLine['words'][number];
 

@@ -1,6 +1,6 @@
 /** How rough the paper of a scan is: a photo shows a shadow full of specks as dark as pale letters. */
 
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 
 /** Grays of the ground that are measured together. */
 const STEP = 16;

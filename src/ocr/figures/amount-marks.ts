@@ -3,8 +3,7 @@
  * point for a quotation mark.
  */
 
-import { DOUBTFUL } from './figures.ts';
-import type { RecognizedLine } from './words.ts';
+import { DOUBTFUL, type RecognizedLine } from '../words/words.ts';
 
 /** Its sign, the digits with their marks, the cents, and what stands behind. */
 const AMOUNT = /^([+−-]?)(\d[\d.,:‚„]*)([,/])(\d\d)(?!\d)(\D*)$/u;

@@ -3,9 +3,8 @@
  * amount of an item not its quantity times its price, one of them is wrong: those that may be are offered for review.
  */
 
-import { DOUBTFUL } from './figures.ts';
-import { isBeside } from './letter-rows.ts';
-import type { RecognizedLine } from './words.ts';
+import { isBeside } from '../words/letter-rows.ts';
+import { CERTAIN, DOUBTFUL, type RecognizedLine } from '../words/words.ts';
 
 type Reading = RecognizedLine['words'][number];
 
@@ -22,8 +21,8 @@ const NAME_OF_SUM =
   /^(?:(?:zwischen|end|gesamt)?summen?|(?:netto|brutto|rechnungs|gesamt|end|zahl)betrag|gesamt|total|subtotal)$/iu;
 /** Of a figure's height: how far apart the right ends of a column are. */
 const UNEVEN = 0.7;
-/** Points of confidence: worn print is read below the one, and no figure was seen to be misread from the other on. */
-const [WORN, CERTAIN] = [90, 96];
+/** Points of confidence, below which worn print is read. */
+const WORN = 90;
 /** Of the amounts: with fewer that are worn, only those are offered of which a single digit explains the difference. */
 const WORN_SHARE = 0.2;
 

@@ -3,12 +3,12 @@
  * seen in the picture, and are read by themselves.
  */
 
-import type { InkPiece } from '../forms/detection/scans/scan-ink.ts';
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import type { InkPiece } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import type { OcrWorker } from '../ocr-worker.ts';
+import { findLetters } from '../picture/pale-ink.ts';
+import { pictureFile } from '../picture/picture-file.ts';
 import { isBeside, isPrint, rowsOfLetters } from './letter-rows.ts';
-import type { OcrWorker } from './ocr-worker.ts';
-import { findLetters } from './pale-ink.ts';
-import { pictureFile } from './picture-file.ts';
 import { linesOf, type PixelBox, type RecognizedLine } from './words.ts';
 
 type Reading = RecognizedLine['words'][number];

@@ -1,6 +1,6 @@
 /** Letters that are seen in a picture, put together in rows, and which of these are print. */
 
-import type { InkPiece } from '../forms/detection/scans/scan-ink.ts';
+import type { InkPiece } from '../../forms/detection/scans/scan-ink.ts';
 import type { PixelBox } from './words.ts';
 
 /** Of a letter's height: the widest gap between two letters of a line. */

@@ -1,10 +1,10 @@
 /** Recognised pages and their corrections, until they are written or dropped. */
 
-import { registerFinding } from '../workspace/documents/open-drafts.ts';
-import { createToolState } from '../workspace/documents/tool-state.ts';
-import { applyRecognition } from './ocr-commands.ts';
+import { registerFinding } from '../../workspace/documents/open-drafts.ts';
+import { createToolState } from '../../workspace/documents/tool-state.ts';
+import { applyRecognition } from '../ocr-commands.ts';
+import type { OcrPageResult } from '../words/words.ts';
 import { type Corrections, withCorrections } from './review.ts';
-import type { OcrPageResult } from './words.ts';
 
 export const resultsStore = createToolState<OcrPageResult[]>();
 export const correctionsStore = createToolState<Corrections>();

@@ -1,17 +1,17 @@
 /** What a recognition found, with the uncertain words to correct before it is written. */
 
 import { memo, useCallback, useMemo, useState } from 'react';
-import { Button } from '../ui/controls/button.tsx';
-import { classes } from '../ui/controls/classes.ts';
-import { Hint } from '../ui/controls/hint.tsx';
-import { Note } from '../ui/controls/note.tsx';
-import { PanelFooter, PanelSection } from '../ui/controls/panel-section.tsx';
-import { TextInput } from '../ui/controls/text-input.tsx';
-import { goToPage } from '../viewer/view-commands.ts';
-import { getDocument } from '../workspace/documents/document-store.ts';
+import { Button } from '../../ui/controls/button.tsx';
+import { classes } from '../../ui/controls/classes.ts';
+import { Hint } from '../../ui/controls/hint.tsx';
+import { Note } from '../../ui/controls/note.tsx';
+import { PanelFooter, PanelSection } from '../../ui/controls/panel-section.tsx';
+import { TextInput } from '../../ui/controls/text-input.tsx';
+import { goToPage } from '../../viewer/view-commands.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { meanConfidence, type OcrPageResult, unreadNotice } from '../words/words.ts';
 import { countPagesWithWords, describeAmount, LOW_CONFIDENCE, type UncertainWord, uncertainWords } from './review.ts';
 import { correctionsStore, takeReview } from './review-store.ts';
-import { meanConfidence, type OcrPageResult, unreadNotice } from './words.ts';
 
 const VERY_LOW_CONFIDENCE = 40;
 

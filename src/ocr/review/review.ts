@@ -1,7 +1,7 @@
 /** The words that the engine was unsure of, and what the person makes of them. */
 
-import { NUMBER_FORMAT, pluralCount } from '../ui/formats.ts';
-import type { OcrPageResult, OcrWord } from './words.ts';
+import { NUMBER_FORMAT, pluralCount } from '../../ui/formats.ts';
+import type { OcrPageResult, OcrWord } from '../words/words.ts';
 
 export const LOW_CONFIDENCE = 70;
 const MOST_REVIEWED = 200;

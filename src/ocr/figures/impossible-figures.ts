@@ -1,8 +1,7 @@
 /** Figures that can't be what was printed, however sure the engine is: they are offered for review. */
 
-import { parseCellValue } from '../export/sheets/cell-value.ts';
-import { DOUBTFUL } from './figures.ts';
-import type { PixelBox, RecognizedLine } from './words.ts';
+import { parseCellValue } from '../../export/sheets/cell-value.ts';
+import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts';
 
 /** ".715,28" lost its thousands. */
 const HEADLESS = /^[+−-]?[.,‚„]\d{3}[.,‚]\d/;

@@ -3,12 +3,12 @@
  * sign. What stands on the paper is counted, and where the reading doesn't fit it, the figure is read again by itself.
  */
 
-import { findPieces, type InkPiece } from '../forms/detection/scans/scan-ink.ts';
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
-import type { OcrWorker } from './ocr-worker.ts';
-import { pictureFile } from './picture-file.ts';
-import { wordInk } from './word-ink.ts';
-import { linesOf, type PixelBox, type RecognizedLine } from './words.ts';
+import { findPieces, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import type { OcrWorker } from '../ocr-worker.ts';
+import { pictureFile } from '../picture/picture-file.ts';
+import { wordInk } from '../picture/word-ink.ts';
+import { DOUBTFUL, linesOf, type PixelBox, type RecognizedLine } from '../words/words.ts';
 
 type Reading = RecognizedLine['words'][number];
 
@@ -23,11 +23,10 @@ const [LEAST_PIECE, LEAST_DIGIT, HIGHEST_MARK, FROM_HEAD_TO_MARK, TAIL] = [0.07,
 const [SMALLEST_PART, LEAST_DASH] = [0.35, 0.2];
 /** Of a word's height: within its edges, where the lines of a cell may run, and of the ink there, how much belongs to no piece. */
 const [EDGE, MOST_STRAY] = [0.2, 0.1];
-/** Points of confidence: from the one on a reading that fits is believed, and one with the other is offered for review. */
+/** Points of confidence, from which on a reading that fits is believed. */
 const SURE = 70;
-export const DOUBTFUL = 50;
 /** The same for both readings, against a mark that only the picture shows. */
-const CERTAIN = 90;
+const BOTH_SURE = 90;
 /** Digits of a figure that is seldom read twice without the mark that it has. */
 const LEAST_PLAIN = 4;
 
@@ -228,7 +227,7 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
   if (isFigure && alone.text.startsWith(text) && !isMarkLost) return;
   const isSame = !!first && !!second && digitsOf(first) === digitsOf(second);
   const isPlainTwice = alone.text === text && /^\d+$/.test(text);
-  if (isPlainTwice && (text.length >= LEAST_PLAIN || Math.min(word.confidence, alone.confidence) >= CERTAIN)) {
+  if (isPlainTwice && (text.length >= LEAST_PLAIN || Math.min(word.confidence, alone.confidence) >= BOTH_SURE)) {
     // More likely a speck than a mark that was overlooked twice, above all where no amount has one.
     if (text.length < LEAST_PLAIN || !first || /[.,]\d\d$/.test(first)) word.confidence = DOUBTFUL;
   } else if (isSame) {

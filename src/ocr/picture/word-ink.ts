@@ -1,8 +1,8 @@
 /** The ink of one word, for a closer look at what the engine made of it. */
 
-import type { Ink } from '../forms/detection/scans/scan-ink.ts';
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
-import type { PixelBox } from './words.ts';
+import type { Ink } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import type { PixelBox } from '../words/words.ts';
 
 /** Of the grays around a word: most is paper, and a little is ink. */
 const [PAPER_RANK, INK_RANK] = [0.7, 0.03];

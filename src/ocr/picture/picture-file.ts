@@ -1,8 +1,8 @@
 /** Pixels as the file that the engine reads quickest: a TIFF that isn't packed. With a PNG a page takes a third longer. */
 
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
-import type { Pixels } from '../pdf/raster/pixels.ts';
-import type { PixelBox } from './words.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import type { Pixels } from '../../pdf/raster/pixels.ts';
+import type { PixelBox } from '../words/words.ts';
 
 /** Header, eight entries, and the end of the directory. */
 const DATA_AT = 8 + 2 + 8 * 12 + 4;

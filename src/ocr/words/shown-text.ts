@@ -1,9 +1,9 @@
 /** What a page shows as text already: a recognition that adds to it must not write those words a second time. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
-import { measuredTextItems } from '../pdf/text/measured-text-items.ts';
-import type { PageTextItem } from '../pdf/text/page-text-items.ts';
-import { turnItem } from '../pdf/text/page-turn.ts';
+import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { turnItem } from '../../pdf/text/page-turn.ts';
 import type { OcrPageResult, OcrWord } from './words.ts';
 
 /** Below and above the baseline, in shares of the text size. */

@@ -1,10 +1,9 @@
 /** The engine reads "Wöhrle" as "Wohrle" without a doubt, and nobody finds the name. The dots are seen in the picture. */
 
-import { findPieces, type InkPiece } from '../forms/detection/scans/scan-ink.ts';
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
-import { DOUBTFUL } from './figures.ts';
-import { wordInk } from './word-ink.ts';
-import type { RecognizedLine } from './words.ts';
+import { findPieces, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { wordInk } from '../picture/word-ink.ts';
+import { DOUBTFUL, type RecognizedLine } from '../words/words.ts';
 
 type Reading = RecognizedLine['words'][number];
 

@@ -1,7 +1,7 @@
 /** What the engine takes for text and isn't, such as the lines of a table, and the sign of a figure, which it overlooks. */
 
-import { findPieces } from '../forms/detection/scans/scan-ink.ts';
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import { findPieces } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import type { PixelBox, RecognizedLine } from './words.ts';
 
 type Reading = RecognizedLine['words'][number];

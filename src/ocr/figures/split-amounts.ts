@@ -4,11 +4,10 @@
  * Among columns, the thousands of an amount may even come to stand in another line than the rest of it.
  */
 
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
-import { DOUBTFUL } from './figures.ts';
-import { isBeside } from './letter-rows.ts';
-import { wordInk } from './word-ink.ts';
-import { endBefore, type PixelBox, type RecognizedLine } from './words.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { wordInk } from '../picture/word-ink.ts';
+import { isBeside } from '../words/letter-rows.ts';
+import { DOUBTFUL, endBefore, type PixelBox, type RecognizedLine } from '../words/words.ts';
 
 type Reading = RecognizedLine['words'][number];
 

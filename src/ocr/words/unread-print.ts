@@ -1,6 +1,6 @@
 /** Print that is seen in the picture, but of which no word was kept: the person is told of it. */
 
-import type { InkPiece } from '../forms/detection/scans/scan-ink.ts';
+import type { InkPiece } from '../../forms/detection/scans/scan-ink.ts';
 import { isPrint, rowsOfLetters } from './letter-rows.ts';
 import type { PixelBox } from './words.ts';
 

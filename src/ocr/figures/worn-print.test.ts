@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
+import type { OcrWorker } from '../ocr-worker.ts';
+import type { PixelBox, RecognizedLine } from '../words/words.ts';
 import { checkFigures } from './figures.ts';
 import { offerImpossibleFigures } from './impossible-figures.ts';
 import { addLostDots } from './lost-dots.ts';
-import type { OcrWorker } from './ocr-worker.ts';
 import { readFiguresAgain } from './second-reading.ts';
 import { joinSplitAmounts } from './split-amounts.ts';
-import type { PixelBox, RecognizedLine } from './words.ts';
 
 type Piece = [x: number, y: number, width: number, height: number];
 

@@ -1,7 +1,7 @@
 /** Light text on dark areas, such as the heads of tables, made dark on light: the engine seldom reads it as it is. */
 
-import { findPieces, type InkPiece } from '../forms/detection/scans/scan-ink.ts';
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import { findPieces, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 
 /** Pixels of the squares in which dark areas are looked for: wider than the strokes of letters. */
 const TILE = 8;

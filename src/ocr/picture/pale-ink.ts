@@ -1,8 +1,8 @@
 /** Pale letters, such as the grey foot of a letter, made as dark as others: the engine takes them for stains. */
 
-import { darkestAround, groundOf } from '../forms/detection/scans/scan-ground.ts';
-import { findPieces, type InkPiece, inkOf } from '../forms/detection/scans/scan-ink.ts';
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
+import { darkestAround, groundOf } from '../../forms/detection/scans/scan-ground.ts';
+import { findPieces, type InkPiece, inkOf } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import { paperNoise } from './paper-noise.ts';
 
 /** In points: as far away as the darkest part of the same letter. */

@@ -4,14 +4,13 @@
  * white, in rows.
  */
 
-import type { InkPiece } from '../forms/detection/scans/scan-ink.ts';
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
-import { DOUBTFUL } from './figures.ts';
-import { isBeside } from './letter-rows.ts';
-import type { OcrWorker } from './ocr-worker.ts';
-import { pictureFile } from './picture-file.ts';
-import { wordInk } from './word-ink.ts';
-import { linesOf, type PixelBox, type RecognizedLine } from './words.ts';
+import type { InkPiece } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import type { OcrWorker } from '../ocr-worker.ts';
+import { pictureFile } from '../picture/picture-file.ts';
+import { wordInk } from '../picture/word-ink.ts';
+import { isBeside } from '../words/letter-rows.ts';
+import { CERTAIN, DOUBTFUL, linesOf, type PixelBox, type RecognizedLine } from '../words/words.ts';
 
 type Reading = RecognizedLine['words'][number];
 
@@ -30,9 +29,6 @@ const [MARGIN, GAP] = [0.12, 0.8];
 const LONGEST_ROW = 45;
 /** Of a figure's height: how near a digit stands that the engine left out. */
 const NEAR = 0.35;
-
-/** Points of confidence, from which on no figure was seen to be misread, unless a digit was left out. */
-const CERTAIN = 96;
 
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 const lettersOf = (text: string) => text.replace(/\P{L}/gu, '');

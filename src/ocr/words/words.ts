@@ -1,10 +1,10 @@
 /** What the engine found in a picture, as words in the points of the page. */
 
-import { groupBy } from '../formats/group-by.ts';
-import { describePageList } from '../pages/page-texts.ts';
-import type { Point } from '../pdf/geometry/matrix.ts';
-import type { Rect } from '../pdf/geometry/rect.ts';
-import type { PageTurn } from '../pdf/text/page-turn.ts';
+import { groupBy } from '../../formats/group-by.ts';
+import { describePageList } from '../../pages/page-texts.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import type { PageTurn } from '../../pdf/text/page-turn.ts';
 
 /** Pixels from the top left. */
 export interface PixelBox {
@@ -40,6 +40,9 @@ export function linesOf({ blocks }: Recognition): RecognizedLine[] {
     paragraphs.flatMap(({ lines }) => lines).map((line) => ({ ...line, block })),
   );
 }
+
+/** Points of confidence: what is doubted gets the one, which offers it for review; from the other on no figure was seen to be misread. */
+export const [DOUBTFUL, CERTAIN] = [50, 96];
 
 /** In points of the page as it is read: a turned page is turned upright around its origin. */
 export interface OcrWord {

@@ -5,9 +5,9 @@
  * a second time for the letters they lost.
  */
 
-import type { GrayImage } from '../pdf/raster/gray-page.ts';
-import type { OcrWorker } from './ocr-worker.ts';
-import { pictureFile } from './picture-file.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import type { OcrWorker } from '../ocr-worker.ts';
+import { pictureFile } from '../picture/picture-file.ts';
 import { linesOf, type PixelBox, type RecognizedLine } from './words.ts';
 
 /** After so many second readings in a row that were no better, the text is in another language: one in so many is tried. */
