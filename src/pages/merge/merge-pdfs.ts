@@ -2,16 +2,16 @@
 
 import { stripExtension } from '../../formats/file-names.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
-import { namesInvoice } from '../../pdf/metadata/invoice-entries.ts';
+import { dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { attachmentsNote, missingNote } from '../copy-notes.ts';
 import { tagCopier } from '../operations/copy-tags.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
+import { numberInvoices } from '../operations/several-invoices.ts';
 
 const NO_TAGS = 'Die Tags für Screenreader fehlen im neuen PDF, weil nicht alle Dateien welche haben.';
-const SEVERAL_INVOICES = 'Das neue PDF gilt nicht als E-Rechnung, weil es mehrere enthält.';
 
 interface MergeFile {
   bytes: Uint8Array;
@@ -34,7 +34,6 @@ export async function mergePdfs(
   const merged = await createPdf();
   const tags = tagCopier(merged);
   const missing = new Set<string>();
-  let invoices = 0;
   for (const [done, { bytes, password, name, pages }] of files.entries()) {
     report?.(done / files.length, name);
     const source = await loadPageSource(bytes, password).catch((cause) => {
@@ -44,12 +43,13 @@ export async function mergePdfs(
     const indices = pages ?? source.doc.getPageIndices();
     await insertPagesFrom(merged, source, indices, undefined, { bookmark, tags });
     missing.add(missingNote(source.doc, [indices]));
-    if (namesInvoice(source.doc)) invoices++;
     await breathe();
     signal?.throwIfAborted();
   }
   if (tags.finish()) missing.add(NO_TAGS);
-  if (invoices > 1) missing.add(SEVERAL_INVOICES);
+  const severalInvoices = numberInvoices(merged);
+  if (severalInvoices) dropInvoiceEntries(merged);
+  missing.add(severalInvoices);
   for (const text of [attachmentsNote(merged), ...missing]) if (text) note?.(text);
   return savePdf(merged);
 }

@@ -13,7 +13,8 @@ import { missingNote, printLayoutNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { splitIntoParts } from '../split/split-document.ts';
-import { extractPages } from './insert-pages.ts';
+import { extractPages, insertPdfFile } from './insert-pages.ts';
+import { numberInvoices } from './several-invoices.ts';
 
 const DESCRIPTION = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
 <rdf:Description xmlns:fx="urn:factur-x:pdfa:CrossIndustryDocument:invoice:1p0#" fx:DocumentFileName="factur-x.xml"/>
@@ -65,12 +66,23 @@ test('of the parts of a document the first has its attachments', async () => {
 test('merged files keep all attachments, and what they have in common once', async () => {
   const [one, two] = [await invoice('<Eins/>', 'oeffentlich'), await invoice('<Zwei/>', undefined, 'Fogra')];
   const twice = await partsOf(await mergePdfs([{ bytes: one }, { bytes: one }]));
-  expect(twice).toMatchObject({ files: ['factur-x.xml'], scripts: 1, intents: 1, level: 'oeffentlich' });
+  const parts = { files: ['factur-x.xml'], scripts: 1, intents: 1, isInvoice: true, level: 'oeffentlich' };
+  expect(twice).toEqual(parts);
   const notes: string[] = [];
   const both = await partsOf(await mergePdfs([{ bytes: one }, { bytes: two }], { note: (text) => notes.push(text) }));
-  const files = ['factur-x.xml', 'factur-x.xml (2)'];
+  const files = ['factur-x (1).xml', 'factur-x (2).xml'];
   expect(both).toEqual({ files, scripts: 1, intents: 0, isInvoice: false, level: undefined });
   expect(notes).toContainEqual(expect.stringContaining('nicht als E-Rechnung'));
+});
+
+test('an invoice with the pages of another keeps its data under the name by which programs find them', async () => {
+  const doc = await loadPdf(await invoice('<Eins/>'));
+  const own = new Set(listEmbeddedFiles(doc).map(({ id }) => id));
+  await insertPdfFile(doc, await invoice('<Zwei/>'), 0);
+  expect(numberInvoices(doc, own)).toContain('nur die bisherige');
+  const { files } = await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': await savePdf(doc) });
+  const texts = ['factur-x.xml', 'factur-x (2).xml'].map((name) => new TextDecoder().decode(files[name]));
+  expect(texts).toEqual(['<Eins/>', '<Zwei/>']);
 });
 
 test.each([

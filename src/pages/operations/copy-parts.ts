@@ -84,7 +84,8 @@ export type CopiedPart = PartsThat<'copying', 'comes'>;
 const COPIES: Record<CopiedPart, Copy> = {
   attachments(source, target, { isNew, isEmpty }) {
     copyEmbeddedFiles(source, target);
-    if (isNew) copyInvoiceEntries(source, target, isEmpty);
+    // The first document whose pages come makes the new one its invoice.
+    if (isNew && isEmpty) copyInvoiceEntries(source, target);
   },
   scripts: copyScripts,
   outputIntents: copyOutputIntents,

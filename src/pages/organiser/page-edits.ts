@@ -17,6 +17,7 @@ import { deletePages, replacePage } from '../operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
 import { insertBlankPage, movedOrder, movePages, rotatePages } from '../operations/page-order.ts';
 import { areUntagged } from '../operations/page-tags.ts';
+import { numberInvoices } from '../operations/several-invoices.ts';
 import { pageRun } from '../page-range.ts';
 import { describePageList } from '../page-texts.ts';
 import type { Organiser, PageOrigins } from './organiser-store.ts';
@@ -92,11 +93,13 @@ async function editInserting(
   insert: (doc: PDFDocument) => unknown,
 ): Promise<true | undefined> {
   let attached: string[] = [];
+  let severalInvoices = '';
   let isUntagged = false;
   const done = await edit(label, async (doc): Promise<PageOrigins> => {
     const before = doc.getPageIndices();
     const known = new Set(listEmbeddedFiles(doc).map(({ id }) => id));
     await insert(doc);
+    severalInvoices = numberInvoices(doc, known);
     attached = listEmbeddedFiles(doc).flatMap(({ id }) => (known.has(id) ? [] : id));
     const added = Array.from({ length: doc.getPageCount() - before.length }, () => undefined);
     isUntagged = areUntagged(doc, pageRun(place, added.length));
@@ -105,7 +108,7 @@ async function editInserting(
   if (done && isUntagged) notify.info(UNTAGGED);
   if (done && attached.length > 0) {
     const what = attached.length === 1 ? `Die Anlage „${attached[0]}“ ist` : `${attached.length} Anlagen sind`;
-    notify.info(`${what} mit den Seiten ins Dokument gekommen.`);
+    notify.info(`${what} mit den Seiten ins Dokument gekommen. ${severalInvoices}`.trimEnd());
   }
   return done;
 }

@@ -14,6 +14,7 @@ import {
   PDFString,
 } from '@cantoo/pdf-lib';
 import { bytesEqual, decodeLatin1 } from '../../formats/bytes.ts';
+import { uniqueNamer } from '../../formats/file-names.ts';
 import { dropPdfAClaim, readPdfAPart, readXmpText } from '../catalog-metadata.ts';
 import { decodeStreamBytes } from '../content/page-content.ts';
 import { objectCopier } from '../copying/object-copier.ts';
@@ -153,9 +154,28 @@ function enterFile(doc: PDFDocument, name: string, spec: PDFRef): void {
   writeAssociatedFiles(doc.catalog, [...associatedFiles(doc, doc.catalog), spec]);
 }
 
-/** All files of `source`, as they are stored there. One that `target` has already isn't taken twice. */
+function writeFileName(spec: PDFDict, name: string): void {
+  for (const key of ['Unix', 'Mac', 'DOS']) spec.delete(PDFName.of(key));
+  spec.set(PDFName.of('F'), asciiFileEntry(name));
+  spec.set(PDFName.of('UF'), pdfText(name));
+}
+
+/** In the list too. */
+export function renameFile(doc: PDFDocument, { id, spec }: Pick<EmbeddedFile, 'id' | 'spec'>, name: string): void {
+  const dict = resolveDict(doc, spec);
+  if (dict) writeFileName(dict, name);
+  const entries = flattenNameTree(doc, 'EmbeddedFiles');
+  const others = entries.filter(({ key, value }) => value !== spec || key.decodeText() !== id);
+  writeTree(doc, [...others, { key: freeKey(name, others), value: spec }]);
+}
+
+/**
+ * All files of `source`, as they are stored there. One that `target` has already isn't taken twice. Another one of the
+ * same name gets a number: who saves all files or looks for one by its name would get only one of the two.
+ */
 export function copyEmbeddedFiles(source: PDFDocument, target: PDFDocument): void {
   const present = listEmbeddedFiles(target);
+  const uniqueName = uniqueNamer(present.map(({ name }) => name));
   const { copy } = objectCopier(source, target, {
     standIn: (_, object) => (hasName(dictOf(object), 'Type', 'Page') ? PDFNull : undefined),
   });
@@ -164,7 +184,11 @@ export function copyEmbeddedFiles(source: PDFDocument, target: PDFDocument): voi
       other.name === name && !!stream && !!other.stream && bytesEqual(other.stream.getContents(), stream.getContents());
     if (present.some(isSame)) continue;
     const copied = copy(spec);
-    enterFile(target, id || name, copied instanceof PDFRef ? copied : target.context.register(copied));
+    const free = name && uniqueName(name);
+    const dict = resolveDict(target, copied);
+    if (dict && free !== name) writeFileName(dict, free);
+    const key = free === name ? id || name : free;
+    enterFile(target, key, copied instanceof PDFRef ? copied : target.context.register(copied));
   }
 }
 

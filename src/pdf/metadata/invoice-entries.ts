@@ -17,8 +17,6 @@ function entriesIn({ properties, schemas }: XmpPacket, isWanted: (namespace: str
 const isInvoice = (namespace: string) => INVOICE_NAMESPACES.test(namespace);
 const invoiceEntries = (packet: XmpPacket) => entriesIn(packet, isInvoice);
 
-export const namesInvoice = (doc: PDFDocument) => invoiceEntries(readXmpPacket(doc)).properties.length > 0;
-
 /** What describes the file and nobody who worked on it: that it is an e-invoice, and that it follows PDF/A. */
 export function fileMarks(doc: PDFDocument): XmpPacket {
   return entriesIn(readXmpPacket(doc), (namespace) => isInvoice(namespace) || namespace === XMP_NAMESPACES.pdfaid);
@@ -34,15 +32,13 @@ export function dropInvoiceEntries(doc: PDFDocument): void {
     );
 }
 
-/** The first document whose pages come into `target` makes it its invoice; with a second invoice it is none of both. */
-export function copyInvoiceEntries(source: PDFDocument, target: PDFDocument, isFirst: boolean): void {
+/** For a new document of this one's pages. */
+export function copyInvoiceEntries(source: PDFDocument, target: PDFDocument): void {
   const copied = invoiceEntries(readXmpPacket(source));
   if (copied.properties.length === 0) return;
-  const packet = readXmpPacket(target);
-  const present = invoiceEntries(packet);
-  const [properties, schemas] = (['properties', 'schemas'] as const).map((key) => [
-    ...packet[key].filter((entry) => !present[key].includes(entry)),
-    ...(isFirst ? copied[key] : []),
-  ]);
-  writeXmpPacket(target, { properties, schemas });
+  const { properties, schemas } = entriesIn(readXmpPacket(target), (namespace) => !isInvoice(namespace));
+  writeXmpPacket(target, {
+    properties: [...properties, ...copied.properties],
+    schemas: [...schemas, ...copied.schemas],
+  });
 }
