@@ -12,6 +12,7 @@ import type { HeldGlyphs } from './held-glyphs.ts';
 import { scaledOutline, type1Outline } from './program-outlines.ts';
 import { readTrueTypeFont } from './true-type-font.ts';
 import { GLYPH_KEY, type1Cipher, WHOLE_KEY } from './type1-cipher.ts';
+import { type1Parts } from './type1-parts.ts';
 
 const UNREADABLE: HeldGlyphs = { drawsCode: () => false, drawsGlyph: () => false };
 
@@ -60,14 +61,10 @@ function guarded(file: HeldGlyphs): HeldGlyphs {
 const SHORTEST_TYPE1_GLYPH = 12;
 
 function readType1Font(bytes: Uint8Array): HeldGlyphs {
-  const text = decodeLatin1(bytes);
-  const opening = /eexec[\r\n\t ]+(\x80.{5})?/s.exec(text);
-  if (!opening) return UNREADABLE;
-  const start = opening.index + opening[0].length;
-  const isHex = /^[\da-f]{8}/i.test(text.slice(start, start + 8));
-  const digits = isHex ? (text.slice(start).match(/[\da-f]{2}/gi) ?? []) : undefined;
-  const secret = digits ? Uint8Array.from(digits, (pair) => Number.parseInt(pair, 16)) : bytes.subarray(start);
-  const plain = type1Cipher(secret, WHOLE_KEY, 'decrypt');
+  const parts = type1Parts(bytes);
+  if (!parts) return UNREADABLE;
+  const text = decodeLatin1(parts.opening);
+  const plain = type1Cipher(parts.secret, WHOLE_KEY, 'decrypt');
   const listed = decodeLatin1(plain);
   const glyphs = [...listed.matchAll(/\/([\w.]+) +(\d+) +(?:RD|-\|) /g)];
   const lengths = new Map(glyphs.map(([, name, length]) => [name, Number(length)]));
@@ -93,7 +90,7 @@ function readType1Font(bytes: Uint8Array): HeldGlyphs {
     const program = programOf(name);
     return program && scaledOutline(type1Outline(program, { subroutine }), scale);
   };
-  const codes = [...text.slice(0, start).matchAll(/dup\s+(\d+)\s*\/([\w.]+)\s+put/g)];
+  const codes = [...text.matchAll(/dup\s+(\d+)\s*\/([\w.]+)\s+put/g)];
   return {
     encoding: codes.length > 0 ? new Map(codes.map(([, code, name]) => [Number(code), name])) : undefined,
     drawsCode: (_, name) => (lengths.get(name ?? '') ?? 0) >= (name === 'space' ? 1 : SHORTEST_TYPE1_GLYPH),

@@ -2,6 +2,7 @@
 
 import { decodeLatin1, encodeLatin1, joinBytes } from '../../../formats/bytes.ts';
 import { GLYPH_KEY, type1Cipher, WHOLE_KEY } from './type1-cipher.ts';
+import { type1Parts } from './type1-parts.ts';
 
 /** The operator that states a glyph's left edge and width. */
 const STATE_WIDTH = 13;
@@ -34,29 +35,24 @@ interface Type1File {
 /** The glyphs in the decrypted part, with what tells where each program stands. */
 const GLYPHS = /\/([\w.]+) +(\d+) +(RD|-\|) /g;
 
-/** What `rewrite` makes of the decrypted part takes its place. Undefined for a file in another than the usual, binary way. */
+/** What `rewrite` makes of the decrypted part takes its place. The file comes out in the usual, binary way. */
 function rewriteType1(
-  bytes: Uint8Array,
+  file: Uint8Array,
   rewrite: (plain: Uint8Array, text: string) => Uint8Array[] | undefined,
 ): Type1File | undefined {
-  const opening = /eexec[\r\n\t ]+/.exec(decodeLatin1(bytes));
-  const start = opening && opening.index + opening[0].length;
-  if (!start || bytes[0] === 0x80 || /^[\da-f]{8}/i.test(decodeLatin1(bytes.subarray(start, start + 8))))
-    return undefined;
-  const plain = type1Cipher(bytes.subarray(start), WHOLE_KEY, 'decrypt');
+  const found = type1Parts(file);
+  if (!found) return undefined;
+  const { opening, secret, closing } = found;
+  const plain = type1Cipher(secret, WHOLE_KEY, 'decrypt');
   const text = decodeLatin1(plain);
   const end = text.indexOf('closefile');
   if (end < 0) return undefined;
   const secretEnd = Math.min(end + 'closefile'.length + 1, plain.length);
   const parts = rewrite(plain.subarray(0, secretEnd), text);
   if (!parts) return undefined;
-  const whole = joinBytes(parts);
-  const rest = bytes.subarray(start + secretEnd);
-  const file = new Uint8Array(start + whole.length + rest.length);
-  file.set(bytes.subarray(0, start));
-  file.set(type1Cipher(whole, WHOLE_KEY, 'encrypt'), start);
-  file.set(rest, start + whole.length);
-  return { bytes: file, lengths: [start, whole.length, rest.length] };
+  const whole = type1Cipher(joinBytes(parts), WHOLE_KEY, 'encrypt');
+  const rest = joinBytes([secret.subarray(secretEnd), closing]);
+  return { bytes: joinBytes([opening, whole, rest]), lengths: [opening.length, whole.length, rest.length] };
 }
 
 /** By glyph name, in the units of the file. */
