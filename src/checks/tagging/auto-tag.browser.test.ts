@@ -149,6 +149,34 @@ test('the lines of a table show its rows, also where a cell holds several lines 
   expect(failed).toEqual([]);
 });
 
+test('a numbered heading is one too above the heading of its first section and above a table', async () => {
+  const cells = ['Satz', 'Jahr'].flatMap((text, column) => [
+    show(text, 200 + 100 * column, 600, 'B 10'),
+    show('2027', 200 + 100 * column, 585),
+    show('2028', 200 + 100 * column, 570),
+  ]);
+  const { page } = await repair(
+    await documentOf(
+      [
+        show('1. Allgemeines', 50, 700, 'B 10'),
+        show('1.1 Zweck', 50, 680, 'B 10'),
+        show('Diese Satzung regelt die Steuern der Gemeinde.', 50, 660),
+        show('2. Steuern', 50, 630, 'B 10'),
+        ...cells,
+        show('3. Fette Listen', 50, 530, 'B 10'),
+        show('4. bleiben welche', 50, 515, 'B 10'),
+        show('Hier steht der Text, der nach der fetten Liste kommt.', 50, 480),
+      ].join(''),
+    ),
+  );
+  expect(page.outline.filter((line) => /[123]\./.test(line))).toEqual([
+    'H1 1. Allgemeines',
+    'H1 1.1 Zweck',
+    'H1 2. Steuern',
+    'L/LI/LBody 3. Fette Listen',
+  ]);
+});
+
 test('a bold line above text is a heading, a bold label beside it is none, and a date begins no list', async () => {
   const { page } = await repair(
     await documentOf(

@@ -8,12 +8,22 @@ import type { SpanOwner } from './content-spans.ts';
 import { runOnLine } from './run-on-line.ts';
 
 const LONGEST = 100;
+/** By so much a heading's type is larger than that of the next. */
+const LARGER = 1.05;
 
 /** Nobody would make a heading of a caption, or of what ends like a sentence, an enumeration or an amount. */
 const isTitle = (text: string) =>
   text.length <= LONGEST &&
   /\p{L}{2}/u.test(text) &&
   !/^(Abb|Fig|Tab)[a-z]*\.?\s*\d|([.,;:!]|\d[.,]\d\d(\s?(€|EUR))?)$/.test(text);
+
+/** "2." stands over "2.1" and "a)", but beside "3.". */
+function ranks(upper: string, lower: string): boolean {
+  const [kind, below] = [upper, lower].map((text) =>
+    /^\s*(?:§\s*)?\(?(?:\d+(?:\.\d+)*|[a-z])[.)]?\s/.exec(text)?.[0].replace(/\d+/g, '1').replace(/[a-z]/, 'a').trim(),
+  );
+  return kind !== undefined && below !== undefined && kind !== below;
+}
 
 const isBeside = (a: TextLine, b: TextLine) => Math.abs(placeLine(a).baseline - placeLine(b).baseline) < 1;
 
@@ -70,10 +80,24 @@ export function findBoldHeadings(
   }
   if (letters.bold === 0 || letters.bold > 0.5 * letters.all) return;
   const isBold = (block: number) => inBlocks[block].bold > 0.9 * inBlocks[block].all;
-  for (const [index, block] of blocks.entries()) {
-    const below = blocks[index + 1];
-    if (block.kind === 'heading' || !below || !isBold(index) || isBold(index + 1) || !isTitle(block.text)) continue;
-    const isAbove = below.top < block.top && sharedWidth(placeLine(block.lines[0]), placeLine(below.lines[0])) > 0;
+  const sizeOf = (block: number) => blocks[block].lines[0].size;
+  /** Of two bold blocks, the upper one is the heading of a section that begins with the next heading. */
+  const isOver = (index: number) =>
+    sizeOf(index) > LARGER * sizeOf(index + 1) ||
+    (blocks[index + 1].kind === 'heading' && ranks(blocks[index].text, blocks[index + 1].text));
+  /** The first cells of a table may stand beside what is written above it. */
+  const belowOf = (index: number) => {
+    const text = blocks.findIndex((_, other) => other > index && inBlocks[other].all > 0);
+    return blocks.slice(index + 1, text < 0 ? undefined : text + 1);
+  };
+  // Upwards, because a heading can be told by the one below it.
+  for (let index = blocks.length - 2; index >= 0; index--) {
+    const block = blocks[index];
+    if (block.kind === 'heading' || !isBold(index) || !isTitle(block.text)) continue;
+    if (isBold(index + 1) && !isOver(index)) continue;
+    const isAbove = belowOf(index).some(
+      (below) => below.top < block.top && sharedWidth(placeLine(block.lines[0]), placeLine(below.lines[0])) > 0,
+    );
     if (isAbove && standsAlone(block.lines, text)) Object.assign(block, { kind: 'heading', level: 3 });
   }
 }
