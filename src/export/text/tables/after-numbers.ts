@@ -11,9 +11,11 @@ const TOLERANCE = 0.6;
 
 const isRow = (part: FlowPart): part is FlowRow => 'pieces' in part;
 
+const DIGITS = /^\d+$/;
+
 /** Where the name begins behind a number such as that of an account. */
-function nameAfterNumber({ words }: FlowPiece): number | undefined {
-  const isNumbered = words.length > 1 && /^\d{3,}$/.test(words[0].text) && /\p{L}/u.test(words[1].text);
+function nameAfterNumber({ words }: FlowPiece, number = /^\d{3,}$/): number | undefined {
+  const isNumbered = words.length > 1 && number.test(words[0].text) && /\p{L}/u.test(words[1].text);
   return isNumbered ? words[1].left : undefined;
 }
 
@@ -177,15 +179,18 @@ export function partBeforeEmpty(parts: readonly FlowPart[]): FlowPart[] {
 /** Parts them where a text that stands alone, as the name of the column does, begins exactly above or below the names. */
 export function partNumberedNames(parts: readonly FlowPart[]): FlowPart[] {
   const rows = parts.filter(isRow);
-  const names = rows.flatMap(({ pieces }) => pieces.map(nameAfterNumber)).filter((left) => left !== undefined);
+  const names = rows
+    .flatMap(({ pieces }) => pieces.map((piece) => nameAfterNumber(piece)))
+    .filter((left) => left !== undefined);
   if (names.length < FEWEST_NUMBERS) return [...parts];
   const starts = rows.flatMap(({ pieces }) => pieces.slice(1).filter(({ text }) => /\p{L}/u.test(text)));
   const isStart = (left: number | undefined) => {
     const isHere = (other: number) => left !== undefined && Math.abs(other - left) < TOLERANCE;
     return starts.some((start) => isHere(start.left)) && names.filter(isHere).length >= FEWEST_NUMBERS;
   };
+  // Among them, some numbers can be short.
   const part = (piece: FlowPiece) =>
-    isStart(nameAfterNumber(piece))
+    isStart(nameAfterNumber(piece, DIGITS))
       ? [withWords(piece, piece.words.slice(0, 1)), withWords(piece, piece.words.slice(1))]
       : piece;
   return parts.map((row) => (isRow(row) ? { ...row, pieces: row.pieces.flatMap(part) } : row));

@@ -67,6 +67,20 @@ test.each([
       ['Montag', 'Eintopf mit Würstchen', 'Joghurt'],
     ],
   ],
+  [
+    'amounts and shares that only the margins of their cells keep apart',
+    [
+      lineOf(712, ['nach Art der Energie und Jahr', 50]),
+      lineOf(700, ['Energie', 50], ['PJ', 170], ['Anteil', 220]),
+      lineOf(688, ['Erdgas', 50], ['3.144', 155], ['3,0', 182]),
+      lineOf(676, ['Steinkohle', 50], ['2.541', 155], ['16,9', 182]),
+      lineOf(664, ['Kernenergie', 50], ['129', 165], ['5,9', 182]),
+    ],
+    [
+      ['Energie', 'PJ', 'Anteil'],
+      ['Erdgas', '3.144', '3,0'],
+    ],
+  ],
 ])('keeps cells apart or whole: %s', (_, lines, expected) => {
   expect(tablesOf(lines.flat())[0].slice(0, 2)).toEqual(expected);
 });
@@ -266,4 +280,33 @@ test('a number that its cell was too narrow for is whole again', () => {
       ['Deposits', '13,272.4', '61,044.5'],
     ],
   ]);
+});
+
+test('a short number keeps its column like the longer ones, where the next text follows closely', () => {
+  const items = [
+    ...lineOf(700, ['Auftrag', 50], ['Stück', 110], ['Artikel', 150], ['Preis', 220]),
+    ...lineOf(688, ['4250', 50], ['863', 130], ['Stahl 3 mm', 147], ['5,39', 220]),
+    ...lineOf(676, ['4251', 50], ['507', 130], ['Stahl 3 mm', 147], ['2,64', 220]),
+    ...lineOf(664, ['4252', 50], ['99', 135], ['Stahl 3 mm', 147], ['5,93', 220]),
+    ...lineOf(652, ['4253', 50], ['731', 130], ['Band', 147], ['1,45', 220]),
+    ...lineOf(640, ['4254', 50], ['Winkel', 147], ['1,45', 220]),
+  ];
+  expect(tablesOf(items)[0].map((row) => row.slice(1, 3))).toEqual([
+    ['Stück', 'Artikel'],
+    ['863', 'Stahl 3 mm'],
+    ['507', 'Stahl 3 mm'],
+    ['99', 'Stahl 3 mm'],
+    ['731', 'Band'],
+    ['', 'Winkel'],
+  ]);
+});
+
+test('the last row stays in its table, though one of its texts fills several columns', () => {
+  const items = [
+    ...lineOf(700, ['über', 60], ['bis', 120], ['Gebühr', 180], ['online', 260]),
+    ...lineOf(688, ['500', 65], ['1.000', 110], ['70', 200], ['60', 280]),
+    ...lineOf(676, ['1.000', 55], ['5.000', 110], ['205', 195], ['185', 275]),
+    ...lineOf(664, ['5.000', 55], ['offen', 110], ['205 zuzüglich ein halbes Prozent', 155]),
+  ];
+  expect(tablesOf(items)[0].at(-1)).toEqual(['5.000', 'offen', '205 zuzüglich ein halbes Prozent', '']);
 });

@@ -25,6 +25,7 @@ export const WIDER_THAN_BLANK = 1.3;
 const WIDEST_ABBREVIATION_GAP = 0.55;
 const USUAL_BLANK = 0.28;
 const NARROWEST_BLANK = 0.12;
+const NARROWER_THAN_BLANK = 0.85;
 const FEWEST_BLANKS = 5;
 const MUCH_NARROWER = 0.7;
 
@@ -185,22 +186,35 @@ function columnBetween(gaps: readonly Gap[], { left, right }: Atom): number {
   return gaps[column] && gaps[column].at < right - 1 ? -1 : column;
 }
 
+/** Two texts beside each other, on both sides of a gap. */
+type Pair = readonly [before: Atom, atom: Atom];
+
+/** Texts that end right before their neighbours, nearer than words do, and begin anywhere: those of a column at its right edge. */
+const endTogether = (pairs: readonly Pair[], blank: number) =>
+  pairs.every(([, { gap }]) => gap < NARROWER_THAN_BLANK * blank) &&
+  pairs.some(([{ left }]) => Math.abs(left - pairs[0][0].left) > 1);
+
 /** The parts of phone numbers always stand one blank apart, those of columns rarely, or without room between them. */
-const areBlanks = (widths: readonly number[]) =>
-  widths.length > 1 &&
-  Math.min(...widths) > NARROWEST_BLANK &&
-  Math.max(...widths) < SMALLEST_GAP &&
-  Math.max(...widths) - Math.min(...widths) < 0.01;
+function areBlanks(pairs: readonly Pair[], blank: number): boolean {
+  const widths = pairs.map(([, { gap }]) => gap);
+  return (
+    widths.length > 1 &&
+    Math.min(...widths) > NARROWEST_BLANK &&
+    Math.max(...widths) < SMALLEST_GAP &&
+    Math.max(...widths) - Math.min(...widths) < 0.01 &&
+    !endTogether(pairs, blank)
+  );
+}
 
 const FEWEST_ABOVE_TOTALS = 3;
 
 /** How well a gap parts two columns: by the rows that have a text in both, less those that have one across it. */
-function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): number[] {
+function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[], blank: number): number[] {
   const joint = gaps.map(() => 0);
   const clear = gaps.map(() => 0);
   const wide = gaps.map(() => 0);
   const beside = gaps.map(() => 0);
-  const widths: number[][] = gaps.map(() => []);
+  const pairs: Pair[][] = gaps.map(() => []);
   const lastJoint = gaps.map(() => -1);
   for (const [row, atoms] of rows.entries()) {
     const filled = new Map<number, Atom>();
@@ -213,7 +227,7 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): nu
       if (column === 0 || !filled.has(column - 1)) continue;
       joint[column - 1]++;
       lastJoint[column - 1] = row;
-      widths[column - 1].push(atom.gap);
+      pairs[column - 1].push([filled.get(column - 1)!, atom]);
       if (atom.gap >= CLEAR_GAP) clear[column - 1]++;
       if (atom.gap >= SMALLEST_GAP || !atom.text.startsWith('(')) wide[column - 1]++;
     }
@@ -230,7 +244,7 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): nu
     const crossed = areTotals(gap, index) ? 0 : gap.crossed;
     // Narrow gaps can lie below each other by chance, and "12 (3 %)" can be one text.
     const isChance =
-      areBlanks(widths[index]) ||
+      areBlanks(pairs[index], blank) ||
       (clear[index] === 0 && (joint[index] < Math.max(2, 0.6 * beside[index]) || wide[index] < 0.3 * joint[index]));
     return isChance ? Math.min(0, joint[index] - crossed) : joint[index] - crossed;
   });
@@ -240,11 +254,11 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[]): nu
  * Without a gap that parts nothing. Where only the heading of a column stands between it and the next gap, and a text
  * runs across that one, the two are weighed against each other.
  */
-function withoutWeakest(gaps: readonly Gap[], weakest: number, rows: readonly (readonly Atom[])[]): Gap[] {
+function withoutWeakest(gaps: readonly Gap[], weakest: number, rows: readonly (readonly Atom[])[], blank: number) {
   const ways = [weakest, weakest - 1, weakest + 1]
     .filter((index) => index === weakest || gaps[index]?.crossed > 0)
     .map((dropped) => gaps.filter((_, index) => index !== dropped));
-  const worths = ways.map((way) => weightsOf(way, rows).reduce((sum, weight) => sum + Math.max(0, weight), 0));
+  const worths = ways.map((way) => weightsOf(way, rows, blank).reduce((sum, weight) => sum + Math.max(0, weight), 0));
   return ways[worths.indexOf(Math.max(...worths))];
 }
 
@@ -252,29 +266,30 @@ function withoutWeakest(gaps: readonly Gap[], weakest: number, rows: readonly (r
  * The gaps that part columns. Those that part nothing are dropped from the left or, with `isNarrowFirst`, from the
  * narrowest; `areEqual` says whether that can make a difference.
  */
-function partingGaps(all: readonly Gap[], rows: readonly (readonly Atom[])[], isNarrowFirst: boolean) {
+function partingGaps(all: readonly Gap[], rows: readonly (readonly Atom[])[], blank: number, isNarrowFirst: boolean) {
   let gaps = all;
   let areEqual = false;
   for (;;) {
-    const weights = weightsOf(gaps, rows);
+    const weights = weightsOf(gaps, rows, blank);
     const lowest = Math.min(...weights);
     if (gaps.length === 0 || lowest > 0) return { gaps, areEqual };
     const weakest = weights.flatMap((weight, index) => (weight === lowest ? index : []));
     areEqual ||= weakest.length > 1;
     if (isNarrowFirst) weakest.sort((a, b) => gaps[a].width - gaps[b].width);
-    gaps = withoutWeakest(gaps, weakest[0], rows);
+    gaps = withoutWeakest(gaps, weakest[0], rows, blank);
   }
 }
 
-export function columnsOf(rows: readonly (readonly Atom[])[]): Column[] {
+export function columnsOf(rows: readonly (readonly Atom[])[], blank: number): Column[] {
   const inColumns = rows.filter(({ length }) => length > 1);
   const all = findGaps(inColumns);
   if (all.length > MOST_GAPS) return [];
-  let { gaps, areEqual } = partingGaps(all, inColumns, false);
+  let { gaps, areEqual } = partingGaps(all, inColumns, blank, false);
   if (areEqual) {
     // A name in the middle of a wide column can stand beside all its numbers, on either side: then it isn't one more.
-    const other = partingGaps(all, inColumns, true).gaps;
-    const worthOf = (some: readonly Gap[]) => weightsOf(some, inColumns).reduce((sum, weight) => sum + weight, 0);
+    const other = partingGaps(all, inColumns, blank, true).gaps;
+    const worthOf = (some: readonly Gap[]) =>
+      weightsOf(some, inColumns, blank).reduce((sum, weight) => sum + weight, 0);
     if (other.length < gaps.length || (other.length === gaps.length && worthOf(other) >= worthOf(gaps))) gaps = other;
   }
   const columns: (Column | undefined)[] = Array(gaps.length + 1).fill(undefined);

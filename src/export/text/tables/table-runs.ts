@@ -11,6 +11,7 @@ import {
   type Column,
   columnsOf,
   columnsUnder,
+  isAligned,
   isNumeric,
   middleOf,
   rowAtoms,
@@ -42,17 +43,21 @@ export interface Found {
 }
 
 /** A note below the table, whose words happen to stand far apart. */
-const isNote = (atoms: readonly Atom[], columns: readonly Column[]) =>
-  atoms.some((atom) => {
-    const [first, last] = columnsUnder(atom, columns);
-    return last > first;
-  }) && !atoms.slice(1).some(({ text }) => isNumeric(text));
+function isNote(atoms: readonly Atom[], columns: readonly Column[]): boolean {
+  const spans = atoms.map((atom) => columnsUnder(atom, columns));
+  const wide = spans.findIndex(([first, last]) => last > first);
+  // In the last row of a table one text can stand in several columns, behind values in their own.
+  const own = atoms.slice(0, Math.max(0, wide));
+  const isValue = (atom: Atom, index: number) => isAligned(atom, columns[spans[index][0]]);
+  const isRow = own.length > 1 && own.some(({ text }) => /\d{2}/.test(text) && isNumeric(text)) && own.every(isValue);
+  return wide >= 0 && !isRow && !atoms.slice(1).some(({ text }) => isNumeric(text));
+}
 
 export function findTable(rows: FlowRow[], pageBlank: number): Found | undefined {
   if (rows.filter(({ pieces }) => pieces.length > 1).length < 2) return undefined;
   const blank = usualBlank(rows, pageBlank);
   const atoms = rows.map((row) => rowAtoms(row, blank));
-  const columns = columnsOf(atoms);
+  const columns = columnsOf(atoms, blank);
   if (columns.length < 2 || isNoTable(plainRows(rows)) || !isFilled(atoms, columns)) return undefined;
   if (holdsAxis(atoms, columns)) return undefined;
   if (areNotes(rows) || (atoms.length > 2 && endsWithScale(atoms))) return undefined;
