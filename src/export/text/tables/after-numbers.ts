@@ -55,7 +55,8 @@ function leadingNumber(piece: FlowPiece, index: number, pieces: readonly FlowPie
 }
 
 /** Begins with the number of its row, as in "1. TSV Nord". */
-const isCounted = ({ words }: FlowPiece) => words.length > 1 && /^\d{1,3}\.?$/.test(words[0].text);
+const isCounted = ({ words }: FlowPiece) =>
+  words.length > 1 && /^\d{1,3}\.?$/.test(words[0].text) && !/^\d{3}(?:[.,]|$)/.test(words[1].text);
 
 const NARROWER_THAN_BLANK = 0.9;
 

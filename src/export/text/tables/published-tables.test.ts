@@ -167,3 +167,45 @@ test('a date is one text, though its days end where those of the others do', () 
   );
   expect(rows.map((row) => row[1])).toEqual(['Maturity', '11 Oct 2041', '17 Jan 2030', '1 Oct 2037', '16 Jul 2033']);
 });
+
+test('a number with blanks between its thousands is one, though a blank of the names stands above the first of them', () => {
+  const [rows] = rowsOf(
+    [712, ['Firms', 165], ['Persons employed', 220]],
+    [700, ['Belgium', 50], ['933 716', 160], ['1 372 989', 250]],
+    [688, ['Bulgaria', 50], ['415 299', 160], ['1 014 405', 250]],
+    [676, ['Denmark', 50], ['328 550', 160], ['2 615 993', 250]],
+    [664, ['Germany', 50], ['754 944', 160], ['3 957 616', 250]],
+  );
+  expect(rows.slice(0, 2)).toEqual([
+    ['', 'Firms', 'Persons employed'],
+    ['Belgium', '933 716', '1 372 989'],
+  ]);
+});
+
+test('a name that breaks off at a comma goes on beside its numbers, though its line had room', () => {
+  const [rows] = rowsOf(
+    [700, ['Function', 50], ['2009', 270], ['2010', 320]],
+    [688, ['International affairs and trade', 50], ['284', 275], ['285', 325]],
+    [676, ['Science, space,', 50]],
+    [664, ['and technology', 50], ['138', 275], ['151', 325]],
+    [652, ['Energy', 50], ['784', 275], ['949', 325]],
+  );
+  expect(rows[2]).toEqual(['Science, space, and technology', '138', '151']);
+});
+
+test('a table of texts is one, though the names of its columns end on one height rather than begin there', () => {
+  const items: Parameters<typeof tablesOf> = [
+    [706, ['Source of', 400]],
+    [700, ['Objective', 50], ['Indicator', 220]],
+    [694, ['verification', 400]],
+    [676, ['Improve access to drinking', 50], ['Share of households connected', 220], ['Annual reports of the', 400]],
+    [664, ['water in rural areas', 50], ['to the network', 220], ['water utilities', 400]],
+    [650, ['Reduce losses in all parts', 50], ['Litres lost per connection', 220], ['Metering programme', 400]],
+    [636, ['Strengthen all of the local', 50], ['Number of staff who completed', 220], ['Lists of participants', 400]],
+    [624, ['administration', 50], ['training and the examination', 220], ['and certificates', 400]],
+    [610, ['Raise awareness of it', 50], ['Visits to the centre', 220], ['Visitor counts', 400]],
+  ];
+  const [rows] = rowsOf(...items);
+  expect(rows).toHaveLength(5);
+  expect(rows[1][2]).toBe('Annual reports of the water utilities');
+});

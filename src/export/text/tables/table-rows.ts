@@ -201,8 +201,9 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const isNameAbove = filled.size === 1 && cells.size > 1 && !/:$/.test(above.atoms[0].text);
   const isWrapped = ([column, atom]: [number, Atom]) => {
     const upper = filled.get(column)!;
-    const isOpen = OPEN_END.test(upper.text) || /^\p{Ll}/u.test(atom.text);
-    return upper.bold === atom.bold && (isNear || (isOpen && hadNoRoom(upper, atom, columns[column])));
+    const [isOpen, isWithin] = [OPEN_END.test(upper.text), /^\p{Ll}/u.test(atom.text)];
+    const isCut = (isOpen && isWithin) || ((isOpen || isWithin) && hadNoRoom(upper, atom, columns[column]));
+    return upper.bold === atom.bold && (isNear || isCut);
   };
   return (texts.length === cells.size || isNameAbove) && texts.every(isWrapped);
 }

@@ -146,6 +146,7 @@ function haveNames(all: readonly (readonly PlacedLine[])[]): boolean {
 /** Of the texts; the next line of one can begin with a number or a name. */
 const LEAST_LEVEL_BEGINNINGS = 0.85;
 const FEWEST_FURTHER_LINES = 3;
+const MOST_LINES_OF_NAMES = 4;
 /** In points. */
 const SAME_INDENT = 0.3;
 
@@ -168,7 +169,11 @@ function beginTogether(columns: readonly (readonly PlacedLine[])[]): boolean {
     return column.filter((line) => !/^\p{Ll}/u.test(line.line.text) && !hanging.has(line));
   });
   const isLevel = (line: PlacedLine) => beginnings.every((column) => column.some(onHeightOf(line)));
-  const count = beginnings.flat().length;
+  // The names of the columns can end on one height instead.
+  const first = beginnings[0].find(isLevel)?.baseline ?? 0;
+  const names = columns.flat().filter(({ baseline }) => baseline > first + 1);
+  const areNames = inRows(names).length <= MOST_LINES_OF_NAMES;
+  const count = beginnings.flat().filter((line) => !areNames || !names.includes(line)).length;
   return (
     beginnings[0].filter(isLevel).length > FEWEST_ROWS &&
     columns.flat().length - count >= FEWEST_FURTHER_LINES &&
