@@ -1,6 +1,4 @@
 import { afterEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
-import { makeXfaForm } from '../pdf/xfa/xfa-fixture.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
 import { currentBytes, editDocument } from '../workspace/documents/edit-document.ts';
 import { redoLast, undoLast } from './undo-commands.ts';
@@ -36,19 +34,4 @@ test('what was drawn after a step of the document comes back after it, also when
     seen.push(await state());
   }
   expect(seen).toEqual([[2, 'Bitte prüfen'], [2], [1], [2], [2, 'Bitte prüfen']]);
-});
-
-test('in an XFA form, the browser takes back nothing in a field that the person has left', async () => {
-  const { id } = await openTestDocument(await makeXfaForm());
-  shown = await showDocument(getDocument(id)!);
-  const field = (name: string) => shown.host.querySelector<HTMLInputElement>(`.xfaLayer [xfaName=${name}] input`)!;
-  await until(() => field('name'));
-  // What stands around the fields is still being built.
-  for (const [name, text] of Object.entries({ name: 'Weiß', ort: ' 3' })) {
-    field(name).focus();
-    field(name).setSelectionRange(99, 99);
-    await userEvent.keyboard(text);
-  }
-  for (let step = 0; step < 3; step++) await userEvent.keyboard('{Control>}z{/Control}');
-  expect([field('ort').value.slice(0, 4), field('name').value]).toEqual(['Köln', 'Weiß']);
 });

@@ -82,9 +82,7 @@ export function followBrowserUndo(container: HTMLElement, documentId: string, si
   const onInput = (event: InputEvent) => {
     const direction = historyDirection(event);
     const field = event.target as Element;
-    // In an XFA form, it would go on to fields that the person left long ago, past ticks and choices.
-    if (direction && field.closest('.xfaLayer') && field !== document.activeElement) event.preventDefault();
-    if (!direction || !field.closest('.annotationLayer')) return;
+    if (!direction || !field.closest('.annotationLayer, .xfaLayer')) return;
     event.preventDefault();
     void (direction < 0 ? undoLast : redoLast)(documentId);
   };

@@ -40,7 +40,12 @@ function keepNumberOrDate({ annotationStorage }: PDFDocumentProxy, input: HTMLIn
 
 /** Call it whenever the engine has drawn a page into `layer`. */
 export function restoreXfaLayer(proxy: PDFDocumentProxy, layer: Element): void {
-  const keys = new Map(xfaInputs(proxy).map(({ attributes }) => [attributes?.fieldId, attributes?.dataId]));
+  const inputs = xfaInputs(proxy).map(({ attributes }) => attributes ?? {});
+  const keys = new Map(inputs.map(({ fieldId, dataId }) => [fieldId, dataId]));
+  // The engine's own names change whenever it opens the file; the order stays.
+  const places = new Map(inputs.map(({ fieldId }, index) => [fieldId, index]));
+  for (const input of layer.querySelectorAll<HTMLElement>('[fieldId]'))
+    input.dataset.elementId = `input ${places.get(input.getAttribute('fieldId')!)}`;
   const keyOf = (input: Element) => keys.get(input.getAttribute('fieldId') ?? '') ?? '';
   // The preset option wins over the chosen one when it stands later in the form.
   for (const radio of layer.querySelectorAll<HTMLInputElement>('input[type=radio]')) {

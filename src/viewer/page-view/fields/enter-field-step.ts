@@ -10,6 +10,7 @@ import {
   type FieldState,
   isSame,
   isTick,
+  isXfa,
   type StoredChange,
   stateOf,
   whileEntering,
@@ -54,7 +55,7 @@ function enter({ viewer }: ViewerEntry, field: Field, state: FieldState): void {
   else field.value = state as string;
   if (!isTick(field)) field.dispatchEvent(new Event('input', { bubbles: true }));
   // Of no choice the engine stores null, and then can't draw the page's fields any more.
-  const isEmpty = field instanceof HTMLSelectElement && !field.multiple && field.selectedIndex < 0;
+  const isEmpty = field instanceof HTMLSelectElement && !field.multiple && field.selectedIndex < 0 && !isXfa(field);
   if (isEmpty) viewer.pdfDocument?.annotationStorage.setValue(field.dataset.elementId!, { value: '' });
   field.dispatchEvent(new Event('change', { bubbles: true }));
 }
@@ -75,12 +76,13 @@ export async function enterStep(
     const end = performance.now() + LONGEST_DRAWING;
     while (!find(changes[0]) && performance.now() < end) await new Promise((resolve) => setTimeout(resolve, 50));
   }
-  // The option that gets chosen switches the others off.
-  const inOrder = changes.toSorted((one, other) => Number(one[side] === true) - Number(other[side] === true));
+  // The option that gets chosen switches the others off, and what the form's scripts entered they enter again.
+  const rank = (change: FieldChange) => (change.follows ? 2 : Number(change[side] === true));
+  const inOrder = changes.toSorted((one, other) => rank(one) - rank(other));
   const found = inOrder.flatMap((change) => find(change) ?? []);
   if (found.length === 0) return false;
   whileEntering(() => {
-    const shown = changes.length === 1 ? found[0] : null;
+    const shown = changes.filter(({ follows }) => !follows).length === 1 ? found[0] : null;
     shown?.focus();
     for (const change of inOrder) {
       const field = find(change);

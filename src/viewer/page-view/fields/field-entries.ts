@@ -10,6 +10,8 @@ export interface FieldChange {
   page: number;
   before: FieldState;
   after: FieldState;
+  /** The form's own scripts entered it after the others. */
+  follows?: boolean;
 }
 
 /** Of a field on a page that isn't drawn: what the engine's store holds for it, nothing while it is as in the file. */
@@ -25,7 +27,10 @@ export interface FieldChanges {
   stored: StoredChange[];
 }
 
-export const FIELDS = '.annotationLayer :is(input, textarea, select)[data-element-id]';
+export const FIELDS = ':is(.annotationLayer, .xfaLayer) :is(input, textarea, select)[data-element-id]';
+
+/** In a dynamic XFA form. The engine keeps what is entered there in another way. */
+export const isXfa = (field: Element) => field.closest('.xfaLayer') !== null;
 
 export const fieldOf = ({ target }: Event) =>
   target instanceof Element && target.matches(FIELDS) ? (target as Field) : null;

@@ -45,15 +45,21 @@ export function showSteps(documentId: string): void {
   }
 }
 
-/** `goesOn`: typing that belongs to the step before it. */
+/** `goesOn`: typing that belongs to the step before it, or what the form itself entered because of that. */
 export function addFieldStep(documentId: string, { changes, stored }: FieldChanges, goesOn: boolean): void {
   if (changes.length + stored.length === 0) return;
   const steps = stepsOf.get(documentId) ?? { undo: [], redo: [] };
   stepsOf.set(documentId, steps);
   const last = steps.undo.at(-1);
   steps.redo = [];
-  if (goesOn && last?.changes[0]?.id === changes[0].id) last.changes[0].after = changes[0].after;
-  else steps.undo.push({ changes, stored, at: Date.now(), drawings: countDrawings(documentId) });
+  const [first] = changes;
+  if (goesOn && last?.changes.length && (first.follows || last.changes[0].id === first.id)) {
+    for (const change of changes) {
+      const known = last.changes.find(({ id }) => id === change.id);
+      if (known) known.after = change.after;
+      else last.changes.push(change);
+    }
+  } else steps.undo.push({ changes, stored, at: Date.now(), drawings: countDrawings(documentId) });
   steps.undo.splice(0, steps.undo.length - MOST_STEPS);
   showSteps(documentId);
 }

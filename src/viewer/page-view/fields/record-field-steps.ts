@@ -12,6 +12,7 @@ import {
   isEnteringStep,
   isSame,
   isTick,
+  isXfa,
   type StoredChange,
   stateOf,
 } from './field-entries.ts';
@@ -33,20 +34,24 @@ export function recordFieldSteps({ container, eventBus }: ViewerEntry, documentI
   const idOf = (field: Field) => field.dataset.elementId!;
   /** Options and their like share a name. */
   const groupOf = (field: Field) =>
-    isTick(field) ? [...container.querySelectorAll<Field>(`${FIELDS}[name="${CSS.escape(field.name)}"]`)] : [field];
+    isTick(field) && field.name
+      ? [...container.querySelectorAll<Field>(`${FIELDS}[name="${CSS.escape(field.name)}"]`)]
+      : [field];
   const remember = (field: Field) => {
     for (const one of groupOf(field)) known.set(idOf(one), stateOf(one));
   };
-  const push = (fields: Field[], goesOn: boolean, stored: StoredChange[] = []) => {
+  const push = (fields: Field[], goesOn: boolean, stored: StoredChange[] = [], follows = false) => {
     const changes = fields.flatMap((field) => {
       const [id, after] = [idOf(field), stateOf(field)];
       const before = known.get(id) ?? (typeof after === 'boolean' ? !after : after);
       known.set(id, after);
       const page = Number(field.closest<HTMLElement>('[data-page-number]')?.dataset.pageNumber);
-      return isSame(before, after) || !page ? [] : [{ id, page, before, after }];
+      return isSame(before, after) || !page ? [] : [{ id, page, before, after, follows }];
     });
     addFieldStep(documentId, { changes, stored }, goesOn);
   };
+  /** While the scripts of an XFA form follow what a person has entered. */
+  let isAnswering = false;
   const onEntry = (event: Event) => {
     const field = fieldOf(event);
     // Ticks tell of themselves twice, and typing ends with a change.
@@ -54,6 +59,11 @@ export function recordFieldSteps({ container, eventBus }: ViewerEntry, documentI
     if (isEnteringStep()) {
       typing.end();
       return remember(field);
+    }
+    if (isXfa(field)) {
+      if (!event.isTrusted) return isAnswering ? push(groupOf(field), true, [], true) : remember(field);
+      isAnswering = true;
+      setTimeout(() => (isAnswering = false));
     }
     const { data } = event as InputEvent;
     const goesOn = !isTick(field) && typing.take(typingOf(event as InputEvent), data ?? '');
@@ -95,9 +105,10 @@ export function recordFieldSteps({ container, eventBus }: ViewerEntry, documentI
     push(fields, false, stored);
   };
   // Tools for the blind, and some browsers, choose without a press or the focus.
-  eventBus.on('annotationlayerrendered', ({ source }: { source: PageView }) => {
-    for (const field of source.div.querySelectorAll<Field>(FIELDS)) known.set(idOf(field), stateOf(field));
-  });
+  for (const event of ['annotationlayerrendered', 'xfalayerrendered'])
+    eventBus.on(event, ({ source }: { source: PageView }) => {
+      for (const field of source.div.querySelectorAll<Field>(FIELDS)) known.set(idOf(field), stateOf(field));
+    });
   container.addEventListener('input', onEntry, { signal });
   container.addEventListener('change', onEntry, { signal });
   container.addEventListener('focusin', onArrival, { signal });

@@ -32,7 +32,7 @@ interface ShortcutBinding {
 }
 
 /** What is entered into a form field on the page is a step like any other. */
-const isPageField = (field: Element) => field.closest('.annotationLayer') !== null;
+const isPageField = (field: Element) => field.closest('.annotationLayer, .xfaLayer') !== null;
 
 function focusPageInput(documentId: string) {
   const input = document.getElementById(`page-input-${documentId}`);
