@@ -40,6 +40,15 @@ export function deletionNote(doc: PDFDocument, leaving: readonly number[]): stri
   return totals.length > 0 ? ` Bitte ${listWithMore(totals)} prüfen: Gelöschte Felder zählten darin mit.` : '';
 }
 
+/** Whoever puts a new chapter in place of the deleted one finds its entry in the contents leading nowhere. */
+export function lostWaysNote({ links, bookmarks }: { links: number; bookmarks: number }): string {
+  const lost = [
+    links > 0 && (links === 1 ? 'ein Link' : `${links} Links`),
+    bookmarks > 0 && (bookmarks === 1 ? 'ein Lesezeichen' : `${bookmarks} Lesezeichen`),
+  ].filter((text) => text !== false);
+  return lost.length > 0 ? ` Auch weg: ${lost.join(' und ')} dorthin.` : '';
+}
+
 /** Their looks don't show what was written in them, unlike those of text boxes, stamps and measures. */
 const COMMENTS_TO_OPEN = [
   'Text',

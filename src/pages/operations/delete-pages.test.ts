@@ -29,11 +29,16 @@ async function original() {
 }
 
 test('nothing of a deleted page stays: no content, value, tag, bookmark or link to it', async () => {
-  const { bytes, doc } = await changeSoundly(await original(), (doc) => deletePages(doc, [1]), { pages: 'all' });
+  let lost: unknown;
+  const remove = (doc: PDFDocument) => {
+    lost = deletePages(doc, [1]);
+  };
+  const { bytes, doc } = await changeSoundly(await original(), remove, { pages: 'all' });
   expect(await marksIn(bytes)).toEqual(WITHOUT_PAGE_2);
   expect(fieldNames(doc)).toEqual(['Person.Feld1', 'Person.Feld3']);
   expect(readOutline(doc)).toEqual([bookmark('drei', 1)]);
   expect(dictsAt(doc.getPage(0).node, 'Annots')).toHaveLength(2);
+  expect(lost).toEqual({ links: 1, bookmarks: 1 });
 });
 
 test('nothing of a replaced page stays, and its bookmark leads to the new one', async () => {

@@ -51,7 +51,13 @@ function exchangePages(doc: PDFDocument, leaving: readonly PDFPage[], next: read
   if (drawings.size > 0) dropUnusedResources(doc, drawings);
 }
 
-export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): void {
+/** What led from the pages that stay to those that are gone. */
+interface LostWays {
+  links: number;
+  bookmarks: number;
+}
+
+export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): LostWays {
   const indices = new Set(pageIndices);
   if (indices.size >= doc.getPageCount()) throw new Error('Ein Dokument braucht mindestens eine Seite.');
   const staying = doc.getPages().filter((_, index) => !indices.has(index));
@@ -60,7 +66,7 @@ export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): v
   const leaving = [...indices].map((index) => doc.getPage(index)).filter(({ ref }) => !stayingRefs.has(ref));
 
   const resolveDestination = destinationResolver(doc);
-  dropBookmarksOfPages(doc, indices, resolveDestination);
+  const lost = { links: 0, bookmarks: dropBookmarksOfPages(doc, indices, resolveDestination) };
   const leavingRefs = new Set<PDFObject | undefined>(leaving.map(({ ref }) => ref));
   const stillLeads = (annotation: PDFObject) => {
     const link = resolveDict(doc, annotation);
@@ -70,9 +76,12 @@ export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): v
   };
   for (const page of staying) {
     const annotations = annotationsOf(page);
-    if (!annotations.every(stillLeads)) page.node.set(PDFName.Annots, doc.context.obj(annotations.filter(stillLeads)));
+    const kept = annotations.filter(stillLeads);
+    if (kept.length < annotations.length) page.node.set(PDFName.Annots, doc.context.obj(kept));
+    lost.links += annotations.length - kept.length;
   }
   exchangePages(doc, leaving, staying);
+  return lost;
 }
 
 /**

@@ -56,21 +56,22 @@ export function copyOutlineForPages(
   if (added.length > 0) writeOutline(target, [...readOutline(target), ...added]);
 }
 
-/** Called while the pages are still there. What hangs below a dropped bookmark takes its place. */
+/** Called while the pages are still there. What hangs below a dropped bookmark takes its place. Gives how many went. */
 export function dropBookmarksOfPages(
   doc: PDFDocument,
   leaving: ReadonlySet<number>,
   resolveDestination: DestinationResolver,
-): void {
+): number {
   const pageOf = pageTargetReader(doc, resolveDestination);
-  let dropped = false;
+  let dropped = 0;
   const keep = (nodes: OutlineNode[]): OutlineNode[] =>
     nodes.flatMap((node) => {
       const children = keep(node.children);
       if (!leaving.has(pageOf(node.target)?.page ?? -1)) return { ...node, children };
-      dropped = true;
+      dropped++;
       return children;
     });
   const kept = keep(readOutline(doc));
-  if (dropped) writeOutline(doc, kept);
+  if (dropped > 0) writeOutline(doc, kept);
+  return dropped;
 }

@@ -11,7 +11,7 @@ import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { deletionNote } from '../copy-notes.ts';
+import { deletionNote, lostWaysNote } from '../copy-notes.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
 import { deletePages, replacePage } from '../operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
@@ -47,7 +47,7 @@ async function removeNow({ documentId, store, edit }: Organiser, pages: number[]
   let note = '';
   const done = await edit(labelFor(pages.length, 'löschen'), (doc) => {
     note = deletionNote(doc, pages);
-    deletePages(doc, pages);
+    note += lostWaysNote(deletePages(doc, pages));
     return pageRun(0, pageCount).filter((index) => !leaving.has(index));
   });
   if (!done) return;
