@@ -12,6 +12,7 @@ import { type EngineFont, parseFontName } from '../layout/export-fonts.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/raised-marks.ts';
 import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
+import { inStraightRows } from '../layout/straight-rows.ts';
 import { doBoxesTouch, readTickBoxes } from '../layout/tick-boxes.ts';
 import { signBoxes, withTickSigns } from '../layout/tick-signs.ts';
 import { flowPageOf } from './flow-page.ts';
@@ -58,7 +59,7 @@ async function readPageText(page: PDFPageProxy, barriers?: Barriers, leftOut?: L
   const seen = await readSeenPage(page, { exactly: true, isHeavy, fonts });
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
-  const items = withDrawnEuros(withTickSigns(inLine(seen), ticks), strokes);
+  const items = withDrawnEuros(withTickSigns(inLine({ ...seen, items: inStraightRows(seen.items) }), ticks), strokes);
   const boxes = [...ticks.drawn, ...ticks.fields];
   for (const text of aroundUnknownSigns(seen.icons, items, boxes)) leftOut?.note('Unlesbares Zeichen', text);
   const isTick = (shape: Box) => boxes.some((tick) => doBoxesTouch(tick, shape));
