@@ -78,3 +78,25 @@ test('tables with the same columns beside each other are two, each below its tit
   ]);
   expect(tables.map((table) => table.merged)).toEqual([[merged[0]], [merged[0]]]);
 });
+
+test('the titles of two tables with the same columns begin at their left edges', () => {
+  const items = [
+    ...lineOf(712, ['Vorspeisen', 47], ['Hauptgerichte', 247]),
+    ...lineOf(700, ['Nr.', 50], ['Speise', 85], ['Preis', 170], ['Nr.', 250], ['Speise', 285], ['Preis', 370]),
+    ...lineOf(688, ['1', 60], ['Salat', 85], ['4,20', 175], ['1', 260], ['Forelle', 285], ['18,40', 370]),
+    ...lineOf(676, ['2', 60], ['Suppe', 85], ['3,90', 175], ['2', 260], ['Risotto', 285], ['13,90', 370]),
+    ...lineOf(664, ['3', 60], ['Brot', 85], ['2,10', 175], ['3', 260], ['Braten', 285], ['17,20', 370]),
+  ];
+  expect(tablesOf(items).map((rows) => rows.slice(0, 3))).toEqual([
+    [
+      ['Vorspeisen', '', ''],
+      ['Nr.', 'Speise', 'Preis'],
+      ['1', 'Salat', '4,20'],
+    ],
+    [
+      ['Hauptgerichte', '', ''],
+      ['Nr.', 'Speise', 'Preis'],
+      ['1', 'Forelle', '18,40'],
+    ],
+  ]);
+});

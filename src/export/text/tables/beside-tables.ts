@@ -3,7 +3,9 @@
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPiece, FlowRow } from '../flow-rows.ts';
 import type { FlowTable } from '../flow-text.ts';
-import { type Column, isNumeric } from './table-columns.ts';
+import { type Atom, type Column, isNumeric } from './table-columns.ts';
+import type { Header } from './table-header.ts';
+import type { TableLine } from './table-rows.ts';
 
 const FEWEST_OWN_ROWS = 2;
 /** Of the rows of either table; so many can stand on one height by chance. */
@@ -80,6 +82,26 @@ export function partRepeated(table: FlowTable): FlowTable[] {
     headerRows: table.headerRows,
     merged: [{ row: 0, column: 0, rows: 1, columns: width }],
   }));
+}
+
+/** The header of tables with the same columns beside each other, where a title begins at the left edge of each. */
+export function readTitles(header: readonly TableLine[], columns: readonly Column[]): Header | undefined {
+  const [titles, names] = header;
+  if (header.length !== 2 || names.atoms.length !== columns.length) return undefined;
+  const width = columns.length / titles.atoms.length;
+  const isRepeated = names.atoms.every(({ text }, column) => text === names.atoms[column % width]?.text);
+  const isAtEdge = ({ left, right, size }: Atom, index: number) => {
+    const [first, last] = [columns[index * width], columns[(index + 1) * width - 1]];
+    return Math.abs(left - first?.[0]) < size && right < last[1];
+  };
+  if (titles.atoms.length < 2 || width < 2 || !isRepeated || !titles.atoms.every(isAtEdge)) return undefined;
+  return {
+    rows: [
+      columns.map((_, column) => (column % width === 0 ? [titles.atoms[column / width].text] : [])),
+      names.atoms.map(({ text }) => [text]),
+    ],
+    merged: titles.atoms.map((_, index) => ({ row: 0, column: index * width, rows: 1, columns: width })),
+  };
 }
 
 function partAtNames(table: FlowTable): FlowTable[] {

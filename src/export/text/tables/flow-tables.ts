@@ -9,7 +9,7 @@ import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
 import { markAddresses } from './addresses.ts';
 import { joinLetterUnits, partAtRightEdges, partBeforeEmpty, partNumberedNames } from './after-numbers.ts';
-import { findFurtherTables, partBeside, partRepeated } from './beside-tables.ts';
+import { findFurtherTables, partBeside, partRepeated, readTitles } from './beside-tables.ts';
 import { readBoxedHeader } from './boxed-header.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
@@ -36,7 +36,16 @@ import {
   rowTexts,
   type TableLine,
 } from './table-rows.ts';
-import { CAPTION, distance, type Found, findInStretch, findTable, hasNumbers, LONGEST_HEADER } from './table-runs.ts';
+import {
+  CAPTION,
+  distance,
+  type Found,
+  findInStretch,
+  findTable,
+  hasNumbers,
+  isSheetLine,
+  LONGEST_HEADER,
+} from './table-runs.ts';
 import { textRows } from './text-rows.ts';
 
 /** In text sizes. */
@@ -125,6 +134,7 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
   const names = linesOf({ ...table, rows: rows.slice(0, count).flatMap((row) => row.parts ?? row) });
   const header =
     readBoxedHeader(names, rest, columns, boxes) ??
+    readTitles(top, columns) ??
     (isOverAll(top, columns)
       ? belowTitle(top[0].atoms[0].text, readHeader(top.slice(1), rest, columns, rulings, table.blank), columns.length)
       : readHeader(top, rest, columns, rulings, table.blank));
@@ -260,7 +270,7 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   const [left, right] = [columns[0][0], columns.at(-1)![1]];
   if (row.left < left - row.size || row.right > right + row.size) return false;
   if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
-  if (distance(row, top) > reachOf(rows)) return false;
+  if (distance(row, top) > reachOf(rows) || isSheetLine(row, found)) return false;
   if (!isAboveLines(row, found, rulings) && isOverGroup(row, found)) return true;
   if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;

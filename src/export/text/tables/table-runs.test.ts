@@ -63,3 +63,40 @@ test('a formula with its number is no table, a small one with errors in brackets
   ];
   expect(tablesOf([...formula, ...linesOf(estimates, [50, 170, 260], 600)])).toEqual([estimates]);
 });
+
+test('the line above the names of all columns, with the number and the day of a sheet, is none of their rows', () => {
+  const rows = [
+    ['Datum', 'Beleg', 'Text', 'Soll', 'Haben'],
+    ['01.11.', '260', 'Miete', '801,09', ''],
+    ['02.11.', '261', 'Strom', '', '529,30'],
+    ['03.11.', '262', 'Wasser', '724,39', ''],
+    ['04.11.', '263', 'Löhne', '269,61', ''],
+  ];
+  const items = [
+    ...lineOf(724, ['Konto 1200 Bank', 50], ['Mandant 20417/2026', 140], ['Blatt 1', 245]),
+    ...rows.flatMap((row, index) =>
+      lineOf(
+        700 - 14 * index,
+        ...row.flatMap((text, at): LineText[] => (text ? [[text, [50, 95, 180, 320, 400][at]]] : [])),
+      ),
+    ),
+  ];
+  expect(tablesOf(items)).toEqual([rows]);
+});
+
+test('cells of two lines are one row with those of one line that are centred beside them', () => {
+  const items = [
+    ...lineOf(700, ['Zeit', 50], ['Thema', 100], ['Leitung', 240], ['Raum', 340]),
+    ...lineOf(684, ['9.00–9.45', 50], ['Begrüßung', 100], ['Luc Martin', 240], ['A 101', 340]),
+    ...lineOf(668, ['10.00–', 50], ['Dr. Anna Berg,', 240]),
+    ...lineOf(661.5, ['Digitale Rechnungen', 100], ['A 102', 340]),
+    ...lineOf(655, ['10.45', 50], ['Universität', 240]),
+    ...lineOf(639, ['11.00–', 50], ['Petra Novak,', 240]),
+    ...lineOf(632.5, ['Aussprache', 100], ['A 101', 340]),
+    ...lineOf(626, ['11.45', 50], ['Ministerium', 240]),
+  ];
+  expect(tablesOf(items)[0].slice(2)).toEqual([
+    ['10.00– 10.45', 'Digitale Rechnungen', 'Dr. Anna Berg, Universität', 'A 102'],
+    ['11.00– 11.45', 'Aussprache', 'Petra Novak, Ministerium', 'A 101'],
+  ]);
+});

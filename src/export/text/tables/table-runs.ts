@@ -207,10 +207,11 @@ function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
     distance(upper, lower) < NARROWEST_PITCH &&
     (sharedWidth(upper, lower) < 0 ||
       ((hasNumbers(upper) || hasNumbers(lower)) && countBelow(upper, lower, blank) === 0));
-  // Two lines of a single cell, and the rest of its row at half the height; but not the names of the columns.
+  // Two lines of some cells, and the rest of their row at half the height; but not the names of the columns.
   const isAround = (index: number) => {
     const [before, upper, row, lower, after] = rows.slice(Math.max(0, index - 2), index + 3);
-    if (index < 2 || upper.pieces.length > 1 || lower?.pieces.length !== 1 || row.pieces.length < 2) return false;
+    if (index < 2 || !lower || row.pieces.length < 2 || upper.pieces.length !== lower.pieces.length) return false;
+    if (upper.pieces.length > 1 && countBelow(upper, lower, blank) < lower.pieces.length) return false;
     const height = upper.baseline - lower.baseline;
     return (
       distance(upper, row) < NARROWEST_PITCH &&
@@ -251,6 +252,27 @@ function isCaption(rows: readonly FlowRow[], index: number): boolean {
   if (!above || row.pieces.length > 1 || distance(above, row) > WIDEST_CAPTION_PITCH) return false;
   const isBelowTitle = above.pieces.some(({ left }) => Math.abs(left - row.left) < 1) && above.size === row.size;
   return isBelowTitle && isCaption(rows, index - 1);
+}
+
+const FARTHER_THAN_ROWS = 1.5;
+
+/**
+ * Whether a row stands clearly further above the names of all columns than the rows of the table from each other, and not
+ * above these: the line with the number and the date of a sheet.
+ */
+export function isSheetLine(row: FlowRow, { rows, blank, columns }: Found): boolean {
+  const [names, first] = rows;
+  const gap = distance(row, names);
+  return (
+    rows.length > LONGEST_HEADER &&
+    row.pieces.length > 1 &&
+    rowAtoms(row, blank).length < columns.length &&
+    rowAtoms(names, blank).length === columns.length &&
+    !hasNumbers(names) &&
+    gap > FARTHER_THAN_ROWS * usualDistance(rows) &&
+    gap > distance(names, first) &&
+    alignedShare(row, [names], blank) <= 0.5
+  );
 }
 
 export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowPart | Found)[] {
@@ -307,6 +329,14 @@ function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[
       notes.unshift(run.pop()!);
       while (run.at(-1)?.pieces.length === 1) notes.unshift(run.pop()!);
       table = findTable(run, blank);
+    }
+    const room = FARTHER_THAN_ROWS * usualDistance(run);
+    for (let count = Math.min(LONGEST_HEADER, run.length - 1); table && count > 0; count--) {
+      const own = distance(run[count - 1], run[count]) > room ? findTable(run.slice(count), blank) : undefined;
+      if (!own || !isSheetLine(run[count - 1], own)) continue;
+      found.push(...plainRows(run.splice(0, count)));
+      table = own;
+      break;
     }
     if (table && notes.length === 0) table.rows.push(...lone.splice(0, countContinued(lone, table)));
     if (table) found.push(table);
