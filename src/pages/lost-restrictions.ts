@@ -1,7 +1,16 @@
-/** A document that is only locked against changes opens without a password. What is made from it has no such lock. */
+/**
+ * A document that is only locked against changes opens without a password. What is made from it has no such lock, and
+ * pages that go into another document have its protection or none.
+ */
 
 import { askConfirm } from '../ui/prompt-store.ts';
-import { getDocument, losesRestrictions } from '../workspace/documents/document-store.ts';
+import {
+  documentStore,
+  getDocument,
+  isConfidential,
+  losesRestrictions,
+  type OpenDocument,
+} from '../workspace/documents/document-store.ts';
 
 export const LOST_RESTRICTIONS = 'Das Dokument ist gegen Änderungen gesperrt. Für die neuen Dateien gilt das nicht.';
 
@@ -18,4 +27,39 @@ export async function confirmLostRestrictions(documentId: string): Promise<boole
     ],
   );
   return answer === 'continue';
+}
+
+/** Of a document whose pages go into others. */
+export interface PageOrigin {
+  id: string;
+  name: string;
+  isProtected: boolean;
+  isConfidential: boolean;
+  isLocked: boolean;
+}
+
+export const originOf = (record: OpenDocument): PageOrigin => ({
+  id: record.id,
+  name: record.name,
+  isProtected: !!record.protection,
+  isConfidential: isConfidential(record),
+  isLocked: losesRestrictions(record),
+});
+
+export function lockNote(names: readonly string[]): string {
+  const verb = names.length === 1 ? 'ist' : 'sind';
+  return names.length > 0
+    ? `${names.join(', ')} ${verb} gegen Änderungen gesperrt. Für die eingefügten Seiten gilt das nicht.`
+    : '';
+}
+
+/** Called when the pages are in. Gives the sentence on what protected them before, or an empty one. */
+export function receivePages(documentId: string, { id, name, ...origin }: PageOrigin): string {
+  const target = getDocument(documentId);
+  if (!target || id === documentId || target.protection) return '';
+  if (origin.isConfidential && !isConfidential(target))
+    documentStore.getState().patch(documentId, { confidential: true });
+  if (origin.isProtected)
+    return `${name} ist geschützt, ${target.name} nicht: Die eingefügten Seiten werden unverschlüsselt gespeichert.`;
+  return origin.isLocked ? lockNote([name]) : '';
 }

@@ -13,7 +13,7 @@ import { downloadBytes } from '../../workspace/files/files.ts';
 import { extractNotes, printLayoutNote } from '../copy-notes.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
-import { confirmLostRestrictions } from '../lost-restrictions.ts';
+import { confirmLostRestrictions, originOf } from '../lost-restrictions.ts';
 import { openPageCopies } from '../open-page-copies.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
 import { describePageList } from '../page-texts.ts';
@@ -48,8 +48,8 @@ async function withExtract(
 
 export function copy(organiser: Organiser, pages: number[]): Promise<boolean> {
   let copied = pageClipboard;
-  const keep = (bytes: Uint8Array, { length: count }: number[]) => {
-    copied = Promise.resolve({ bytes, count });
+  const keep = (bytes: Uint8Array, { length: count }: number[], record: OpenDocument) => {
+    copied = Promise.resolve({ bytes, count, origin: originOf(record) });
     const what = count === 1 ? 'Eine Seite' : `${count} Seiten`;
     const way = forPointer('Strg+V', '„Einfügen“ und „Kopierte Seiten“');
     notify.info(`${what} kopiert. Mit ${way} einfügen, auch in einem anderen Dokument.`);

@@ -3,6 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { listWithMore } from '../../formats/list-text.ts';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { isEncryptedPdf } from '../../pdf/document.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { forPointer } from '../../ui/taps.ts';
@@ -13,6 +14,7 @@ import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { deletionNote, lostWaysNote } from '../copy-notes.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
+import { lockNote, originOf, type PageOrigin, receivePages } from '../lost-restrictions.ts';
 import { deletePages, replacePage } from '../operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
 import { insertBlankPage, movedOrder, movePages, rotatePages } from '../operations/page-order.ts';
@@ -87,24 +89,28 @@ const UNTAGGED = 'Screenreader übergehen, was neu dazugekommen ist: Es hat kein
 
 /** An edit whose new pages all stand at `place`. The attachments that came with them are named, as nobody sees them. */
 async function editInserting(
-  { edit }: Organiser,
+  { documentId, edit }: Organiser,
   label: string,
   place: number,
   insert: (doc: PDFDocument) => unknown,
+  origin?: PageOrigin,
 ): Promise<true | undefined> {
   let attached: string[] = [];
   let severalInvoices = '';
+  let unprotected = '';
   let isUntagged = false;
   const done = await edit(label, async (doc): Promise<PageOrigins> => {
     const before = doc.getPageIndices();
     const known = new Set(listEmbeddedFiles(doc).map(({ id }) => id));
     await insert(doc);
     severalInvoices = numberInvoices(doc, known);
+    if (origin) unprotected = receivePages(documentId, origin);
     attached = listEmbeddedFiles(doc).flatMap(({ id }) => (known.has(id) ? [] : id));
     const added = Array.from({ length: doc.getPageCount() - before.length }, () => undefined);
     isUntagged = areUntagged(doc, pageRun(place, added.length));
     return [...before.slice(0, place), ...added, ...before.slice(place)];
   });
+  if (done && unprotected) notify.info(unprotected);
   if (done && isUntagged) notify.info(UNTAGGED);
   if (done && attached.length > 0) {
     const what = attached.length === 1 ? `Die Anlage „${attached[0]}“ ist` : `${attached.length} Anlagen sind`;
@@ -138,14 +144,17 @@ export function insertFiles(organiser: Organiser, files: File[], place: number) 
       notify.error(names + ONLY_PAGES);
     }
     if (pdfs.length === 0) return;
-    await editInserting(organiser, label, place, async (doc) => {
+    const locked: string[] = [];
+    const done = await editInserting(organiser, label, place, async (doc) => {
       let at = place;
       for (const { name, bytes } of pdfs) {
         at += await insertPdfFile(doc, bytes, at).catch((cause) => {
           throw new Error(`${name}: ${errorMessage(cause)}`, { cause });
         });
+        if (await isEncryptedPdf(bytes)) locked.push(name);
       }
     });
+    if (done && locked.length > 0 && !getDocument(organiser.documentId)?.protection) notify.info(lockNote(locked));
   });
 }
 
@@ -162,9 +171,8 @@ export function insertDocument(organiser: Organiser, otherId: string, place: num
   return organiser.inTurn({ place }, async ({ place }) => {
     const other = getDocument(otherId);
     if (!other) return;
-    await editInserting(organiser, `Seiten aus ${other.name} einfügen`, place, async (doc) =>
-      insertPdfFile(doc, await currentBytes(other), place, other.password),
-    );
+    const insert = async (doc: PDFDocument) => insertPdfFile(doc, await currentBytes(other), place, other.password);
+    await editInserting(organiser, `Seiten aus ${other.name} einfügen`, place, insert, originOf(other));
   });
 }
 
@@ -172,6 +180,7 @@ export interface CopiedPages {
   /** A PDF of them. */
   bytes: Uint8Array;
   count: number;
+  origin: PageOrigin;
 }
 
 export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages | undefined>, place: number) {
@@ -179,7 +188,8 @@ export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages |
     const pages = await copied;
     if (!pages) return notify.info(forPointer('Erst Seiten kopieren (Strg+C).', 'Erst Seiten kopieren.'));
     const label = labelFor(pages.count, 'einfügen');
-    const done = await editInserting(organiser, label, place, (doc) => insertPdfFile(doc, pages.bytes, place));
+    const insert = (doc: PDFDocument) => insertPdfFile(doc, pages.bytes, place);
+    const done = await editInserting(organiser, label, place, insert, pages.origin);
     if (done) organiser.store.setState(selectOnly(pageRun(place, pages.count)));
   });
 }

@@ -130,10 +130,10 @@ export function getDocument(id: string): OpenDocument | undefined {
   return documentStore.getState().docs.find((doc) => doc.id === id);
 }
 
-/** The device keeps no copy of such a document, for recovery or in the recent list: it would lie there unprotected. */
 /** What is made from the document now isn't locked against changes as its file was. */
 export const losesRestrictions = ({ restricted, protection }: OpenDocument) => !!restricted && !protection;
 
+/** The device keeps no copy of such a document, for recovery or in the recent list: it would lie there unprotected. */
 export function isConfidential({ password, protection, confidential }: OpenDocument): boolean {
   return password !== undefined || !!protection || !!confidential;
 }
