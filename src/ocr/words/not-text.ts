@@ -2,6 +2,7 @@
 
 import { findPieces } from '../../forms/detection/scans/scan-ink.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { wordInk } from '../picture/word-ink.ts';
 import type { PixelBox, RecognizedLine } from './words.ts';
 
 type Reading = RecognizedLine['words'][number];
@@ -85,32 +86,37 @@ export function mayBeSentence(line: RecognizedLine): boolean {
 
 /** Of a figure's height: where its sign may stand, how much must be free before it, and the sign itself. */
 const [REACH, FREE] = [1, 0.8];
-const [NARROWEST, WIDEST, THICKEST] = [0.25, 0.8, 0.22];
+const [NARROWEST, WIDEST, THICKEST] = [0.2, 0.8, 0.22];
+/** Of the same: what belongs to its first digit, and how far that reaches into its box, which may hold the sign. */
+const [LEAST_DIGIT, FIRST_DIGIT] = [0.5, 1.3];
 
-/** A minus that stands a little apart, as in the type of receipts. After a word it is a dash. */
+/** A minus at the first digit, or a little apart, as in the type of receipts. After a word it is a dash. */
 function hasMinusBefore(image: GrayImage, { bbox }: Reading, words: readonly Reading[]): boolean {
   const height = heightOf(bbox);
-  const [x0, x1] = [Math.round(bbox.x0 - (REACH + FREE) * height), bbox.x0 - 1];
+  const [x0, x1] = [Math.round(bbox.x0 - (REACH + FREE) * height), Math.round(bbox.x0 + FIRST_DIGIT * height)];
   if (x0 < 0) return false;
   const isInWay = ({ bbox: other }: Reading) =>
-    other.x1 > x0 && other.x0 < x1 && other.y0 < bbox.y1 && other.y1 > bbox.y0;
+    other.x1 > x0 && other.x0 < bbox.x0 && other.y0 < bbox.y1 && other.y1 > bbox.y0;
   if (words.some(isInWay)) return false;
-  const level = inkLevel(image, bbox);
-  const [width, rows] = [x1 - x0, height];
-  const data = new Uint8Array(width * rows);
-  for (let y = 0; y < rows; y++) {
-    for (let x = 0; x < width; x++)
-      data[y * width + x] = image.data[(bbox.y0 + y) * image.width + x0 + x] < level ? 1 : 0;
-  }
-  const pieces = findPieces({ data, width, height: rows }).filter(({ count }) => count > 3);
-  if (pieces.length !== 1) return false;
-  const [{ x1: left, x2: right, y1: top, y2: bottom }] = pieces;
-  const [wide, middle] = [right - left, (top + bottom) / 2 / height];
+  const around = wordInk(image, { ...bbox, x0, x1 }, 0);
+  if (!around) return false;
+  const pieces = findPieces(around.ink).filter(({ count }) => count > 3);
+  const tallest = Math.max(...pieces.map(({ y1, y2 }) => y2 - y1));
+  const digits = pieces.filter(({ y1, y2 }) => y2 - y1 > LEAST_DIGIT * Math.min(height, tallest));
+  const first = digits.sort((a, b) => a.x1 - b.x1)[0];
+  if (!first) return false;
+  const size = first.y2 - first.y1;
+  // What stands above and below the figure are the lines of its cell.
+  const before = pieces.filter(({ x1: left, y1, y2 }) => left < first.x1 && y2 > first.y1 && y1 < first.y2);
+  if (before.length !== 1) return false;
+  const [{ x1: left, x2: right, y1: top, y2: bottom }] = before;
+  const [wide, middle] = [right - left, ((top + bottom) / 2 - first.y1) / size];
   return (
     left > FREE * height * 0.5 &&
-    wide > NARROWEST * height &&
-    wide < WIDEST * height &&
-    bottom - top < THICKEST * height &&
+    right <= first.x1 &&
+    wide > NARROWEST * size &&
+    wide < WIDEST * size &&
+    bottom - top < THICKEST * size &&
     wide > 1.5 * (bottom - top) &&
     middle > 0.35 &&
     middle < 0.75

@@ -113,21 +113,33 @@ export async function readPassedOver(
 /** Grays below are dark, and the share of a picture from which on it may have light letters on them. */
 const [DARK, LEAST_DARK] = [90, 0.05];
 
+/** Most of a row is its ground, and the letters are what differs from it. In the shadow on a photo they are darker. */
+function hasLightLetters({ data, width }: GrayImage, { x0, y0, x1, y1 }: PixelBox): boolean {
+  const size = (x1 - x0) * (y1 - y0);
+  const grays = new Uint8Array(size);
+  for (let y = y0; y < y1; y++) grays.set(data.subarray(y * width + x0, y * width + x1), (y - y0) * (x1 - x0));
+  const sum = grays.reduce((total, gray) => total + gray, 0);
+  return sum / size > grays.sort()[size >> 1];
+}
+
 /**
  * The same for light letters in a dark picture, such as the name on an X-ray: what the engine makes of them is chance.
  * Even areas, such as the heads of tables, are made light before.
  */
 export async function readLightLetters(
   worker: OcrWorker,
-  { data, width, height }: GrayImage,
+  image: GrayImage,
   lines: RecognizedLine[],
   scale: number,
 ): Promise<InkPiece[]> {
+  const { data, width, height } = image;
   let dark = 0;
   for (const gray of data) if (gray < DARK) dark++;
   if (dark < LEAST_DARK * data.length) return [];
   const negative = { data: data.map((gray) => 255 - gray), width, height };
-  const rows = rowsOfLetters(findLetters(negative, scale)).filter(({ letters }) => isPrint(letters));
+  const rows = rowsOfLetters(findLetters(negative, scale)).filter(
+    (row) => isPrint(row.letters) && hasLightLetters(image, row),
+  );
   if (rows.length <= MOST_ROWS) await readRows(worker, negative, lines, rows, () => false);
   return rows.flatMap(({ letters }) => letters);
 }
