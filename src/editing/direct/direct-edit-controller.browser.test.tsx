@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { replayTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { setZoom } from '../../viewer/view-commands.ts';
 import {
@@ -34,6 +34,24 @@ test('the frame around the text under the pointer goes when the view is zoomed',
   setZoom(doc.id, '2');
   await until(() => !frame());
   expect(frame()).toBeNull();
+});
+
+test('a page that only passes beneath the pointer is not read', async () => {
+  const doc = await openTestDocument(await makePages([A5, A5]));
+  shown = await showDocument(doc);
+  const { entry } = shown;
+  await until(() => entry.container.matches('.pv-direct'));
+  const texts = [];
+  for (const page of [1, 2]) texts.push((await pageDrawn(entry, page)).div.querySelector('.textLayer span')!);
+  const readPage = vi.spyOn(doc.proxy, 'getPage');
+  for (const text of texts) {
+    const { left, top } = text.getBoundingClientRect();
+    text.dispatchEvent(new PointerEvent('pointermove', { bubbles: true, clientX: left + 5, clientY: top + 5 }));
+    await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+  }
+  await until(() => entry.container.querySelector('.pv-hover-box'));
+  expect(new Set(readPage.mock.calls.flat())).toEqual(new Set([2]));
 });
 
 test('a double-click opens text beneath marks, but not beneath a link', async () => {

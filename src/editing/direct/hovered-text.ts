@@ -1,5 +1,6 @@
 /** Shows what lies beneath the pointer and can be opened: a text of the page, or a place to write. */
 
+import { delay } from '../../pdf/pause.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
 import type { ViewerEntry } from '../../viewer/registry.ts';
 import { pageHitAt } from '../../viewer/selection/page-hit.ts';
@@ -30,6 +31,9 @@ export interface HoveredText {
   showTapped(found: LineHit): void;
 }
 
+/** In milliseconds. A page takes long to read, so those that only pass beneath the pointer while one scrolls aren't. */
+const REST = 100;
+
 export const isTextOpen = () => textPlacementStore.getState().open !== null || lineEditStore.getState().edit !== null;
 
 export function hoveredText(view: DirectView, setHover: (hover: Hover | null) => void): HoveredText {
@@ -38,6 +42,8 @@ export function hoveredText(view: DirectView, setHover: (hover: Hover | null) =>
   let frame = 0;
   /** Answers to an older move don't count. */
   let moves = 0;
+  /** The last page on which the pointer has rested. */
+  let restedOn = 0;
   const version = () => getDocument(documentId)?.version ?? 0;
   const boxOf = ({ view: { viewport, div }, paragraph }: LineHit) =>
     linesScreenBox(viewport, paragraph, offsetInContainer(container, div));
@@ -46,6 +52,11 @@ export function hoveredText(view: DirectView, setHover: (hover: Hover | null) =>
     const isOnPage = event.target instanceof Element && event.target.closest('.page');
     const hit = isOnPage ? pageHitAt(container, event.clientX, event.clientY, event.target) : null;
     if (!hit || isTextOpen()) return hovered.clear();
+    if (hit.page !== restedOn) {
+      await delay(REST);
+      if (move !== moves) return;
+      restedOn = hit.page;
+    }
     const slot = settingsStore.getState().clickToFill ? await openSlotAt(documentId, hit) : null;
     if (move !== moves) return;
     if (slot) return setHover({ place: placementForSlot(documentId, hit.page, slot), version: version() });

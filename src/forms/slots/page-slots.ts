@@ -2,6 +2,7 @@
 
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
 import { type Rulings, readRulings } from '../../pdf/text/tables/rulings.ts';
@@ -40,8 +41,11 @@ async function readPageSlots({ bytes, proxy, password }: ShownDocument, pageNumb
   ]);
   const page = pdf.getPage(pageNumber - 1);
   const turn = pageTurn(page.getRotation().angle);
+  await breathe();
+  const rules = readRulings(pdf, page, pageRuns.ops);
+  await breathe();
   return {
-    rules: readRulings(pdf, page, pageRuns.ops),
+    rules,
     slots: findSlots(pdf, pageNumber - 1, items, pageRuns),
     words: wordBoxes(items.map((item) => turnItem(item, turn))),
     turn,
