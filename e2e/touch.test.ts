@@ -313,7 +313,7 @@ test('turning a phone upright leaves the page in view', async () => {
   expect(errors).toEqual([]);
 });
 
-test('a tap on the next cell opens it, also where the handles of the last text lie', async () => {
+async function meterTable() {
   const doc = await PDFDocument.create();
   const sheet = doc.addPage([400, 500]);
   const cells = [20, 140, 260].flatMap((x) => [400, 430, 460].map((y) => ({ x, y })));
@@ -324,8 +324,12 @@ test('a tap on the next cell opens it, also where the handles of the last text l
   });
   sheet.drawText('Strom', { x: 25, y: 440, size: 11 });
   sheet.drawText('Gas', { x: 25, y: 410, size: 11 });
+  return asFile('Zähler.pdf', await doc.save());
+}
+
+test('a tap on the next cell opens it, also where the handles of the last text lie', async () => {
   const { page, errors } = await openProgram(PHONE);
-  await openFiles(page, asFile('Zähler.pdf', await doc.save()));
+  await openFiles(page, await meterTable());
   await page.locator('.pv-slot').first().waitFor();
   const fingers = await fingersOn(page);
   const editor = page.locator('[contenteditable]:focus');
@@ -343,5 +347,23 @@ test('a tap on the next cell opens it, also where the handles of the last text l
     }
   }
   await expect.poll(() => page.locator('.textLayer').first().innerText()).toContain('12,5');
+  expect(errors).toEqual([]);
+});
+
+test('so does a click beside the border, under the handle that changes the width', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await meterTable());
+  const slots = page.locator('.pv-slot');
+  await slots.first().waitFor();
+  const editor = page.locator('[contenteditable]:focus');
+  const first = (await slots.first().boundingBox())!;
+  await page.mouse.click(first.x + 20, first.y + first.height / 2);
+  await editor.waitFor();
+  await page.keyboard.type('4711');
+  const handle = (await page.getByRole('button', { name: /^Breite ändern/ }).boundingBox())!;
+  await page.mouse.click(handle.x + handle.width - 4, handle.y + handle.height / 2);
+  await expect.poll(() => page.locator('.textLayer').first().innerText()).toContain('4711');
+  await expect.poll(() => editor.innerText()).toBe('');
+  expect((await editor.boundingBox())!.x).toBeGreaterThan(first.x + first.width);
   expect(errors).toEqual([]);
 });

@@ -7,14 +7,27 @@ import { useSecondFinger } from '../../ui/use-second-finger.ts';
 import { CLICK_SLOP } from '../../viewer/placing/placement-mode.ts';
 import { pressAgain } from './waiting-presses.ts';
 
-/** The handles lie over the next places of a form, and a finger that only taps there means these. */
+/** They let pointers through, so nothing else finds them. */
+function isOverPlace({ clientX: x, clientY: y }: MouseEvent): boolean {
+  const places = [...document.querySelectorAll('.pv-slot')].map((place) => place.getBoundingClientRect());
+  return places.some(({ left, right, top, bottom }) => x > left && x < right && y > top && y < bottom);
+}
+
+/** The handles lie over the next places of a form, and who only taps or clicks there means these. */
 function tapThrough(handle: Element, { clientX, clientY }: MouseEvent): void {
   const below = document.elementsFromPoint(clientX, clientY).find((element) => !handle.contains(element));
   if (below && !below.closest('.pv-text-edit')) pressAgain(below, { clientX, clientY });
 }
 
-/** Pointer handlers that report how far a pressed pointer has moved since its last event, in pixels. */
-function useDragDelta(onDrag: (dx: number, dy: number) => void, onEnd: () => void) {
+/**
+ * Pointer handlers that report how far a pressed pointer has moved since its last event, in pixels. `isMeant` says whether
+ * a mere click is for the handle.
+ */
+function useDragDelta(
+  onDrag: (dx: number, dy: number) => void,
+  onEnd: () => void,
+  isMeant: (click: MouseEvent) => boolean,
+) {
   const [isDragging, setDragging] = useState(false);
   const last = useRef([0, 0]);
   const start = useRef([0, 0]);
@@ -49,7 +62,8 @@ function useDragDelta(onDrag: (dx: number, dy: number) => void, onEnd: () => voi
     onClick: (event: MouseEvent<HTMLElement>) => {
       const isTap = (event.nativeEvent as globalThis.PointerEvent).pointerType === 'touch';
       const moved = Math.hypot(event.clientX - start.current[0], event.clientY - start.current[1]);
-      if (isTap && moved <= CLICK_SLOP) tapThrough(event.currentTarget, event);
+      // Keys press buttons too.
+      if (event.detail > 0 && moved <= CLICK_SLOP && (isTap || !isMeant(event))) tapThrough(event.currentTarget, event);
     },
   };
 }
@@ -88,16 +102,19 @@ export function FrameHandles({ scale, turn, width, min = 20, onMove, onWidth, ch
   const dragged = useRef(width);
   const setWidth = (points: number) => onWidth(Math.max(min, points));
   const endHint = () => setHint('');
-  const moving = useDragDelta((dx, dy) => {
+  const move = (dx: number, dy: number) => {
     setHint('Verschieben');
     onMove(dx, dy);
-  }, endHint);
-  const widening = useDragDelta((dx, dy) => {
+  };
+  const widen = (dx: number, dy: number) => {
     if (!hint) dragged.current = width;
     dragged.current += (dx * Math.cos(turn) + dy * Math.sin(turn)) / scale;
     setHint(`${formatMm(Math.max(min, dragged.current))} breit`);
     setWidth(dragged.current);
-  }, endHint);
+  };
+  const moving = useDragDelta(move, endHint, () => true);
+  // It reaches into the next cell of a table.
+  const widening = useDragDelta(widen, endHint, (click) => !isOverPlace(click));
 
   return (
     <>
