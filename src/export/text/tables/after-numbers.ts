@@ -127,7 +127,11 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
   while (open.length > 0) {
     const own = open.filter(({ seam }) => isSame(seam, open[0].seam));
     const haveNames = () => areNamed(own[0].seam, rows) || haveOwnNames(own, rows);
-    if (areParted(own, rows, blank) || (own.length >= FEWEST_NUMBERS && haveNames())) seams.push(own[0].seam);
+    // Mere dashes lead the items of lists.
+    const holdNumbers = own.some(({ number }) => /\d/.test(number));
+    if (holdNumbers && (areParted(own, rows, blank) || (own.length >= FEWEST_NUMBERS && haveNames()))) {
+      seams.push(own[0].seam);
+    }
     for (const one of own) open.splice(open.indexOf(one), 1);
   }
   // Items of a list stand alone.

@@ -260,6 +260,19 @@ function isOverGroup(row: FlowRow, { rows, columns }: Found): boolean {
   return columns.some((_, column) => column > 0 && column < end && (isOver(1, column + 1) || isOver(column, end)));
 }
 
+/** Whether a single text runs across several columns without standing in the middle of any: a title above the names. */
+function runsAcross({ pieces: [piece, ...others], left, right }: FlowRow, { columns }: Found): boolean {
+  const [first, last] = columnsUnder({ ...piece, gap: 0 }, columns);
+  const isOver = (from: number, to: number) =>
+    Math.abs(columns[from][0] + columns[to][1] - left - right) < 0.8 * piece.size;
+  return (
+    others.length === 0 &&
+    first > 0 &&
+    last > first + 1 &&
+    !columns.some((_, from) => columns.some((_, to) => from > 0 && to > from && isOver(from, to)))
+  );
+}
+
 /** The last words of the text above a table. */
 const SENTENCE_END = /^\p{Ll}.*\p{Ll}{5}\.$/u;
 
@@ -276,6 +289,8 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
   if (row.pieces.length === 1 && SENTENCE_END.test(row.pieces[0].text)) return false;
   if (CAPTION.test(row.pieces[0].text)) return false;
+  const pitch = rows[1] ? Math.max(WIDEST_NAME_PITCH, 1.1 * distance(top, rows[1])) : WIDEST_NAME_PITCH;
+  if (distance(row, top) > pitch && !hasNumbers(top) && runsAcross(row, found)) return false;
   if (row.pieces.length > 1 && isBelowTopLine(row, found, rulings)) return true;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings)) return false;
   if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;

@@ -209,3 +209,78 @@ test('a table of texts is one, though the names of its columns end on one height
   expect(rows).toHaveLength(5);
   expect(rows[1][2]).toBe('Annual reports of the water utilities');
 });
+
+test('units in the middle below several names belong to all of them, also beside "1 000 EUR"', () => {
+  const [table] = tablesOf(
+    [712, ['Staff', 230], ['Turnover', 400]],
+    [700, ['Branch', 50], ['Firms', 130], ['all', 218], ['women', 270], ['all', 360], ['abroad', 450]],
+    [688, ['Number', 197], ['1 000 EUR', 397]],
+    [676, ['Mining', 50], ['78', 145], ['59 645', 200], ['7 889', 270], ['3 082 173', 340], ['82 173', 450]],
+    [664, ['Food', 50], ['887', 140], ['47 678', 200], ['9 154', 270], ['6 607 312', 340], ['42 263', 450]],
+    [652, ['Textiles', 50], ['748', 140], ['26 957', 200], ['4 411', 270], ['1 052 897', 340], ['76 585', 450]],
+  );
+  expect(table.rows[2]).toEqual(['', 'Number', '', '', '1 000 EUR', '']);
+  expect(table.merged).toContainEqual({ row: 2, column: 1, rows: 1, columns: 3 });
+});
+
+test('years in the middle of a table name the rows below them', () => {
+  const rowsOfYear = (top: number, year: string): Parameters<typeof rowsOf> => [
+    [top, [year, 168]],
+    [top - 12, ['small', 50], ['6 923', 140], ['9 940', 200], ['5 699', 280]],
+    [top - 24, ['large', 50], ['2 772', 140], ['4 030', 200], ['4 124', 280]],
+  ];
+  const names: Parameters<typeof rowsOf>[0] = [712, ['Size', 50], ['Firms', 140], ['Staff', 200], ['Sales', 280]];
+  const [rows] = rowsOf(names, ...rowsOfYear(700, '2006'), ...rowsOfYear(664, '2007'));
+  expect([rows[1], rows[4]]).toEqual([
+    ['2006', '', '', ''],
+    ['2007', '', '', ''],
+  ]);
+});
+
+test('dashes before the items of a cell are no column', () => {
+  const [rows] = rowsOf(
+    [700, ['Article', 50], ['Duty', 120], ['Until', 330]],
+    [680, ['4', 50], ['– register the site', 120], ['March', 330]],
+    [660, ['7', 50], ['– measure emissions yearly', 120], ['June', 330]],
+    [640, ['9', 50], ['– report all accidents', 120], ['July', 330]],
+    [620, ['12', 50], ['– pay the fee', 120], ['August', 330]],
+  );
+  expect(rows[1]).toEqual(['4', '– register the site', 'March']);
+});
+
+test('a title across the columns, further up than their names, is none of these', () => {
+  const [rows] = rowsOf(
+    [720, ['Governmental Funds, at the end of June', 125]],
+    [703, ['General', 150], ['Special', 230], ['Capital', 310]],
+    [692, ['Fund', 165], ['Revenue', 230], ['Projects', 305], ['Total', 400]],
+    [678, ['Cash', 50], ['6,630', 160], ['6,646', 240], ['2,053', 320], ['8,579', 400]],
+    [664, ['Taxes', 50], ['1,027', 160], ['4,313', 240], ['5,549', 320], ['3,202', 400]],
+    [650, ['Stocks', 50], ['5,972', 160], ['8,604', 240], ['4,211', 320], ['7,978', 400]],
+  );
+  expect(rows[0]).toEqual(['', 'General Fund', 'Special Revenue', 'Capital Projects', 'Total']);
+});
+
+test('questions of one and two lines stay with their answers, which are centred beside them', () => {
+  const answers = (y: number, ...texts: string[]): Parameters<typeof rowsOf>[0] => [
+    y,
+    ...texts.map((text, index): LineText => [text, 300 + 50 * index]),
+  ];
+  const [rows] = rowsOf(
+    [696, ['Agree', 295], ['Neither', 340], ['No', 405]],
+    [668, ['The information that I received before', 50]],
+    answers(662, '56%', '7%', '37%'),
+    [656, ['my visit was easy to understand', 50]],
+    [639, ['Staff treated me with much respect', 50]],
+    answers(638.9, '27%', '32%', '41%'),
+    [622, ['I was able to choose a day that suited', 50]],
+    answers(616, '11%', '55%', '34%'),
+    [610, ['me and my family', 50]],
+    [593, ['I would recommend the service to all', 50]],
+    answers(592.9, '24%', '37%', '39%'),
+    [576, ['The building was easy to reach by bus', 50]],
+    answers(570, '49%', '51%', '0%'),
+    [564, ['and by bicycle', 50]],
+  );
+  expect(rows[2]).toEqual(['Staff treated me with much respect', '27%', '32%', '41%']);
+  expect(rows).toHaveLength(6);
+});

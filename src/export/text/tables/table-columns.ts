@@ -53,6 +53,8 @@ export const isNumeric = (text: string) =>
   HEDGED_AMOUNT.test(text) ||
   (/\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word)));
 
+export const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?\*?$/;
+
 /** Two numbers with a mere blank between them can stand in two columns. */
 const arePair = (text: string, next: string) => [text, next].every((part) => isValue(part) && /\d/.test(part));
 

@@ -15,6 +15,7 @@ import {
   isNumeric,
   middleOf,
   WIDER_THAN_BLANK,
+  YEAR,
 } from './table-columns.ts';
 import {
   areNamesRare,
@@ -30,8 +31,6 @@ import {
 const WIDEST_PITCH = 1.6;
 /** Taller headers are none. */
 const MOST_LINES = 8;
-
-const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?\*?$/;
 
 /** As in "($1,000)": what the numbers below are counted in. */
 const THOUSANDS = /^\([$€£]?1[,. ]?000(?:[,. ]?000)?\)$/;
@@ -114,6 +113,9 @@ function holdsData(
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
   if (!others.some(isValue) || areCounted(others) || areClasses(others) || areScales(others)) return false;
+  // As in "Number" and "1 000 EUR", without the name of a row before them.
+  const isUnnamed = others.length === atoms.length && atoms.length > 1;
+  if (isUnnamed && above && others.filter(isNumber).every(({ text }) => isScale(text))) return false;
   const areNamed = above?.atoms.length === columns.length && !above.atoms.some(isValue);
   // The first row of a table of texts can hold a single number, above others of its column.
   const isOfNumbers = ({ left, right }: Atom) => {
@@ -519,14 +521,14 @@ function columnsBelowNames(
   const isNamed = (column: number) =>
     heights[column] === 0 &&
     headings.some((other) => other.baseline > baseline && other.columns[0] === column && other.columns[1] === column);
-  if (own !== end || own === 0 || text.length > 1 || !isNamed(own)) return undefined;
+  if (own === 0 || text.length > 1 || !isNamed(own) || !isNamed(end)) return undefined;
   const above = headings.findLast((other) => other.baseline > baseline && other.columns[0] === own);
   if (above && areAligned(above.last, last)) return undefined;
   const [from, to] = [(beside[index - 1]?.columns[1] ?? 0) + 1, beside[index + 1]?.columns[0] ?? columns.length];
   let best: Span | undefined;
   let offset = 0.25 * ((columns[columns.length - 1][1] - columns[0][0]) / columns.length);
   for (let first = own; first >= from && isNamed(first); first--) {
-    for (let final = own; final < to && isNamed(final); final++) {
+    for (let final = end; final < to && isNamed(final); final++) {
       const off = Math.abs((columns[first][0] + columns[final][1]) / 2 - middleOf(last));
       if (final === first || off >= offset) continue;
       best = [first, final];

@@ -3,7 +3,7 @@
 import { median } from '../../../formats/arithmetic.ts';
 import { isInNumber } from '../../../pdf/text/page-blocks.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
-import { type Atom, type Column, columnsUnder, isNumeric, middleOf } from './table-columns.ts';
+import { type Atom, type Column, columnsUnder, isNumeric, middleOf, YEAR } from './table-columns.ts';
 
 /** A line of text in a table. */
 export interface TableLine {
@@ -254,7 +254,7 @@ export function groupLines(
  */
 export function isBand({ atoms }: TableLine, above: TableLine | undefined, columns: readonly Column[]): boolean {
   const [atom] = atoms;
-  if (atoms.length !== 1 || columns.length < 3 || isNumber(atom)) return false;
+  if (atoms.length !== 1 || columns.length < 3 || (isNumber(atom) && !YEAR.test(atom.text))) return false;
   const right = columns[columns.length - 1][1];
   const isCentred = columns.slice(0, 2).some(([left]) => Math.abs((left + right) / 2 - middleOf(atom)) < atom.size);
   const goesOn = above?.atoms.some((other) => other.right > atom.left && other.left < atom.right && !isNumber(other));

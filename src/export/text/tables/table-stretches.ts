@@ -7,7 +7,7 @@ import { median } from '../../../formats/arithmetic.ts';
 import { inRows, type PlacedLine, type Stretch, sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { isNumber } from './table-header.ts';
-import { isDivided, WIDEST_INDENT, WIDEST_PITCH } from './table-rows.ts';
+import { isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './table-rows.ts';
 
 const FEWEST_ROWS = 3;
 /** In lines; columns of text have longer paragraphs. */
@@ -18,6 +18,8 @@ const ROOM_BETWEEN_ROWS = 1.25;
 /** The same where texts are centred beside each other, and so stand between the lines of longer ones. */
 const ROOM_BETWEEN_CENTRED = 1.1;
 const LEAST_CENTRED_SHARE = 0.25;
+/** Of the distances in a column, from the smallest. */
+const LINE_PITCH = 0.25;
 
 const extentOf = (lines: readonly PlacedLine[]) => ({
   left: Math.min(...lines.map(({ left }) => left)),
@@ -29,12 +31,22 @@ const pitchesOf = (lines: readonly PlacedLine[]) => {
   return heights.slice(1).map((baseline, index) => heights[index] - baseline);
 };
 
+/** The distance of the lines of one text, where there are such; many texts of a table have a single line. */
+const linePitchOf = (columns: readonly (readonly PlacedLine[])[]) =>
+  Math.min(
+    ...columns.map((column) => {
+      // The names of its columns can be centred beside each other.
+      const [{ line }] = column;
+      const pitches = pitchesOf(column).filter((pitch) => pitch > NARROWEST_PITCH * line.size);
+      return pitches.sort((a, b) => a - b)[Math.floor(LINE_PITCH * pitches.length)] ?? Number.POSITIVE_INFINITY;
+    }),
+  );
+
 /** The lines that stand between two rooms, or two borders, across all columns. */
 function bandsOf(columns: readonly (readonly PlacedLine[])[], rulings: Barriers | undefined): PlacedLine[][] {
   const rows = inRows(columns.flat());
   const extents = [columns.flat(), ...columns].map(extentOf);
-  // In a column of short texts the next line is the next row.
-  const pitch = Math.min(...columns.map((column) => median(pitchesOf(column)) ?? Number.POSITIVE_INFINITY));
+  const pitch = linePitchOf(columns);
   const steps = pitchesOf(columns.flat());
   const between = steps.filter((step) => step > 0.3 * pitch && step < 0.7 * pitch);
   const room = between.length > LEAST_CENTRED_SHARE * steps.length ? ROOM_BETWEEN_CENTRED : ROOM_BETWEEN_ROWS;
@@ -101,7 +113,7 @@ function areTable(columns: readonly (readonly PlacedLine[])[], rulings: Barriers
     columns.filter((column) => column.some((line) => band.includes(line))).length > 1 &&
     inRows(band).length <= MOST_LINES_OF_ROW;
   const across = Math.max(...columns.map((column) => sentencesAcross(column, bands)));
-  const pitch = Math.min(...columns.map((column) => median(pitchesOf(column)) ?? Number.POSITIVE_INFINITY));
+  const pitch = linePitchOf(columns);
   return (
     bands.length >= FEWEST_ROWS &&
     areLevel(bands, columns, pitch) &&
