@@ -1,8 +1,9 @@
 import { type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
+import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { linkedPages, marksIn } from '../../pdf/copying/linked-pages-fixture.ts';
-import { savePdf } from '../../pdf/document.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { dictsAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { bookmark, numberedPages, pageOrder, reopened } from '../pages-fixture.ts';
@@ -49,6 +50,20 @@ test('nothing of a replaced page stays, and its bookmark leads to the new one', 
   expect(await marksIn(bytes)).toEqual(WITHOUT_PAGE_2);
   expect(pageOrder(doc)).toEqual([0, 7, 0]);
   expect(readOutline(doc)).toEqual([bookmark('zwei', 1, [bookmark('drei', 2)])]);
+});
+
+test('a form page in place of another shows its values, and shares none with fields of the same name', async () => {
+  const form = async (value: string) => {
+    const doc = await numberedPages(2);
+    const field = doc.getForm().createTextField('Name');
+    field.addToPage(doc.getPage(0));
+    field.setText(value);
+    return savePdf(doc);
+  };
+  const doc = await loadPdf(await form('Altmann'));
+  expect(await replacePage(doc, 1, await form('Neubauer'))).toEqual({ pagesInFile: 2, hadFields: true });
+  expect([fieldNames(doc), dictsAt(doc.getPage(1).node, 'Annots').length]).toEqual([['Name'], 0]);
+  expect(await popplerText(await savePdf(doc))).toMatch(/Altmann[\s\S]*Neubauer/);
 });
 
 test('replacing a page leaves its neighbours', async () => {

@@ -1,6 +1,8 @@
 /** Deletes and replaces pages, so that nothing of them stays in the file: no picture, field value, comment or tag. */
 
 import { PDFArray, type PDFDocument, PDFName, PDFNull, type PDFObject, PDFPage, PDFRef } from '@cantoo/pdf-lib';
+import { flattenForm } from '../../forms/fields/remove-fields.ts';
+import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
 import { copyPages } from '../../pdf/copying/copy-pages.ts';
 import { contentStreams, usedResources } from '../../pdf/copying/used-resources.ts';
@@ -85,18 +87,20 @@ export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): L
 }
 
 /**
- * Bookmarks and links to the old page lead to the new one. The file's own bookmarks and fields don't come along. Gives
- * the number of pages that the file has.
+ * Bookmarks and links to the old page lead to the new one. The file's own bookmarks don't come along, and its fields only
+ * as what they show: left on the page without their form, they would share values with fields of the same name.
  */
 export async function replacePage(
   doc: PDFDocument,
   index: number,
   bytes: Uint8Array,
   sourceIndex = 0,
-): Promise<number> {
+): Promise<{ pagesInFile: number; hadFields: boolean }> {
   const old = doc.getPage(index);
   const labels = readPageLabels(doc);
   const { doc: source } = await loadPageSource(bytes);
+  const hadFields = pageAnnots(source.getPage(sourceIndex)).some((annot) => hasName(annot, 'Subtype', 'Widget'));
+  if (hadFields) await flattenForm(source);
   const made = new Map<PDFRef, PDFObject>();
   const [copy] = await copyPages(doc, source, [sourceIndex], undefined, made);
   exchangePages(doc, [old], doc.getPages().with(index, copy));
@@ -113,5 +117,5 @@ export async function replacePage(
   if (labels) writePageLabels(doc, labels);
   doc.context.assign(copy.ref, PDFNull);
   copyTagsInto(doc, source, made.set(source.getPage(sourceIndex).ref, old.ref), [old.ref]);
-  return source.getPageCount();
+  return { pagesInFile: source.getPageCount(), hadFields };
 }

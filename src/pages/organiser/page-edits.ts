@@ -204,19 +204,22 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
     const pdf = read?.pdfs[0];
     if (read && !pdf) notify.error(ONLY_PAGES);
     if (!pdf) return;
-    let count = 1;
+    let replaced = { pagesInFile: 1, hadFields: false };
     let isUntagged = false;
     const done = await edit(
       label,
       async (doc) => {
-        count = await replacePage(doc, pages[0], pdf.bytes);
+        replaced = await replacePage(doc, pages[0], pdf.bytes);
         isUntagged = areUntagged(doc, pages);
         return doc.getPageIndices();
       },
       pages,
     );
     if (done && isUntagged) notify.info(UNTAGGED);
-    if (done && count > 1)
-      notify.info(`Von „${pdf.name}“ ist nur die erste von ${count} Seiten hier. Mit „Einfügen“ kommen alle.`);
+    const { pagesInFile, hadFields } = replaced;
+    if (done && pagesInFile > 1)
+      notify.info(`Von „${pdf.name}“ ist nur die erste von ${pagesInFile} Seiten hier. Mit „Einfügen“ kommen alle.`);
+    if (done && hadFields)
+      notify.info(`Die Formularfelder von „${pdf.name}“ sind hier fester Text. Mit „Einfügen“ bleiben sie ausfüllbar.`);
   });
 }
