@@ -18,8 +18,8 @@ function missedFrom(source: PDFDocument): string[] {
 
 const noteOn = (missed: readonly string[]) => (missed.length > 0 ? `Nur im Original: ${missed.join(', ')}.` : '');
 
-/** Empty when nothing is missed. `parts` are the page indices of each new document. */
-export function missingNote(source: PDFDocument, parts: readonly (readonly number[])[]): string {
+/** `parts` are the page indices that stay together. */
+function missedTotals(source: PDFDocument, parts: readonly (readonly number[])[]): string[] {
   const pages = source.getPages();
   const totalsOf = (part: readonly number[]) =>
     partedCalculations(
@@ -27,11 +27,16 @@ export function missingNote(source: PDFDocument, parts: readonly (readonly numbe
       part.map((index) => pages[index]),
     );
   const totals = new Set(parts.flatMap(totalsOf));
-  return noteOn([
-    ...missedFrom(source),
-    ...(totals.size > 0 ? [`die Berechnung von ${listWithMore([...totals])}`] : []),
-  ]);
+  return totals.size > 0 ? [`die Berechnung von ${listWithMore([...totals])}`] : [];
 }
+
+/** Empty when nothing is missed. `parts` are the page indices of each new document. */
+export const missingNote = (source: PDFDocument, parts: readonly (readonly number[])[]) =>
+  noteOn([...missedFrom(source), ...missedTotals(source, parts)]);
+
+/** The same for pages that go into another document, which follows its own standards. */
+export const insertionNote = (source: PDFDocument, pages: readonly number[] = source.getPageIndices()) =>
+  noteOn([...missedInCopies(source), ...missedTotals(source, [pages])]);
 
 /** Call it before the pages are deleted: their totals stay as they are until one of the fields that are left changes. */
 export function deletionNote(doc: PDFDocument, leaving: readonly number[]): string {

@@ -9,7 +9,7 @@ import { flattenNameTree } from '../../pdf/object-readers.ts';
 import { dictsAt, ensureDict } from '../../pdf/objects/dict-entries.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import type { LevelId } from '../../protection/sharing/sharing-policy.ts';
-import { missingNote, printLayoutNote } from '../copy-notes.ts';
+import { insertionNote, missingNote, printLayoutNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { splitIntoParts } from '../split/split-document.ts';
@@ -107,7 +107,9 @@ test('a signature stays with its file; its field and look come along', async () 
   );
   doc.getPage(0).node.set(PDFName.of('Annots'), context.obj([field]));
   doc.catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [field], SigFlags: 3 }));
-  expect(missingNote(doc, [])).toBe('Nur im Original: die digitalen Signaturen.');
+  expect([missingNote(doc, []), insertionNote(doc)]).toEqual(
+    Array(2).fill('Nur im Original: die digitalen Signaturen.'),
+  );
   const withFile = await loadPdf(await savePdf(doc));
   await withFile.attach(new Uint8Array(9), 'rechnung.xml');
   await withFile.flush();

@@ -94,13 +94,15 @@ export function duplicatePages(doc: PDFDocument, pageIndices: readonly number[])
   return insertPagesFrom(doc, doc, pageIndices, Math.max(...pageIndices) + 1);
 }
 
+/** `onSource` is given the file before anything of it is in the document. */
 export async function insertPdfFile(
   doc: PDFDocument,
   bytes: Uint8Array,
   at: number,
-  password?: string,
+  { password, onSource }: { password?: string; onSource?: (source: PDFDocument) => void } = {},
 ): Promise<number> {
   const source = await loadPageSource(bytes, password);
+  onSource?.(source.doc);
   return insertPagesFrom(doc, source, source.doc.getPageIndices(), at);
 }
 

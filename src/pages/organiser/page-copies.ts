@@ -10,7 +10,7 @@ import { getDocument, type OpenDocument } from '../../workspace/documents/docume
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { commitAnnotations, currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
-import { extractNotes, printLayoutNote } from '../copy-notes.ts';
+import { extractNotes, insertionNote, printLayoutNote } from '../copy-notes.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { confirmLostRestrictions, originOf } from '../lost-restrictions.ts';
@@ -48,8 +48,9 @@ async function withExtract(
 
 export function copy(organiser: Organiser, pages: number[]): Promise<boolean> {
   let copied = pageClipboard;
-  const keep = (bytes: Uint8Array, { length: count }: number[], record: OpenDocument) => {
-    copied = Promise.resolve({ bytes, count, origin: originOf(record) });
+  const keep = (bytes: Uint8Array, copiedPages: number[], record: OpenDocument, source: PDFDocument) => {
+    const count = copiedPages.length;
+    copied = Promise.resolve({ bytes, count, origin: originOf(record), missing: insertionNote(source, copiedPages) });
     const what = count === 1 ? 'Eine Seite' : `${count} Seiten`;
     const way = forPointer('Strg+V', '„Einfügen“ und „Kopierte Seiten“');
     notify.info(`${what} kopiert. Mit ${way} einfügen, auch in einem anderen Dokument.`);

@@ -12,7 +12,7 @@ import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { deletionNote, lostWaysNote } from '../copy-notes.ts';
+import { deletionNote, insertionNote, lostWaysNote } from '../copy-notes.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
 import { lockNote, originOf, type PageOrigin, receivePages } from '../lost-restrictions.ts';
 import { deletePages, replacePage } from '../operations/delete-pages.ts';
@@ -87,30 +87,31 @@ export function moveByOne(organiser: Organiser, pages: number[], direction: -1 |
 
 const UNTAGGED = 'Screenreader übergehen, was neu dazugekommen ist: Es hat keine Tags. „Barrierefreiheit“ ergänzt sie.';
 
-/** An edit whose new pages all stand at `place`. The attachments that came with them are named, as nobody sees them. */
+/**
+ * An edit whose new pages all stand at `place`. The attachments that came with them are named, as nobody sees them, and
+ * what `insert` notes on the way.
+ */
 async function editInserting(
-  { documentId, edit }: Organiser,
+  { edit }: Organiser,
   label: string,
   place: number,
-  insert: (doc: PDFDocument) => unknown,
-  origin?: PageOrigin,
+  insert: (doc: PDFDocument, note: (text: string) => void) => unknown,
 ): Promise<true | undefined> {
   let attached: string[] = [];
   let severalInvoices = '';
-  let unprotected = '';
+  const notes = new Set<string>();
   let isUntagged = false;
   const done = await edit(label, async (doc): Promise<PageOrigins> => {
     const before = doc.getPageIndices();
     const known = new Set(listEmbeddedFiles(doc).map(({ id }) => id));
-    await insert(doc);
+    await insert(doc, (text) => notes.add(text));
     severalInvoices = numberInvoices(doc, known);
-    if (origin) unprotected = receivePages(documentId, origin);
     attached = listEmbeddedFiles(doc).flatMap(({ id }) => (known.has(id) ? [] : id));
     const added = Array.from({ length: doc.getPageCount() - before.length }, () => undefined);
     isUntagged = areUntagged(doc, pageRun(place, added.length));
     return [...before.slice(0, place), ...added, ...before.slice(place)];
   });
-  if (done && unprotected) notify.info(unprotected);
+  if (done) for (const text of notes) if (text) notify.info(text);
   if (done && isUntagged) notify.info(UNTAGGED);
   if (done && attached.length > 0) {
     const what = attached.length === 1 ? `Die Anlage „${attached[0]}“ ist` : `${attached.length} Anlagen sind`;
@@ -144,17 +145,18 @@ export function insertFiles(organiser: Organiser, files: File[], place: number) 
       notify.error(names + ONLY_PAGES);
     }
     if (pdfs.length === 0) return;
-    const locked: string[] = [];
-    const done = await editInserting(organiser, label, place, async (doc) => {
+    await editInserting(organiser, label, place, async (doc, note) => {
       let at = place;
+      const locked: string[] = [];
       for (const { name, bytes } of pdfs) {
-        at += await insertPdfFile(doc, bytes, at).catch((cause) => {
+        const onSource = (source: PDFDocument) => note(insertionNote(source));
+        at += await insertPdfFile(doc, bytes, at, { onSource }).catch((cause) => {
           throw new Error(`${name}: ${errorMessage(cause)}`, { cause });
         });
         if (await isEncryptedPdf(bytes)) locked.push(name);
       }
+      if (!getDocument(organiser.documentId)?.protection) note(lockNote(locked));
     });
-    if (done && locked.length > 0 && !getDocument(organiser.documentId)?.protection) notify.info(lockNote(locked));
   });
 }
 
@@ -171,8 +173,11 @@ export function insertDocument(organiser: Organiser, otherId: string, place: num
   return organiser.inTurn({ place }, async ({ place }) => {
     const other = getDocument(otherId);
     if (!other) return;
-    const insert = async (doc: PDFDocument) => insertPdfFile(doc, await currentBytes(other), place, other.password);
-    await editInserting(organiser, `Seiten aus ${other.name} einfügen`, place, insert, originOf(other));
+    await editInserting(organiser, `Seiten aus ${other.name} einfügen`, place, async (doc, note) => {
+      const onSource = (source: PDFDocument) => note(insertionNote(source));
+      await insertPdfFile(doc, await currentBytes(other), place, { password: other.password, onSource });
+      note(receivePages(organiser.documentId, originOf(other)));
+    });
   });
 }
 
@@ -181,6 +186,8 @@ export interface CopiedPages {
   bytes: Uint8Array;
   count: number;
   origin: PageOrigin;
+  /** What they had only in their document, as a sentence. */
+  missing: string;
 }
 
 export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages | undefined>, place: number) {
@@ -188,8 +195,11 @@ export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages |
     const pages = await copied;
     if (!pages) return notify.info(forPointer('Erst Seiten kopieren (Strg+C).', 'Erst Seiten kopieren.'));
     const label = labelFor(pages.count, 'einfügen');
-    const insert = (doc: PDFDocument) => insertPdfFile(doc, pages.bytes, place);
-    const done = await editInserting(organiser, label, place, insert, pages.origin);
+    const done = await editInserting(organiser, label, place, async (doc, note) => {
+      await insertPdfFile(doc, pages.bytes, place);
+      note(pages.missing);
+      note(receivePages(organiser.documentId, pages.origin));
+    });
     if (done) organiser.store.setState(selectOnly(pageRun(place, pages.count)));
   });
 }
