@@ -7,6 +7,10 @@ import type { Pair } from './compare-versions.ts';
 import { diffGrayImages } from './picture-diff.ts';
 
 const DIFF_RENDER_WIDTH = 640;
+/** Points. Larger pages are drawn larger, or a door that moved on a plan would be a few pixels. */
+const A4_HEIGHT = 842;
+/** That of A0. */
+const LARGEST = 4;
 /** Up to this share of differing pixels two pages count as the same. */
 const NOISE = 0.0003;
 
@@ -20,9 +24,16 @@ export interface PageDifference {
   picture?: { url: string; width: number; height: number };
 }
 
-async function grayPage(proxy: PDFDocumentProxy, pageNumber: number) {
+/** How many times larger than a sheet of A4 the page is, but not less than once. */
+async function enlargement(proxy: PDFDocumentProxy, pageNumber: number): Promise<number> {
+  if (pageNumber > proxy.numPages) return 1;
+  const { width, height } = (await proxy.getPage(pageNumber)).getViewport({ scale: 1 });
+  return Math.max(1, Math.max(width, height) / A4_HEIGHT);
+}
+
+async function grayPage(proxy: PDFDocumentProxy, pageNumber: number, width: number) {
   if (pageNumber > proxy.numPages) return undefined;
-  const image = await renderGrayByWidth(proxy, pageNumber, DIFF_RENDER_WIDTH);
+  const image = await renderGrayByWidth(proxy, pageNumber, width);
   (await proxy.getPage(pageNumber)).cleanup();
   return image;
 }
@@ -34,11 +45,14 @@ export async function comparePictures(
   onPage: (difference: PageDifference) => void,
 ): Promise<void> {
   for (let page = 1; versions.some(({ numPages }) => page <= numPages); page++) {
-    const [before, after] = await Promise.all(versions.map((proxy) => grayPage(proxy, page)));
+    const enlargements = await Promise.all(versions.map((proxy) => enlargement(proxy, page)));
+    const factor = Math.min(LARGEST, Math.max(...enlargements));
+    const drawnWidth = Math.round(factor * DIFF_RENDER_WIDTH);
+    const [before, after] = await Promise.all(versions.map((proxy) => grayPage(proxy, page, drawnWidth)));
     const only = !after ? 'old' : !before ? 'new' : undefined;
     const diff = diffGrayImages(before, after);
     const changed = only ? 1 : diff.changed;
-    const png = changed > NOISE ? await encodePixels(diff, 'image/png') : undefined;
+    const png = changed * factor ** 2 > NOISE ? await encodePixels(diff, 'image/png') : undefined;
     signal.throwIfAborted();
     const { width, height } = diff;
     const url = png && URL.createObjectURL(new Blob([png], { type: 'image/png' }));

@@ -1,0 +1,27 @@
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { expect, onTestFinished, test } from 'vitest';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { comparePictures, type PageDifference } from './compare-pictures.ts';
+
+/** A sheet with a wall and, at that height, the leaf of a door on a scale of 1:50. */
+async function plan([width, height]: [number, number], door: number) {
+  const doc = await PDFDocument.create();
+  const page = doc.addPage([width, height]);
+  page.drawLine({ start: { x: 20, y: 20 }, end: { x: width - 20, y: 20 }, thickness: 0.7 });
+  page.drawLine({ start: { x: 200, y: door }, end: { x: 250, y: door }, thickness: 0.7 });
+  page.drawLine({ start: { x: 200, y: door }, end: { x: 200, y: door + 50 }, thickness: 0.7 });
+  const proxy = await openRenderDocument(await doc.save());
+  onTestFinished(() => proxy.loadingTask.destroy());
+  return proxy;
+}
+
+test.each<[string, [number, number], number, boolean]>([
+  ['a door that moved on a plan of A1', [2384, 1684], 260, true],
+  ['an unchanged plan of A1', [2384, 1684], 200, false],
+  ['a hair on a sheet of A4', [595, 842], 200.3, false],
+])('%s', async (_, size, door, differs) => {
+  const found: PageDifference[] = [];
+  const versions = [await plan(size, 200), await plan(size, door)] as const;
+  await comparePictures([...versions], new AbortController().signal, (difference) => found.push(difference));
+  expect(found.map(({ picture }) => picture !== undefined)).toEqual([differs]);
+});
