@@ -310,3 +310,22 @@ test('the last row stays in its table, though one of its texts fills several col
   ];
   expect(tablesOf(items)[0].at(-1)).toEqual(['5.000', 'offen', '205 zuzüglich ein halbes Prozent', '']);
 });
+
+test('the rows of a rota, which hold letters above the number of shifts, are none of its header', () => {
+  const items = [
+    ...lineOf(700, ['Name', 50], ['Mo 23.11.', 100], ['Di 24.11.', 160], ['Mi 25.11.', 220], ['Std.', 290]),
+    ...lineOf(687, ['Aylin', 50], ['F', 120], ['F', 180], ['38,5', 290]),
+    ...lineOf(674, ['Bernd', 50], ['S', 120], ['N', 240], ['39', 300]),
+    ...lineOf(661, ['Carla', 50], ['N', 180], ['S', 240], ['40', 300]),
+    ...lineOf(648, ['Summe', 50], ['2', 120], ['2', 180], ['2', 240], ['117,5', 285]),
+  ];
+  expect(tablesOf(items)).toEqual([
+    [
+      ['Name', 'Mo 23.11.', 'Di 24.11.', 'Mi 25.11.', 'Std.'],
+      ['Aylin', 'F', 'F', '', '38,5'],
+      ['Bernd', 'S', '', 'N', '39'],
+      ['Carla', '', 'N', 'S', '40'],
+      ['Summe', '2', '2', '2', '117,5'],
+    ],
+  ]);
+});

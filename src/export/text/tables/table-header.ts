@@ -168,12 +168,27 @@ function beginningOfRow(lines: readonly TableLine[], end: number, columns: reado
   return above.baseline - first.baseline > ROOM_ABOVE_ROWS * (first.baseline - next.baseline) ? start : end;
 }
 
+const FEWEST_ROWS_OF_WORDS = 2;
+
+/**
+ * The names of all columns among the lines above the first numbers, where every line below them begins with a name of its
+ * own: these are rows of words or letters, as of a rota, above their totals.
+ */
+function findRowsOfWords(lines: readonly TableLine[], columns: readonly Column[]): number {
+  const names = lines.findIndex(({ atoms }) => atoms.length === columns.length && !atoms.some(isValue));
+  const below = lines.slice(names + 1);
+  const isRow = ({ atoms: [first, ...others] }: TableLine) =>
+    others.length > 0 && /^[\p{Lu}\d]/u.test(first.text) && headedColumns(first, columns)[1] === 0;
+  return names >= 0 && below.length >= FEWEST_ROWS_OF_WORDS && below.every(isRow) ? names + 1 : lines.length;
+}
+
 /** How many lines stand above the first with numbers; 0 for a table without numbers. */
 export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
   let count = Math.min(
     lines.findIndex((line, index) => holdsData(line, lines[index - 1], lines.slice(index + 1), columns)),
     findCodes(lines, columns),
   );
+  if (count > 0) count = findRowsOfWords(lines.slice(0, count), columns);
   // A single text at the left is the heading of the rows below it.
   const isSubheading = ({ atoms }: TableLine) => atoms.length === 1 && headedColumns(atoms[0], columns)[0] === 0;
   // So is one in the middle, where other lines name all columns.
