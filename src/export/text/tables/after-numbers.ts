@@ -201,6 +201,44 @@ export function partNumberedNames(parts: readonly FlowPart[]): FlowPart[] {
   return parts.map((row) => (isRow(row) ? { ...row, pieces: row.pieces.flatMap(part) } : row));
 }
 
+/** Between two values: the parts of one stand a blank apart. */
+const WIDEST_BLANK = 1.6;
+
+/** The place of the wide blank in a text such as "15.02.2027  95,00 €", with a value before and one behind it. */
+function seamOfValues(piece: FlowPiece, blank: number): { index: number; seam: Seam } | undefined {
+  const { words, size } = piece;
+  const index = words.findIndex(({ left }, at) => at > 0 && left - words[at - 1].right > WIDEST_BLANK * blank * size);
+  const texts = [words.slice(0, index), words.slice(index)].map((part) => part.map(({ text }) => text).join(' '));
+  return index > 0 && texts.every((text) => /\d/.test(text) && isNumeric(text))
+    ? { index, seam: seamBefore(piece, index) }
+    : undefined;
+}
+
+/** Parts the values of two narrow columns, where rows hold nothing else and the same room runs down between them. */
+export function partPairs(parts: readonly FlowPart[]): FlowPart[] {
+  const rows = parts.filter(isRow);
+  const blank = usualBlank(rows);
+  const pairs = rows.flatMap((row) => {
+    const found = row.pieces.length === 1 ? seamOfValues(row.pieces[0], blank) : undefined;
+    return found ? [{ row, ...found }] : [];
+  });
+  const isColumn = ({ row: { left } }: (typeof pairs)[number]) => {
+    const own = pairs.filter(({ row }) => Math.abs(row.left - left) < TOLERANCE);
+    const room = Math.min(...own.map(({ seam }) => seam[1])) - Math.max(...own.map(({ seam }) => seam[0]));
+    return own.length >= FEWEST_NUMBERS && room > WIDEST_BLANK * blank * own[0].row.size;
+  };
+  const starts = new Map(pairs.filter(isColumn).map(({ row, index }) => [row, index]));
+  return parts.map((row) => {
+    const start = isRow(row) ? starts.get(row) : undefined;
+    if (!isRow(row) || start === undefined) return row;
+    const [piece] = row.pieces;
+    return {
+      ...row,
+      pieces: [piece.words.slice(0, start), piece.words.slice(start)].map((words) => withWords(piece, words)),
+    };
+  });
+}
+
 const FEWEST_UNITS = 2;
 
 /**

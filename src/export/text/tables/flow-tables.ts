@@ -8,7 +8,7 @@ import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
 import { markAddresses } from './addresses.ts';
-import { joinLetterUnits, partAtRightEdges, partBeforeEmpty, partNumberedNames } from './after-numbers.ts';
+import { joinLetterUnits, partAtRightEdges, partBeforeEmpty, partNumberedNames, partPairs } from './after-numbers.ts';
 import { findFurtherTables, partBeside, partRepeated, readTitles } from './beside-tables.ts';
 import { readBoxedHeader } from './boxed-header.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
@@ -410,7 +410,7 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
     findInStretch(
-      joinStretchedLines(joinLetterUnits(partBeforeEmpty(partAtRightEdges(partNumberedNames(stretch))))),
+      joinStretchedLines(joinLetterUnits(partBeforeEmpty(partAtRightEdges(partNumberedNames(partPairs(stretch)))))),
       blank,
     ),
   );

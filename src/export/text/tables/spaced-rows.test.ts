@@ -49,3 +49,45 @@ test('letters behind numbers, which say that these are estimates, are no column'
   );
   expect(tableOf(items)).toEqual(rates.map((rate) => ['Dänemark', '1.200', rate]));
 });
+
+test('a phone number that takes two lines is in the row of its name, whose other texts stand at its end', () => {
+  const members = [
+    ['1', 'Bräuer', '0351', '448120', '48,00'],
+    ['2', 'Groß', '+49 361', '22871', '96,00'],
+    ['12', 'Yilmaz', '0172', '5550192', '24,00'],
+  ];
+  const items = [
+    ...lineOf(700, ['Nr.', 45], ['Name', 80], ['Telefon', 140], ['Beitrag', 200]),
+    ...members.flatMap(([number, name, code, phone, fee], row) => [
+      ...lineOf(687 - 24 * row, [code, 140]),
+      ...lineOf(676 - 24 * row, [number, 60 - 5 * number.length], [name, 80], [phone, 140], [fee, 210]),
+    ]),
+  ];
+  expect(tableOf(items).slice(1)).toEqual(
+    members.map(([number, name, code, phone, fee]) => [number, name, `${code} ${phone}`, fee]),
+  );
+});
+
+test('days and amounts in two narrow columns are a table', () => {
+  const rows = [
+    ['Fällig am', 'Betrag'],
+    ['15.02.2027', '95,00 €'],
+    ['15.03.2027', '95,00 €'],
+    ['15.04.2027', '95,00 €'],
+  ];
+  const items = [
+    // With blanks as narrow as usual.
+    ...lineOf(
+      720,
+      ['Ihre', 50],
+      ['neuen', 72.5],
+      ['Beträge', 100],
+      ['gelten', 137.5],
+      ['ab', 170],
+      ['dem', 182.5],
+      ['Mai', 200],
+    ),
+    ...rows.flatMap(([day, amount], row) => lineOf(700 - 14 * row, [day, 50], [amount, 143 - 5 * amount.length])),
+  ];
+  expect(tableOf(items)).toEqual(rows);
+});

@@ -10,6 +10,9 @@ const FEWEST_ROWS = 3;
 /** Of the rows; subheadings have no number. */
 const LEAST_FILLED_SHARE = 0.7;
 
+/** Columns with one number in every row. */
+const FEWEST_CERTAIN = 2;
+
 const endOf = ({ baseline, end }: TableLine) => end ?? baseline;
 
 /** Of the lines of one text, in points. */
@@ -57,8 +60,10 @@ export function spacedRows(
   const isNewRow = (index: number, upper: number) =>
     beginsAgain(upper, index) || leavesColumn(lines[index], [lines[upper]], columns);
   if (groups.some((group) => group.slice(1).some((index, above) => isNewRow(index, group[above])))) return undefined;
-  // The number of an account or the like can take several lines.
-  const areSingle = numbers.slice(1).every((counts) => counts.every((count) => count < 2));
+  // The number of an account or a phone can take several lines, beside others of which each row has one.
+  const broken = numbers.slice(1).filter((counts) => counts.some((count) => count > 1));
+  const certain = numbers.filter((counts) => counts.length > 0 && counts.every((count) => count === 1));
+  const areSingle = broken.length === 0 || (broken.length === 1 && certain.length >= FEWEST_CERTAIN);
   const isFilled = (counts: readonly number[]) =>
     counts.filter((count) => count === 1).length >= LEAST_FILLED_SHARE * groups.length;
   return areSingle && numbers.some(isFilled) ? groups.map((group) => group.map((index) => lines[index])) : undefined;
