@@ -11,6 +11,9 @@ export const editing: Contributions = {
     async () => (await import('./images/image-edit-overlay.tsx')).ImageEditOverlay,
     async () => (await import('./placement/slot-overlay.tsx')).SlotOverlay,
   ],
-  draftEditors: { image: () => import('./images/image-writing.ts') },
+  draftEditors: {
+    checkMark: () => import('./own-text/check-mark.ts'),
+    image: () => import('./images/image-writing.ts'),
+  },
   toolbarParts: { slots: async () => (await import('./placement/slots-toggle.tsx')).SlotsToggle },
 };

@@ -1,15 +1,14 @@
 /** Single steps that the selection bar and the menu on the page start, beside those of other tools. */
 
-import { rotatePages } from '../../pages/operations/page-order.ts';
+import { writePageStep } from '../../pages/organiser/page-steps.ts';
 import { notify } from '../../ui/notify.ts';
 import { forPointer } from '../../ui/taps.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
-import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 
 /** `page` counts from 1; degrees with the clock. */
 export function rotatePage(documentId: string, page: number, turn: number): Promise<true | undefined> {
-  return editDocument(documentId, 'Seite drehen', (document) => rotatePages(document, [page - 1], turn));
+  return writePageStep(documentId, { label: 'Seite drehen', step: { kind: 'rotate', pages: [page - 1], turn } });
 }
 
 /** Opens the image around the point for editing. */

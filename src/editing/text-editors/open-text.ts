@@ -93,9 +93,9 @@ registerDraftEditor({
   },
   writeClosed: (_, record) => {
     const { line, place, comment } = record as TypedText;
-    if (line) void writeClosedLines(line);
-    if (place) void writeClosedPlacement(place);
-    if (comment) void writeClosedComment(comment);
+    if (line) return writeClosedLines(line);
+    if (place) return writeClosedPlacement(place);
+    return comment && writeClosedComment(comment);
   },
   write: async (documentId, typingGoesOn) => {
     await typeAheadTaken();

@@ -54,7 +54,7 @@ function exchangePages(doc: PDFDocument, leaving: readonly PDFPage[], next: read
 }
 
 /** What led from the pages that stay to those that are gone. */
-interface LostWays {
+export interface LostWays {
   links: number;
   bookmarks: number;
 }

@@ -3,13 +3,12 @@
  * them at once, and a command given while an edit still runs hits the pages it was meant for.
  */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { createStore } from '../../ui/create-store.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
-import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { pageRun } from '../page-range.ts';
+import { type PageOrigins, type PageStep, type PageStepWatch, redrawnPages, writePageStep } from './page-steps.ts';
 import type { Selection } from './selection.ts';
 
 /** What is known of a page's look. The object is its id. */
@@ -29,9 +28,6 @@ interface OrganiserState extends Selection {
   /** The gap that something is dragged over: 0 before the first page, the page count behind the last. */
   dropAt: number | undefined;
 }
-
-/** For each page after an edit the index it had before; undefined for a new one. */
-export type PageOrigins = readonly (number | undefined)[];
 
 /** Pages and a gap between pages, by their indices. */
 interface Aim {
@@ -100,15 +96,19 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
     return running;
   }
 
-  /** One step to undo. Only the pages in `redrawn` look different afterwards; the others keep their pictures. */
-  async function edit(
-    label: string,
-    change: (doc: PDFDocument) => PageOrigins | Promise<PageOrigins>,
-    redrawn: readonly number[] = [],
-  ) {
-    const done = await editDocument(documentId, label, async (doc) => {
-      coming = { origins: await change(doc), redrawn };
-    });
+  /** One step to undo. */
+  async function edit(label: string, step: PageStep, { before, after }: PageStepWatch = {}) {
+    const done = await writePageStep(
+      documentId,
+      { label, step },
+      {
+        before,
+        after: (doc, taken) => {
+          after?.(doc, taken);
+          coming = { origins: taken.origins, redrawn: redrawnPages(step) };
+        },
+      },
+    );
     followDocument();
     coming = undefined;
     return done;

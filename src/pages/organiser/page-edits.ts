@@ -4,7 +4,6 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { listWithMore } from '../../formats/list-text.ts';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { isEncryptedPdf } from '../../pdf/document.ts';
-import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import { forPointer } from '../../ui/taps.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
@@ -12,32 +11,21 @@ import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { deletionNote, insertionNote, lostWaysNote } from '../copy-notes.ts';
+import { deletionNote, lostWaysNote } from '../copy-notes.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
 import { lockNote, originOf, type PageOrigin, receivePages } from '../lost-restrictions.ts';
-import { deletePages, replacePage } from '../operations/delete-pages.ts';
-import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
-import { insertBlankPage, movedOrder, movePages, rotatePages } from '../operations/page-order.ts';
+import { movedOrder } from '../operations/page-order.ts';
 import { areUntagged } from '../operations/page-tags.ts';
-import { numberInvoices } from '../operations/several-invoices.ts';
 import { pageRun } from '../page-range.ts';
 import { describePageList } from '../page-texts.ts';
-import type { Organiser, PageOrigins } from './organiser-store.ts';
+import type { Organiser } from './organiser-store.ts';
+import type { PageStep, PageStepWatch } from './page-steps.ts';
 import { selectOnly } from './selection.ts';
 
 const labelFor = (count: number, verb: string) => `${count === 1 ? 'Seite' : 'Seiten'} ${verb}`;
 
 export function rotate({ inTurn, edit }: Organiser, pages: number[], turn: 90 | -90) {
-  return inTurn({ pages }, ({ pages }) =>
-    edit(
-      labelFor(pages.length, 'drehen'),
-      (doc) => {
-        rotatePages(doc, pages, turn);
-        return doc.getPageIndices();
-      },
-      pages,
-    ),
-  );
+  return inTurn({ pages }, ({ pages }) => edit(labelFor(pages.length, 'drehen'), { kind: 'rotate', pages, turn }));
 }
 
 async function removeNow({ documentId, store, edit }: Organiser, pages: number[], pageCount: number): Promise<void> {
@@ -45,13 +33,16 @@ async function removeNow({ documentId, store, edit }: Organiser, pages: number[]
     notify.error('Alle Seiten zu löschen geht nicht. Ein Dokument braucht mindestens eine Seite.');
     return;
   }
-  const leaving = new Set(pages);
   let note = '';
-  const done = await edit(labelFor(pages.length, 'löschen'), (doc) => {
-    note = deletionNote(doc, pages);
-    note += lostWaysNote(deletePages(doc, pages));
-    return pageRun(0, pageCount).filter((index) => !leaving.has(index));
-  });
+  const watch: PageStepWatch = {
+    before: (doc) => {
+      note = deletionNote(doc, pages);
+    },
+    after: (_, { lost }) => {
+      if (lost) note += lostWaysNote(lost);
+    },
+  };
+  const done = await edit(labelFor(pages.length, 'löschen'), { kind: 'delete', pages }, watch);
   if (!done) return;
   store.setState({ selected: new Set() });
   notifyUndoable(documentId, `${describePageList(pages)} gelöscht.${note}`);
@@ -67,10 +58,7 @@ export function remove(organiser: Organiser, pages: number[], allowed?: Promise<
 async function moveNow({ store, edit }: Organiser, pages: number[], place: number, pageCount: number): Promise<void> {
   const order = movedOrder(pageCount, pages, place);
   if (order.every((origin, index) => origin === index)) return;
-  const done = await edit(labelFor(pages.length, 'verschieben'), (doc) => {
-    movePages(doc, pages, place);
-    return order;
-  });
+  const done = await edit(labelFor(pages.length, 'verschieben'), { kind: 'move', pages, place });
   if (done) store.setState(selectOnly(pageRun(order.indexOf(pages[0]), pages.length)));
 }
 
@@ -88,28 +76,30 @@ export function moveByOne(organiser: Organiser, pages: number[], direction: -1 |
 const UNTAGGED = 'Screenreader übergehen, was neu dazugekommen ist: Es hat keine Tags. „Barrierefreiheit“ ergänzt sie.';
 
 /**
- * An edit whose new pages all stand at `place`. The attachments that came with them are named, as nobody sees them, and
- * what `insert` notes on the way.
+ * An edit whose new pages all stand at its place. The attachments that came with them are named, as nobody sees them, and
+ * what `note` gives once they are in.
  */
 async function editInserting(
   { edit }: Organiser,
   label: string,
-  place: number,
-  insert: (doc: PDFDocument, note: (text: string) => void) => unknown,
+  step: PageStep & { place: number },
+  note: () => readonly string[] = () => [],
 ): Promise<true | undefined> {
-  let attached: string[] = [];
+  let [known, attached]: string[][] = [[], []];
   let severalInvoices = '';
   const notes = new Set<string>();
   let isUntagged = false;
-  const done = await edit(label, async (doc): Promise<PageOrigins> => {
-    const before = doc.getPageIndices();
-    const known = new Set(listEmbeddedFiles(doc).map(({ id }) => id));
-    await insert(doc, (text) => notes.add(text));
-    severalInvoices = numberInvoices(doc, known);
-    attached = listEmbeddedFiles(doc).flatMap(({ id }) => (known.has(id) ? [] : id));
-    const added = Array.from({ length: doc.getPageCount() - before.length }, () => undefined);
-    isUntagged = areUntagged(doc, pageRun(place, added.length));
-    return [...before.slice(0, place), ...added, ...before.slice(place)];
+  const attachmentsOf = (doc: PDFDocument) => listEmbeddedFiles(doc).map(({ id }) => id);
+  const done = await edit(label, step, {
+    before: (doc) => {
+      known = attachmentsOf(doc);
+    },
+    after: (doc, { origins, invoicesNote = '', insertionNotes = [] }) => {
+      severalInvoices = invoicesNote;
+      for (const text of [...insertionNotes, ...note()]) notes.add(text);
+      attached = attachmentsOf(doc).filter((id) => !known.includes(id));
+      isUntagged = areUntagged(doc, pageRun(step.place, origins.filter((origin) => origin === undefined).length));
+    },
   });
   if (done) for (const text of notes) if (text) notify.info(text);
   if (done && isUntagged) notify.info(UNTAGGED);
@@ -122,13 +112,13 @@ async function editInserting(
 
 export function duplicate(organiser: Organiser, pages: number[]) {
   return organiser.inTurn({ pages }, ({ pages }) =>
-    editInserting(organiser, 'Seiten duplizieren', pages.at(-1)! + 1, (doc) => duplicatePages(doc, pages)),
+    editInserting(organiser, 'Seiten duplizieren', { kind: 'duplicate', pages, place: pages.at(-1)! + 1 }),
   );
 }
 
 export function insertBlank(organiser: Organiser, place: number) {
   return organiser.inTurn({ place }, ({ place }) =>
-    editInserting(organiser, 'Leere Seite einfügen', place, (doc) => insertBlankPage(doc, place)),
+    editInserting(organiser, 'Leere Seite einfügen', { kind: 'blank', place }),
   );
 }
 
@@ -145,18 +135,10 @@ export function insertFiles(organiser: Organiser, files: File[], place: number) 
       notify.error(names + ONLY_PAGES);
     }
     if (pdfs.length === 0) return;
-    await editInserting(organiser, label, place, async (doc, note) => {
-      let at = place;
-      const locked: string[] = [];
-      for (const { name, bytes } of pdfs) {
-        const onSource = (source: PDFDocument) => note(insertionNote(source));
-        at += await insertPdfFile(doc, bytes, at, { onSource }).catch((cause) => {
-          throw new Error(`${name}: ${errorMessage(cause)}`, { cause });
-        });
-        if (await isEncryptedPdf(bytes)) locked.push(name);
-      }
-      if (!getDocument(organiser.documentId)?.protection) note(lockNote(locked));
-    });
+    const locked: string[] = [];
+    for (const { name, bytes } of pdfs) if (await isEncryptedPdf(bytes)) locked.push(name);
+    const note = () => (getDocument(organiser.documentId)?.protection ? [] : [lockNote(locked)]);
+    await editInserting(organiser, label, { kind: 'insert', files: pdfs, place }, note);
   });
 }
 
@@ -173,11 +155,11 @@ export function insertDocument(organiser: Organiser, otherId: string, place: num
   return organiser.inTurn({ place }, async ({ place }) => {
     const other = getDocument(otherId);
     if (!other) return;
-    await editInserting(organiser, `Seiten aus ${other.name} einfügen`, place, async (doc, note) => {
-      const onSource = (source: PDFDocument) => note(insertionNote(source));
-      await insertPdfFile(doc, await currentBytes(other), place, { password: other.password, onSource });
-      note(receivePages(organiser.documentId, originOf(other)));
-    });
+    const files = [{ bytes: await currentBytes(other), password: other.password }];
+    const origin = originOf(other);
+    const step = { kind: 'insert', files, place, isConfidential: origin.isConfidential } as const;
+    const note = () => [receivePages(organiser.documentId, origin)];
+    await editInserting(organiser, `Seiten aus ${other.name} einfügen`, step, note);
   });
 }
 
@@ -185,9 +167,9 @@ export interface CopiedPages {
   /** A PDF of them. */
   bytes: Uint8Array;
   count: number;
-  origin: PageOrigin;
   /** What they had only in their document, as a sentence. */
   missing: string;
+  origin: PageOrigin;
 }
 
 export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages | undefined>, place: number) {
@@ -195,11 +177,10 @@ export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages |
     const pages = await copied;
     if (!pages) return notify.info(forPointer('Erst Seiten kopieren (Strg+C).', 'Erst Seiten kopieren.'));
     const label = labelFor(pages.count, 'einfügen');
-    const done = await editInserting(organiser, label, place, async (doc, note) => {
-      await insertPdfFile(doc, pages.bytes, place);
-      note(pages.missing);
-      note(receivePages(organiser.documentId, pages.origin));
-    });
+    const { bytes, missing, origin } = pages;
+    const step = { kind: 'insert', files: [{ bytes }], place, isConfidential: origin.isConfidential } as const;
+    const note = () => [missing, receivePages(organiser.documentId, origin)];
+    const done = await editInserting(organiser, label, step, note);
     if (done) organiser.store.setState(selectOnly(pageRun(place, pages.count)));
   });
 }
@@ -216,15 +197,11 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
     if (!pdf) return;
     let replaced = { pagesInFile: 1, hadFields: false };
     let isUntagged = false;
-    const done = await edit(
-      label,
-      async (doc) => {
-        replaced = await replacePage(doc, pages[0], pdf.bytes);
-        isUntagged = areUntagged(doc, pages);
-        return doc.getPageIndices();
-      },
-      pages,
-    );
+    const after: PageStepWatch['after'] = (doc, taken) => {
+      replaced = taken.replaced ?? replaced;
+      isUntagged = areUntagged(doc, pages);
+    };
+    const done = await edit(label, { kind: 'replace', page: pages[0], bytes: pdf.bytes }, { after });
     if (done && isUntagged) notify.info(UNTAGGED);
     const { pagesInFile, hadFields } = replaced;
     if (done && pagesInFile > 1)

@@ -16,7 +16,11 @@ interface Entry extends ClosedDraft {
   documentId: string;
   /** The document's version that holds it; nothing while its edit waits or runs. */
   version?: number;
-  /** It came back after a crash, and its editor isn't loaded yet. */
+  /** The time of its step in the document's history. */
+  step?: number;
+  /** That step was taken back. */
+  isUndone?: boolean;
+  /** It came back after a crash, and those before it aren't written yet. */
   isWaiting?: boolean;
 }
 
@@ -29,17 +33,25 @@ export function onTextLeaving(listener: (documentId: string) => void): void {
   listeners.add(listener);
 }
 
+function noteLeaving(documentId: string): void {
+  for (const listener of listeners) listener(documentId);
+}
+
 /** Call it when the editor closes. `edit` gives something when the document has the text; else its editor answers for it. */
 export async function keepWhileWriting(documentId: string, draft: ClosedDraft, edit: Promise<unknown>): Promise<void> {
   const entry: Entry = { ...draft, documentId };
-  entries.push(entry);
+  // Those that wait will be written after it.
+  const behind = entries.findIndex((other) => other.documentId === documentId && other.isWaiting);
+  entries.splice(behind < 0 ? entries.length : behind, 0, entry);
   // Once the editor is closed, or its draft would hold the text a second time.
-  queueMicrotask(() => {
-    for (const listener of listeners) listener(documentId);
-  });
+  queueMicrotask(() => noteLeaving(documentId));
   const isWritten = await edit.catch(() => undefined);
   // At once: the next edit may install another version.
-  if (isWritten) entry.version = getDocument(documentId)?.version;
+  if (isWritten) {
+    const record = getDocument(documentId);
+    entry.version = record?.version;
+    entry.step = record?.undo.at(-1)?.at;
+  }
   if (entry.version === undefined) entries = entries.filter((other) => other !== entry);
 }
 
@@ -48,11 +60,22 @@ export const isTextLeaving = (documentId: string) =>
 
 const isLacking = (entry: Entry, version: number) => entry.version === undefined || entry.version > version;
 
-/** What this version of the document lacks. */
-export function closedDrafts(documentId: string, version: number): ClosedDraft[] {
+/** What this version of the document lacks, in the order in which it was written. */
+export function closedDrafts(documentId: string, version: number): (ClosedDraft & { version?: number })[] {
   return entries
-    .filter((entry) => entry.documentId === documentId && isLacking(entry, version))
-    .map(({ name, record }) => ({ name, record }));
+    .filter((entry) => entry.documentId === documentId && isLacking(entry, version) && !entry.isUndone)
+    .map(({ name, record, version }) => ({ name, record, version }));
+}
+
+/** True while a draft on the device may still hold something that was taken back. */
+export const hasUndoneDrafts = (documentId: string) =>
+  entries.some((entry) => entry.documentId === documentId && entry.isUndone);
+
+/** `step` is the time of a step that was taken back, or done again. */
+export function noteUndone(documentId: string, step: number, isUndone: boolean): void {
+  const undone = entries.filter((entry) => entry.documentId === documentId && entry.step === step);
+  for (const entry of undone) entry.isUndone = isUndone;
+  if (undone.length > 0) noteLeaving(documentId);
 }
 
 /** The device has this version now. */
@@ -60,15 +83,20 @@ export function forgetClosedDrafts(documentId: string, version: number): void {
   entries = entries.filter((entry) => entry.documentId !== documentId || isLacking(entry, version));
 }
 
-/** After a crash: they wait until their editors ask for them. */
+/** After a crash: they wait until their editors write them, one after another. */
 export function restoreClosedDrafts(documentId: string, drafts: readonly ClosedDraft[]): void {
-  entries.push(...drafts.map((draft) => ({ ...draft, documentId, isWaiting: true })));
+  entries.push(...drafts.map(({ name, record }) => ({ name, record, documentId, isWaiting: true })));
 }
 
-/** Those that wait for this editor. From now on it answers for them. */
-export function takeRestored(name: string): { documentId: string; record: unknown }[] {
-  const isMeant = (entry: Entry) => !!entry.isWaiting && entry.name === name;
-  const taken = entries.filter(isMeant);
-  entries = entries.filter((entry) => !isMeant(entry));
-  return taken;
+const waitingIn = (documentId: string) => entries.find((entry) => entry.documentId === documentId && entry.isWaiting);
+
+/** Whose turn it is to write. */
+export const nextRestored = (documentId: string): ClosedDraft | undefined => waitingIn(documentId);
+
+/** From now on its editor answers for it. */
+export function takeRestored(documentId: string): void {
+  const taken = waitingIn(documentId);
+  entries = entries.filter((entry) => entry !== taken);
 }
+
+export const restoredDocuments = () => new Set(entries.flatMap((entry) => (entry.isWaiting ? entry.documentId : [])));

@@ -149,9 +149,9 @@ export function noteUnfinished(id: string): void {
 }
 
 /** For what was still being drawn or written on a page when the program ended. */
-export function takeUpDrawing(id: string, drawing: unknown): void {
+export async function takeUpDrawing(id: string, drawing: unknown): Promise<void> {
   const record = getDocument(id);
   if (!record) return;
   addDrawing(record.proxy, drawing as object);
-  void commitAnnotations(id);
+  await commitAnnotations(id);
 }

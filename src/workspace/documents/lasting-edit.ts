@@ -6,21 +6,25 @@
 import { keepWhileWriting } from './closed-drafts.ts';
 import { registerDraftEditor } from './open-drafts.ts';
 
-type Write<Edit, Written> = (documentId: string, edit: Edit) => Promise<Written>;
+/** `watch` is for whoever waits for the edit now; after a crash nobody does. */
+type Write<Edit, Written, Watch> = (documentId: string, edit: Edit, watch?: Watch) => Promise<Written>;
 
 /**
  * `edit` has to be a plain record. The file that calls this stands under `name` among the `draftEditors` of its folder's
  * contributions, or nobody would write the record again.
  */
-export function lastingEdit<Edit, Written>(name: string, write: Write<Edit, Written>): Write<Edit, Written> {
-  const writeKept: Write<Edit, Written> = (documentId, edit) => {
-    const writing = write(documentId, edit);
+export function lastingEdit<Edit, Written, Watch>(
+  name: string,
+  write: Write<Edit, Written, Watch>,
+): Write<Edit, Written, Watch> {
+  const writeKept: typeof write = (documentId, edit, watch) => {
+    const writing = write(documentId, edit, watch);
     void keepWhileWriting(documentId, { name, record: edit }, writing);
     return writing;
   };
   registerDraftEditor({
     name,
-    writeClosed: (documentId, edit) => void writeKept(documentId, edit as Edit),
+    writeClosed: (documentId, edit) => writeKept(documentId, edit as Edit),
     isTyping: () => false,
     write: async () => {},
     discard: () => {},

@@ -5,7 +5,14 @@
 
 import type { Store } from '../../ui/create-store.ts';
 import { contributed } from '../tools/contributed.ts';
-import { type ClosedDraft, isTextLeaving, restoreClosedDrafts, takeRestored } from './closed-drafts.ts';
+import {
+  type ClosedDraft,
+  isTextLeaving,
+  nextRestored,
+  restoreClosedDrafts,
+  restoredDocuments,
+  takeRestored,
+} from './closed-drafts.ts';
 
 interface DraftEditor {
   /** Whether something was typed into this document that would be lost. */
@@ -23,8 +30,8 @@ interface DraftEditor {
   record?: (documentId: string) => unknown;
   /** Opens the editor again with such a record. */
   reopen?: (documentId: string, record: unknown) => void;
-  /** Writes such a record whose editor had closed already. Without it, the editor opens again. */
-  writeClosed?: (documentId: string, record: unknown) => void;
+  /** Writes such a record whose editor had closed already, and ends with the edit. Without it, the editor opens again. */
+  writeClosed?: (documentId: string, record: unknown) => unknown;
 }
 
 const editors = new Set<DraftEditor>();
@@ -41,14 +48,33 @@ function reopenIn(editor: DraftEditor, documentId: string, records: DraftRecords
   delete records[name];
 }
 
-function writeRestored({ name, writeClosed, reopen }: DraftEditor): void {
-  if (!name) return;
-  for (const { documentId, record } of takeRestored(name)) (writeClosed ?? reopen)?.(documentId, record);
+/** Document id to the end of what is being written again after a crash. */
+const writingRestored = new Map<string, Promise<void>>();
+
+/** One after another, as they were made: a text belongs on the page that had its number at the time. */
+async function writeRestoredInTurn(documentId: string): Promise<void> {
+  for (let draft = nextRestored(documentId); draft; draft = nextRestored(documentId)) {
+    const { name, record } = draft;
+    const editor = [...editors].find((other) => other.name === name);
+    // It goes on when that is loaded.
+    if (!editor) return;
+    takeRestored(documentId);
+    try {
+      await (editor.writeClosed ?? editor.reopen)?.(documentId, record);
+    } catch (error) {
+      console.error(error);
+    }
+  }
+}
+
+function writeRestored(documentId: string): void {
+  const writing = (writingRestored.get(documentId) ?? Promise.resolve()).then(() => writeRestoredInTurn(documentId));
+  writingRestored.set(documentId, writing);
 }
 
 export function registerDraftEditor(editor: DraftEditor): void {
   editors.add(editor);
-  writeRestored(editor);
+  for (const documentId of restoredDocuments()) writeRestored(documentId);
   for (const [documentId, records] of waiting) reopenIn(editor, documentId, records);
 }
 
@@ -66,10 +92,8 @@ export function draftRecords(documentId: string): DraftRecords | null {
 export function reopenDrafts(documentId: string, records: DraftRecords, closed: readonly ClosedDraft[] = []): void {
   waiting.set(documentId, records);
   restoreClosedDrafts(documentId, closed);
-  for (const editor of editors) {
-    writeRestored(editor);
-    reopenIn(editor, documentId, records);
-  }
+  writeRestored(documentId);
+  for (const editor of editors) reopenIn(editor, documentId, records);
   const names = new Set([...Object.keys(records), ...closed.map(({ name }) => name)]);
   for (const name of names) contributed.draftEditors[name]?.().catch(console.error);
 }
@@ -137,6 +161,7 @@ async function reportFocusedField(): Promise<void> {
 /** False when something that was typed before couldn't be written. */
 export async function writeDrafts(documentId: string, typingGoesOn = false): Promise<boolean> {
   await reportFocusedField();
+  await writingRestored.get(documentId);
   const written = await Promise.all(
     [...editors].map(async (editor) => {
       const isWritten = await editor.write(documentId, typingGoesOn);

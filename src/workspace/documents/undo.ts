@@ -1,6 +1,7 @@
 /** Back to the state before a step, and forward again. */
 
 import { notify, toastStore } from '../../ui/notify.ts';
+import { noteUndone } from './closed-drafts.ts';
 import { documentStore, getDocument, type OpenDocument, type UndoEntry } from './document-store.ts';
 import { runDocumentTask } from './document-task.ts';
 import { bytesOfState, drawingSteps, hasDrawings } from './drawing-steps.ts';
@@ -51,6 +52,7 @@ async function step(
     ]),
   });
   await installBytes(record, state, known, change, from === 'undo' ? typed : undefined);
+  noteUndone(record.id, entry.at, from === 'undo');
   return entry;
 }
 

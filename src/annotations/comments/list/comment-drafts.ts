@@ -127,9 +127,8 @@ registerDraftEditor({
     commentDraftsStore.setState({ [documentId]: drafts as Drafts });
     showPanel(documentId, 'comments');
   },
-  writeClosed: (documentId, drafts) => {
-    for (const draft of Object.values(drafts as Drafts)) void saveCommentDraft(documentId, draft);
-  },
+  writeClosed: (documentId, drafts) =>
+    Promise.all(Object.values(drafts as Drafts).map((draft) => saveCommentDraft(documentId, draft))),
   isTyping: (documentId) => typedDrafts(documentId).length > 0,
   write: writeCommentDrafts,
   discard: (documentId) => commentDraftsStore.setState({ [documentId]: undefined }),

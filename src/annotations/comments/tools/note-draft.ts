@@ -45,7 +45,7 @@ registerDraftEditor({
     documentStore.getState().patch(documentId, { tool: 'comment' });
     noteDraftStore.setState({ [documentId]: draft as NoteDraft });
   },
-  writeClosed: (documentId, draft) => void writeNote(documentId, draft as NoteDraft),
+  writeClosed: (documentId, draft) => writeNote(documentId, draft as NoteDraft),
   isTyping: (documentId) => typedNote(documentId) !== undefined,
   write: saveNoteDraft,
   discard: dropNoteDraft,

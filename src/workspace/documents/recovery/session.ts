@@ -7,7 +7,7 @@
 import { notify } from '../../../ui/notify.ts';
 import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
-import { type ClosedDraft, closedDrafts, forgetClosedDrafts } from '../closed-drafts.ts';
+import { type ClosedDraft, closedDrafts, forgetClosedDrafts, hasUndoneDrafts } from '../closed-drafts.ts';
 import { storeDelete, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
 import { takeUpDrawing } from '../install-bytes.ts';
@@ -107,13 +107,22 @@ function warnOnce(error: unknown): void {
   );
 }
 
+/** The editor of the pen's drawings takes all of them up again. */
+const DRAWING = 'drawing';
+
 /** What is typed into the document and missing in this version of it. */
 function draftFor(record: OpenDocument, state: HeldState): KeptDraft {
   const { id } = record;
+  const { fields, drawn } = inputSince(record, state);
+  const steps = closedDrafts(id, state.version).map(({ version = Number.MAX_VALUE, ...draft }) => ({ version, draft }));
+  // A step may have changed which page has a number: what was drawn behind it waits for it.
+  const isBehind = ([version]: (typeof drawn)[number]) => steps.some((step) => step.version <= version);
+  const behind = drawn.filter(isBehind).map(([version, record]) => ({ version, draft: { name: DRAWING, record } }));
   return {
     texts: draftRecords(id) ?? undefined,
-    closed: closedDrafts(id, state.version),
-    ...inputSince(record, state),
+    closed: [...steps, ...behind].sort((a, b) => a.version - b.version).map(({ draft }) => draft),
+    fields,
+    drawings: drawn.filter((drawing) => !isBehind(drawing)).map(([, drawing]) => drawing),
   };
 }
 
@@ -212,7 +221,9 @@ export async function keepDraft(id: string): Promise<void> {
   const record = getDocument(id);
   if (!record || !shouldKeepLocally(record)) return;
   const draft = draftFor(record, held.get(id) ?? NOTHING_HELD);
-  if (!draft.texts && !draft.closed?.length && !draft.fields?.length && !draft.drawings?.length) return;
+  const isEmpty = !draft.texts && !draft.closed?.length && !draft.fields?.length && !draft.drawings?.length;
+  // The last one stays until the document holds it, unless that was taken back.
+  if (isEmpty && !hasUndoneDrafts(id)) return;
   drafted.set(id, performance.now());
   await storePut(DRAFT_PREFIX + id, draft);
 }
@@ -220,7 +231,7 @@ export async function keepDraft(id: string): Promise<void> {
 /** After its document came back. */
 export function reopenDraft(id: string, { texts = {}, closed, drawings = [] }: KeptDraft): void {
   drafted.set(id, performance.now());
-  for (const drawing of drawings) takeUpDrawing(id, drawing);
+  for (const drawing of drawings) void takeUpDrawing(id, drawing);
   inputSince(getDocument(id)!, NOTHING_HELD);
   reopenDrafts(id, texts, closed);
 }

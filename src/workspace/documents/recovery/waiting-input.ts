@@ -14,6 +14,9 @@ export interface WaitingInput {
   drawings?: object[];
 }
 
+/** A drawing and the document's version on whose pages it was made. */
+type DrawnOn = [version: number, drawing: object];
+
 /** What the device has of a document. */
 export interface HeldState {
   version: number;
@@ -41,17 +44,19 @@ const seen = new Map<string, Seen[]>();
 const drawingsIn = (record: OpenDocument): Seen['drawings'] =>
   hasDrawings(record) ? [...(storageOf(record.proxy).serializable.map ?? [])].filter(([key]) => isDrawingKey(key)) : [];
 
-export function inputSince(record: OpenDocument, held: HeldState): Required<WaitingInput> {
+export function inputSince(record: OpenDocument, held: HeldState): { fields: FieldEntries; drawn: DrawnOn[] } {
   const { id, proxy, version } = record;
   const earlier = (seen.get(id) ?? []).filter((state) => state.version >= held.version && state.version !== version);
   const states = [...earlier, { version, fields: enteredFields(proxy), drawings: drawingsIn(record) }];
   seen.set(id, states);
   const lacking = states.flatMap((state) =>
-    state.drawings.filter(([key]) => state.version > held.version || !held.drawings.has(key)),
+    state.drawings
+      .filter(([key]) => state.version > held.version || !held.drawings.has(key))
+      .map(([, drawing]): DrawnOn => [state.version, drawing]),
   );
   return {
     fields: [...new Map(states.flatMap(({ fields }) => fields))],
-    drawings: lacking.map(([, drawing]) => drawing),
+    drawn: lacking,
   };
 }
 
