@@ -590,6 +590,37 @@ test('PowerPoint: pictures show also in placeholders, as the fill of a shape and
   ]);
 });
 
+test('lines to write on are drawn as long as their tabs; other tabs are blanks', () => {
+  const tab = (look = '') => `<w:r><w:rPr>${look}</w:rPr><w:tab/></w:r>`;
+  const stops = (...all: [at: number, kind: string, leader: string][]) =>
+    `<w:tabs>${all.map(([at, kind, leader]) => `<w:tab w:val="${kind}" w:pos="${at * 20}" w:leader="${leader}"/>`).join('')}</w:tabs>`;
+  const toEdge = stops([450, 'right', 'underscore']);
+  const underlined = '<w:u w:val="single"/>';
+  const body = [
+    p(`${t('Name:')}${tab()}`, toEdge),
+    p(`${tab()}${t(' ')}${tab()}`, stops([200, 'left', 'underscore'], [450, 'left', 'dot'])),
+    p(`${t('Wasser')}${tab()}${t('2,50')}`, stops([450, 'right', 'dot'])),
+    p(`${t('Ort')}${tab()}${t('Datum')}`, stops([200, 'left', 'none'])),
+    p(`${t('BIC')}${tab(underlined)}`),
+    p(`${t('1.', underlined)}${tab(underlined)}${t('Beginn', underlined)}`),
+  ];
+  const fills = ({ blocks }: { blocks: FlowBlock[] }) =>
+    blocks.map((block) => (block.kind === 'paragraph' ? block.runs.map(({ text, fillTo }) => fillTo ?? text) : []));
+  expect(fills(readDocx(docx({ body: body.join('') })))).toEqual([
+    ['Name:', 450],
+    [200, ' ', 450],
+    ['Wasser 2,50'],
+    ['Ort Datum'],
+    ['BIC', 35.4],
+    ['1. Beginn'],
+  ]);
+  const style =
+    '<style:style style:name="L"><style:paragraph-properties><style:tab-stops><style:tab-stop style:position="450pt" ' +
+    'style:type="right" style:leader-style="solid" style:leader-text="_"/></style:tab-stops></style:paragraph-properties></style:style>';
+  const line = '<office:text><text:p text:style-name="L">Name:<text:tab/></text:p></office:text>';
+  expect(fills(readOdt(odf(`${style}${line}`)))).toEqual([['Name:', 450]]);
+});
+
 test('OpenDocument text: the tick boxes of a form stay', () => {
   const box = (inner: string) =>
     `<f:fieldmark xmlns:f="urn:f" xmlns:field="urn:f" field:type="vnd.oasis.opendocument.field.FORMCHECKBOX">${inner}</f:fieldmark>`;

@@ -1,7 +1,9 @@
 /** The styles of an OpenDocument text: look, alignment and kind of lists. */
 
 import type { FlowAlign } from '../flow-document.ts';
+import type { TabStop } from '../texts/fill-lines.ts';
 import { FORMAT_BY_SIGN, numberText } from '../texts/number-text.ts';
+import { odfLength } from './odf-length.ts';
 import { allBelow, attribute, below, children, type OfficePackage } from './office-package.ts';
 
 export interface OdfStyle {
@@ -26,6 +28,7 @@ export interface OdfStyle {
   direction?: number;
   /** The master of the page that begins here. */
   masterPage?: string;
+  tabStops?: TabStop[];
 }
 
 export interface OdfStyles {
@@ -91,6 +94,21 @@ const ALIGNS: Record<string, FlowAlign | 'left'> = {
   left: 'left',
 };
 
+function readTabStops(tabs: Element): TabStop[] {
+  return children(tabs, 'style:tab-stop')
+    .map((tab) => {
+      const kind = attribute(tab, 'style:leader-style') ?? 'none';
+      const text = attribute(tab, 'style:leader-text');
+      const sign = /^[_.-]$/.test(text ?? '') ? text : kind === 'dotted' ? '.' : '_';
+      return {
+        at: odfLength(attribute(tab, 'style:position')),
+        sign: kind === 'none' ? undefined : sign,
+        movesText: (attribute(tab, 'style:type') ?? 'left') !== 'left',
+      };
+    })
+    .sort((one, other) => one.at - other.at);
+}
+
 function ownProperties(style: Element): OdfStyle {
   const own: OdfStyle = {};
   const masterPage = attribute(style, 'style:master-page-name');
@@ -114,6 +132,8 @@ function ownProperties(style: Element): OdfStyle {
   if (position !== undefined) own.offset = OFFSETS[position.slice(0, 3)] ?? (Number.parseInt(position, 10) || 0);
   const align = attribute(below(style, 'style:paragraph-properties'), 'fo:text-align') ?? '';
   if (Object.hasOwn(ALIGNS, align)) own.align = ALIGNS[align];
+  const tabs = below(style, 'style:tab-stops');
+  if (tabs) own.tabStops = readTabStops(tabs);
   const mode = (['style:paragraph-properties', 'style:graphic-properties'] as const)
     .map((name) => attribute(below(style, name), 'style:writing-mode'))
     .find((one) => one !== undefined);

@@ -15,7 +15,8 @@ import {
 } from '../package/office-package.ts';
 import { symbolSign, withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
-import { type DocxStyles, isOn, readLook, type TextLook } from './docx-styles.ts';
+import { type DocxStyles, isOn, readLook, readTabStops, type TextLook } from './docx-styles.ts';
+import { type TabbedRun, withFillLines } from './fill-lines.ts';
 
 export interface RunContext {
   styles: DocxStyles;
@@ -65,7 +66,7 @@ function offsetOf(properties: Element | undefined): number {
 
 /** `base` is the look that the paragraph's style gives its text. */
 export function readRuns(parent: Element, context: RunContext, base: TextLook = {}): FlowRun[] {
-  const runs: FlowRun[] = [];
+  const runs: TabbedRun[] = [];
   const fields: Field[] = [];
 
   const fieldLink = () => {
@@ -82,7 +83,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     const look = { ...base, ...(styleId && context.styles.character(styleId)), ...readLook(properties) };
     const offset = offsetOf(properties);
     const font = attribute(child(properties, 'w:rFonts'), 'w:ascii') ?? '';
-    const add = (source: string) => {
+    const add = (source: string, isTab = false) => {
       const text = shifted(source, offset);
       // A field may stand in the code of another one, such as the name that a condition looks at.
       if (!text || look.hidden || fields.some(({ result }) => !result)) return;
@@ -95,6 +96,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
         ...(look.underline && !address && { underline: true }),
         ...(look.strike && { strike: true }),
         ...(address && { link: address }),
+        ...(isTab && { isTab }),
       });
     };
     const readContent = (element: Element) => {
@@ -107,7 +109,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
           return add(withSymbolSigns(element.textContent ?? '', font));
         case 'tab':
         case 'ptab':
-          return add(' ');
+          return add(' ', true);
         // Also one that ends the page: what follows it begins a line.
         case 'br':
         case 'cr':
@@ -162,7 +164,9 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     }
   };
   walk(parent, undefined);
-  return runs;
+  const properties = child(parent, 'w:pPr');
+  const styleId = attribute(child(properties, 'w:pStyle'), 'w:val') ?? '';
+  return withFillLines(runs, readTabStops(properties) ?? context.styles.paragraph(styleId).tabStops);
 }
 
 /** Whether the paragraph breaks the page, and if so, whether text stands before the break. */

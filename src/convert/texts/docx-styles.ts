@@ -2,6 +2,7 @@
 
 import type { FlowAlign } from '../flow-document.ts';
 import { allBelow, attribute, below, child, children, type OfficePackage } from '../package/office-package.ts';
+import type { TabStop } from './fill-lines.ts';
 import { numberText } from './number-text.ts';
 
 /** On when present, unless its value says otherwise. */
@@ -43,6 +44,21 @@ export function readAlign(properties: Element | undefined): FlowAlign | 'left' |
   return value === 'right' || value === 'end' ? 'right' : 'left';
 }
 
+const LEADERS: Record<string, string> = { underscore: '_', heavy: '_', dot: '.', middleDot: '.', hyphen: '-' };
+
+export function readTabStops(properties: Element | undefined): TabStop[] | undefined {
+  const tabs = child(properties, 'w:tabs');
+  if (!tabs) return undefined;
+  return children(tabs, 'w:tab')
+    .filter((tab) => attribute(tab, 'w:val') !== 'clear')
+    .map((tab) => ({
+      at: Number(attribute(tab, 'w:pos') ?? 0) / 20,
+      sign: LEADERS[attribute(tab, 'w:leader') ?? ''],
+      movesText: !/^(left|start|num)$/.test(attribute(tab, 'w:val') ?? 'left'),
+    }))
+    .sort((one, other) => one.at - other.at);
+}
+
 export interface ParagraphStyle {
   /** Of the heading; undefined for text. */
   level?: number;
@@ -52,6 +68,7 @@ export interface ParagraphStyle {
   depth?: number;
   /** Of an entry in the table of contents. */
   contents?: boolean;
+  tabStops?: TabStop[];
 }
 
 interface NumberingLevel {
@@ -179,6 +196,7 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
       align: readAlign(properties),
       numbering: attribute(child(numbering, 'w:numId'), 'w:val'),
       depth: depth === undefined ? undefined : Number(depth),
+      tabStops: readTabStops(properties),
       contents: /^toc \d$/i.test(attribute(child(style, 'w:name'), 'w:val') ?? '') || undefined,
     });
   });

@@ -23,6 +23,7 @@ import {
 } from '../package/office-package.ts';
 import { withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
+import { type TabbedRun, withFillLines } from './fill-lines.ts';
 import { marginBlocks, noteLaterMargins } from './page-margins.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
@@ -122,8 +123,8 @@ class OdtReader {
     };
   }
 
-  private runs(element: Element, look: Look = {}): FlowRun[] {
-    const runs: FlowRun[] = [];
+  private runs(element: Element, look: Look = {}): TabbedRun[] {
+    const runs: TabbedRun[] = [];
     if (this.styleOf(element).hidden) return runs;
     for (const node of element.childNodes) {
       if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
@@ -135,7 +136,7 @@ class OdtReader {
       if (!isIn(node, 'text')) continue;
       const { localName } = node;
       if (localName === 's') runs.push({ text: ' ', ...look });
-      else if (localName === 'tab') runs.push({ text: ' ', ...look });
+      else if (localName === 'tab') runs.push({ text: ' ', ...look, isTab: true });
       else if (localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
       else if (localName === 'span') {
         const inner = this.runs(node, { ...look, ...this.lookOf(node) });
@@ -158,15 +159,17 @@ class OdtReader {
 
   /** Without the fields that say "no". */
   private textRuns(element: Element): FlowRun[] {
+    const runs = this.runs(element, isNamed(element, 'text:h') ? {} : this.lookOf(element));
     return normalizeRuns(
-      this.runs(element, isNamed(element, 'text:h') ? {} : this.lookOf(element)).map(
-        ({ text, bold, italic, underline, strike, link }) => ({
+      withFillLines(runs, this.styleOf(element).tabStops).map(
+        ({ text, bold, italic, underline, strike, link, fillTo }) => ({
           text,
           ...(bold && { bold }),
           ...(italic && { italic }),
           ...(underline && { underline }),
           ...(strike && { strike }),
           ...(link !== undefined && { link }),
+          ...(fillTo !== undefined && { fillTo }),
         }),
       ),
     );

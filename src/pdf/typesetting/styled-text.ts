@@ -9,10 +9,13 @@ export interface StyledText {
   strike?: boolean;
   /** The address the run links to. */
   link?: string;
+  /** The text is one sign, repeated up to this place, in points from the start of the line. */
+  fillTo?: number;
 }
 
 /** The same look and link, so that the two can be one run. */
 export function sameStyle(a: StyledText, b: StyledText): boolean {
   const flags = ['bold', 'italic', 'underline', 'strike'] as const;
-  return flags.every((flag) => !a[flag] === !b[flag]) && a.link === b.link;
+  const isFilled = a.fillTo !== undefined || b.fillTo !== undefined;
+  return !isFilled && flags.every((flag) => !a[flag] === !b[flag]) && a.link === b.link;
 }

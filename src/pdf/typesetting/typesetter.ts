@@ -65,6 +65,8 @@ const USUAL = /^[ -~\u00a0-\u00ff]*$/;
 const BREAK_SIGNS = /[-/_;,:>|&=]/;
 const BREAK_INSIDE = /(?<=[\p{L}\d]{2}[-/_;,:>|&=])(?=[\p{L}]{2})/u;
 const LONGEST_SHAPED = 60;
+/** Signs; with less room behind it, a line to write on begins below. */
+const SHORTEST_FILL = 6;
 const SHAPABLE = /[\s\S]{1,60}/gu;
 const MARK = /\p{M}/u;
 const IDEOGRAPHIC = /^[\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]|^[\ud840-\ud87f]/;
@@ -122,6 +124,10 @@ export class Typesetter {
     const tokens: LayoutToken[] = [];
     for (const source of runs) {
       const run = forceBold && !source.bold ? { ...source, bold: true } : source;
+      if (run.fillTo !== undefined) {
+        tokens.push({ text: run.text, run, width: this.measure(run.text, run, size), space: 0, after: 'wrap' });
+        continue;
+      }
       const blank = this.font(run).width(' ') * size;
       for (const [index, textLine] of source.text.split(/[\u2028\n]/).entries()) {
         if (index > 0) {
@@ -178,6 +184,13 @@ export class Typesetter {
     ];
   }
 
+  /** As long as there is room, and as long as the shortest where the text has come too far. */
+  private filled(token: LayoutToken, used: number, maxWidth: number): LayoutToken {
+    const end = Math.min(maxWidth, Math.max(token.run.fillTo!, used + SHORTEST_FILL * token.width));
+    const count = Math.max(1, Math.floor((end - used) / token.width));
+    return { ...token, text: token.text.repeat(count), width: count * token.width };
+  }
+
   /** Breaks tokens into lines. What belongs together, such as a word and its comma, stays on one line. */
   lines(tokens: readonly LayoutToken[], maxWidth: number, size: number): LayoutToken[][] {
     const lines: LayoutToken[][] = [];
@@ -195,6 +208,10 @@ export class Typesetter {
       if (used + width > maxWidth + TOLERANCE) endLine();
       for (let at = start; at <= end; at++) {
         let token: LayoutToken | null = tokens[at];
+        if (token.run.fillTo !== undefined) {
+          if (used + SHORTEST_FILL * token.width > maxWidth) endLine();
+          token = this.filled(token, used, maxWidth);
+        }
         while (token && used + token.width > maxWidth + TOLERANCE) {
           const [head, rest] = this.cut(token, maxWidth - used, size, current.length === 0);
           if (head) current.push(head);
