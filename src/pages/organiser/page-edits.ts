@@ -101,12 +101,13 @@ async function editInserting(
       isUntagged = areUntagged(doc, pageRun(step.place, origins.filter((origin) => origin === undefined).length));
     },
   });
-  if (done) for (const text of notes) if (text) notify.info(text);
-  if (done && isUntagged) notify.info(UNTAGGED);
-  if (done && attached.length > 0) {
+  if (attached.length > 0) {
     const what = attached.length === 1 ? `Die Anlage „${attached[0]}“ ist` : `${attached.length} Anlagen sind`;
-    notify.info(`${what} mit den Seiten ins Dokument gekommen. ${severalInvoices}`.trimEnd());
+    notes.add(`${what} mit den Seiten ins Dokument gekommen.`).add(severalInvoices);
   }
+  const text = [...notes].filter(Boolean).join(' ');
+  if (done && isUntagged) notify.info(UNTAGGED);
+  if (done && text) notify.info(text);
   return done;
 }
 
