@@ -20,6 +20,7 @@ import { notify } from '../../ui/notify.ts';
 import { useRun } from '../../ui/use-run.ts';
 import { losesRestrictions, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { isSigned } from '../../workspace/documents/file-marks.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { reportSkipped, reportUnfit } from '../exchange/form-data-commands.ts';
@@ -171,6 +172,9 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
         )}
         <ErrorLine>{!isMapped && 'Noch ist kein Feld einer Spalte zugeordnet.'}</ErrorLine>
         {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}
+        {isSigned(doc.bytes) && (
+          <Note tone="warn">Die Signaturen des Dokuments gelten für die ausgefüllten Formulare nicht.</Note>
+        )}
         <LabelledChoice label="Ergebnis" value={output} options={OUTPUTS} onChange={setOutput} />
         {output === 'zip' ? (
           <>
