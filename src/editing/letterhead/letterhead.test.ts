@@ -1,5 +1,6 @@
-import { degrees, PDFDocument } from '@cantoo/pdf-lib';
+import { degrees, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { popplerPicture } from '../../../scripts/judges/pdf-judges.ts';
 import { findUntaggedContentPages } from '../../checks/accessibility/painted-pages.ts';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
@@ -100,3 +101,26 @@ test.each(['colour', 'letterhead'])('a tagged document stays tagged with new pap
   expect(contentOf(doc, 0).length).toBeGreaterThan(30);
   expect(await findUntaggedContentPages(doc)).toEqual([]);
 });
+
+test.each([0, 90, 180, 270])(
+  'a letterhead that is shown turned by %i degrees lies as it is seen, with its stamped logo',
+  async (turn) => {
+    const paper = await PDFDocument.create();
+    const sheet = paper.addPage([100, 100]);
+    sheet.setRotation(degrees(turn));
+    // As seen, the logo is at the upper left.
+    const [x, y] = { 0: [0, 80], 90: [0, 0], 180: [80, 0], 270: [80, 80] }[turn]!;
+    const { context } = paper;
+    const N = context.register(
+      context.stream('0 0 20 20 re f', { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 20, 20] }),
+    );
+    const stamp = { Type: 'Annot', Subtype: 'Stamp', Rect: [x, y, x + 20, y + 20], F: 4, AP: { N } };
+    sheet.node.set(PDFName.of('Annots'), context.obj([stamp]));
+    const doc = await PDFDocument.create();
+    doc.addPage([100, 100]);
+    await applyLetterhead(doc, { letterhead: await paper.save(), pages: 'all' });
+    const { pixels, width } = (await popplerPicture(await doc.save(), 100))!;
+    const isDark = (column: number, row: number) => pixels[3 * (row * width + column)] < 99;
+    expect([isDark(10, 10), isDark(90, 10), isDark(10, 90), isDark(90, 90)]).toEqual([true, false, false, false]);
+  },
+);

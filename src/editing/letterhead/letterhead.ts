@@ -1,11 +1,14 @@
 /** Puts a letterhead or a colour under the content of pages, as if they had been printed on that paper. */
 
 import { type PDFDocument, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import { flattenPrintables } from '../../checks/pdfx/flatten-printables.ts';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf } from '../../pdf/document.ts';
-import { drawUnderContent } from '../../pdf/drawing/page-placement.ts';
+import { drawUnderContent, pageFrame, pageRotation } from '../../pdf/drawing/page-placement.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
+import { cmOperator, type Matrix } from '../../pdf/geometry/matrix.ts';
 import { beginArtifact, endMarked } from '../../pdf/typesetting/page-ink.ts';
 
 export type LetterheadPages = 'all' | 'first' | 'rest';
@@ -25,14 +28,31 @@ function visibleBox(page: PDFPage) {
   return { x, y, width: right - x, height: top - y };
 }
 
-/** The first two pages as they are shown: what a printer's file has beyond its crop box is no part of the paper. */
+/** Turns what the page holds the way it is shown. Gives its visible part, which then begins at 0, 0. */
+function setUpright(sheet: PDFPage) {
+  const [left, bottom, right, top] = cropRect(sheet);
+  const matrices: Record<number, Matrix> = {
+    90: [0, -1, 1, 0, -bottom, right],
+    180: [-1, 0, 0, -1, right, top],
+    270: [0, 1, -1, 0, top, -left],
+  };
+  const matrix = matrices[pageRotation(sheet)] ?? [1, 0, 0, 1, -left, -bottom];
+  // The library refuses a page without content, such as a blank one for the pages that follow.
+  const content = decodeLatin1(readPageContent(sheet.doc, sheet));
+  writePageContent(sheet.doc, sheet, encodeLatin1(`q ${cmOperator(matrix)}\n${content}\nQ`));
+  const { w, h } = pageFrame(sheet);
+  return { left: 0, bottom: 0, right: w, top: h };
+}
+
+/**
+ * The first two pages as they are shown: with a logo that was stamped on, and without what a printer's file has beyond its
+ * crop box.
+ */
 async function embedSheets(doc: PDFDocument, letterhead: Uint8Array) {
   const paper = await loadPdf(letterhead);
+  await flattenPrintables(paper, () => false);
   const sheets = paper.getPages().slice(0, 2);
-  // The library refuses a page without content, such as a blank one for the pages that follow.
-  for (const sheet of sheets) writePageContent(paper, sheet, readPageContent(paper, sheet));
-  const boxes = sheets.map(cropRect).map(([left, bottom, right, top]) => ({ left, bottom, right, top }));
-  return doc.embedPages(sheets, boxes);
+  return doc.embedPages(sheets, sheets.map(setUpright));
 }
 
 /** Marked as paper, so that screen readers pass over it and a tagged document stays fully tagged. */
