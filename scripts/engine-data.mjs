@@ -12,6 +12,7 @@ import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withCompleteFormData, withEntryKinds, withPasswordFields, withTypedNumbers } from './engine-form-data.mjs';
 import { withForeignValues } from './engine-form-values.mjs';
 import { withTexLetters } from './engine-letters.mjs';
+import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withSignNames, withSymbolCodes } from './engine-signs.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
@@ -44,6 +45,8 @@ function copyRenderingData() {
     withTexLetters,
     withSignNames,
     withSymbolCodes,
+    withShortRequests,
+    withAppendedOnly,
     withoutBrotliWords,
   ];
   const state = `${version} ${FOLDERS.join(' ')} ${patches.join(' ')} ${JSON.stringify(SIGN_NAMES)}`;
@@ -54,7 +57,7 @@ function copyRenderingData() {
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
   const withForms = withEntryKinds(withTypedNumbers(withPasswordFields(withCompleteFormData(mendedWorker(worker)))));
   const mended = withSymbolCodes(withSignNames(withTexLetters(withForeignValues(withForms))));
-  const { worker: script, words } = withoutBrotliWords(mended);
+  const { worker: script, words } = withoutBrotliWords(withAppendedOnly(withShortRequests(mended)));
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.
   const { code, errors } = minifySync('worker.mjs', script, { module: true });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { commonRanges, noteAppended, noteViews, stateOf } from './copied-ranges.ts';
+import { appendBytes } from './append-bytes.ts';
+import { commonRanges, noteViews, stateOf } from './copied-ranges.ts';
 
 const SIZE = 100_000;
 
@@ -24,13 +25,11 @@ function fileOf(...pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
   return file;
 }
 
-test('states of a file know what they have in common, whichever came first', () => {
+test('states of a file know what they have in common, whichever came first', async () => {
   const first = random(3 * SIZE);
   const piece = (index: number) => first.subarray(index * SIZE, (index + 1) * SIZE);
   const swapped = fileOf(piece(2), piece(0), piece(1));
-  const appended = random(swapped.length + 500);
-  appended.set(swapped);
-  noteAppended(appended, swapped);
+  const appended = await appendBytes(swapped, random(500));
   const cut = fileOf(appended.subarray(0, SIZE), appended.subarray(2 * SIZE + 300, 3 * SIZE));
   const branch = fileOf(piece(1), piece(2));
   const states = [first, swapped, appended, cut, branch];
@@ -48,14 +47,6 @@ test('states of a file know what they have in common, whichever came first', () 
     }
   }
   expect(commonRanges(stateOf(random(10)), stateOf(first))).toEqual([]);
-});
-
-test('a file that only seems to have got something appended has nothing in common with the one before', () => {
-  const before = random(SIZE);
-  const moved = new Uint8Array(SIZE + 500);
-  moved.set(before, 1);
-  noteAppended(moved, before);
-  expect(commonRanges(stateOf(moved), stateOf(before))).toEqual([]);
 });
 
 test('a file that lies among other bytes, as an opened attachment may, is known again by another view', () => {

@@ -41,21 +41,6 @@ export function noteCopied(bytes: Uint8Array, source: FileState, ranges: readonl
   Object.assign(stateOf(bytes), { source, ranges });
 }
 
-const SAMPLES = 1000;
-
-/** Where contents have moved or were written anew, nearly every sample differs. */
-function beginsWith(bytes: Uint8Array, start: Uint8Array): boolean {
-  const step = Math.ceil(start.length / SAMPLES);
-  for (let at = 0; at < start.length; at += step) if (bytes[at] !== start[at]) return false;
-  return bytes.length >= start.length;
-}
-
-/** For a file that should have been left as it was and got something appended. Other programs' writers may do otherwise. */
-export function noteAppended(bytes: Uint8Array, before: Uint8Array): void {
-  if (!beginsWith(bytes, before)) return;
-  noteCopied(bytes, stateOf(before), [{ at: 0, from: 0, length: before.length }]);
-}
-
 /** Shorter ones take as much to list as to write again. */
 const WORTH_LISTING = 16 * 1024;
 

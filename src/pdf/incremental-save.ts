@@ -16,15 +16,14 @@ import {
   type PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib';
+import { appendBytes } from '../formats/append-bytes.ts';
 import { concatBytes, decodeLatin1, encodeLatin1 } from '../formats/bytes.ts';
-import { noteAppended } from '../formats/copied-ranges.ts';
 import { loadPdf } from './document.ts';
 import { aes256Pieces, type EncryptPieces, encryptObjects } from './encryption/encrypt-objects.ts';
 import { drawChangedFields } from './field-appearances.ts';
 import { noteChanges } from './library/change-notes.ts';
 import { type Encryption, encryptionOf } from './library/decryption-repairs.ts';
 import { securityWithKey } from './library/private-members.ts';
-import { breathe } from './pause.ts';
 import { PdfError } from './pdf-error.ts';
 import { findReachableRefs } from './prune.ts';
 
@@ -146,19 +145,6 @@ function trailerOf(context: PDFContext, previous: LastSection): PDFDict {
   });
 }
 
-/** Bytes between two pauses. */
-const PIECE = 4 * 1024 * 1024;
-
-async function joinLarge(start: Uint8Array, end: Uint8Array): Promise<Uint8Array> {
-  const joined = new Uint8Array(start.length + end.length);
-  for (let at = 0; at < start.length; at += PIECE) {
-    joined.set(start.subarray(at, at + PIECE), at);
-    await breathe();
-  }
-  joined.set(end, start.length);
-  return joined;
-}
-
 /**
  * Makes the change and appends only the objects it touched. Refuses, with a sentence to read, where a file's structure
  * or encryption doesn't allow it; such a document can only be written anew.
@@ -208,7 +194,5 @@ export async function appendToPdf(
     append(listAsStream(entries, trailerOf(context, previous), own) as Uint8Array<ArrayBuffer>);
   } else append(listAsTable(entries, trailerOf(context, previous)) as Uint8Array<ArrayBuffer>);
   append(encodeLatin1(`startxref\n${start}\n%%EOF\n`));
-  const file = await joinLarge(bytes, concatBytes(...parts));
-  noteAppended(file, bytes);
-  return file;
+  return appendBytes(bytes, concatBytes(...parts));
 }

@@ -9,6 +9,7 @@ import { embedAppFont } from './fonts/app-font.ts';
 import { loadFontFile } from './fonts/substitute-files.ts';
 import { withPageCanvas } from './raster/page-canvas.ts';
 import { openRenderDocument, PasswordError } from './render-document.ts';
+import { savedByEngine } from './saved-by-engine.ts';
 import { pageTextItems } from './text/page-text-items.ts';
 
 const TEXT = 'Grüße aus Łódź: offizielle Fläche ½ m², 12,50 € – „AVAVAV“';
@@ -104,7 +105,15 @@ test('a file of 40 MB, which the engine reads in pieces, shows its text and is s
   expect([await textOf(1), await textOf(2)]).toEqual(['Anfang', 'Ende']);
   const [{ id }] = await (await proxy.getPage(1)).getAnnotations();
   proxy.annotationStorage.setValue(id, { value: 'Ada' });
-  const saved = await proxy.saveDocument();
+  const sent = vi.spyOn(PDFDataRangeTransport.prototype, 'onDataRange');
+  const saved = await savedByEngine(proxy, bytes);
+  const pieces = sent.mock.calls.map(([, piece]) => piece!.length);
+  vi.restoreAllMocks();
+  // Neither way does the whole file go through the window at once.
+  expect(Math.max(...pieces)).toBeLessThan(10_000_000);
+  expect(await proxy.saveDocument()).toMatchObject({
+    appended: { length: expect.closeTo(saved.length - bytes.length, -2) },
+  });
   await proxy.loadingTask.destroy();
   expect(bytesEqual(saved.subarray(0, bytes.length), bytes)).toBe(true);
   const reopened = await openRenderDocument(saved);

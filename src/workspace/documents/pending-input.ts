@@ -5,7 +5,7 @@
  */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { noteAppended } from '../../formats/copied-ranges.ts';
+import { savedByEngine } from '../../pdf/saved-by-engine.ts';
 import { keyInOther, xfaInputs } from '../../pdf/xfa/xfa-inputs.ts';
 import { notify } from '../../ui/notify.ts';
 import type { TypedField, TypedTextBox } from '../files/converters.ts';
@@ -254,7 +254,7 @@ export function finishInput(proxy: PDFDocumentProxy, typingGoesOn = false): void
  * The engine writes an author when a record names a `user`, but its editors never do. Annotations that the file already
  * had (they carry an `id`) keep theirs. Entries that only repeat the file stay out: their fields would be drawn anew.
  */
-function saveWithAuthor(proxy: PDFDocumentProxy, input: InputState): Promise<Uint8Array> {
+function saveWithAuthor(proxy: PDFDocumentProxy, bytes: Uint8Array, input: InputState): Promise<Uint8Array> {
   const storage = storageOf(proxy);
   const user = currentAuthor();
   const { map, ...rest } = storage.serializable;
@@ -269,7 +269,7 @@ function saveWithAuthor(proxy: PDFDocumentProxy, input: InputState): Promise<Uin
     configurable: true,
   });
   try {
-    return proxy.saveDocument();
+    return savedByEngine(proxy, bytes);
   } finally {
     Reflect.deleteProperty(storage, 'serializable');
   }
@@ -329,9 +329,7 @@ export async function bytesWithInput({
   const key = JSON.stringify([currentAuthor(), ...input]);
   const last = signedWithInput.get(proxy);
   if (last?.key === key) return last.written;
-  let written = await saveWithAuthor(proxy, input);
-  // Of an XFA form the engine may have another file.
-  if (!proxy.isPureXfa) noteAppended(written, bytes);
+  let written = await saveWithAuthor(proxy, bytes, input);
   const typed = proxy.isPureXfa ? [] : typedFields(input);
   const draw = typed.length > 0 && (await contributed.converters.typedFields?.());
   if (draw) written = await draw(bytes, written, typed, password);
