@@ -14,6 +14,7 @@ import { withTables } from './tables/flow-tables.ts';
 import { findGridTables, type PlacedBlock } from './tables/grid-tables.ts';
 import { withHiddenBorders } from './tables/hidden-borders.ts';
 import { joinTableColumns } from './tables/table-stretches.ts';
+import { withTurnedNames } from './tables/turned-names.ts';
 
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
 const MOST_RUNNING_LINES = 8;
@@ -108,7 +109,8 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   const open = body.filter((item) => !inside.has(item));
   const charts = findChartBlocks({ ...page, items: open, rulings });
   const blocks = [...tables, ...charts.blocks];
-  const items = open.filter((item) => !charts.inside.has(item));
+  const rest = open.filter((item) => !charts.inside.has(item));
+  const items = direction[0] === 1 ? withTurnedNames(rest) : rest;
   const isAlong = ({ dir }: TextLine) => dir[0] * direction[0] + dir[1] * direction[1] > 0.995;
   const borders = rulings && withHiddenBorders(rulings, groupTextLines(items, rulings), items);
   const written = joinBrokenLines(groupTextLines(items, borders), borders).filter(({ text }) => text.trim());

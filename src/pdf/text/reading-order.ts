@@ -126,11 +126,58 @@ function findColumns(sorted: readonly PlacedLine[], onPage: number): Columns | n
       const crossed = i < sorted.length && sorted[i].left < x && sorted[i].right > x;
       if (i < sorted.length && !crossed && !(i > from && farApart(sorted[i - 1], sorted[i]))) continue;
       if (i - from > (best ? best.to - best.from : 0)) {
-        const columns = columnsBetween(sorted, [from, i], x, onPage);
+        const columns = aroundTable(sorted, [from, i], x, onPage) ?? columnsBetween(sorted, [from, i], x, onPage);
         if (columns && (!best || columns.to - columns.from > best.to - best.from)) best = columns;
       }
       from = crossed ? i + 1 : i;
     }
+  }
+  return best;
+}
+
+/** In distances of the lines. */
+const ROOM_AROUND_TABLE = 1.5;
+const FEWEST_ROWS_ACROSS = 3;
+const LEAST_SHARE_ACROSS = 0.6;
+const FEWEST_PROSE_ROWS = 5;
+const FEWEST_PROSE_WORDS = 5;
+
+/** Whether a gap only parts the numbers of a table from others, and from the names of its rows. */
+function isTableAcross(rows: readonly (readonly PlacedLine[])[], x: number): boolean {
+  const across = rows.filter((row) => {
+    const next = row.find((line) => line.left > x);
+    return next && row[0].right < x && /\p{L}{2}/u.test(row[0].line.text) && !/\p{L}{2}/u.test(next.line.text);
+  });
+  return across.length >= FEWEST_ROWS_ACROSS && across.length >= LEAST_SHARE_ACROSS * rows.length;
+}
+
+/** Columns of running text above or below a table as wide as both, between whose numbers their gap goes on. */
+function aroundTable(
+  sorted: readonly PlacedLine[],
+  [from, to]: [from: number, to: number],
+  x: number,
+  onPage: number,
+): Columns | null {
+  const rows = inRows(sorted.slice(from, to));
+  const steps = rows.slice(1).map(([{ baseline }], index) => rows[index][0].baseline - baseline);
+  const room = ROOM_AROUND_TABLE * (median(steps) ?? 0);
+  const parts: PlacedLine[][][] = [[]];
+  for (const [index, row] of rows.entries()) {
+    if (steps[index - 1] > room) parts.push([]);
+    parts[parts.length - 1].push(row);
+  }
+  if (!parts.some((part) => isTableAcross(part, x))) return null;
+  let start = from;
+  let best: Columns | null = null;
+  for (const part of parts) {
+    const end = start + part.flat().length;
+    const sides = [true, false].map((isLeft) => part.flat().filter((line) => line.right <= x === isLeft));
+    const isProse = sides.every(
+      (side) => inRows(side).length >= FEWEST_PROSE_ROWS && wordsPerRow(side) >= FEWEST_PROSE_WORDS,
+    );
+    const columns = isProse ? columnsBetween(sorted, [start, end], x, onPage) : null;
+    if (columns && (!best || columns.to - columns.from > best.to - best.from)) best = columns;
+    start = end;
   }
   return best;
 }

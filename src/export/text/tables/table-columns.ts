@@ -27,6 +27,9 @@ const USUAL_BLANK = 0.28;
 const NARROWEST_BLANK = 0.12;
 const NARROWER_THAN_BLANK = 0.85;
 const FEWEST_BLANKS = 5;
+/** Fewer tell as much where they are equally wide. */
+const FEWEST_SAME_BLANKS = 3;
+const SAME_BLANK = 0.005;
 const MUCH_NARROWER = 0.7;
 
 /** A whole number with its signs, or what stands for one. */
@@ -83,7 +86,8 @@ export function usualBlank(rows: readonly FlowRow[], fallback = USUAL_BLANK): nu
       }),
     ),
   );
-  if (blanks.length < FEWEST_BLANKS) return evenLetter(rows) ?? fallback;
+  const areSame = blanks.length >= FEWEST_SAME_BLANKS && Math.max(...blanks) - Math.min(...blanks) < SAME_BLANK;
+  if (blanks.length < FEWEST_BLANKS && !areSame) return evenLetter(rows) ?? fallback;
   // Names of columns can stand so close that their gaps count as blanks.
   const [usual, narrow] = [median(blanks)!, blanks.sort((a, b) => a - b)[blanks.length >> 2]];
   return narrow < MUCH_NARROWER * usual ? narrow : usual;
