@@ -87,6 +87,13 @@ export interface FlowPage {
 const UPRIGHT: FlowPage = { isLandscape: false, width: 9072, lineLength: 74 };
 const LANDSCAPE: FlowPage = { isLandscape: true, width: 14004, lineLength: 114 };
 
+/** Of the usual letters; the names of columns are bold. */
+const BOLD_WIDTH = 1.07;
+
+/** In usual letters: wide ones take more room. */
+const widthOf = (word: string) =>
+  word.length + 0.5 * (word.match(/[mwMW%@]/g)?.length ?? 0) + 0.2 * (word.match(/(?![MW])\p{Lu}/gu)?.length ?? 0);
+
 /** Of each column, in letters. */
 function longestIn(table: FlowTable): { word: number; text: number }[] {
   const columns = table.rows[0].map(() => ({ word: 0, text: 0 }));
@@ -95,7 +102,8 @@ function longestIn(table: FlowTable): { word: number; text: number }[] {
       if (span > 1) continue;
       const longest = columns[column];
       longest.text = Math.max(longest.text, text.length);
-      longest.word = Math.max(longest.word, ...text.split(/\s/).map(({ length }) => length));
+      const weight = row < table.headerRows ? BOLD_WIDTH : 1;
+      longest.word = Math.max(longest.word, ...text.split(/\s/).map((word) => weight * widthOf(word)));
     }
   }
   return columns;

@@ -100,3 +100,18 @@ test('cells of two lines are one row with those of one line that are centred bes
     ['11.00– 11.45', 'Aussprache', 'Petra Novak, Ministerium', 'A 101'],
   ]);
 });
+
+test('the lines to sign on below a table are none of its rows', () => {
+  const rows = [
+    ['ab', 'Grundmiete', 'Erhöhung'],
+    ['01.01.2028', '740,00 €', '20,00 €'],
+    ['01.01.2029', '760,00 €', '20,00 €'],
+  ];
+  const items = [
+    ...linesOf(rows, [50, 120, 200], 700),
+    ...lineOf(658, ['Flensburg, den ______________', 50]),
+    ...lineOf(640, ['__________________', 50], ['__________________', 200]),
+    ...lineOf(628, ['Vermieter', 50], ['Mieter', 200]),
+  ];
+  expect(tablesOf(items)).toEqual([rows]);
+});

@@ -318,6 +318,15 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
   return count < 0 ? lone.length : count;
 }
 
+/** The place and day, or the lines to sign on, below a table that has nothing else to fill in. */
+function endsWithSignature(row: FlowRow, next: FlowRow | undefined, run: readonly FlowRow[]): boolean {
+  const isToFillIn = ({ pieces }: FlowRow) => pieces.some(({ text }) => /_{6,}$/.test(text));
+  const isLine = ({ text }: FlowPiece) => /^_{8,}$/.test(text);
+  const areToSign = row.pieces.length > 1 && row.pieces.every(isLine) && next !== undefined && !hasNumbers(next);
+  const isNamed = row.pieces.some(({ text }) => /\p{L}.*_{6,}$/u.test(text));
+  return (areToSign || isNamed) && run.length > 0 && !run.some(isToFillIn);
+}
+
 function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[] {
   const found: (FlowRow | Found)[] = [];
   let run: CentredRow[] = [];
@@ -347,7 +356,7 @@ function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[
   };
   const joined = joinCentred(rows, blank);
   for (const [index, row] of joined.entries()) {
-    if (isCaption(joined, index)) {
+    if (isCaption(joined, index) || endsWithSignature(row, joined[index + 1], run)) {
       close();
       found.push(...plainRows([row]));
       continue;
