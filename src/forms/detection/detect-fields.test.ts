@@ -97,6 +97,18 @@ describe('detectFields', () => {
       'text geburtsdatum Rahmen 100 500 156 514',
     ],
     [
+      'boxes in a font of their own between their words',
+      '',
+      [
+        formText('Als:', 50, 500),
+        formText('□', 75, 500, 10, 6),
+        formText('Kind', 83, 500),
+        formText('□', 104, 500, 10, 6),
+        formText('Rentner', 112, 500),
+      ],
+      'checkbox kind Kästchen; checkbox rentner Kästchen',
+    ],
+    [
       'boxes that are letters',
       '',
       [formText('☐ Ja ☐ Nein', 50, 500), formText('was zu zeigen war. □', 50, 400)],

@@ -74,9 +74,13 @@ function piecesOf(item: PageTextItem, runs: readonly TextRun[]): Piece[] {
   return pieces;
 }
 
+/** A box in a font of its own, as many have no such sign. */
+const isTickAlone = ({ str }: PageTextItem) => str.trim().length === 1 && str.search(TICK_SIGN) >= 0;
+
 /** The engine gives parts of words as well as whole lines; a label is what stands together in a line. */
 export function findLabels(items: readonly PageTextItem[], runs: readonly TextRun[]): LabelSpan[] {
   const pieces = items.flatMap((item) => piecesOf(item, runs)).sort((a, b) => a.rect[0] - b.rect[0]);
+  const loneTicks = items.filter(isTickAlone).map(({ transform: [, , , , x, y] }) => ({ x, y }));
   const labels: Piece[] = [];
   for (const piece of pieces) {
     const before = labels.findLast((label) => {
@@ -88,7 +92,10 @@ export function findLabels(items: readonly PageTextItem[], runs: readonly TextRu
         Math.abs(label.baseline - piece.baseline) < 0.35 * size &&
         gap > -size &&
         gap < WIDEST_BLANK * size &&
-        Math.max(label.size, piece.size) < 1.4 * size
+        Math.max(label.size, piece.size) < 1.4 * size &&
+        !loneTicks.some(
+          ({ x, y }) => x > label.rect[2] - 1 && x < piece.rect[0] && Math.abs(y - piece.baseline) < 0.35 * size,
+        )
       );
     });
     if (!before) {
