@@ -69,3 +69,9 @@ export function isSigned(bytes: Uint8Array): boolean {
   );
   return countByteRanges(bytes) > usageRights.length;
 }
+
+/** Bytes at the end of a file that hold its trailer. */
+const TRAILER = 2048;
+
+/** LibreOffice can put the text document into its PDF, named only in the trailer, which no rewritten file keeps. */
+export const holdsTextDocument = (bytes: Uint8Array) => containsKey(bytes.subarray(-TRAILER), '/AdditionalStreams');

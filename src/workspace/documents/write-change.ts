@@ -9,6 +9,10 @@ import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
 import type { SavedChange } from '../files/converters.ts';
 import { contributed } from '../tools/contributed.ts';
+import { holdsTextDocument } from './file-marks.ts';
+
+const LOST_TEXT_DOCUMENT =
+  'In dieser Datei steckt auch das Dokument zum Bearbeiten in LibreOffice. Es geht beim Speichern verloren; speichere unter anderem Namen, um es zu behalten.';
 
 export type Change = (doc: PDFDocument) => unknown;
 
@@ -35,7 +39,8 @@ export async function rewrite(changing: Changing): Promise<SavedChange> {
   const doc = await loadPdfForChange(bytes, password);
   await allowedChange(changing)(doc);
   const save = followsStandard(doc) && (await contributed.converters.standards?.());
-  return save ? save(doc, bytes, password) : { bytes: await savePdf(doc), lost: [] };
+  const saved = save ? await save(doc, bytes, password) : { bytes: await savePdf(doc), lost: [] };
+  return holdsTextDocument(bytes) ? { ...saved, lost: [...saved.lost, LOST_TEXT_DOCUMENT] } : saved;
 }
 
 export async function append(changing: Changing): Promise<SavedChange> {
