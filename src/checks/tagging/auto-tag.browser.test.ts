@@ -120,6 +120,22 @@ test('columns of text with formulas make no table, and the rule of a fraction no
   ).toEqual(['P Links', 'P Rechts']);
 });
 
+test('numbers below each other between two lines are rows, below a heading that covers their columns', async () => {
+  const lines = [560, 620, 640].map((y) => `50 ${y} m 350 ${y} l S `).join('');
+  const borders = '50 560 m 50 640 l S 350 560 m 350 640 l S 150 560 m 150 640 l S 250 560 m 250 620 l S ';
+  const rows = ['Hauptweg;120;85', 'Am Markt;64;40', 'Am Berg;12;3'].map((row, line) =>
+    row.split(';').map((text, column) => show(text, 55 + 100 * column, 607 - 14 * line)),
+  );
+  const { page } = await repair(
+    await documentOf([lines, borders, show('Weg', 55, 627), show('Betroffene', 225, 627), ...rows.flat()].join('')),
+  );
+  expect(page.outline).toEqual([
+    'Table/TR/TH Weg',
+    'Table/TR/TH Betroffene',
+    ...['Hauptweg', '120', '85', 'Am Markt', '64', '40', 'Am Berg', '12', '3'].map((text) => `Table/TR/TD ${text}`),
+  ]);
+});
+
 test('the lines of a table show its rows, also where a cell holds several lines or reaches across two columns', async () => {
   const lines = [600, 620, 660, 680].map((y) => `50 ${y} m 350 ${y} l S `).join('');
   const borders = '50 600 m 50 680 l S 350 600 m 350 680 l S 150 600 m 150 660 l S 250 600 m 250 660 l S ';

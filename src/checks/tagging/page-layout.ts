@@ -3,7 +3,7 @@
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { PageTable, RuledTable } from '../../pdf/text/tables/ruled-tables.ts';
+import { type PageTable, type RuledTable, spreadTexts } from '../../pdf/text/tables/ruled-tables.ts';
 import { hasHeaderRow } from '../../pdf/text/tables/text-tables.ts';
 import { findBoldHeadings, partBoldTops } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
@@ -65,7 +65,7 @@ export function readPageLayout(
   findBoldHeadings(text, runs, owners);
   const tables = found.map(({ table, head, body }) => ({
     ...table,
-    hasHeader: (head.length > 0 && heaviestStyle(head) !== heaviestStyle(body)) || hasHeaderRow(table.cells),
+    hasHeader: (head.length > 0 && heaviestStyle(head) !== heaviestStyle(body)) || hasHeaderRow(spreadTexts(table)),
     position: positionOf(table, [...head, ...body], text),
   }));
   return { blocks: text.blocks, tables, owners };

@@ -4,6 +4,7 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import {
+  divideHiddenRows,
   fillRuledTables,
   findRuledCell,
   type PageTable,
@@ -51,13 +52,18 @@ export function findPageTables(
   };
   const inside = fillRuledTables(drawn, items);
   const withHiddenRows = tablesWithHiddenRows(inside);
-  const ruled = onlyFilled(
-    drawn.filter((_, index) => !withHiddenRows.has(index)),
-    findRuledCell,
+  const whole = drawn.map((table, index) =>
+    withHiddenRows.has(index) ? divideHiddenRows(table, index, inside) : table,
   );
+  const known = whole.filter((table) => table !== undefined);
+  fillRuledTables(
+    known.filter((table) => !drawn.includes(table)),
+    items,
+  );
+  const ruled = onlyFilled(known, findRuledCell);
   const isBeside = (item: PageTextItem) => {
-    const cell = inside.get(item);
-    return !cell || !ruled.includes(drawn[cell.table]);
+    const table = whole[inside.get(item)?.table ?? -1];
+    return !table || !ruled.includes(table);
   };
   const loose = onlyFilled(findDataTables(items, text, isBeside), findTableCell);
   return {

@@ -118,6 +118,53 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
   return found;
 }
 
+/** Text whose baselines differ by less stands on one line. */
+const SAME_BASELINE = 2;
+
+/**
+ * A table with hidden rows (`index` among those that `inside` tells of), divided into them; undefined where a text takes
+ * several lines, so that the baselines tell no rows.
+ */
+export function divideHiddenRows(
+  { placed }: RuledTable,
+  index: number,
+  inside: ReadonlyMap<PageTextItem, TableCellRef>,
+): RuledTable | undefined {
+  const baselines = new Map<number, Set<number>[]>();
+  for (const [{ str, transform }, { table, row, col }] of inside) {
+    if (table !== index || !str.trim()) continue;
+    const columns = baselines.get(row) ?? [];
+    baselines.set(row, columns);
+    columns[col] = (columns[col] ?? new Set<number>()).add(transform[5]);
+  }
+  const lines = new Map<number, number[]>();
+  for (const [row, columns] of baselines) {
+    const filled = Object.values(columns).map((column) =>
+      [...column].sort((a, b) => b - a).filter((y, at, all) => at === 0 || all[at - 1] - y > SAME_BASELINE),
+    );
+    const isRow = (column: readonly number[]) =>
+      column.length === filled[0].length && column.every((y, at) => Math.abs(y - filled[0][at]) <= SAME_BASELINE);
+    if (!filled.every(isRow)) return undefined;
+    lines.set(row, filled[0]);
+  }
+  const cells = placed.flatMap(({ x1, y1, x2, y2, row, rows }) => {
+    const ys = (rows === 1 && lines.get(row)) || [];
+    // Letters reach further up from their baseline than down.
+    const edges = ys.slice(1).map((y, at) => y + 0.75 * (ys[at] - y));
+    return [y2, ...edges].map((top, at) => ({ x1, x2, y1: edges[at] ?? y1, y2: top }));
+  });
+  return tableOf(cells);
+}
+
+/** The texts by row and column, where a cell that covers several columns has its text in each. */
+export const spreadTexts = ({ cells, placed }: PageTable): string[][] =>
+  cells.map((texts, row) =>
+    texts.map((text, column) => {
+      const over = placed?.find((cell) => cell.row === row && cell.col <= column && column < cell.col + cell.cols);
+      return over ? texts[over.col] : text;
+    }),
+  );
+
 /** Horizontal lines with those joined that go on from cell to cell, top to bottom. */
 export function wholeLines(lines: readonly RulingLine[]): RulingLine[] {
   const whole: RulingLine[] = [];
