@@ -81,6 +81,12 @@ describe('analyzePageBlocks', () => {
     ]);
   });
 
+  it('reads a column to its end before the few lines at the top of the next', () => {
+    const left = Array.from({ length: 12 }, (_, row) => item(`links steht Zeile ${row}`, 50, 700 - 12 * row));
+    const right = [0, 1, 2].map((row) => item(`rechts endet Zeile ${row}`, 260, 700 - 12 * row));
+    expect(texts([...left, ...right])).toEqual([left, right].map((lines) => lines.map(({ str }) => str).join(' ')));
+  });
+
   it('keeps a paragraph whole around its footnote marks', () => {
     const items = [
       item('Wie Müller', 50, 600, 60),

@@ -220,10 +220,21 @@ function columnsBetween(
   if (fewer < 2 || more < 3) return null;
   const gap = Math.min(...right.map((line) => line.left)) - Math.max(...left.map((line) => line.right));
   // The blanks of a few justified lines can happen to lie below each other.
-  if (gap < (fewer < 5 ? 1.5 : 0.8) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
+  const isSure = fewer >= 5 || goesOnBelow(left, right);
+  if (gap < (isSure ? 0.8 : 1.5) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
   const isWholePage = end - start >= LEAST_SHARE_OF_PAGE * onPage;
   const isColumns = areColumns(left, right) || (isWholePage && areUneven(left, right));
   return isColumns ? { from: start, to: end, left, right } : null;
+}
+
+const FEWEST_FULL_LINES = 5;
+
+/** Whether full lines of the left column have nothing beside them, as where the text ends at the top of the right one. */
+function goesOnBelow(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
+  const edge = Math.max(...left.map((line) => line.right));
+  const end = Math.min(...right.map((line) => line.baseline));
+  const full = left.filter((line) => line.baseline < end - line.line.size && edge - line.right < 0.1 * line.line.size);
+  return full.length >= FEWEST_FULL_LINES;
 }
 
 /** In sizes of the text below it. */
