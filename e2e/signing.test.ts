@@ -172,6 +172,27 @@ test('a document with a password is signed once its protection is removed', asyn
   expect(await pdfsigVerdicts(await savedBytes(page))).toEqual(['Signature is Valid.']);
 });
 
+test('a signature that was being drawn is on its pad again when the page has gone', async () => {
+  const { page, errors } = await openWithPanel(await makePdf('Antrag.pdf'));
+  await press(page, 'Unterschrift erstellen');
+  const pad = page.getByRole('img', { name: 'Fläche zum Unterschreiben' });
+  await pad.dragTo(pad, { sourcePosition: { x: 100, y: 120 }, targetPosition: { x: 400, y: 60 }, steps: 10 });
+  const isKept = () =>
+    page.evaluate(async () => {
+      const request = indexedDB.open('parvela');
+      await new Promise((done) => (request.onsuccess = done));
+      const keys = request.result.transaction('values').objectStore('values').getAllKeys();
+      await new Promise((done) => (keys.onsuccess = done));
+      request.result.close();
+      return ['draft:', 'session:'].every((prefix) => keys.result.some((key) => String(key).startsWith(prefix)));
+    });
+  await expect.poll(isKept, { timeout: 20_000 }).toBe(true);
+  await page.reload();
+  await press(page, 'Übernehmen');
+  await page.getByText('um zu unterschreiben').waitFor();
+  expect(errors).toEqual([]);
+});
+
 test('a drawn signature and a text go onto the page, and the signature is remembered', async () => {
   const { page, errors } = await openWithPanel(await makePdf('Antrag.pdf'));
   const place = async (hint: string, y: number) => {

@@ -18,6 +18,7 @@ export const annotations: Contributions = {
   everyViewParts: [async () => (await import('./attachments/page-attachments.ts')).PageAttachments],
   draftEditors: {
     comments: () => import('./comments/list/comment-drafts.ts'),
+    deletedComment: () => import('./comments/comment-commands.ts'),
     markedText: () => import('./comments/tools/marked-text.ts'),
     note: () => import('./comments/tools/note-draft.ts'),
     placedComment: () => import('./comments/tools/comment-placement.ts'),

@@ -14,6 +14,7 @@ export const editing: Contributions = {
   draftEditors: {
     checkMark: () => import('./own-text/check-mark.ts'),
     image: () => import('./images/image-writing.ts'),
+    insertedImage: () => import('./images/insert-image.ts'),
   },
   toolbarParts: { slots: async () => (await import('./placement/slots-toggle.tsx')).SlotsToggle },
 };

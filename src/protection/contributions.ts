@@ -7,6 +7,7 @@ export const protection: Contributions = {
     protect: async () => (await import('./encryption/panel/protect-panel.tsx')).ProtectPanel,
     redact: async () => (await import('./redaction/panel/redact-panel.tsx')).RedactPanel,
   },
+  draftEditors: { redactionMarks: () => import('./redaction/panel/mark-commands.ts') },
   toolbarParts: { share: async () => (await import('./sharing/share-dialog.tsx')).ShareDialog },
   propertySections: {
     protectionLevel: async () => (await import('./sharing/protection-level-section.tsx')).ProtectionLevelSection,

@@ -4,4 +4,8 @@ import type { Contributions } from '../workspace/tools/contributions.ts';
 
 export const signing: Contributions = {
   panels: { sign: async () => (await import('./sign-panel.tsx')).SignPanel },
+  draftEditors: {
+    filling: () => import('./fill-commands.ts'),
+    signature: () => import('./handwritten/signature-draft.ts'),
+  },
 };

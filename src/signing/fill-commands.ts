@@ -11,6 +11,7 @@ import { INK } from '../pdf/typesetting/page-ink.ts';
 import { forPointer } from '../ui/taps.ts';
 import { type PlacePick, setPlacementMode } from '../viewer/placing/placement-mode.ts';
 import { editDocument } from '../workspace/documents/edit-document.ts';
+import { lastingEdit } from '../workspace/documents/lasting-edit.ts';
 import type { SavedSignature } from './handwritten/saved-signatures.ts';
 import { SIGNATURE_KINDS } from './handwritten/signature-kinds.ts';
 
@@ -63,18 +64,36 @@ export async function drawFillText(
   await addOwnText(doc, page - 1, baseline, text, style, angle);
 }
 
-function editAtPick(documentId: string, label: string, draw: (doc: PDFDocument, pick: PlacePick) => unknown) {
-  return async (pick: PlacePick) => {
-    await editDocument(documentId, label, (doc) => draw(doc, pick));
-  };
+interface Filling {
+  label: string;
+  place: Place;
+  /** One of them. */
+  signature?: SavedSignature;
+  text?: { text: string; size: number };
+  mark?: keyof typeof MARKS;
 }
+
+/** `onDrawn` is given the rectangle that a picture was fitted into. */
+const fillIn = lastingEdit(
+  'filling',
+  (documentId, { label, place, signature, text, mark }: Filling, onDrawn?: (target: readonly number[]) => void) =>
+    editDocument(documentId, label, async (doc) => {
+      if (signature) onDrawn?.(await drawSignatureImage(doc, place, signature));
+      if (text) await drawFillText(doc, place, text.text, text.size);
+      if (!mark) return;
+      const page = pageToDrawOn(doc, place.page);
+      drawTickOrCross(page, mark, centeredRect(page, place.start, MARK_SIZE, MARK_SIZE), INK.ink);
+    }),
+);
+
+const placeOf = ({ page, start, rect, click }: PlacePick): Place => ({ page, start, rect, click });
 
 export function placeSignatureImage(documentId: string, saved: SavedSignature): void {
   const { hint, edit } = SIGNATURE_KINDS[saved.kind];
   const onPlace = async (pick: PlacePick) => {
     let target: readonly number[] = pick.rect;
-    const isDone = await editDocument(documentId, edit, async (doc) => {
-      target = await drawSignatureImage(doc, pick, saved);
+    const isDone = await fillIn(documentId, { label: edit, place: placeOf(pick), signature: saved }, (drawn) => {
+      target = drawn;
     });
     if (isDone) selectPlacedImage(documentId, pick.page, target);
   };
@@ -86,15 +105,12 @@ export function placeTextByClick(documentId: string, label: string, text: string
     'Auf die Stellen klicken, an denen der Text stehen soll. Esc beendet.',
     'Auf die Stellen tippen, an denen der Text stehen soll.',
   );
-  const onPlace = editAtPick(documentId, label, (doc, pick) => drawFillText(doc, pick, text, size));
+  const onPlace = (pick: PlacePick) => void fillIn(documentId, { label, place: placeOf(pick), text: { text, size } });
   setPlacementMode(documentId, { mode: 'click', sticky: true, hint, onPlace });
 }
 
 export function placeMarkByClick(documentId: string, kind: keyof typeof MARKS): void {
   const { label, hint } = MARKS[kind];
-  const onPlace = editAtPick(documentId, label, (doc, pick) => {
-    const page = pageToDrawOn(doc, pick.page);
-    drawTickOrCross(page, kind, centeredRect(page, pick.start, MARK_SIZE, MARK_SIZE), INK.ink);
-  });
+  const onPlace = (pick: PlacePick) => void fillIn(documentId, { label, place: placeOf(pick), mark: kind });
   setPlacementMode(documentId, { mode: 'click', sticky: true, hint, onPlace });
 }

@@ -5,6 +5,7 @@ import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { currentAuthor } from '../../workspace/settings/settings.ts';
 import { addReply, addStickyNote, addTextMarkupAnnotation, type MarkupSubtype } from '../builders/add-annotations.ts';
 import type { AnnotationStyle } from '../builders/annotation-fields.ts';
@@ -83,6 +84,8 @@ export function rewriteComments(documentId: string, comments: readonly WrittenCo
   });
 }
 
-export function deleteComment(documentId: string, { page, id }: CommentItem) {
-  return changeComment(documentId, 'Kommentar löschen', (doc) => deleteAnnotation(doc, page - 1, id));
-}
+const deleteWritten = lastingEdit('deletedComment', (documentId, { page, id }: WrittenComment) =>
+  changeComment(documentId, 'Kommentar löschen', (doc) => deleteAnnotation(doc, page - 1, id)),
+);
+
+export const deleteComment = (documentId: string, { page, id }: CommentItem) => deleteWritten(documentId, { page, id });

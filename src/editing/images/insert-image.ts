@@ -2,8 +2,9 @@
 
 import { centeredRect } from '../../pdf/drawing/page-placement.ts';
 import { forPointer } from '../../ui/taps.ts';
-import { isFrame, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
+import { isFrame, type PlacePick, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { selectPlacedImage } from '../edit-tool-store.ts';
@@ -13,6 +14,27 @@ import { drawUprightImage, embedUprightImage } from './upright-image.ts';
 const WIDEST = 240;
 /** 150 pixels per inch. */
 const POINTS_PER_PIXEL = 72 / 150;
+
+interface InsertedImage {
+  pick: PlacePick;
+  file: File;
+}
+
+/** `onDrawn` is given the rectangle on the page. */
+const writeImage = lastingEdit(
+  'insertedImage',
+  (documentId, { pick, file }: InsertedImage, onDrawn?: (target: readonly number[]) => void) =>
+    editDocument(documentId, 'Bild einfügen', async (doc) => {
+      const page = doc.getPage(pick.page - 1);
+      const image = await embedUprightImage(doc, await readFileBytes(file));
+      const width = Math.min(WIDEST, image.width * POINTS_PER_PIXEL);
+      const target = isFrame(pick)
+        ? pick.rect
+        : centeredRect(page, pick.start, width, (width * image.height) / image.width);
+      drawUprightImage(page, image, target);
+      onDrawn?.(target);
+    }),
+);
 
 export async function insertImage(documentId: string): Promise<void> {
   const [picked] = await pickFiles({ multiple: false, kinds: ['image'] });
@@ -27,12 +49,8 @@ export async function insertImage(documentId: string): Promise<void> {
     ),
     onPlace: async (pick) => {
       let target: readonly number[] = pick.rect;
-      const isDone = await editDocument(documentId, 'Bild einfügen', async (doc) => {
-        const page = doc.getPage(pick.page - 1);
-        const image = await embedUprightImage(doc, await readFileBytes(picked.file));
-        const width = Math.min(WIDEST, image.width * POINTS_PER_PIXEL);
-        if (!isFrame(pick)) target = centeredRect(page, pick.start, width, (width * image.height) / image.width);
-        drawUprightImage(page, image, target);
+      const isDone = await writeImage(documentId, { pick, file: picked.file }, (drawn) => {
+        target = drawn;
       });
       if (isDone) selectPlacedImage(documentId, pick.page, target);
     },

@@ -9,11 +9,19 @@ import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { placeSignatureImage } from '../fill-commands.ts';
 import { type SignatureKind, savedSignaturesStore } from './saved-signatures.ts';
 import { SignatureCreatorDialog } from './signature-creator-dialog.tsx';
+import { draftSignature, signatureDraftStore } from './signature-draft.ts';
 import { SIGNATURE_KINDS } from './signature-kinds.ts';
 
 export function SavedSignaturesSection({ documentId, kind }: { documentId: string; kind: SignatureKind }) {
   const { list, remove } = savedSignaturesStore();
-  const [creating, setCreating] = useState(false);
+  const isDrawn = signatureDraftStore((drafts) => drafts[documentId]?.kind === kind);
+  const [creating, setCreating] = useState(isDrawn);
+  // After a crash the draft may arrive behind the panel.
+  if (isDrawn && !creating) setCreating(true);
+  const close = () => {
+    draftSignature(documentId, undefined);
+    setCreating(false);
+  };
   const { heading, create } = SIGNATURE_KINDS[kind];
   return (
     <PanelSection title={heading}>
@@ -39,10 +47,11 @@ export function SavedSignaturesSection({ documentId, kind }: { documentId: strin
       </Button>
       {creating && (
         <SignatureCreatorDialog
+          documentId={documentId}
           kind={kind}
-          onClose={() => setCreating(false)}
+          onClose={close}
           onCreated={(saved) => {
-            setCreating(false);
+            close();
             placeSignatureImage(documentId, saved);
           }}
         />

@@ -16,6 +16,7 @@ import { useRun } from '../../ui/use-run.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { type SavedSignature, type SignatureKind, savedSignaturesStore } from './saved-signatures.ts';
+import { draftSignature, signatureDraftStore } from './signature-draft.ts';
 import { SIGNATURE_KINDS } from './signature-kinds.ts';
 import { SignaturePad } from './signature-pad.tsx';
 import {
@@ -41,18 +42,20 @@ const MODES = [
 const FONT_CHOICES = HANDWRITING_FONTS.map((value, index) => ({ value, label: `Schrift ${index + 1}` }));
 
 interface CreatorProps {
+  documentId: string;
   kind: SignatureKind;
   onClose: () => void;
   onCreated: (saved: SavedSignature) => void;
 }
 
-export function SignatureCreatorDialog({ kind, onClose, onCreated }: CreatorProps) {
+export function SignatureCreatorDialog({ documentId, kind, onClose, onCreated }: CreatorProps) {
   const words = SIGNATURE_KINDS[kind];
   const [mode, setMode] = useState<(typeof MODES)[number]['value']>('draw');
   const [ink, setInk] = useState(INK_COLORS[0].value);
   const [remembered, setRemembered] = useState(true);
   const pad = useRef<HTMLCanvasElement>(null);
-  const [hasInk, setHasInk] = useState(false);
+  const [drawn] = useState(() => signatureDraftStore.getState()[documentId]?.drawn);
+  const [hasInk, setHasInk] = useState(!!drawn);
   const [text, setText] = useState(() => {
     const { authorName } = settingsStore.getState();
     return kind === 'initials' ? initialsOf(authorName) : authorName;
@@ -67,6 +70,7 @@ export function SignatureCreatorDialog({ kind, onClose, onCreated }: CreatorProp
   const clearPad = () => {
     pad.current?.getContext('2d')?.reset();
     setHasInk(false);
+    draftSignature(documentId, undefined);
   };
   const choosePhoto = async () => {
     const [picked] = await pickFiles({ multiple: false, kinds: ['image'] });
@@ -100,7 +104,13 @@ export function SignatureCreatorDialog({ kind, onClose, onCreated }: CreatorProp
       </div>
       {/* Only hidden, so that a look at the other ways doesn't wipe what is drawn. */}
       <div hidden={mode !== 'draw'}>
-        <SignaturePad ink={ink} canvas={pad} onInk={() => setHasInk(true)} />
+        <SignaturePad
+          ink={ink}
+          canvas={pad}
+          drawn={drawn}
+          onInk={() => setHasInk(true)}
+          onStroke={(surface) => draftSignature(documentId, { kind, drawn: surface.toDataURL() })}
+        />
         <div className="flex items-center justify-between gap-3 pt-2">
           <Hint>Mit Maus, Finger oder Stift auf der Fläche unterschreiben.</Hint>
           <Button variant="ghost" size="sm" disabled={!hasInk} onClick={clearPad}>

@@ -1,6 +1,6 @@
 /** The surface to sign on with mouse, finger or pen. */
 
-import { type PointerEvent, type RefObject, useRef, useState } from 'react';
+import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 
 const PAD_SIZE = { width: 560, height: 200 };
@@ -10,8 +10,11 @@ type PadEvent = PointerEvent<HTMLCanvasElement>;
 interface SignaturePadProps {
   ink: string;
   canvas: RefObject<HTMLCanvasElement | null>;
+  /** What was drawn on it before the program ended, as a picture. */
+  drawn?: string;
   /** The pad is no longer empty. */
   onInk: () => void;
+  onStroke: (surface: HTMLCanvasElement) => void;
 }
 
 function pointOn(canvas: HTMLCanvasElement, { clientX, clientY }: { clientX: number; clientY: number }): Point {
@@ -19,7 +22,7 @@ function pointOn(canvas: HTMLCanvasElement, { clientX, clientY }: { clientX: num
   return [((clientX - left) / width) * PAD_SIZE.width, ((clientY - top) / height) * PAD_SIZE.height];
 }
 
-export function SignaturePad({ ink, canvas, onInk }: SignaturePadProps) {
+export function SignaturePad({ ink, canvas, drawn, onInk, onStroke }: SignaturePadProps) {
   // Fixed, because a new size would wipe the canvas.
   const [ratio] = useState(() => Math.min(2, window.devicePixelRatio || 1));
   const stroke = useRef<{ pointerId: number; last: Point; middle: Point }>(undefined);
@@ -54,9 +57,22 @@ export function SignaturePad({ ink, canvas, onInk }: SignaturePadProps) {
     pen.stroke();
     stroke.current = { pointerId, last: point, middle: nextMiddle };
   };
-  const release = ({ pointerId }: PadEvent) => {
-    if (stroke.current?.pointerId === pointerId) stroke.current = undefined;
+  const release = ({ currentTarget: surface, pointerId }: PadEvent) => {
+    if (stroke.current?.pointerId !== pointerId) return;
+    stroke.current = undefined;
+    onStroke(surface);
   };
+  const [before] = useState(drawn);
+  useEffect(() => {
+    if (!before) return;
+    const picture = new Image();
+    picture.onload = () => {
+      const pen = canvas.current?.getContext('2d');
+      pen?.resetTransform();
+      pen?.drawImage(picture, 0, 0, pen.canvas.width, pen.canvas.height);
+    };
+    picture.src = before;
+  }, [before, canvas]);
 
   return (
     <canvas

@@ -4,8 +4,10 @@ import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import type { Rect } from '../../../pdf/geometry/rect.ts';
 import { notify } from '../../../ui/notify.ts';
 import type { PageQuads } from '../../../viewer/selection/selection-quads.ts';
+import { keepWhileWriting } from '../../../workspace/documents/closed-drafts.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
+import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { onRealLetters } from '../finding/selected-letters.ts';
 import { addRedactionMark, listRedactionMarks, type RedactionMarkOptions, rectAround } from '../redaction-marks.ts';
@@ -15,6 +17,14 @@ export type MarkLook = Omit<RedactionMarkOptions, 'author'>;
 
 type Place = { page: number } & Parameters<typeof addRedactionMark>[2];
 
+interface PlacedMarks {
+  label: string;
+  places: readonly Place[];
+  look: MarkLook;
+}
+
+const NAME = 'redactionMarks';
+
 /** All in one step. `page` counts from 1. */
 export function markPlaces(
   documentId: string,
@@ -23,10 +33,29 @@ export function markPlaces(
   look: MarkLook,
 ): Promise<true | undefined> {
   const options = { ...look, author: currentAuthor() };
-  return editDocument(documentId, label, async (doc) => {
+  const writing = editDocument(documentId, label, async (doc) => {
     for (const place of await places) addRedactionMark(doc, place.page - 1, place, options);
   });
+  // Where the letters really stand is known a moment later than where the pointer has selected them.
+  const keep = (known: readonly Place[]) => {
+    const record: PlacedMarks = { label, places: known.map(({ page, rect, quads }) => ({ page, rect, quads })), look };
+    return keepWhileWriting(documentId, { name: NAME, record }, writing);
+  };
+  // Whoever waits for the edit hears of a failure.
+  Promise.resolve(places).then(keep, () => {});
+  return writing;
 }
+
+registerDraftEditor({
+  name: NAME,
+  writeClosed: (documentId, record) => {
+    const { label, places, look } = record as PlacedMarks;
+    return markPlaces(documentId, label, places, look);
+  },
+  isTyping: () => false,
+  write: async () => {},
+  discard: () => {},
+});
 
 export async function markSelection(documentId: string, label: string, parts: readonly PageQuads[], look: MarkLook) {
   const proxy = getDocument(documentId)?.proxy;
