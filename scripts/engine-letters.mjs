@@ -7,12 +7,17 @@
 
 import { find, pattern } from './engine-patterns.mjs';
 
+/** The letters of TeX's codes 128 to 191. */
+const EAST_EUROPEAN = 'ĂĄĆČĎĚĘĞĹĽŁŃŇŊŐŔŘŚŠŞŤŢŰŮŸŹŽŻĲİđ§ăąćčďěęğĺľłńňŋőŕřśšşťţűůÿźžżĳ¡¿£';
+
 export function withTexLetters(worker) {
   // Where TeX's codes differ from Latin-1: first the ligatures of its old encoding, then those of the one in use.
   const letters = {
     ...{ 11: 'ff', 12: 'fi', 13: 'fl', 14: 'ffi', 15: 'ffl' },
     ...{ 16: '“', 17: '”', 18: '„', 19: '«', 20: '»', 21: '–', 22: '—', 25: 'ß' },
-    ...{ 27: 'ff', 28: 'fi', 29: 'fl', 30: 'ffi', 31: 'ffl', 127: '-', 159: '§', 191: '£', 255: 'ß' },
+    ...{ 27: 'ff', 28: 'fi', 29: 'fl', 30: 'ffi', 31: 'ffl', 127: '-', 215: 'Œ', 223: 'SS', 247: 'œ', 255: 'ß' },
+    // Names of people from Poland, Turkey or Bohemia.
+    ...Object.fromEntries(Array.from(EAST_EUROPEAN, (letter, index) => [128 + index, letter])),
   };
   // In the font of signs, which has no letters. It holds the euro where the others have the pound.
   const signs = {

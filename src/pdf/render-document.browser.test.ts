@@ -129,10 +129,10 @@ describe('fonts of TeX are read by its own codes', () => {
     CharProcs: Object.fromEntries(codes.map((code) => [`a${code}`, 'glyph'])),
     Encoding: { Type: 'Encoding', Differences: codes.flatMap((code) => [code, `a${code}`]) },
   });
-  const letters = [0x57, 0x65, 0x69, 0xff, 0x2c, 0x1e, 0x9f, 0xbf];
+  const letters = [0x57, 0x65, 0x69, 0xff, 0x2c, 0x1e, 0x9f, 0xbf, 0x8a, 0xaa, 0xb3];
 
   test.each([
-    ['letters drawn as pictures', letters, drawn(letters), 'Weiß,ffi§£'],
+    ['letters drawn as pictures', letters, drawn(letters), 'Weiß,ffi§£Łłş'],
     ['signs drawn as pictures', [0xbf, 0x87], drawn([0xbf, 0x87]), '€‰'],
     ['the euro as an e', [0x65], { Subtype: 'Type1', BaseFont: 'ABCDEF+TeX-feybr10' }, '€'],
     ['the euro as a sign of currency', [0xa4], { Subtype: 'Type1', BaseFont: 'ABCDEF+MarVoSym' }, '€'],
