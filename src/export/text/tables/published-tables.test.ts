@@ -285,25 +285,55 @@ test('questions of one and two lines stay with their answers, which are centred 
   expect(rows).toHaveLength(6);
 });
 
-test('a table as wide as both columns of the text around it stays whole, though their gap goes on in it', () => {
-  const prose = (top: number): Parameters<typeof rowsOf> =>
-    Array.from({ length: 7 }, (_, line) => [
-      top - 12 * line,
+test('a table as wide as both columns of the text above it stays whole, and these are read one after the other', () => {
+  const prose = Array.from({ length: 11 }, (_, line) =>
+    lineOf(
+      828 - 12 * line,
       ['the agency will report all of these figures again', 50],
       ['and the others were taken from the last full census', 310],
-    ]);
-  const [rows, ...others] = rowsOf(
-    ...prose(780),
-    [682, ['Vehicles', 50], ['2007', 180], ['2008', 250], ['2009', 330], ['2010', 420]],
-    [670, ['Cars', 50], ['4 395', 175], ['3 022', 245], ['6 288', 325], ['9 103', 415]],
-    [658, ['Vans', 50], ['4 795', 175], ['4 351', 245], ['2 832', 325], ['1 189', 415]],
-    [646, ['Lorries', 50], ['8 417', 175], ['9 278', 245], ['4 476', 325], ['1 099', 415]],
-    [634, ['Buses', 50], ['8 256', 175], ['1 876', 245], ['9 100', 325], ['3 907', 415]],
+    ),
   );
-  expect(others).toEqual([]);
-  expect(rows.slice(0, 2)).toEqual([
-    ['Vehicles', '2007', '2008', '2009', '2010'],
-    ['Cars', '4 395', '3 022', '6 288', '9 103'],
+  const rows: LineText[][] = [
+    [
+      ['Vehicles', 50],
+      ['2007', 180],
+      ['2008', 250],
+      ['2009', 330],
+      ['2010', 420],
+    ],
+    [
+      ['Cars', 50],
+      ['4 395', 175],
+      ['3 022', 245],
+      ['6 288', 325],
+      ['9 103', 415],
+    ],
+    [
+      ['Vans', 50],
+      ['4 795', 175],
+      ['4 351', 245],
+      ['2 832', 325],
+      ['1 189', 415],
+    ],
+    [
+      ['Lorries', 50],
+      ['8 417', 175],
+      ['9 278', 245],
+      ['4 476', 325],
+      ['1 099', 415],
+    ],
+    [
+      ['Buses', 50],
+      ['8 256', 175],
+      ['1 876', 245],
+      ['9 100', 325],
+      ['3 907', 415],
+    ],
+  ];
+  const items = [...prose, ...rows.map((row, index) => lineOf(682 - 12 * index, ...row))].flat();
+  const parts = flowPageOf({ items, boldFonts: new Set() }).flat();
+  expect(parts.map((part) => ('kind' in part ? part.rows.length : part.pieces.length))).toEqual([
+    ...Array(22).fill(1),
+    5,
   ]);
-  expect(rows).toHaveLength(5);
 });
