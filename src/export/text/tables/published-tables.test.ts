@@ -337,3 +337,39 @@ test('a table as wide as both columns of the text above it stays whole, and thes
     5,
   ]);
 });
+
+test('years above a number and its share belong to both, however narrow the share is', () => {
+  const row = (y: number, name: string, ...values: string[]): [number, ...LineText[]] => [
+    y,
+    [name, 50],
+    ...values.map(
+      (text, index): LineText => [text, (index % 2 ? 292 : 250) + 107 * Math.floor(index / 2) - 5 * text.length],
+    ),
+  ];
+  const [table] = tablesOf(
+    [712, ['1999/2000', 195], ['2004/05', 307], ['2009/10', 414]],
+    row(700, 'Field', 'Number', '%', 'Number', '%', 'Number', '%'),
+    row(688, 'Humanities', '620 647', '16.8', '198 618', '3.1', '417 039', '11.0'),
+    row(676, 'Medicine', '377 617', '47.4', '675 758', '45.7', '382 613', '7.2'),
+    row(664, 'Engineering', '421 806', '38.5', '927 790', '40.8', '570 348', '36.1'),
+  );
+  expect(table.rows[0]).toEqual(['Field', '1999/2000', '', '2004/05', '', '2009/10', '']);
+});
+
+test('texts that all go on in a line with capital letters are one row where there is room between the rows', () => {
+  const [rows] = rowsOf(
+    [700, ['Recommendation', 50], ['Reply', 300]],
+    [682, ['1. Improve the monitoring of all the', 50], ['The agency accepts it. Guidance was', 300]],
+    [671, ['Member States.', 50], ['issued in 2009.', 300]],
+    [653, ['2. Link payments to the results.', 50], ['The agency partly accepts it and', 300]],
+    [642, ['refers to the next period.', 300]],
+    [624, ['3. Define the indicators before the', 50], ['The agency agrees.', 300]],
+    [613, ['programme begins.', 50]],
+    [595, ['4. Cover all regions.', 50], ['This is the case since 2008.', 300]],
+  );
+  expect(rows).toHaveLength(5);
+  expect(rows[1]).toEqual([
+    '1. Improve the monitoring of all the Member States.',
+    'The agency accepts it. Guidance was issued in 2009.',
+  ]);
+});

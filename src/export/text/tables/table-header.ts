@@ -484,6 +484,28 @@ function columnsOver(
 }
 
 /**
+ * The columns of headings above names that repeat, as "Number" and "%" below each of several years: however wide these
+ * columns are, one heading belongs to each repetition. `names` are those below, by column.
+ */
+function columnsOverRepeated(headings: readonly Heading[], names: readonly (string | undefined)[]): Span[] | undefined {
+  const open = headings.filter(({ columns: [first] }) => names[first] !== undefined);
+  for (let width = 2; open.length > 1 && width * open.length <= names.length; width++) {
+    for (let start = 0; start + width * open.length <= names.length; start++) {
+      const own = names.slice(start, start + width * open.length);
+      const isRepeated = own.every((name, index) => name !== undefined && name === own[index % width]);
+      const isAbove = ({ columns: [first, last] }: Heading, index: number) =>
+        last >= start + index * width && first < start + (index + 1) * width;
+      if (!isRepeated || new Set(own).size < width || !open.every(isAbove)) continue;
+      return headings.map((heading) => {
+        const index = open.indexOf(heading);
+        return index < 0 ? heading.columns : [start + index * width, start + (index + 1) * width - 1];
+      });
+    }
+  }
+  return undefined;
+}
+
+/**
  * The columns without the headings over several of them, which can reach into the gaps: as wide as what stands below the
  * header, and as the lowest heading of each.
  */
@@ -576,7 +598,13 @@ export function readHeader(
     const beside = headings
       .filter((heading) => heading.baseline === baseline)
       .sort((a, b) => a.last.left - b.last.left);
-    const spans = columnsOver(beside, (column) => heights[column] > 0, columns, rulings);
+    const names = heights.map(
+      (height, column) =>
+        placed.find((other) => other.first === column && other.last === column && other.height === height - 1)?.text[0],
+    );
+    const usual = columnsOver(beside, (column) => heights[column] > 0, columns, rulings);
+    const widths = new Set(usual.flatMap(([first, last]) => (names[first] === undefined ? [] : last - first)));
+    const spans = (widths.size > 1 && columnsOverRepeated(beside, names)) || usual;
     const found = spans.map((span, index) => {
       const [first, last] = columnsBelowNames(beside, index, headings, span, heights, columns) ?? span;
       return { text: beside[index].text, height: Math.max(...heights.slice(first, last + 1)), first, last };

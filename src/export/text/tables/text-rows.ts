@@ -9,6 +9,23 @@ const FEWEST_TEXT_COLUMNS = 2;
 /** Of the further lines; a text can also end its line early. */
 const LEAST_WRAPPED_SHARE = 0.8;
 
+/** In distances of the lines of one text. */
+const ROOM_BETWEEN_ROWS = 1.3;
+
+/** Which lines can begin a row: where all behind some room fill all columns, only these. */
+function rowBeginnings(
+  lines: readonly TableLine[],
+  texts: readonly ReadonlyMap<number, Atom>[],
+  columns: readonly Column[],
+): boolean[] {
+  const steps = lines.map(({ baseline }, index) => (index > 0 ? lines[index - 1].baseline - baseline : 0));
+  const pitch = Math.min(...steps.slice(1));
+  const areApart = steps.map((step, index) => index === 0 || step > ROOM_BETWEEN_ROWS * pitch);
+  const begins = texts.filter((_, index) => areApart[index]);
+  const areRows = begins.length >= FEWEST_ROWS && begins.every(({ size }) => size === columns.length);
+  return areRows ? areApart : lines.map(() => true);
+}
+
 /** The lines by row, where one column has a single line in each of them. `undefined` for all other tables. */
 export function textRows(lines: readonly TableLine[], columns: readonly Column[]): TableLine[][] | undefined {
   const texts = lines.map((line) => textsByColumn(line, columns));
@@ -18,8 +35,10 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
       const above = texts[index - 1]?.get(column)?.text ?? '';
       return /^\p{Ll}/u.test(text) && / /.test(above);
     }).length;
+  const canBegin = rowBeginnings(lines, texts, columns);
   const isFull = texts.map(
-    (cells, index) => cells.size === columns.length && countWithinSentence(index) < FEWEST_TEXT_COLUMNS,
+    (cells, index) =>
+      cells.size === columns.length && canBegin[index] && countWithinSentence(index) < FEWEST_TEXT_COLUMNS,
   );
   // The names of the columns can end on one line, so that the longer ones begin above it.
   const first = isFull.indexOf(true);
