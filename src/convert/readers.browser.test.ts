@@ -602,6 +602,7 @@ test('lines to write on are drawn as long as their tabs; other tabs are blanks',
     p(`${t('Wasser')}${tab()}${t('2,50')}`, stops([450, 'right', 'dot'])),
     p(`${t('Ort')}${tab()}${t('Datum')}`, stops([200, 'left', 'none'])),
     p(`${t('BIC')}${tab(underlined)}`),
+    p(`${t('Amt:')}${t('          ', underlined)}`),
     p(`${t('1.', underlined)}${tab(underlined)}${t('Beginn', underlined)}`),
   ];
   const fills = ({ blocks }: { blocks: FlowBlock[] }) =>
@@ -612,6 +613,7 @@ test('lines to write on are drawn as long as their tabs; other tabs are blanks',
     ['Wasser 2,50'],
     ['Ort Datum'],
     ['BIC', 35.4],
+    ['Amt:______'],
     ['1. Beginn'],
   ]);
   const style =

@@ -1,4 +1,7 @@
-/** The lines of a form to write on: tabs that draw a line or dots up to their stop. All other tabs are blanks. */
+/**
+ * The lines of a form to write on: tabs that draw a line or dots up to their stop, and underlined blanks. All other tabs are
+ * blanks.
+ */
 
 import type { FlowRun } from '../flow-document.ts';
 import { LINE_BREAK } from '../flow-runs.ts';
@@ -34,8 +37,18 @@ function signOf(tab: TabbedRun, stop: TabStop | undefined, next: TabbedRun | und
   return tab.underline && !(isBeforeText && next.underline) ? '_' : undefined;
 }
 
-export function withFillLines(runs: readonly TabbedRun[], stops: readonly TabStop[] = []): FlowRun[] {
-  if (!runs.some(({ isTab }) => isTab)) return [...runs];
+const BLANKS = /^[ \u00a0]{4,}$/;
+/** Of an underscore's width. */
+const BLANK_WIDTH = 0.55;
+
+function asLine<Run extends TabbedRun>(run: Run): Run {
+  if (!run.underline || !BLANKS.test(run.text)) return run;
+  return { ...run, underline: false, text: '_'.repeat(Math.round(BLANK_WIDTH * run.text.length)) };
+}
+
+export function withFillLines(all: readonly TabbedRun[], stops: readonly TabStop[] = []): FlowRun[] {
+  const runs = all.map(asLine);
+  if (!runs.some(({ isTab }) => isTab)) return runs;
   const following: (TabbedRun | undefined)[] = [];
   let next: TabbedRun | undefined;
   for (const run of runs.toReversed()) {

@@ -42,6 +42,9 @@ const MARKS = new Set([
   'ruby-text',
 ]);
 
+/** More don't fit into a line. */
+const MOST_BLANKS = 200;
+
 const PAGE_FIELDS = new Set(['page-number', 'page-count', 'page-continuation']);
 
 const SECTIONS = new Set(['section', 'index-body', 'index-title', 'numbered-paragraph']);
@@ -135,8 +138,10 @@ class OdtReader {
       if (node.localName === 'content-control') runs.push(...this.runs(node, look));
       if (!isIn(node, 'text')) continue;
       const { localName } = node;
-      if (localName === 's') runs.push({ text: ' ', ...look });
-      else if (localName === 'tab') runs.push({ text: ' ', ...look, isTab: true });
+      if (localName === 's') {
+        const count = Math.max(1, Math.min(MOST_BLANKS, Number(attribute(node, 'text:c') ?? 1) || 1));
+        runs.push({ text: ' '.repeat(count), ...look });
+      } else if (localName === 'tab') runs.push({ text: ' ', ...look, isTab: true });
       else if (localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
       else if (localName === 'span') {
         const inner = this.runs(node, { ...look, ...this.lookOf(node) });
