@@ -136,6 +136,17 @@ test('numbers below each other between two lines are rows, below a heading that 
   ]);
 });
 
+test('the words of a slanted scan stay in their lines', async () => {
+  const words = (text: string, y: number) => {
+    const runs = text.split(' ').map((word, index) => `${0.6 * index} Ts (${word} ) Tj `);
+    return `BT /F 10 Tf 1 0 0 1 50 ${y} Tm ${runs.join('')}ET `;
+  };
+  const first = 'Der Rat hat am Abend die neue Satzung samt Plan genau';
+  const second = 'so wie sie war mit allen Stimmen der Ratsleute beschlossen';
+  const { page } = await repair(await documentOf(words(first, 700) + words(second, 688)));
+  expect(page.outline.map((line) => line.replace(/\s+/g, ' '))).toEqual([`P ${first} ${second}`]);
+});
+
 test('the lines of a table show its rows, also where a cell holds several lines or reaches across two columns', async () => {
   const lines = [600, 620, 660, 680].map((y) => `50 ${y} m 350 ${y} l S `).join('');
   const borders = '50 600 m 50 680 l S 350 600 m 350 680 l S 150 600 m 150 660 l S 250 600 m 250 660 l S ';

@@ -33,6 +33,15 @@ function blockOf(run: TextRun, { blocks }: PageBlocks, isOn = runOnLine): number
   return blocks.findIndex(({ lines }) => lines.some((line) => isOn(line, run)));
 }
 
+/**
+ * The words of a slanted scan stand upright, each a little higher or lower than the one before: the last ones are far
+ * from where their line began, and near another.
+ */
+function goesOnFrom({ end, userSize }: TextRun, { origin }: TextRun): boolean {
+  const [across, up] = [origin[0] - end[0], origin[1] - end[1]].map(Math.abs);
+  return across < 0.3 * userSize && up > 0 && up < 0.2 * userSize;
+}
+
 function ownerOnLine(run: TextRun, text: PageBlocks, isOn = runOnLine): SpanOwner | undefined {
   const index = blockOf(run, text, isOn);
   if (index >= 0) return { kind: 'block', index };
@@ -56,10 +65,12 @@ export function readPageLayout(
   const { tables: grids, cellOf } = findPageTables(runs, items, text, drawn);
   const found = grids.map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
   const owners = new Map<number, SpanOwner>();
-  for (const run of runs) {
+  for (const [index, run] of runs.entries()) {
     const cell = cellOf(run);
     if (cell) found[cell.table][cell.row === 0 ? 'head' : 'body'].push(run);
-    const owner = cell ?? ownerOnLine(run, text) ?? ownerOnLine(middleOf(run), text);
+    const last = runs[index - 1];
+    const before = last && goesOnFrom(last, run) ? owners.get(last.index) : undefined;
+    const owner = cell ?? before ?? ownerOnLine(run, text) ?? ownerOnLine(middleOf(run), text);
     owners.set(run.index, owner ?? ownerOnLine(run, text, runAcrossLine) ?? EXTRA);
   }
   findBoldHeadings(text, runs, owners);
