@@ -359,6 +359,20 @@ test.each([
   expect(pageFonts(items, () => ({ ...ARIAL, standsIn }), widthOf).get('f')?.font).toBe(family);
 });
 
+test('dots that lead to a price say nothing about the family of their text', () => {
+  const ink = { pale: false, dark: 10, area: 100 };
+  const dishes = [
+    'Willi (a, g) . . . . . . . . . .',
+    'Mama (c) . . . . . . . .',
+    'ist . . . . . . . .',
+    'wem . . . . . .',
+  ];
+  const items = dishes.map((dish) => ({ ...item(dish, 0, 0, 6 * dish.length), ink }));
+  const widthOf = (text: string, { font }: typeof ARIAL) =>
+    (font === 'Courier New' ? text : text.replace(/[il]/g, '')).length;
+  expect(pageFonts(items, () => ({ ...ARIAL, standsIn: true }), widthOf).get('f')?.font).toBe('Arial');
+});
+
 test('a slide keeps a break where the next word nearly has room, since programs measure text differently', () => {
   const full = (start: string) => start.padEnd(99, ' Wort').concat('s');
   const items = [full('Anfang'), full('Buchstaben'), full('wir'), 'Ende.'].map((str, index) =>

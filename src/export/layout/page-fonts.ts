@@ -9,6 +9,9 @@ const STAND_INS = ['Arial', 'Times New Roman', 'Courier New'];
 const MEASURED_ITEMS = 40;
 const BOLD_DENSITY = 1.25;
 
+/** Dots that lead to a page or a price stand as far apart as there is room, whatever their font. */
+const LEADER = /(?:[.…·_] ?){4,}/;
+
 /** How unevenly the widths in the PDF differ from those in `font`; 0 when all differ by one factor. */
 function misfit(items: readonly SampledItem[], font: ExportFont, measure: MeasureText): number {
   const ratios = items
@@ -20,7 +23,9 @@ function misfit(items: readonly SampledItem[], font: ExportFont, measure: Measur
 
 /** Another family only where its widths suit far better. */
 function suitedFamily(group: readonly SampledItem[], font: ExportFont, measure: MeasureText): string {
-  const items = group.filter(({ str, width }) => width > 0 && /\p{L}/u.test(str)).slice(0, MEASURED_ITEMS);
+  const items = group
+    .filter(({ str, width }) => width > 0 && /\p{L}/u.test(str) && !LEADER.test(str))
+    .slice(0, MEASURED_ITEMS);
   if (items.length < 4) return font.font;
   const [best] = STAND_INS.map((family) => ({
     family,
