@@ -40,7 +40,7 @@ const MARKED_VALUE = /^[-+−–]?\d[\d.,]*[.,]\d+(?:\p{Ll}|[¹²³⁴-⁹]|\(\d
 const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
 
 /** Also the debit and credit marks of bank statements. */
-const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|kg|km|m[²³]|[kM]Wh|h|[SH])$/;
+const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|k?g|mg|m?l|[ckm]?m|m[²³]|[kM]Wh|h|[SH])$/;
 
 const isValue = (text: string) => VALUE.test(text) || MARKED_VALUE.test(text);
 
@@ -364,11 +364,12 @@ export const isAligned = (atom: Atom, [left, right]: Column) =>
 const SAME_PLACE = 0.1;
 
 const beginsColumn = (atom: Atom, [left]: Column) => Math.abs(atom.left - left) < SAME_PLACE;
+const endsColumn = (atom: Atom, [, right]: Column) => Math.abs(atom.right - right) < SAME_PLACE;
 
 /**
  * Parts a text that only seems to reach over several columns, because it stands close to the next one: where a number
- * follows that is aligned with its column, or a text after more than a blank, or
- * both begin exactly where their columns do.
+ * follows that is aligned with its column, or a text after more than a blank, or both begin or end exactly where their
+ * columns do.
  */
 export function partAtColumns(atom: Atom, columns: readonly Column[], blank: number): Atom[] {
   const [first, last] = columnsUnder(atom, columns);
@@ -390,7 +391,7 @@ export function partAtColumns(atom: Atom, columns: readonly Column[], blank: num
       const isBelow = isAligned(next, columns[column]);
       const isParted = isNumeric(next.text)
         ? isBelow
-        : (beginsColumn(before, columns[own[0]]) && beginsColumn(next, columns[column])) ||
+        : [beginsColumn, endsColumn].some((is) => is(before, columns[own[0]]) && is(next, columns[column])) ||
           (gapAt(end) > WIDER_THAN_BLANK * blank && (isBelow || isAligned(before, columns[own[0]])));
       if (!isParted) continue;
       rests[start] = [before, ...rests[end]];

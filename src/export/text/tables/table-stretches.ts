@@ -255,14 +255,21 @@ function goOnAsRows(columns: readonly Stretch[], beside: readonly (Stretch | und
       const isBelow = (begin: number) => row.some((text) => Math.abs(begin - indent - text.left) < SAME_INDENT);
       return indent > 0 && indent < WIDEST_INDENT * line.size && begins.every(isBelow);
     });
-  return beside.some((stretch) =>
-    inRows(stretch?.isColumn === false ? stretch.lines : []).some((row) => {
-      const [{ baseline }] = row;
-      const isNear = baseline < top + reach && baseline > bottom - reach;
-      const isStart = ({ left }: PlacedLine) => [...starts].some((start) => Math.abs(start - left) < 1.5);
-      return isNear && (row.slice(1).some(isStart) || isHanging(row));
-    }),
-  );
+  const isStart = ({ left }: PlacedLine) => [...starts].some((start) => Math.abs(start - left) < 1.5);
+  return beside.some((stretch) => {
+    const isNear = ({ baseline }: PlacedLine) => baseline < top + reach && baseline > bottom - reach;
+    const near = stretch?.isColumn === false ? stretch.lines.filter(isNear) : [];
+    // The number of a row can be centred beside the lines of its text.
+    const isNumbered = (text: PlacedLine) =>
+      near.some(
+        ({ right, baseline, line }) =>
+          right < text.left &&
+          /^\d{1,3}\.?$/.test(line.text.trim()) &&
+          Math.abs(baseline - text.baseline) < NARROWEST_PITCH * text.line.size,
+      );
+    const isRow = (row: readonly PlacedLine[]) => row.slice(1).some(isStart) || isHanging(row);
+    return inRows(near).some(isRow) || near.some((text) => isStart(text) && isNumbered(text));
+  });
 }
 
 /** Columns that are those of a table are put in rows again, together with the lines above and below them. */

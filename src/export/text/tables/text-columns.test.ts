@@ -250,3 +250,40 @@ test('"Grade 4" above two columns is one name, whatever stands below its number'
   const [table] = read([...lineOf(705, ['Grade 4', 122], ['Grade 8', 192]), ...rows]);
   expect(table[0]).toEqual(['', 'Grade 4', '', 'Grade 8', '']);
 });
+
+test('the number of a row that is centred beside the lines of its text belongs to the table above', () => {
+  const lines: [y: number, ...texts: [text: string, left: number, right: number][]][] = [
+    [723, ['TOP', 52, 73], ['Beschluss', 79, 129], ['Verantwortlich', 402, 472], ['bis', 490, 505]],
+    [709, ['1', 52, 58], ['Die Tagesordnung wird genehmigt.', 79, 234]],
+    [694.6, ['Die Abrechnung 2025 wird mit 812,5 von 1.000 Anteilen', 79, 355]],
+    [688.8, ['2', 52, 58], ['Verwaltung Krüger', 402, 485], ['31.12.2026', 490, 540]],
+    [683.1, ['angenommen, der Verwalter entlastet.', 79, 271]],
+    [668.8, ['Das Dach wird im Frühjahr saniert. Drei Angebote sind einzuholen; der', 79, 391]],
+    [668.8, ['Frau Tietz, Herr', 402, 472]],
+    [663, ['3', 52, 58], ['15.01.2027', 490, 540]],
+    [657.3, ['Höchstbetrag ist 48.000 €.', 79, 195], ['Omar', 402, 427]],
+    [
+      643,
+      ['4', 52, 58],
+      ['Der Keller erhält ein Schloss.', 79, 338],
+      ['Hausmeister', 402, 458],
+      ['30.11.2026', 490, 540],
+    ],
+    [628.7, ['Verschiedenes: Das Treppenhaus soll heller gestrichen werden; darüber', 79, 399]],
+    [622.9, ['5', 52, 58]],
+    [617.2, ['wird in der nächsten Versammlung abgestimmt.', 79, 290]],
+  ];
+  const items = lines.flatMap(([y, ...texts]) =>
+    texts.flatMap(([text, left, right]) => lineOf(y, [text, left]).map((item) => ({ ...item, width: right - left }))),
+  );
+  const [table, ...rest] = read(items);
+  expect(rest).toEqual([]);
+  expect([table].flat().map((row) => row.slice(2))).toEqual([
+    ['Verantwortlich', 'bis'],
+    ['', ''],
+    ['Verwaltung Krüger', '31.12.2026'],
+    ['Frau Tietz, Herr Omar', '15.01.2027'],
+    ['Hausmeister', '30.11.2026'],
+    ['', ''],
+  ]);
+});
