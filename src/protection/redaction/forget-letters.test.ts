@@ -1,14 +1,14 @@
 import { readFileSync } from 'node:fs';
-import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerPicture, popplerText } from '../../../scripts/judges/pdf-judges.ts';
-import { bytesEqual } from '../../formats/bytes.ts';
+import { bytesEqual, encodeLatin1 } from '../../formats/bytes.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
 import { listedResources } from '../../pdf/content/unused-resources.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { readFontFile } from '../../pdf/fonts/files/font-file.ts';
 import { readCodeTexts } from '../../pdf/fonts/to-unicode.ts';
-import { dictAt, dictsAt } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictOf, dictsAt, entryAt } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { cleanDocument } from '../sanitising/sanitize-document.ts';
 import { rawDocument } from '../secrets-fixture.ts';
@@ -78,6 +78,32 @@ test.each(['TrueType', 'compact'])('a %s font forgets the letters that only a re
   expect((await popplerText(bytes)).trim()).toBe('Anläge');
   const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 400)));
   expect(bytesEqual(after!.pixels, before!.pixels)).toBe(true);
+});
+
+test('two fonts that share their widths keep those of both texts', async () => {
+  const doc = await sharedFont('TrueType', SHOWN_LINE, SECRET_LINE);
+  const { context } = doc;
+  const [font] = dictsAt(pageResources(doc.getPage(0)), 'Font');
+  const CIDSystemInfo = { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Identity'), Supplement: 0 };
+  const FontDescriptor = entryAt(font, 'FontDescriptor');
+  const W = [36, [722, 700, 611]];
+  const inner = context.register(
+    context.obj({ Type: 'Font', Subtype: 'CIDFontType2', BaseFont: 'ABCDEF+Bold', CIDSystemInfo, FontDescriptor, W }),
+  );
+  for (const [index, text] of ['0024', '0025'].entries()) {
+    const page = doc.getPage(index);
+    const F = {
+      Type: 'Font',
+      Subtype: 'Type0',
+      BaseFont: 'ABCDEF+Bold',
+      Encoding: 'Identity-H',
+      DescendantFonts: [inner],
+    };
+    page.node.set(PDFName.of('Resources'), context.obj({ Font: { F: context.register(context.obj(F)) } }));
+    writePageContent(doc, page, encodeLatin1(`BT /F 20 Tf 20 300 Td <${text}> Tj ET`));
+  }
+  await forgetLetters(doc);
+  expect(`${dictOf(context.lookup(inner))?.get(PDFName.of('W'))}`).toBe('[ 36 [ 722 ] 37 [ 700 ] ]');
 });
 
 test('so do those of a hidden layer that is removed', async () => {

@@ -88,5 +88,8 @@ export async function forgetLetters(doc: PDFDocument, former?: ReadonlySet<PDFOb
     for (const [file, sharing] of groupBy(uses, (use) => entryAt(descriptorOf(use), key)))
       if (file instanceof PDFStream && isTold(sharing)) forgetInFile(doc, key, file, sharing, codesOf);
   }
-  for (const use of told) dropLetters(doc, use.font, shownBy(use, codesOf));
+  // Several composite fonts may have their widths in one place.
+  const sharing = groupBy(uses, ({ inner }) => inner);
+  for (const { font, inner } of told)
+    dropLetters(doc, font, new Set(sharing.get(inner)!.flatMap((use) => [...shownBy(use, codesOf)])));
 }

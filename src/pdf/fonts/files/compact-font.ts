@@ -80,6 +80,12 @@ export interface CompactFont {
   /** By part: the units of the font times this are thousandths of the size. */
   scales: readonly number[];
   encodingAt: number;
+  /** 2 or less for one that every reader knows. */
+  charsetAt: number;
+  /** The name's number, or the CID, of each glyph. */
+  ids: readonly number[];
+  /** The bytes of a name that the format doesn't have itself. */
+  ownName(id: number): Uint8Array | undefined;
 }
 
 export function openCompactFont(bytes: Uint8Array): CompactFont {
@@ -140,6 +146,10 @@ export function openCompactFont(bytes: Uint8Array): CompactFont {
       return 1000 * (own ?? 1) * (outerScale ?? (own === undefined ? 0.001 : 1));
     }),
     encodingAt: top.get(ENCODING) ?? 0,
+    charsetAt: top.get(CHARSET) ?? 0,
+    ids,
+    ownName: (id) =>
+      id >= FIRST_OWN_NAME && id - FIRST_OWN_NAME < strings.count ? strings.item(id - FIRST_OWN_NAME) : undefined,
   };
 }
 

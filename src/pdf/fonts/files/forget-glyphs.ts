@@ -4,13 +4,15 @@
  */
 
 import { glyphCodePoint } from '../glyph-tables.ts';
-import { openCompactFont } from './compact-font.ts';
+import { type CompactFont, openCompactFont } from './compact-font.ts';
 import { glyphInMap, readTables } from './true-type-font.ts';
 import { writeTables } from './write-true-type.ts';
 
 const MAC = 1;
 /** The program of a compact glyph that draws nothing. */
 const END = 14;
+/** Stands for each letter of a name that is gone. */
+const FILLER = 0x78;
 
 const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
 
@@ -106,10 +108,50 @@ export function neededFor(kept: Iterable<string | undefined>): (name: string) =>
   return (name) => names.has(name) || ACCENTS.test(name) || plain.has(characterOf(name));
 }
 
-/** `kept` holds the names of the glyphs, or their CIDs. The others become blanks of the same length. */
+/**
+ * The numbers that a list gives to glyphs, and where each stands: one by one, or in runs that begin with it. Only runs of
+ * one glyph can lose theirs; longer ones follow the alphabet and not the text.
+ */
+function* singleEntries(
+  view: DataView,
+  { at, format, size, end }: { at: number; format: number; size: number; end: number },
+): Generator<[glyph: number, at: number]> {
+  const lengthBytes = format === 0 ? 0 : format;
+  for (let glyph = 1, place = at; glyph < end; place += size + lengthBytes) {
+    const more = lengthBytes === 0 ? 0 : lengthBytes === 1 ? view.getUint8(place + size) : view.getUint16(place + size);
+    if (more === 0) yield [glyph, place];
+    glyph += more + 1;
+  }
+}
+
+/** The glyphs' names or CIDs, and the codes that the file itself gives them. */
+function forgetCompactNames(bytes: Uint8Array, font: CompactFont, isKept: (glyph: number) => boolean): void {
+  const { charsetAt, encodingAt, ids, isByCid, ownName, programs } = font;
+  const view = viewOf(bytes);
+  if (charsetAt > 2) {
+    const list = { at: charsetAt + 1, format: view.getUint8(charsetAt), size: 2, end: programs.count };
+    for (const [glyph, at] of singleEntries(view, list)) if (!isKept(glyph)) view.setUint16(at, 0);
+    const keptIds = new Set(ids.filter((_, glyph) => isKept(glyph)));
+    if (!isByCid) for (const id of ids) if (!keptIds.has(id)) ownName(id)?.fill(FILLER);
+  }
+  if (isByCid || encodingAt <= 1) return;
+  const format = view.getUint8(encodingAt) & 0x7f;
+  const count = view.getUint8(encodingAt + 1);
+  const list = { at: encodingAt + 2, format, size: 1, end: format === 0 ? count + 1 : programs.count };
+  const entries = [...singleEntries(view, list)].filter(([, at]) => at < encodingAt + 2 + count * (1 + format));
+  const taken = new Set(entries.flatMap(([glyph, at]) => (isKept(glyph) ? view.getUint8(at) : [])));
+  const free = Array.from({ length: 256 }, (_, code) => code).find((code) => !taken.has(code)) ?? 0;
+  for (const [glyph, at] of entries) if (!isKept(glyph)) view.setUint8(at, free);
+}
+
+/**
+ * `kept` holds the names of the glyphs, or their CIDs. The others become blanks of the same length, without what they were
+ * called.
+ */
 export function forgetCompactGlyphs(bytes: Uint8Array, kept: ReadonlySet<string | number>): Uint8Array {
   const changed = bytes.slice();
-  const { programs, glyphOf, isByCid, names } = openCompactFont(changed);
+  const font = openCompactFont(changed);
+  const { programs, glyphOf, isByCid, names } = font;
   const glyphs = new Set([
     0,
     ...Array.from(kept, (name) => (isByCid || typeof name === 'string' ? glyphOf(name) : name)),
@@ -117,5 +159,6 @@ export function forgetCompactGlyphs(bytes: Uint8Array, kept: ReadonlySet<string 
   const isNeeded = neededFor(Array.from(glyphs, (glyph) => names[glyph]));
   const isKept = (glyph: number) => glyphs.has(glyph) || (glyph < names.length && isNeeded(names[glyph]));
   for (let glyph = 0; glyph < programs.count; glyph++) if (!isKept(glyph)) programs.item(glyph).fill(END);
+  forgetCompactNames(changed, font, isKept);
   return changed;
 }
