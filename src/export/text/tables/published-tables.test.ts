@@ -373,3 +373,31 @@ test('texts that all go on in a line with capital letters are one row where ther
     'The agency accepts it. Guidance was issued in 2009.',
   ]);
 });
+
+test('the last name of a table goes on below it as one further up did, and a remark there does not', () => {
+  const body: Parameters<typeof rowsOf> = [
+    [700, ['Facility', 50], ['City', 240], ['Beds', 320]],
+    [686, ['Bayview Manor', 50], ['Lima', 240], ['111', 325]],
+    [672, ['Cedar Grove Nursing and', 50], ['Akron', 240], ['99', 330]],
+    [661, ['Rehabilitation', 50]],
+    [647, ['Dogwood Terrace', 50], ['Dayton', 240], ['191', 325]],
+    [633, ['Franklin Plaza Extended', 50], ['Toledo', 240], ['158', 325]],
+  ];
+  expect(rowsOf(...body, [622, ['Care', 50]])[0].at(-1)![0]).toBe('Franklin Plaza Extended Care');
+  expect(rowsOf(...body, [610, ['Surveyed in May', 50]])[0].at(-1)![0]).toBe('Franklin Plaza Extended');
+});
+
+test('below bold names, the first plain row is none, though the next one has an empty cell', () => {
+  const bold = lineOf(726, ['Measure', 53], ['Lead', 302], ['Partners', 404], ['By', 515]);
+  const items = [
+    ...bold.map((item) => ({ ...item, fontName: 'bold' })),
+    ...lineOf(712.6, ['Building', 277]),
+    ...lineOf(707.4, ['Draw up a register of buildings', 53], ['Owners, registry', 354], ['12/2011', 500]),
+    ...lineOf(702.2, ['authority', 277]),
+    ...lineOf(688.8, ['Appoint a mobility manager', 53], ['Mayor’s office', 277], ['3/2011', 500]),
+    ...lineOf(675.4, ['Extend the district heating', 53], ['Utilities', 277], ['Energy agency', 354], ['2014', 500]),
+    ...lineOf(662, ['Advise all of the households', 53], ['Agency', 277], ['Consumer centre', 354], ['ongoing', 500]),
+  ];
+  const [table] = flowPageOf({ items, boldFonts: new Set(['bold']) }).flat();
+  expect('kind' in table && table.rows[0]).toEqual(['Measure', 'Lead', 'Partners', 'By']);
+});

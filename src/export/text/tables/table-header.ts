@@ -226,7 +226,8 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
   const isPlain = ({ atoms }: TableLine) => atoms.every(({ bold }) => !bold);
   const isFull = ({ atoms }: TableLine) => atoms.length === columns.length;
   const first = lines.findIndex((line) => !isBold(line));
-  if (first > 0 && first < count && lines.slice(first, count + 1).every((line) => isPlain(line) && isFull(line))) {
+  const isPlainAgain = lines.slice(first, count + 1).every(isPlain);
+  if (first > 0 && first < count && isPlainAgain && lines.slice(first, count).every(isFull)) {
     count = first;
   }
   if (count > 1) count = countNames(lines.slice(0, count), lines.slice(count), columns);

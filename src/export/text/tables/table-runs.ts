@@ -288,16 +288,21 @@ export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowP
   return [...found, ...findBeside()];
 }
 
+const NEARER_THAN_ROWS = 0.9;
+
 /** The lines below a table with which a text of its last row goes on. */
 function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Found): number {
+  const isFull = ({ pieces }: FlowRow) => pieces.length > 1;
+  const nearest = Math.min(
+    ...rows.slice(1).flatMap((row, index) => (isFull(row) && isFull(rows[index]) ? distance(rows[index], row) : [])),
+  );
+  const countLike = (above: FlowRow, line: FlowRow) =>
+    rows.slice(1).filter((row, index) => {
+      const isAsFar = Math.abs(distance(rows[index], row) - distance(above, line)) < 0.05;
+      return row.pieces.length === 1 && Math.abs(row.left - line.left) < 1 && isAsFar;
+    }).length;
   // As the second number of an account does below the other rows.
-  const isUsual = (above: FlowRow, line: FlowRow) => {
-    const isLike = (row: FlowRow, index: number) =>
-      row.pieces.length === 1 &&
-      Math.abs(row.left - line.left) < 1 &&
-      Math.abs(distance(rows[index], row) - distance(above, line)) < 0.05;
-    return isNumeric(line.pieces[0].text) && rows.slice(1).filter(isLike).length > 1;
-  };
+  const isUsual = (above: FlowRow, line: FlowRow) => isNumeric(line.pieces[0].text) && countLike(above, line) > 1;
   const count = lone.findIndex((line, index) => {
     const [above, next] = [...rows.slice(-2), ...lone.slice(0, index)].toReversed();
     if (index === 0 && isUsual(above, line)) return false;
@@ -313,7 +318,9 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
     const isWithinSentence = /^\p{Ll}/u.test(piece.text) && !/[.:;]$/.test(upper.text);
     const indent = piece.left - upper.left;
     const isHanging = isWithinSentence && indent > 0 && indent < WIDEST_INDENT * piece.size;
-    return !(isAligned || isHanging) || !(first > 0 || isWithinSentence) || isNumber(piece);
+    // Nearer than any two rows stand, it goes on as a text above it did.
+    const isNearer = distance(above, line) < NEARER_THAN_ROWS * nearest && countLike(above, line) > 0;
+    return !(isAligned || isHanging) || !(first > 0 || isWithinSentence || isNearer) || isNumber(piece);
   });
   return count < 0 ? lone.length : count;
 }
