@@ -136,6 +136,27 @@ test('numbers below each other between two lines are rows, below a heading that 
   ]);
 });
 
+test('a number before a large line makes no list of it, but lines of one size that follow each other are one', async () => {
+  const { page } = await repair(
+    await documentOf(
+      [
+        show('1. Zweck', 50, 700, 'F 16'),
+        ...['Die Satzung regelt', 'die Abgaben, die', 'jeder zahlen muss.'].map((text, row) =>
+          show(text, 50, 680 - 12 * row),
+        ),
+        ...['1. Strom', '2. Wasser', '3. Gas'].map((text, row) => show(text, 50, 600 - 20 * row, 'F 13')),
+        ...['Das gilt', 'ab sofort', 'im Ort.'].map((text, row) => show(text, 50, 500 - 12 * row)),
+      ].join(''),
+    ),
+  );
+  expect(page.outline).toEqual([
+    'H1 1. Zweck',
+    expect.stringMatching(/^P /),
+    ...['1. Strom', '2. Wasser', '3. Gas'].map((text) => `L/LI/LBody ${text}`),
+    expect.stringMatching(/^P /),
+  ]);
+});
+
 test('the words of a slanted scan stay in their lines', async () => {
   const words = (text: string, y: number) => {
     const runs = text.split(' ').map((word, index) => `${0.6 * index} Ts (${word} ) Tj `);

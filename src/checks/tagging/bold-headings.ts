@@ -12,7 +12,7 @@ const LONGEST = 100;
 const LARGER = 1.05;
 
 /** Nobody would make a heading of a caption, or of what ends like a sentence, an enumeration or an amount. */
-const isTitle = (text: string) =>
+export const isTitle = (text: string) =>
   text.length <= LONGEST &&
   /\p{L}{2}/u.test(text) &&
   !/^(Abb|Fig|Tab)[a-z]*\.?\s*\d|([.,;:!]|\d[.,]\d\d(\s?(€|EUR))?)$/.test(text);

@@ -8,6 +8,7 @@ import { hasHeaderRow } from '../../pdf/text/tables/text-tables.ts';
 import { findBoldHeadings, partBoldTops } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
 import { heaviestStyle } from './data-tables.ts';
+import { findNumberedHeadings } from './numbered-headings.ts';
 import { findPageTables } from './page-tables.ts';
 import { runAcrossLine, runOnLine } from './run-on-line.ts';
 
@@ -62,6 +63,7 @@ export function readPageLayout(
 ): PageLayout {
   const text = analyzePageBlocks(items, runningKeys);
   partBoldTops(text, runs);
+  findNumberedHeadings(text);
   const { tables: grids, cellOf } = findPageTables(runs, items, text, drawn);
   const found = grids.map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
   const owners = new Map<number, SpanOwner>();

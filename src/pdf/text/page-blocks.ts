@@ -250,6 +250,12 @@ function standsBelow(next: Row, last: Row): boolean {
   return shifts.some((shift) => Math.abs(shift) < next.size);
 }
 
+/** Undefined for text that is hardly larger than the plain one. */
+export function headingLevel(size: number, bodySize: number): PageBlock['level'] {
+  if (size < 1.2 * bodySize) return undefined;
+  return size >= 1.8 * bodySize ? 1 : size >= 1.4 * bodySize ? 2 : 3;
+}
+
 function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLines {
   const lines = rows.flatMap((row) => row.lines);
   const { size, baseline } = rows[0];
@@ -257,9 +263,8 @@ function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLin
   const top = Math.round((baseline + size) * 100) / 100;
   if (LIST_ITEM_START.test(rows[0].text)) return { kind: 'item', text, top, lines };
   // Ornaments and specks of a scan may be large too.
-  const isTitle = size >= 1.2 * bodySize && text.length < 160 && /[\p{L}\p{N}]/u.test(text);
-  if (!isTitle) return { kind: 'paragraph', text, top, lines };
-  const level = size >= 1.8 * bodySize ? 1 : size >= 1.4 * bodySize ? 2 : 3;
+  const level = text.length < 160 && /[\p{L}\p{N}]/u.test(text) ? headingLevel(size, bodySize) : undefined;
+  if (!level) return { kind: 'paragraph', text, top, lines };
   return { kind: 'heading', level, text, top, lines };
 }
 
