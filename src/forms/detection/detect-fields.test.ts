@@ -109,6 +109,12 @@ describe('detectFields', () => {
       'checkbox kind Kästchen; checkbox rentner Kästchen',
     ],
     [
+      'one place for the groups of an account number',
+      '',
+      [formText('IBAN: DE__ ____ ____ ____ ____ __', 50, 500), formText('IBAN _ _ _ _ _ _ BIC _ _ _ _ _ _', 50, 400)],
+      'text iban Unterstriche; text iban_2 Unterstriche; text bic Unterstriche',
+    ],
+    [
       'boxes that are letters',
       '',
       [formText('☐ Ja ☐ Nein', 50, 500), formText('was zu zeigen war. □', 50, 400)],

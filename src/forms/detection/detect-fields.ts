@@ -17,6 +17,7 @@ import {
   findGridLabel,
   findLabel,
   findLabels,
+  GROUPED_RUN,
   kindFromLabel,
   TICK_SIGN,
 } from './field-labels.ts';
@@ -58,7 +59,7 @@ const MOST_FIELDS = 1000;
 const LINES: readonly DetectedReason[] = ['Schreiblinie', 'Unterstriche', 'Punktlinie'];
 /** Boxes that an office fills in itself. */
 const FOR_OTHERS = /nicht (ausfüllen|beschriften|beschreiben)|bitte frei ?lassen|do not (use|write)/i;
-const FILLED_LINE = new RegExp(`${DATE_RUN.source}|${/_{5,}|(?:\. ?){8,}|…{4,}/.source}`, 'g');
+const FILLED_LINE = new RegExp(`${DATE_RUN.source}|${GROUPED_RUN.source}|${/_{5,}|(?:\. ?){8,}|…{4,}/.source}`, 'g');
 /** A line to sign on gets this much room above it. */
 const SIGNATURE_HEIGHT = 34;
 /** Letters need at least this much. */

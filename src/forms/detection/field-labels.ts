@@ -21,12 +21,17 @@ export interface LabelSpan {
 
 /** What is printed to be written on. */
 const FILL_RUN = /_{3,}|(?:\. ?){8,}|…{4,}/;
+/** "__ ____ ____ ____ ____ __" for an account number, and "_ _ _ _ _ _": one place for all of it. */
+export const GROUPED_RUN = /_{1,4}(?: {1,3}(?:\| {0,2})?_{1,4}(?!_)){4,}/;
 /** "____.____.________" and "__.__.20__": a place for the day, one for the month and one for the year. */
 export const DATE_RUN = /_{2,} ?[./] ?_{2,} ?[./] ?(?:19|20)?_{2,}/;
 /** Empty boxes and circles as text, also as the symbol fonts of word processors name them. */
 export const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]/gu;
 /** Ends what names one place, and begins what names the next. So do many blanks. */
-const PLACE = new RegExp(`(?:${DATE_RUN.source}|${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…]*`, 'gu');
+const PLACE = new RegExp(
+  `(?:${DATE_RUN.source}|${GROUPED_RUN.source}|${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…]*`,
+  'gu',
+);
 
 /** Of the text's size: words further apart say different things. */
 const WIDEST_BLANK = 1.05;
@@ -44,6 +49,8 @@ export function cleanLabel(text: string): string {
       .replace(/^\((?=[^)]*$)/, '')
       .replace(/^(?:[€$%=]\s+)+(?=\p{L})/u, '')
       .replace(/(?<=\p{L})[,;]$/u, '')
+      // The country is printed in front of the digits.
+      .replace(/(?<=^IBAN):?\s*DE$/, '')
   );
 }
 
