@@ -299,7 +299,9 @@ function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined)
   const [first, last] = columnsUnder(atoms[0], columns);
   const isNamed = rowAtoms(top, blank).length === columns.length;
   // As the name of a sheet, in the middle of the page.
-  if (isNamed && atoms.length === 1 && first === last && distance(row, top) > WIDEST_NAME_PITCH) return false;
+  const isInMiddle = rulings?.width !== undefined && Math.abs(row.left + row.right - rulings.width) < 1;
+  const isOfSheet = atoms.length === 1 && distance(row, top) > WIDEST_NAME_PITCH;
+  if (isOfSheet && (isInMiddle || (isNamed && first === last))) return false;
   const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
   const isTitle =
     distance(row, top) > NARROWEST_PITCH &&

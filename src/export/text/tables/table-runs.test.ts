@@ -115,3 +115,16 @@ test('the lines to sign on below a table are none of its rows', () => {
   ];
   expect(tablesOf(items)).toEqual([rows]);
 });
+
+test('the name of a sheet in the middle of the page is none of its columns, also where one of these takes two lines', () => {
+  const names = ['Posten', 'Januar', 'Februar', 'März', 'April', 'me'];
+  const rows = ['Miete', 'Strom', 'Auto'].map((name) => [name, '960,00', '95,00', '430,10', '180,20', '832,10']);
+  const lefts = [58, 120, 190, 260, 320, 400];
+  const items = [
+    ...lineOf(775, ['Tabelle1', 277.5]),
+    ...lineOf(755, ['Sum-', 400]),
+    ...lineOf(743, ...names.map((text, at): LineText => [text, lefts[at]])),
+    ...linesOf(rows, lefts, 730),
+  ];
+  expect(tablesOf(items)).toEqual([[[...names.slice(0, -1), 'Summe'], ...rows]]);
+});

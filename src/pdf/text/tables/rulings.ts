@@ -22,6 +22,8 @@ export interface Barriers {
   horizontal: readonly RulingLine[];
   vertical: readonly RulingLine[];
   charts?: readonly ChartShapes[];
+  /** The page's. */
+  width?: number;
 }
 
 export interface Rulings extends Barriers {
