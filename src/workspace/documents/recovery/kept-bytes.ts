@@ -117,6 +117,27 @@ export async function keepBytes(
   return write(all, isUrgent ? new Blob([bytes as Uint8Array<ArrayBuffer>]) : await blobInPieces(bytes));
 }
 
+/**
+ * Before there is anything to lose: the first change of a large document then needs only its own bytes on the device. Only
+ * for a file that the browser copies by itself. True when it lies there.
+ */
+export async function keepWholeAhead(id: string, bytes: Uint8Array): Promise<boolean> {
+  if (bytes.length < LARGE || !navigator.locks || !(await storeTakesBlobs())) return false;
+  const file = await unchangedFile(bytes);
+  // A record that was written meanwhile may build on another file.
+  if (!file || wholes.has(id)) return false;
+  const entry = { state: stateOf(bytes), isThere: false };
+  wholes.set(id, entry);
+  try {
+    await storeWrite({ put: { [WHOLE_PREFIX + id]: file } });
+    // It may have changed under the copy.
+    entry.isThere = !!(await unchangedFile(bytes));
+  } finally {
+    if (!entry.isThere && wholes.get(id) === entry) wholes.delete(id);
+  }
+  return entry.isThere;
+}
+
 /** The document's bytes; what is kept of it from now on builds on the file that lies there. */
 export async function readKeptBytes(id: string, { bytes, taken }: KeptBytes): Promise<Uint8Array> {
   if (!taken) return readStoredBytes(bytes);

@@ -382,6 +382,42 @@ test.each([
   await (await navigator.storage.getDirectory()).removeEntry(name);
 });
 
+test('the first change of a large file needs only its own bytes on the device, and without one nothing stays there', async () => {
+  const profile = crypto.randomUUID();
+  const name = `${profile}.pdf`;
+  const folder = await navigator.storage.getDirectory();
+  const openTool = async () => {
+    const window = await startWindow(profile);
+    if ((await (await folder.getFileHandle(name, { create: true })).getFile()).size === 0) {
+      const writer = await (await folder.getFileHandle(name)).createWritable();
+      await writer.write((await window.makeForm({ ballast: 17_000_000 })) as Uint8Array<ArrayBuffer>);
+      await writer.close();
+    }
+    const put = vi.spyOn(window.DeviceValues.prototype, 'put');
+    const id = (await window.openFile(name))!;
+    window.documentStore.getState().patch(id, { tool: 'edit' });
+    await vi.waitFor(() => expect(put).toHaveBeenCalledWith(expect.anything(), `whole:${id}`), { timeout: 20_000 });
+    return { window, id, put };
+  };
+  const { window: a, id: unchanged } = await openTool();
+  a.kill();
+  const { window: b, id, put } = await openTool();
+  expect(pagesOf(b)).toEqual([`${name}: 1`]);
+  expect(await b.storeKeys(`whole:${unchanged}`)).toEqual([]);
+  put.mockClear();
+  await b.addPage(id);
+  await b.saveSession();
+  const sizes = put.mock.calls.flatMap(([value, key]) =>
+    /^(session|whole):/.test(`${key}`) ? value.bytes.length : [],
+  );
+  expect(Math.max(...sizes)).toBeLessThan(40_000);
+  b.kill();
+  const c = await startWindow(profile);
+  expect(pagesOf(c)).toEqual([`${name}: 2`]);
+  c.kill();
+  await folder.removeEntry(name);
+});
+
 test('a full device is asked for a large document once more, and not once for every word typed meanwhile', async () => {
   const a = await startWindow(crypto.randomUUID());
   await a.openDocumentBytes('Scan.pdf', await a.makeForm({ ballast: 9_000_000 }), { dirty: true });

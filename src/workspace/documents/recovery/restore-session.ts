@@ -7,7 +7,15 @@ import { openDocumentBytes } from '../../files/open-document.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
 import { settingsStore } from '../../settings/settings.ts';
 import { onTextLeaving } from '../closed-drafts.ts';
-import { onStoreLoss, SESSION_PREFIX, storeDelete, storeGet, storeKeys, storeUpdate } from '../device-store.ts';
+import {
+  onStoreLoss,
+  SESSION_PREFIX,
+  storeDelete,
+  storeGet,
+  storeKeys,
+  storeUpdate,
+  WHOLE_PREFIX,
+} from '../device-store.ts';
 import { documentStore, getDocument, makeDocumentId, type OpenDocument } from '../document-store.ts';
 import { isStorageCleared } from '../lasting-storage.ts';
 import { hasDraft, onDraftChange } from '../open-drafts.ts';
@@ -18,6 +26,7 @@ import {
   DRAFT_PREFIX,
   isOnDevice,
   type KeptDraft,
+  keepAhead,
   keepAnew,
   keepDraft,
   markAsKept,
@@ -121,11 +130,11 @@ function watchDrafts(): void {
   onTextLeaving(keep);
 }
 
-/** Drafts whose document has no record left. One that is being typed in another window may not have one yet. */
-async function dropLostDrafts(): Promise<void> {
+/** Drafts and files whose document has no record left. One that is open in another window may not have one yet. */
+async function dropLeftovers(): Promise<void> {
   const documents = new Set(await storeKeys(SESSION_PREFIX));
-  for (const key of await storeKeys(DRAFT_PREFIX)) {
-    const id = key.slice(DRAFT_PREFIX.length);
+  for (const key of [...(await storeKeys(DRAFT_PREFIX)), ...(await storeKeys(WHOLE_PREFIX))]) {
+    const id = key.slice(key.indexOf(':') + 1);
     if (!documents.has(SESSION_PREFIX + id) && !getDocument(id) && (await holdDocument(id))) await storeDelete(key);
   }
 }
@@ -152,7 +161,13 @@ function watchDocuments(): void {
   };
   // On a slow line somebody opens a file before this part of the program has arrived.
   follow(documentStore.getState().docs, []);
-  documentStore.subscribe(({ docs }, { docs: before }) => follow(docs, before));
+  documentStore.subscribe(({ docs }, { docs: before }) => {
+    follow(docs, before);
+    // Whoever opens a tool mostly changes something.
+    for (const record of docs) {
+      if (record.tool && !before.find(({ id }) => id === record.id)?.tool) whenIdle(() => void keepAhead(record));
+    }
+  });
   settingsStore.subscribe(({ keepLocal }, before) => {
     if (keepLocal !== before.keepLocal) scheduleSessionSave();
   });
@@ -176,7 +191,7 @@ export async function restoreSession(): Promise<void> {
   await recentStore.getState().load();
   try {
     await restoreDocuments();
-    await dropLostDrafts();
+    await dropLeftovers();
   } catch (error) {
     // The device's store can't be read; the records stay for the next start.
     console.error(error);

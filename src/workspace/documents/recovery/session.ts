@@ -20,7 +20,7 @@ import {
   inputKey,
   inputWrittenInto,
 } from '../pending-input.ts';
-import { dropKeptBytes, forgetWhole, type KeptBytes, keepBytes } from './kept-bytes.ts';
+import { dropKeptBytes, forgetWhole, type KeptBytes, keepBytes, keepWholeAhead } from './kept-bytes.ts';
 import {
   forgetInput,
   type HeldState,
@@ -69,8 +69,10 @@ const drafted = new Map<string, number>();
 
 const isUnsaved = (record: OpenDocument) => record.dirty || hasUnsavedInput(record);
 
+const mayBeKept = (record: OpenDocument) => settingsStore.getState().keepLocal && !isConfidential(record);
+
 export function shouldKeepLocally(record: OpenDocument): boolean {
-  return settingsStore.getState().keepLocal && !isConfidential(record) && (isUnsaved(record) || hasDraft(record.id));
+  return mayBeKept(record) && (isUnsaved(record) || hasDraft(record.id));
 }
 
 const isKept = (record: OpenDocument) => shouldKeepLocally(record) && written.get(record.id) === changeKey(record);
@@ -257,11 +259,33 @@ async function keepDocument(record: OpenDocument): Promise<void> {
   if (isComplete && (drafted.get(id) ?? start) < start) await dropDraft(id);
 }
 
+/** Documents without changes whose files lie on the device all the same. */
+const ahead = new Set<string>();
+
+/** Larger files would take too much room for somebody who may change nothing. */
+const LARGEST_AHEAD = 100 * 1024 * 1024;
+
+/** For a document that is about to be changed. */
+export async function keepAhead({ id, bytes, dirty }: OpenDocument): Promise<void> {
+  const record = getDocument(id);
+  if (!record || dirty || written.has(id) || ahead.has(id) || !mayBeKept(record) || bytes.length > LARGEST_AHEAD)
+    return;
+  ahead.add(id);
+  await keepWholeAhead(id, bytes).catch(console.error);
+  // It may have been closed meanwhile.
+  await dropOldRecords();
+}
+
 /** Removes the records of documents that were saved, closed, or may no longer be kept. */
 export async function dropOldRecords(): Promise<void> {
   const kept = new Set(keptDocuments().map(({ id }) => id));
   const old = [...written.keys()].filter((id) => !kept.has(id));
-  await Promise.all(old.map((id) => dropKeptBytes(id).then(() => written.delete(id), console.error)));
+  const left = [...ahead].filter((id) => {
+    const record = getDocument(id);
+    return !written.has(id) && !(record && mayBeKept(record));
+  });
+  for (const id of [...old, ...left]) ahead.delete(id);
+  await Promise.all([...old, ...left].map((id) => dropKeptBytes(id).then(() => written.delete(id), console.error)));
 }
 
 async function runPass(): Promise<void> {
