@@ -3,7 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { stripExtension } from '../../formats/file-names.ts';
-import { runningLinesFor } from '../../pdf/text/page-blocks.ts';
+import { analyzePageBlocks, runningLinesFor } from '../../pdf/text/page-blocks.ts';
 import { documentLanguage } from '../../viewer/document-language.ts';
 import type { TaskContext } from '../../workspace/documents/document-task.ts';
 import { guessLanguage } from '../guess-language.ts';
@@ -36,7 +36,12 @@ export async function repairAccessibility(
   const wanted = isNew ? [...ids, 'ua-layers', 'ua-unicode', 'ua-files'] : ids;
   fixAccessibility(doc, wanted, { title: stripExtension(name), lang });
   if (wanted.includes('ua-unicode')) await completeUnicode(doc);
-  if (wanted.includes('ua-content')) await tagLooseContent(doc);
+  if (wanted.includes('ua-content')) {
+    const keys = await runningLinesFor(proxy);
+    await tagLooseContent(doc, async (pageIndex) =>
+      keys.size > 0 ? analyzePageBlocks(await textOfPage(proxy, pageIndex), keys).running : [],
+    );
+  }
   if (!isNew) return undefined;
   readTextAhead(proxy, context?.signal);
   return autoTag(doc, (pageIndex) => textOfPage(proxy, pageIndex), await runningLinesFor(proxy), context);

@@ -8,6 +8,7 @@ import { savePdf } from '../../pdf/document.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { dictAt, entryAt } from '../../pdf/objects/dict-entries.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { groupTextLines } from '../../pdf/text/text-lines.ts';
 import { readDisplayDocTitle, readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
 import { unmarkRepeatedForms } from '../tagging/repeated-forms.ts';
 import { tagLooseContent } from '../tagging/tag-loose-content.ts';
@@ -193,7 +194,7 @@ test('what the tags themselves tell is repaired', async () => {
 
 test('what a tagged page paints without a tag gets one, and lines become artifacts', async () => {
   const doc = await documentOf(
-    `/P <</MCID 0>> BDC ${show('Anfang', 50, 700)} EMC 50 690 m 90 690 l S ${show('Nachtrag', 50, 600)}`,
+    `/P <</MCID 0>> BDC ${show('Anfang', 50, 700)} EMC 50 690 m 90 690 l S ${show('Nachtrag', 50, 600)}${show('Fuss', 50, 30)}`,
     `/P <</MCID 0>> BDC ${show('Ende', 50, 700)} EMC`,
   );
   const { context, catalog } = doc;
@@ -208,9 +209,12 @@ test('what a tagged page paints without a tag gets one, and lines become artifac
   setEntries(catalog, { StructTreeRoot: root, MarkInfo: { Marked: true } });
   const verdict = async () => (await checkStructure(doc)).find(({ id }) => id === 'ua-content')?.verdict;
   expect(await verdict()).toBe('fail');
-  await tagLooseContent(doc);
+  const [footer] = groupTextLines([
+    { str: 'Fuss', transform: [10, 0, 0, 10, 50, 30], width: 20, height: 10, fontName: 'F' },
+  ]);
+  await tagLooseContent(doc, async () => [footer]);
   expect(await verdict()).toBe('pass');
-  expect((await popplerStructure(await savePdf(doc))).replace(/\s+/g, ' ')).toMatch(/Anfang.*Nachtrag.*Ende/);
+  expect((await popplerStructure(await savePdf(doc))).replace(/\s+/g, ' ')).toMatch(/Anfang\W*Nachtrag\W*Ende/);
   expect(new TextDecoder().decode(readPageContent(doc, doc.getPage(0)))).toContain('/Artifact BMC 50 690 m');
 });
 

@@ -4,17 +4,28 @@ import { PDFArray, type PDFDict, type PDFDocument, PDFNull, type PDFPage, PDFRef
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { dictEntry, operandNumber } from '../../pdf/content/operands.ts';
 import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/content/page-content.ts';
+import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
+import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { flattenNumberTree, resolveDict, resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { addToParentTree } from '../../pdf/objects/tag-tree.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources, rewriteForms } from '../../pdf/resources/stream-content.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { hasContentId, opensArtifact } from '../marked-content.ts';
-import { assignContentSpans, type ContentSpan, drawnName, ownerKey, type SpanOwner } from './content-spans.ts';
+import {
+  ARTIFACT,
+  assignContentSpans,
+  type ContentSpan,
+  drawnName,
+  ownerKey,
+  type SpanOwner,
+} from './content-spans.ts';
 import { drawsTagged, drawsText, opensMark } from './form-contents.ts';
 import { dropInnerArtifacts } from './old-marks.ts';
 import { findPageSpans } from './page-spans.ts';
+import { runOnLine } from './run-on-line.ts';
 
 /** One more than the highest id on the page. */
 function firstFreeId(ops: readonly ContentOp[], named: PDFDict | undefined): number {
@@ -131,17 +142,30 @@ function markLinesInForms(doc: PDFDocument): void {
   });
 }
 
-export async function tagLooseContent(doc: PDFDocument): Promise<void> {
+/** Headers and footers are read on no page. */
+function runningOwners(page: PDFPage, ops: readonly ContentOp[], lines: readonly TextLine[]): [number, SpanOwner][] {
+  if (lines.length === 0) return [];
+  const runs = interpretTextRuns(ops, pageFontResolver(page.doc, page));
+  return runs.filter((run) => lines.some((line) => runOnLine(line, run))).map(({ index }) => [index, ARTIFACT]);
+}
+
+/** `runningLinesOn` gives a page's headers and footers, which become artifacts. */
+export async function tagLooseContent(
+  doc: PDFDocument,
+  runningLinesOn: (pageIndex: number) => Promise<readonly TextLine[]> = async () => [],
+): Promise<void> {
   const root = dictAt(doc.catalog, 'StructTreeRoot');
   if (!root) return;
   await writePageContents(async (write) => {
-    for (const page of doc.getPages()) {
+    for (const [pageIndex, page] of doc.getPages().entries()) {
       await breathe();
       const content = readPageContent(doc, page);
       const ops = parseContentOps(content);
       const resources = pageResources(page);
       const tagged = taggedOwners(ops, (op) => drawsTagged(doc, op, resources));
-      const spans = findPageSpans(page, ops, tagged, isMarkedIn(resources)).filter(
+      const running = runningOwners(page, ops, await runningLinesOn(pageIndex));
+      const owners = new Map([...running, ...tagged]);
+      const spans = findPageSpans(page, ops, owners, isMarkedIn(resources)).filter(
         ({ owner }) => owner.kind !== 'tagged',
       );
       if (spans.length === 0) continue;
