@@ -14,7 +14,7 @@ export const UNREAD = '\u{fffc}';
 
 /** Runs of these are drawn to be written on. */
 const FILL_RUNS = /_{3,}|\.{4,}|…/g;
-const FIRST_FILL_RUN = /_{3,}|(?:\. ?){4,}|…{2,}/;
+const FIRST_FILL_RUN = /_{3,}|(?:_ {1,3}){4,}|(?:\. ?){4,}|…{2,}/;
 
 /** Turned, slanted and mirrored text gives no box. */
 export function wordBoxes(items: readonly PageTextItem[]): WordBox[] {

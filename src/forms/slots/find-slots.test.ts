@@ -97,6 +97,12 @@ describe('findSlots', () => {
     ],
     ['the edge of a cell', '100 500 200 20 re S 100 500 m 300 500 l S', [], ['cell  leer left 100 300']],
     [
+      'underscores with blanks between them',
+      '',
+      [formText('BIC: _ _ _ _ _ _ _ _', 50, 500)],
+      ['line BIC leer left 76 150'],
+    ],
+    [
       'underscores',
       '',
       [formText('Name: __________ Ort: ________', 50, 500)],
