@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { bytesEqual } from '../../formats/bytes.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { decodeTextFile } from '../../formats/text-decoding.ts';
 import type { CertificateTools } from './converters.ts';
 import { acceptText } from './file-kinds.ts';
+import { readFileBytes } from './files.ts';
 import { formatRelativeTime } from './recent/relative-time.ts';
 import { recipientNames } from './unlock-certificate.ts';
 
@@ -33,6 +35,14 @@ test('a file input takes media types and endings in their order', () => {
     'application/x-pkcs12,.p12,.pfx,image/png,.png,image/jpeg,.jpg,.jpeg',
   );
   expect(acceptText([])).toBe('');
+});
+
+test('a large file is read whole or not at all', async () => {
+  const bytes = new Uint8Array(20_000_000).map((_, index) => index * 31);
+  const file = new Blob([bytes]);
+  expect(bytesEqual(await readFileBytes(file), bytes)).toBe(true);
+  file.stream = () => new Blob([bytes.subarray(1000)]).stream();
+  await expect(readFileBytes(file)).rejects.toThrow('nicht ganz');
 });
 
 test.each([

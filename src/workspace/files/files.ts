@@ -2,10 +2,10 @@
 
 import { plainFileName } from '../../formats/file-names.ts';
 import { blobInPieces } from '../../formats/large-blob.ts';
+import { breathe } from '../../pdf/pause.ts';
 
 const LINK_LIFETIME = 60_000;
 const LARGE = 16 * 1024 * 1024;
-const PIECE = 4 * 1024 * 1024;
 
 /** By what was read from them. */
 const files = new WeakMap<Uint8Array, Blob>();
@@ -14,9 +14,14 @@ const files = new WeakMap<Uint8Array, Blob>();
 export async function readFileBytes(file: Blob): Promise<Uint8Array> {
   if (file.size <= LARGE) return new Uint8Array(await file.arrayBuffer());
   const bytes = new Uint8Array(file.size);
-  for (let at = 0; at < bytes.length; at += PIECE) {
-    bytes.set(new Uint8Array(await file.slice(at, at + PIECE).arrayBuffer()), at);
+  const reader = file.stream().getReader();
+  let end = 0;
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+    bytes.set(piece.value, end);
+    end += piece.value.length;
+    await breathe();
   }
+  if (end < bytes.length) throw new Error('Die Datei ließ sich nicht ganz lesen.');
   files.set(bytes, file);
   return bytes;
 }
