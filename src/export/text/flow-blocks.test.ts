@@ -243,3 +243,17 @@ test('a header that is left out is named once, and a page number never', async (
   await flowBlocks(pages, leftOut);
   expect(leftOut.changes()?.notes).toEqual(['Kopf- oder Fußzeile: „Kapitel 1 · Blatt 1“']);
 });
+
+test('the years of a CV stand before their station, also where they are centred beside its lines', async () => {
+  const station = 'Einkauf bei der Nordwerft in Kiel und Hamburg,';
+  const rows = [
+    row(700, station, { left: 200 }),
+    row(688, ['seit 04/2021', 'Verhandlung mit allen Lieferanten,']),
+    row(676, 'Leitung der Gruppe', { left: 200 }),
+    row(661, '09/2017 – 03/2021 Kauffrau bei den Stadtwerken in der Stadt Kiel'),
+    row(646, '08/2014 – 07/2017 Ausbildung bei den Stadtwerken in der Stadt Kiel'),
+  ];
+  const text = (await shown(page(...rows))).map(String);
+  expect(text.join('\n').replace(/\s+/g, ' ')).toMatch(/^p seit 04\/2021 Einkauf .* Verhandlung .* Leitung/);
+  expect(text.filter((line) => /^p (?:09\/2017|08\/2014)/.test(line))).toHaveLength(2);
+});

@@ -30,6 +30,9 @@ type Part = Line[] | FlowTable;
 const BULLET = /^(?:[•●▪◦‣∙·∗■□○]|([a-z])\1\)|\(?[ivx]{2,4}[.)])\s/;
 const startsItem = (text: string) => BULLET.test(text) || LIST_ITEM_START.test(text);
 const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez|Quartal|Jahrhundert)/;
+/** As in "09/2017 – 03/2021" and "seit 2021", before the stations of a CV. */
+const PERIOD_START =
+  /^(?:(?:seit|ab) (?:\d\d[/.])?(?:19|20)\d\d|(?:\d\d[/.])?(?:19|20)\d\d ?[–-] ?(?:\d\d[/.])?(?:(?:19|20)\d\d|heute))\s/;
 /** Within a header. Amounts and dates are longer, or have signs between their digits. */
 const CHANGING_NUMBER = /(?<![\d.,])\d{1,3}(?![.,]?\d)/g;
 /** A number before its text, and none that goes on as an amount or a date. */
@@ -100,6 +103,7 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
     sharedWidth(last, next) > 0 &&
     !(startsItem(block[0].text) && next.left < block[0].left - SMALLEST_INDENT * next.size && !isOpen) &&
     (last.bold === next.bold || (!endsEarly(last, next, edge) && !SENTENCE_END.test(last.text))) &&
+    !(PERIOD_START.test(next.text) && PERIOD_START.test(block[0].text)) &&
     !isItemStart(next, last, edge)
   );
 }

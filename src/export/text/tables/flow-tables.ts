@@ -11,6 +11,7 @@ import { markAddresses } from './addresses.ts';
 import { joinLetterUnits, partAtRightEdges, partBeforeEmpty, partNumberedNames, partPairs } from './after-numbers.ts';
 import { findFurtherTables, partBeside, partRepeated, readTitles } from './beside-tables.ts';
 import { readBoxedHeader } from './boxed-header.ts';
+import { liftCentredNames } from './centred-names.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { liftGroupNames, mergeGroups } from './row-groups.ts';
 import { partShortValues } from './short-values.ts';
@@ -465,5 +466,5 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
     if (!loose.has(part)) return [];
     return [tables.some((table) => isInColumn(part, table)) ? { ...part, isInColumn: true } : part];
   };
-  return parts.map((stretch) => stretch.flatMap(partOf)).filter(({ length }) => length > 0);
+  return parts.map((stretch) => liftCentredNames(stretch.flatMap(partOf))).filter(({ length }) => length > 0);
 }
