@@ -120,13 +120,17 @@ interface Columns {
 /** The longest stretch of neighbouring lines with a gap running through it. */
 function findColumns(sorted: readonly PlacedLine[], onPage: number): Columns | null {
   let best: Columns | null = null;
+  // A page full of numbers has many gaps to look at, and no text around them.
+  const isProse = ({ line }: PlacedLine) => line.text.split(' ').length >= FEWEST_PROSE_WORDS;
+  const canHoldProse = sorted.filter(isProse).length >= 2 * FEWEST_PROSE_ROWS;
   for (const x of gapCentres(sorted)) {
     let from = 0;
     for (let i = 0; i <= sorted.length; i++) {
       const crossed = i < sorted.length && sorted[i].left < x && sorted[i].right > x;
       if (i < sorted.length && !crossed && !(i > from && farApart(sorted[i - 1], sorted[i]))) continue;
       if (i - from > (best ? best.to - best.from : 0)) {
-        const columns = aroundTable(sorted, [from, i], x, onPage) ?? columnsBetween(sorted, [from, i], x, onPage);
+        const columns =
+          (canHoldProse && aroundTable(sorted, [from, i], x, onPage)) || columnsBetween(sorted, [from, i], x, onPage);
         if (columns && (!best || columns.to - columns.from > best.to - best.from)) best = columns;
       }
       from = crossed ? i + 1 : i;
