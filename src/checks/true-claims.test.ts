@@ -9,6 +9,9 @@ import { loadPdf, savePdf } from '../pdf/document.ts';
 import { appendToPdf } from '../pdf/incremental-save.ts';
 import { claimPdfUa } from '../pdf/metadata/xmp-claims.ts';
 import { dictAt, entryAt, nameAt, pdfName } from '../pdf/objects/dict-entries.ts';
+import { sanitizeDocument } from '../protection/sanitising/sanitize-document.ts';
+import { createShareCopy } from '../protection/sharing/share-copy.ts';
+import { DEFAULT_POLICY } from '../protection/sharing/sharing-policy.ts';
 import { documentOf, literal, setEntries, show } from './accessibility/page-fixture.ts';
 import { readConformanceClaims } from './conformance-claims.ts';
 import { makePdfA } from './pdfa/make-pdfa.ts';
@@ -119,3 +122,14 @@ function widget(doc: PDFDocument) {
   setEntries(doc.catalog, { AcroForm: { Fields: [field] } });
   return field;
 }
+
+test('a copy for others keeps both marks; cleaned of its title, the document says why it is no PDF/UA', async () => {
+  const before = await archived();
+  const { bytes } = await createShareCopy(before, undefined, DEFAULT_POLICY);
+  expect(readConformanceClaims(await loadPdf(bytes))).toEqual(BOTH);
+  const doc = await loadPdf(before);
+  sanitizeDocument(doc, { metadata: true });
+  const { bytes: cleaned, lost } = await saveWithTrueClaims(doc, before);
+  expect(readConformanceClaims(await loadPdf(cleaned))).toEqual(['PDF/A-2b']);
+  expect(lost).toEqual([expect.stringMatching(/^PDF\/UA-1 gilt nicht mehr, .*„Titel in den Metadaten“/)]);
+});

@@ -31,6 +31,8 @@ interface Standard {
   removeClaim(packet: XmpPacket, doc: PDFDocument): void;
 }
 
+const XMP_TITLE = 'Titel in den Metadaten';
+
 const STANDARDS: Standard[] = [
   {
     name: 'PDF/A',
@@ -44,7 +46,10 @@ const STANDARDS: Standard[] = [
       const { linksWithoutText, fieldsWithoutTooltip } = countLinksAndFields(doc);
       return [
         !isTagged(doc) && 'Tags',
-        ...items.map(({ verdict, title }) => verdict === 'fail' && title),
+        // The mark is there, so only its title can be missing.
+        ...items.map(
+          ({ id, verdict, title }) => verdict === 'fail' && (id === 'ua-identification' ? XMP_TITLE : title),
+        ),
         linksWithoutText > 0 && 'Linkbeschreibungen',
         fieldsWithoutTooltip > 0 && 'Beschriftung von Formularfeldern',
         (missingFonts(doc).length > 0 || (await faultyFonts(doc)).length > 0) && 'Vollständig eingebettete Schriften',

@@ -17,9 +17,10 @@ function entriesIn({ properties, schemas }: XmpPacket, isWanted: (namespace: str
 const isInvoice = (namespace: string) => INVOICE_NAMESPACES.test(namespace);
 const invoiceEntries = (packet: XmpPacket) => entriesIn(packet, isInvoice);
 
-/** What describes the file and nobody who worked on it: that it is an e-invoice, and that it follows PDF/A. */
+/** What describes the file and nobody who worked on it: that it is an e-invoice, and that it follows PDF/A and PDF/UA. */
 export function fileMarks(doc: PDFDocument): XmpPacket {
-  return entriesIn(readXmpPacket(doc), (namespace) => isInvoice(namespace) || namespace === XMP_NAMESPACES.pdfaid);
+  const { pdfaid, pdfuaid } = XMP_NAMESPACES;
+  return entriesIn(readXmpPacket(doc), (namespace) => isInvoice(namespace) || [pdfaid, pdfuaid].includes(namespace));
 }
 
 /** For a document that loses its invoice. */

@@ -1,6 +1,7 @@
 /** The copy of a document that may go outside under the policy. The document itself stays as it is. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { readConformanceClaims } from '../../checks/conformance-claims.ts';
 import { saveWithTrueClaims } from '../../checks/true-claims.ts';
 import { stampHeaderFooter, stampWatermark } from '../../editing/marks/page-marks.ts';
 import { RECIPIENT_WATERMARK } from '../../editing/marks/recipient-copies.ts';
@@ -8,6 +9,7 @@ import { fillWatermarkPlaceholders } from '../../editing/marks/stamp-text.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
+import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
 import { entryAt } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
@@ -59,7 +61,10 @@ function refusal(
 async function sanitizeKeepingTitle(doc: PDFDocument): Promise<void> {
   const title = decodePdfText(entryAt(resolveDict(doc, doc.context.trailerInfo.Info), 'Title'));
   await cleanDocument(doc, DEFAULT_SANITIZE_OPTIONS);
-  if (title) doc.setTitle(title, { showInWindowTitleBar: true });
+  if (!title) return;
+  doc.setTitle(title, { showInWindowTitleBar: true });
+  // Its mark wants the title in the metadata as well.
+  if (readConformanceClaims(doc).some((claim) => claim.startsWith('PDF/UA'))) claimPdfUa(doc);
 }
 
 interface CopyPlan {
