@@ -19,7 +19,8 @@ export function withTexLetters(worker) {
     // Names of people from Poland, Turkey or Bohemia.
     ...Object.fromEntries(Array.from(EAST_EUROPEAN, (letter, index) => [128 + index, letter])),
   };
-  // In the font of signs, which has no letters. It holds the euro where the others have the pound.
+  // In the font of signs, which has no letters. It holds the euro where the others have the pound, and "²", "³", "°" and
+  // the like where Latin-1 does.
   const signs = {
     ...{ 132: '†', 133: '‡', 135: '‰', 136: '•', 137: '℃', 151: '™', 155: '№', 157: '℮' },
     ...{ 187: '√', 191: '€', 214: '×', 246: '÷' },
@@ -29,7 +30,8 @@ export function withTexLetters(worker) {
   const [, properties] = find(worker, pattern('return this._simpleFontToUnicode(ID,!0)'));
   const read = `if (${properties}.type === 'Type3' && ${name} === 'a' + ${code}) {
       const hasLetters = [...${properties}.differences].some(([one]) => one > 64 && one < 123 && (one < 91 || one > 96));
-      const text = (!hasLetters && ${JSON.stringify(signs)}[${code}]) || ${JSON.stringify(letters)}[${code}];
+      const isLatin = !hasLetters && ${code} > 159 && ${code} < 191;
+      const text = (!hasLetters && ${JSON.stringify(signs)}[${code}]) || (!isLatin && ${JSON.stringify(letters)}[${code}]);
       if (text) {
         ${texts}.set(+${code}, text);
         continue;

@@ -133,7 +133,7 @@ describe('fonts of TeX are read by its own codes', () => {
 
   test.each([
     ['letters drawn as pictures', letters, drawn(letters), 'Weiß,ffi§£Łłş'],
-    ['signs drawn as pictures', [0xbf, 0x87], drawn([0xbf, 0x87]), '€‰'],
+    ['signs drawn as pictures', [0xbf, 0x87, 0xb2, 0xb0], drawn([0xbf, 0x87, 0xb2, 0xb0]), '€‰²°'],
     ['the euro as an e', [0x65], { Subtype: 'Type1', BaseFont: 'ABCDEF+TeX-feybr10' }, '€'],
     ['the euro as a sign of currency', [0xa4], { Subtype: 'Type1', BaseFont: 'ABCDEF+MarVoSym' }, '€'],
   ])('%s', async (_, codes, entries, text) => {
