@@ -104,7 +104,7 @@ async function restoreDocuments(): Promise<void> {
 }
 
 /** Milliseconds between two writes of what is being typed. */
-const DRAFT_PAUSE = 800;
+const DRAFT_PAUSE = 300;
 
 function watchDrafts(): void {
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
