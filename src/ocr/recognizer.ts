@@ -6,6 +6,7 @@ import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
+import { offerBrokenIbans } from './figures/account-numbers.ts';
 import { mendAmountMarks } from './figures/amount-marks.ts';
 import { checkFigures } from './figures/figures.ts';
 import { offerImpossibleFigures } from './figures/impossible-figures.ts';
@@ -19,7 +20,7 @@ import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { invertDarkAreas } from './picture/dark-areas.ts';
 import { deepenPaleInk } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
-import { addLostMinus, mayBeSentence, withoutRulings, withoutScribbles } from './words/not-text.ts';
+import { addLostMinus, mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './words/not-text.ts';
 import { readLightLetters, readPassedOver } from './words/passed-over.ts';
 import { readLines } from './words/read-lines.ts';
 import { withoutShownText } from './words/shown-text.ts';
@@ -76,7 +77,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
-  const read = await readLines(worker, image);
+  const read = withoutFlatWords(await readLines(worker, image));
   const lightLetters = await readLightLetters(worker, image, read, viewport.scale);
   const letters = await readPassedOver(worker, image, read, viewport.scale);
   joinSplitAmounts(image, read);
@@ -88,6 +89,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const lines = withoutRulings(image, read);
   addLostMinus(image, lines);
   offerImpossibleFigures(lines);
+  offerBrokenIbans(lines);
   checkSums(lines);
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));

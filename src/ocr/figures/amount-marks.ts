@@ -1,5 +1,5 @@
 /**
- * The marks within an amount, where the engine took a speck for a point or a colon, a comma for a point or a slash, or a
+ * The marks within an amount or a date, where the engine took a speck for a point or a colon, a comma for a point or a slash, or a
  * point for a quotation mark.
  */
 
@@ -23,9 +23,13 @@ export function withMendedMarks(text: string): { text: string; isSure: boolean }
   return { text: `${sign}${digits},${cents}${end}`, isSure };
 }
 
+/** A year behind two such marks is that of a day. */
+const FULL_DATE = /(?<![\d.,:])(\d\d?)[.,:](\d\d?)[.,:]((?:19|20)\d\d)(?!\d)/;
+
 /** Mends the words in place. */
 export function mendAmountMarks(lines: readonly RecognizedLine[]): void {
   for (const word of lines.flatMap(({ words }) => words)) {
+    word.text = word.text.replace(FULL_DATE, '$1.$2.$3');
     const mended = withMendedMarks(word.text.trim());
     if (!mended) continue;
     Object.assign(word, { text: mended.text, confidence: mended.isSure ? word.confidence : DOUBTFUL });

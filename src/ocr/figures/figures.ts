@@ -233,7 +233,10 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
   } else if (isSame) {
     // Either may have taken a small comma for a point.
     const isComma = first.lastIndexOf(',') > first.lastIndexOf('.');
-    Object.assign(word, { text: isComma ? first : second, confidence: Math.max(word.confidence, alone.confidence) });
+    // In "25-60", neither reading has the mark, which may be a speck.
+    const isSpeck = /\d[–-]\d/.test(text) && first !== text && second !== alone.text;
+    const confidence = isSpeck ? DOUBTFUL : Math.max(word.confidence, alone.confidence);
+    Object.assign(word, { text: isComma ? first : second, confidence });
   } else if (second && (!first || alone.confidence > word.confidence)) {
     Object.assign(word, { text: second, confidence: first ? DOUBTFUL : alone.confidence });
   } else if (isFigure) {

@@ -5,6 +5,10 @@ import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts'
 
 /** ".715,28" lost its thousands. */
 const HEADLESS = /^[+−-]?[.,‚„]\d{3}[.,‚]\d/;
+/** "1.5,12" is neither an amount nor a day. */
+const MIXED = /^[+−-]?\d\d?([.,])\d\d?(?!\1)[.,]\d\d?(?!\d)/;
+/** A speck behind a figure. */
+const STAINED = /\d\d['‘’´`"]$/;
 const DATE = /(?<![\d.,])(\d\d?)[.,:](\d\d?)[.,:]((?:19|20)\d\d)(?!\d)/;
 /** As "13.11.", or "13." where the engine parted it, and what either may be misread as. */
 const DAY = /^(?:\d\d|(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2]))\.$/;
@@ -16,7 +20,12 @@ const EVEN = 0.4;
 
 function isImpossible(text: string): boolean {
   const [, day, month, year] = DATE.exec(text) ?? [];
-  return HEADLESS.test(text) || (!!day && typeof parseCellValue(`${day}.${month}.${year}`) === 'string');
+  return (
+    HEADLESS.test(text) ||
+    STAINED.test(text) ||
+    MIXED.test(text) ||
+    (!!day && typeof parseCellValue(`${day}.${month}.${year}`) === 'string')
+  );
 }
 
 /** Makes words doubtful, so that they are reviewed. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { OcrWorker } from '../ocr-worker.ts';
-import type { PixelBox, RecognizedLine } from '../words/words.ts';
+import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts';
 import { checkFigures } from './figures.ts';
 import { offerImpossibleFigures } from './impossible-figures.ts';
 import { addLostDots } from './lost-dots.ts';
@@ -37,11 +37,11 @@ const digit = (x: number): Piece => [x, 30, 18, 30];
 const comma = (x: number): Piece => [x, 54, 6, 12];
 
 test.each([
-  ['another amount, twice', ['85,85', '85,85'], '85,85', 50],
+  ['another amount, twice', ['85,85', '85,85'], '85,85', DOUBTFUL],
   ['another amount, and then the first again', ['85,85', '89,89'], '89,89', 95],
-  ['each time another one', ['85,85', '86,85'], '89,89', 50],
+  ['each time another one', ['85,85', '86,85'], '89,89', DOUBTFUL],
   ['the same amount', ['89,89'], '89,89', 95],
-  ['a digit more, twice', ['189,89', '189,89'], '189,89', 50],
+  ['a digit more, twice', ['189,89', '189,89'], '189,89', DOUBTFUL],
 ])('an amount is read a second time: %s', async (_, readings, text, confidence) => {
   const image = picture([digit(50), digit(72), comma(95), digit(106), digit(128)]);
   const line = lineOf(['89,89', 95, boxOf(50, 146)]);
@@ -102,7 +102,7 @@ test.each<[string, [string, number], [string, number], string[]]>([
 });
 
 test('figures that no amount and no day can be are offered for review', () => {
-  const offered = ['.715,28', '81.12.2026', '31.11.2026,', '13:11,', '23,11'];
+  const offered = ['1.5,12', "471/73951'", '.715,28', '81.12.2026', '31.11.2026,', '13:11,', '23,11'];
   const kept = ['01.11.', '02.11.', '03.11.', '04.11.', '05.11.', '715,28', '.05', '31.12.2026', '12.45.1234'];
   const lines = [...kept, ...offered].map((text, row) => lineOf([text, 96, boxOf(50, 146, 40 * row, 40 * row + 32)]));
   offerImpossibleFigures([...lines, lineOf(['14:30', 96, boxOf(250, 346)])]);
@@ -126,9 +126,9 @@ test.each([
       [86, 30, 4, 5],
     ],
     'Wöhrle',
-    50,
+    DOUBTFUL,
   ],
-  ['dots that run into one', [[76, 30, 14, 5]], 'Wöhrle', 50],
+  ['dots that run into one', [[76, 30, 14, 5]], 'Wöhrle', DOUBTFUL],
   ['a speck', [[80, 30, 5, 5]], 'Wohrle', 95],
 ] as [string, Piece[], string, number][])('%s above a letter', (_, dots, text, confidence) => {
   const letters = Array.from(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addLostMinus, mayBeSentence, withoutRulings, withoutScribbles } from './not-text.ts';
+import { addLostMinus, mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './not-text.ts';
 
 const [width, height] = [300, 120];
 
@@ -27,6 +27,19 @@ test('the line of a table is no word, but a bar between two words is', () => {
   const line = lineOf(word('Tel.', 10, 50), word('|', 60, 64), word('Fax', 80, 120), word('|', 139, 140));
   const image = drawn([10, 40, 50, 60], [61, 38, 63, 64], [80, 40, 120, 60], [131, 0, 133, 120]);
   expect(textOf(withoutRulings(image, [line]))).toEqual(['Tel.', '|', 'Fax']);
+});
+
+test('the line of a cell within a word parts it, and letters as low as a line are none', () => {
+  const joined = {
+    ...word('72|m', 10, 90),
+    symbols: [...'72|m'].map((text, index) => ({
+      text,
+      bbox: { x0: 10 + 20 * index, y0: 40, x1: 28 + 20 * index, y1: 60 },
+    })),
+  };
+  const flat = { ...word('FAB', 120, 200), bbox: { x0: 120, y0: 70, x1: 200, y1: 73 } };
+  const image = drawn([10, 40, 28, 60], [30, 40, 48, 60], [58, 0, 60, 120], [70, 40, 88, 60], [120, 70, 200, 73]);
+  expect(textOf(withoutRulings(image, withoutFlatWords([lineOf(joined, flat)])))).toEqual(['72', 'm']);
 });
 
 test.each([

@@ -51,14 +51,49 @@ function isRuling(image: GrayImage, { text, bbox }: Reading, lineHeight: number)
   return margins.some((margin) => hasRuling(image, bbox, margin, lineHeight));
 }
 
-export function withoutRulings(image: GrayImage, lines: readonly RecognizedLine[]): RecognizedLine[] {
+/** The line between two cells that was read as a part of the word on either side: "72|m". */
+function partAtRulings(image: GrayImage, word: Reading, lineHeight: number): Reading[] {
+  const [letters, signs] = [[...word.text], word.symbols ?? []];
+  const at = letters.findIndex((letter, index) => {
+    if (letter !== '|' || signs.length !== letters.length) return false;
+    return isRuling(image, { ...word, text: letter, bbox: signs[index].bbox }, lineHeight);
+  });
+  if (at < 0) return [word];
+  const part = (from: number, to: number): Reading[] => {
+    if (from === to) return [];
+    const bbox = { ...word.bbox, x0: signs[from].bbox.x0, x1: signs[to - 1].bbox.x1 };
+    return [{ ...word, bbox, text: letters.slice(from, to).join(''), symbols: signs.slice(from, to) }];
+  };
+  return [...part(0, at), ...part(at + 1, letters.length).flatMap((rest) => partAtRulings(image, rest, lineHeight))];
+}
+
+/** Letters as low as this, in heights of others, are a part of a line below a row. */
+const LOWEST_TEXT = 0.3;
+
+/** The middle one. `undefined` without letters. */
+function commonHeight(lines: readonly RecognizedLine[]): number | undefined {
   const heights = lines
     .flatMap(({ words }) => words.filter(({ text }) => /[\p{L}\p{N}]/u.test(text)).map(({ bbox }) => heightOf(bbox)))
     .sort((a, b) => a - b);
-  const common = heights[heights.length >> 1];
+  return heights[heights.length >> 1];
+}
+
+export function withoutFlatWords(lines: readonly RecognizedLine[]): RecognizedLine[] {
+  const lowest = LOWEST_TEXT * (commonHeight(lines) ?? 0);
+  const isFlat = ({ text, bbox }: Reading) => heightOf(bbox) < lowest && /[\p{L}\p{N}|]/u.test(text);
+  return lines
+    .map((line) => ({ ...line, words: line.words.filter((word) => !isFlat(word)) }))
+    .filter(({ words }) => words.length > 0);
+}
+
+export function withoutRulings(image: GrayImage, lines: readonly RecognizedLine[]): RecognizedLine[] {
+  const common = commonHeight(lines);
   if (!common) return [...lines];
   return lines
-    .map((line) => ({ ...line, words: line.words.filter((word) => !isRuling(image, word, common)) }))
+    .map((line) => {
+      const words = line.words.filter((word) => !isRuling(image, word, common));
+      return { ...line, words: words.flatMap((word) => partAtRulings(image, word, common)) };
+    })
     .filter(({ words }) => words.length > 0);
 }
 

@@ -41,8 +41,8 @@ export function linesOf({ blocks }: Recognition): RecognizedLine[] {
   );
 }
 
-/** Points of confidence: what is doubted gets the one, which offers it for review; from the other on no figure was seen to be misread. */
-export const [DOUBTFUL, CERTAIN] = [50, 96];
+/** Points of confidence: what is doubted gets the one, which offers it for review and is no nonsense yet; from the other on no figure was seen to be misread. */
+export const [DOUBTFUL, CERTAIN] = [60, 96];
 
 /** In points of the page as it is read: a turned page is turned upright around its origin. */
 export interface OcrWord {
@@ -105,12 +105,13 @@ function runUpThePage(words: readonly OcrWord[]): boolean {
 
 type Reading = Pick<OcrWord, 'text' | 'confidence'>;
 
-function isNonsense(words: readonly Reading[]): boolean {
-  // A speck read as a sign says little about the words beside it.
+/** The mean confidence of the letters: a speck read as a sign says little about the words beside it. */
+function certaintyOf(words: readonly Reading[]): number {
   const letters = words.reduce((sum, { text }) => sum + text.length, 0);
-  const certainty = words.reduce((sum, { text, confidence }) => sum + text.length * confidence, 0);
-  return certainty < letters * LEAST_CONFIDENCE;
+  return words.reduce((sum, { text, confidence }) => sum + text.length * confidence, 0) / (letters || 1);
 }
+
+const isNonsense = (words: readonly Reading[]) => words.length > 0 && certaintyOf(words) < LEAST_CONFIDENCE;
 
 /** Letters of a block: a smaller one may be a drawing or a signature. */
 const LEAST_LETTERS_OF_A_BLOCK = 60;

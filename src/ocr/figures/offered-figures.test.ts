@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import type { RecognizedLine } from '../words/words.ts';
+import { offerBrokenIbans } from './account-numbers.ts';
+import { mendAmountMarks } from './amount-marks.ts';
+
+function lineOf(text: string, confidence = 90): RecognizedLine {
+  const bbox = { x0: 0, y0: 0, x1: 900, y1: 20 };
+  const words = text.split(' ').map((word, index) => {
+    return { text: word, confidence, bbox: { ...bbox, x0: 50 * index, x1: 50 * index + 40 } };
+  });
+  return { baseline: bbox, bbox, words };
+}
+
+const offeredOf = ({ words }: RecognizedLine) =>
+  words.flatMap(({ text, confidence }) => (confidence < 70 ? [text] : [])).join(' ');
+
+test.each([
+  ['Konto DE89 3704 0044 0532 0130 00', ''],
+  ['IBAN: DE89 3704 0044 0532 0130 00 BIC COBADEFFXXX', ''],
+  ['Konto DE89 3704 0044 0582 0130 00 bis', 'DE89 3704 0044 0582 0130 00'],
+  ['Konto DEB9 3704 0044 0532 0130 00', 'DEB9 3704 0044 0532 0130 00'],
+  ['Konto DE89370400440582013000.', 'DE89370400440582013000.'],
+  ['IBAN AT61 1904 3002 3457 3207', 'AT61 1904 3002 3457 3207'],
+  ['Kunde 4711 2024 2025 2026', ''],
+])('of %s is offered: %s', (text, offered) => {
+  const line = lineOf(text, 96);
+  offerBrokenIbans([line]);
+  expect(offeredOf(line)).toBe(offered);
+});
+
+test('the marks of a date are points', () => {
+  const line = lineOf('01,12,2026 01.12,2026, 12,50 1.202,20');
+  mendAmountMarks([line]);
+  expect(line.words.map(({ text }) => text).join(' ')).toBe('01.12.2026 01.12.2026, 12,50 1.202,20');
+});
