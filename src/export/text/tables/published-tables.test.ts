@@ -50,6 +50,21 @@ test('names at the left of their columns stay with the numbers at the right, als
   ]);
 });
 
+test('names in the middle stay with numbers at the right where others stand at their sides, also above limits', () => {
+  const [rows] = rowsOf(
+    [712, ['Plant', 50], ['Dust', 205], ['SO2', 340], ['Remark', 430]],
+    [700, ['Mean', 165], ['Max.', 235], ['Mean', 305], ['Max.', 375]],
+    [688, ['Boiler 1', 50], ['< 0.5', 195], ['< 0.5', 265], ['206.4', 335], ['n. b.', 405], ['March', 440]],
+    [676, ['Boiler 2', 50], ['57.3', 200], ['87.0', 270], ['10.5', 340], ['154.5', 405]],
+    [664, ['Turbine', 50], ['68.2', 200], ['n. b.', 265], ['124.9', 335], ['112.8', 405], ['March', 440]],
+  );
+  expect(rows.slice(0, 3)).toEqual([
+    ['Plant', 'Dust', '', 'SO2', '', 'Remark'],
+    ['', 'Mean', 'Max.', 'Mean', 'Max.', ''],
+    ['Boiler 1', '< 0.5', '< 0.5', '206.4', 'n. b.', 'March'],
+  ]);
+});
+
 test('a short text right behind a number fills the column that would be empty', () => {
   const [rows] = rowsOf(
     [700, ['Area', 50], ['2010', 180], ['Rank', 230], ['Change', 280]],

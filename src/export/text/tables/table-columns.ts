@@ -42,6 +42,9 @@ const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
 /** Also the debit and credit marks of bank statements. */
 const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|k?g|mg|m?l|[ckm]?m|m[²³]|[kM]Wh|h|[SH])$/;
 
+/** As in "< 0,5". */
+const LIMIT = /^[<>≤≥±]$/;
+
 const isValue = (text: string) => VALUE.test(text) || MARKED_VALUE.test(text);
 
 /** An amount with the letter that its currency, or its tax, is shown by. */
@@ -54,7 +57,7 @@ const HEDGED_AMOUNT = /^(?:ab|bis|ca\.|je|from) [\d.,]*\d(?:[.,]\d\d(?: ?(?:€|
 export const isNumeric = (text: string) =>
   LETTERED_AMOUNT.test(text) ||
   HEDGED_AMOUNT.test(text) ||
-  (/\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word)));
+  (/\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word) || LIMIT.test(word)));
 
 export const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?\*?$/;
 

@@ -529,13 +529,27 @@ function ownColumns(header: readonly TableLine[], body: readonly TableLine[], co
   return own.map((column, index) => column ?? columns[index]);
 }
 
+/** The line with most names, and those at its sides on other lines. */
+function fullestNames(header: readonly TableLine[]): readonly Atom[] {
+  const most = Math.max(...header.map(({ atoms }) => atoms.length));
+  const names = header.findLast(({ atoms }) => atoms.length === most)?.atoms ?? [];
+  const [first, last] = [names[0], names[names.length - 1]];
+  const beside = header.flatMap(({ atoms }) =>
+    atoms.filter(({ left, right }) => right < first.left || left > last.right),
+  );
+  // Of a name with several lines only the first.
+  const isFirst = (atom: Atom, index: number) => !beside.slice(0, index).some((other) => overlap(other, atom) > 0);
+  return [...names, ...beside.filter(isFirst)].sort((a, b) => a.left - b.left);
+}
+
 /**
- * Names at the left of their columns can stand nearer to the numbers at the right of the column before. Where a line
- * names all columns, each name belongs to its own.
+ * Names at the left or in the middle of their columns can stand nearer to the numbers at the right of the column before.
+ * Where there are as many names as columns, each belongs to its own.
  */
 function withNames(header: readonly TableLine[], columns: readonly Column[]): readonly Column[] {
-  const names = header.findLast(({ atoms }) => atoms.length === columns.length)?.atoms;
-  if (!names || new Set(names.map((name) => columnsUnder(name, columns)[0])).size === columns.length) return columns;
+  const names = fullestNames(header);
+  const own = new Set(names.map((name) => columnsUnder(name, columns)[0]));
+  if (names.length !== columns.length || own.size === columns.length) return columns;
   // A text without room can end a little behind the next name.
   return columns.map(([left, right], index): Column => {
     const [name, next] = names.slice(index);
