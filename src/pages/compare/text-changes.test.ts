@@ -22,6 +22,33 @@ test.each([
   ['moved to another page', ['a b', 'c'], ['a', 'b c'], {}, []],
   ['nothing at all', [], [''], {}, []],
   [
+    'pages that end elsewhere, between headers and numbers',
+    ['Roman 1\na b c d\nGroß', '2 Roman\ne Brü-\nGroß', 'Roman 3\ncke g h 12\nGroß', '4 Roman\n15\nGroß'],
+    ['Roman 1\na neu b c\nGroß', '2 Roman\nd e\nGroß', 'Roman 3\nBrücke g h\nGroß', '4 Roman\n12 15\nGroß'],
+    {},
+    [['added', '', 'neu', undefined, 1, 'a']],
+  ],
+  [
+    'a footnote that follows its sentence to the next page',
+    ['a b¹ c\n\f¹Siehe Band 3.\n\f7', 'd\n8'],
+    ['neu a\n7', 'b¹ c d\n\f¹Siehe Band 4.\n\f8'],
+    {},
+    [
+      ['added', '', 'neu', undefined, 1, ''],
+      ['changed', '3', '4', 1, 2, 'a b¹ c d ¹Siehe Band'],
+    ],
+  ],
+  [
+    'a header, and a page more',
+    ['Band 1\na b', 'Band 1\nc'],
+    ['Band 2\na', 'Band 2\nb', 'Band 2\nc'],
+    {},
+    [
+      ['changed', '1', '2', 1, 1, 'a b c Band'],
+      ['changed', '1', '2 Band 2', 2, 2, 'Band'],
+    ],
+  ],
+  [
     'replaced',
     ['a b c d e f g', 'alt z'],
     ['a b c d e f g neu z'],

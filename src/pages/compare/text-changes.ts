@@ -2,6 +2,7 @@
 
 import { type CompareOptions, type TextPiece, tokenize, type WordList } from './compare-words.ts';
 import { joinDividedWords } from './divided-words.ts';
+import { withRunningTextLast } from './running-text.ts';
 import { type DiffOp, diffWords } from './word-diff.ts';
 
 export const CHANGE_KINDS = { changed: 'Geändert', added: 'Hinzugefügt', removed: 'Entfernt', formatted: 'Formatiert' };
@@ -65,9 +66,7 @@ function passageText({ type, a, b, count }: DiffOp, before: Words, after: Words)
 
 /** Takes one text per page of each version. */
 export function compareTexts(before: readonly string[], after: readonly string[], options?: CompareOptions) {
-  const texts = joinDividedWords([before, after]);
-  const pages = texts.map((version) => version.map((text, index) => ({ text, page: index + 1 })));
-  const [a, b] = tokenize(pages, options);
+  const [a, b] = tokenize(joinDividedWords(withRunningTextLast([before, after])), options);
   const ops = diffWords(a.keys, b.keys);
   const passages = ops.map((op): Passage => ({ type: op.type, text: passageText(op, a, b) }));
   return { changes: listChanges(ops, a, b), passages };

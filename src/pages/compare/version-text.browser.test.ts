@@ -23,3 +23,26 @@ test('what was filled in stands behind its label', async () => {
   const { texts } = await readVersionText(await openRenderDocument(await savePdf(doc)));
   expect(texts[0].replace(/\s+/g, ' ').trim()).toBe('Kaufpreis: 9.000 Euro Unterschrift Winterreifen angekreuzt Strom');
 });
+
+test('form feeds stand around the footnotes, not around small cells of a table', async () => {
+  const doc = await createPdf();
+  const write = (lines: [text: string, size: number, y: number][]) => {
+    const page = doc.addPage([400, 300]);
+    for (const [text, size, y] of lines) page.drawText(text, { x: 20, y, size });
+  };
+  write([
+    ['Der Zug nach Lodz fuhr am Morgen ab.', 11, 200],
+    ['1 Vergleiche das Tagebuch, Seite 12.', 8, 50],
+    ['- 7 -', 11, 20],
+  ]);
+  write([
+    ['Der Zug nach Lodz fuhr am Morgen ab.', 11, 200],
+    ['1 Fahrt', 8, 50],
+    ['12,00', 8, 38],
+  ]);
+  const { texts } = await readVersionText(await openRenderDocument(await savePdf(doc)));
+  expect(texts.map((text) => text.split('\f').map((part) => part.trim()))).toEqual([
+    ['Der Zug nach Lodz fuhr am Morgen ab.', '1 Vergleiche das Tagebuch, Seite 12.', '- 7 -'],
+    ['Der Zug nach Lodz fuhr am Morgen ab.\n1 Fahrt\n12,00'],
+  ]);
+});

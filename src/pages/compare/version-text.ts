@@ -2,12 +2,14 @@
 
 import { AnnotationMode, normalizeUnicode, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
 import { withoutSubsetTag } from '../../pdf/fonts/subset-tag.ts';
-import { readTextContent } from '../../pdf/text/page-text-items.ts';
+import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { withFieldTexts } from './field-texts.ts';
+import { findFootnotes } from './footnotes.ts';
 import type { StyledText } from './text-changes.ts';
 
 export interface VersionText {
+  /** Of each page. Form feeds stand before and behind its footnotes. */
   texts: string[];
   styled: StyledText[];
 }
@@ -75,7 +77,11 @@ export async function readVersionText(
       ahead.at(-1)!.catch(() => {});
     }
     const { page, items, pieces } = await ahead.shift()!;
-    version.texts.push(plain(joinTextItems(pieces)));
+    const notes = findFootnotes(items)?.map((index) => items[index]);
+    const text = pieces.map((piece) =>
+      notes?.includes(piece as PageTextItem) ? { ...piece, str: `\f${piece.str}` } : piece,
+    );
+    version.texts.push(plain(joinTextItems(text)));
     // The text of a dynamic form comes without fonts.
     const shown = items.filter(({ str, transform }) => transform && str.trim());
     const newFonts = [...new Set(shown.map(({ fontName }) => fontName))].filter((id) => !styles.has(id));
