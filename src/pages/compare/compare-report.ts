@@ -10,6 +10,8 @@ export interface CompareReport {
   before: string;
   after: string;
   changes: readonly TextChange[];
+  /** Names the pages without text, if there are any. */
+  notCompared?: string;
   pagesBefore: number;
   pagesAfter: number;
 }
@@ -24,7 +26,14 @@ function summary(changes: readonly TextChange[]): string {
   return `${changes.length} Änderungen: ${counts.join(', ')}.`;
 }
 
-export async function writeCompareReport({ before, after, changes, pagesBefore, pagesAfter }: CompareReport) {
+export async function writeCompareReport({
+  before,
+  after,
+  changes,
+  notCompared,
+  pagesBefore,
+  pagesAfter,
+}: CompareReport) {
   const report = await ReportWriter.create(`${TITLE} ${before} und ${after}`);
   report.text(TITLE, { size: 20, strong: true });
   report.gap(6);
@@ -33,6 +42,7 @@ export async function writeCompareReport({ before, after, changes, pagesBefore, 
   report.text(`Erstellt am ${new Date().toLocaleString('de-DE', { dateStyle: 'long', timeStyle: 'short' })}`, NOTE);
   report.gap(8);
   report.text(summary(changes), { size: 11, strong: true });
+  if (notCompared) report.text(notCompared, { size: 10 });
   report.gap(10);
   for (const [index, change] of changes.entries()) {
     const { kind, context } = change;

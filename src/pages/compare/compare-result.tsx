@@ -2,6 +2,7 @@
 
 import { type ReactNode, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
+import { Hint } from '../../ui/controls/hint.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { ChangeList, KIND_TINTS, RunningText } from './change-views.tsx';
 import { PagesView } from './pages-view.tsx';
@@ -27,7 +28,7 @@ export function CompareResult({ result, options, onJump }: CompareResultProps) {
   const [view, setView] = useState<(typeof VIEWS)[number]['value']>('list');
   const [chosenKinds, setKinds] = useState<ChangeKind[]>([]);
   if (!result) return null;
-  const { changes, passages, versions } = result;
+  const { changes, passages, versions, notCompared } = result;
   const counts = countKinds(changes);
   // A chip that is gone couldn't be switched off.
   const kinds = chosenKinds.filter((kind) => counts.some((count) => count.kind === kind));
@@ -56,6 +57,7 @@ export function CompareResult({ result, options, onJump }: CompareResultProps) {
           </button>
         ))}
       </div>
+      {notCompared && <Hint>{notCompared} Unter „Seiten“ siehst du, ob sie anders aussehen.</Hint>}
       <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
         <SegmentedControl label="Darstellung" value={view} onChange={setView} options={VIEWS} />
         {options}

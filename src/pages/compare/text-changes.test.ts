@@ -3,7 +3,7 @@ import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judg
 import { writeCompareReport } from './compare-report.ts';
 import { tokenize } from './compare-words.ts';
 import { diffGrayImages } from './picture-diff.ts';
-import { compareTexts, findFormatChanges } from './text-changes.ts';
+import { compareTexts, findFormatChanges, textlessPages } from './text-changes.ts';
 import { diffWords } from './word-diff.ts';
 
 const numbered = (count: number, prefix = 'w') => Array.from({ length: count }, (_, index) => prefix + index).join(' ');
@@ -145,6 +145,13 @@ test('pages of different sizes: lost ink is red, new ink green, the rest faded',
   const { data, changed } = diffGrayImages(row(199, 0, 200), row(255, 55, 255, 0));
   expect([...data]).toEqual([214, 40, 57, 255, 195, 195, 195, 255, 255, 255, 255, 255, 6, 140, 80, 255]);
   expect(changed).toBe(0.5);
+});
+
+test('scanned pages are named, as their text is the same only because there is none', () => {
+  expect(textlessPages(['a', ' ', ''], ['a', '\n'])).toBe(
+    'Ohne lesbaren Text, also nicht verglichen: Seiten 2, 3 alt, Seite 2 neu.',
+  );
+  expect(textlessPages(['a'], ['b'])).toBe('');
 });
 
 test('the report lists every change, over as many pages as it takes', async () => {

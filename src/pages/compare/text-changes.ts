@@ -1,5 +1,6 @@
 /** What differs between two versions in words and in formatting, as people read it. */
 
+import { pageListText } from '../../formats/list-text.ts';
 import { type CompareOptions, type TextPiece, tokenize, type WordList } from './compare-words.ts';
 import { joinDividedWords } from './divided-words.ts';
 import { withRunningTextLast } from './running-text.ts';
@@ -97,6 +98,15 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
     pageB: now.page,
     context: newWords.textOf(from, to),
   }));
+}
+
+/** Scans have nothing to compare word for word. Empty when both versions have text on all their pages. */
+export function textlessPages(...versions: [before: readonly string[], after: readonly string[]]): string {
+  const lists = versions.flatMap((texts, index) => {
+    const pages = texts.flatMap((text, at) => (text.trim() ? [] : at + 1));
+    return pages.length > 0 ? `${pageListText(pages)} ${index ? 'neu' : 'alt'}` : [];
+  });
+  return lists.length > 0 ? `Ohne lesbaren Text, also nicht verglichen: ${lists.join(', ')}.` : '';
 }
 
 /** Formatting is named only when some of it changed. */

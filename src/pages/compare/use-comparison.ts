@@ -18,6 +18,7 @@ import {
   readVersions,
 } from './compare-versions.ts';
 import type { CompareOptions } from './compare-words.ts';
+import { textlessPages } from './text-changes.ts';
 
 export interface VersionSource {
   name: string;
@@ -96,8 +97,13 @@ export function useComparison(
     if (failed) notify.error(COMPARE_FAILURE);
   }, [failed]);
   const result = useMemo(() => {
-    if (!versions || !formats.value || !words.value || words.value.texts !== texts) return undefined;
-    return { versions, passages: words.value.passages, changes: [...words.value.changes, ...formats.value] };
+    if (!versions || !texts || !formats.value || !words.value || words.value.texts !== texts) return undefined;
+    return {
+      versions,
+      passages: words.value.passages,
+      changes: [...words.value.changes, ...formats.value],
+      notCompared: textlessPages(texts[0].texts, texts[1].texts),
+    };
   }, [versions, texts, formats.value, words.value]);
   return { result, failed, progress };
 }
