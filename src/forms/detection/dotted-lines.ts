@@ -14,9 +14,7 @@ interface Dash {
 }
 
 function joinDashes(dashes: readonly Dash[]): Dash[] {
-  const sorted = dashes
-    .filter(({ from, to }) => to - from <= LONGEST_DASH)
-    .sort((a, b) => Math.round(4 * a.at) - Math.round(4 * b.at) || a.from - b.from);
+  const sorted = dashes.toSorted((a, b) => Math.round(4 * a.at) - Math.round(4 * b.at) || a.from - b.from);
   const lines: (Dash & { count: number })[] = [];
   for (const dash of sorted) {
     const line = lines.at(-1);
@@ -31,18 +29,19 @@ function joinDashes(dashes: readonly Dash[]): Dash[] {
 }
 
 export function joinDots({ boxes, segments }: BoxesAndSegments): Segment[] {
-  const all = [...boxes.filter(({ stroked, filled }) => stroked || filled), ...segments].map((one) => ({
-    x1: Math.min(one.x1, one.x2),
-    x2: Math.max(one.x1, one.x2),
-    y1: Math.min(one.y1, one.y2),
-    y2: Math.max(one.y1, one.y2),
-  }));
-  const across = all
-    .filter(({ y1, y2 }) => y2 - y1 <= THICKEST_DASH)
-    .map(({ x1, x2, y1, y2 }): Dash => ({ at: (y1 + y2) / 2, from: x1, to: x2 }));
-  const down = all
-    .filter(({ x1, x2 }) => x2 - x1 <= THICKEST_DASH)
-    .map(({ x1, x2, y1, y2 }): Dash => ({ at: (x1 + x2) / 2, from: y1, to: y2 }));
+  const across: Dash[] = [];
+  const down: Dash[] = [];
+  const add = (one: Segment) => {
+    const [width, height] = [Math.abs(one.x2 - one.x1), Math.abs(one.y2 - one.y1)];
+    if (height <= THICKEST_DASH && width <= LONGEST_DASH) {
+      across.push({ at: (one.y1 + one.y2) / 2, from: Math.min(one.x1, one.x2), to: Math.max(one.x1, one.x2) });
+    }
+    if (width <= THICKEST_DASH && height <= LONGEST_DASH) {
+      down.push({ at: (one.x1 + one.x2) / 2, from: Math.min(one.y1, one.y2), to: Math.max(one.y1, one.y2) });
+    }
+  };
+  for (const box of boxes) if (box.stroked || box.filled) add(box);
+  segments.forEach(add);
   return [
     ...joinDashes(across).map(({ at, from, to }): Segment => ({ x1: from, x2: to, y1: at, y2: at })),
     ...joinDashes(down).map(({ at, from, to }): Segment => ({ x1: at, x2: at, y1: from, y2: to })),

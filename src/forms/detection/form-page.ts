@@ -10,9 +10,9 @@ import { type PageTurn, pageTurn, TURN_MATRICES, turnBox, turnItem, turnPoint } 
 import { findCharts } from '../../pdf/text/tables/charts.ts';
 import {
   type BoxesAndSegments,
-  contentsWithForms,
-  findBoxesAndSegments,
+  type DrawnShapes,
   type Rulings,
+  readShapes,
   rulingsOf,
   type Segment,
 } from '../../pdf/text/tables/rulings.ts';
@@ -48,18 +48,23 @@ export interface FormPage {
 }
 
 /** Rounded shapes have tiny straight pieces that would part the cells around them. */
-const isLine = ({ x1, y1, x2, y2 }: Segment) => Math.hypot(x2 - x1, y2 - y1) > SHORTEST_LINE;
+const isLine = ({ x1, y1, x2, y2 }: Segment) =>
+  Math.abs(x2 - x1) > SHORTEST_LINE ||
+  Math.abs(y2 - y1) > SHORTEST_LINE ||
+  Math.hypot(x2 - x1, y2 - y1) > SHORTEST_LINE;
 
 /** Words cover so much of a line that strikes them out. */
 const STRUCK_SHARE = 0.8;
 
 /** Whether a line, or a bar as thin as one, runs through the middle of words, from the first to the last. */
 function strikesOut({ x1, y1, x2, y2 }: Segment, words: readonly WordBox[]): boolean {
-  const [left, right, y] = [Math.min(x1, x2), Math.max(x1, x2), (y1 + y2) / 2];
   if (Math.abs(y1 - y2) > THICKEST_LINE) return false;
-  const covered = words
-    .filter(({ baseline, size }) => y > baseline + 0.12 * size && y < baseline + 0.5 * size)
-    .reduce((sum, word) => sum + Math.max(0, Math.min(word.x2, right) - Math.max(word.x1, left)), 0);
+  const [left, right, y] = [Math.min(x1, x2), Math.max(x1, x2), (y1 + y2) / 2];
+  let covered = 0;
+  for (const word of words) {
+    if (y <= word.baseline + 0.12 * word.size || y >= word.baseline + 0.5 * word.size) continue;
+    covered += Math.max(0, Math.min(word.x2, right) - Math.max(word.x1, left));
+  }
   return covered > STRUCK_SHARE * (right - left);
 }
 
@@ -87,20 +92,19 @@ export function formCells(rulings: Rulings): Box[] {
   return gridCells(rulings).filter((cell) => reaches(cell.y1, cell) && reaches(cell.y2, cell));
 }
 
-/** `pageRuns` saves reading the page's content again. */
+/** `pageRuns` and the `shapes` that the page draws save reading its content again. */
 export function readFormPage(
   document: PDFDocument,
   pageIndex: number,
   items: readonly PageTextItem[],
   pageRuns?: PageRuns,
+  shapes?: readonly DrawnShapes[],
 ): FormPage {
   const page = document.getPage(pageIndex);
   const turn = pageTurn(page.getRotation().angle);
   const { ops, runs } = pageRuns ?? readPageRuns(document, page);
-  const drawn = contentsWithForms(document, page.node.Resources(), ops, TURN_MATRICES[turn]).map((content) => ({
-    ...findBoxesAndSegments(content.ops, content.start),
-    ...findPaintedPlaces(content.ops, content.start),
-  }));
+  const turned = turn || !shapes ? readShapes(document, page, ops, TURN_MATRICES[turn]) : shapes;
+  const drawn = turned.map((part) => ({ ...part, ...findPaintedPlaces(part.ops, part.start) }));
   const placed = items.map((item) => turnItem(item, turn));
   const words = wordBoxes(placed).filter(isRealWord);
   const outlined = drawn.flatMap((part) => [...part.whiteBoxes, ...part.roundedBoxes, ...part.tintedPlaces]);
@@ -114,7 +118,7 @@ export function readFormPage(
       const shared = Math.min(chart.x2, Math.max(x1, x2)) - Math.max(chart.x1, Math.min(x1, x2));
       return shared > 0.5 * (chart.x2 - chart.x1) && y1 >= chart.y1 - 2 && y2 <= chart.y2 + CHART_HEAD;
     });
-  const shapes = {
+  const outlines = {
     boxes: [
       ...drawn.flatMap((part) => part.boxes),
       // Their edges are seen like lines.
@@ -126,12 +130,12 @@ export function readFormPage(
   };
   const [x1, y1, x2, y2] = cropRect(page);
   const visible = turnBox({ x1, y1, x2, y2 }, turn);
-  const rulings = { ...rulingsOf(shapes), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
+  const rulings = { ...rulingsOf(outlines), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
   const cells = formCells(rulings);
   const isForm = cells.length <= MOST_CELLS && cells.filter(isCheckCell).length <= MOST_TICK_BOXES;
   return {
     turn,
-    shapes,
+    shapes: outlines,
     rulings,
     cells: isForm ? cells : [],
     looseTicks: drawn.flatMap(({ circles }) => circles),

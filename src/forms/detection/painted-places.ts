@@ -38,16 +38,19 @@ function findPaintedPaths(ops: readonly ContentOp[], start: Matrix): PaintedPath
   const saved: (typeof now)[] = [];
   let paths: { points: Point[]; curves: number }[] = [];
   for (const { operator, operands } of ops) {
-    const numbers = operands.map(operandNumber);
-    const pointAt = (x: number, y: number) => transformPoint(now.ctm, [numbers[x], numbers[y]]);
+    const pointAt = (x: number, y: number) =>
+      transformPoint(now.ctm, [operandNumber(operands[x]), operandNumber(operands[y])]);
     const curve = CURVES[operator];
     const path = paths.at(-1);
-    if (operator === 'q') saved.push(now);
+    // Drawings consist of these by the ten thousand.
+    if (operator === 'l') path?.points.push(pointAt(0, 1));
+    else if (operator === 'm') paths.push({ points: [pointAt(0, 1)], curves: 0 });
+    else if (operator === 'q') saved.push(now);
     else if (operator === 'Q') now = saved.pop() ?? now;
     else if (operator === 'cm') now = { ...now, ctm: multiplyMatrix(operandsMatrix(operands), now.ctm) };
-    else if (COLORS.includes(operator)) now = { ...now, light: lightOf(numbers) };
+    else if (COLORS.includes(operator)) now = { ...now, light: lightOf(operands.map(operandNumber)) };
     else if (operator === 're') {
-      const [x, y, width, height] = numbers;
+      const [x, y, width, height] = operands.map(operandNumber);
       const corners: Point[] = [
         [x, y],
         [x + width, y],
@@ -55,9 +58,7 @@ function findPaintedPaths(ops: readonly ContentOp[], start: Matrix): PaintedPath
         [x, y + height],
       ];
       paths.push({ points: corners.map((corner) => transformPoint(now.ctm, corner)), curves: 0 });
-    } else if (operator === 'm') paths.push({ points: [pointAt(0, 1)], curves: 0 });
-    else if (operator === 'l') path?.points.push(pointAt(0, 1));
-    else if (curve && path) {
+    } else if (curve && path) {
       path.points.push(pointAt(...curve));
       path.curves++;
     } else if (operator === 'n') paths = [];
@@ -85,6 +86,7 @@ const [SMALLEST_ROUNDED_BOX, LARGEST_CORNER] = [12, 10];
 
 /** All of its outline lies on its sides, but for the corners. */
 function isRoundedBox({ points, curves, stroked, isRim }: PaintedPath): boolean {
+  if (curves < 4 || !(stroked || isRim)) return false;
   const { x1, y1, x2, y2 } = boundingBox(points);
   const corner = Math.min(LARGEST_CORNER, (y2 - y1) / 2 + 0.1);
   const isOnOutline = ([x, y]: Point) => {
@@ -92,7 +94,7 @@ function isRoundedBox({ points, curves, stroked, isRim }: PaintedPath): boolean 
     return Math.min(across, down) < 0.1 || Math.max(across, down) <= corner;
   };
   const isLarge = x2 - x1 > 2 * SMALLEST_ROUNDED_BOX && y2 - y1 >= SMALLEST_ROUNDED_BOX;
-  return (stroked || isRim) && curves >= 4 && isLarge && points.every(isOnOutline);
+  return isLarge && points.every(isOnOutline);
 }
 
 /** What may be written on is at least this light; in points, a place is as high and as wide. */

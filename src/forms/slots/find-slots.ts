@@ -61,15 +61,15 @@ export interface Slot extends Box {
 /** Points between a label's gap and the field that belongs to it. */
 const NEAR_FIELD = 3;
 
-/** The slots of a page (counted from 0) in reading order. `pageRuns` saves reading the page's content again. */
+/** The slots of a page (counted from 0) in reading order. `pageRuns` and `page` save reading its content again. */
 export function findSlots(
   document: PDFDocument,
   pageIndex: number,
   items: readonly PageTextItem[],
   pageRuns: PageRuns = readPageRuns(document, document.getPage(pageIndex)),
+  page: FormPage = readFormPage(document, pageIndex, items, pageRuns),
 ): Slot[] {
   if (isRedacted(pageRuns.ops)) return [];
-  const page = readFormPage(document, pageIndex, items, pageRuns);
   const found = findSlotsOn(page);
   const { turn } = page;
   const sheetCells = findSheetCells(pageRuns.ops);

@@ -5,8 +5,9 @@ import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
-import { type Rulings, readRulings } from '../../pdf/text/tables/rulings.ts';
+import { type Rulings, readRulings, readShapes } from '../../pdf/text/tables/rulings.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { readFormPage } from '../detection/form-page.ts';
 import { type WordBox, wordBoxes } from '../detection/word-boxes.ts';
 import { findSlots, type Slot } from './find-slots.ts';
 
@@ -41,12 +42,17 @@ async function readPageSlots({ bytes, proxy, password }: ShownDocument, pageNumb
   ]);
   const page = pdf.getPage(pageNumber - 1);
   const turn = pageTurn(page.getRotation().angle);
+  // A drawing takes long at each of these steps.
   await breathe();
-  const rules = readRulings(pdf, page, pageRuns.ops);
+  const shapes = readShapes(pdf, page, pageRuns.ops);
+  await breathe();
+  const rules = readRulings(pdf, page, pageRuns.ops, shapes);
+  await breathe();
+  const formPage = readFormPage(pdf, pageNumber - 1, items, pageRuns, shapes);
   await breathe();
   return {
     rules,
-    slots: findSlots(pdf, pageNumber - 1, items, pageRuns),
+    slots: findSlots(pdf, pageNumber - 1, items, pageRuns, formPage),
     words: wordBoxes(items.map((item) => turnItem(item, turn))),
     turn,
   };

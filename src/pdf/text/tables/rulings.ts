@@ -2,7 +2,7 @@
 
 import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../../content/content-ops.ts';
-import { operandNumber } from '../../content/operands.ts';
+import { operandNumber, operandsMatrix } from '../../content/operands.ts';
 import { decodeStreamBytes, readPageContent } from '../../content/page-content.ts';
 import { findPlacedForms } from '../../content/placed-forms.ts';
 import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../../geometry/matrix.ts';
@@ -117,25 +117,26 @@ export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = 
     subpaths = [];
   };
 
+  const point = (x: number, y: number) => transformPoint(ctm, [x, y]);
   for (const { operator, operands } of ops) {
-    const [a, b, c, d, e, f] = [0, 1, 2, 3, 4, 5].map((index) => operandNumber(operands[index]));
-    const point = (x: number, y: number) => transformPoint(ctm, [x, y]);
-    const current = subpaths.at(-1);
-    if (operator === 'q') saved.push({ ctm, ground });
+    const pointAt = (index: number) => point(operandNumber(operands[index]), operandNumber(operands[index + 1]));
+    // Drawings consist of these by the ten thousand.
+    if (operator === 'l') subpaths.at(-1)?.points.push(pointAt(0));
+    else if (operator === 'm') subpaths.push({ points: [pointAt(0)], closed: false });
+    // The straight sides of a rounded box stand for themselves.
+    else if (operator === 'c') subpaths.push({ points: [pointAt(4)], closed: false });
+    else if (operator === 'v' || operator === 'y') subpaths.push({ points: [pointAt(2)], closed: false });
+    else if (operator === 'q') saved.push({ ctm, ground });
     else if (operator === 'Q') ({ ctm, ground } = saved.pop() ?? { ctm: start });
     else if (FILL_COLORS.has(operator)) ground = operands.map(operandNumber).join(' ');
-    else if (operator === 'cm') ctm = multiplyMatrix([a, b, c, d, e, f], ctm);
-    else if (operator === 're')
-      pending.push(boundingBox([point(a, b), point(a + c, b), point(a, b + d), point(a + c, b + d)]));
-    else if (operator === 'm') subpaths.push({ points: [point(a, b)], closed: false });
-    else if (operator === 'l') current?.points.push(point(a, b));
-    // The straight sides of a rounded box stand for themselves.
-    else if (operator === 'c') subpaths.push({ points: [point(e, f)], closed: false });
-    else if (operator === 'v' || operator === 'y') subpaths.push({ points: [point(c, d)], closed: false });
-    else if (operator === 'h') closePath(current);
+    else if (operator === 'cm') ctm = multiplyMatrix(operandsMatrix(operands), ctm);
+    else if (operator === 're') {
+      const [x, y, width, height] = operandsMatrix(operands);
+      pending.push(boundingBox([point(x, y), point(x + width, y), point(x, y + height), point(x + width, y + height)]));
+    } else if (operator === 'h') closePath(subpaths.at(-1));
     else if (Object.hasOwn(PAINTS, operator)) {
       const { closes, strokes = false, fills = false } = PAINTS[operator];
-      if (closes) closePath(current);
+      if (closes) closePath(subpaths.at(-1));
       paint(strokes, fills);
     }
   }
@@ -156,11 +157,26 @@ export function findRulings(document: PDFDocument, pageIndex: number): Rulings {
   return readRulings(document, page, parseContentOps(readPageContent(document, page)));
 }
 
-/** The same from the page's content, read before. */
-export function readRulings(document: PDFDocument, page: PDFPage, ops: readonly ContentOp[]): Rulings {
-  const shapes = contentsWithForms(document, page.node.Resources(), ops).map((content) =>
-    findBoxesAndSegments(content.ops, content.start),
-  );
+/** What the page and the form objects on it draw; `start` is what everything is drawn through. */
+export function readShapes(
+  document: PDFDocument,
+  page: PDFPage,
+  ops: readonly ContentOp[],
+  start?: Matrix,
+): DrawnShapes[] {
+  return contentsWithForms(document, page.node.Resources(), ops, start).map((content) => ({
+    ...content,
+    ...findBoxesAndSegments(content.ops, content.start),
+  }));
+}
+
+/** The same from the page's content and its shapes, read before. */
+export function readRulings(
+  document: PDFDocument,
+  page: PDFPage,
+  ops: readonly ContentOp[],
+  shapes: readonly DrawnShapes[] = readShapes(document, page, ops),
+): Rulings {
   const [boxes, segments] = [shapes.flatMap((part) => part.boxes), shapes.flatMap((part) => part.segments)];
   return { ...rulingsOf({ boxes, segments }), charts: findCharts(boxes, segments), ...page.getSize() };
 }
@@ -175,8 +191,10 @@ interface DrawnContent {
   start: Matrix;
 }
 
+export interface DrawnShapes extends DrawnContent, BoxesAndSegments {}
+
 /** The content itself and the form objects that it draws. */
-export function contentsWithForms(
+function contentsWithForms(
   document: PDFDocument,
   resources: PDFDict | undefined,
   ops: readonly ContentOp[],

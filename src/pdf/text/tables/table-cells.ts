@@ -9,28 +9,54 @@ const RULE_OVERLAP_TOLERANCE = 1;
 const MOST_CROSSINGS = 1_000_000;
 
 export function cellAt(rulings: Rulings, x: number, y: number): Box | null {
-  const cell = cellBetween(positionsAt(rulings.vertical, y), positionsAt(rulings.horizontal, x), x, y, rulings.width);
-  return cell && isEnclosed(cell, sortLines(rulings)) ? cell : null;
+  const lines = sortLines(rulings);
+  const [x1, x2] = around(positionsAt(lines.vertical, y), x);
+  const [y1, y2] = around(positionsAt(lines.horizontal, x), y);
+  const cell = cellBetween(x1, x2, y1, y2, rulings.width);
+  return cell && isEnclosed(cell, lines) ? cell : null;
 }
 
 /** All cells of the page, column by column from the left, each from the bottom. */
 export function gridCells(rulings: Rulings): Box[] {
-  const xs = middles(rulings.vertical);
-  const ys = middles(rulings.horizontal);
-  if (xs.length * ys.length > MOST_CROSSINGS) return [];
-  const verticals = ys.map((y) => positionsAt(rulings.vertical, y));
   const lines = sortLines(rulings);
-  const cells = new Map<string, Box | null>();
+  const xs = middles(lines.vertical);
+  const ys = middles(lines.horizontal);
+  if (xs.length * ys.length > MOST_CROSSINGS) return [];
+  const verticals = ys.map((y) => new Surroundings(positionsAt(lines.vertical, y)));
+  const cells: Box[] = [];
+  const isKnown = seenBoxes();
   for (const x of xs) {
-    const horizontals = positionsAt(rulings.horizontal, x);
+    const horizontals = new Surroundings(positionsAt(lines.horizontal, x));
+    let last: Box | null = null;
     ys.forEach((y, row) => {
-      const cell = cellBetween(verticals[row], horizontals, x, y, rulings.width);
+      horizontals.moveTo(y);
+      const { before: y1, after: y2 } = horizontals;
+      // Most places of a drawing end here.
+      if (y1 === undefined || y2 === undefined || !isRowHeight(y2 - y1)) return;
+      verticals[row].moveTo(x);
+      const { before: x1, after: x2 } = verticals[row];
+      if (last && last.x1 === x1 && last.x2 === x2 && last.y1 === y1 && last.y2 === y2) return;
+      const cell = cellBetween(x1, x2, y1, y2, rulings.width);
       if (!cell) return;
-      const key = [cell.x1, cell.y1, cell.x2, cell.y2].map(Math.round).join(' ');
-      if (!cells.has(key)) cells.set(key, isEnclosed(cell, lines) ? cell : null);
+      last = cell;
+      if (!isKnown(cell) && isEnclosed(cell, lines)) cells.push(cell);
     });
   }
-  return [...cells.values()].filter((cell) => cell !== null);
+  return cells;
+}
+
+/** Says of each box if one in the same place, to a point, was asked for before. Numbers, as a drawing has 100,000. */
+function seenBoxes(): (box: Box) => boolean {
+  const rowsOfColumns = new Map<number, Set<number>>();
+  const pair = (from: number, to: number) => Math.round(from) * 2 ** 24 + Math.round(to);
+  return ({ x1, y1, x2, y2 }) => {
+    const column = pair(x1, x2);
+    const row = pair(y1, y2);
+    const rows = rowsOfColumns.get(column) ?? new Set();
+    if (rows.has(row)) return true;
+    rowsOfColumns.set(column, rows.add(row));
+    return false;
+  };
 }
 
 export type CellDirection = 'down' | 'up' | 'left' | 'right';
@@ -63,26 +89,47 @@ export function placeInCell(cell: Box, size: number): { x: number; y: number; si
   };
 }
 
-/** The positions of all lines that pass a place, in ascending order. */
-function positionsAt(lines: readonly RulingLine[], place: number): number[] {
-  return lines
-    .filter(({ from, to }) => from - RULE_OVERLAP_TOLERANCE <= place && place <= to + RULE_OVERLAP_TOLERANCE)
-    .map(({ at }) => at)
-    .sort((a, b) => a - b);
+/** The positions of all lines that pass a place, in the order of the lines. */
+function positionsAt(sorted: readonly RulingLine[], place: number): number[] {
+  const positions: number[] = [];
+  for (const { at, from, to } of sorted) {
+    if (from - RULE_OVERLAP_TOLERANCE <= place && place <= to + RULE_OVERLAP_TOLERANCE) positions.push(at);
+  }
+  return positions;
 }
 
+const isRowHeight = (height: number) => height >= 6 && height <= 160;
+
 function cellBetween(
-  verticals: readonly number[],
-  horizontals: readonly number[],
-  x: number,
-  y: number,
+  x1: number | undefined,
+  x2: number | undefined,
+  y1: number | undefined,
+  y2: number | undefined,
   pageWidth: number,
 ): Box | null {
-  const [x1, x2] = around(verticals, x);
-  const [y1, y2] = around(horizontals, y);
   if (x1 === undefined || x2 === undefined || y1 === undefined || y2 === undefined) return null;
-  const [width, height] = [x2 - x1, y2 - y1];
-  return width < 8 || height < 6 || height > 160 || width > 0.9 * pageWidth ? null : { x1, y1, x2, y2 };
+  const width = x2 - x1;
+  return width < 8 || width > 0.9 * pageWidth || !isRowHeight(y2 - y1) ? null : { x1, y1, x2, y2 };
+}
+
+/** The nearest positions before and after a place that only moves forward, from an ascending list. */
+class Surroundings {
+  before: number | undefined;
+  after: number | undefined;
+  private passed = 0;
+  private readonly positions: readonly number[];
+
+  constructor(positions: readonly number[]) {
+    this.positions = positions;
+  }
+
+  moveTo(place: number): void {
+    const { positions } = this;
+    while (this.passed < positions.length && positions[this.passed] < place) this.before = positions[this.passed++];
+    let next = this.passed;
+    while (next < positions.length && positions[next] === place) next++;
+    this.after = next < positions.length ? positions[next] : undefined;
+  }
 }
 
 function sortLines({ horizontal, vertical }: Barriers): Barriers {
@@ -106,9 +153,15 @@ function isEnclosed({ x1, y1, x2, y2 }: Box, { horizontal, vertical }: Barriers)
 function runsAlong(sorted: readonly RulingLine[], at: number, from: number, to: number): boolean {
   const first = lowerBound(sorted, (line) => line.at >= at - RULE_OVERLAP_TOLERANCE);
   const pieces: RulingLine[] = [];
+  let length = 0;
   for (let i = first; i < sorted.length && sorted[i].at <= at + RULE_OVERLAP_TOLERANCE; i++) {
-    if (sorted[i].to > from && sorted[i].from < to) pieces.push(sorted[i]);
+    const line = sorted[i];
+    if (line.to <= from || line.from >= to) continue;
+    pieces.push(line);
+    length += line.to - line.from;
   }
+  const enough = 0.6 * (to - from);
+  if (length <= enough) return false;
   let covered = 0;
   let end = from;
   for (const piece of pieces.sort((a, b) => a.from - b.from)) {
@@ -116,7 +169,7 @@ function runsAlong(sorted: readonly RulingLine[], at: number, from: number, to: 
     covered += Math.max(0, next - Math.max(piece.from, end));
     end = Math.max(end, next);
   }
-  return covered > 0.6 * (to - from);
+  return covered > enough;
 }
 
 /** The nearest position before and after a place, from an ascending list. */
