@@ -51,17 +51,22 @@ test('names at the left of their columns stay with the numbers at the right, als
 });
 
 test('names in the middle stay with numbers at the right where others stand at their sides, also above limits', () => {
+  // The middle and the right edge of each column.
+  const inMiddle = (text: string, column: number): LineText => [text, 214 + 66 * column - 2.5 * text.length];
+  const atEdge = (text: string, column: number): LineText => [text, 265 + 66 * column - 5 * text.length];
+  const rowOf = (name: string, ...values: string[]): LineText[] => [[name, 50], ...values.map(atEdge)];
   const [rows] = rowsOf(
-    [712, ['Plant', 50], ['Dust', 205], ['SO2', 340], ['Remark', 430]],
-    [700, ['Mean', 165], ['Max.', 235], ['Mean', 305], ['Max.', 375]],
-    [688, ['Boiler 1', 50], ['< 0.5', 195], ['< 0.5', 265], ['206.4', 335], ['n. b.', 405], ['March', 440]],
-    [676, ['Boiler 2', 50], ['57.3', 200], ['87.0', 270], ['10.5', 340], ['154.5', 405]],
-    [664, ['Turbine', 50], ['68.2', 200], ['n. b.', 265], ['124.9', 335], ['112.8', 405], ['March', 440]],
+    [712, ['Plant', 50], ['Dust', 237], ['SO2', 372], ['NOx', 504], ['Remark', 611]],
+    [700, ...['Mean', 'Max.', 'Mean', 'Max.', 'Mean', 'Max.'].map(inMiddle)],
+    [676, ...rowOf('Boiler 1', '146.5', '< 0.5', '206.4', 'n. b.', '< 0.5', '< 0.5'), ['March', 611]],
+    [664, ...rowOf('Boiler 2 (gas and oil)', '57.3', '87.0', '10.5', '154.5', 'n. b.', 'n. b.')],
+    [652, ...rowOf('Boiler 3', '77.4', '231.4', 'n. b.', 'n. b.', '< 0.5', '19.9')],
+    [640, ...rowOf('Turbine', '68.2', 'n. b.', '124.9', '112.8', 'n. b.', '114.6'), ['March', 611]],
   );
   expect(rows.slice(0, 3)).toEqual([
-    ['Plant', 'Dust', '', 'SO2', '', 'Remark'],
-    ['', 'Mean', 'Max.', 'Mean', 'Max.', ''],
-    ['Boiler 1', '< 0.5', '< 0.5', '206.4', 'n. b.', 'March'],
+    ['Plant', 'Dust', '', 'SO2', '', 'NOx', '', 'Remark'],
+    ['', 'Mean', 'Max.', 'Mean', 'Max.', 'Mean', 'Max.', ''],
+    ['Boiler 1', '146.5', '< 0.5', '206.4', 'n. b.', '< 0.5', '< 0.5', 'March'],
   ]);
 });
 
