@@ -3,7 +3,7 @@
 import { symbolSign, withSymbolSigns } from '../convert/package/symbol-fonts.ts';
 import { withoutSubsetTag } from '../pdf/fonts/subset-tag.ts';
 import type { PageTextItem } from '../pdf/text/page-text-items.ts';
-import { type EngineFont, isTypedSign } from './layout/export-fonts.ts';
+import { type EngineFont, isTypedSign } from './layout/fonts/export-fonts.ts';
 
 type SignItem = Pick<PageTextItem, 'str' | 'transform'>;
 

@@ -8,16 +8,16 @@ import { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
 import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
-import { isFontAvailable, measureTextWidth } from './device-fonts.ts';
-import { fontObjectOf } from './engine-fonts.ts';
-import { layoutFontOf } from './export-fonts.ts';
+import { isFontAvailable, measureTextWidth } from './fonts/device-fonts.ts';
+import { fontObjectOf } from './fonts/engine-fonts.ts';
+import { layoutFontOf } from './fonts/export-fonts.ts';
+import { pageFonts } from './fonts/page-fonts.ts';
+import type { LayoutTarget } from './fonts/text-fit.ts';
 import { inkItems } from './inked-items.ts';
-import { buildLayoutParagraphs, type LayoutPage } from './layout-paragraphs.ts';
-import { pageFonts } from './page-fonts.ts';
 import { type LayerOptions, readPageLayers } from './page-layers.ts';
+import { buildLayoutParagraphs, type LayoutPage } from './paragraphs/layout-paragraphs.ts';
 import { seenRulings } from './seen-page.ts';
 import { stripPageText } from './strip-text.ts';
-import type { LayoutTarget } from './text-fit.ts';
 
 interface LayoutOptions {
   target: LayoutTarget;

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { pageBodyXml } from '../word/page-xml.ts';
-import { layoutFontOf, parseFontName } from './export-fonts.ts';
+import { layoutFontOf, parseFontName } from './fonts/export-fonts.ts';
+import { pageFonts } from './fonts/page-fonts.ts';
 import { type InkedItem, inkItems } from './inked-items.ts';
-import { buildLayoutParagraphs } from './layout-paragraphs.ts';
-import { pageFonts } from './page-fonts.ts';
+import { buildLayoutParagraphs } from './paragraphs/layout-paragraphs.ts';
 import { removeTextOperators } from './strip-text.ts';
 
 test.each([

@@ -7,13 +7,13 @@ import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/
 import type { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
-import { takeBullets } from './bullet-signs.ts';
-import { fontObjectOf } from './engine-fonts.ts';
-import { isTypedSign } from './export-fonts.ts';
+import { fontObjectOf } from './fonts/engine-fonts.ts';
+import { isTypedSign } from './fonts/export-fonts.ts';
 import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
 import { type PaintedBoxes, readPaintedBoxes } from './painted-boxes.ts';
 import { itemSize, readSeenPage, type SeenPage } from './seen-page.ts';
+import { takeBullets } from './signs/bullet-signs.ts';
 
 /** Fine enough for the colour of small text. */
 const LEAST_DPI = 150;

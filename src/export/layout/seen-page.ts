@@ -9,7 +9,7 @@ import { letterStops } from '../../pdf/text/text-item-quad.ts';
 import { withFontSigns } from '../font-signs.ts';
 import { isReadable, partUnknownLetters, plainLetters } from '../plain-letters.ts';
 import { readWholeWords } from '../whole-words.ts';
-import type { EngineFont } from './export-fonts.ts';
+import type { EngineFont } from './fonts/export-fonts.ts';
 
 export interface SeenItem extends PageTextItem {
   /** Made bold by an outline. */

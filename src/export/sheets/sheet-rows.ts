@@ -2,7 +2,8 @@
 
 import type { FlowPage, FlowPart, FlowRow } from '../text/flow-rows.ts';
 import type { FlowTable, MergedCell } from '../text/flow-text.ts';
-import { isNumeric, rowAtoms, usualBlank } from '../text/tables/table-columns.ts';
+import { isNumeric } from '../text/tables/cells/numeric-text.ts';
+import { rowAtoms, usualBlank } from '../text/tables/cells/row-atoms.ts';
 import { isStatement } from './cell-value.ts';
 import { partSides } from './part-sides.ts';
 

@@ -11,7 +11,7 @@ import {
 } from '../export-job.ts';
 import { renderPageImage } from '../images/page-images.ts';
 import { readLayoutPages } from '../layout/layout-pages.ts';
-import type { LayoutPage } from '../layout/layout-paragraphs.ts';
+import type { LayoutPage } from '../layout/paragraphs/layout-paragraphs.ts';
 import { plainPageText } from '../text/export-text.ts';
 import { type SlideSource, writePptx } from './write-pptx.ts';
 

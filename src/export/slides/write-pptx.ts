@@ -2,9 +2,9 @@
 
 import { escapeXml } from '../../formats/xml.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
-import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
-import { firstIndent, paragraphBox, paragraphLineHeight } from '../layout/paragraph-box.ts';
-import type { StyledRun } from '../layout/placed-paragraphs.ts';
+import type { LayoutParagraph } from '../layout/paragraphs/layout-paragraphs.ts';
+import { firstIndent, paragraphBox, paragraphLineHeight } from '../layout/paragraphs/paragraph-box.ts';
+import type { StyledRun } from '../layout/paragraphs/placed-paragraphs.ts';
 import {
   corePart,
   emu,

@@ -6,15 +6,15 @@ import { runningLineKey } from '../../pdf/text/running-lines.ts';
 import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
-import type { MarkableItem } from '../layout/raised-marks.ts';
+import type { MarkableItem } from '../layout/signs/raised-marks.ts';
 import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
+import { withHiddenBorders } from './tables/cells/hidden-borders.ts';
 import { findChartBlocks } from './tables/chart-labels.ts';
 import { withTables } from './tables/flow-tables.ts';
 import { findGridTables, type PlacedBlock } from './tables/grid-tables.ts';
-import { withHiddenBorders } from './tables/hidden-borders.ts';
+import { withTurnedNames } from './tables/header/turned-names.ts';
 import { joinTableColumns } from './tables/table-stretches.ts';
-import { withTurnedNames } from './tables/turned-names.ts';
 
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
 const MOST_RUNNING_LINES = 8;

@@ -131,6 +131,17 @@ export const withWords = (piece: FlowPiece, words: FlowWord[]): FlowPiece => ({
   right: words[words.length - 1].right,
 });
 
+export const withPieces = (row: FlowRow, pieces: FlowPiece[]): FlowRow => ({
+  ...row,
+  pieces,
+  left: pieces[0].left,
+  right: pieces[pieces.length - 1].right,
+});
+
+/** No table, and no label that stands for itself. */
+export const isTextRow = (part: FlowPart | undefined): part is FlowRow =>
+  part !== undefined && 'pieces' in part && !part.isLabel;
+
 /** Parts a row where dots lead from one text to the next. Those that lead to nothing are a place to write on, and stay. */
 function withoutLeaders(row: FlowRow): FlowRow {
   const all = row.pieces.flatMap((piece) => piece.words.map((word) => ({ word, piece })));

@@ -1,7 +1,7 @@
 /** What is pinned to a Word page: its picture, and text boxes. Word refuses any other order of these elements. */
 
-import type { LayoutPage, LayoutParagraph } from '../layout/layout-paragraphs.ts';
-import { lineEdges, paragraphBox } from '../layout/paragraph-box.ts';
+import type { LayoutPage, LayoutParagraph } from '../layout/paragraphs/layout-paragraphs.ts';
+import { lineEdges, paragraphBox } from '../layout/paragraphs/paragraph-box.ts';
 import { emu } from '../ooxml-package.ts';
 import { layoutParagraphXml } from './paragraph-xml.ts';
 

@@ -1,6 +1,6 @@
 /** The foot of a Word page: frames, which stay at their place while the text above them grows and flows around them. */
 
-import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
+import type { LayoutParagraph } from '../layout/paragraphs/layout-paragraphs.ts';
 import {
   lineEdges,
   paragraphBottom,
@@ -8,7 +8,7 @@ import {
   paragraphLineHeight,
   paragraphRight,
   paragraphTop,
-} from '../layout/paragraph-box.ts';
+} from '../layout/paragraphs/paragraph-box.ts';
 import { layoutParagraphXml, twips } from './paragraph-xml.ts';
 
 /** Paragraphs below each other, in points from the page's top left corner. */

@@ -1,14 +1,14 @@
 /** One page as a Word section: what stands alone on its lines flows, everything else is pinned to its place. */
 
 import { median } from '../../formats/arithmetic.ts';
-import type { LayoutPage, LayoutParagraph } from '../layout/layout-paragraphs.ts';
+import type { LayoutPage, LayoutParagraph } from '../layout/paragraphs/layout-paragraphs.ts';
 import {
   paragraphBottom,
   paragraphHeight,
   paragraphLeft,
   paragraphRight,
   paragraphTop,
-} from '../layout/paragraph-box.ts';
+} from '../layout/paragraphs/paragraph-box.ts';
 import { anchoredTextBoxXml, backgroundPictureXml, type PictureBand } from './anchor-xml.ts';
 import { footXml } from './foot-xml.ts';
 import { layoutParagraphXml, twips } from './paragraph-xml.ts';

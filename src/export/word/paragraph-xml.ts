@@ -1,10 +1,10 @@
 /** One placed paragraph as Word's XML, in the flow of its page or inside a text box. */
 
 import { escapeXml } from '../../formats/xml.ts';
-import { SOFT_HYPHEN } from '../layout/divided-words.ts';
-import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
-import { firstIndent, lineEdges, paragraphLineHeight } from '../layout/paragraph-box.ts';
-import type { StyledRun } from '../layout/placed-paragraphs.ts';
+import { SOFT_HYPHEN } from '../layout/paragraphs/divided-words.ts';
+import type { LayoutParagraph } from '../layout/paragraphs/layout-paragraphs.ts';
+import { firstIndent, lineEdges, paragraphLineHeight } from '../layout/paragraphs/paragraph-box.ts';
+import type { StyledRun } from '../layout/paragraphs/placed-paragraphs.ts';
 
 const LARGEST_HALF_POINTS = 3276;
 const RIGHT_TO_LEFT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u;

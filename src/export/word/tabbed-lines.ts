@@ -1,7 +1,7 @@
 /** Texts beside each other that belong together line by line, such as a label and its value: one paragraph with a tab. */
 
-import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
-import { paragraphLeft, paragraphRight } from '../layout/paragraph-box.ts';
+import type { LayoutParagraph } from '../layout/paragraphs/layout-paragraphs.ts';
+import { paragraphLeft, paragraphRight } from '../layout/paragraphs/paragraph-box.ts';
 
 const startsLeft = ({ align }: LayoutParagraph) => align === 'left' || align === 'both';
 

@@ -1,7 +1,7 @@
 /** The rows of a table on a Word page: a real table, whose next rows make room for a text that grows. */
 
-import type { LayoutParagraph } from '../layout/layout-paragraphs.ts';
-import { roomOfNumber } from '../layout/layout-runs.ts';
+import type { LayoutParagraph } from '../layout/paragraphs/layout-paragraphs.ts';
+import { roomOfNumber } from '../layout/paragraphs/layout-runs.ts';
 import {
   lineEdges,
   paragraphBottom,
@@ -9,7 +9,7 @@ import {
   paragraphLineHeight,
   paragraphRight,
   paragraphTop,
-} from '../layout/paragraph-box.ts';
+} from '../layout/paragraphs/paragraph-box.ts';
 import { layoutParagraphXml, twips } from './paragraph-xml.ts';
 import { joinLabels } from './tabbed-lines.ts';
 

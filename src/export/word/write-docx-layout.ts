@@ -2,8 +2,8 @@
 
 import { escapeXml } from '../../formats/xml.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { fontFamilyClass } from '../layout/export-fonts.ts';
-import type { LayoutPage } from '../layout/layout-paragraphs.ts';
+import { fontFamilyClass } from '../layout/fonts/export-fonts.ts';
+import type { LayoutPage } from '../layout/paragraphs/layout-paragraphs.ts';
 import {
   corePart,
   DRAWING_NS,

@@ -1,7 +1,7 @@
 /** Addresses and bank details, which stand beside other texts as the cells of a table do, and are none. */
 
-import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
-import { isNumeric } from './table-columns.ts';
+import { type FlowPart, type FlowPiece, type FlowRow, isTextRow } from '../flow-rows.ts';
+import { isNumeric } from './cells/numeric-text.ts';
 
 const POSTCODE_AND_PLACE = /^(?:(?:D|A|CH)[-–]? ?)?\d{4,5} \p{Lu}[\p{L}./() -]+$/u;
 const STREET = /^(?:\p{L}.* \d+ ?[a-z]?(?:[-–/+] ?\d+ ?[a-z]?)?|Postfach .*\d)$/iu;
@@ -17,8 +17,6 @@ const MOST_LINES = 6;
 /** More below each other are the column of a table. */
 const MOST_ADDRESSES = 2;
 
-const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && 'pieces' in part && !part.isLabel;
-
 const holdsAmount = ({ pieces }: FlowRow) => pieces.some(({ text }) => isNumeric(text) && AMOUNT.test(text));
 
 const isPlace = ({ text }: FlowPiece) => POSTCODE_AND_PLACE.test(text) || STREET_AND_PLACE.test(text);
@@ -30,7 +28,7 @@ function lineAbove(parts: readonly FlowPart[], index: number, piece: FlowPiece):
   const own = parts[index] as FlowRow;
   for (let above = index - 1; above >= 0; above--) {
     const row = parts[above];
-    if (!isRow(row) || !isNear(row, own, piece.size)) return undefined;
+    if (!isTextRow(row) || !isNear(row, own, piece.size)) return undefined;
     const found = row.pieces.find(({ left, size }) => Math.abs(left - piece.left) < 2 && size === piece.size);
     if (found) return [above, found];
   }
@@ -46,7 +44,7 @@ function streetBeside({ pieces }: FlowRow, place: FlowPiece): FlowPiece | undefi
 /** Whether the next row has more texts. Else an address on one line may be a cell of the table, as in a list of details. */
 function endsAbove(parts: readonly FlowPart[], start: number, index: number): boolean {
   const [below, ...own] = [parts[index + 1], ...parts.slice(start, index + 1)];
-  return isRow(below) && own.every((row) => isRow(row) && row.pieces.length < below.pieces.length);
+  return isTextRow(below) && own.every((row) => isTextRow(row) && row.pieces.length < below.pieces.length);
 }
 
 /** Where the address begins that ends with a place. */
@@ -65,7 +63,7 @@ function findAddress(parts: readonly FlowPart[], index: number, place: FlowPiece
 /** The rows on both sides that stand as close as the lines of one text, from the first to the last. */
 function blockAround(parts: readonly FlowPart[], index: number): [number, number] {
   const areNear = (upper: FlowPart | undefined, lower: FlowPart | undefined) =>
-    isRow(upper) && isRow(lower) && isNear(upper, lower, Math.max(upper.size, lower.size));
+    isTextRow(upper) && isTextRow(lower) && isNear(upper, lower, Math.max(upper.size, lower.size));
   let [start, end] = [index, index];
   while (areNear(parts[start - 1], parts[start])) start--;
   while (areNear(parts[end], parts[end + 1])) end++;
@@ -76,11 +74,11 @@ function blockAround(parts: readonly FlowPart[], index: number): [number, number
 export function markAddresses(parts: readonly FlowPart[]): FlowPart[] {
   const marked = new Set<number>();
   const mark = (start: number, end: number) => {
-    if (!parts.slice(start, end + 1).every((row) => isRow(row) && !holdsAmount(row))) return;
+    if (!parts.slice(start, end + 1).every((row) => isTextRow(row) && !holdsAmount(row))) return;
     for (let index = start; index <= end; index++) marked.add(index);
   };
   const places = parts.flatMap((row, index) =>
-    isRow(row) ? row.pieces.filter(isPlace).map((piece) => ({ index, piece })) : [],
+    isTextRow(row) ? row.pieces.filter(isPlace).map((piece) => ({ index, piece })) : [],
   );
   for (const { index, piece } of places) {
     const below = places.filter((other) => Math.abs(other.piece.left - piece.left) < 2);
@@ -90,9 +88,9 @@ export function markAddresses(parts: readonly FlowPart[]): FlowPart[] {
     if (start !== undefined) mark(start, index);
   }
   for (const [index, row] of parts.entries()) {
-    if (!isRow(row) || !row.pieces.some(({ text }) => NAMED_ACCOUNT.test(text))) continue;
+    if (!isTextRow(row) || !row.pieces.some(({ text }) => NAMED_ACCOUNT.test(text))) continue;
     const [start, end] = blockAround(parts, index);
-    const isFirst = !parts.slice(start, index).some((other) => isRow(other) && holdsAmount(other));
+    const isFirst = !parts.slice(start, index).some((other) => isTextRow(other) && holdsAmount(other));
     // Within a table it belongs to the text of a row.
     if (row.pieces.length === 1 && isFirst && row.left < Math.min(...lefts(parts, start, end)) + 2) mark(index, index);
     else if (end - start < MOST_LINES) mark(start, end);

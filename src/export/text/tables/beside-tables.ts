@@ -1,22 +1,17 @@
 /** Tables that stand beside each other. Read as one, they would mix their columns, or even the values of their rows. */
 
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
-import type { FlowPiece, FlowRow } from '../flow-rows.ts';
+import { type FlowPiece, type FlowRow, withPieces } from '../flow-rows.ts';
 import type { FlowTable } from '../flow-text.ts';
-import { type Atom, type Column, isNumeric } from './table-columns.ts';
-import type { Header } from './table-header.ts';
-import type { TableLine } from './table-rows.ts';
+import { isNumeric } from './cells/numeric-text.ts';
+import type { Atom } from './cells/row-atoms.ts';
+import type { Header } from './header/read-header.ts';
+import type { TableLine } from './rows/table-rows.ts';
+import type { Column } from './table-columns.ts';
 
 const FEWEST_OWN_ROWS = 2;
 /** Of the rows of either table; so many can stand on one height by chance. */
 const MOST_LEVEL_SHARE = 0.5;
-
-const withPieces = (row: FlowRow, pieces: FlowPiece[]): FlowRow => ({
-  ...row,
-  pieces,
-  left: pieces[0].left,
-  right: pieces[pieces.length - 1].right,
-});
 
 /** A name with a number behind it. */
 const isNamedValue = (pieces: readonly FlowPiece[]) =>

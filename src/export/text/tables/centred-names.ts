@@ -1,31 +1,22 @@
 /** Names outside of tables that are centred beside a text of several lines, as the years in a CV: they are read first. */
 
-import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
-import { WIDEST_PITCH } from './table-rows.ts';
+import { type FlowPart, type FlowRow, isTextRow, withPieces } from '../flow-rows.ts';
+import { WIDEST_PITCH } from './rows/table-rows.ts';
 
 /** In points. */
 const TOLERANCE = 0.6;
 /** In text sizes. */
 const OFF_CENTRE = 0.1;
 
-const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && 'pieces' in part && !part.isLabel;
-
-const withPieces = (row: FlowRow, pieces: FlowPiece[]): FlowRow => ({
-  ...row,
-  pieces,
-  left: pieces[0].left,
-  right: pieces[pieces.length - 1].right,
-});
-
 /** The rows of the text beside a name, from the first to the last. */
 function linesBeside(parts: readonly FlowPart[], index: number): [first: number, last: number] | undefined {
   const row = parts[index];
   const [above, below] = [parts[index - 1], parts[index + 1]];
-  if (!isRow(row) || row.pieces.length > 2 || !isRow(above) || !isRow(below)) return undefined;
+  if (!isTextRow(row) || row.pieces.length > 2 || !isTextRow(above) || !isTextRow(below)) return undefined;
   const [name, text] = row.pieces;
   const left = text?.left ?? above.left;
   const isLine = (part: FlowPart | undefined): part is FlowRow =>
-    isRow(part) && part.pieces.length === 1 && Math.abs(part.left - left) < TOLERANCE;
+    isTextRow(part) && part.pieces.length === 1 && Math.abs(part.left - left) < TOLERANCE;
   if (name.right > left || !isLine(above) || !isLine(below)) return undefined;
   // The lines of the text stand equally far apart, other texts further.
   const pitch = text ? above.baseline - row.baseline : above.baseline - below.baseline;

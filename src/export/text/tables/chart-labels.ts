@@ -7,8 +7,8 @@ import type { ChartShapes } from '../../../pdf/text/tables/charts.ts';
 import type { Barriers, RulingLine } from '../../../pdf/text/tables/rulings.ts';
 import { groupTextLines } from '../../../pdf/text/text-lines.ts';
 import { type RowSource, rowsOf } from '../flow-rows.ts';
+import { isNumeric } from './cells/numeric-text.ts';
 import { type PlacedBlock, standInLines } from './grid-tables.ts';
-import { isNumeric } from './table-columns.ts';
 
 /** In text sizes. */
 const LABEL_DISTANCE = 1.2;

@@ -16,9 +16,9 @@ import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import { groupTextLines, type TextLine } from '../../../pdf/text/text-lines.ts';
 import { type FlowPart, type FlowPiece, type FlowRow, type RowSource, rowsOf } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
-import { namesAboveGrid } from './names-above-grid.ts';
-import { isNumeric } from './table-columns.ts';
-import { isScale } from './table-header.ts';
+import { isNumeric } from './cells/numeric-text.ts';
+import { namesAboveGrid } from './header/names-above-grid.ts';
+import { isScale } from './header/names-or-values.ts';
 
 /** What is put in reading order as a whole. */
 export interface PlacedBlock {

@@ -2,7 +2,9 @@
 
 import { median } from '../../../formats/arithmetic.ts';
 import { type FlowPiece, type FlowRow, SECTION_NUMBER } from '../flow-rows.ts';
-import { type Atom, type Column, isNumeric } from './table-columns.ts';
+import { isNumeric } from './cells/numeric-text.ts';
+import type { Atom } from './cells/row-atoms.ts';
+import type { Column } from './table-columns.ts';
 
 const SMALLEST_FILLED_SHARE = 0.5;
 const FEWEST_STEPS = 4;

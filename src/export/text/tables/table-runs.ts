@@ -1,24 +1,17 @@
 /** Finds runs of rows that make a table, with the texts that stand between them. */
 
 import { median } from '../../../formats/arithmetic.ts';
-import { isInNumber, joinBlockLines } from '../../../pdf/text/page-blocks.ts';
+import { isInNumber } from '../../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
+import { isNumeric } from './cells/numeric-text.ts';
+import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
+import { hasNumbers, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
-import {
-  type Atom,
-  type Column,
-  columnsOf,
-  columnsUnder,
-  isAligned,
-  isNumeric,
-  middleOf,
-  rowAtoms,
-  usualBlank,
-} from './table-columns.ts';
-import { areScales, isNumber } from './table-header.ts';
-import { NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './table-rows.ts';
+import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
+import { NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
+import { type Column, columnsOf, columnsUnder, isAligned, middleOf } from './table-columns.ts';
 
 /** In text sizes. */
 const LARGEST_ROW_DISTANCE = 3;
@@ -31,6 +24,7 @@ const WIDEST_CAPTION_PITCH = 1.5;
 export const LONGEST_HEADER = 4;
 /** Lines without a column beside them, between two rows of a table. */
 const MOST_LONE_LINES = 3;
+
 export const CAPTION =
   /^(?:Table|Tabelle|Tab\.|Figure|Fig\.|Abbildung|Abb\.|Tableau|Diagramm|Exhibit|Annex|Anhang|Appendix)\s*[A-Z]{0,2}[.-]?\s?\d/i;
 
@@ -64,9 +58,6 @@ export function findTable(rows: FlowRow[], pageBlank: number): Found | undefined
   return { rows, blank, columns };
 }
 
-export const distance = (above: CentredRow, row: FlowRow) =>
-  ((above.parts?.at(-1) ?? above).baseline - row.baseline) / Math.max(above.size, row.size);
-
 /** The share of a row's texts that stand below those of the last rows. */
 function alignedShare(row: FlowRow, run: readonly FlowRow[], blank: number): number {
   const above = run
@@ -81,8 +72,6 @@ function alignedShare(row: FlowRow, run: readonly FlowRow[], blank: number): num
   const atoms = rowAtoms(row, blank);
   return atoms.filter(isBelow).length / atoms.length;
 }
-
-export const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(isNumber) && !areScales(pieces);
 
 /** The header of the next table, rather than the next lines of texts. */
 const namesColumns = (row: FlowRow, run: readonly FlowRow[]) =>
@@ -149,97 +138,6 @@ function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[]): bool
   if (piece.left > second - 1) return true;
   if (growth < -0.1) return false;
   return piece.text.split(' ').length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
-}
-
-/** Several rows that are one, because their texts are centred beside each other. */
-interface CentredRow extends FlowRow {
-  parts?: FlowRow[];
-}
-
-const plainRows = (rows: readonly CentredRow[]): FlowRow[] => rows.flatMap((row) => row.parts ?? row);
-
-/** The texts of both rows, with those below each other put together. */
-function joinTexts(upper: CentredRow, lower: FlowRow): CentredRow {
-  const pieces = [...upper.pieces];
-  for (const piece of lower.pieces) {
-    const index = pieces.findIndex((other) => sharedWidth(other, piece) > 0);
-    if (index < 0) pieces.push(piece);
-    else {
-      const other = pieces[index];
-      const text = joinBlockLines([other.text, piece.text]);
-      const [left, right] = [Math.min(other.left, piece.left), Math.max(other.right, piece.right)];
-      pieces[index] = { ...other, text, left, right, words: [{ text, left, right }] };
-    }
-  }
-  return {
-    ...upper,
-    pieces: pieces.sort((a, b) => a.left - b.left),
-    left: Math.min(upper.left, lower.left),
-    right: Math.max(upper.right, lower.right),
-    parts: [...(upper.parts ?? [upper]), lower],
-  };
-}
-
-/** How many texts of a row stand below one of another. */
-function countBelow(upper: FlowRow, lower: FlowRow, blank: number): number {
-  const above = rowAtoms(upper, blank);
-  return rowAtoms(lower, blank).filter((atom) => above.some((other) => sharedWidth(other, atom) > 0)).length;
-}
-
-/** Whether long texts go on in the row below. */
-function breaksOff(upper: FlowRow, lower: FlowRow, blank: number): boolean {
-  const above = rowAtoms(upper, blank);
-  const pairs = rowAtoms(lower, blank).flatMap((atom) => {
-    const other = above.find((one) => sharedWidth(one, atom) > 0);
-    return other ? [[other, atom]] : [];
-  });
-  const isText = ({ text }: Atom) => text.split(' ').length > 2;
-  return pairs.every(([other]) => isText(other)) && pairs.some(([, atom]) => /^\p{Ll}/u.test(atom.text));
-}
-
-/** A short text beside the middle of a long one stands between two of its lines. */
-function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
-  const joined: CentredRow[] = [];
-  // Numbers may stand on both sides of the text; the headings of several columns aren't one row for that.
-  const isBeside = (upper: FlowRow | undefined, lower: FlowRow | undefined) =>
-    upper &&
-    lower &&
-    distance(upper, lower) < NARROWEST_PITCH &&
-    (sharedWidth(upper, lower) < 0 ||
-      ((hasNumbers(upper) || hasNumbers(lower)) && countBelow(upper, lower, blank) === 0));
-  // Two lines of some cells, and the rest of their row at half the height; but not the names of the columns.
-  const isAround = (index: number) => {
-    const [before, upper, row, lower, after] = rows.slice(Math.max(0, index - 2), index + 3);
-    if (index < 2 || !lower || row.pieces.length < 2 || upper.pieces.length !== lower.pieces.length) return false;
-    if (upper.pieces.length > 1 && countBelow(upper, lower, blank) < lower.pieces.length) return false;
-    const height = upper.baseline - lower.baseline;
-    return (
-      distance(upper, row) < NARROWEST_PITCH &&
-      Math.abs(upper.baseline + lower.baseline - 2 * row.baseline) < 0.1 * row.size &&
-      countBelow(upper, row, blank) + countBelow(row, lower, blank) === 0 &&
-      before.baseline - upper.baseline > height &&
-      !(after && lower.baseline - after.baseline < height) &&
-      rows.slice(0, index - 1).some(({ pieces }) => pieces.length > 1)
-    );
-  };
-  for (const [index, row] of rows.entries()) {
-    const [above, below] = [rows[index - 1], rows[index + 1]];
-    // Beside the first column two full lines are two rows, and the text is the name of both.
-    const isName =
-      above &&
-      below &&
-      row.right < above.left &&
-      countBelow(above, below, blank) > 1 &&
-      !breaksOff(above, below, blank);
-    const areBeside = (isBeside(above, row) && isBeside(row, below)) || isAround(index);
-    const isMiddle = areBeside && countBelow(above, below, blank) > 0 && !isName;
-    // Where the row has begun with such texts, its middle line may fill all columns.
-    const goesOn = above && distance(above, row) < NARROWEST_PITCH && countBelow(above, row, blank) === 0;
-    const isEnd = (isBeside(above, row) || goesOn) && joined.at(-1)?.parts?.at(-1) === above;
-    if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row);
-    else joined.push(row);
-  }
-  return joined;
 }
 
 /** The title of a table, whose number can stand apart from it, with its next lines. */

@@ -6,8 +6,8 @@
 import { median } from '../../../formats/arithmetic.ts';
 import { inRows, type PlacedLine, type Stretch, sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
-import { isNumber } from './table-header.ts';
-import { isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './table-rows.ts';
+import { isNumber } from './header/names-or-values.ts';
+import { isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
 
 const FEWEST_ROWS = 3;
 /** In lines; columns of text have longer paragraphs. */

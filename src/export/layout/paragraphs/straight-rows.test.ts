@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { inStraightRows } from './straight-rows.ts';
+
+const CLIMB = 0.02;
+
+/** Five rows of a cash book, 18 points apart; each cell stands a little above the one before it. */
+const cashBook = (isRecognised: boolean) =>
+  [700, 682, 664, 646, 628].flatMap((left) =>
+    [50, 150, 330, 500].map((x): PageTextItem => {
+      const transform = [8, 0, 0, 8, x, left + CLIMB * x];
+      const hidden = isRecognised && { letterStops: [0, 0.5, 1], letterRises: [0, 0], wordReach: [undefined, 1] };
+      return { str: '12', transform, width: 40, height: 8, fontName: 'f', ...hidden };
+    }),
+  );
+
+const baselines = (items: readonly PageTextItem[]) => new Set(items.map(({ transform }) => transform[5].toFixed(3)));
+
+test('the cells of a sheet that was scanned askew stand in rows; drawn text stays where it is', () => {
+  expect(baselines(inStraightRows(cashBook(true)))).toEqual(
+    new Set(['700.000', '682.000', '664.000', '646.000', '628.000']),
+  );
+  expect(baselines(inStraightRows(cashBook(false))).size).toBe(20);
+});

@@ -1,0 +1,57 @@
+/**
+ * Recognised text of a sheet that lay askew in the scanner: its letters stand upright, but its lines climb or fall, and
+ * the last cells of a row would count to the row above or below.
+ */
+
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+
+/** As recognition turns it; steeper text is meant to climb. */
+const STEEPEST = Math.tan((10 * Math.PI) / 180);
+/** So little shifts no text by as much as half a line. */
+const FLATTEST = 0.001;
+/** Fewer say little about the sheet. */
+const FEWEST_STEPS = 4;
+
+interface Step {
+  across: number;
+  up: number;
+}
+
+const isHidden = ({ wordReach }: PageTextItem) => !!wordReach;
+const isLevel = ({ transform: [a, b] }: PageTextItem) => a > 0 && Math.abs(b) < 0.001 * a;
+
+/** From the first letter to the last one, and to the text that follows in the same line. */
+function stepsOf(items: readonly PageTextItem[]): Step[] {
+  return items.flatMap((item, index) => {
+    const { letterStops: stops, letterRises: rises, width, transform, height } = item;
+    const inside = { across: (stops?.at(-2) ?? 0) * width, up: rises?.at(-1) ?? 0 };
+    const next = items[index + 1]?.transform ?? transform;
+    const after = { across: next[4] - transform[4], up: next[5] - transform[5] };
+    const isSameLine = after.across > width && Math.abs(after.up) < STEEPEST * after.across;
+    return (isSameLine ? [inside, after] : [inside]).filter(({ across }) => across > 2 * height);
+  });
+}
+
+/** How far the lines climb per point; the median, in which long steps count for more. */
+function climbOf(steps: readonly Step[]): number {
+  const sorted = steps.toSorted((one, other) => one.up / one.across - other.up / other.across);
+  let rest = steps.reduce((sum, { across }) => sum + across, 0) / 2;
+  const middle = sorted.find(({ across }) => {
+    rest -= across;
+    return rest <= 0;
+  });
+  return middle ? middle.up / middle.across : 0;
+}
+
+/** Needs measured items; those of pages whose text is drawn stay as they are. */
+export function inStraightRows<Item extends PageTextItem>(items: Item[]): Item[] {
+  const recognised = items.filter((item) => isHidden(item) && isLevel(item));
+  if (recognised.length < items.length / 2) return items;
+  const steps = stepsOf(recognised);
+  const climb = climbOf(steps);
+  if (steps.length < FEWEST_STEPS || Math.abs(climb) < FLATTEST || Math.abs(climb) > STEEPEST) return items;
+  return items.map((item) => {
+    const [a, b, c, d, x, y] = item.transform;
+    return { ...item, transform: [a, b, c, d, x, y - climb * x] };
+  });
+}

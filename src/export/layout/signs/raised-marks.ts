@@ -1,0 +1,63 @@
+/** Footnote marks, powers and indexes belong into their line, though they are smaller and stand above or below it. */
+
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { itemSize, type SeenItem } from '../seen-page.ts';
+
+export interface MarkableItem extends SeenItem {
+  /** Of a footnote mark or the like, whose transform is that of its line; in points, upwards. */
+  mark?: { size: number; rise: number };
+}
+
+const LONGEST_MARK = 16;
+
+/** Along and across the direction of `base`, from its end, in its text size. */
+function placeBehind(base: PageTextItem, item: PageTextItem): { gap: number; rise: number; isParallel: boolean } {
+  const [a, b, , , x, y] = base.transform;
+  const [length, size] = [Math.hypot(a, b), itemSize(base)];
+  const [ownA, ownB, , , ownX, ownY] = item.transform;
+  const [dx, dy] = [ownX - x, ownY - y];
+  return {
+    gap: ((a * dx + b * dy) / length - base.width) / size,
+    rise: (a * dy - b * dx) / length / size,
+    isParallel: a * ownA + b * ownB > 0.999 * length * Math.hypot(ownA, ownB),
+  };
+}
+
+function asMarkOf<Item extends MarkableItem>(base: Item, item: Item): Item | undefined {
+  const [size, ownSize] = [itemSize(base), itemSize(item)];
+  if (item.str.length > LONGEST_MARK || ownSize > 0.88 * size || ownSize < 0.4 * size) return undefined;
+  const { gap, rise, isParallel } = placeBehind(base, item);
+  if (!isParallel || gap < -0.45 || gap > 0.4 || rise < -0.35 || rise > 0.6) return undefined;
+  const [a, b, c, d] = base.transform;
+  const shift = (rise * size) / Math.hypot(a, b);
+  const transform = [a, b, c, d, item.transform[4] + b * shift, item.transform[5] - a * shift];
+  return { ...item, transform, mark: { size: ownSize, rise: rise * size } };
+}
+
+/** A mark gets the baseline and size of the text before it, and keeps its own in `mark`. */
+export function withMarksInLine<Item extends MarkableItem>(items: readonly Item[]): Item[] {
+  let before: Item | undefined;
+  return items.map((item) => {
+    before = (before && asMarkOf(before, item)) ?? item;
+    return before;
+  });
+}
+
+const RAISED_SIGNS: Record<string, string> = { 1: '¹', 2: '²', 3: '³', '+': '⁺', '-': '⁻', '\u2212': '⁻' };
+const raisedSign = (sign: string) => RAISED_SIGNS[sign] ?? String.fromCharCode(0x2070 + Number(sign));
+const loweredSign = (sign: string) => String.fromCharCode(0x2080 + Number(sign));
+
+/** Longer ones are numbers beside a larger word or sign. */
+const LONGEST_RAISED_NUMBER = 5;
+
+/** As plain text a raised 3 behind "7" would read as 73, so that it is written as "³". `items` have their marks in line. */
+export function withRaisedNumbers<Item extends MarkableItem>(items: readonly Item[]): Item[] {
+  return items.map((item, index) => {
+    const { str, mark } = item;
+    if (!mark || str.trim().length > LONGEST_RAISED_NUMBER || !/^\S/.test(str)) return item;
+    if (!/[\p{L}\p{N}\p{P}]$/u.test(items[index - 1]?.str ?? '')) return item;
+    const rise = mark.rise / itemSize(item);
+    if (rise > 0.2) return { ...item, str: str.replace(/[+\u2212-](?=\d)|\d/g, raisedSign) };
+    return rise < -0.1 ? { ...item, str: str.replace(/\d/g, loweredSign) } : item;
+  });
+}

@@ -1,0 +1,179 @@
+/** Which columns a heading stands over. */
+
+import { wholeLines } from '../../../../pdf/text/tables/ruled-tables.ts';
+import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
+import type { Atom } from '../cells/row-atoms.ts';
+import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
+
+/** Of the narrower one; a heading may reach this far into the column beside its own. */
+const LARGEST_REACH = 0.3;
+
+/** The columns that a heading stands over, without those that it only touches. */
+export function headedColumns(atom: Atom, columns: readonly Column[]): [first: number, last: number] {
+  let [first, last] = columnsUnder(atom, columns);
+  const shareOf = (column: number) => {
+    const [left, right] = columns[column];
+    const shared = Math.min(atom.right, right) - Math.max(atom.left, left);
+    return shared / Math.min(atom.right - atom.left, right - left);
+  };
+  while (first < last) {
+    const [left, right] = [shareOf(first), shareOf(last)];
+    if (Math.min(left, right) > LARGEST_REACH) break;
+    if (left < right) first++;
+    else last--;
+  }
+  return [first, last];
+}
+
+/** A text of the header, with all its lines. */
+export interface Heading {
+  text: string[];
+  /** Its last line. */
+  last: Atom;
+  baseline: number;
+  columns: [first: number, last: number];
+}
+
+/** In text sizes. */
+const LINE_TOLERANCE = 0.4;
+
+/** The lines of one text begin, end or have their middle below each other. */
+export const areAligned = (a: Atom, b: Atom) =>
+  [a.left - b.left, a.right - b.right, middleOf(a) - middleOf(b)].some(
+    (distance) => Math.abs(distance) < LINE_TOLERANCE * b.size,
+  );
+
+/** A line below a single heading, which shows the columns that it stands over. */
+function ruledColumns(
+  { last, baseline }: Heading,
+  beside: readonly Heading[],
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+) {
+  const extent = columns.at(-1)![1] - columns[0][0];
+  const near = rulings?.horizontal.filter(({ at }) => at < baseline && at > baseline - last.size) ?? [];
+  const line = wholeLines(near).find(
+    ({ from, to }) => from < last.left + 2 && to > last.right - 2 && to - from < 0.95 * extent,
+  );
+  if (!line || beside.some(({ last: other }) => other !== last && other.left > line.from && other.right < line.to))
+    return undefined;
+  const isOver = ([left, right]: Column) => (left + right) / 2 > line.from && (left + right) / 2 < line.to;
+  const first = columns.findIndex(isOver);
+  return first < 0 ? undefined : ([first, columns.findLastIndex(isOver)] as const);
+}
+
+export type Span = readonly [first: number, last: number];
+
+/** Of the distance between two columns; a heading this far from the middle of one more column still takes it in. */
+const OFF_CENTRE = 0.15;
+
+/**
+ * The columns that the headings on one line stand over. They may be shorter than these are wide: then they stand in the
+ * middle of theirs, and leave as few as possible without a heading. `isNamed` tells the columns that have a heading of
+ * their own below.
+ */
+export function columnsOver(
+  headings: readonly Heading[],
+  isNamed: (column: number) => boolean,
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+): Span[] {
+  const step = (columns.at(-1)![1] - columns[0][0]) / columns.length;
+  const isOpen = ({ columns: [first, last] }: Heading) =>
+    columns.slice(first, last + 1).every((_, index) => isNamed(first + index));
+  const open = headings.filter(isOpen);
+  const edgesOf = ({ last, columns: [first] }: Heading) =>
+    [last.left - columns[first][0], last.right - columns[first][1]].map((distance) => Math.abs(distance) < 2);
+  // A heading that fills its first column says nothing about where it begins.
+  const areLeft =
+    open.length > 1 && open.every((heading) => edgesOf(heading)[0]) && !open.every((heading) => edgesOf(heading)[1]);
+  const costOf = ({ last }: Heading, first: number, end: number) => {
+    const offset = areLeft ? 0 : middleOf(last) - (columns[first][0] + columns[end][1]) / 2;
+    return (offset / step) ** 2 - OFF_CENTRE ** 2 * (end - first);
+  };
+  // For every column the cheapest way to end before it with the headings so far.
+  let ways = new Map<number, { cost: number; spans: Span[] }>([[0, { cost: 0, spans: [] }]]);
+  for (const [index, heading] of headings.entries()) {
+    const [own, end] = heading.columns;
+    const next = headings[index + 1]?.columns[0] ?? columns.length;
+    const ruled = isOpen(heading) ? ruledColumns(heading, headings, columns, rulings) : undefined;
+    const longer = new Map<number, { cost: number; spans: Span[] }>();
+    for (const [start, way] of ways) {
+      const add = (first: number, last: number, cost: number) => {
+        const after = Math.max(start, last + 1);
+        const known = longer.get(after);
+        if (known && known.cost <= way.cost + cost) return;
+        longer.set(after, { cost: way.cost + cost, spans: [...way.spans, [first, last]] });
+      };
+      if (ruled) add(Math.min(own, Math.max(start, ruled[0])), Math.max(end, Math.min(next - 1, ruled[1])), 0);
+      else if (!isOpen(heading)) add(own, end, 0);
+      else {
+        for (let first = own; first === own || (first >= Math.max(1, start) && isNamed(first)); first--) {
+          for (let last = end; last === end || (last < next && isNamed(last)); last++) {
+            add(first, last, costOf(heading, first, last));
+          }
+        }
+      }
+    }
+    ways = longer;
+  }
+  return [...ways.values()].sort((a, b) => a.cost - b.cost)[0].spans;
+}
+
+/**
+ * The columns of headings above names that repeat, as "Number" and "%" below each of several years: however wide these
+ * columns are, one heading belongs to each repetition. `names` are those below, by column.
+ */
+export function columnsOverRepeated(
+  headings: readonly Heading[],
+  names: readonly (string | undefined)[],
+): Span[] | undefined {
+  const open = headings.filter(({ columns: [first] }) => names[first] !== undefined);
+  for (let width = 2; open.length > 1 && width * open.length <= names.length; width++) {
+    for (let start = 0; start + width * open.length <= names.length; start++) {
+      const own = names.slice(start, start + width * open.length);
+      const isRepeated = own.every((name, index) => name !== undefined && name === own[index % width]);
+      const isAbove = ({ columns: [first, last] }: Heading, index: number) =>
+        last >= start + index * width && first < start + (index + 1) * width;
+      if (!isRepeated || new Set(own).size < width || !open.every(isAbove)) continue;
+      return headings.map((heading) => {
+        const index = open.indexOf(heading);
+        return index < 0 ? heading.columns : [start + index * width, start + (index + 1) * width - 1];
+      });
+    }
+  }
+  return undefined;
+}
+
+/**
+ * The columns of a text that stands in the middle below the names of several, as their unit, and below none of these.
+ * `heights` tells which columns have a text further down.
+ */
+export function columnsBelowNames(
+  beside: readonly Heading[],
+  index: number,
+  headings: readonly Heading[],
+  [own, end]: Span,
+  heights: readonly number[],
+  columns: readonly Column[],
+): Span | undefined {
+  const { last, baseline, text } = beside[index];
+  const isNamed = (column: number) =>
+    heights[column] === 0 &&
+    headings.some((other) => other.baseline > baseline && other.columns[0] === column && other.columns[1] === column);
+  if (own === 0 || text.length > 1 || !isNamed(own) || !isNamed(end)) return undefined;
+  const above = headings.findLast((other) => other.baseline > baseline && other.columns[0] === own);
+  if (above && areAligned(above.last, last)) return undefined;
+  const [from, to] = [(beside[index - 1]?.columns[1] ?? 0) + 1, beside[index + 1]?.columns[0] ?? columns.length];
+  let best: Span | undefined;
+  let offset = 0.25 * ((columns[columns.length - 1][1] - columns[0][0]) / columns.length);
+  for (let first = own; first >= from && isNamed(first); first--) {
+    for (let final = end; final < to && isNamed(final); final++) {
+      const off = Math.abs((columns[first][0] + columns[final][1]) / 2 - middleOf(last));
+      if (final === first || off >= offset) continue;
+      best = [first, final];
+      offset = off;
+    }
+  }
+  return best;
+}

@@ -1,0 +1,147 @@
+/** Which lines at the top of a table are its header. */
+
+import type { Atom } from '../cells/row-atoms.ts';
+import { areNamesRare, beginsAnew, hadNoRoom, isAmongNumbers, isBand, type TableLine } from '../rows/table-rows.ts';
+import { type Column, isAligned } from '../table-columns.ts';
+import { countNames } from './details.ts';
+import { headedColumns } from './headed-columns.ts';
+import { areClasses, areCounted, areScales, isNumber, isScale, isValue } from './names-or-values.ts';
+
+/** Taller headers are none. */
+const MOST_LINES = 8;
+
+/** As in "1.335,60": a row that is named by long texts may hold a single number. */
+const AMOUNT = /^[-+−–(]?(?:\d{1,3}(?:[.,' ]\d{3})+|\d+)[.,]\d\d\)?[-+]?(?: ?(?:€|EUR))?$/;
+
+const LONGEST_PLACEHOLDER = 4;
+/** Directly below the names of all columns. */
+const FEWEST_NAMED_VALUES = 3;
+
+function holdsData(
+  { atoms }: TableLine,
+  above: TableLine | undefined,
+  below: readonly TableLine[],
+  columns: readonly Column[],
+): boolean {
+  const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
+  if (others.some(({ text }) => AMOUNT.test(text))) return true;
+  if (!others.some(isValue) || areCounted(others) || areClasses(others) || areScales(others)) return false;
+  // As in "Number" and "1 000 EUR", without the name of a row before them.
+  const isUnnamed = others.length === atoms.length && atoms.length > 1;
+  if (isUnnamed && above && others.filter(isNumber).every(({ text }) => isScale(text))) return false;
+  const areNamed = above?.atoms.length === columns.length && !above.atoms.some(isValue);
+  // The first row of a table of texts can hold a single number, above others of its column.
+  const isOfNumbers = ({ left, right }: Atom) => {
+    const texts = below.flatMap((line) => line.atoms.filter((atom) => atom.left < right && atom.right > left));
+    return texts.length >= FEWEST_NAMED_VALUES && texts.every(isValue);
+  };
+  if (areNamed && atoms.length === columns.length && others.some((atom) => isValue(atom) && isOfNumbers(atom))) {
+    return true;
+  }
+  if (areNamed && others.filter(isValue).length >= FEWEST_NAMED_VALUES) return true;
+  // What stands again below it is no name, but says that a number is missing: "ND".
+  const isRepeated = ({ text, left, right }: Atom) =>
+    text.length <= LONGEST_PLACEHOLDER &&
+    below.some((line) => line.atoms.some((atom) => atom.text === text && atom.left < right && atom.right > left));
+  return others.filter((atom) => isValue(atom) || isRepeated(atom)).length >= 0.5 * others.length;
+}
+
+/** In distances of the lines of one text. */
+const ROOM_ABOVE_ROWS = 1.1;
+const FEWEST_CODES = 3;
+
+/** The first of the rows that all begin with the number of an account, a place or the like; their values may be missing. */
+function findCodes(lines: readonly TableLine[], columns: readonly Column[]): number {
+  const isCoded = ({ atoms: [first] }: TableLine) => headedColumns(first, columns)[1] === 0 && isNumber(first);
+  const start = lines.findLastIndex((line) => !isCoded(line)) + 1;
+  return start > 0 && lines.length - start >= FEWEST_CODES ? start : lines.length;
+}
+
+/** The first row can begin above its numbers, with the first lines of texts that end beside these. */
+function beginningOfRow(lines: readonly TableLine[], end: number, columns: readonly Column[]): number {
+  const inColumn = ({ atoms }: TableLine, column: number) =>
+    atoms.find((atom) => headedColumns(atom, columns)[0] === column);
+  const isOfTexts = (column: number) => {
+    const texts = lines.slice(end).flatMap((line) => inColumn(line, column)?.text ?? []);
+    return texts.filter((text) => /\p{L}{2}/u.test(text)).length >= 0.5 * texts.length;
+  };
+  const goesOnBelow = (line: TableLine, below: TableLine) =>
+    line.atoms.length < columns.length &&
+    line.atoms.every((atom) => {
+      const [column, last] = headedColumns(atom, columns);
+      const next = inColumn(below, column);
+      const isSame = column === last && next && isAligned(atom, [next.left, next.right]);
+      return isSame && hadNoRoom(atom, next, columns[column]) && isOfTexts(column);
+    });
+  let start = end;
+  while (start > 1 && lines[start] && goesOnBelow(lines[start - 1], lines[start])) start--;
+  if (start === end) return end;
+  const [above, first, next] = lines.slice(start - 1);
+  return above.baseline - first.baseline > ROOM_ABOVE_ROWS * (first.baseline - next.baseline) ? start : end;
+}
+
+const FEWEST_ROWS_OF_WORDS = 2;
+
+/**
+ * The names of all columns among the lines above the first numbers, where every line below them begins with a name of its
+ * own: these are rows of words or letters, as of a rota, above their totals.
+ */
+function findRowsOfWords(lines: readonly TableLine[], columns: readonly Column[]): number {
+  const names = lines.findIndex(({ atoms }) => atoms.length === columns.length && !atoms.some(isValue));
+  const below = lines.slice(names + 1);
+  const isRow = ({ atoms: [first, ...others] }: TableLine) =>
+    others.length > 0 && /^[\p{Lu}\d]/u.test(first.text) && headedColumns(first, columns)[1] === 0;
+  return names >= 0 && below.length >= FEWEST_ROWS_OF_WORDS && below.every(isRow) ? names + 1 : lines.length;
+}
+
+/** How many lines stand above the first with numbers; 0 for a table without numbers. */
+export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
+  let count = Math.min(
+    lines.findIndex((line, index) => holdsData(line, lines[index - 1], lines.slice(index + 1), columns)),
+    findCodes(lines, columns),
+  );
+  if (count > 0) count = findRowsOfWords(lines.slice(0, count), columns);
+  // A single text at the left is the heading of the rows below it.
+  const isSubheading = ({ atoms }: TableLine) => atoms.length === 1 && headedColumns(atoms[0], columns)[0] === 0;
+  // So is one in the middle, where other lines name all columns.
+  const isNamed = (column: number) =>
+    lines.slice(0, count - 1).some(({ atoms }) => atoms.some((atom) => headedColumns(atom, columns).includes(column)));
+  const isAmong = (line: TableLine, index: number) => isAmongNumbers(line, lines[index + 1], columns);
+  const isBelowNames = (line: TableLine) =>
+    (isBand(line, undefined, columns) ||
+      (isAmong(line, count - 1) && lines.slice(count).some((_, at) => isAmong(lines[count + at], count + at)))) &&
+    columns.every((_, column) => column === 0 || isNamed(column));
+  // Or one where the rows have their texts, below the name of these.
+  const isBelowName = ({ atoms: [atom, ...others] }: TableLine, above: TableLine) => {
+    const [column, end] = headedColumns(atom, columns);
+    const inColumn = ({ atoms }: TableLine) => atoms.find((other) => headedColumns(other, columns)[0] === column);
+    const name = inColumn(above);
+    const below = lines.slice(count);
+    const texts = below.flatMap((line) => inColumn(line) ?? []);
+    const isLikeIt = (other: TableLine) => other.atoms.length === 1 && inColumn(other) !== undefined;
+    return (
+      others.length === 0 &&
+      column === end &&
+      name !== undefined &&
+      above.atoms.length >= columns.length - 1 &&
+      texts.filter((text) => !isNumber(text) && Math.abs(text.left - atom.left) < 1).length > 0.5 * texts.length &&
+      areNamesRare(below, columns) &&
+      (beginsAnew(name, atom, columns[column]) || (/^\p{Lu}/u.test(atom.text) && below.some(isLikeIt)))
+    );
+  };
+  const isNoName = (line: TableLine, above: TableLine) =>
+    isSubheading(line) || isBelowNames(line) || isBelowName(line, above);
+  while (count > 1 && isNoName(lines[count - 1], lines[count - 2])) count--;
+  count = beginningOfRow(lines, count, columns);
+  // The first full row in another face than the names above it holds values, though these are texts.
+  const isBold = ({ atoms }: TableLine) => atoms.every(({ bold }) => bold);
+  const isPlain = ({ atoms }: TableLine) => atoms.every(({ bold }) => !bold);
+  const isFull = ({ atoms }: TableLine) => atoms.length === columns.length;
+  const first = lines.findIndex((line) => !isBold(line));
+  const isPlainAgain = lines.slice(first, count + 1).every(isPlain);
+  if (first > 0 && first < count && isPlainAgain && lines.slice(first, count).every(isFull)) {
+    count = first;
+  }
+  if (count > 1) count = countNames(lines.slice(0, count), lines.slice(count), columns);
+  return count > MOST_LINES ? 0 : Math.max(0, count);
+}

@@ -1,0 +1,163 @@
+/** The texts of a header: those of several columns that stand close are parted, and the lines of one are put together. */
+
+import { median } from '../../../../formats/arithmetic.ts';
+import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
+import { type Atom, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
+import { isDivided, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';
+import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
+import { areAligned, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
+import { areCounted } from './names-or-values.ts';
+
+/**
+ * Headings of neighbouring columns can stand as close as the words of one. They are several where each stands exactly
+ * above its column, with more than a blank between them. Where nothing below names these, it is enough that one of them would have no heading, or that the
+ * other lines keep them apart.
+ */
+export function partHeadings(lines: readonly TableLine[], columns: readonly Column[], blank: number): TableLine[] {
+  const named = new Set<number>();
+  // As in "1,000 acres": in the middle of its columns, and its words begin and end elsewhere than they do.
+  const isOneName = (atom: Atom, [first, last]: [number, number]) => {
+    const off = middleOf(atom) - (columns[first][0] + columns[last][1]) / 2;
+    const areBlanks = atom.words.every(
+      ({ left }, index) => index === 0 || (left - atom.words[index - 1].right) / atom.size < WIDER_THAN_BLANK * blank,
+    );
+    const isOwn = (part: Atom, index: number) => isAligned(part, columns[first + index]);
+    return Math.abs(off) < 0.5 * atom.size && areBlanks && !cutAtColumns(atom, columns).some(isOwn);
+  };
+  // As "Grade 4" and "Grade 8", each above a number and its error.
+  const areGroups = ({ atoms }: TableLine) => {
+    const wide = atoms.map((atom) => headedColumns(atom, columns)).filter(([first, last]) => last > first);
+    const [first, ...others] = wide.map(([from, to]) => to - from);
+    return others.length > 0 && others.every((width) => width === first);
+  };
+  const ownColumn = (atom: Atom) => {
+    const [first, last] = headedColumns(atom, columns);
+    return first === last ? first : undefined;
+  };
+  const parted = lines.toReversed().map((line) => {
+    const others = lines.filter((other) => other !== line).map(({ atoms }) => new Set(atoms.map(ownColumn)));
+    const isOfGroups = areGroups(line);
+    const atoms = line.atoms.flatMap((atom) => {
+      const [first, last] = headedColumns(atom, columns);
+      const under = columns.flatMap((_, column) => (column >= first && column <= last ? column : []));
+      const canBeOne = /^\d/.test(atom.text) || isOfGroups;
+      if (first === last || atom.words.length < under.length || (isOfGroups && areNumberedNames(line.atoms)))
+        return atom;
+      const isInBrackets = /^\([^()]*\)$/.test(atom.text);
+      if (isInBrackets || (canBeOne && isOneName(atom, [first, last]))) return atom;
+      if (under.some((column) => named.has(column))) {
+        const parts = cutAtColumns(atom, columns);
+        const isOwn = (part: Atom, index: number) =>
+          isAligned(part, columns[first + index]) &&
+          (index === 0 || (part.left - parts[index - 1].right) / part.size > WIDER_THAN_BLANK * blank);
+        return parts.every(isOwn) ? parts : atom;
+      }
+      const isBare = under.some((column) => !others.some((other) => other.has(column)));
+      const areApart = others.some((other) => under.every((column) => other.has(column)));
+      return isBare || areApart ? cutAtColumns(atom, columns) : atom;
+    });
+    for (const [first, last] of atoms.map((atom) => headedColumns(atom, columns))) {
+      for (let column = first; column <= last; column++) named.add(column);
+    }
+    return { ...line, atoms };
+  });
+  return parted.reverse();
+}
+
+/**
+ * Whether the texts of a line share all columns below between them, each in the middle of several. Else a text directly
+ * above another is its first line.
+ */
+function areOverGroups({ atoms, baseline }: TableLine, below: TableLine, columns: readonly Column[]): boolean {
+  const named = new Set(below.atoms.map((atom) => headedColumns(atom, columns)[0]));
+  const headings = atoms
+    .map((atom) => ({ text: [atom.text], last: atom, baseline, columns: headedColumns(atom, columns) }))
+    .filter((heading) => heading.columns[1] > 0 || named.has(0));
+  if (headings.length < 2 || !headings.every((heading) => named.has(heading.columns[0]))) return false;
+  const spans = columnsOver(headings, (column) => named.has(column), columns, undefined);
+  // Columns at the left can have a name of their own beside those of the groups.
+  const covered = spans.reduce((sum, [first, last]) => sum + last - first + 1, 0);
+  const isCentred = ([first, last]: Span, index: number) =>
+    last > first &&
+    Math.abs((columns[first][0] + columns[last][1]) / 2 - middleOf(headings[index].last)) <
+      0.3 * headings[index].last.size;
+  return covered === columns.length - Math.max(1, spans[0][0]) && spans.every(isCentred);
+}
+
+/** As in "(1) (2) (3)", a row of its own below the names. */
+const areColumnNumbers = (atoms: readonly Atom[]) =>
+  areCounted(atoms) && atoms.every(({ text }) => /^\(\d+\)$/.test(text));
+
+/** Whether a text stands in the middle below several names, as the unit of their columns; so does what is beside it. */
+const isBelowSeveral = (atoms: readonly Atom[], headings: readonly Heading[]) =>
+  atoms.some((atom) => {
+    const above = headings.filter(({ last }) => sharedWidth(last, atom) > 0.3 * atom.size);
+    const [first, last] = [above[0]?.last, above.at(-1)?.last];
+    return above.length > 1 && Math.abs((first!.left + last!.right) / 2 - middleOf(atom)) < atom.size;
+  });
+
+/** In text sizes; lines of one text stand nearer. */
+const NARROWEST_ROW_PITCH = 1.35;
+
+/** Whether two lines that name all columns are as far apart as the rows below them: then they are two rows as well. */
+function areFullRows(upper: TableLine, line: TableLine, body: readonly TableLine[], columns: readonly Column[]) {
+  if ([upper, line].some(({ atoms }) => atoms.length !== columns.length)) return false;
+  const pitches = body.slice(1).map(({ baseline }, index) => body[index].baseline - baseline);
+  const pitch = upper.baseline - line.baseline;
+  return pitch > NARROWEST_ROW_PITCH * line.size && pitch > (median(pitches) ?? pitch) - 0.1 * line.size;
+}
+
+export function findHeadings(
+  lines: readonly TableLine[],
+  body: readonly TableLine[],
+  columns: readonly Column[],
+  rulings?: Barriers,
+): Heading[] {
+  const open: Heading[] = [];
+  const found: Heading[] = [];
+  for (const [index, line] of lines.entries()) {
+    const { atoms, baseline } = line;
+    const upper = lines[index - 1];
+    const isBelowGroups = upper && areOverGroups(upper, line, columns);
+    const isGroup = (atom: Atom) => {
+      const below = atoms.filter((other) => sharedWidth(atom, other) > 0);
+      return headedColumns(atom, columns)[1] > 0 && below.length > 0 && !below.some((other) => areAligned(atom, other));
+    };
+    const holdsGroup = upper?.atoms.some(isGroup);
+    // Below a group, "Number" and the like name single columns, and so they do beside it.
+    const isOwn = ({ text }: Atom) => holdsGroup && atoms.filter((other) => other.text === text).length > 1;
+    const isOwnRow =
+      areColumnNumbers(atoms) ||
+      isBelowSeveral(atoms, open) ||
+      (upper !== undefined && areFullRows(upper, line, body, columns));
+    for (const atom of atoms) {
+      const under = headedColumns(atom, columns);
+      const above = open.filter(({ last }) => sharedWidth(last, atom) > 0);
+      const [heading] = above;
+      const goesOn =
+        above.length === 1 &&
+        !isBelowGroups &&
+        !isOwnRow &&
+        !isOwn(atom) &&
+        areAligned(heading.last, atom) &&
+        (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
+        Math.abs(heading.last.size - atom.size) < 0.1 * atom.size &&
+        atoms.filter((other) => sharedWidth(heading.last, other) > 0).length === 1 &&
+        !isDivided(heading.baseline, baseline, [atom.left, atom.right], rulings);
+      for (const other of above) open.splice(open.indexOf(other), 1);
+      if (goesOn) {
+        heading.text.push(atom.text);
+        heading.last = atom;
+        heading.baseline = baseline;
+        heading.columns = [Math.min(heading.columns[0], under[0]), Math.max(heading.columns[1], under[1])];
+        open.push(heading);
+      } else {
+        const next: Heading = { text: [atom.text], last: atom, baseline, columns: under };
+        found.push(next);
+        open.push(next);
+      }
+    }
+  }
+  return found;
+}

@@ -1,0 +1,53 @@
+/** Whether a text names columns or fills them: years, classes and scales look like values, and are names. */
+
+import type { FlowRow } from '../../flow-rows.ts';
+import { isNumeric, YEAR } from '../cells/numeric-text.ts';
+import type { Atom } from '../cells/row-atoms.ts';
+
+/** As in "($1,000)": what the numbers below are counted in. */
+const THOUSANDS = /^\([$€£]?1[,. ]?000(?:[,. ]?000)?\)$/;
+
+/** As in "(n =" with "1,204)" on the next line. */
+const REST_OF_BRACKETS = /^[^(]*\)$/;
+
+/** Years name columns more often than they fill them. */
+export const isNumber = ({ text }: { text: string }) =>
+  isNumeric(text) &&
+  !text.split(' ').every((word) => YEAR.test(word)) &&
+  !THOUSANDS.test(text) &&
+  !REST_OF_BRACKETS.test(text);
+
+/** As in "1 000" and "1.000 €" above several columns: what their numbers are counted in. */
+const SCALE = /^[$€£]?1[,. ]?000(?:[,. ]?000)?(?: ?\p{L}+| ?[$€£])?$/u;
+
+export const isScale = (text: string): boolean => SCALE.test(text);
+
+/** Whether a row says below the names of several columns what they are counted in. */
+export function areScales(texts: readonly { text: string }[]): boolean {
+  const numbers = texts.filter(isNumber);
+  return numbers.length > 1 && numbers.every(({ text }) => isScale(text));
+}
+
+const FEWEST_COUNTED = 3;
+
+/** Columns are counted, or named by classes, months and the like. */
+export function areCounted(atoms: readonly Atom[]): boolean {
+  const numbers = atoms.flatMap(({ text }) => /^\(?(\d{1,2})\)?$/.exec(text)?.[1] ?? []).map(Number);
+  const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
+  return numbers.length >= FEWEST_COUNTED && steps.every((step) => step === 1);
+}
+
+/** As in "5–14", "15–24": classes of ages or sizes, each of which begins where the one before ended. */
+export function areClasses(atoms: readonly Atom[]): boolean {
+  const classes = atoms.flatMap(({ text }) => {
+    const [, from, to] = /^(\d[\d.,]*) ?[-–—] ?(\d[\d.,]*)$/.exec(text) ?? [];
+    return to ? [[from, to].map((limit) => Number(limit.replace(/[.,]/g, '')))] : [];
+  });
+  const goesOn = ([from]: number[], index: number) => [0, 1].includes(from - classes[index][1]);
+  return classes.length > 1 && classes.slice(1).every(goesOn);
+}
+
+/** Also a number with a remark, as in "1.00 (reference)". */
+export const isValue = (atom: Atom) => isNumber(atom) || /^[\d.,]+ \(/.test(atom.text);
+
+export const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(isNumber) && !areScales(pieces);

@@ -1,0 +1,112 @@
+/** The names above the columns of a table as cells: texts over several lines, and headings over several columns. */
+
+import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
+import type { MergedCell } from '../../flow-text.ts';
+import type { Atom } from '../cells/row-atoms.ts';
+import type { TableLine } from '../rows/table-rows.ts';
+import { type Column, columnsUnder } from '../table-columns.ts';
+import { columnsBelowNames, columnsOver, columnsOverRepeated } from './headed-columns.ts';
+import { findHeadings, partHeadings } from './headings.ts';
+
+/**
+ * The columns without the headings over several of them, which can reach into the gaps: as wide as what stands below the
+ * header, and as the lowest heading of each.
+ */
+function ownColumns(header: readonly TableLine[], body: readonly TableLine[], columns: readonly Column[]): Column[] {
+  const widen = (column: Column | undefined, { left, right }: Atom): Column =>
+    column ? [Math.min(column[0], left), Math.max(column[1], right)] : [left, right];
+  const own: (Column | undefined)[] = columns.map(() => undefined);
+  const add = (atoms: readonly Atom[], isTaken: (column: number) => boolean) => {
+    for (const atom of atoms) {
+      const [first, last] = columnsUnder(atom, columns);
+      if (first === last && !isTaken(first)) own[first] = widen(own[first], atom);
+    }
+  };
+  for (const { atoms } of body) if (atoms.length > 1) add(atoms, () => false);
+  const named = new Set<number>();
+  for (const { atoms } of header.toReversed()) {
+    add(atoms, (column) => named.has(column));
+    for (const atom of atoms) named.add(columnsUnder(atom, columns)[0]);
+  }
+  return own.map((column, index) => column ?? columns[index]);
+}
+
+/** The line with most names, and those at its sides on other lines. */
+function fullestNames(header: readonly TableLine[]): readonly Atom[] {
+  const most = Math.max(...header.map(({ atoms }) => atoms.length));
+  const names = header.findLast(({ atoms }) => atoms.length === most)?.atoms ?? [];
+  const [first, last] = [names[0], names[names.length - 1]];
+  const beside = header.flatMap(({ atoms }) =>
+    atoms.filter(({ left, right }) => right < first.left || left > last.right),
+  );
+  // Of a name with several lines only the first.
+  const isFirst = (atom: Atom, index: number) => !beside.slice(0, index).some((other) => sharedWidth(other, atom) > 0);
+  return [...names, ...beside.filter(isFirst)].sort((a, b) => a.left - b.left);
+}
+
+/**
+ * Names at the left or in the middle of their columns can stand nearer to the numbers at the right of the column before.
+ * Where there are as many names as columns, each belongs to its own.
+ */
+function withNames(header: readonly TableLine[], columns: readonly Column[]): readonly Column[] {
+  const names = fullestNames(header);
+  const own = new Set(names.map((name) => columnsUnder(name, columns)[0]));
+  if (names.length !== columns.length || own.size === columns.length) return columns;
+  // A text without room can end a little behind the next name.
+  return columns.map(([left, right], index): Column => {
+    const [name, next] = names.slice(index);
+    return [Math.min(left, name.left), Math.min(Math.max(right, name.right), next?.left ?? Number.POSITIVE_INFINITY)];
+  });
+}
+
+export interface Header {
+  /** From top to bottom, each with the lines of its texts by column. */
+  rows: string[][][];
+  merged: MergedCell[];
+}
+
+export function readHeader(
+  allLines: readonly TableLine[],
+  body: readonly TableLine[],
+  allColumns: readonly Column[],
+  rulings: Barriers | undefined,
+  blank: number,
+): Header {
+  const columns = withNames(allLines, ownColumns(allLines, body, allColumns));
+  const lines = partHeadings(allLines, columns, blank);
+  // From the bottom: what has nothing below it stands directly above the columns.
+  const heights = columns.map(() => 0);
+  const headings = findHeadings(lines, body, columns, rulings);
+  const placed: { text: string[]; height: number; first: number; last: number }[] = [];
+  for (const { baseline } of lines.toReversed()) {
+    const beside = headings
+      .filter((heading) => heading.baseline === baseline)
+      .sort((a, b) => a.last.left - b.last.left);
+    const names = heights.map(
+      (height, column) =>
+        placed.find((other) => other.first === column && other.last === column && other.height === height - 1)?.text[0],
+    );
+    const usual = columnsOver(beside, (column) => heights[column] > 0, columns, rulings);
+    const widths = new Set(usual.flatMap(([first, last]) => (names[first] === undefined ? [] : last - first)));
+    const spans = (widths.size > 1 && columnsOverRepeated(beside, names)) || usual;
+    const found = spans.map((span, index) => {
+      const [first, last] = columnsBelowNames(beside, index, headings, span, heights, columns) ?? span;
+      return { text: beside[index].text, height: Math.max(...heights.slice(first, last + 1)), first, last };
+    });
+    for (const { height, first, last } of found) heights.fill(height + 1, first, last + 1);
+    placed.push(...found);
+  }
+  const count = Math.max(0, ...heights);
+  const rows = Array.from({ length: count }, () => columns.map((): string[] => []));
+  const merged: MergedCell[] = [];
+  for (const { text, height, first, last } of placed) {
+    // The highest heading of its columns reaches up to the top.
+    const isTop = heights.slice(first, last + 1).every((top) => top === height + 1);
+    const row = isTop ? 0 : count - 1 - height;
+    rows[row][first].push(...text);
+    const cell = { row, column: first, rows: count - height - row, columns: last - first + 1 };
+    if (cell.rows > 1 || cell.columns > 1) merged.push(cell);
+  }
+  return { rows, merged };
+}

@@ -1,0 +1,162 @@
+/** Which rows above a table are a part of its header, rather than its title or the text before it. */
+
+import { wholeLines } from '../../../../pdf/text/tables/ruled-tables.ts';
+import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
+import type { FlowRow } from '../../flow-rows.ts';
+import { isNumeric } from '../cells/numeric-text.ts';
+import { rowAtoms } from '../cells/row-atoms.ts';
+import { LONGEST_CELL_LINE } from '../no-table.ts';
+import { distance } from '../rows/centred-rows.ts';
+import { isDivided, NARROWEST_PITCH } from '../rows/table-rows.ts';
+import { OFF_CENTRE } from '../table-cells.ts';
+import { type Column, columnsUnder } from '../table-columns.ts';
+import { CAPTION, type Found, isSheetLine } from '../table-runs.ts';
+import { hasNumbers } from './names-or-values.ts';
+
+/** In text sizes. */
+export const HEADER_DISTANCE = 2.6;
+const TOP_LINE_DISTANCE = 2;
+/** Of the lines of one name. */
+const WIDEST_NAME_PITCH = 1.6;
+
+/** Whether the same border, or its pieces from cell to cell, runs down beside both rows. */
+function isFramed(row: FlowRow, top: FlowRow, [left, right]: Column, rulings: Barriers | undefined): boolean {
+  const bordersOf = ({ baseline, size }: FlowRow) =>
+    rulings?.vertical.filter(({ at, from, to }) => {
+      const isBeside = at > left - 2 * size && at < right + 2 * size;
+      return isBeside && from < baseline + 0.2 * size && to > baseline + 0.5 * size;
+    }) ?? [];
+  const below = bordersOf(top);
+  return bordersOf(row).filter(({ at }) => below.some((line) => Math.abs(line.at - at) < 1)).length > 1;
+}
+
+/** The lines that run along the whole table. */
+const linesAcross = ({ columns }: Found, rulings: Barriers | undefined) =>
+  wholeLines(rulings?.horizontal ?? []).filter(
+    ({ from, to }) => from < columns[0][0] + 2 && to > columns[columns.length - 1][1] - 2,
+  );
+
+/** Whether the first of these runs between a row and the table. */
+function isAboveLines({ baseline, size }: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
+  const lines = linesAcross(found, rulings).filter(({ at }) => at > found.rows[0].baseline);
+  return lines.length > 0 && !lines.some(({ at }) => at > baseline && at < baseline + TOP_LINE_DISTANCE * size);
+}
+
+/** Whether the table's upper line runs above a row, as long as the one below the table. */
+function isBelowTopLine(row: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
+  const { rows } = found;
+  const lines = linesAcross(found, rulings);
+  const upper = lines.find(({ at }) => at > row.baseline && at < row.baseline + TOP_LINE_DISTANCE * row.size);
+  const isAsLong = ({ from, to }: { from: number; to: number }) =>
+    upper !== undefined && Math.abs(from - upper.from) < 2 && Math.abs(to - upper.to) < 2;
+  return lines.some((line) => line.at < rows[rows.length - 1].baseline && isAsLong(line));
+}
+
+/** How far above a table its header may stand: further where its rows are far apart. */
+export const reachOf = ([top, second]: readonly FlowRow[]) =>
+  Math.max(HEADER_DISTANCE, second ? 1.4 * distance(top, second) : 0);
+
+/** Whether a row has a text above every column of numbers: then a line below it is no end of a table. */
+export function namesColumns(row: FlowRow, { rows: [top], columns, blank }: Found): boolean {
+  const atoms = rowAtoms(row, blank);
+  const isNamed = (column: number) =>
+    atoms.some((atom) => {
+      const [first, last] = columnsUnder(atom, columns);
+      return column >= first && column <= last;
+    });
+  // The names of the rows can be repeated at the right.
+  const isOfNames = (column: number) =>
+    column === 0 ||
+    (column === columns.length - 1 && top.pieces.length > 1 && /^\p{L}/u.test(top.pieces[top.pieces.length - 1].text));
+  return (
+    atoms.length > 1 && hasNumbers(top) && !hasNumbers(row) && columns.every((_, at) => isOfNames(at) || isNamed(at))
+  );
+}
+
+/** Whether a row above a table names the first of its rows, as others further down name those below them. */
+function isFirstSubheading(row: FlowRow, { rows }: Found): boolean {
+  const isLone = ({ pieces }: FlowRow) => pieces.length === 1 && /^[\p{Lu}\d]/u.test(pieces[0].text);
+  if (!isLone(row) || isLone(rows[0])) return false;
+  const [{ bold }] = row.pieces;
+  const gap = distance(row, rows[0]);
+  return rows.slice(1, -1).some((other, index) => {
+    const isLike = isLone(other) && other.pieces[0].bold === bold && other.size === row.size;
+    const below = distance(other, rows[index + 2]);
+    return isLike && Math.abs(other.left - row.left) < 1 && Math.abs(below - gap) < 0.1 * gap;
+  });
+}
+
+/**
+ * Whether a single text stands in the middle above the first or the last columns of numbers, as the name of several; that
+ * may be set in larger type than theirs.
+ */
+function isOverGroup(row: FlowRow, { rows, columns }: Found): boolean {
+  const [piece, ...others] = row.pieces;
+  if (others.length > 0 || row.left < columns[0][1] || !rows.some(hasNumbers)) return false;
+  if (isNumeric(piece.text) || CAPTION.test(piece.text)) return false;
+  // The name of a sheet stands further up.
+  const pitch = rows[1] ? 1.1 * distance(rows[0], rows[1]) : 0;
+  if (distance(row, rows[0]) > Math.max(WIDEST_NAME_PITCH, pitch)) return false;
+  const isOver = (first: number, last: number) =>
+    Math.abs(columns[first][0] + columns[last][1] - row.left - row.right) < 0.4 * row.size &&
+    row.left > columns[first][0] &&
+    row.right < columns[last][1];
+  const end = columns.length - 1;
+  return columns.some((_, column) => column > 0 && column < end && (isOver(1, column + 1) || isOver(column, end)));
+}
+
+/** Whether a single text runs across several columns without standing in the middle of any: a title above the names. */
+function runsAcross({ pieces: [piece, ...others], left, right }: FlowRow, { columns }: Found): boolean {
+  const [first, last] = columnsUnder({ ...piece, gap: 0 }, columns);
+  const isOver = (from: number, to: number) =>
+    Math.abs(columns[from][0] + columns[to][1] - left - right) < 0.8 * piece.size;
+  return (
+    others.length === 0 &&
+    first > 0 &&
+    last > first + 1 &&
+    !columns.some((_, from) => columns.some((_, to) => from > 0 && to > from && isOver(from, to)))
+  );
+}
+
+/** The last words of the text above a table. */
+const SENTENCE_END = /^\p{Ll}.*\p{Ll}{5}\.$/u;
+
+/** Whether a row above a table is a part of its header, rather than its title or the text before it. */
+export function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
+  const { rows, columns, blank } = found;
+  const [top] = rows;
+  const [left, right] = [columns[0][0], columns.at(-1)![1]];
+  if (row.left < left - row.size || row.right > right + row.size) return false;
+  if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
+  if (distance(row, top) > reachOf(rows) || isSheetLine(row, found)) return false;
+  if (!isAboveLines(row, found, rulings) && isOverGroup(row, found)) return true;
+  if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
+  if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
+  if (row.pieces.length === 1 && SENTENCE_END.test(row.pieces[0].text)) return false;
+  if (CAPTION.test(row.pieces[0].text)) return false;
+  const pitch = rows[1] ? Math.max(WIDEST_NAME_PITCH, 1.1 * distance(top, rows[1])) : WIDEST_NAME_PITCH;
+  if (distance(row, top) > pitch && !hasNumbers(top) && runsAcross(row, found)) return false;
+  if (row.pieces.length > 1 && isBelowTopLine(row, found, rulings)) return true;
+  if (isDivided(row.baseline, top.baseline, columns[0], rulings)) return false;
+  if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;
+  const atoms = rowAtoms(row, blank);
+  if (new Set(atoms.map((atom) => columnsUnder(atom, columns).join())).size === columns.length) return true;
+  const [first, last] = columnsUnder(atoms[0], columns);
+  const isNamed = rowAtoms(top, blank).length === columns.length;
+  // As the name of a sheet, in the middle of the page.
+  const isInMiddle = rulings?.width !== undefined && Math.abs(row.left + row.right - rulings.width) < 1;
+  const isOfSheet = atoms.length === 1 && distance(row, top) > WIDEST_NAME_PITCH;
+  if (isOfSheet && (isInMiddle || (isNamed && first === last))) return false;
+  const isAtLeft = row.pieces.length === 1 && row.left < columns[0][1];
+  const isTitle =
+    distance(row, top) > NARROWEST_PITCH &&
+    isAtLeft &&
+    (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
+  // Brackets that hang over may shift it.
+  const isUnit = /^\(.*\)$/.test(row.pieces[0].text);
+  const isIntroduction = row.pieces.length === 1 && / .* .*:$/.test(row.pieces[0].text);
+  const isCentred =
+    atoms.length === 1 && Math.abs(row.left + row.right - left - right) < (isUnit ? 1.6 * row.size : OFF_CENTRE);
+  const isShort = ({ text }: { text: string }) => text.split(' ').length <= LONGEST_CELL_LINE;
+  return !isTitle && !isCentred && !isIntroduction && atoms.every(isShort);
+}

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../../pdf/text/page-text-items.ts';
+import { flowPageOf } from '../../flow-page.ts';
+import { lineOf } from '../text-line-fixture.ts';
+
+const turned = (str: string, x: number, y: number): PageTextItem => ({
+  str,
+  transform: [0, 10, -10, 0, x, y],
+  width: 5 * str.length,
+  height: 10,
+  fontName: 'f',
+  letterStops: Array.from({ length: str.length + 1 }, (_, index) => index / str.length),
+});
+
+const tablesOf = (items: PageTextItem[]) =>
+  flowPageOf({ items, boldFonts: new Set() })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows] : []));
+
+const NAMES = [turned('Industry', 168, 700), turned('Public', 208, 700), turned('services', 219, 700)];
+const ROWS = [
+  ...lineOf(700, ['Country', 50]),
+  ...lineOf(686, ['Belgium', 50], ['9.7', 155], ['21.9', 200], ['18.4', 250]),
+  ...lineOf(674, ['Denmark', 50], ['4.7', 155], ['39.6', 200], ['29.9', 250]),
+  ...lineOf(662, ['Ireland', 50], ['3.1', 155], ['13.7', 200], ['24.8', 250]),
+];
+
+test('turned names of columns are read above their numbers, also those of two lines', () => {
+  expect(tablesOf([...NAMES, turned('Transport', 268, 700), ...ROWS])[0].slice(0, 2)).toEqual([
+    ['Country', 'Industry', 'Public services', 'Transport'],
+    ['Belgium', '9.7', '21.9', '18.4'],
+  ]);
+});
+
+test('turned text beside a table names none of its columns', () => {
+  const beside = ['Version 2', 'of March', 'page 7'].map((text, line) => turned(text, 400 + 11 * line, 500));
+  expect(
+    tablesOf([...beside, ...ROWS])
+      .flat(2)
+      .join(' '),
+  ).not.toContain('March');
+});

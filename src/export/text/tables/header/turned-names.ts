@@ -1,0 +1,56 @@
+/** Names of columns that are turned by a quarter, because these are narrow: they are read as the row that they begin on. */
+
+import { groupTextLines, type TextLine } from '../../../../pdf/text/text-lines.ts';
+import type { MarkableItem } from '../../../layout/signs/raised-marks.ts';
+
+const FEWEST_NAMES = 3;
+/** Of the names; a column can be empty at its top. */
+const LEAST_SHARE_ABOVE_NUMBERS = 0.6;
+/** In text sizes. */
+const FARTHEST_NUMBER = 4;
+/** In text sizes: narrower than a line is high, so that there is a blank between the two lines of a name. */
+const WIDTH = 0.7;
+/** In points. */
+const OFF_LEVEL = 2;
+
+/** On the page: the baseline at one side, and where the text ends further down and further up. */
+const placeOf = ({ origin: [x, y], dir: [, up], width, size }: TextLine) => ({
+  left: up > 0 ? x - size : x,
+  right: up > 0 ? x : x + size,
+  bottom: up > 0 ? y : y - width,
+  top: up > 0 ? y + width : y,
+});
+
+/** The items, with turned names above numbers laid on the lowest height that these begin on. */
+export function withTurnedNames(items: readonly MarkableItem[]): readonly MarkableItem[] {
+  const turned = items.filter(({ transform: [a, b], str }) => Math.abs(a) < 0.01 * Math.abs(b) && str.trim());
+  if (turned.length < FEWEST_NAMES) return items;
+  const numbers = items.filter(({ transform: [a, b], str }) => a > 0 && Math.abs(b) < 0.01 * a && /\d/.test(str));
+  const names = groupTextLines(turned).map((line) => ({ line, ...placeOf(line) }));
+  const isAboveNumber = ({ left, right, bottom, line: { size } }: (typeof names)[number]) =>
+    numbers.some(({ transform: [, , , , x, y], width }) => {
+      const isBelow = y < bottom && y > bottom - FARTHEST_NUMBER * size;
+      return isBelow && x < right + size && x + width > left - size;
+    });
+  const laid = new Map<MarkableItem, MarkableItem | undefined>();
+  for (const name of names) {
+    if (laid.has(turned[name.line.items[0]])) continue;
+    const row = names.filter(
+      (other) =>
+        other.line.dir[1] * name.line.dir[1] > 0 &&
+        (Math.abs(other.bottom - name.bottom) < OFF_LEVEL || Math.abs(other.top - name.top) < OFF_LEVEL),
+    );
+    const above = row.filter(isAboveNumber);
+    if (row.length < FEWEST_NAMES || above.length < LEAST_SHARE_ABOVE_NUMBERS * row.length) continue;
+    const baseline = Math.min(...row.map(({ bottom }) => bottom));
+    for (const { line, left } of row) {
+      const [first, ...others] = line.items.map((index) => turned[index]);
+      const { text, size } = line;
+      const width = WIDTH * size;
+      const letterStops = Array.from({ length: text.length + 1 }, (_, index) => index / text.length);
+      laid.set(first, { ...first, str: text, transform: [size, 0, 0, size, left, baseline], width, letterStops });
+      for (const item of others) laid.set(item, undefined);
+    }
+  }
+  return items.flatMap((item) => (laid.has(item) ? (laid.get(item) ?? []) : item));
+}

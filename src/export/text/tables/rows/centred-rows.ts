@@ -1,0 +1,102 @@
+/** Rows whose texts are centred beside each other: a short one stands between two lines of a long one. */
+
+import { joinBlockLines } from '../../../../pdf/text/page-blocks.ts';
+import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import type { FlowRow } from '../../flow-rows.ts';
+import { type Atom, rowAtoms } from '../cells/row-atoms.ts';
+import { hasNumbers } from '../header/names-or-values.ts';
+import { NARROWEST_PITCH } from './table-rows.ts';
+
+export const distance = (above: CentredRow, row: FlowRow) =>
+  ((above.parts?.at(-1) ?? above).baseline - row.baseline) / Math.max(above.size, row.size);
+
+/** Several rows that are one, because their texts are centred beside each other. */
+export interface CentredRow extends FlowRow {
+  parts?: FlowRow[];
+}
+
+export const plainRows = (rows: readonly CentredRow[]): FlowRow[] => rows.flatMap((row) => row.parts ?? row);
+
+/** The texts of both rows, with those below each other put together. */
+function joinTexts(upper: CentredRow, lower: FlowRow): CentredRow {
+  const pieces = [...upper.pieces];
+  for (const piece of lower.pieces) {
+    const index = pieces.findIndex((other) => sharedWidth(other, piece) > 0);
+    if (index < 0) pieces.push(piece);
+    else {
+      const other = pieces[index];
+      const text = joinBlockLines([other.text, piece.text]);
+      const [left, right] = [Math.min(other.left, piece.left), Math.max(other.right, piece.right)];
+      pieces[index] = { ...other, text, left, right, words: [{ text, left, right }] };
+    }
+  }
+  return {
+    ...upper,
+    pieces: pieces.sort((a, b) => a.left - b.left),
+    left: Math.min(upper.left, lower.left),
+    right: Math.max(upper.right, lower.right),
+    parts: [...(upper.parts ?? [upper]), lower],
+  };
+}
+
+/** How many texts of a row stand below one of another. */
+function countBelow(upper: FlowRow, lower: FlowRow, blank: number): number {
+  const above = rowAtoms(upper, blank);
+  return rowAtoms(lower, blank).filter((atom) => above.some((other) => sharedWidth(other, atom) > 0)).length;
+}
+
+/** Whether long texts go on in the row below. */
+function breaksOff(upper: FlowRow, lower: FlowRow, blank: number): boolean {
+  const above = rowAtoms(upper, blank);
+  const pairs = rowAtoms(lower, blank).flatMap((atom) => {
+    const other = above.find((one) => sharedWidth(one, atom) > 0);
+    return other ? [[other, atom]] : [];
+  });
+  const isText = ({ text }: Atom) => text.split(' ').length > 2;
+  return pairs.every(([other]) => isText(other)) && pairs.some(([, atom]) => /^\p{Ll}/u.test(atom.text));
+}
+
+/** A short text beside the middle of a long one stands between two of its lines. */
+export function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow[] {
+  const joined: CentredRow[] = [];
+  // Numbers may stand on both sides of the text; the headings of several columns aren't one row for that.
+  const isBeside = (upper: FlowRow | undefined, lower: FlowRow | undefined) =>
+    upper &&
+    lower &&
+    distance(upper, lower) < NARROWEST_PITCH &&
+    (sharedWidth(upper, lower) < 0 ||
+      ((hasNumbers(upper) || hasNumbers(lower)) && countBelow(upper, lower, blank) === 0));
+  // Two lines of some cells, and the rest of their row at half the height; but not the names of the columns.
+  const isAround = (index: number) => {
+    const [before, upper, row, lower, after] = rows.slice(Math.max(0, index - 2), index + 3);
+    if (index < 2 || !lower || row.pieces.length < 2 || upper.pieces.length !== lower.pieces.length) return false;
+    if (upper.pieces.length > 1 && countBelow(upper, lower, blank) < lower.pieces.length) return false;
+    const height = upper.baseline - lower.baseline;
+    return (
+      distance(upper, row) < NARROWEST_PITCH &&
+      Math.abs(upper.baseline + lower.baseline - 2 * row.baseline) < 0.1 * row.size &&
+      countBelow(upper, row, blank) + countBelow(row, lower, blank) === 0 &&
+      before.baseline - upper.baseline > height &&
+      !(after && lower.baseline - after.baseline < height) &&
+      rows.slice(0, index - 1).some(({ pieces }) => pieces.length > 1)
+    );
+  };
+  for (const [index, row] of rows.entries()) {
+    const [above, below] = [rows[index - 1], rows[index + 1]];
+    // Beside the first column two full lines are two rows, and the text is the name of both.
+    const isName =
+      above &&
+      below &&
+      row.right < above.left &&
+      countBelow(above, below, blank) > 1 &&
+      !breaksOff(above, below, blank);
+    const areBeside = (isBeside(above, row) && isBeside(row, below)) || isAround(index);
+    const isMiddle = areBeside && countBelow(above, below, blank) > 0 && !isName;
+    // Where the row has begun with such texts, its middle line may fill all columns.
+    const goesOn = above && distance(above, row) < NARROWEST_PITCH && countBelow(above, row, blank) === 0;
+    const isEnd = (isBeside(above, row) || goesOn) && joined.at(-1)?.parts?.at(-1) === above;
+    if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row);
+    else joined.push(row);
+  }
+  return joined;
+}

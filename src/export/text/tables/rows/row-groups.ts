@@ -1,0 +1,69 @@
+/** Names in the first column that stand beside the middle of several rows, and belong to all of them. */
+
+import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import type { MergedCell } from '../../flow-text.ts';
+import { isNumeric } from '../cells/numeric-text.ts';
+import { type Column, columnsUnder } from '../table-columns.ts';
+import { type TableLine, WIDEST_PITCH } from './table-rows.ts';
+
+/** In text sizes. */
+const OFF_CENTRE = 0.2;
+
+interface RowGroup {
+  first: TableLine;
+  last: TableLine;
+}
+
+/** A text alone below that of a full row. */
+function isFurtherLine(above: TableLine, { atoms, baseline, size }: TableLine): boolean {
+  return atoms.length === 1 && !isNumeric(atoms[0].text) && above.baseline - baseline < WIDEST_PITCH * size;
+}
+
+/**
+ * The lines with every such name in the first row of its group. Only where a name stands between two rows is it plain
+ * that names are in the middle; and then the groups have to follow from that, one after another.
+ */
+export function liftGroupNames(
+  lines: readonly TableLine[],
+  columns: readonly Column[],
+): { lines: readonly TableLine[]; groups: RowGroup[] } {
+  const none = { lines, groups: [] };
+  const isName = (atom: TableLine['atoms'][number]) => columnsUnder(atom, columns)[0] === 0;
+  const names = lines.flatMap((line) => line.atoms.filter(isName).map((atom) => ({ atom, baseline: line.baseline })));
+  const rows = lines
+    .map((line) => ({ ...line, atoms: line.atoms.filter((atom) => !isName(atom)) }))
+    .filter(({ atoms }) => atoms.length > 0);
+  if (rows.length === lines.length || names.length < 2 || names.length >= rows.length) return none;
+  const groups: RowGroup[] = [];
+  let start = 0;
+  // Such a row is a further line of the one above, and no first of a group.
+  const goesOn = (row: number) =>
+    rows[row].atoms.some(
+      (atom) => /^\p{Ll}/u.test(atom.text) && rows[row - 1]?.atoms.some((above) => sharedWidth(above, atom) > 0),
+    );
+  for (const { atom, baseline } of names) {
+    const end = rows.findIndex(
+      (row, index) =>
+        index >= start && Math.abs((rows[start].baseline + row.baseline) / 2 - baseline) < OFF_CENTRE * row.size,
+    );
+    if (end < 0 || goesOn(start)) return none;
+    rows[start].atoms.unshift(atom);
+    groups.push({ first: rows[start], last: rows[end] });
+    start = end + 1;
+    while (start < rows.length && isFurtherLine(rows[start - 1], rows[start])) start++;
+  }
+  return start === rows.length ? { lines: rows, groups } : none;
+}
+
+/** `rows` are the lines of each row, of which the first is at `top` in the table. */
+export function mergeGroups(
+  groups: readonly RowGroup[],
+  rows: readonly (readonly TableLine[])[],
+  top: number,
+): MergedCell[] {
+  const rowOf = (line: TableLine) => rows.findIndex((row) => row.includes(line));
+  return groups.flatMap(({ first, last }) => {
+    const [start, end] = [rowOf(first), rowOf(last)];
+    return end > start ? { row: top + start, column: 0, rows: end - start + 1, columns: 1 } : [];
+  });
+}

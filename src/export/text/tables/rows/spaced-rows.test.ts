@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../../pdf/text/page-text-items.ts';
+import { flowPageOf } from '../../flow-page.ts';
+import { lineOf } from '../text-line-fixture.ts';
+
+const tableOf = (items: PageTextItem[], lines: number[] = []) => {
+  const horizontal = lines.map((at) => ({ at, from: 50, to: 400 }));
+  const rulings = { horizontal, vertical: [], width: 595, height: 842 };
+  const parts = flowPageOf({ items, rulings, boldFonts: new Set() }).flat();
+  return parts.flatMap((part) => ('kind' in part ? part.rows : []));
+};
+
+test('texts that end beside the numbers of their row are one with it, also in the first row', () => {
+  const items = [
+    ...lineOf(700, ['Haus', 50], ['Anschrift', 140], ['Betten', 330]),
+    ...lineOf(685, ['Lange Straße 12,', 140]),
+    ...lineOf(673, ['Hinterhaus, 20095', 140]),
+    ...lineOf(661, ['Klinik Nord', 50], ['Hamburg', 140], ['310', 345]),
+    ...lineOf(646, ['Am Alten Markt 3,', 140]),
+    ...lineOf(634, ['Klinik am', 50], ['Vorderhaus, 28195', 140]),
+    ...lineOf(622, ['Stadtwald', 50], ['Bremen', 140], ['95', 350]),
+    ...lineOf(607, ['Münsterplatz 114,', 140]),
+    ...lineOf(595, ['Klinik im', 50], ['Rückgebäude, 89073', 140]),
+    ...lineOf(583, ['Fischerviertel', 50], ['Ulm', 140], ['120', 345]),
+  ];
+  expect(tableOf(items)).toEqual([
+    ['Haus', 'Anschrift', 'Betten'],
+    ['Klinik Nord', 'Lange Straße 12, Hinterhaus, 20095 Hamburg', '310'],
+    ['Klinik am Stadtwald', 'Am Alten Markt 3, Vorderhaus, 28195 Bremen', '95'],
+    ['Klinik im Fischerviertel', 'Münsterplatz 114, Rückgebäude, 89073 Ulm', '120'],
+  ]);
+});
+
+test('names above a line belong to the numbers below it, also where the rows are far apart', () => {
+  const items = [
+    ...lineOf(700, ['2008 geprüft', 190], ['2009 geprüft', 310]),
+    ...[665, 630, 595].flatMap((y) => lineOf(y, ['Dänemark', 50], ['1.200', 215], ['980', 345])),
+  ];
+  expect(tableOf(items, [690])).toEqual([
+    ['', '2008 geprüft', '2009 geprüft'],
+    ...Array(3).fill(['Dänemark', '1.200', '980']),
+  ]);
+});
+
+test('letters behind numbers, which say that these are estimates, are no column', () => {
+  const rates = ['16,8 p', '5,0 b', '121,1 p', ':'];
+  const items = rates.flatMap((rate, row) =>
+    lineOf(688 - 12 * row, ['Dänemark', 50], ['1.200', 215], [rate, 350 - 5 * rate.length]),
+  );
+  expect(tableOf(items)).toEqual(rates.map((rate) => ['Dänemark', '1.200', rate]));
+});
+
+test('a phone number that takes two lines is in the row of its name, whose other texts stand at its end', () => {
+  const members = [
+    ['1', 'Bräuer', '0351', '448120', '48,00'],
+    ['2', 'Groß', '+49 361', '22871', '96,00'],
+    ['12', 'Yilmaz', '0172', '5550192', '24,00'],
+  ];
+  const items = [
+    ...lineOf(700, ['Nr.', 45], ['Name', 80], ['Telefon', 140], ['Beitrag', 200]),
+    ...members.flatMap(([number, name, code, phone, fee], row) => [
+      ...lineOf(687 - 24 * row, [code, 140]),
+      ...lineOf(676 - 24 * row, [number, 60 - 5 * number.length], [name, 80], [phone, 140], [fee, 210]),
+    ]),
+  ];
+  expect(tableOf(items).slice(1)).toEqual(
+    members.map(([number, name, code, phone, fee]) => [number, name, `${code} ${phone}`, fee]),
+  );
+});
+
+test('days and amounts in two narrow columns are a table', () => {
+  const rows = [
+    ['Fällig am', 'Betrag'],
+    ['15.02.2027', '95,00 €'],
+    ['15.03.2027', '95,00 €'],
+    ['15.04.2027', '95,00 €'],
+  ];
+  const items = [
+    // With blanks as narrow as usual.
+    ...lineOf(
+      720,
+      ['Ihre', 50],
+      ['neuen', 72.5],
+      ['Beträge', 100],
+      ['gelten', 137.5],
+      ['ab', 170],
+      ['dem', 182.5],
+      ['Mai', 200],
+    ),
+    ...rows.flatMap(([day, amount], row) => lineOf(700 - 14 * row, [day, 50], [amount, 143 - 5 * amount.length])),
+  ];
+  expect(tableOf(items)).toEqual(rows);
+});

@@ -1,0 +1,281 @@
+/** Which lines of a table make one row, because a text in it takes several lines. */
+
+import { median } from '../../../../formats/arithmetic.ts';
+import { isInNumber } from '../../../../pdf/text/page-blocks.ts';
+import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
+import { isNumeric, YEAR } from '../cells/numeric-text.ts';
+import type { Atom } from '../cells/row-atoms.ts';
+import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
+
+/** A line of text in a table. */
+export interface TableLine {
+  atoms: Atom[];
+  baseline: number;
+  /** Where it has several: that of the last. */
+  end?: number;
+  size: number;
+}
+
+/** In text sizes. */
+export const WIDEST_PITCH = 1.6;
+/** Of the further lines of a text. */
+export const WIDEST_INDENT = 1.5;
+/** Nearer lines can't be two rows: the texts of one are centred beside each other. */
+export const NARROWEST_PITCH = 0.85;
+/** In distances of the lines of one text. */
+const ROOM_BETWEEN_ROWS = 1.15;
+/** In points: browsers place every line on a whole pixel. */
+const ROUNDING = 0.76;
+/** A text that can't end here. */
+export const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
+
+/** The unit of the amount above it, which had no room beside that. */
+export const isUnit = (text: string): boolean => /^(?:€|EUR|Euro|%)$/.test(text);
+
+/** Horizontal borders that run along at least half of the table, between two baselines. */
+export function isDivided(upper: number, lower: number, [left, right]: Column, rulings: Barriers | undefined): boolean {
+  const between = rulings?.horizontal.filter(({ at }) => at < upper && at > lower) ?? [];
+  const covered = between.reduce(
+    (sum, { from, to }) => sum + Math.max(0, Math.min(to, right) - Math.max(from, left)),
+    0,
+  );
+  return covered > 0.5 * (right - left);
+}
+
+const isNumber = ({ text }: Atom) => isNumeric(text);
+
+const overlaps = (a: Atom, b: Atom) => a.left < b.right && b.left < a.right;
+
+/** The first word of the lower text would not have fitted behind the upper one. */
+export function hadNoRoom(upper: Atom, lower: Atom, [left, right]: Column): boolean {
+  const [word] = lower.text.split(' ');
+  const width = ((lower.right - lower.left) * word.length) / lower.text.length;
+  // A text in the middle of its column has room on both sides.
+  const isCentred =
+    Math.abs(upper.left + upper.right - left - right) < 2 && Math.abs(middleOf(upper) - middleOf(lower)) < 1;
+  const end = isCentred ? left + upper.right - upper.left : upper.right;
+  return end + 0.25 * upper.size + width > right + 0.1 * upper.size;
+}
+
+const isBeginning = (upper: Atom, lower: Atom) => /^[\p{Lu}\d]/u.test(lower.text) && !OPEN_END.test(upper.text);
+
+/** Whether a text is no next line of the one above, as the name of the rows that follow it. */
+export const beginsAnew = (upper: Atom, lower: Atom, column: Column) =>
+  isBeginning(upper, lower) && !hadNoRoom(upper, lower, column);
+
+/** By column; a heading over several stands in the first of them. */
+export function textsByColumn({ atoms }: TableLine, columns: readonly Column[]): Map<number, Atom> {
+  const cells = new Map<number, Atom>();
+  for (const atom of atoms) {
+    const [column] = columnsUnder(atom, columns);
+    const cell = cells.get(column);
+    cells.set(column, cell ? { ...cell, text: `${cell.text} ${atom.text}`, right: atom.right } : atom);
+  }
+  return cells;
+}
+
+const distanceOf = (above: TableLine, line: TableLine) =>
+  ((above.end ?? above.baseline) - line.baseline) / Math.max(above.size, line.size);
+
+/** How far lines stand apart, in text sizes. */
+interface Pitch {
+  nearest: number;
+  /** Of lines that both fill several columns. */
+  usual: number;
+  /** What fills the first column mostly stands further from the line above than lines of one text do. */
+  areRowsApart: boolean;
+  areNamesRare: boolean;
+  /** The first of them has nothing that it could go on with. */
+  beginsWithName: boolean;
+}
+
+/** Nothing goes on with it. */
+const TOTAL = /^(?:(?:Zwischen|Gesamt)?summe|Gesamt|Saldo|Übertrag|(?:sub)?total)\b/i;
+const LARGEST_SHARE_OF_NAMES = 0.25;
+
+/** A single text behind the first column. */
+const isAlone = ({ atoms }: TableLine, columns: readonly Column[]) =>
+  atoms.length === 1 && columnsUnder(atoms[0], columns)[0] > 0;
+
+/** Whether such texts are few, and so rather name rows than go on with them. */
+export function areNamesRare(lines: readonly TableLine[], columns: readonly Column[]): boolean {
+  const areAlone = lines.map((line) => isAlone(line, columns));
+  return (
+    areAlone.filter(Boolean).length <= LARGEST_SHARE_OF_NAMES * lines.length &&
+    !areAlone.some((is, index) => is && areAlone[index + 1])
+  );
+}
+
+function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch {
+  const distances = lines.slice(1).map((line, index) => distanceOf(lines[index], line));
+  const ofRows = distances.filter((_, index) => lines[index].atoms.length > 1 && lines[index + 1].atoms.length > 1);
+  const nearest = Math.min(...distances.filter((distance) => distance >= NARROWEST_PITCH));
+  const ofNames = distances.filter((_, index) => columnsUnder(lines[index + 1].atoms[0], columns)[0] === 0);
+  return {
+    nearest,
+    usual: median(ofRows) ?? 0,
+    beginsWithName: isAlone(lines[0], columns),
+    areNamesRare: areNamesRare(lines, columns),
+    areRowsApart:
+      ofNames.length > 1 &&
+      ofNames.filter((distance) => distance > ROOM_BETWEEN_ROWS * nearest).length > 0.7 * ofNames.length,
+  };
+}
+
+const FEWEST_CONTINUED = 2;
+
+/** Whether several texts beside each other had no room in their line, and most of them break off in a sentence. */
+function areContinued(
+  texts: readonly [column: number, Atom][],
+  filled: ReadonlyMap<number, Atom>,
+  columns: readonly Column[],
+): boolean {
+  const hadRoom = ([column, atom]: readonly [number, Atom]) => !hadNoRoom(filled.get(column)!, atom, columns[column]);
+  // Signs such as a tick are whole.
+  const isText = ([column]: readonly [number, Atom]) =>
+    /[\p{L}\d]/u.test(filled.get(column)!.text) && !isNumber(filled.get(column)!);
+  if (!texts.every(isText) || texts.some(hadRoom)) return false;
+  const isOpen = ([column, atom]: readonly [number, Atom]) =>
+    OPEN_END.test(filled.get(column)!.text) || /^\p{Ll}/u.test(atom.text);
+  const count = texts.filter(isOpen).length;
+  // Beside a name of one line, its value may begin with any letter.
+  return count >= FEWEST_CONTINUED || (columns.length > 2 && count > 0 && count >= 0.5 * texts.length);
+}
+
+/** Whether a single text runs on below the numbers beside its column: then it is a remark, and no next line of a cell. */
+export function leavesColumn({ atoms }: TableLine, group: readonly TableLine[], columns: readonly Column[]): boolean {
+  const [atom] = atoms;
+  if (atoms.length !== 1) return false;
+  const [first, last] = columnsUnder(atom, columns);
+  const beside = columns[first + 1];
+  const isInNext = last > first && atom.right > middleOf({ left: beside[0], right: beside[1] });
+  return isInNext && group.some((line) => line.atoms.some((other) => isNumber(other) && overlaps(other, atom)));
+}
+
+/** Whether a line only goes on with texts of the row above. */
+function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly Column[], pitch: Pitch): boolean {
+  const above = group.at(-1)!;
+  const distance = distanceOf(above, line);
+  const cells = textsByColumn(line, columns);
+  const aboveCells = textsByColumn(above, columns);
+  if ([...cells].every(([column, { text }]) => isInNumber(aboveCells.get(column)?.text ?? '', text))) return true;
+  if (distance < NARROWEST_PITCH) {
+    const holds = (other: TableLine, column: number) => textsByColumn(other, columns).has(column);
+    const areNumbers = ([column, atom]: [number, Atom]) => {
+      const others = group.map((other) => textsByColumn(other, columns).get(column));
+      return isNumber(atom) && others.some((other) => other && isNumber(other));
+    };
+    return ![...cells.keys()].some((column) => holds(above, column)) && ![...cells].some(areNumbers);
+  }
+  const rounding = ROUNDING / line.size;
+  if (distance > WIDEST_PITCH || distance > Math.max(1.1 * pitch.nearest, pitch.nearest + rounding)) return false;
+  if (line.atoms.every(({ text }) => isUnit(text))) return true;
+
+  if (leavesColumn(line, group, columns)) return false;
+  const filled = new Map(group.flatMap((other) => [...textsByColumn(other, columns)]));
+  const texts = [...cells].filter(([column]) => filled.has(column));
+  const isText = ([column, atom]: [number, Atom]) => !isNumber(atom) && !isNumber(filled.get(column)!);
+  // The lines of a text follow each other: behind a gap, the next one begins.
+  const before = textsByColumn(above, columns);
+  if (texts.length === 0 || texts.some(([column]) => !before.has(column))) return false;
+  const [[column, only]] = texts;
+  const upper = filled.get(column)!;
+  const canBeName = cells.size === 1 && column > 0 && !pitch.areRowsApart && distance > 0.95 * pitch.usual;
+  if (canBeName && pitch.beginsWithName && isBeginning(upper, only)) return false;
+  if (canBeName && (pitch.areNamesRare || TOTAL.test(upper.text)) && beginsAnew(upper, only, columns[column])) {
+    return false;
+  }
+  const isWithinSentence = ([, atom]: [number, Atom]) => /^\p{Ll}/u.test(atom.text);
+  const areLines = pitch.areRowsApart || (texts.length === cells.size && texts.every(isWithinSentence));
+  if (areLines && !cells.has(0) && texts.every(isText)) return true;
+  if (texts.length > 1 && areContinued(texts, filled, columns)) return true;
+  // The last line of a text may hold only a date or the like, beside the rest of its row.
+  const isNear = distance < 0.92 * pitch.usual && distance < pitch.usual - rounding;
+  const isCut = hadNoRoom(upper, only, columns[column]) && /\p{L}.* /u.test(upper.text);
+  const isEnd = filled.size === 1 && column > 0 && cells.has(0) && !isNumber(upper);
+  if (isEnd && texts.length === 1 && (isNear || (isCut && OPEN_END.test(upper.text)))) return true;
+  // So may a line by itself, as at the end of an address.
+  if (cells.size === 1 && column > 0 && isCut && !isNumber(upper)) return true;
+  if (!texts.every(isText)) return false;
+  // A single text beside an empty first column can hardly be anything else.
+  if (cells.size === 1 && texts.length === 1 && !cells.has(0)) return true;
+  // Some rows have their numbers beside the last line of their name.
+  const isNameAbove = filled.size === 1 && cells.size > 1 && !/:$/.test(above.atoms[0].text);
+  const isWrapped = ([column, atom]: [number, Atom]) => {
+    const upper = filled.get(column)!;
+    const [isOpen, isWithin] = [OPEN_END.test(upper.text), /^\p{Ll}/u.test(atom.text)];
+    const isCut = (isOpen && isWithin) || ((isOpen || isWithin) && hadNoRoom(upper, atom, columns[column]));
+    return upper.bold === atom.bold && (isNear || isCut);
+  };
+  return (texts.length === cells.size || isNameAbove) && texts.every(isWrapped);
+}
+
+const dividesOf = (columns: readonly Column[], rulings: Barriers | undefined) => (upper: TableLine, lower: TableLine) =>
+  isDivided(upper.baseline, lower.baseline, [columns[0][0], columns.at(-1)![1]], rulings);
+
+/** Whether borders tell the rows apart. A single one is that below the names of the columns. */
+export function haveBorders(
+  lines: readonly TableLine[],
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+): boolean {
+  const divides = dividesOf(columns, rulings);
+  const borders = lines.slice(1).filter((line, index) => divides(lines[index], line)).length;
+  return borders > 1 && borders >= (lines.length - 1) / 3;
+}
+
+export function groupLines(
+  lines: readonly TableLine[],
+  columns: readonly Column[],
+  rulings: Barriers | undefined,
+): TableLine[][] {
+  const divides = dividesOf(columns, rulings);
+  const hasGrid = haveBorders(lines, columns, rulings);
+  const pitch = pitchOf(lines, columns);
+  const groups: TableLine[][] = [];
+  const holdsNumber = (line: TableLine, column: number) => {
+    const cell = textsByColumn(line, columns).get(column);
+    return column > 0 && cell !== undefined && isNumber(cell);
+  };
+  const areRows = (upper: TableLine, lower: TableLine) =>
+    columns.some((_, column) => holdsNumber(upper, column) && holdsNumber(lower, column));
+  for (const line of lines) {
+    const group = groups.at(-1);
+    const above = group?.at(-1);
+    const isRowOfGrid = above && hasGrid && !areRows(above, line);
+    if (group && above && !divides(above, line) && (isRowOfGrid || goesOn(group, line, columns, pitch)))
+      group.push(line);
+    else groups.push([line]);
+  }
+  return groups;
+}
+
+/**
+ * A line in the middle of the table that names the rows below it. In a single column it would be the next line of a
+ * text above.
+ */
+export function isBand({ atoms }: TableLine, above: TableLine | undefined, columns: readonly Column[]): boolean {
+  const [atom] = atoms;
+  if (atoms.length !== 1 || columns.length < 3 || (isNumber(atom) && !YEAR.test(atom.text))) return false;
+  const right = columns[columns.length - 1][1];
+  const isCentred = columns.slice(0, 2).some(([left]) => Math.abs((left + right) / 2 - middleOf(atom)) < atom.size);
+  const goesOn = above?.atoms.some((other) => other.right > atom.left && other.left < atom.right && !isNumber(other));
+  // A wide one reaches over the ends of the longest names.
+  const isIndented = atom.left > columns[0][0] + 3 * atom.size && atom.right > columns[1][0];
+  return isCentred && (atom.left > columns[0][1] || isIndented) && !goesOn;
+}
+
+/** Whether a text stands alone on its line, in a column of numbers: then it names the rows below it too. */
+export function isAmongNumbers(line: TableLine, below: TableLine | undefined, columns: readonly Column[]): boolean {
+  const [atom] = line.atoms;
+  const next = below?.atoms.filter((other) => overlaps(other, atom)) ?? [];
+  const isWord = /^\p{Lu}.*\p{L}{2}$/u.test(atom.text) && !isUnit(atom.text);
+  return columns.length > 2 && isAlone(line, columns) && isWord && next.length > 0 && next.every(isNumber);
+}
+
+/** One text per column. */
+export function rowTexts(group: readonly TableLine[], columns: readonly Column[]): string[][] {
+  const texts: string[][] = columns.map(() => []);
+  for (const line of group) for (const [column, { text }] of textsByColumn(line, columns)) texts[column].push(text);
+  return texts;
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { flowPageOf } from '../../flow-page.ts';
+import { lineOf } from '../text-line-fixture.ts';
+
+const RULINGS = { horizontal: [], vertical: [], width: 595, height: 842 };
+
+test('a table of texts without lines keeps all its columns, and its rows begin where all texts do', () => {
+  const items = [
+    ...lineOf(700, ['No', 50], ['Foodstuff', 80], ['Limit', 240], ['Comment', 290]),
+    ...lineOf(688, ['1', 50], ['Cereals, excluding those', 80], ['0.5', 240], ['Applies from the', 290]),
+    ...lineOf(676, ['that are kept for sowing', 80], ['harvest of 2007', 290]),
+    ...lineOf(664, ['2', 50], ['Leaf vegetables and other', 80], ['2.25', 240], ['None', 290]),
+    ...lineOf(652, ['fresh herbs', 80]),
+    ...lineOf(640, ['3', 50], ['Milk', 80], ['0.02', 240], ['Measured in the raw', 290]),
+    ...lineOf(628, ['milk before it is', 290]),
+    ...lineOf(616, ['heated', 290]),
+    ...lineOf(604, ['4', 50], ['Muscle meat of fish, with', 80], ['0.1', 240], ['See the list of all', 290]),
+    ...lineOf(592, ['the skin', 80], ['species below', 290]),
+  ];
+  const parts = flowPageOf({ items, rulings: RULINGS, boldFonts: new Set() }).flat();
+  expect(parts.map((part) => 'kind' in part && part.rows)).toEqual([
+    [
+      ['No', 'Foodstuff', 'Limit', 'Comment'],
+      ['1', 'Cereals, excluding those that are kept for sowing', '0.5', 'Applies from the harvest of 2007'],
+      ['2', 'Leaf vegetables and other fresh herbs', '2.25', 'None'],
+      ['3', 'Milk', '0.02', 'Measured in the raw milk before it is heated'],
+      ['4', 'Muscle meat of fish, with the skin', '0.1', 'See the list of all species below'],
+    ],
+  ]);
+});
