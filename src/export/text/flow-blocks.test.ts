@@ -244,6 +244,18 @@ test('a header that is left out is named once, and a page number never', async (
   expect(leftOut.changes()?.notes).toEqual(['Kopf- oder Fußzeile: „Kapitel 1 · Blatt 1“']);
 });
 
+test('numbered articles and titles that begin each page are no headers', async () => {
+  const starts = [
+    ['Kräutertopf Nr. 108', 'Kräutertopf Nr. 126'].map((text) => row(800, text)),
+    ['Lieferschein Nr. 8', 'Lieferschein Nr. 9'].map((text) => row(800, text, { size: 16 })),
+  ];
+  for (const [first, second] of starts) {
+    const pages = [first, second].map((start) => page(start, row(700, `${FULL}.`), row(688, `${FULL}.`)));
+    const text = (await shown(...pages)).join('\n');
+    for (const { pieces } of [first, second]) expect(text).toContain(pieces[0].text);
+  }
+});
+
 test('the years of a CV stand before their station, also where they are centred beside its lines', async () => {
   const station = 'Einkauf bei der Nordwerft in Kiel und Hamburg,';
   const rows = [

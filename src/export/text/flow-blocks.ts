@@ -1,8 +1,11 @@
 /** Headings, lists, tables and paragraphs as somebody would have written them, from the rows of all pages. */
 
+import { median } from '../../formats/arithmetic.ts';
+import { groupBy } from '../../formats/group-by.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../pdf/text/reading-order.ts';
+import { countsPages, isTitleSize } from '../../pdf/text/running-lines.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { areOwnLines, LONGEST_OWN_LINE } from '../own-lines.ts';
 import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
@@ -341,14 +344,21 @@ function describe(lines: readonly Line[], plain: { size: number; bold: boolean }
  */
 function withoutHeaders(pages: readonly FlowPage[], leftOut?: LeftOut): FlowPage[] {
   const outermost = (page: FlowPage) => [...new Set([page[0]?.[0], page.at(-1)?.at(-1)])].filter(isRow);
-  const keyOf = ({ pieces, baseline }: FlowRow) =>
-    `${pieces.map(({ text }) => text.replace(CHANGING_NUMBER, '#')).join(' ')}@${Math.round(baseline / 12)}`;
-  const counts = new Map<string, number>();
-  for (const row of pages.flatMap(outermost)) counts.set(keyOf(row), (counts.get(keyOf(row)) ?? 0) + 1);
-  const isHeader = (row: FlowRow) =>
-    row.pieces.length < 4 &&
-    (counts.get(keyOf(row))! > 1 || PAGE_NUMBER.test(row.pieces.map(({ text }) => text).join()));
-  return pages.map((page) => {
+  const textOf = ({ pieces }: FlowRow) => pieces.map(({ text }) => text).join(' ');
+  const keyOf = (row: FlowRow) => `${textOf(row).replace(CHANGING_NUMBER, '#')}@${Math.round(row.baseline / 12)}`;
+  const edges = pages.flatMap((page, index) => outermost(page).map((row) => ({ row, index })));
+  const alike = groupBy(edges, ({ row }) => keyOf(row));
+  const comesBack = (row: FlowRow, index: number, textSize: number) =>
+    alike.get(keyOf(row))!.some((other) => {
+      const [text, otherText] = [textOf(row), textOf(other.row)];
+      const isTitle = text !== otherText && isTitleSize(row.size, textSize);
+      return !isTitle && countsPages(text, otherText, other.index - index);
+    });
+  return pages.map((page, index) => {
+    const textSize = median(page.flat().flatMap((part) => (isRow(part) ? part.size : []))) ?? 0;
+    const isHeader = (row: FlowRow) =>
+      row.pieces.length < 4 &&
+      (PAGE_NUMBER.test(row.pieces.map(({ text }) => text).join()) || comesBack(row, index, textSize));
     const headers = new Set<FlowPart>(outermost(page).filter(isHeader));
     const rest = page.map((parts) => parts.filter((part) => !headers.has(part))).filter(({ length }) => length > 0);
     if (rest.length === 0) return page;

@@ -187,6 +187,19 @@ describe('analyzePageBlocks', () => {
     expect(dropped.map(({ size }) => size)).toEqual([10]);
   });
 
+  it('keeps the titles of numbered sheets in one file', () => {
+    const page = (number: number) => [
+      item('Rundbrief 4', 50, 800, 90, 15),
+      item(`Baubesprechung Nr. ${number}`, 50, 770, 200, 15),
+      item('Neubau der Schule', 50, 740),
+      item('Text '.repeat(number), 50, 700),
+      item('Mehr '.repeat(number), 50, 680),
+      item(`Blatt ${number}`, 50, 30),
+    ];
+    const { running: dropped } = analyzePageBlocks(page(2), findRunningLines([1, 2, 3].map(page)));
+    expect(dropped.map(({ text }) => text)).toEqual(['Rundbrief 4', 'Blatt 2']);
+  });
+
   it('keeps the names of columns that a table repeats on every page', () => {
     const row = (y: number, ...cells: string[]) => cells.map((cell, at) => item(cell, 50 + 150 * at, y, 60));
     const page = (number: number) => [

@@ -1,5 +1,6 @@
 /** Headers and footers that repeat on the pages of a document. */
 
+import { median } from '../../formats/arithmetic.ts';
 import { groupBy } from '../../formats/group-by.ts';
 import type { PageTextItem } from './page-text-items.ts';
 import { inRows, type PlacedLine, placeLine, sharedWidth } from './reading-order.ts';
@@ -16,14 +17,21 @@ interface PageLine {
   pageNumber: number;
 }
 
-const numbersOf = ({ text }: TextLine): number[] => (text.match(/\d+/g) ?? []).map(Number);
+const numbersOf = (text: string): number[] => (text.match(/\d+/g) ?? []).map(Number);
 
-/** The numbers of a header stay or count the pages. Amounts that stand in the same place do neither. */
-function goesOn(a: PageLine, b: PageLine): boolean {
-  const before = numbersOf(a.line);
-  const distance = b.pageNumber - a.pageNumber;
-  return distance !== 0 && numbersOf(b.line).every((value, at) => [0, distance].includes(value - before[at]));
+/**
+ * The numbers of a header stay or count the pages. Amounts and the numbers of articles that stand in the same place do
+ * neither. Both texts have the same words, and the second stands so many pages behind the first.
+ */
+export function countsPages(first: string, second: string, distance: number): boolean {
+  const before = numbersOf(first);
+  return distance !== 0 && numbersOf(second).every((value, at) => [0, distance].includes(value - before[at]));
 }
+
+const goesOn = (a: PageLine, b: PageLine) => countsPages(a.line.text, b.line.text, b.pageNumber - a.pageNumber);
+
+/** Above text of this size. Minutes and delivery notes in one file begin with a title, whose number counts the pages. */
+export const isTitleSize = (size: number, textSize: number) => size > 1.25 * textSize;
 
 function keysOnMost(lines: readonly PageLine[], pageCount: number): Set<string> {
   const needed = Math.max(2, Math.ceil(0.6 * pageCount));
@@ -95,6 +103,18 @@ function beginsHeading({ line }: PageLine, page: readonly PageLine[], repeated: 
   });
 }
 
+/** The keys of the texts that are larger than those around them and have another number on each page. */
+function numberedTitles(pages: readonly (readonly PageLine[])[]): Set<string> {
+  const large = pages.flatMap((lines) => {
+    const textSize = median(lines.map(({ line }) => line.size)) ?? 0;
+    return lines.filter(({ line }) => /\p{L}{4}/u.test(line.text) && isTitleSize(line.size, textSize));
+  });
+  const titles = [...groupBy(large, ({ line }) => runningLineKey(line))].filter(
+    ([, group]) => new Set(group.map(({ line }) => line.text)).size > 1,
+  );
+  return new Set(titles.map(([key]) => key));
+}
+
 /** The keys of the lines that most of the given pages share above or below their own text. */
 export function findRunningLines(
   pages: readonly (readonly PageTextItem[])[],
@@ -111,8 +131,10 @@ export function findRunningLines(
   const isOwn = ({ line }: PageLine) => !repeated.has(runningLineKey(line));
   // Pages that differ only in their numbers, such as tickets: what repeats is their text.
   if (!distinct.flat().some(isOwn)) return new Set();
+  const titles = numberedTitles(distinct);
+  const isText = (line: PageLine) => isOwn(line) || titles.has(runningLineKey(line.line));
   const outer = distinct.flatMap((lines) =>
-    outerLines(lines, isOwn).filter((line) => !beginsHeading(line, lines, repeated)),
+    outerLines(lines, isText).filter((line) => !beginsHeading(line, lines, repeated)),
   );
   return keysOnMost(
     outer.filter(({ line }) => line.text.length <= 100),
