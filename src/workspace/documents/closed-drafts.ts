@@ -20,6 +20,8 @@ interface Entry extends ClosedDraft {
   step?: number;
   /** That step was taken back. */
   isUndone?: boolean;
+  /** The versions in which it was taken back or done again. */
+  turns: number[];
   /** It came back after a crash, and those before it aren't written yet. */
   isWaiting?: boolean;
 }
@@ -39,7 +41,7 @@ function noteLeaving(documentId: string): void {
 
 /** Call it when the editor closes. `edit` gives something when the document has the text; else its editor answers for it. */
 export async function keepWhileWriting(documentId: string, draft: ClosedDraft, edit: Promise<unknown>): Promise<void> {
-  const entry: Entry = { ...draft, documentId };
+  const entry: Entry = { ...draft, documentId, turns: [] };
   // Those that wait will be written after it.
   const behind = entries.findIndex((other) => other.documentId === documentId && other.isWaiting);
   entries.splice(behind < 0 ? entries.length : behind, 0, entry);
@@ -60,10 +62,28 @@ export const isTextLeaving = (documentId: string) =>
 
 const isLacking = (entry: Entry, version: number) => entry.version === undefined || entry.version > version;
 
-/** What this version of the document lacks, in the order in which it was written. */
+/**
+ * The first version after this one that came about by something else than the texts kept here, such as by taking back what
+ * this one holds. What was written from then on can't be written into this one: its pages may be others.
+ */
+function firstForeignVersion(documentId: string, version: number): number {
+  const later = entries.filter((entry) => entry.documentId === documentId && (entry.version ?? version) > version);
+  const own = new Set(later.flatMap(({ version, turns }) => [version, ...turns]));
+  const newest = getDocument(documentId)?.version ?? version;
+  for (let next = version + 1; next <= newest; next++) if (!own.has(next)) return next;
+  return Number.POSITIVE_INFINITY;
+}
+
+/** False when a crash would lose something although the device has this version and what is kept here. */
+export const leadsToNow = (documentId: string, version: number) =>
+  firstForeignVersion(documentId, version) === Number.POSITIVE_INFINITY;
+
+/** What this version of the document lacks and can take, in the order in which it was written. */
 export function closedDrafts(documentId: string, version: number): (ClosedDraft & { version?: number })[] {
+  const end = firstForeignVersion(documentId, version);
+  const fits = (entry: Entry) => entry.isWaiting || end === Number.POSITIVE_INFINITY || (entry.version ?? end) < end;
   return entries
-    .filter((entry) => entry.documentId === documentId && isLacking(entry, version) && !entry.isUndone)
+    .filter((entry) => entry.documentId === documentId && isLacking(entry, version) && !entry.isUndone && fits(entry))
     .map(({ name, record, version }) => ({ name, record, version }));
 }
 
@@ -74,8 +94,12 @@ export const hasUndoneDrafts = (documentId: string) =>
 /** `step` is the time of a step that was taken back, or done again. */
 export function noteUndone(documentId: string, step: number, isUndone: boolean): void {
   const undone = entries.filter((entry) => entry.documentId === documentId && entry.step === step);
-  for (const entry of undone) entry.isUndone = isUndone;
-  if (undone.length > 0) noteLeaving(documentId);
+  const version = getDocument(documentId)?.version;
+  for (const entry of undone) {
+    entry.isUndone = isUndone;
+    if (version !== undefined) entry.turns.push(version);
+  }
+  noteLeaving(documentId);
 }
 
 /** The device has this version now. */
@@ -85,7 +109,7 @@ export function forgetClosedDrafts(documentId: string, version: number): void {
 
 /** After a crash: they wait until their editors write them, one after another. */
 export function restoreClosedDrafts(documentId: string, drafts: readonly ClosedDraft[]): void {
-  entries.push(...drafts.map(({ name, record }) => ({ name, record, documentId, isWaiting: true })));
+  entries.push(...drafts.map(({ name, record }) => ({ name, record, documentId, turns: [], isWaiting: true })));
 }
 
 const waitingIn = (documentId: string) => entries.find((entry) => entry.documentId === documentId && entry.isWaiting);

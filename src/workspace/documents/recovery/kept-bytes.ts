@@ -59,6 +59,10 @@ function changesSinceWhole(id: string, bytes: Uint8Array): KeptBytes | undefined
   return length - sizeOf(taken) < LARGE ? { bytes: bytesAt(bytes, rangesOutside(length, taken)), taken } : undefined;
 }
 
+/** Writing these bytes neither holds the window nor takes long. */
+export const areKeptQuickly = (id: string, bytes: Uint8Array) =>
+  bytes.length < LARGE || (!!navigator.locks && !!changesSinceWhole(id, bytes));
+
 /**
  * Gives the way to write a record with these bytes. An urgent one is on its way at once; else the record is asked for only
  * when everything is ready. The device takes all of it or nothing, and then still has the older state.

@@ -534,3 +534,21 @@ test('a device that takes nothing any more makes the page ask before it goes', a
   expect(a.hasUnsavedWork()).toBe(false);
   a.kill();
 });
+
+test('the device has undone pages at once, and what was on its way after undo comes back into them', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  for (const _ of [1, 2]) await a.addPage(id);
+  await a.saveSession();
+  const put = vi.spyOn(a.DeviceValues.prototype, 'put');
+  for (const _ of [1, 2]) await a.undoEdit(id);
+  const [{ bytes }] = a.documentStore.getState().docs;
+  expect(put).toHaveBeenCalledWith(expect.objectContaining({ bytes }), `session:${id}`);
+  void a.takeOverPage(id, new Promise(() => {}));
+  await expect.poll(() => a.storeKeys('draft:')).toEqual([`draft:${id}`]);
+  a.kill();
+  const b = await startWindow(profile);
+  await expect.poll(() => pagesOf(b), { timeout: 20_000 }).toEqual(['Antrag.pdf: 2']);
+  b.kill();
+});

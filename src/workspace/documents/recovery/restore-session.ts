@@ -63,7 +63,7 @@ async function restoreDocument(id: string, behind: () => boolean): Promise<boole
   try {
     const options = { id, handle: fileOf(record), recentId, dirty: true, fields, behind };
     if (!(await openDocumentBytes(name, bytes, options))) return false;
-    if (!fields?.length) markAsKept(getDocument(id)!);
+    markAsKept(getDocument(id)!, !fields?.length);
     if (draft) reopenDraft(id, draft);
     return true;
   } catch (error) {

@@ -7,7 +7,7 @@
 import { notify } from '../../../ui/notify.ts';
 import { type KeptFile, keptFile } from '../../files/kept-file.ts';
 import { settingsStore } from '../../settings/settings.ts';
-import { type ClosedDraft, closedDrafts, forgetClosedDrafts, hasUndoneDrafts } from '../closed-drafts.ts';
+import { type ClosedDraft, closedDrafts, forgetClosedDrafts, hasUndoneDrafts, leadsToNow } from '../closed-drafts.ts';
 import { storeDelete, storePut } from '../device-store.ts';
 import { documentStore, getDocument, isConfidential, type OpenDocument } from '../document-store.ts';
 import { takeUpDrawing } from '../install-bytes.ts';
@@ -20,7 +20,7 @@ import {
   inputKey,
   inputWrittenInto,
 } from '../pending-input.ts';
-import { dropKeptBytes, forgetWhole, type KeptBytes, keepBytes, keepWholeAhead } from './kept-bytes.ts';
+import { areKeptQuickly, dropKeptBytes, forgetWhole, type KeptBytes, keepBytes, keepWholeAhead } from './kept-bytes.ts';
 import {
   forgetInput,
   type HeldState,
@@ -91,9 +91,10 @@ export function hasUnsavedWork(): boolean {
   );
 }
 
-/** For a document that came back from its record: nothing has to be written until it changes. */
-export function markAsKept(record: OpenDocument): void {
-  written.set(record.id, changeKey(record));
+/** For a document that came back from its record: unless a draft beside it holds more, nothing has to be written yet. */
+export function markAsKept(record: OpenDocument, isComplete: boolean): void {
+  held.set(record.id, heldState(record.version));
+  if (isComplete) written.set(record.id, changeKey(record));
 }
 
 /** Until the device takes something again. */
@@ -153,7 +154,7 @@ async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string, i
   } catch (error) {
     console.error(error);
     held.set(id, before);
-    keepDraft(id).catch(console.error);
+    putDraft(record).catch(console.error);
     warnOnce(error);
   }
 }
@@ -220,6 +221,18 @@ const keptDocuments = () => documentStore.getState().docs.filter(shouldKeepLocal
 
 /** Text that is being typed is kept at once; it goes only after the document holds it. */
 export async function keepDraft(id: string): Promise<void> {
+  const record = getDocument(id);
+  if (!record || !shouldKeepLocally(record)) return;
+  const base = held.get(id);
+  if (!base || base === NOTHING_HELD || leadsToNow(id, base.version)) return putDraft(record);
+  // Such as after undo: what comes next builds on a state that the device doesn't have.
+  drafted.set(id, performance.now());
+  if (areKeptQuickly(id, record.bytes)) return saveUrgently(record);
+  void saveSession();
+  return putDraft(record);
+}
+
+async function putDraft({ id }: OpenDocument): Promise<void> {
   const record = getDocument(id);
   if (!record || !shouldKeepLocally(record)) return;
   const draft = draftFor(record, held.get(id) ?? NOTHING_HELD);
