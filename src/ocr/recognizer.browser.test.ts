@@ -4,7 +4,9 @@ import { popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { checkFigures } from './figures/figures.ts';
-import { createOcrWorker } from './ocr-worker.ts';
+import { readSingleDigits } from './figures/single-digits.ts';
+import { createOcrWorker, type OcrWorker } from './ocr-worker.ts';
+import { findLetters } from './picture/pale-ink.ts';
 import { Recognizer } from './recognizer.ts';
 import { uncertainWords } from './review/review.ts';
 import { SCAN, scannedPdf } from './scan-fixture.ts';
@@ -137,7 +139,8 @@ test('a speck taken for a figure does not end the recognition', async () => {
   expect(words).toHaveLength(1);
 });
 
-test('what the engine passes over, such as the prices on a receipt, is read by itself', async () => {
+/** What the engine read on the left of a receipt, with the rest as it passed it over. */
+function readInPart(names: readonly string[], rest: readonly (readonly [text: string, x: number, y: number])[]) {
   const image = { width: 900, height: 500, data: new Uint8Array(900 * 500).fill(255) };
   const canvas = new OffscreenCanvas(image.width, image.height);
   const context = canvas.getContext('2d')!;
@@ -145,25 +148,36 @@ test('what the engine passes over, such as the prices on a receipt, is read by i
   context.fillRect(0, 0, image.width, image.height);
   context.fillStyle = 'black';
   context.font = '40px sans-serif';
-  const wordAt = (text: string, x0: number, y: number) => {
+  const lines = names.map((text, row) => {
+    const [x0, y] = [150, 100 + row * 100];
     context.fillText(text, x0, y);
     const bbox = { x0, y0: y - 32, x1: x0 + Math.ceil(context.measureText(text).width), y1: y + 10 };
     return { baseline: { ...bbox, y0: y, y1: y }, bbox, words: [{ text, confidence: 95, bbox }] };
-  };
-  const lines = [wordAt('Roggenbrot', 50, 100), wordAt('Butter', 50, 200)];
-  for (const [text, y] of [
-    ['2,85', 100],
-    ['4,29', 200],
-    ['Summe', 300],
-  ] as const)
-    context.fillText(text, 700, y);
+  });
+  for (const place of rest) context.fillText(...place);
   const { data } = context.getImageData(0, 0, image.width, image.height);
   for (let at = 0; at < image.data.length; at++) image.data[at] = data[4 * at];
-  const life = new AbortController();
-  const worker = await createOcrWorker(['deu'], undefined, life.signal);
-  await readPassedOver(worker, image, lines, 300 / 72).finally(() => life.abort());
-  const texts = lines.map(({ words }) => words.map(({ text }) => text).join(' '));
+  const textsAfter = async (read: (worker: OcrWorker) => Promise<void>) => {
+    const life = new AbortController();
+    await read(await createOcrWorker(['deu'], undefined, life.signal)).finally(() => life.abort());
+    return lines.map(({ words }) => words.map(({ text }) => text).join(' '));
+  };
+  return { image, lines, found: findLetters(image, 300 / 72), textsAfter };
+}
+
+test('what the engine passes over, such as the prices on a receipt, is read by itself', async () => {
+  const prices = [['2,85', 700, 100] as const, ['4,29', 700, 200] as const, ['Summe', 700, 300] as const];
+  const { image, lines, found, textsAfter } = readInPart(['Roggenbrot', 'Butter'], prices);
+  const texts = await textsAfter((worker) => readPassedOver(worker, image, lines, found.letters));
   expect(texts).toEqual(['Roggenbrot 2,85', 'Butter 4,29', 'Summe']);
+});
+
+test('single digits below each other are read, and boxes to tick are none', async () => {
+  const digits = [1, 2, 3].map((digit) => [String(digit), 50, 100 * digit] as const);
+  const more = [...digits, ['7', 700, 100] as const, ['4', 700, 200] as const, ['☐', 800, 100] as const];
+  const { image, lines, found, textsAfter } = readInPart(['Montage', 'Anfahrt', 'Filter'], more);
+  const texts = await textsAfter((worker) => readSingleDigits(worker, image, lines, found.single));
+  expect(texts).toEqual(['1 Montage 7', '2 Anfahrt 4', '3 Filter']);
 });
 
 test('the name on an X-ray is read, in place of what the engine made of it by chance', async () => {

@@ -20,9 +20,9 @@ interface Look {
   isPlain: boolean;
 }
 
-const SECOND: Look = { high: 44, isPlain: true };
+export const SECOND: Look = { high: 44, isPlain: true };
 /** For figures of which the second reading is another one. */
-const THIRD: Look = { high: 20, isPlain: false };
+export const THIRD: Look = { high: 20, isPlain: false };
 /** Of that height: the paper around a figure, and between two. */
 const [MARGIN, GAP] = [0.12, 0.8];
 /** Of the same: a row is about as long as a line of text. */
@@ -79,14 +79,20 @@ async function readRow(worker: OcrWorker, row: readonly Drawn[], high: number): 
   });
   const file = pictureFile({ data, width, height }, { x0: 0, y0: 0, x1: width, y1: height });
   const texts = row.map(() => '');
-  for (const { text, bbox } of linesOf(await worker.recognize(file, 'line')).flatMap(({ words }) => words)) {
-    const at = ends.findIndex((end) => (bbox.x0 + bbox.x1) / 2 < end);
-    if (at >= 0) texts[at] += text.trim();
+  const indexAt = (x: number) => ends.findIndex((end) => x < end);
+  for (const word of linesOf(await worker.recognize(file, 'line')).flatMap(({ words }) => words)) {
+    // Single digits far from each other are taken for one number.
+    const isOne = indexAt(word.bbox.x0 + gap / 2) === indexAt(word.bbox.x1 - gap / 2);
+    for (const { text, bbox } of isOne ? [word] : (word.symbols ?? [word])) {
+      const at = indexAt((bbox.x0 + bbox.x1) / 2);
+      if (at >= 0) texts[at] += text.trim();
+    }
   }
   return texts;
 }
 
-async function readAgain(
+/** Reads each box by itself, though many in one picture. */
+export async function readApart(
   worker: OcrWorker,
   image: GrayImage,
   boxes: ReadonlyMap<Reading, PixelBox>,
@@ -169,7 +175,7 @@ export async function readFiguresAgain(
     const isWhole = box.x0 === word.bbox.x0 && box.x1 === word.bbox.x1;
     if (isFigure(word.text) ? word.confidence < CERTAIN || !isWhole : isCut(word, box)) boxes.set(word, box);
   }
-  const second = await readAgain(worker, image, boxes, SECOND);
+  const second = await readApart(worker, image, boxes, SECOND);
   for (const [word, text] of second) {
     if (isFigure(word.text)) continue;
     if (text.includes(word.text) && /^\p{L}+$/u.test(text)) Object.assign(word, { text, bbox: boxes.get(word) });
@@ -181,7 +187,7 @@ export async function readFiguresAgain(
   const isOther = (word: Reading, text: string) =>
     digitsOf(text) !== digitsOf(word.text) && lettersOf(text).length <= lettersOf(word.text).length && text !== '';
   const disputed = [...second].filter(([word, text]) => isOther(word, text)).map(([word]) => word);
-  const third = await readAgain(worker, image, new Map(disputed.map((word) => [word, boxes.get(word)!])), THIRD);
+  const third = await readApart(worker, image, new Map(disputed.map((word) => [word, boxes.get(word)!])), THIRD);
   for (const [word, text] of third) {
     const digits = digitsOf(text);
     if (digits === digitsOf(word.text)) continue;

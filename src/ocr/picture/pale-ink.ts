@@ -19,8 +19,14 @@ const [WIDEST_GAP, DOTS] = [1.2, 0.4];
 
 const heightOf = ({ y1, y2 }: InkPiece) => y2 - y1;
 
-/** Pieces with another of about their height beside them; those of a table's lines, made dark, would spoil its text. */
-function lettersAmong(pieces: readonly InkPiece[], scale: number): Set<InkPiece> {
+export interface FoundLetters {
+  /** Pieces with another of about their height beside them; those of a table's lines, made dark, would spoil its text. */
+  letters: InkPiece[];
+  /** Others of the size of letters: a single digit in a cell, a part of a drawing, or a speck. */
+  single: InkPiece[];
+}
+
+function lettersAmong(pieces: readonly InkPiece[], scale: number): FoundLetters {
   const sorted = pieces
     .filter((piece) => {
       const longer = Math.max(piece.x2 - piece.x1, heightOf(piece));
@@ -36,7 +42,7 @@ function lettersAmong(pieces: readonly InkPiece[], scale: number): Set<InkPiece>
       if (shared > 0.5 * Math.max(height, heightOf(other))) letters.add(piece).add(other);
     }
   }
-  return letters;
+  return { letters: [...letters], single: sorted.filter((piece) => !letters.has(piece)) };
 }
 
 /** `scale` is pixels per point. */
@@ -45,8 +51,8 @@ export function findLetters(
   scale: number,
   ground = groundOf(image, scale),
   noise = paperNoise(image, ground),
-): InkPiece[] {
-  return [...lettersAmong(findPieces(inkOf(image, ground, EDGE_LIGHT, noise)), scale)];
+): FoundLetters {
+  return lettersAmong(findPieces(inkOf(image, ground, EDGE_LIGHT, noise)), scale);
 }
 
 /** `scale` is pixels per point. */
@@ -54,7 +60,7 @@ export function deepenPaleInk(image: GrayImage, scale: number): GrayImage {
   const { data, width, height } = image;
   const [ground, darkest] = [groundOf(image, scale), darkestAround(image, scale, REACH)];
   const noise = paperNoise(image, ground);
-  const letters = findLetters(image, scale, ground, noise);
+  const { letters } = findLetters(image, scale, ground, noise);
   const result = data.slice();
   for (const { x1, y1, x2, y2 } of letters) {
     const dots = Math.round(DOTS * (y2 - y1));

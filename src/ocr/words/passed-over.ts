@@ -23,7 +23,7 @@ const DOTS = 0.3;
 /** Of its height: how wide a figure is at least, and how far from others one stands that is alone. */
 const [NARROWEST, ALONE] = [0.3, 0.35];
 
-const isOver = (a: PixelBox, b: PixelBox) => isBeside(a, b) && a.x0 < b.x1 && a.x1 > b.x0;
+export const isOver = (a: PixelBox, b: PixelBox) => isBeside(a, b) && a.x0 < b.x1 && a.x1 > b.x0;
 
 /** Unsure figures, too: they are looked at once more, and reviewed. */
 const isBelieved = ({ text, confidence }: Reading) =>
@@ -48,7 +48,7 @@ async function readRow(worker: OcrWorker, image: GrayImage, row: PixelBox): Prom
 }
 
 /** Among the words of its line, or as a line of its own below the one above it. */
-function insertLine(lines: RecognizedLine[], line: RecognizedLine): void {
+export function insertLine(lines: RecognizedLine[], line: RecognizedLine): void {
   const same = lines.find(({ bbox }) => isBeside(bbox, line.bbox));
   if (same) {
     same.words = [...same.words, ...line.words].sort((a, b) => a.bbox.x0 - b.bbox.x0);
@@ -87,27 +87,25 @@ function isAlone(row: PixelBox, words: readonly Reading[]): boolean {
   return row.x1 - row.x0 > NARROWEST * height && !words.some(isNear);
 }
 
-/** Adds to the lines what was passed over, and gives the letters of the picture. `scale` is pixels per point. */
+/** Adds to the lines what was passed over. `letters` are those of the picture. */
 export async function readPassedOver(
   worker: OcrWorker,
   image: GrayImage,
   lines: RecognizedLine[],
-  scale: number,
-): Promise<InkPiece[]> {
+  letters: readonly InkPiece[],
+): Promise<void> {
   const isSure = ({ confidence }: Reading) => confidence >= UNREAD;
   const sure = lines.flatMap((line) => line.words).filter(isSure);
   const isRead = ({ x1, y1, x2, y2 }: InkPiece) => {
     const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
     return sure.some(({ bbox }) => bbox.x0 <= x && bbox.x1 >= x && bbox.y0 <= y && bbox.y1 >= y);
   };
-  const letters = findLetters(image, scale);
   const words = lines.flatMap((line) => line.words);
   const rows = rowsOfLetters(
     letters.filter((letter) => !isRead(letter)),
     1,
   ).filter((row) => row.letters.length > 1 || isAlone(row, words));
   if (rows.length <= MOST_ROWS) await readRows(worker, image, lines, rows, isSure);
-  return letters;
 }
 
 /** Grays below are dark, and the share of a picture from which on it may have light letters on them. */
@@ -137,7 +135,7 @@ export async function readLightLetters(
   for (const gray of data) if (gray < DARK) dark++;
   if (dark < LEAST_DARK * data.length) return [];
   const negative = { data: data.map((gray) => 255 - gray), width, height };
-  const rows = rowsOfLetters(findLetters(negative, scale)).filter(
+  const rows = rowsOfLetters(findLetters(negative, scale).letters).filter(
     (row) => isPrint(row.letters) && hasLightLetters(image, row),
   );
   if (rows.length <= MOST_ROWS) await readRows(worker, negative, lines, rows, () => false);
