@@ -4,21 +4,38 @@
  */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { type FileState, stateOf } from '../../formats/copied-ranges.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
+import { pendingInputKey } from '../../workspace/documents/pending-input.ts';
 import { pageRun } from '../page-range.ts';
 import { type PageOrigins, type PageStep, type PageStepWatch, redrawnPages, writePageStep } from './page-steps.ts';
 import type { Selection } from './selection.ts';
 
-/** What is known of a page's look. The object is its id. */
+/** The object is the page's id. */
 export interface OrganiserPage {
+  /** Another object once the page looks different, so that the one before holds again after undo. */
+  look: PageLook;
+}
+
+/** What is known of a page's look. */
+interface PageLook {
   /** Height by width, as seen. */
   ratio?: number;
   /** The one last drawn. Not its address, which ends with the engine document. */
   picture?: HTMLImageElement;
-  /** The tile width that the picture was drawn for; absent once the page looks different. */
+  /** The tile width that the picture was drawn for; absent while it shows an earlier look. */
   drawnWidth?: number;
+}
+
+const outdated = ({ look }: OrganiserPage): PageLook => ({ ...look, drawnWidth: undefined });
+
+/** The pages of one state of the document, with the looks they had in it. */
+interface KnownState {
+  /** What was typed and isn't in its bytes. */
+  input: string;
+  pages: readonly (readonly [page: OrganiserPage, look: PageLook])[];
 }
 
 interface OrganiserState extends Selection {
@@ -40,7 +57,7 @@ export type Organiser = ReturnType<typeof createOrganiser>;
 export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
   const store = createStore<OrganiserState>(() => ({
     proxy: first,
-    pages: pageRun(0, first.numPages).map(() => ({})),
+    pages: pageRun(0, first.numPages).map(() => ({ look: {} })),
     selected: new Set(),
     anchor: undefined,
     focus: 0,
@@ -49,20 +66,41 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
   /** Of the organiser's own edit that is being installed. */
   let coming: { origins: PageOrigins; redrawn: readonly number[] } | undefined;
   let queue: Promise<unknown> = Promise.resolve();
+  /** Held as long as undo or redo can lead there. */
+  const knownStates = new WeakMap<FileState, KnownState>();
+  let present = stateNow();
 
-  /** Takes over the document's newest version. After a foreign change, such as undo, all pages count as new. */
+  function stateNow() {
+    const record = getDocument(documentId);
+    return record && { file: stateOf(record.bytes), input: pendingInputKey(record.proxy) };
+  }
+
+  /**
+   * Takes over the document's newest version. Undo and redo bring back the pages of that state; after any other foreign
+   * change all pages count as new.
+   */
   function followDocument(): void {
     const proxy = getDocument(documentId)?.proxy;
     const before = store.getState();
     if (!proxy || proxy === before.proxy) return;
+    if (present) {
+      knownStates.set(present.file, { input: present.input, pages: before.pages.map((page) => [page, page.look]) });
+    }
+    present = stateNow()!;
     const indices = pageRun(0, proxy.numPages);
     const own = coming?.origins.length === proxy.numPages ? coming.origins : undefined;
-    for (const index of coming?.redrawn ?? []) before.pages[index].drawnWidth = undefined;
+    for (const index of coming?.redrawn ?? []) before.pages[index].look = outdated(before.pages[index]);
     coming = undefined;
+    const known = knownStates.get(present.file);
+    const earlier = !own && known?.input === present.input ? known.pages : undefined;
+    for (const [page, look] of earlier ?? []) page.look = look;
     const pages =
-      own?.map((origin) => before.pages[origin ?? -1] ?? {}) ??
-      indices.map((index) => ({ ...before.pages[index], drawnWidth: undefined }));
-    const places = new Map((own ?? indices).map((origin, index) => [origin, index]));
+      earlier?.map(([page]) => page) ??
+      own?.map((origin) => before.pages[origin ?? -1] ?? { look: {} }) ??
+      indices.map((index) => ({ look: before.pages[index] ? outdated(before.pages[index]) : {} }));
+    const indexBefore = new Map(before.pages.map((page, index) => [page, index]));
+    const origins = own ?? (earlier ? pages.map((page) => indexBefore.get(page)) : indices);
+    const places = new Map(origins.map((origin, index) => [origin, index]));
     const selected = [...before.selected].flatMap((index) => places.get(index) ?? []);
     const isSame = selected.length === before.selected.size && selected.every((index) => before.selected.has(index));
     store.setState({

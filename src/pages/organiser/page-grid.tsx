@@ -40,7 +40,7 @@ function useRatios(proxy: PDFDocumentProxy, pages: readonly OrganiserPage[]): vo
     async (signal) => {
       const sizes = await getPageSizes(proxy);
       signal.throwIfAborted();
-      for (const [index, { width, height }] of sizes.entries()) pages[index].ratio = height / width;
+      for (const [index, { width, height }] of sizes.entries()) pages[index].look.ratio = height / width;
     },
     [proxy, pages],
   );
@@ -71,7 +71,8 @@ export function PageGrid({ organiser, tileWidth }: { organiser: Organiser; tileW
   useRatios(proxy, pages);
   useTileFocus(area, selected, focus);
 
-  const heightOf = (index: number) => Math.round(tileWidth * (pages[index].ratio ?? pages[0].ratio ?? Math.SQRT2));
+  const heightOf = (index: number) =>
+    Math.round(tileWidth * (pages[index].look.ratio ?? pages[0].look.ratio ?? Math.SQRT2));
   const dropSide = (index: number) => {
     if (dropAt === index) return 'before';
     return dropAt === pages.length && index === pages.length - 1 ? 'after' : undefined;

@@ -53,12 +53,12 @@ async function loadPicture(address: string): Promise<HTMLImageElement> {
 }
 
 /** The ref of the element that shows the page's picture. The last one stays until the new one is drawn. */
-function usePicture({ organiser, proxy, page, index, width }: PageTileProps) {
+function usePicture({ organiser, proxy, page: { look }, index, width }: PageTileProps) {
   const frame = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    const show = () => frame.current!.replaceChildren(page.picture ?? '');
+    const show = () => frame.current!.replaceChildren(look.picture ?? '');
     show();
-    if (page.drawnWidth === width) return;
+    if (look.drawnWidth === width) return;
     const leaving = new AbortController();
     const { signal } = leaving;
     const timer = setTimeout(async () => {
@@ -68,15 +68,14 @@ function usePicture({ organiser, proxy, page, index, width }: PageTileProps) {
         .then((address) => (signal.aborted ? undefined : loadPicture(address)))
         .catch(() => undefined);
       if (signal.aborted || organiser.store.getState().proxy !== proxy) return;
-      page.picture = picture;
-      page.drawnWidth = picture && width;
+      Object.assign(look, { picture, drawnWidth: picture && width });
       show();
     }, REST_MS);
     return () => {
       leaving.abort();
       clearTimeout(timer);
     };
-  }, [organiser, proxy, page, index, width]);
+  }, [organiser, proxy, look, index, width]);
   return frame;
 }
 
