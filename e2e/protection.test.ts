@@ -10,6 +10,7 @@ import {
   chooseFiles,
   closeBrowser,
   downloaded,
+  makePdf,
   openFiles,
   openProgram,
   openTool,
@@ -87,6 +88,33 @@ test('marks by selection, search and drag are applied for good; undo gives the o
   await panel.getByRole('button', { name: 'Dokument bereinigen' }).click();
   await page.getByRole('button', { name: 'Bereinigen', exact: true }).click();
   await page.getByText('Entfernt: Metadaten, 1 Skripte.').waitFor();
+  expect(errors).toEqual([]);
+});
+
+test('a quick mouse that begins and ends beside a line marks all of it', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await makePdf('Liste.pdf'));
+  const panel = await openTool(page, 'Schwärzen');
+  await panel.getByText('Noch nichts markiert.').waitFor();
+  const { x, y, width, height } = (await page.locator('.textLayer span', { hasText: 'Liste' }).boundingBox())!;
+  const [left, right, middle] = [x - 8, x + width + 40, y + height / 2];
+  for (const [from, to] of [
+    [left, right],
+    [right, left],
+  ]) {
+    await page.mouse.move(from, middle);
+    await page.mouse.down();
+    await page.mouse.move(to, middle, { steps: 3 });
+    await page.mouse.up();
+    await panel.getByText('1 Bereich auf 1 Seite').waitFor();
+    const doc = await loadPdf(await savedBytes(page));
+    const [{ rects }] = listRedactionMarks(doc);
+    const scale =
+      (await page.locator('.page[data-page-number="1"][data-loaded]').boundingBox())!.width / doc.getPage(0).getWidth();
+    expect((rects[0][2] - rects[0][0]) * scale).toBeCloseTo(width, -1);
+    await page.keyboard.press('Control+z');
+    await panel.getByText('Noch nichts markiert.').waitFor();
+  }
   expect(errors).toEqual([]);
 });
 

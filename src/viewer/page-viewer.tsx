@@ -57,6 +57,7 @@ import {
   unregisterViewer,
   type ViewerEntry,
 } from './registry.ts';
+import { selectToLineEnds } from './selection/line-ends.ts';
 import { leaveFullscreen } from './toolbar/fullscreen.ts';
 import { zoomForFields } from './typing-zoom.ts';
 import { followBrowserUndo } from './undo-commands.ts';
@@ -221,6 +222,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     zoomByGestures(entry, closing.signal);
     zoomForFields(entry, closing.signal);
     tickNearby(container, closing.signal);
+    selectToLineEnds(container, closing.signal);
     keepNotesInView(container, closing.signal);
     turnSinglePages(entry, closing.signal);
     closeMediaPlayers(container, closing.signal);

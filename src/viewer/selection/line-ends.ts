@@ -1,0 +1,120 @@
+/**
+ * Text is often selected from beside a line, or past its end. There a browser takes the end of some other line, or forgets
+ * what lay between two of the mouse's moves. So both ends of a selection go to that end of the line which is next to them.
+ */
+
+import { caretRangeAt } from './selection.ts';
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+type Place = [text: Text, offset: number];
+
+/** What stands in the line of a point, on either side of it. */
+interface Beside {
+  left?: HTMLElement;
+  right?: HTMLElement;
+  /** Pixels to either. */
+  toLeft: number;
+  toRight: number;
+}
+
+/** Pixels. */
+const NEAR = 6;
+
+const isLevel = (text: HTMLElement) => !text.style.getPropertyValue('--rotate');
+
+function lineAround(layer: HTMLElement, { x, y }: Point): Beside {
+  const line: Beside = { toLeft: Number.POSITIVE_INFINITY, toRight: Number.POSITIVE_INFINITY };
+  for (const text of layer.querySelectorAll<HTMLElement>('span[role="presentation"]')) {
+    const { left, right, top, bottom, width } = text.getBoundingClientRect();
+    if (y < top || y > bottom || width === 0 || !isLevel(text)) continue;
+    if (right <= x && x - right < line.toLeft) [line.left, line.toLeft] = [text, x - right];
+    else if (left >= x && left - x < line.toRight) [line.right, line.toRight] = [text, left - x];
+  }
+  return line;
+}
+
+function placeIn({ left, right }: Beside, prefersRight: boolean): Place | null {
+  const atStart = !left || (prefersRight && !!right);
+  const beside = atStart ? right : left;
+  if (!beside) return null;
+  // Words that the search marks lie in elements of their own.
+  const texts = document.createTreeWalker(beside, NodeFilter.SHOW_TEXT);
+  const text = (atStart ? texts.firstChild() : texts.lastChild()) as Text | null;
+  return text && [text, atStart ? 0 : text.length];
+}
+
+function textAt({ x, y }: Point): Place | null {
+  const caret = caretRangeAt({ clientX: x, clientY: y });
+  const text = caret?.startContainer;
+  return text instanceof Text && text.parentElement?.closest('.textLayer') ? [text, caret!.startOffset] : null;
+}
+
+/** The place in the text for a point beside a line, or a little below or above it. */
+function placeNear(layer: HTMLElement, { x, y }: Point, asides: number[], prefersRight: (line: Beside) => boolean) {
+  for (const aside of asides) {
+    const point = { x, y: y + aside };
+    const isOnText = document.elementFromPoint(x, point.y)?.closest('.textLayer span');
+    const line = lineAround(layer, point);
+    const place = isOnText ? textAt(point) : placeIn(line, prefersRight(line));
+    if (place) return place;
+  }
+  return null;
+}
+
+/** The layer of upright text around a place that hits none of its texts. */
+function layerBeside(target: EventTarget | null): HTMLElement | null {
+  if (!(target instanceof Element) || target.closest('.textLayer span')) return null;
+  const layer = target.closest('.page')?.querySelector<HTMLElement>('.textLayer');
+  return layer?.dataset.mainRotation === '0' ? layer : null;
+}
+
+interface Drag {
+  start: Point;
+  layer: Element;
+  /** Where the selection has to begin, if the browser doesn't know. */
+  anchor: Place | null;
+}
+
+export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): void {
+  let drag: Drag | null = null;
+
+  const begin = ({ target, button, defaultPrevented, clientX, clientY }: MouseEvent) => {
+    const layer = target instanceof Element && target.closest('.textLayer');
+    drag = null;
+    if (!layer || button !== 0 || defaultPrevented) return;
+    const start = { x: clientX, y: clientY };
+    const beside = layerBeside(target);
+    const isNearerToRight = ({ toLeft, toRight }: Beside) => toRight < toLeft;
+    drag = { start, layer, anchor: beside && placeNear(beside, start, [0, NEAR, -NEAR], isNearerToRight) };
+  };
+
+  const extend = ({ target, pointerType, clientX, clientY }: PointerEvent) => {
+    if (!drag || pointerType === 'touch') return;
+    const { start, anchor } = drag;
+    const pointer = { x: clientX, y: clientY };
+    if (pointer.x === start.x && pointer.y === start.y) return;
+    // Beside the pages, the line on the page where it began.
+    const isOnPage = target instanceof Element && target.closest('.page');
+    const layer = layerBeside(isOnPage ? target : drag.layer);
+    const place = layer ? placeNear(layer, pointer, [0, -NEAR, NEAR], () => pointer.x < start.x) : textAt(pointer);
+    if (!place) return;
+    if (anchor) getSelection()!.setBaseAndExtent(...anchor, ...place);
+    else if (layer && getSelection()!.anchorNode) getSelection()!.extend(...place);
+  };
+
+  const end = (event: PointerEvent) => {
+    extend(event);
+    drag = null;
+  };
+
+  container.addEventListener('mousedown', begin, { signal });
+  // Beside a line that is selected by now, the press would drag its text away.
+  container.addEventListener('dragstart', (event) => drag?.anchor && event.preventDefault(), { signal });
+  // Past the edge of the view, the browser goes on to the texts of the window.
+  window.addEventListener('pointermove', extend, { signal });
+  window.addEventListener('pointerup', end, { signal });
+}
