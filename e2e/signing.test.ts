@@ -205,6 +205,13 @@ test('a drawn signature and a text go onto the page, and the signature is rememb
   await press(page, 'Übernehmen');
   await place('um zu unterschreiben', 300);
   await expect.poll(() => page.getByRole('button', { name: 'Rückgängig' }).isEnabled()).toBe(true);
+  // Of two, the later one can be moved at once.
+  const movable = page.getByRole('button', { name: /^Bild auf Seite 1/ });
+  await movable.waitFor();
+  await press(page, 'Unterschrift setzen');
+  await place('um zu unterschreiben', 500);
+  const top = (await firstPage(page).boundingBox())!.y;
+  await expect.poll(async () => ((await movable.boundingBox())?.y ?? 0) - top).toBeGreaterThan(400);
   const dates = await page.getByLabel('Datumsformat').locator('option').allTextContents();
   expect(new Set(dates).size).toBe(dates.length);
   await press(page, 'Text');

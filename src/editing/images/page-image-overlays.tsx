@@ -31,7 +31,7 @@ interface PageImageOverlaysProps {
 export function PageImageOverlays({ doc, viewId, page, selection, select, all }: PageImageOverlaysProps) {
   const pageImages = usePageImages(doc, page);
   const lastPlace = useRef<PagePlace | null>(null);
-  const lastSelected = useRef(-1);
+  const last = useRef<{ index: number; selection: ImageSelection | null }>({ index: -1, selection: null });
   const viewer = getViewer(viewId);
   const view = getPageView(viewer, page);
   // While the document is swapped there is no page for a moment.
@@ -46,12 +46,12 @@ export function PageImageOverlays({ doc, viewId, page, selection, select, all }:
   const nearest = Math.min(...distances);
   const selected = nearest < REACH ? distances.lastIndexOf(nearest) : -1;
 
-  // An undo may take the selected image far away; its place in the order stays.
+  // An undo may take the selected image far away; its place in the order stays. One that was just placed is still to come.
   useEffect(() => {
-    const last = pageImages.images[lastSelected.current];
-    if (selected >= 0) lastSelected.current = selected;
-    else if (selection?.page !== page) lastSelected.current = -1;
-    else if (last) select({ page, at: frameCenter(last.frame) });
+    const image = pageImages.images[last.current.index];
+    if (selected >= 0) last.current = { index: selected, selection };
+    else if (last.current.selection !== selection) last.current = { index: -1, selection: null };
+    else if (image && selection) select({ page, at: frameCenter(image.frame) });
   });
 
   const place = lastPlace.current;
