@@ -20,7 +20,14 @@ import {
   parseTable,
   writesEnglishNumbers,
 } from './cell-value.ts';
-import { hasLooseRows, joinPartedRows, type SheetContent, sheetRows, statementWidths } from './sheet-rows.ts';
+import {
+  hasLooseRows,
+  isCutOffColumn,
+  joinPartedRows,
+  type SheetContent,
+  sheetRows,
+  statementWidths,
+} from './sheet-rows.ts';
 import { writeXlsx, XLSX_TYPE } from './write-xlsx.ts';
 
 /** Texts that show how a document writes its numbers, and in which language; more of them say no more. */
@@ -53,7 +60,7 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const pages = await mapBreathing(joined, (page, index) => ({
       name: `Seite ${job.pageNumbers[index]}`,
       texts: sheetRows(page, 'pages').rows.flat(),
-      hasLooseRows: hasLooseRows(page),
+      hasLooseRows: hasLooseRows(page) || isCutOffColumn(page, joined[index - 1]),
       ...sheetRows(page, content, ofStatement),
     }));
     const { title, lang } = await titleAndLanguage(proxy, job);

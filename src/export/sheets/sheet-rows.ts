@@ -94,6 +94,14 @@ export function hasLooseRows(page: FlowPage): boolean {
   });
 }
 
+/** Whether a page holds the last column of the page before, which its edge cut off: only short texts below each other. */
+export function isCutOffColumn(page: FlowPage, before: FlowPage | undefined): boolean {
+  const rows = page.flat().filter(isRow);
+  const isInCell = ({ pieces }: FlowRow) => pieces.length === 1 && pieces[0].text.split(' ').length <= LONGEST_REST;
+  const hasTable = before?.flat().some((part) => !isRow(part)) ?? false;
+  return hasTable && rows.length === page.flat().length && rows.length > 2 && rows.every(isInCell);
+}
+
 /** How many columns the tables of a bank statement have. Those on its further pages don't say what they are. */
 export function statementWidths(pages: readonly FlowPage[]): Set<number> {
   const parts = pages.flat(2);

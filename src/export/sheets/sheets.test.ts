@@ -11,7 +11,7 @@ import {
   parseTable,
   writesEnglishNumbers,
 } from './cell-value.ts';
-import { hasLooseRows, joinPartedRows, sheetRows, statementWidths } from './sheet-rows.ts';
+import { hasLooseRows, isCutOffColumn, joinPartedRows, sheetRows, statementWidths } from './sheet-rows.ts';
 import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 
@@ -316,6 +316,15 @@ test.each<[string, FlowPage[number], boolean]>([
   ],
 ])('what "Nur Tabellen" leaves out is known: %s', (_, left, isLoose) => {
   expect(hasLooseRows([[row('Rathaus aktuell'), ...left, row('Seite 1')]])).toBe(isLoose);
+});
+
+test('a last column of words on a page of its own is left out, which is known', () => {
+  const remarks = ['Bemerkung', 'fehlte am 12.11.', 'Förderkurs', 'Seite 2'].map((text) => row(text));
+  expect(isCutOffColumn([remarks], [[OIL]])).toBe(true);
+  expect(isCutOffColumn([remarks], undefined)).toBe(false);
+  expect(isCutOffColumn([[...remarks, row('Der Vertrag endet spätestens mit dem letzten Tag im Jahr')]], [[OIL]])).toBe(
+    false,
+  );
 });
 
 test.each([
