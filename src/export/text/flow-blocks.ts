@@ -348,17 +348,18 @@ function withoutHeaders(pages: readonly FlowPage[], leftOut?: LeftOut): FlowPage
   const keyOf = (row: FlowRow) => `${textOf(row).replace(CHANGING_NUMBER, '#')}@${Math.round(row.baseline / 12)}`;
   const edges = pages.flatMap((page, index) => outermost(page).map((row) => ({ row, index })));
   const alike = groupBy(edges, ({ row }) => keyOf(row));
-  const comesBack = (row: FlowRow, index: number, textSize: number) =>
+  const comesBack = (row: FlowRow, index: number, textSize = Number.POSITIVE_INFINITY) =>
     alike.get(keyOf(row))!.some((other) => {
       const [text, otherText] = [textOf(row), textOf(other.row)];
       const isTitle = text !== otherText && isTitleSize(row.size, textSize);
       return !isTitle && countsPages(text, otherText, other.index - index);
     });
   return pages.map((page, index) => {
-    const textSize = median(page.flat().flatMap((part) => (isRow(part) ? part.size : []))) ?? 0;
+    const rows = page.flat().filter(isRow);
+    const sizeBeside = (row: FlowRow) => median(rows.flatMap((other) => (other === row ? [] : other.size)));
     const isHeader = (row: FlowRow) =>
       row.pieces.length < 4 &&
-      (PAGE_NUMBER.test(row.pieces.map(({ text }) => text).join()) || comesBack(row, index, textSize));
+      (PAGE_NUMBER.test(row.pieces.map(({ text }) => text).join()) || comesBack(row, index, sizeBeside(row)));
     const headers = new Set<FlowPart>(outermost(page).filter(isHeader));
     const rest = page.map((parts) => parts.filter((part) => !headers.has(part))).filter(({ length }) => length > 0);
     if (rest.length === 0) return page;

@@ -174,6 +174,19 @@ test('names above the lines of a table are those of its columns', () => {
   ]);
 });
 
+test('bold names stand above the lines of a table whose cells are words', () => {
+  const names = lineOf(705, ['Name', 52], ['Montag', 160], ['Dienstag', 255]);
+  const items = [
+    ...lineOf(735, ['Dienstplan', 52, 16]),
+    ...names.map((item) => ({ ...item, fontName: 'bold' })),
+    ...lineOf(685, ['Anna', 52], ['frei', 160], ['Spät', 255]),
+    ...lineOf(665, ['Jörg', 52], ['Früh', 160], ['frei', 255]),
+  ];
+  const rulings = gridOf([50, 150, 250, 340], [660, 680, 700]);
+  const parts = flowPageOf({ items, rulings, boldFonts: new Set(['bold']) }).flat();
+  expect(parts.find((part) => 'rows' in part)?.rows[0]).toEqual(['Name', 'Montag', 'Dienstag']);
+});
+
 test('a table without lines at its sides ends with its horizontal ones', () => {
   const items = [
     ...lineOf(686, ['Finnland', 155], ['Estland', 255]),

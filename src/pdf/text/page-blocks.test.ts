@@ -200,6 +200,19 @@ describe('analyzePageBlocks', () => {
     expect(dropped.map(({ text }) => text)).toEqual(['Rundbrief 4', 'Blatt 2']);
   });
 
+  it('keeps the cells of a last row that are the same on every page', () => {
+    const page = (number: number) => [
+      ...[0, 1, 2, 3].flatMap((at) => [
+        item(`Fühler ${number ** 2 * 7 + at}`, 50, 700 - 17 * at, 60),
+        item('geprüft', 250, 700 - 17 * at, 60),
+      ]),
+      item(`Blatt ${number}`, 50, 800, 60),
+      item(['Werk Nord', 'Werk Süd', 'Werk West'][number - 1], 250, 800, 60),
+    ];
+    const { running: dropped } = analyzePageBlocks(page(2), findRunningLines([1, 2, 3].map(page)));
+    expect(dropped.map(({ text }) => text)).toEqual(['Blatt 2']);
+  });
+
   it('keeps the names of columns that a table repeats on every page', () => {
     const row = (y: number, ...cells: string[]) => cells.map((cell, at) => item(cell, 50 + 150 * at, y, 60));
     const page = (number: number) => [

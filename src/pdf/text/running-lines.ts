@@ -72,14 +72,31 @@ function columnNames(lines: readonly PlacedLine[], isOwn: (line: PlacedLine) => 
   return named.size > 1 ? names : [];
 }
 
+/**
+ * The cells beside the page's own text in its first and last row, as near to the next row as that to the one after. The
+ * page number beside the name of a chapter stands farther off.
+ */
+function cellsAtEdge(lines: readonly PlacedLine[], isOwn: (line: PlacedLine) => boolean): PlacedLine[] {
+  const rows = inRows(lines);
+  const isEven = (at: number, step: number) => {
+    const [edge, next, after] = [0, 1, 2].map((count) => rows[at + count * step]?.[0].baseline);
+    return Math.abs(edge - next) <= 1.2 * Math.abs(next - after);
+  };
+  const hasOwn = rows.map((row) => row.some(isOwn));
+  const edges = [[hasOwn.indexOf(true), 1] as const, [hasOwn.lastIndexOf(true), -1] as const];
+  return edges.flatMap(([at, step]) => (at >= 0 && isEven(at, step) ? rows[at] : []));
+}
+
 /** Those before and after a page's own text. What repeats in between belongs to a form, such as each month's payslip. */
 function outerLines(lines: readonly PageLine[], isOwn: (line: PageLine) => boolean): PageLine[] {
   return [...groupBy(lines, ({ line }) => line.dir.map(Math.round).join()).values()].flatMap((group) => {
     const sorted = group.toSorted((a, b) => placeLine(b.line).baseline - placeLine(a.line).baseline);
     const ofLine = new Map(group.map((line) => [line.line, line]));
     const placed = group.map(({ line }) => placeLine(line));
-    const names = new Set(columnNames(placed, ({ line }) => isOwn(ofLine.get(line)!)).map(({ line }) => line));
-    const own = sorted.map((line) => isOwn(line) || names.has(line.line));
+    const isOwnLine = ({ line }: PlacedLine) => isOwn(ofLine.get(line)!);
+    const inText = [...columnNames(placed, isOwnLine), ...cellsAtEdge(placed, isOwnLine)];
+    const cells = new Set(inText.map(({ line }) => line));
+    const own = sorted.map((line) => isOwn(line) || cells.has(line.line));
     return own.includes(true)
       ? [...sorted.slice(0, own.indexOf(true)), ...sorted.slice(own.lastIndexOf(true) + 1)]
       : group;

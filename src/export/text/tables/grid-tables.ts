@@ -118,7 +118,7 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
   /** Lines around texts that make no table of their own; they may be the names of one. */
   boxes: RuledTable[];
 } {
-  const { items, rulings } = source;
+  const { items, rulings, boldFonts } = source;
   const ruled = findRuledTables(rulings);
   const places = fillRuledTables(ruled, items);
   const hidden = tablesWithHiddenRows(places);
@@ -159,12 +159,12 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
     const { columns, rows } = table;
     const area = { x1: columns[0][0], y1: bottom, x2: columns.at(-1)![1], y2: rows[0].y };
     const isOfNumbers = cells[0].slice(1).every((text) => isNumeric(text));
-    const names =
-      isOfNumbers &&
-      namesAboveGrid(
-        table,
-        items.filter((item) => !places.has(item)),
-      );
+    const above = namesAboveGrid(
+      table,
+      items.filter((item) => !places.has(item)),
+    );
+    const isSetApart = !isBold && above?.items.every((item) => item.heavy || boldFonts.has(item.fontName));
+    const names = (isOfNumbers || isSetApart) && above;
     if (!names) return [{ parts: [tableOf(cells, table.placed, isBold)], lines: standInLines(area, size) }];
     for (const item of names.items) inside.add(item);
     const placed = table.placed.map((cell) => ({ ...cell, row: cell.row + 1 }));

@@ -11,16 +11,16 @@ const MOST_LINES = 3;
 const FEWEST_COLUMNS = 3;
 
 /** By column, each with its lines from top to bottom; `undefined` where the texts above are something else. */
-export function namesAboveGrid(
+export function namesAboveGrid<Item extends PageTextItem>(
   { columns, rows }: RuledTable,
-  items: readonly PageTextItem[],
-): { items: PageTextItem[]; lines: string[][] } | undefined {
+  items: readonly Item[],
+): { items: Item[]; lines: string[][] } | undefined {
   const columnOf = ({ transform: [, , , , x], width }: PageTextItem) =>
     columns.findIndex(([left, right]) => x > left - 1 && x + width < right + 1);
   const isAbove = ({ str, transform: [, b, , , , y] }: PageTextItem) =>
     str.trim() && Math.abs(b) < 0.01 && y > rows[0].y - 1;
   const above = items.filter(isAbove).sort((a, b) => a.transform[5] - b.transform[5]);
-  const found: PageTextItem[] = [];
+  const found: Item[] = [];
   let [bottom, count] = [rows[0].y, 0];
   while (above.length > 0 && count < MOST_LINES) {
     const [{ transform }] = above;
