@@ -54,6 +54,21 @@ describe('detectFields', () => {
       'checkbox darf_allein_nach_hause_gehen Kästchen; text abgeholt_wird_es_von Unterstriche; text termine_3 Unterstriche; text termine_3_2 Unterstriche',
     ],
     [
+      'numbered questions above the lines for their answers, and a place that begins in the next line',
+      '',
+      [
+        formText('Name: ________________ Datum:', 50, 566),
+        formText('____________', 50, 552),
+        formText('1. Wie heißt das Gestein im', 50, 540),
+        formText('Inneren?', 65, 528),
+        formText('________________', 50, 514),
+        formText('2. Nenne zwei Vulkane.', 50, 500),
+        formText('________________', 50, 486),
+        formText('3. Der __________ liegt auf Sizilien.', 50, 472),
+      ],
+      'text name Unterstriche; date datum Unterstriche; text 1_wie_heisst_das_gestein_im_inneren Unterstriche; text 2_nenne_zwei_vulkane Unterstriche; text 3_der Unterstriche',
+    ],
+    [
       'words that are struck out, alone and in a row of a table',
       '50 603 m 150 603 l S 50 500 300 20 re 200 500 m 200 520 l S 54 509 80 1 re f',
       [formText('Kaution (entfällt)', 50, 600, 10, 100), formText('Kaution (neu)', 54, 506, 10, 80)],

@@ -125,6 +125,9 @@ export function findLabels(items: readonly PageTextItem[], runs: readonly TextRu
   });
 }
 
+/** A numbered question stands above the line for its answer, never below. */
+const isNumbered = ({ text }: LabelSpan) => /^(\d{1,2}|\p{Ll})[.)] \p{L}/u.test(text);
+
 /** A line that ends with these goes on in the next one. */
 const GOES_ON =
   /(^|\s)(und|oder|bzw|sowie|de[rnms]|die|das|eine?[rnms]?|[Ii]hre?[rnms]?|durch|v[oa][nm]|zu[rm]?|für|mit|i[nm]|a[nm]|auf|bei|bis|nach|über|ob|als|je|and|or|of|the|your|to|for|with|by|from|if)$|[-/&,]$/;
@@ -157,7 +160,9 @@ export function wholeLabel(
     const gap = a[1] - b[3];
     return (
       (!upper.isEnd || (isTick && lower !== label)) &&
-      (Math.abs(a[0] - b[0]) < 3 || (isBeside(upper) && isBeside(lower) && Math.abs(a[2] - b[2]) < 3)) &&
+      (Math.abs(a[0] - b[0]) < 3 ||
+        (isNumbered(upper) && b[0] > a[0] && b[0] - a[0] < 2.5 * height) ||
+        (isBeside(upper) && isBeside(lower) && Math.abs(a[2] - b[2]) < 3)) &&
       Math.abs(a[3] - a[1] - (b[3] - b[1])) < 0.25 * height &&
       gap > -0.5 * height &&
       gap < CAPTION_GAP * height &&
@@ -239,31 +244,35 @@ function findNearest(
   );
   if (preferRight && (right || left)) return (right ?? left)!;
 
-  const below = smallest(
+  /** What goes on behind a place is running text. */
+  const isBehindOther = ([start, low, , high]: Rect, widest = Number.POSITIVE_INFINITY) =>
+    others.some(
+      (other) =>
+        start >= other[2] - 2 &&
+        start - other[2] < 12 &&
+        other[2] - other[0] < widest &&
+        other[1] < (low + high) / 2 &&
+        (low + high) / 2 < other[3],
+    );
+  const nearestBelow = smallest(
     labels.filter(
-      ({ rect }) =>
-        rect[3] <= y1 + 2 &&
-        y1 - rect[3] < 18 &&
-        rect[0] < x2 &&
+      (label) =>
+        !(isLine && isBehindOther(label.rect)) &&
+        label.rect[3] <= y1 + 2 &&
+        y1 - label.rect[3] < 18 &&
+        label.rect[0] < x2 &&
         // Blanks put in by hand seldom lead exactly to the start of a line.
-        (rect[0] >= x1 - 4 || (isLine && (rect[0] + rect[2]) / 2 > x1)),
+        (label.rect[0] >= x1 - 4 || (isLine && (label.rect[0] + label.rect[2]) / 2 > x1)),
     ),
     ({ rect }) => 1000 * Math.round(y1 - rect[3]) + rect[0],
   );
+  const below = isLine && nearestBelow && isNumbered(nearestBelow) ? undefined : nearestBelow;
   const isBeforeOther = ([, low, end, high]: Rect) =>
     others.some(
       (other) =>
         other[0] >= end - 2 && other[0] - end < 12 && other[1] < (low + high) / 2 && (low + high) / 2 < other[3],
     );
-  const isBehindTick = ([start, low, , high]: Rect) =>
-    others.some(
-      (other) =>
-        start >= other[2] - 2 &&
-        start - other[2] < 12 &&
-        other[2] - other[0] < 22 &&
-        other[1] < (low + high) / 2 &&
-        (low + high) / 2 < other[3],
-    );
+  const isBehindTick = (rect: Rect) => isBehindOther(rect, 22);
   /** Several lines may share the words before the first: "3 × ____ = ____". */
   const sharedLeft = () =>
     smallest(
@@ -308,8 +317,22 @@ function findNearest(
     );
     if (ending) return ending;
   }
+  /** "Datum:" at the end of a line, whose place had no room behind it. */
+  const wrapped = () =>
+    smallest(
+      labels.filter(
+        ({ ending = '', rect: [start, low, end, high] }) =>
+          ending.endsWith(':') &&
+          start > x2 - 2 &&
+          low > y1 &&
+          low - y1 < 1.6 * (high - low) &&
+          !isBeforeOther([start, low, end, high]),
+      ),
+      ({ rect }) => -rect[2],
+    );
   return (
     above ??
+    (isLine && !below ? wrapped() : undefined) ??
     (isLine && isNumber ? sharedLeft() : undefined) ??
     leftWithin(FAR_LEFT) ??
     below ??
