@@ -45,11 +45,12 @@ test('the line of a cell within a word parts it, and letters as low as a line ar
 test.each([
   ['a minus that stands apart', [62, 49, 72, 52], [], '-15,83'],
   ['a minus that the box of the figure holds', [69, 49, 77, 52], [], '-15,83', 67],
+  ['the minus of an amount with its tax code', [62, 49, 72, 52], [], '-15,83A'],
   ['a dash behind a word', [62, 49, 72, 52], [word('Summe', 10, 58)], '15,83'],
   ['the line of a cell', [62, 0, 64, 120], [], '15,83'],
   ['nothing', [0, 0, 1, 1], [], '15,83'],
 ] as const)('%s before a figure', (_, sign, before, expected, from: number = 80) => {
-  const figure = word('15,83', from, 140);
+  const figure = word(expected.replace('-', ''), from, 140);
   addLostMinus(drawn([...sign], [80, 40, 90, 60], [95, 40, 140, 60]), [lineOf(...before, figure)]);
   expect(figure.text).toBe(expected);
 });

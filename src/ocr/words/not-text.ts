@@ -162,6 +162,6 @@ function hasMinusBefore(image: GrayImage, { bbox }: Reading, words: readonly Rea
 export function addLostMinus(image: GrayImage, lines: readonly RecognizedLine[]): void {
   const words = lines.flatMap((line) => line.words);
   for (const word of words) {
-    if (/^\d[\d.]*,\d\d\b/.test(word.text) && hasMinusBefore(image, word, words)) word.text = `-${word.text}`;
+    if (/^\d[\d.]*,\d\d(?!\d)/.test(word.text) && hasMinusBefore(image, word, words)) word.text = `-${word.text}`;
   }
 }
