@@ -87,6 +87,16 @@ function isAlone(row: PixelBox, words: readonly Reading[]): boolean {
   return row.x1 - row.x0 > NARROWEST * height && !words.some(isNear);
 }
 
+/** The engine may take two rows for one, and give only the text of either. */
+function spansRows({ x0, y0, x1, y1 }: PixelBox, letters: readonly InkPiece[]): boolean {
+  const inside = letters.filter((letter) => {
+    const [x, y] = [(letter.x1 + letter.x2) / 2, (letter.y1 + letter.y2) / 2];
+    return x > x0 && x < x1 && y > y0 && y < y1;
+  });
+  const rows = rowsOfLetters(inside);
+  return rows.some((row) => rows.some((other) => other.y0 >= row.y1));
+}
+
 /** Adds to the lines what was passed over. `letters` are those of the picture. */
 export async function readPassedOver(
   worker: OcrWorker,
@@ -94,7 +104,8 @@ export async function readPassedOver(
   lines: RecognizedLine[],
   letters: readonly InkPiece[],
 ): Promise<void> {
-  const isSure = ({ confidence }: Reading) => confidence >= UNREAD;
+  const ofTwoRows = new Set(lines.flatMap(({ words }) => words.filter(({ bbox }) => spansRows(bbox, letters))));
+  const isSure = (word: Reading) => word.confidence >= UNREAD && !ofTwoRows.has(word);
   const sure = lines.flatMap((line) => line.words).filter(isSure);
   const isRead = ({ x1, y1, x2, y2 }: InkPiece) => {
     const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
