@@ -100,3 +100,21 @@ test('the titles of two tables with the same columns begin at their left edges',
     ],
   ]);
 });
+
+test('tables beside each other are several, also where classes of ages name the rows of one', () => {
+  const rowOf = (y: number, ...texts: string[]) =>
+    lineOf(y, ...texts.map((text, index): [string, number] => [text, [50, 110, 220, 280, 390, 440][index]]));
+  const items = [
+    ...rowOf(700, 'Sector', 'Jobs', 'Region', 'Share', 'Age', 'Persons'),
+    ...rowOf(688, 'Trade', '747.3', 'North', '423.5', '15–24', '340.0'),
+    ...rowOf(676, 'Health', '208.6', 'South', '982.5', '25–34', '637.2'),
+    ...rowOf(664, 'Finance', '358.6', 'East', '464.1', '35–44', '265.7'),
+    ...rowOf(652, 'Other', '276.8', 'West', '513.8', '45–54', '368.8'),
+  ];
+  const tables = tablesOf(items);
+  expect(tables.map(([names]) => names)).toEqual([
+    ['Sector', 'Jobs'],
+    ['Region', 'Share'],
+    ['Age', 'Persons'],
+  ]);
+});

@@ -5,6 +5,7 @@ import { type FlowPiece, type FlowRow, withPieces } from '../flow-rows.ts';
 import type { FlowTable } from '../flow-text.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 import type { Atom } from './cells/row-atoms.ts';
+import { areClasses } from './header/names-or-values.ts';
 import type { Header } from './header/read-header.ts';
 import type { TableLine } from './rows/table-rows.ts';
 import type { Column } from './table-columns.ts';
@@ -129,7 +130,12 @@ export function findFurtherTables(
     const texts = cells.flatMap((row) => row[column] || []);
     return texts.filter(test).length / texts.length;
   };
-  const isOfNames = (column: number) => column > 1 && shareOf(column, (text) => /\p{L}{3}/u.test(text)) > 0.5;
+  // Also classes of ages or sizes name rows.
+  const isOfClasses = (column: number) =>
+    shareOf(column, (text) => /^\d[\d.,]* ?[-–—] ?\d/.test(text)) > 0.5 &&
+    areClasses(cells.flatMap((row) => (row[column] ? { text: row[column] } : [])));
+  const isOfNames = (column: number) =>
+    column > 1 && (shareOf(column, (text) => /\p{L}{3}/u.test(text)) > 0.5 || isOfClasses(column));
   const starts = columns.flatMap((_, column) => (isOfNames(column) ? column : []));
   const isOfNumbers = (_: Column, column: number) =>
     column === 0 || starts.includes(column) || shareOf(column, isNumeric) > 0.5;

@@ -421,3 +421,14 @@ test('below bold names, the first plain row is none, though the next one has an 
   const [table] = flowPageOf({ items, boldFonts: new Set(['bold']) }).flat();
   expect('kind' in table && table.rows[0]).toEqual(['Measure', 'Lead', 'Partners', 'By']);
 });
+
+test('the name of the first column keeps its last line, which stands below all other names', () => {
+  const [rows] = rowsOf(
+    [700, ['Sex and control of', 50], ['Full-time', 200], ['Total', 270]],
+    [688, ['institution', 50]],
+    [676, ['Men, public', 50], ['1,313', 220], ['2,604', 270]],
+    [664, ['Women, public', 50], ['1,671', 220], ['3,087', 270]],
+    [652, ['Men, private', 50], ['6,045', 220], ['7,160', 270]],
+  );
+  expect(rows[0]).toEqual(['Sex and control of institution', 'Full-time', 'Total']);
+});

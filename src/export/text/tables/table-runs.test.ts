@@ -128,3 +128,19 @@ test('the name of a sheet in the middle of the page is none of its columns, also
   ];
   expect(tablesOf(items)).toEqual([[[...names.slice(0, -1), 'Summe'], ...rows]]);
 });
+
+test('bold names far below a table begin another one, also where they stand below its columns', () => {
+  const bold = (items: ReturnType<typeof lineOf>) => items.map((item) => ({ ...item, fontName: 'bold' }));
+  const items = [
+    ...bold(lineOf(700, ['Staff', 50], ['Posts', 200], ['Open', 270])),
+    ...lineOf(687, ['Senior', 50], ['72', 215], ['13', 280]),
+    ...lineOf(674, ['Junior', 50], ['69', 215], ['18', 280]),
+    ...bold(lineOf(639, ['Costs', 50], ['Euros', 200], ['Part', 270])),
+    ...lineOf(626, ['Salaries', 50], ['256', 210], ['1.1', 275]),
+    ...lineOf(613, ['Buildings', 50], ['418', 210], ['2.6', 275]),
+  ];
+  const tables = flowPageOf({ items, rulings: RULINGS, boldFonts: new Set(['bold']) })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows.length] : []));
+  expect(tables).toEqual([3, 3]);
+});

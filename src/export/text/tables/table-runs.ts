@@ -91,14 +91,18 @@ const usualDistance = (run: readonly FlowRow[]) =>
 /** How much further than its rows a table stands from the title of the next. */
 const ROOM_ABOVE_TITLE = 1.3;
 
+const isBold = ({ pieces }: FlowRow) => pieces.every(({ bold }) => bold);
+
+/** Whether a row is set like the names of the columns, and none between them is. */
+const isBoldAgain = (row: FlowRow, [names, ...rows]: readonly FlowRow[]) =>
+  isBold(row) && isBold(names) && !rows.some(isBold);
+
 /** Whether the first of some rows names the columns of another table, below its title, and both are whole tables. */
 function beginsTable(rows: readonly FlowRow[], run: readonly FlowRow[], [title]: readonly FlowRow[], blank: number) {
   const [row] = rows;
   if (!row.pieces.every(({ text }) => /^\p{L}/u.test(text))) return false;
   if (distance(run[run.length - 1], title) < ROOM_ABOVE_TITLE * usualDistance(run)) return false;
-  const isBold = ({ pieces }: FlowRow) => pieces.every(({ bold }) => bold);
-  const isBoldAgain = isBold(row) && isBold(run[0]) && !run.slice(1).some(isBold);
-  if (!isBoldAgain && alignedShare(row, run, blank) > 0.5) return false;
+  if (!isBoldAgain(row, run) && alignedShare(row, run, blank) > 0.5) return false;
   const isApart = (below: FlowRow, index: number) =>
     index > 1 && distance(rows[index - 1], below) > ROOM_ABOVE_TITLE * distance(row, rows[1]);
   const end = rows.findIndex(isApart);
@@ -106,10 +110,10 @@ function beginsTable(rows: readonly FlowRow[], run: readonly FlowRow[], [title]:
 }
 
 /** Whether a row repeats the names of the columns, or the first of them: below a further title they begin another table. */
-function repeatsNames({ pieces }: FlowRow, [{ pieces: names }, ...rows]: readonly FlowRow[]): boolean {
-  const isBold = (some: readonly FlowPiece[]) => some.every(({ bold }) => bold);
-  const areApart = isBold(names) && !rows.some((row) => isBold(row.pieces));
-  return pieces.length > (areApart ? 1 : 2) && pieces.every(({ text }, index) => text === names[index]?.text);
+function repeatsNames(row: FlowRow, run: readonly FlowRow[]): boolean {
+  const { pieces } = row;
+  const isSame = pieces.every(({ text }, index) => text === run[0].pieces[index]?.text);
+  return pieces.length > (isBoldAgain(row, run) ? 1 : 2) && isSame;
 }
 
 /** Whether a row can belong to the table above: rows far apart, or behind a line of text, have to fit its columns. */
@@ -122,7 +126,10 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
   if (run.length === 1 && isSpacedTitle(run[0], row) && share < 0.5) return false;
   // The names of the columns may be centred above texts that are not.
   const isFirst = run.length === 1 && run[0].pieces.length === row.pieces.length;
-  if (gap > LARGEST_ROW_DISTANCE) return gap < LARGEST_ALIGNED_DISTANCE && (share > 0.6 || isFirst);
+  if (gap > LARGEST_ROW_DISTANCE) {
+    const isOther = run.length > 1 && isBoldAgain(row, run) && namesColumns(row, run);
+    return gap < LARGEST_ALIGNED_DISTANCE && (share > 0.6 || isFirst) && !isOther;
+  }
   const isFar = gap > 1.3 * usualDistance(run);
   if (namesColumns(row, run) && (isFar || share < 0.5)) return false;
   const isHeader = run.length <= LONGEST_HEADER && !run.some(hasNumbers);

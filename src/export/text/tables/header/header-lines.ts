@@ -1,7 +1,16 @@
 /** Which lines at the top of a table are its header. */
 
 import type { Atom } from '../cells/row-atoms.ts';
-import { areNamesRare, beginsAnew, hadNoRoom, isAmongNumbers, isBand, type TableLine } from '../rows/table-rows.ts';
+import {
+  areNamesRare,
+  beginsAnew,
+  hadNoRoom,
+  isAmongNumbers,
+  isBand,
+  OPEN_END,
+  type TableLine,
+  WIDEST_PITCH,
+} from '../rows/table-rows.ts';
 import { type Column, isAligned } from '../table-columns.ts';
 import { countNames } from './details.ts';
 import { headedColumns } from './headed-columns.ts';
@@ -27,7 +36,7 @@ function holdsData(
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
   if (!others.some(isValue) || areCounted(others) || areClasses(others) || areScales(others)) return false;
   // As in "Number" and "1 000 EUR", without the name of a row before them.
-  const isUnnamed = others.length === atoms.length && atoms.length > 1;
+  const isUnnamed = others.length === atoms.length;
   if (isUnnamed && above && others.filter(isNumber).every(({ text }) => isScale(text))) return false;
   const areNamed = above?.atoms.length === columns.length && !above.atoms.some(isValue);
   // The first row of a table of texts can hold a single number, above others of its column.
@@ -101,8 +110,14 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     findCodes(lines, columns),
   );
   if (count > 0) count = findRowsOfWords(lines.slice(0, count), columns);
-  // A single text at the left is the heading of the rows below it.
-  const isSubheading = ({ atoms }: TableLine) => atoms.length === 1 && headedColumns(atoms[0], columns)[0] === 0;
+  // A single text at the left is the heading of the rows below it, unless the name of the first column breaks off above.
+  const isSubheading = ({ atoms: [atom, ...others], baseline }: TableLine) => {
+    const inFirst = (other: Atom) => headedColumns(other, columns)[0] === 0;
+    const above = lines.findLast((line) => line.baseline > baseline && line.atoms.some(inFirst));
+    const isOpen = above && above.atoms.length > 1 && OPEN_END.test(above.atoms[0].text);
+    const goesOn = isOpen && above.baseline - baseline < WIDEST_PITCH * atom.size;
+    return others.length === 0 && inFirst(atom) && !goesOn;
+  };
   // So is one in the middle, where other lines name all columns.
   const isNamed = (column: number) =>
     lines.slice(0, count - 1).some(({ atoms }) => atoms.some((atom) => headedColumns(atom, columns).includes(column)));

@@ -38,7 +38,7 @@ export function areCounted(atoms: readonly Atom[]): boolean {
 }
 
 /** As in "5–14", "15–24": classes of ages or sizes, each of which begins where the one before ended. */
-export function areClasses(atoms: readonly Atom[]): boolean {
+export function areClasses(atoms: readonly { text: string }[]): boolean {
   const classes = atoms.flatMap(({ text }) => {
     const [, from, to] = /^(\d[\d.,]*) ?[-–—] ?(\d[\d.,]*)$/.exec(text) ?? [];
     return to ? [[from, to].map((limit) => Number(limit.replace(/[.,]/g, '')))] : [];

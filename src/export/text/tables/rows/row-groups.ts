@@ -20,8 +20,22 @@ function isFurtherLine(above: TableLine, { atoms, baseline, size }: TableLine): 
 }
 
 /**
- * The lines with every such name in the first row of its group. Only where a name stands between two rows is it plain
- * that names are in the middle; and then the groups have to follow from that, one after another.
+ * Whether the rows of each group have the same names in the next column, as "total", "men" and "women", and that of the
+ * group stands beside the middle of them.
+ */
+function areRepeated(names: readonly { baseline: number }[], rows: readonly TableLine[]): boolean {
+  const size = rows.length / names.length;
+  const isSame = ({ atoms: [{ text }] }: TableLine, index: number) => text === rows[index % size].atoms[0].text;
+  const isInMiddle = ({ baseline }: { baseline: number }, index: number) => {
+    const [first, last] = [rows[index * size], rows[(index + 1) * size - 1]];
+    return Math.abs((first.baseline + last.baseline) / 2 - baseline) < OFF_CENTRE * first.size;
+  };
+  return Number.isInteger(size) && size > 2 && rows.every(isSame) && names.every(isInMiddle);
+}
+
+/**
+ * The lines with every such name in the first row of its group. Only where a name stands between two rows, or the groups
+ * are alike, is it plain that names are in the middle; and then the groups have to follow from that, one after another.
  */
 export function liftGroupNames(
   lines: readonly TableLine[],
@@ -33,7 +47,9 @@ export function liftGroupNames(
   const rows = lines
     .map((line) => ({ ...line, atoms: line.atoms.filter((atom) => !isName(atom)) }))
     .filter(({ atoms }) => atoms.length > 0);
-  if (rows.length === lines.length || names.length < 2 || names.length >= rows.length) return none;
+  if (names.length < 2 || names.length >= rows.length) return none;
+  const areAlike = areRepeated(names, rows);
+  if (rows.length === lines.length && !areAlike) return none;
   const groups: RowGroup[] = [];
   let start = 0;
   // Such a row is a further line of the one above, and no first of a group.
@@ -46,7 +62,7 @@ export function liftGroupNames(
       (row, index) =>
         index >= start && Math.abs((rows[start].baseline + row.baseline) / 2 - baseline) < OFF_CENTRE * row.size,
     );
-    if (end < 0 || goesOn(start)) return none;
+    if (end < 0 || (!areAlike && goesOn(start))) return none;
     rows[start].atoms.unshift(atom);
     groups.push({ first: rows[start], last: rows[end] });
     start = end + 1;
