@@ -11,6 +11,7 @@ import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { openFinding } from '../../workspace/documents/open-drafts.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { type ExportedFile, type ExportJob, ExportRefusal } from '../export-job.ts';
 
@@ -62,6 +63,13 @@ function selectedPages(pageText: string, count: number): number[] {
   }
 }
 
+/** Says what a tool has found and the document doesn't hold yet: the file lacks it, too. Pictures show no such text. */
+function missingNote(id: string, { type }: Blob): string | undefined {
+  const hasText = !type.startsWith('image/') && type !== 'application/zip';
+  const finding = hasText && openFinding(id);
+  return finding ? `${finding.text} In der exportierten Datei fehlt er auch.` : undefined;
+}
+
 /** An empty `pageText` stands for all pages. */
 export async function runExport(
   id: string,
@@ -88,10 +96,14 @@ export async function runExport(
       signal.throwIfAborted();
       downloadBytes(name, blob);
       if (notice) notify[notice.tone](notice.text);
+      const missing = missingNote(id, blob);
+      if (missing) notify.info(missing);
       return { changes };
     } catch (error) {
       if (signal.aborted) return undefined;
-      if (error instanceof ExportRefusal) return { errors: error.reasons };
+      // A scan has no tables until its text is taken over.
+      const finding = openFinding(id);
+      if (error instanceof ExportRefusal) return { errors: [...error.reasons, ...(finding ? [finding.text] : [])] };
       throw error;
     }
   });

@@ -12,7 +12,7 @@ const STAINED = /\d\d['‘’´`"]$/;
 const DATE = /(?<![\d.,])(\d\d?)[.,:](\d\d?)[.,:]((?:19|20)\d\d)(?!\d)/;
 /** As "13.11.", or "13." where the engine parted it, and what either may be misread as. */
 const DAY = /^(?:\d\d|(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2]))\.$/;
-const LIKE_DAY = /^\d\d[.,:](?:\d\d[.,:]?)?$/;
+const LIKE_DAY = /^[\dIilOo|]{2}(?:[.,:](?:[\dIilOo|]{2}[.,:]?)?)?$/;
 /** A column of days has so many of them, and more than of others. */
 const FEWEST_DAYS = 3;
 /** Of a figure's height: how even the left ends of a column are. */

@@ -102,7 +102,7 @@ test.each<[string, [string, number], [string, number], string[]]>([
 });
 
 test('figures that no amount and no day can be are offered for review', () => {
-  const offered = ['1.5,12', "471/73951'", '.715,28', '81.12.2026', '31.11.2026,', '13:11,', '23,11'];
+  const offered = ['1.5,12', "471/73951'", '.715,28', '81.12.2026', '31.11.2026,', '13:11,', '23,11', 'i4.i1.', '20'];
   const kept = ['01.11.', '02.11.', '03.11.', '04.11.', '05.11.', '715,28', '.05', '31.12.2026', '12.45.1234'];
   const lines = [...kept, ...offered].map((text, row) => lineOf([text, 96, boxOf(50, 146, 40 * row, 40 * row + 32)]));
   offerImpossibleFigures([...lines, lineOf(['14:30', 96, boxOf(250, 346)])]);
