@@ -47,8 +47,9 @@ describe('changes are appended', () => {
   test('to a file that lists them in a table', async () =>
     expectAppended(await (await signedPdf()).save({ useObjectStreams: false })));
 
-  test('to a file with bytes before its header', async () =>
-    expectAppended(encodeLatin1(`Content-Type: application/pdf\n\n${decodeLatin1(await savePdf(await signedPdf()))}`)));
+  test.each(['\n', 'Content-Type: application/pdf\n\n'])('to a file with %j before its header', async (before) =>
+    expectAppended(encodeLatin1(before + decodeLatin1(await savePdf(await signedPdf())))),
+  );
 
   test.each<EncryptionAlgorithm>(['AES-256', 'AES-128', 'RC4-128', 'RC4-40'])(
     'to a file with %s',

@@ -17,10 +17,11 @@ import {
   PDFStream,
 } from '@cantoo/pdf-lib';
 import { appendBytes } from '../formats/append-bytes.ts';
-import { concatBytes, decodeLatin1, encodeLatin1 } from '../formats/bytes.ts';
+import { concatBytes, encodeLatin1 } from '../formats/bytes.ts';
 import { loadPdf } from './document.ts';
 import { aes256Pieces, type EncryptPieces, encryptObjects } from './encryption/encrypt-objects.ts';
 import { drawChangedFields } from './field-appearances.ts';
+import { findLastSection, type LastSection } from './last-section.ts';
 import { noteChanges } from './library/change-notes.ts';
 import { type Encryption, encryptionOf } from './library/decryption-repairs.ts';
 import { securityWithKey } from './library/private-members.ts';
@@ -28,27 +29,6 @@ import { PdfError } from './pdf-error.ts';
 import { findReachableRefs } from './prune.ts';
 
 const NOT_POSSIBLE = 'An dieses Dokument lassen sich keine Änderungen anhängen.';
-
-interface LastSection {
-  offset: number;
-  /** Whether the file lists its objects in a stream; what is appended does the same. */
-  isStream: boolean;
-  /** Where the file's offsets count from: some files have bytes before their header. */
-  base: number;
-}
-
-function findLastSection(bytes: Uint8Array): LastSection {
-  const end = decodeLatin1(bytes.subarray(-2048));
-  const offset = Number(/.*startxref\s+(\d+)/s.exec(end)?.[1] ?? Number.NaN);
-  const header = Math.max(0, decodeLatin1(bytes.subarray(0, 1024)).indexOf('%PDF-'));
-  for (const base of new Set([0, header])) {
-    const start = decodeLatin1(bytes.subarray(base + offset, base + offset + 40));
-    if (/^\s*xref\b/.test(start)) return { offset, base, isStream: false };
-    if (/^\s*\d+\s+\d+\s+obj\b/.test(start)) return { offset, base, isStream: true };
-  }
-  // Readers find the objects of such a file by searching; a list that leads into nowhere would confuse them.
-  throw new PdfError('append', NOT_POSSIBLE);
-}
 
 function holdsChange(object: PDFObject | undefined, changed: ReadonlySet<PDFObject>): boolean {
   if (!object) return false;
@@ -155,6 +135,8 @@ export async function appendToPdf(
   password?: string,
 ): Promise<Uint8Array> {
   const previous = findLastSection(bytes);
+  // Readers find the objects of such a file by searching; a list that leads into nowhere would confuse them.
+  if (!previous) throw new PdfError('append', NOT_POSSIBLE);
   const doc = await loadPdf(bytes, password);
   const { context } = doc;
   const encryption = encryptionOf(context);

@@ -1,5 +1,6 @@
 import { degrees, type PDFDocument } from '@cantoo/pdf-lib';
 import { afterEach, expect, test, vi } from 'vitest';
+import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { isEncryptedPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
@@ -55,6 +56,18 @@ test('an edit is undone and redone, with what was typed before it', async () => 
   await redoEdit(id);
   expect(await rotationOf(id)).toBe(90);
   expect(record()).toMatchObject({ undo: [{ label: 'Seite drehen' }], redo: [] });
+});
+
+test.each([
+  ['with a line break before its header', (file: string) => `\n${file}`],
+  ['whose list of objects is lost', (file: string) => file.replace(/startxref\s+\d+/, 'startxref\n7')],
+])('entries into a file %s are where other readers find them', async (_, damage) => {
+  const id = (await openDocumentBytes('Antrag.pdf', encodeLatin1(damage(decodeLatin1(await makeForm())))))!;
+  await typeInto(getDocument(id)!.proxy, 'name', 'Grace');
+  expect(await savedText(id)).toBe('Grace');
+  const saved = decodeLatin1(await currentBytes(getDocument(id)!));
+  expect(saved.startsWith('%PDF-')).toBe(true);
+  expect(saved).not.toMatch(/\/Prev 7\b/);
 });
 
 const addNote = (doc: PDFDocument) => {

@@ -5,6 +5,7 @@
  */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { findLastSection } from '../../pdf/last-section.ts';
 import { savedByEngine } from '../../pdf/saved-by-engine.ts';
 import { keyInOther, xfaInputs } from '../../pdf/xfa/xfa-inputs.ts';
 import { notify } from '../../ui/notify.ts';
@@ -330,6 +331,11 @@ export async function bytesWithInput({
   const last = signedWithInput.get(proxy);
   if (last?.key === key) return last.written;
   let written = await saveWithAuthor(proxy, bytes, input);
+  // The engine counts from the first byte, and finds the objects of a damaged file by searching. Other readers then find none.
+  if (!proxy.isPureXfa && !hasByteRange(bytes) && findLastSection(bytes)?.base !== 0) {
+    const { rewrite } = await import('./write-change.ts');
+    written = (await rewrite({ bytes: written, change: () => {}, password, isPureXfa: false })).bytes;
+  }
   const typed = proxy.isPureXfa ? [] : typedFields(input);
   const draw = typed.length > 0 && (await contributed.converters.typedFields?.());
   if (draw) written = await draw(bytes, written, typed, password);
