@@ -148,6 +148,20 @@ test('a sentence goes on across pages, without page numbers and headers', async 
   expect(await shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
 });
 
+test('numbers of chapters and footnotes at the edges of pages are no headers', async () => {
+  const pages = [
+    [row(800, 'Anlage 1', { size: 20 }), row(700, FULL), row(40, '1 Siehe Band 3, Seite 103.', { size: 8 })],
+    [row(800, 'Anlage 2', { size: 20 }), row(700, FULL), row(40, '2 Siehe Band 9, Seite 110.', { size: 8 })],
+    [row(800, 'Entwurf 7'), row(700, FULL), row(40, '3 Ebd.', { size: 8 })],
+    [row(800, 'Entwurf 8'), row(700, FULL), row(40, '4 Ebd.', { size: 8 })],
+  ].map((rows) => page(...rows));
+  expect(await shown(...pages)).toEqual([
+    ...['h1 Anlage 1', `p ${FULL}`, 'p 1 Siehe Band 3, Seite 103.'],
+    ...['h1 Anlage 2', `p ${FULL}`, 'p 2 Siehe Band 9, Seite 110.'],
+    ...[`p ${FULL}`, 'p 3 Ebd.', `p ${FULL}`, 'p 4 Ebd.'],
+  ]);
+});
+
 test('a sentence goes on in the next column, also with a capital', async () => {
   const right = [row(700, FULL, { left: 350 }), row(688, 'und endet.', { left: 350 })];
   const columns: FlowPage = [[row(700, FULL), row(688, FULL)], right];

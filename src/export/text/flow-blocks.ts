@@ -357,8 +357,12 @@ function withoutHeaders(pages: readonly FlowPage[], leftOut?: LeftOut): FlowPage
   return pages.map((page, index) => {
     const rows = page.flat().filter(isRow);
     const sizeBeside = (row: FlowRow) => median(rows.flatMap((other) => (other === row ? [] : other.size)));
+    const last = page.at(-1)?.at(-1);
+    // "2 Ebd., S. 13." may end the page behind "1 Ebd., S. 12."
+    const isNote = (row: FlowRow) => row === last && NOTE_START.test(textOf(row)) && SENTENCE_END.test(textOf(row));
     const isHeader = (row: FlowRow) =>
       row.pieces.length < 4 &&
+      !isNote(row) &&
       (PAGE_NUMBER.test(row.pieces.map(({ text }) => text).join()) || comesBack(row, index, sizeBeside(row)));
     const headers = new Set<FlowPart>(outermost(page).filter(isHeader));
     const rest = page.map((parts) => parts.filter((part) => !headers.has(part))).filter(({ length }) => length > 0);

@@ -3,13 +3,13 @@
  * other version. So they are compared by themselves, after the text.
  */
 
+import { countsPages } from '../../pdf/text/running-lines.ts';
 import type { TextPiece } from './compare-words.ts';
 
 /** More lines than this hardly any header has. */
 const MOST_LINES = 6;
 
 const keyOf = (line: string) => line.trim().replace(/\s+/g, ' ').replace(/\d+/g, '#');
-const numbersOf = (line: string) => (line.match(/\d+/g) ?? []).map(Number);
 
 type Page = readonly string[];
 
@@ -18,12 +18,8 @@ function edgesOf(page: Page): [top: Page, foot: Page] {
   return [page.slice(0, MOST_LINES), page.slice(-MOST_LINES).reverse()];
 }
 
-/** Numbers stay the same or count the pages. Amounts in the last row of a table do neither. */
-function goesOn(line: string, other: string | undefined, distance: number): boolean {
-  if (other === undefined || keyOf(line) !== keyOf(other)) return false;
-  const before = numbersOf(line);
-  return numbersOf(other).every((value, at) => [0, distance].includes(value - before[at]));
-}
+const goesOn = (line: string, other: string | undefined, distance: number) =>
+  other !== undefined && keyOf(line) === keyOf(other) && countsPages(line, other, distance);
 
 /** Left and right pages of a book have headers of their own, so the next page but one counts as well. */
 const NEIGHBOURS = [1, 2];
