@@ -388,6 +388,9 @@ test('OpenDocument text: spans, lists, notes and tables', () => {
   expect(blocks[1]).toMatchObject({ runs: [{ text: 'x' }, { text: 'y', bold: true }, { text: '¹' }] });
   const endnote = note.replace('>1<', '>i<');
   expect(outline(readOdt(odf(`<office:text><text:p>x${endnote}</text:p></office:text>`)).blocks)[0]).toBe('p x[i]');
+  const uncounted = note.replace('>1<', '>0<');
+  const twice = `<office:text><text:p>x${uncounted}y${uncounted}</text:p></office:text>`;
+  expect(outline(readOdt(odf(twice)).blocks)[0]).toBe('p x¹y²');
 });
 
 test('OpenDocument text: hidden text stays hidden, the header of the first page shows', () => {

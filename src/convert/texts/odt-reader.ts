@@ -152,7 +152,9 @@ class OdtReader {
         runs.push(...this.runs(node, link ? { ...look, link } : look));
       } else if (localName === 'note') {
         const body = child(node, 'text:note-body');
-        const mark = textOf(child(node, 'text:note-citation')) ?? String(this.notes.length + 1);
+        // A file that was written without being laid out says "0" for every note.
+        const written = textOf(child(node, 'text:note-citation'));
+        const mark = written && written !== '0' ? written : String(this.notes.length + 1);
         if (body) this.notes.push({ mark, body });
         // Letters can't be raised: "Text" with the mark "i" would read "Texti".
         runs.push({ text: /^\p{L}/u.test(mark) ? `[${mark}]` : raised(mark), ...look });
