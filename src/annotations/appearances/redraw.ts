@@ -5,10 +5,11 @@ import { deleteEntries, hasName, nameAt } from '../../pdf/objects/dict-entries.t
 import { drawRedactionMark } from '../../protection/redaction/redaction-marks.ts';
 import { isSeenThrough } from './drawing.ts';
 import { drawFreeText } from './free-text.ts';
+import { drawLikeReaders } from './left-to-readers.ts';
 import { drawMeasurement, isMeasurement } from './measurement.ts';
 import { drawCaret, drawNote } from './note-and-caret.ts';
 import { drawLine, drawShape } from './shapes.ts';
-import { drawFreeHighlight, drawTextMarkup } from './text-markup.ts';
+import { drawInk, drawTextMarkup, FREE_HIGHLIGHT } from './text-markup.ts';
 
 type Draw = (doc: PDFDocument, annot: PDFDict, page: PDFPage) => unknown;
 
@@ -26,7 +27,8 @@ const DRAW_BY_SUBTYPE = new Map<string | undefined, Draw>([
   ['Caret', drawCaret],
   ['FreeText', drawFreeText],
   ['Redact', drawRedactionMark],
-  ['Ink', leaveToReaders],
+  // Some readers draw a straight stroke as thin as can be, however wide it is.
+  ['Ink', drawLikeReaders],
   ['Polygon', leaveToReaders],
   ['PolyLine', leaveToReaders],
   ['Squiggly', leaveToReaders],
@@ -34,7 +36,7 @@ const DRAW_BY_SUBTYPE = new Map<string | undefined, Draw>([
 
 export async function redrawAnnotation(doc: PDFDocument, annot: PDFDict, page: PDFPage): Promise<void> {
   if (isMeasurement(annot)) await drawMeasurement(doc, annot, page);
-  else if (hasName(annot, 'Subtype', 'Ink') && (hasName(annot, 'IT', 'InkHighlight') || isSeenThrough(annot)))
-    drawFreeHighlight(doc, annot);
+  else if (hasName(annot, 'Subtype', 'Ink') && (hasName(annot, 'IT', FREE_HIGHLIGHT) || isSeenThrough(annot)))
+    drawInk(doc, annot);
   else await DRAW_BY_SUBTYPE.get(nameAt(annot, 'Subtype'))?.(doc, annot, page);
 }

@@ -60,9 +60,11 @@ export function inkPathsOf(annot: PDFDict): Point[][] {
   return itemsOf(entryAt(annot, 'InkList')).map((numbers) => pointsOf(readNumberArray(numbers) ?? []));
 }
 
-/** Left to the readers, it would be drawn like a pen and cover the text. */
-export function drawFreeHighlight(doc: PDFDocument, annot: PDFDict): void {
-  setAppearance(doc, annot, [...penOf(annot), ROUND_CAPS, ...inkPathsOf(annot).flatMap(path), stroke()], {
-    blend: 'Multiply',
-  });
+/** The entry "IT" of strokes with a text marker. */
+export const FREE_HIGHLIGHT = 'InkHighlight';
+
+/** Pen strokes inside their rectangle, and those of a text marker, which readers would draw like a pen over the text. */
+export function drawInk(doc: PDFDocument, annot: PDFDict): void {
+  const strokes = [...penOf(annot), ROUND_CAPS, ...inkPathsOf(annot).flatMap(path), stroke()];
+  setAppearance(doc, annot, strokes, hasName(annot, 'IT', FREE_HIGHLIGHT) ? { blend: 'Multiply' } : {});
 }

@@ -145,6 +145,10 @@ test('marks of other programs are still seen whole, and the text under them, whe
   const ink = await recoloured({ Subtype: 'Ink', Rect: [10, 10, 90, 90], InkList: [[20, 20, 80, 80]], AP: { N } });
   expect(String(dictAt(ink.drawing, 'Resources'))).toContain('/BM /Multiply');
 
+  // Left to the readers, a stroke wider than half its rectangle would be a thin line.
+  const minus = { Subtype: 'Ink', Rect: [8, 8, 92, 12], InkList: [[10, 10, 90, 10]], BS: { W: 4 } };
+  expect((await recoloured(minus)).drawing).toBeDefined();
+
   const QuadPoints = [10, 30, 60, 30, 10, 20, 60, 20];
   const misplaced = await recoloured({ Subtype: 'Highlight', Rect: [200, 0, 210, 9], QuadPoints });
   expect(numbersOf(misplaced.drawing, 'BBox')).toEqual([10, 20, 60, 30]);

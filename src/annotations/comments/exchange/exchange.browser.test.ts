@@ -8,7 +8,8 @@ import { createPdf, loadPdf, modifyPdf, savePdf } from '../../../pdf/document.ts
 import { dictAt, entryAt, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../../pdf/pdf-strings.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
-import { numbersOf, setEntries } from '../../appearances/annotation-entries.ts';
+import { borderWidthOf, numbersOf, setEntries } from '../../appearances/annotation-entries.ts';
+import { isSeenThrough } from '../../appearances/drawing.ts';
 import { addLineAnnotation, addReply, addShapeAnnotation, addStickyNote } from '../../builders/add-annotations.ts';
 import { addAnnotation } from '../../builders/annotation-fields.ts';
 import { annotationId, annotsToChange, listPageAnnotations } from '../../builders/find-annotation.ts';
@@ -130,6 +131,14 @@ test('XFDF carries text, threads and geometry to an empty copy', async () => {
   expect(numbersOf(highlight, 'QuadPoints')).toHaveLength(8);
   expect([entryAt(box, 'C'), String(entryAt(box, 'DA'))]).toEqual([undefined, '(/Helv 12 Tf 0 0 1 rg)']);
   expect(String(entryAt(ink, 'InkList'))).toBe('[ [ 1 2 3 4 ] ]');
+});
+
+test('a stroke with the text marker is as wide after XFDF, and its text is seen through it', async () => {
+  const InkList = [[10, 20, 90, 20]];
+  const marker = { Subtype: 'Ink', IT: 'InkHighlight', Rect: [4, 14, 96, 26], C: [1, 1, 0], BS: { W: 12 }, InkList };
+  const copy = await imported(await blankPages(), [await xfdfOf(await made((doc) => addAnnotation(doc, 0, marker)))]);
+  const [{ dict }] = listPageAnnotations(await loadPdf(copy.bytes), 0);
+  expect([isSeenThrough(dict), borderWidthOf(dict)]).toEqual([true, 12]);
 });
 
 test('XFDF keeps a struck-out word with the caret that replaces it, and a hidden note hidden', async () => {

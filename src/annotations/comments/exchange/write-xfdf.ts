@@ -17,7 +17,7 @@ import {
   textOf,
 } from '../../appearances/annotation-entries.ts';
 import { defaultAppearance, freeTextStyle } from '../../appearances/free-text.ts';
-import { inkPathsOf } from '../../appearances/text-markup.ts';
+import { FREE_HIGHLIGHT, inkPathsOf } from '../../appearances/text-markup.ts';
 import { annotationId } from '../../builders/find-annotation.ts';
 import { SUGGESTION_ANCHORS } from '../../review/suggestions.ts';
 import { type CommentItem, inThreadOrder } from '../comment-item.ts';
@@ -74,6 +74,7 @@ function lookAttributes(subtype: CommentItem['subtype'], dict: PDFDict): Record<
     flags: flags.map(([name]) => name.toLowerCase()).join(',') || undefined,
     width: width === 1 ? undefined : formatPdfNumber(width),
     opacity: opacityOf(dict) < 1 ? formatPdfNumber(opacityOf(dict)) : undefined,
+    intent: hasName(dict, 'IT', FREE_HIGHLIGHT) ? FREE_HIGHLIGHT : undefined,
     'interior-color': interior && rgbToHex(interior).toUpperCase(),
     head: head === 'None' ? undefined : head,
     tail: tail === 'None' ? undefined : tail,

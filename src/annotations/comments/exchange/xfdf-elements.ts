@@ -10,6 +10,7 @@ import { type AnnotationEntries, groupsOf, pointsOf, setEntries } from '../../ap
 import { BLACK } from '../../appearances/drawing.ts';
 import { defaultAppearance, drawFreeText } from '../../appearances/free-text.ts';
 import { drawCaret } from '../../appearances/note-and-caret.ts';
+import { drawInk, FREE_HIGHLIGHT } from '../../appearances/text-markup.ts';
 import {
   addLineAnnotation,
   addShapeAnnotation,
@@ -116,7 +117,12 @@ export async function addCommentElement(
       });
     case 'ink': {
       const InkList = textsBelow(element, 'gesture').map(parseNumberList);
-      return InkList.length > 0 ? add('Ink', { InkList }) : undefined;
+      if (InkList.length === 0) return undefined;
+      const isMarker = element.getAttribute('intent') === FREE_HIGHLIGHT;
+      const ref = add('Ink', { InkList, IT: isMarker ? FREE_HIGHLIGHT : undefined });
+      // Readers draw a stroke as thin as can be that is wider than half its rectangle.
+      drawInk(doc, doc.context.lookup(ref, PDFDict));
+      return ref;
     }
     case 'polygon':
     case 'polyline':
