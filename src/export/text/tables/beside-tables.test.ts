@@ -118,3 +118,16 @@ test('tables beside each other are several, also where classes of ages name the 
     ['Age', 'Persons'],
   ]);
 });
+
+test('price lists beside each other are two, each below its heading, however wide their columns are', () => {
+  const items = [
+    ...lineOf(700, ['Heißes', 50], ['Kuchen', 300]),
+    ...lineOf(688, ['Kaffee', 50], ['2,60 €', 230], ['Apfelkuchen', 300], ['3,50 €', 480]),
+    ...lineOf(676, ['Cappuccino', 50], ['3,40 €', 230], ['Käsetorte', 300], ['4,10 €', 480]),
+    ...lineOf(664, ['Tee', 50], ['4,20 €', 230], ['Waffel', 300], ['5,90 €', 480]),
+  ];
+  expect(tablesOf(items).map(([names]) => names)).toEqual([
+    ['Heißes', ''],
+    ['Kuchen', ''],
+  ]);
+});

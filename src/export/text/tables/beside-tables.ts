@@ -114,6 +114,8 @@ function partAtNames(table: FlowTable): FlowTable[] {
   });
 }
 
+const PRICE = /\d ?(?:€|EUR)$|^(?:€|EUR) ?\d/;
+
 /** In widths of the widest other gap. */
 const ROOM_BETWEEN_TABLES = 1.8;
 
@@ -123,9 +125,10 @@ const ROOM_BETWEEN_TABLES = 1.8;
  */
 export function findFurtherTables(
   { rows, columns }: { rows: readonly FlowRow[]; columns: readonly Column[] },
-  cells: readonly string[][],
+  table: FlowTable,
   rulings: Barriers | undefined,
 ): number[] {
+  const cells = table.rows.slice(table.headerRows);
   const shareOf = (column: number, test: (text: string) => boolean) => {
     const texts = cells.flatMap((row) => row[column] || []);
     return texts.filter(test).length / texts.length;
@@ -148,12 +151,18 @@ export function findFurtherTables(
     rulings?.horizontal.filter(
       ({ at, from, to }) => at < top && at > bottom && from < columns.at(-1)![1] && to > columns[0][0],
     ) ?? [];
+  // Each with a heading above the names, as on a menu.
+  const arePrices =
+    columns.length === 2 * (starts.length + 1) &&
+    table.rows[0].every((text, column) => Boolean(text) === (column % 2 === 0)) &&
+    table.rows.slice(1).every((row) => row.every((text, column) => column % 2 === 0 || !text || PRICE.test(text)));
   const isParted = (start: number) => {
     const [own, end] = [gaps[start - 1], columns[start - 1][1]];
     const middle = end + own / 2;
     if (lines.some(({ from, to }) => from < middle && to > middle)) return false;
     const isBetween = (x: number) => x > end - 2 && x < columns[start][0] + 2;
     return (
+      arePrices ||
       own > ROOM_BETWEEN_TABLES * widest ||
       (lines.some(({ to }) => isBetween(to)) && lines.some(({ from }) => isBetween(from)))
     );

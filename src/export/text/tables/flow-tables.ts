@@ -17,6 +17,7 @@ import { usualBlank } from './cells/row-atoms.ts';
 import { partShortValues } from './cells/short-values.ts';
 import { joinStretchedLines } from './cells/stretched-lines.ts';
 import { liftCentredNames } from './centred-names.ts';
+import { partGreeting } from './greetings.ts';
 import { hasNumbers } from './header/names-or-values.ts';
 import { HEADER_DISTANCE, isHeaderPart, namesColumns, reachOf } from './header/rows-above.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
@@ -141,7 +142,7 @@ function isInColumn(row: FlowRow, { rows, columns }: Found): boolean {
 
 /** The rows with those that make a table put together. */
 export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
-  const stretches = page.map((parts) => partShortValues(markAddresses(parts)));
+  const stretches = page.map((parts) => partShortValues(partGreeting(markAddresses(parts))));
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
     findInStretch(

@@ -28,12 +28,18 @@ function isContents(rows: readonly FlowRow[]): boolean {
 const TALLEST_FORMULA = 8;
 const FORMULA_NUMBER = /^\([1-9]\d{0,2}(\.\d{1,3})?[a-z]?\)$/;
 
-/** One by itself between paragraphs, with its number at the right edge. */
+/** As in "f(x) =" before several cases. */
+const OPEN_FUNCTION = /^\p{L}\S*\(.+\) =$/u;
+
+/** Formulas between paragraphs, each with its number at the right edge, where nothing else stands. */
 function isFormula(rows: readonly FlowRow[]): boolean {
-  const numbers = rows.flatMap(({ pieces }) => pieces.filter(({ text }) => FORMULA_NUMBER.test(text)));
-  const isAtEnd = rows.some(({ pieces }) => pieces.length > 1 && pieces.at(-1) === numbers[0]);
-  const holdsSigns = rows.some(({ pieces }) => pieces.some(({ text }) => /[∫∑∏√]/.test(text)));
-  return rows.length <= TALLEST_FORMULA && numbers.length === 1 && isAtEnd && holdsSigns;
+  const pieces = rows.flatMap((row) => row.pieces);
+  const numbers = pieces.filter(({ text }) => FORMULA_NUMBER.test(text));
+  const edge = Math.min(...numbers.map(({ left }) => left));
+  const areAtEdge = numbers.length > 0 && pieces.every((piece) => numbers.includes(piece) || piece.right < edge);
+  const holdsSigns = pieces.some(({ text }) => /[∫∑∏√=]/.test(text));
+  const isFunction = pieces.some(({ text }) => OPEN_FUNCTION.test(text));
+  return rows.length <= TALLEST_FORMULA * Math.max(1, numbers.length) && ((areAtEdge && holdsSigns) || isFunction);
 }
 
 /** Of the rows with several texts; two cells beside each other can hold long lines by chance. */

@@ -115,6 +115,5 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
 
 export function tablesOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable[] {
   const table = tableOf(found, rulings, boxes);
-  const body = table.rows.slice(table.headerRows);
-  return partBeside(table, findFurtherTables(found, body, rulings)).flatMap(partRepeated);
+  return partBeside(table, findFurtherTables(found, table, rulings)).flatMap(partRepeated);
 }

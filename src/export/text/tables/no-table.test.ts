@@ -1,0 +1,47 @@
+/** What stands in rows and columns on a page, and is text all the same. */
+
+import { expect, test } from 'vitest';
+import { flowPageOf } from '../flow-page.ts';
+import { type LineText, lineOf } from './text-line-fixture.ts';
+
+const partsOf = (...lines: [y: number, ...texts: LineText[]][]) =>
+  flowPageOf({ items: lines.flatMap(([y, ...texts]) => lineOf(y, ...texts)), boldFonts: new Set() })
+    .flat()
+    .map((part) => ('kind' in part ? part.rows : part.pieces.map(({ text }) => text).join(' ')));
+
+test('the greeting of a letter beside its details is text behind them', () => {
+  expect(
+    partsOf(
+      [700, ['Rechnungs-Nr.', 400], ['2026-0184', 480]],
+      [688, ['Datum', 400], ['14.11.2026', 480]],
+      [679, ['Sehr geehrte Frau Osterloh, für die Arbeiten berechne ich', 50]],
+      [676, ['Kunden-Nr.', 400], ['10377', 480]],
+      [667, ['Ihnen:', 50]],
+    ),
+  ).toEqual([
+    [
+      ['Rechnungs-Nr.', '2026-0184'],
+      ['Datum', '14.11.2026'],
+      ['Kunden-Nr.', '10377'],
+    ],
+    'Sehr geehrte Frau Osterloh, für die Arbeiten berechne ich',
+    'Ihnen:',
+  ]);
+});
+
+test.each<[string, ...[y: number, ...texts: LineText[]][]]>([
+  [
+    'one below the other, each with its number',
+    [700, ['S = T + I - D', 200], ['(2)', 480]],
+    [685, ['D = 0.1 T', 200], ['(3)', 480]],
+    [670, ['I = s Y', 200], ['(4)', 480]],
+  ],
+  [
+    'of several cases',
+    [706, ['0', 240], ['if x < 0,', 280]],
+    [694, ['f(x) =', 190], ['2', 240], ['if x < 1,', 280], ['(1)', 480]],
+    [682, ['1', 240], ['otherwise.', 280]],
+  ],
+])('formulas are no table: %s', (_, ...lines) => {
+  expect(partsOf(...lines).filter((part) => typeof part !== 'string')).toEqual([]);
+});
