@@ -1,5 +1,6 @@
 /** Makes a tagged PDF of an office, web or Markdown file. Loaded when the first one is opened. */
 
+import { listWithMore } from '../formats/list-text.ts';
 import { decodeTextFile } from '../formats/text-decoding.ts';
 import type { ConversionFormat } from '../workspace/files/converters.ts';
 import { ConversionError, type FlowDocument } from './flow-document.ts';
@@ -35,8 +36,8 @@ async function convert(kind: string, bytes: Uint8Array, title: string, gaps: Gap
 }
 
 /**
- * Kinds that nobody knows are read as HTML. Fails with a sentence for the person. `tell` gets the sentence that names what
- * is missing in the PDF, if anything is.
+ * Kinds that nobody knows are read as HTML. Fails with a sentence for the person. `tell` gets sentences that name what
+ * is missing in the PDF, and what nobody may expect there.
  */
 export async function convertToPdf(
   kind: string,
@@ -50,6 +51,9 @@ export async function convertToPdf(
     const pdf = await convert(kind, bytes, title, gaps);
     const missing = gaps.text();
     if (missing) tell?.(`Nicht alles aus ${fileName} steht im PDF. Es fehlt: ${missing}.`);
+    const sheets = Array.from(gaps.printedInPart, (name) => `„${name}“`);
+    if (sheets.length > 0)
+      tell?.(`Das PDF zeigt auch, was außerhalb der Druckbereiche steht. Das betrifft ${listWithMore(sheets)}.`);
     return pdf;
   } catch (error) {
     if (error instanceof ConversionError) throw error;

@@ -161,3 +161,27 @@ test('a workbook whose only sheet is damaged isn’t called empty', async () => 
   const reason = 'Die Tabelle lässt sich nicht lesen: Tabelle „Januar“ (beschädigt).';
   await expect(convertToPdf('xlsx', bytes, 'Akte.xlsx')).rejects.toThrow(reason);
 });
+
+const cells = (...places: string[]) =>
+  `<row r="${/\d+/.exec(places[0])}">${places.map((place) => `<c r="${place}"><v>1</v></c>`).join('')}</row>`;
+const printed = (areas: string) =>
+  `<definedNames><definedName name="_xlnm.Print_Area" localSheetId="1">${areas}</definedName></definedNames>`;
+const offer = { name: 'Angebot 1', rows: cells('A1', 'B1') + cells('B3') };
+const odsOffer = (ranges: string) =>
+  odf(
+    `<office:spreadsheet><table:table table:name="Angebot 1" table:print-ranges="${ranges}"><table:table-row table:number-rows-repeated="2"><table:table-cell/></table:table-row><table:table-row><table:table-cell><text:p>Text</text:p></table:table-cell></table:table-row></table:table></office:spreadsheet>`,
+  );
+
+test.each([
+  ['xlsx', xlsx([sheets[0], offer], [], printed("'Angebot 1'!$A$1:$B$2")), true],
+  ['xlsx', xlsx([sheets[0], offer], [], printed("'Angebot 1'!$A$1,'Angebot 1'!$B:$B")), false],
+  ['xlsx', xlsx([sheets[0], offer], [], printed("'Angebot 1'!#REF!")), false],
+  ['ods', odsOffer("'Angebot 1'.A1:'Angebot 1'.D2"), true],
+  ['ods', odsOffer("'Angebot 1'.A1:'Angebot 1'.A2 'Angebot 1'.A3:'Angebot 1'.A3"), false],
+])('%s: who shows more than the sheet’s writer prints is told', async (kind, bytes, isMore) => {
+  const told: string[] = [];
+  await convertToPdf(kind, bytes, `Akte.${kind}`, (sentence) => told.push(sentence));
+  expect(told).toEqual(
+    isMore ? ['Das PDF zeigt auch, was außerhalb der Druckbereiche steht. Das betrifft „Angebot 1“.'] : [],
+  );
+});

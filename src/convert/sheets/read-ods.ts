@@ -19,6 +19,7 @@ import {
   type XmlName,
 } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
+import { isPrinted } from './print-areas.ts';
 import { marginParagraphs, type SheetMargins } from './sheet-margins.ts';
 import {
   EMPTY_CELL,
@@ -109,15 +110,22 @@ function readRow(row: Element, top: number, merged: MergedArea[], styles: OdfSty
   return Array.from(cells, (cell) => cell ?? EMPTY_CELL);
 }
 
-async function readRows(table: Element, styles: OdfStyles): Promise<SourceCell[][]> {
+async function readRows(table: Element, styles: OdfStyles, gaps: Gaps): Promise<SourceCell[][]> {
+  const isOnPaper = isPrinted(attribute(table, 'table:print-ranges') ?? '');
+  /** Of the next row, in the sheet. */
+  let place = 0;
   const hidden = hiddenColumns(table);
   const merged: MergedArea[] = [];
   const rows: SourceCell[][] = [];
   let total = 0;
   for (const row of collect(table, 'table:table-row', ROW_GROUPS)) {
     if (isPauseDue()) await breathe();
+    const first = place;
+    place += repeated(row, 'table:number-rows-repeated');
     if (isCollapsed(row)) continue;
     const cells = readRow(row, rows.length, merged, styles);
+    if (cells.some((cell, column) => isFilled(cell) && !hidden.has(column) && !isOnPaper(first, column)))
+      gaps.printedInPart.add(attribute(table, 'table:name') ?? '');
     const count = cells.some(isFilled) ? Math.min(repeated(row, 'table:number-rows-repeated'), MOST_ROWS) : 1;
     total += count * cells.length;
     if (total > MOST_CELLS) throw new ConversionError(SHEET_TOO_LARGE);
@@ -170,7 +178,7 @@ export async function readOds(bytes: Uint8Array, gaps?: Gaps): Promise<SourceShe
   for (const [index, table] of shown.entries()) {
     sheets.push({
       name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
-      rows: await readRows(table, styles),
+      rows: await readRows(table, styles, opened.gaps),
       margins: readMargins(table, styles, opened),
       pictures: allBelow(table, 'draw:frame').flatMap((frame) => readFrame(frame, opened)),
       boxes: readBoxes(table),

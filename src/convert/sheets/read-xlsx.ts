@@ -5,6 +5,7 @@ import { ConversionError } from '../flow-document.ts';
 import type { Gaps } from '../gaps.ts';
 import { allBelow, below, child, children, isNamed } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
+import { isPrinted } from './print-areas.ts';
 import { excelMargin, type SheetMargins } from './sheet-margins.ts';
 import {
   formatFields,
@@ -112,7 +113,13 @@ function mergedAreas(root: Element): MergedArea[] {
 }
 
 /** Fails when the rows, with their empty cells, are more than `room`. */
-async function readRows(root: Element, workbook: XlsxWorkbook, room: number, gaps?: Gaps): Promise<SourceCell[][]> {
+async function readRows(
+  { name, root, printAreas }: XlsxWorkbook['sheets'][number],
+  workbook: XlsxWorkbook,
+  room: number,
+  gaps?: Gaps,
+): Promise<SourceCell[][]> {
+  const isOnPaper = isPrinted(printAreas);
   const hidden = hiddenColumns(root);
   const isHiddenColumn = (column: number) => hidden.some(([first, last]) => column >= first && column <= last);
   const widthOf = columnWidths(root);
@@ -126,6 +133,7 @@ async function readRows(root: Element, workbook: XlsxWorkbook, room: number, gap
     const index = reference > 0 ? reference - 1 : next;
     if (index >= ROW_LIMIT) continue;
     next = index + 1;
+    const isHidden = /^(1|true)$/.test(row.getAttribute('hidden') ?? '');
     const cells: SourceCell[] = [];
     let follows = 0;
     for (let cell = row.firstElementChild; cell; cell = cell.nextElementSibling) {
@@ -138,13 +146,14 @@ async function readRows(root: Element, workbook: XlsxWorkbook, room: number, gap
       const read = readCell(cell, workbook);
       // Formatted cells without text would only make the row long.
       if (!isFilled(read)) continue;
+      if (!isHidden && !isHiddenColumn(column) && !isOnPaper(index, column)) gaps?.printedInPart.add(name);
       const reach = read.numeric || workbook.wraps(cell) ? 1 : Math.ceil(longestLine(read.text) / widthOf(column));
       cells[column] = { ...read, ...(reach > 1 && { reach }), ...(workbook.isStruck(cell) && { strike: true }) };
     }
     total += cells.length;
     if (total > room) throw new ConversionError(SHEET_TOO_LARGE);
     rows[index] = Array.from(cells, (cell) => cell ?? EMPTY_CELL);
-    if (/^(1|true)$/.test(row.getAttribute('hidden') ?? '')) hiddenRows.add(index);
+    if (isHidden) hiddenRows.add(index);
   }
   strikeByRules(root, rows, strikingLooks(workbook.styles));
   joinMerged(rows, mergedAreas(root), { row: (index) => hiddenRows.has(index), column: isHiddenColumn });
@@ -161,8 +170,9 @@ export async function readXlsx(bytes: Uint8Array, gaps?: Gaps): Promise<SourceSh
   const workbook = await openLargeXlsx(bytes, gaps);
   const sheets: SourceSheet[] = [];
   let room = MOST_CELLS;
-  for (const { name, root, drawing } of workbook.sheets) {
-    const rows = await readRows(root, workbook, room, gaps);
+  for (const sheet of workbook.sheets) {
+    const { name, root, drawing } = sheet;
+    const rows = await readRows(sheet, workbook, room, gaps);
     rows.forEach((row) => {
       room -= row.length;
     });

@@ -64,6 +64,8 @@ interface XlsxSheet {
   /** "" when the file gives none. */
   name: string;
   root: Element;
+  /** "" when all is printed. */
+  printAreas: string;
   /** What floats above its cells. */
   drawing(): { pictures: FlowImage[]; boxes: FlowRun[][] };
 }
@@ -140,13 +142,23 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
   if (!workbook || !isNamed(workbook, 's:workbook')) throw new ConversionError(NO_XLSX);
   const relationships = opened.relationships(opened.main);
   const sheets: XlsxSheet[] = [];
-  for (const sheet of allBelow(workbook, 's:sheet')) {
+  const printAreas = new Map(
+    allBelow(workbook, 's:definedName')
+      .filter((name) => name.getAttribute('name') === '_xlnm.Print_Area')
+      .map((name) => [Number(name.getAttribute('localSheetId')), name.textContent ?? '']),
+  );
+  for (const [index, sheet] of allBelow(workbook, 's:sheet').entries()) {
     if (/hidden$/i.test(sheet.getAttribute('state') ?? '')) continue;
     const path = relationships.get(attribute(sheet, 'r:id') ?? '')?.target ?? '';
     const name = sheet.getAttribute('name') ?? '';
     const root = opened.needed(path, `Tabelle „${name}“`);
     if (!root) continue;
-    sheets.push({ name, root, drawing: () => readDrawing(opened, path, name, root) });
+    sheets.push({
+      name,
+      root,
+      printAreas: printAreas.get(index) ?? '',
+      drawing: () => readDrawing(opened, path, name, root),
+    });
     const comments = [...opened.relationships(path).values()].find(({ target }) => /\/comments?\d*\.xml$/.test(target));
     opened.gaps.noteAside('Kommentar', allBelow(opened.part(comments?.target ?? ''), 's:comment').length);
   }
