@@ -105,6 +105,9 @@ interface EditingState {
   hasSomethingToRedo: boolean;
 }
 
+/** Milliseconds. The engine counts the matches anew after each page, and a book has a thousand. */
+const COUNT_PAUSE = 100;
+
 /** Writes what the engine reports into the view's state. */
 function followEngine(entry: ViewerEntry, viewId: string, documentId: string): void {
   const { eventBus, viewer } = entry;
@@ -137,15 +140,22 @@ function followEngine(entry: ViewerEntry, viewId: string, documentId: string): v
   eventBus.on('scrollmodechanged', ({ mode }: { mode: number }) => record({ scroll: SCROLL_MODES[mode] }));
   eventBus.on('spreadmodechanged', ({ mode }: { mode: number }) => record({ spread: SPREAD_MODES[mode] }));
   eventBus.on('annotationeditormodechanged', ({ mode }: { mode: number }) => record({ editorMode: mode }));
-  eventBus.on('updatefindmatchescount', ({ matchesCount }: { matchesCount: { current: number; total: number } }) => {
-    const state = findState();
-    record({ find: { ...matchesCount, state: state && state !== 'idle' ? state : 'found' } });
+  let counting: ReturnType<typeof setTimeout> | undefined;
+  let count = { current: 0, total: 0 };
+  eventBus.on('updatefindmatchescount', ({ matchesCount }: { matchesCount: typeof count }) => {
+    count = { ...matchesCount };
+    counting ??= setTimeout(() => {
+      counting = undefined;
+      const state = findState();
+      // Without a state the view has closed.
+      if (state) record({ find: { ...count, state: state === 'idle' ? 'found' : state } });
+    }, COUNT_PAUSE);
   });
-  eventBus.on(
-    'updatefindcontrolstate',
-    ({ state, matchesCount }: { state: number; matchesCount: { current: number; total: number } }) =>
-      record({ find: { ...matchesCount, state: FIND_STATES[state] ?? 'idle' } }),
-  );
+  eventBus.on('updatefindcontrolstate', ({ state, matchesCount }: { state: number; matchesCount: typeof count }) => {
+    clearTimeout(counting);
+    counting = undefined;
+    record({ find: { ...matchesCount, state: FIND_STATES[state] ?? 'idle' } });
+  });
   eventBus.on('namedaction', ({ action }: { action: string }) => {
     if (action === 'Print' && getDocument(documentId)) void printDocument(documentId);
   });

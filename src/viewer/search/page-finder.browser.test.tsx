@@ -141,10 +141,10 @@ test('a list whose search was stopped is not taken for complete when the search 
   await runSearch(doc.id);
   stopListening();
   const hits = () => searchStore.getState().results![0].hits.length;
-  expect(hits()).toBe(75);
+  expect(hits()).toBe(15);
 
   const goingOn = runSearch(doc.id, { keepPlace: true });
-  expect([searchStore.getState().running, hits()]).toEqual([true, 75]);
+  expect([searchStore.getState().running, hits()]).toEqual([true, 15]);
   await goingOn;
   const renewing = runSearch(doc.id, { keepPlace: true });
   expect([searchStore.getState().running, hits()]).toEqual([false, 180]);

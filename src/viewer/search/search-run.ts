@@ -9,8 +9,8 @@ import { nextPageText } from './page-text.ts';
 import { buildSearchPattern } from './search-pattern.ts';
 import { SEARCH_HIT_LIMIT, type SearchResult, searchStore } from './search-store.ts';
 
-/** Pages that are searched at once. Then the list on the screen grows. */
-const BATCH = 25;
+/** Pages that are searched at once. Then the list on the screen grows: first soon, later seldom. */
+const [FIRST_BATCH, BATCH] = [5, 25];
 
 let latestRun = new AbortController();
 
@@ -45,10 +45,13 @@ async function searchPages(
   const place = run.results.length;
   let result: SearchResult = { docId, name, hits: [], unread: [] };
   run.results.push(result);
-  for (let firstPage = 1; firstPage <= pages && run.left > 0; firstPage += BATCH) {
+  let nextPage = 1;
+  while (nextPage <= pages && run.left > 0) {
+    const firstPage = nextPage;
+    nextPage += firstPage === 1 ? FIRST_BATCH : BATCH;
     const texts: (string | null)[] = [];
     const unread: number[] = [];
-    for (let page = firstPage; page < firstPage + BATCH && page <= pages; page++) {
+    for (let page = firstPage; page < nextPage && page <= pages; page++) {
       const text = await readText(page);
       if (run.signal.aborted) return;
       texts.push(text);
