@@ -78,6 +78,11 @@ test('pages are dragged, moved by keys, deleted and pasted into another document
 
   const extract = await downloaded(page, () => choose(page, 'Extrahieren', 'Herunterladen'));
   expect([extract.name, await numbersIn(extract.buffer)]).toEqual(['Ziel (Seiten 2-3).pdf', [3, 4]]);
+  // A click on the tab is enough to go on with the keys in its pages.
+  await page.getByRole('tab', { name: /Akte/ }).click();
+  await tile(page, 3).waitFor();
+  await page.keyboard.press('Control+v');
+  await page.getByText('2 von 5 ausgewählt').waitFor();
   expect(errors).toEqual([]);
   await context.close();
 });

@@ -53,7 +53,9 @@ function useTileFocus(area: RefObject<HTMLElement | null>, selected: ReadonlySet
     const active = document.activeElement;
     const changed = before.current.focus !== focus || before.current.selected !== selected;
     before.current = { selected, focus };
-    const isFree = active === document.body || active === area.current;
+    // Whoever clicks on the tab of another document goes on in its pages; with the keys, they go on to the next tab.
+    const isClickedTab = active?.matches('[role=tab]:not(:focus-visible)');
+    const isFree = active === document.body || active === area.current || isClickedTab;
     if (!isFree && !(changed && !active?.closest('[role=dialog]'))) return;
     area.current!.querySelector<HTMLElement>(`[data-page="${focus}"]`)?.focus({ preventScroll: true });
   });
