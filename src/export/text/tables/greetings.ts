@@ -10,13 +10,13 @@ const TOLERANCE = 2;
 
 const isAt = (left: number, other: number) => Math.abs(left - other) < TOLERANCE;
 
-/** Where the details beside a greeting begin. */
+/** Where the details beside a greeting begin. They have names and values, and one of them stands by itself; else it is a cell. */
 function detailsBeside(parts: readonly FlowPart[], index: number): number | undefined {
-  const { pieces, right } = parts[index] as FlowRow;
-  if (pieces.length > 1) return pieces[1].left;
+  const { pieces } = parts[index] as FlowRow;
   const isBeside = (part: FlowPart | undefined): part is FlowRow =>
-    isTextRow(part) && part.pieces.length > 1 && part.left > right;
-  return [parts[index - 1], parts[index + 1]].find(isBeside)?.left;
+    isTextRow(part) && part.pieces.length > 1 && part.left > pieces[0].right;
+  const left = [parts[index - 1], parts[index + 1]].find(isBeside)?.left;
+  return left === undefined || (pieces.length > 1 && !isAt(pieces[1].left, left)) ? undefined : left;
 }
 
 /** The parts with the details before the greeting and the lines that follow it. */

@@ -29,6 +29,20 @@ test('the greeting of a letter beside its details is text behind them', () => {
   ]);
 });
 
+test('a greeting in a table is a cell', () => {
+  const rows = [
+    ['Deutsch', 'Englisch', 'Stil'],
+    ['Hallo Eva,', 'Hi Eva,', 'privat'],
+    ['Guten Tag Frau Haas,', 'Dear Ms Haas,', 'neutral'],
+    ['Mit freundlichen Grüßen', 'Yours sincerely', 'förmlich'],
+  ];
+  const lines = rows.map((row, index): [number, ...LineText[]] => [
+    700 - 14 * index,
+    ...row.map((text, column): LineText => [text, [50, 230, 380][column]]),
+  ]);
+  expect(partsOf(...lines)).toEqual([rows]);
+});
+
 test.each<[string, ...[y: number, ...texts: LineText[]][]]>([
   [
     'one below the other, each with its number',
