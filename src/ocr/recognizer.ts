@@ -2,12 +2,14 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { withRenderDocument } from '../pages/with-render-document.ts';
+import type { GrayImage } from '../pdf/raster/gray-page.ts';
 import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { offerBrokenIbans } from './figures/account-numbers.ts';
 import { mendAmountMarks } from './figures/amount-marks.ts';
+import { offerDisputedFigures } from './figures/disputed-figures.ts';
 import { checkFigures } from './figures/figures.ts';
 import { offerImpossibleFigures } from './figures/impossible-figures.ts';
 import { addLostDots } from './figures/lost-dots.ts';
@@ -21,6 +23,7 @@ import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { invertDarkAreas } from './picture/dark-areas.ts';
 import { deepenPaleInk, findLetters } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
+import { soften } from './picture/soften.ts';
 import { addLostMinus, mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './words/not-text.ts';
 import { readLightLetters, readPassedOver } from './words/passed-over.ts';
 import { readLines } from './words/read-lines.ts';
@@ -72,15 +75,11 @@ async function drawPage(proxy: PDFDocumentProxy, pageNumber: number, signal: Abo
 
 type DrawnPage = Awaited<ReturnType<typeof drawPage>>;
 
-async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: DrawnPage): Promise<OcrPageResult> {
-  const turn = pageTurn(page.rotate);
-  const straight = straighten(pixels, READABLE_SLANT);
-  const toPdf = (x: number, y: number) =>
-    turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
-  const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
-  const { letters, single } = findLetters(image, viewport.scale);
+/** With the letters that are seen in the picture, dark ones and light ones. `scale` is pixels per point. */
+async function readPicture(worker: OcrWorker, image: GrayImage, scale: number) {
+  const { letters, single } = findLetters(image, scale);
   const read = withoutTurnedColumns(withoutFlatWords(await readLines(worker, image)), [...letters, ...single]);
-  const lightLetters = await readLightLetters(worker, image, read, viewport.scale);
+  const lightLetters = await readLightLetters(worker, image, read, scale);
   await readPassedOver(worker, image, read, letters);
   await readSingleDigits(worker, image, read, single);
   joinSplitAmounts(image, read);
@@ -94,17 +93,32 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   offerImpossibleFigures(lines);
   offerBrokenIbans(lines);
   checkSums(lines);
+  return { lines, seen: [letters, lightLetters] };
+}
+
+async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: DrawnPage): Promise<OcrPageResult> {
+  const turn = pageTurn(page.rotate);
+  const straight = straighten(pixels, READABLE_SLANT);
+  const toPdf = (x: number, y: number) =>
+    turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
+  const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
-  const whole = assess(lines);
+  let { lines, seen } = await readPicture(worker, image, viewport.scale);
+  let whole = assess(lines);
+  if (whole.isIllegible) {
+    // The broken letters of a fax look like nonsense, too.
+    const softer = await readPicture(worker, soften(image), viewport.scale);
+    offerDisputedFigures(softer.lines, lines);
+    const again = assess(softer.lines);
+    if (!again.isIllegible) [{ lines, seen }, whole] = [softer, again];
+  }
   const legible = withoutNonsense(lines);
   const kept = withoutScribbles(legible);
   const boxes = kept.flatMap(({ words }) => words.map(({ bbox }) => bbox));
   const isPartlyIllegible =
     !whole.isIllegible &&
-    (legible.length < lines.length ||
-      legible.some(mayBeSentence) ||
-      [letters, lightLetters].some((some) => hasUnreadPrint(some, boxes)));
+    (legible.length < lines.length || legible.some(mayBeSentence) || seen.some((some) => hasUnreadPrint(some, boxes)));
   const found = whole.isIllegible ? whole : { ...assess(kept), isPartlyIllegible };
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found };
 }
