@@ -41,10 +41,12 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
   return withAllText(job, async (proxy, rulingsOf) => {
     const runningKeys = await sampleRunningLines(proxy, readLineItems);
     const leftOut = new LeftOut();
-    const pages = await mapPages(proxy, job, (page) =>
-      readFlowPageWithBullets(page, { runningKeys, barriers: rulingsOf?.(page.pageNumber), leftOut }),
-    );
-    const blocks = await flowBlocks(pages, leftOut);
+    const heights: number[] = [];
+    const pages = await mapPages(proxy, job, (page) => {
+      heights.push(page.getViewport({ scale: 1 }).height);
+      return readFlowPageWithBullets(page, { runningKeys, barriers: rulingsOf?.(page.pageNumber), leftOut });
+    });
+    const blocks = await flowBlocks(pages, leftOut, heights);
     const { write, type } = FLOW_FORMATS[format];
     return {
       name: `${job.baseName}.${format}`,

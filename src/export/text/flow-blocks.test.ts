@@ -152,8 +152,8 @@ test('numbers of chapters and footnotes at the edges of pages are no headers', a
   const pages = [
     [row(800, 'Anlage 1', { size: 20 }), row(700, FULL), row(40, '1 Siehe Band 3, Seite 103.', { size: 8 })],
     [row(800, 'Anlage 2', { size: 20 }), row(700, FULL), row(40, '2 Siehe Band 9, Seite 110.', { size: 8 })],
-    [row(800, 'Entwurf 7'), row(700, FULL), row(40, '3 Ebd.', { size: 8 })],
-    [row(800, 'Entwurf 8'), row(700, FULL), row(40, '4 Ebd.', { size: 8 })],
+    [row(800, ['Entwurf', '7']), row(700, FULL), row(40, '3 Ebd.', { size: 8 })],
+    [row(800, ['Entwurf', '8']), row(700, FULL), row(40, '4 Ebd.', { size: 8 })],
   ].map((rows) => page(...rows));
   expect(await shown(...pages)).toEqual([
     ...['h1 Anlage 1', `p ${FULL}`, 'p 1 Siehe Band 3, Seite 103.'],
@@ -268,6 +268,20 @@ test('numbered articles and titles that begin each page are no headers', async (
     const text = (await shown(...pages)).join('\n');
     for (const { pieces } of [first, second]) expect(text).toContain(pieces[0].text);
   }
+});
+
+test('a number that ends a page is kept where it is a year, a value or the end of a list', async () => {
+  const endings = [
+    [row(60, 'Förderverein'), row(30, '2026')],
+    [row(42, '47'), row(30, '48')],
+    [row(700, 'Die Zahl der Mitglieder beträgt:'), row(660, '318')],
+  ];
+  for (const rows of endings) {
+    const blocks = await flowBlocks([page(row(720, FULL), ...rows)], undefined, [842]);
+    expect(JSON.stringify(blocks)).toContain(rows[1].pieces[0].text);
+  }
+  const blocks = await flowBlocks([page(row(720, FULL), row(60, FULL), row(30, '48'))], undefined, [842]);
+  expect(JSON.stringify(blocks)).not.toContain('48');
 });
 
 test('the years of a CV stand before their station, also where they are centred beside its lines', async () => {

@@ -1,14 +1,12 @@
 /** Headings, lists, tables and paragraphs as somebody would have written them, from the rows of all pages. */
 
-import { median } from '../../formats/arithmetic.ts';
-import { groupBy } from '../../formats/group-by.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../pdf/text/reading-order.ts';
-import { countsPages, isTitleSize } from '../../pdf/text/running-lines.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { areOwnLines, LONGEST_OWN_LINE } from '../own-lines.ts';
-import type { FlowPage, FlowPart, FlowRow } from './flow-rows.ts';
+import { NOTE_START, SENTENCE_END, withoutHeaders } from './flow-headers.ts';
+import { type FlowPage, type FlowPart, type FlowRow, isRow, WIDEST_PITCH } from './flow-rows.ts';
 import type { FlowBlock, FlowTable, FlowTextBlock } from './flow-text.ts';
 import { itemDepths } from './item-depths.ts';
 import { type LeftOut, PAGE_NUMBER } from './left-out.ts';
@@ -36,14 +34,7 @@ const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt
 /** As in "09/2017 – 03/2021" and "seit 2021", before the stations of a CV. */
 const PERIOD_START =
   /^(?:(?:seit|ab) (?:\d\d[/.])?(?:19|20)\d\d|(?:\d\d[/.])?(?:19|20)\d\d ?[–-] ?(?:\d\d[/.])?(?:(?:19|20)\d\d|heute))\s/;
-/** Within a header. Amounts and dates are longer, or have signs between their digits. */
-const CHANGING_NUMBER = /(?<![\d.,])\d{1,3}(?![.,]?\d)/g;
-/** A number before its text, and none that goes on as an amount or a date. */
-const NOTE_START = /^(\d{1,3})\)? ?(?=[\p{L}§„"(])/u;
-const SENTENCE_END = /[.:!?;…]["“”»«')\]]*$/;
-/** In text sizes. */
-const WIDEST_PITCH = 1.75;
-/** Of text that is set with double spacing. */
+/** In text sizes, of text that is set with double spacing. */
 const WIDEST_EVEN_PITCH = 2.7;
 const WIDEST_BLANK = 3;
 const SMALLEST_INDENT = 0.8;
@@ -175,8 +166,6 @@ function paragraphsOf(block: readonly Line[], edge: number, column: readonly Flo
   if (notes.size > 0) for (const [first] of paragraphs) first.text = first.text.replace(NOTE_START, '$1 ');
   return paragraphs;
 }
-
-const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && !('kind' in part);
 
 const rowOf = (row: FlowRow, pieces: FlowRow['pieces']): FlowRow => ({
   ...row,
@@ -338,42 +327,6 @@ function describe(lines: readonly Line[], plain: { size: number; bold: boolean }
   return { kind: 'item', text: text.replace(/\s/, '\t'), ...(depth && { depth }) };
 }
 
-/**
- * Headers change from chapter to chapter, so few pages share one. At the edge of a page, a text that comes back at the
- * same height on another is a header all the same, and a number is that of the page.
- */
-function withoutHeaders(pages: readonly FlowPage[], leftOut?: LeftOut): FlowPage[] {
-  const outermost = (page: FlowPage) => [...new Set([page[0]?.[0], page.at(-1)?.at(-1)])].filter(isRow);
-  const textOf = ({ pieces }: FlowRow) => pieces.map(({ text }) => text).join(' ');
-  const keyOf = (row: FlowRow) => `${textOf(row).replace(CHANGING_NUMBER, '#')}@${Math.round(row.baseline / 12)}`;
-  const edges = pages.flatMap((page, index) => outermost(page).map((row) => ({ row, index })));
-  const alike = groupBy(edges, ({ row }) => keyOf(row));
-  const comesBack = (row: FlowRow, index: number, textSize = Number.POSITIVE_INFINITY) =>
-    alike.get(keyOf(row))!.some((other) => {
-      const [text, otherText] = [textOf(row), textOf(other.row)];
-      const isTitle = text !== otherText && isTitleSize(row.size, textSize);
-      return !isTitle && countsPages(text, otherText, other.index - index);
-    });
-  return pages.map((page, index) => {
-    const rows = page.flat().filter(isRow);
-    const sizeBeside = (row: FlowRow) => median(rows.flatMap((other) => (other === row ? [] : other.size)));
-    const last = page.at(-1)?.at(-1);
-    // "2 Ebd., S. 13." may end the page behind "1 Ebd., S. 12."
-    const isNote = (row: FlowRow) => row === last && NOTE_START.test(textOf(row)) && SENTENCE_END.test(textOf(row));
-    const isHeader = (row: FlowRow) =>
-      row.pieces.length < 4 &&
-      !isNote(row) &&
-      (PAGE_NUMBER.test(row.pieces.map(({ text }) => text).join()) || comesBack(row, index, sizeBeside(row)));
-    const headers = new Set<FlowPart>(outermost(page).filter(isHeader));
-    const rest = page.map((parts) => parts.filter((part) => !headers.has(part))).filter(({ length }) => length > 0);
-    if (rest.length === 0) return page;
-    for (const { pieces } of [...headers].filter(isRow)) {
-      leftOut?.note('Kopf- oder Fußzeile', pieces.map(({ text }) => text).join(' · '));
-    }
-    return rest;
-  });
-}
-
 /** Every column begins further to the right than the one before it, and so do its lists. */
 function withItemDepths(columns: readonly Part[][]): Part[][] {
   const starts = columns.flatMap((parts) => {
@@ -390,8 +343,13 @@ function withItemDepths(columns: readonly Part[][]): Part[][] {
   );
 }
 
-export async function flowBlocks(pages: readonly FlowPage[], leftOut?: LeftOut): Promise<FlowBlock[]> {
-  const parts = await mapBreathing(withoutHeaders(pages, leftOut), partsOf);
+/** `heights` are those of the pages. */
+export async function flowBlocks(
+  pages: readonly FlowPage[],
+  leftOut?: LeftOut,
+  heights?: readonly number[],
+): Promise<FlowBlock[]> {
+  const parts = await mapBreathing(withoutHeaders(pages, leftOut, heights), partsOf);
   const plain = plainText(parts.flat(2));
   return mapBreathing(joinAcross(withItemDepths(parts.flat()), plain.size), (part) =>
     isText(part) ? describe(part, plain) : part,

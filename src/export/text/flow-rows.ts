@@ -39,6 +39,11 @@ export interface FlowRow {
 
 export type FlowPart = FlowRow | FlowTable;
 
+export const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && !('kind' in part);
+
+/** Between the lines of a paragraph, in text sizes. */
+export const WIDEST_PITCH = 1.75;
+
 /** What is read one after another: a column, or what stands above or below columns. */
 export type FlowPage = FlowPart[][];
 

@@ -2,7 +2,8 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import type { Box } from '../../pdf/geometry/rect.ts';
-import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
+import { readTextContent } from '../../pdf/text/page-text-items.ts';
+import type { PlacedItems } from '../../pdf/text/running-lines.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
 import { readFonts } from '../layout/fonts/engine-fonts.ts';
@@ -23,9 +24,10 @@ import { aroundUnknownSigns } from './unknown-signs.ts';
 const inLine = ({ items }: SeenPage) => withRaisedNumbers(withMarksInLine(items));
 
 /** For the search for headers and footers, which compares the lines of several pages. */
-export async function readLineItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
+export async function readLineItems(page: PDFPageProxy): Promise<PlacedItems> {
   const fonts = await readFonts(page, (await readTextContent(page)).items);
-  return inLine(await readSeenPage(page, { fonts }));
+  const seen = await readSeenPage(page, { fonts });
+  return { items: inLine(seen), box: [0, 0, seen.width, seen.height] };
 }
 
 /** The ids of the bold ones. A single font has nothing to set apart. */

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { Rect } from '../geometry/rect.ts';
 import { analyzePageBlocks, joinBlockLines, LIST_ITEM_START } from './page-blocks.ts';
 import type { PageTextItem } from './page-text-items.ts';
 import { findRunningLines } from './running-lines.ts';
@@ -198,6 +199,34 @@ describe('analyzePageBlocks', () => {
     ];
     const { running: dropped } = analyzePageBlocks(page(2), findRunningLines([1, 2, 3].map(page)));
     expect(dropped.map(({ text }) => text)).toEqual(['Rundbrief 4', 'Blatt 2']);
+  });
+
+  it('keeps all texts of certificates and letters in series, and what numbers the things on each page', () => {
+    const names = ['Jana Petersen', 'Ole Brandt', 'Mira Yilmaz'];
+    const certificate = (number: number) => [
+      item('Urkunde', 50, 790, 90, 30),
+      item('Beim Waldlauf belegte', 50, 750),
+      item(names[number - 1], 50, 600),
+      item(`den ${number}. Platz`, 50, 560),
+      item(`in ${20 + 3 * number} Minuten`, 50, 520),
+      item('Kiel, 12. September', 50, 400),
+      item('Der Vorstand', 50, 150),
+      item(`Seite ${number}`, 50, 30),
+    ];
+    const minutes = (number: number) => [
+      item('Bauverein Nord', 50, 800),
+      item(`TOP ${number}`, 50, 770),
+      item(names[number - 1].repeat(3), 50, 700),
+      item('Ohne Gegenstimmen angenommen', 50, 400),
+      item(`Protokoll ${number}`, 50, 30),
+    ];
+    const droppedOf = (page: (number: number) => PageTextItem[]) => {
+      const boxes = names.map((): Rect => [0, 0, 595, 842]);
+      const keys = findRunningLines([1, 2, 3].map(page), [1, 2, 3], boxes);
+      return analyzePageBlocks(page(2), keys).running.map(({ text }) => text);
+    };
+    expect(droppedOf(certificate)).toEqual(['Seite 2']);
+    expect(droppedOf(minutes)).toEqual(['Bauverein Nord', 'Protokoll 2']);
   });
 
   it('keeps the cells of a last row that are the same on every page', () => {

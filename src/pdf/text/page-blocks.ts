@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { median } from '../../formats/arithmetic.ts';
+import type { Rect } from '../geometry/rect.ts';
 import { goesOnWithConjunction, isEnglishCompound, isInAddress } from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
 import {
@@ -13,7 +14,7 @@ import {
   settleMarks,
   sharedWidth,
 } from './reading-order.ts';
-import { findRunningLines, runningLineKey } from './running-lines.ts';
+import { findRunningLines, type PlacedItems, runningLineKey } from './running-lines.ts';
 import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
 
 export interface PageBlock {
@@ -78,17 +79,26 @@ export function runningLinesFor(document: PDFDocumentProxy): Promise<Set<string>
   return keys;
 }
 
+const placedItems = async (page: PDFPageProxy): Promise<PlacedItems> => ({
+  items: await pageTextItems(page),
+  box: page.view as Rect,
+});
+
 /** `read` gives a page's items the way in which the caller looks at them. */
 export async function sampleRunningLines(
   document: PDFDocumentProxy,
-  read: (page: PDFPageProxy) => Promise<readonly PageTextItem[]> = pageTextItems,
+  read: (page: PDFPageProxy) => Promise<PlacedItems> = placedItems,
 ): Promise<Set<string>> {
   const count = document.numPages;
   if (count < 2) return new Set();
   const samples = Math.min(12, count);
   const pageNumbers = Array.from({ length: samples }, (_, i) => 1 + Math.round((i * (count - 1)) / (samples - 1)));
   const pages = await Promise.all(pageNumbers.map(async (number) => read(await document.getPage(number))));
-  return findRunningLines(pages, pageNumbers);
+  return findRunningLines(
+    pages.map(({ items }) => items),
+    pageNumbers,
+    pages.map(({ box }) => box),
+  );
 }
 
 /** The blocks of a page's text; `bodySize` is the size of plain text, the page's median when it isn't given. */

@@ -2,6 +2,7 @@
 
 import { median } from '../../formats/arithmetic.ts';
 import { groupBy } from '../../formats/group-by.ts';
+import { cornersOf, type Rect } from '../geometry/rect.ts';
 import type { PageTextItem } from './page-text-items.ts';
 import { inRows, type PlacedLine, placeLine, sharedWidth } from './reading-order.ts';
 import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
@@ -12,29 +13,90 @@ export function runningLineKey(line: TextLine): string {
   return `${text}@${Math.round(placeLine(line).baseline / 12)}`;
 }
 
+/** A page's text, and the page that it stands on. */
+export interface PlacedItems {
+  items: readonly PageTextItem[];
+  box: Rect;
+}
+
 interface PageLine {
   line: TextLine;
   pageNumber: number;
+  place: PagePlace;
 }
 
-const numbersOf = (text: string): number[] => (text.match(/\d+/g) ?? []).map(Number);
+/** Headers stand at the top and footers at the foot. What repeats inside is the text of certificates, forms and the like. */
+type PagePlace = 'top' | 'inside' | 'foot' | 'anywhere';
+
+export const HAS_WORD = /\p{L}{4}/u;
+
+/**
+ * Whether pages are letters, certificates or forms that were filled in anew on each: half of the rows inside repeat as
+ * well. A few do so by chance.
+ */
+export const isSeries = (rows: number, repeated: number) => repeated > 4 && 2 * repeated >= rows;
+
+/** As a share of the page's height, at its top and at its foot. */
+const MARGIN = 0.2;
+
+export function pagePlace(baseline: number, bottom: number, top: number): PagePlace {
+  const share = (baseline - bottom) / (top - bottom);
+  return share < MARGIN ? 'foot' : share > 1 - MARGIN ? 'top' : 'inside';
+}
+
+function placeOnPage(line: TextLine, box: Rect | undefined): PagePlace {
+  const [ux, uy] = line.dir;
+  // Watermarks lie askew over the text.
+  if (!box || Math.abs(ux * uy) > 0.01) return 'anywhere';
+  const heights = cornersOf(box).map(([x, y]) => ux * y - uy * x);
+  return pagePlace(placeLine(line).baseline, Math.min(...heights), Math.max(...heights));
+}
+
+/** Before a page number: nothing, a word for pages, or what parts it from the rest of the header. */
+const BEFORE_PAGE_NUMBER =
+  /(?:^|(?<!\p{L})(?:seite|blatt|folie|page|sheet|slide|bl\.|pg?\.|s\.)|[|·•–—]|\s-|\s{2})[\s([-]*$/iu;
+const BEHIND_PAGE_NUMBER = /^(?:\s|[|·•–—/]|[)\]-]*\s*$)/;
+
+/** "TOP 2", "§ 4" and "1. Platz" go on counting from page to page as well, and name what the page holds. */
+function isPageNumber({ 0: number, index, input }: RegExpExecArray): boolean {
+  return BEFORE_PAGE_NUMBER.test(input.slice(0, index)) && BEHIND_PAGE_NUMBER.test(input.slice(index + number.length));
+}
 
 /**
  * The numbers of a header stay or count the pages. Amounts and the numbers of articles that stand in the same place do
  * neither. Both texts have the same words, and the second stands so many pages behind the first.
  */
-export function countsPages(first: string, second: string, distance: number): boolean {
-  const before = numbersOf(first);
-  return distance !== 0 && numbersOf(second).every((value, at) => [0, distance].includes(value - before[at]));
+export function countsPages(
+  first: string,
+  second: string,
+  distance: number,
+  mayCount: (number: RegExpExecArray) => boolean = () => true,
+): boolean {
+  const before = [...first.matchAll(/\d+/g)].map(([number]) => Number(number));
+  const goesOn = (number: RegExpExecArray, at: number) => {
+    const step = Number(number[0]) - before[at];
+    return step === 0 || (step === distance && mayCount(number));
+  };
+  return distance !== 0 && [...second.matchAll(/\d+/g)].every(goesOn);
 }
 
-const goesOn = (a: PageLine, b: PageLine) => countsPages(a.line.text, b.line.text, b.pageNumber - a.pageNumber);
+/**
+ * The same where a text that only looks like a header would be lost. Wide gaps in it are two blanks. At the foot of a page
+ * nothing is named that follows, so its number may stand behind any word there.
+ */
+export const isSameHeader = (first: string, second: string, distance: number, footOfPage?: number) =>
+  countsPages(first, second, distance, (number) => isPageNumber(number) || Number(number[0]) === footOfPage);
+
+const goesOn = (a: PageLine, b: PageLine) =>
+  isSameHeader(a.line.text, b.line.text, b.pageNumber - a.pageNumber, b.place === 'foot' ? b.pageNumber : undefined);
 
 /** Above text of this size. Minutes and delivery notes in one file begin with a title, whose number counts the pages. */
 export const isTitleSize = (size: number, textSize: number) => size > 1.25 * textSize;
 
+const fewestPages = (pageCount: number) => Math.max(2, Math.ceil(0.6 * pageCount));
+
 function keysOnMost(lines: readonly PageLine[], pageCount: number): Set<string> {
-  const needed = Math.max(2, Math.ceil(0.6 * pageCount));
+  const needed = fewestPages(pageCount);
   const keys = [...groupBy(lines, ({ line }) => runningLineKey(line))].flatMap(([key, group]) => {
     const shared = group.filter((line) => group.some((other) => goesOn(line, other)));
     return new Set(shared.map(({ pageNumber }) => pageNumber)).size >= needed ? key : [];
@@ -97,9 +159,10 @@ function outerLines(lines: readonly PageLine[], isOwn: (line: PageLine) => boole
     const inText = [...columnNames(placed, isOwnLine), ...cellsAtEdge(placed, isOwnLine)];
     const cells = new Set(inText.map(({ line }) => line));
     const own = sorted.map((line) => isOwn(line) || cells.has(line.line));
-    return own.includes(true)
-      ? [...sorted.slice(0, own.indexOf(true)), ...sorted.slice(own.lastIndexOf(true) + 1)]
-      : group;
+    if (!own.includes(true)) return group;
+    const above = sorted.slice(0, own.indexOf(true)).filter(({ place }) => place !== 'foot');
+    const below = sorted.slice(own.lastIndexOf(true) + 1).filter(({ place }) => place !== 'top');
+    return [...above, ...below];
   });
 }
 
@@ -120,25 +183,45 @@ function beginsHeading({ line }: PageLine, page: readonly PageLine[], repeated: 
   });
 }
 
-/** The keys of the texts that are larger than those around them and have another number on each page. */
+/** The keys of the lines that have another number on each page. */
+function numberedKeys(lines: readonly PageLine[]): Set<string> {
+  const numbered = [...groupBy(lines, ({ line }) => runningLineKey(line))].filter(
+    ([, group]) => new Set(group.map(({ line }) => line.text)).size > 1,
+  );
+  return new Set(numbered.map(([key]) => key));
+}
+
+/** Those that are larger than the text around them. */
 function numberedTitles(pages: readonly (readonly PageLine[])[]): Set<string> {
   const large = pages.flatMap((lines) => {
     const textSize = median(lines.map(({ line }) => line.size)) ?? 0;
-    return lines.filter(({ line }) => /\p{L}{4}/u.test(line.text) && isTitleSize(line.size, textSize));
+    return lines.filter(({ line }) => HAS_WORD.test(line.text) && isTitleSize(line.size, textSize));
   });
-  const titles = [...groupBy(large, ({ line }) => runningLineKey(line))].filter(
-    ([, group]) => new Set(group.map(({ line }) => line.text)).size > 1,
+  return numberedKeys(large);
+}
+
+/** Whole rows, because columns of tables often say the same. Amounts, names and dates differ, and the words around them don't. */
+function arePagesFilledIn(pages: readonly (readonly PageLine[])[]): boolean {
+  const pagesOf = groupBy(pages.flat(), ({ line }) => runningLineKey(line));
+  const isRepeated = ({ line }: PlacedLine) =>
+    new Set(pagesOf.get(runningLineKey(line))!.map(({ pageNumber }) => pageNumber)).size >= fewestPages(pages.length);
+  const rows = pages.flatMap((lines) =>
+    inRows(lines.flatMap(({ line, place }) => (place === 'inside' ? placeLine(line) : []))),
   );
-  return new Set(titles.map(([key]) => key));
+  const repeated = rows.filter((row) => row.every(isRepeated) && row.some(({ line }) => HAS_WORD.test(line.text)));
+  return isSeries(rows.length, repeated.length);
 }
 
 /** The keys of the lines that most of the given pages share above or below their own text. */
 export function findRunningLines(
   pages: readonly (readonly PageTextItem[])[],
   pageNumbers: readonly number[] = pages.map((_, index) => index + 1),
+  boxes: readonly Rect[] = [],
 ): Set<string> {
   const linesOfPages = pages.map((items, index) =>
-    groupTextLines(items).flatMap((line) => (line.text.trim() ? { line, pageNumber: pageNumbers[index] } : [])),
+    groupTextLines(items).flatMap((line) =>
+      line.text.trim() ? { line, pageNumber: pageNumbers[index], place: placeOnPage(line, boxes[index]) } : [],
+    ),
   );
   // A page that stands twice says nothing about what is a header.
   const distinct = [
@@ -149,12 +232,11 @@ export function findRunningLines(
   // Pages that differ only in their numbers, such as tickets: what repeats is their text.
   if (!distinct.flat().some(isOwn)) return new Set();
   const titles = numberedTitles(distinct);
-  const isText = (line: PageLine) => isOwn(line) || titles.has(runningLineKey(line.line));
+  const isText = (line: PageLine) => line.place === 'inside' || isOwn(line) || titles.has(runningLineKey(line.line));
   const outer = distinct.flatMap((lines) =>
     outerLines(lines, isText).filter((line) => !beginsHeading(line, lines, repeated)),
   );
-  return keysOnMost(
-    outer.filter(({ line }) => line.text.length <= 100),
-    distinct.length,
-  );
+  const counting = arePagesFilledIn(distinct) ? numberedKeys(outer) : undefined;
+  const mayRun = ({ line }: PageLine) => line.text.length <= 100 && (counting?.has(runningLineKey(line)) ?? true);
+  return keysOnMost(outer.filter(mayRun), distinct.length);
 }

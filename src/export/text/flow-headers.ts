@@ -1,0 +1,80 @@
+/** Headers, footers and page numbers that only a few pages share, and footnotes, which stand where these do. */
+
+import { median } from '../../formats/arithmetic.ts';
+import { groupBy } from '../../formats/group-by.ts';
+import { HAS_WORD, isSameHeader, isSeries, isTitleSize, pagePlace } from '../../pdf/text/running-lines.ts';
+import { type FlowPage, type FlowPart, type FlowRow, isRow, WIDEST_PITCH } from './flow-rows.ts';
+import { type LeftOut, PAGE_NUMBER } from './left-out.ts';
+
+/** Within a header. Amounts and dates are longer, or have signs between their digits. */
+const CHANGING_NUMBER = /(?<![\d.,])\d{1,3}(?![.,]?\d)/g;
+/** A number before its text, and none that goes on as an amount or a date. */
+export const NOTE_START = /^(\d{1,3})\)? ?(?=[\p{L}§„"(])/u;
+export const SENTENCE_END = /[.:!?;…]["“”»«')\]]*$/;
+
+const textOf = ({ pieces }: FlowRow) => pieces.map(({ text }) => text).join('  ');
+
+/** A year ends a title page, and a value a list. No other page has to go on counting: often only one is exported. */
+function isPageNumber(row: FlowRow, others: readonly FlowRow[]): boolean {
+  const isNear = (other: FlowRow) =>
+    other !== row && Math.abs(other.baseline - row.baseline) < WIDEST_PITCH * Math.max(row.size, other.size);
+  const text = row.pieces.map((piece) => piece.text).join();
+  return PAGE_NUMBER.test(text) && !/^\d{4,}$/.test(text) && !(/^\d+$/.test(text) && others.some(isNear));
+}
+
+function arePagesFilledIn(pages: readonly FlowPage[], heights: readonly number[]): boolean {
+  const inside = pages.flatMap((page, index) =>
+    page
+      .flat()
+      .filter(isRow)
+      .filter(({ baseline }) => heights[index] > 0 && pagePlace(baseline, 0, heights[index]) === 'inside'),
+  );
+  const alike = groupBy(inside, (row) => `${textOf(row).replace(/\d+/g, '#')}@${Math.round(row.baseline / 12)}`);
+  const repeated = [...alike].filter(([text, rows]) => rows.length > 1 && HAS_WORD.test(text));
+  return isSeries(inside.length, repeated.flatMap(([, rows]) => rows).length);
+}
+
+/**
+ * Headers change from chapter to chapter, so few pages share one. At the edge of a page, a text that comes back at the
+ * same height on another is a header all the same, and a number is that of the page.
+ */
+export function withoutHeaders(
+  pages: readonly FlowPage[],
+  leftOut?: LeftOut,
+  heights: readonly number[] = [],
+): FlowPage[] {
+  const isInside = (row: FlowRow, index: number, far: 'top' | 'foot') =>
+    heights[index] > 0 && ['inside', far].includes(pagePlace(row.baseline, 0, heights[index]));
+  const outermost = (page: FlowPage, index: number) => {
+    const [first, last] = [page[0]?.[0], page.at(-1)?.at(-1)];
+    const isHeader = isRow(first) && !isInside(first, index, 'foot');
+    const isFooter = isRow(last) && last !== first && !isInside(last, index, 'top');
+    return [...(isHeader ? [first] : []), ...(isFooter ? [last] : [])];
+  };
+  const keyOf = (row: FlowRow) => `${textOf(row).replace(CHANGING_NUMBER, '#')}@${Math.round(row.baseline / 12)}`;
+  const edges = pages.flatMap((page, index) => outermost(page, index).map((row) => ({ row, index })));
+  const alike = groupBy(edges, ({ row }) => keyOf(row));
+  const areFilledIn = arePagesFilledIn(pages, heights);
+  const comesBack = (row: FlowRow, index: number, textSize = Number.POSITIVE_INFINITY) =>
+    alike.get(keyOf(row))!.some((other) => {
+      const [text, otherText] = [textOf(row), textOf(other.row)];
+      const isText = text === otherText ? areFilledIn : isTitleSize(row.size, textSize);
+      return !isText && isSameHeader(text, otherText, other.index - index);
+    });
+  return pages.map((page, index) => {
+    const rows = page.flat().filter(isRow);
+    const sizeBeside = (row: FlowRow) => median(rows.flatMap((other) => (other === row ? [] : other.size)));
+    const last = page.at(-1)?.at(-1);
+    // "2 Ebd., S. 13." may end the page behind "1 Ebd., S. 12."
+    const isNote = (row: FlowRow) => row === last && NOTE_START.test(textOf(row)) && SENTENCE_END.test(textOf(row));
+    const isHeader = (row: FlowRow) =>
+      row.pieces.length < 4 && !isNote(row) && (isPageNumber(row, rows) || comesBack(row, index, sizeBeside(row)));
+    const headers = new Set<FlowPart>(outermost(page, index).filter(isHeader));
+    const rest = page.map((parts) => parts.filter((part) => !headers.has(part))).filter(({ length }) => length > 0);
+    if (rest.length === 0) return page;
+    for (const { pieces } of [...headers].filter(isRow)) {
+      leftOut?.note('Kopf- oder Fußzeile', pieces.map(({ text }) => text).join(' · '));
+    }
+    return rest;
+  });
+}
