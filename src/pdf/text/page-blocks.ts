@@ -282,10 +282,14 @@ function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLin
 export const isInNumber = (line: string, next: string) =>
   /^[-+\u2212\u2013(]?\d{1,3}(?:[.,]\d{3})+[.,]$/.test(line) && /^\d+\)?$/.test(next);
 
+/** "9–17 Uhr", "und/oder", "Schüler/-innen" and addresses of websites go on behind the sign without a blank. */
+const ENDS_WITHIN_WORD = /[\p{L}\p{N}](?:\u2013|\/-?)$/u;
+
 /** The end of a line as it reads in flowing text. */
 function lineBefore(line: string, next: string): string {
   if (isInNumber(line, next)) return line;
   if (line.endsWith('\u00AD')) return line.slice(0, -1);
+  if (ENDS_WITHIN_WORD.test(line) && /^[\p{L}\p{N}]/u.test(next)) return line;
   if (!/[\p{L}\p{N}][-\u2010]$/u.test(line) || !/^[\p{L}\p{N}]/u.test(next)) return `${line} `;
   if (isInAddress(line, next)) return line;
   if (goesOnWithConjunction(line, next.split(/\s/)[0])) return `${line} `;

@@ -96,8 +96,8 @@ test('cells of two lines are one row with those of one line that are centred bes
     ...lineOf(626, ['11.45', 50], ['Ministerium', 240]),
   ];
   expect(tablesOf(items)[0].slice(2)).toEqual([
-    ['10.00– 10.45', 'Digitale Rechnungen', 'Dr. Anna Berg, Universität', 'A 102'],
-    ['11.00– 11.45', 'Aussprache', 'Petra Novak, Ministerium', 'A 101'],
+    ['10.00–10.45', 'Digitale Rechnungen', 'Dr. Anna Berg, Universität', 'A 102'],
+    ['11.00–11.45', 'Aussprache', 'Petra Novak, Ministerium', 'A 101'],
   ]);
 });
 
