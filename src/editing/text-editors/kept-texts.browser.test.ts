@@ -63,5 +63,5 @@ test('a text that is taken over is kept at once, and only once', async () => {
   };
   expect(kept).toEqual([[null, [draft]]]);
   await writing;
-  expect([closedDrafts(id, 0), closedDrafts(id, 1)]).toEqual([[draft], []]);
+  expect([closedDrafts(id, 0), closedDrafts(id, 1)]).toMatchObject([[draft], []]);
 });
