@@ -70,7 +70,8 @@ function firstForeignVersion(documentId: string, version: number): number {
   const later = entries.filter((entry) => entry.documentId === documentId && (entry.version ?? version) > version);
   const own = new Set(later.flatMap(({ version, turns }) => [version, ...turns]));
   const newest = getDocument(documentId)?.version ?? version;
-  for (let next = version + 1; next <= newest; next++) if (!own.has(next)) return next;
+  // The first version is the opened file itself.
+  for (let next = Math.max(version, 0) + 1; next <= newest; next++) if (!own.has(next)) return next;
   return Number.POSITIVE_INFINITY;
 }
 

@@ -72,6 +72,9 @@ function writeRestored(documentId: string): void {
   writingRestored.set(documentId, writing);
 }
 
+/** A step taken back in between would leave other pages to those that follow. */
+export const restoredWritten = (documentId: string) => writingRestored.get(documentId);
+
 export function registerDraftEditor(editor: DraftEditor): void {
   editors.add(editor);
   for (const documentId of restoredDocuments()) writeRestored(documentId);

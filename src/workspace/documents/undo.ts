@@ -8,6 +8,7 @@ import { bytesOfState, drawingSteps, hasDrawings } from './drawing-steps.ts';
 import { basedOn } from './earlier-bytes.ts';
 import { currentBytes } from './edit-document.ts';
 import { installBytes } from './install-bytes.ts';
+import { restoredWritten } from './open-drafts.ts';
 import { drawnInput, inputWrittenInto, typedSinceStep } from './pending-input.ts';
 import { withoutCaches } from './undo-history.ts';
 
@@ -58,6 +59,7 @@ async function step(
 
 /** `undone` are states that the editors on the pages have taken back already, the next one last: redo leads there too. */
 export async function undoEdit(id: string, undone?: readonly UndoEntry[]): Promise<void> {
+  await restoredWritten(id);
   await runDocumentTask(id, 'Rückgängig', async (record) => {
     const entry = await step(record, 'undo', 'redo', undone);
     if (entry) notify.info(`Rückgängig: ${entry.label}`);
@@ -65,6 +67,7 @@ export async function undoEdit(id: string, undone?: readonly UndoEntry[]): Promi
 }
 
 export async function redoEdit(id: string): Promise<void> {
+  await restoredWritten(id);
   await runDocumentTask(id, 'Wiederholen', async (record) => {
     const entry = await step(record, 'redo', 'undo');
     if (entry) notify.info(`Wiederholt: ${entry.label}`);

@@ -10,9 +10,14 @@ const LARGE = 16 * 1024 * 1024;
 /** By what was read from them. */
 const files = new WeakMap<Uint8Array, Blob>();
 
-/** A large file piece by piece: the browser hands it over in one go, holds the window for it, and keeps it twice meanwhile. */
 export async function readFileBytes(file: Blob): Promise<Uint8Array> {
-  if (file.size <= LARGE) return new Uint8Array(await file.arrayBuffer());
+  const bytes = file.size > LARGE ? await readInPieces(file) : new Uint8Array(await file.arrayBuffer());
+  files.set(bytes, file);
+  return bytes;
+}
+
+/** The browser would hand over a large file in one go, hold the window for it, and keep it twice meanwhile. */
+async function readInPieces(file: Blob): Promise<Uint8Array> {
   const bytes = new Uint8Array(file.size);
   const reader = file.stream().getReader();
   let end = 0;
@@ -22,13 +27,12 @@ export async function readFileBytes(file: Blob): Promise<Uint8Array> {
     await breathe();
   }
   if (end < bytes.length) throw new Error('Die Datei ließ sich nicht ganz lesen.');
-  files.set(bytes, file);
   return bytes;
 }
 
 /**
- * The large file from which the bytes were read, as long as nobody has written to it since. The browser copies it without
- * taking the window's time.
+ * The file from which the bytes were read, as long as nobody has written to it since. The browser copies it without taking
+ * the window's time.
  */
 export async function unchangedFile(bytes: Uint8Array): Promise<Blob | undefined> {
   const file = files.get(bytes);

@@ -390,7 +390,7 @@ test('the first change of a large file needs only its own bytes on the device, a
     const window = await startWindow(profile);
     if ((await (await folder.getFileHandle(name, { create: true })).getFile()).size === 0) {
       const writer = await (await folder.getFileHandle(name)).createWritable();
-      await writer.write((await window.makeForm({ ballast: 17_000_000 })) as Uint8Array<ArrayBuffer>);
+      await writer.write((await window.makeForm({ ballast: 9_000_000 })) as Uint8Array<ArrayBuffer>);
       await writer.close();
     }
     const put = vi.spyOn(window.DeviceValues.prototype, 'put');
@@ -550,5 +550,19 @@ test('the device has undone pages at once, and what was on its way after undo co
   a.kill();
   const b = await startWindow(profile);
   await expect.poll(() => pagesOf(b), { timeout: 20_000 }).toEqual(['Antrag.pdf: 2']);
+  b.kill();
+});
+
+test('undo after a crash waits for what is being written again, or later steps would find other pages', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  for (const _ of [1, 2]) void a.takeOverPage(id, new Promise(() => {}));
+  await a.saveSession();
+  a.kill();
+  const b = await startWindow(profile);
+  await b.undoEdit(id);
+  expect(pagesOf(b)).toEqual(['Antrag.pdf: 2']);
+  expect(b.documentStore.getState().docs[0].redo).toHaveLength(1);
   b.kill();
 });

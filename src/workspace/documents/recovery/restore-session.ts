@@ -103,6 +103,9 @@ async function restoreDocuments(): Promise<void> {
   else if (count > 1) notify.info(`${count} Dokumente mit ungespeicherten Änderungen sind wieder da.`);
 }
 
+/** While a tool draws its pictures, no moment is idle. Milliseconds. */
+const AHEAD_LIMIT = 200;
+
 /** Milliseconds between two writes of what is being typed. */
 const DRAFT_PAUSE = 300;
 
@@ -165,7 +168,8 @@ function watchDocuments(): void {
     follow(docs, before);
     // Whoever opens a tool mostly changes something.
     for (const record of docs) {
-      if (record.tool && !before.find(({ id }) => id === record.id)?.tool) whenIdle(() => void keepAhead(record));
+      if (record.tool && !before.find(({ id }) => id === record.id)?.tool)
+        whenIdle(() => void keepAhead(record), AHEAD_LIMIT);
     }
   });
   settingsStore.subscribe(({ keepLocal }, before) => {
