@@ -270,6 +270,15 @@ test('numbered articles and titles that begin each page are no headers', async (
   }
 });
 
+test('the name above receipts in series is no header', async () => {
+  const receipt = (number: number): FlowPage => {
+    const goods = ['Brot', 'Kuchen', 'Milch'].map((name, at) => [`${name} vom Hof`, `${number + at},40`]);
+    return [[row(800, 'Bäckerei Wulf'), { kind: 'table', rows: goods, headerRows: 0 }, row(300, `Bon ${7 * number}`)]];
+  };
+  const blocks = await flowBlocks([1, 2].map(receipt), undefined, [842, 842]);
+  expect(JSON.stringify(blocks).split('Wulf')).toHaveLength(3);
+});
+
 test('a number that ends a page is kept where it is a year, a value or the end of a list', async () => {
   const endings = [
     [row(60, 'Förderverein'), row(30, '2026')],

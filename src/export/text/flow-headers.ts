@@ -22,16 +22,24 @@ function isPageNumber(row: FlowRow, others: readonly FlowRow[]): boolean {
   return PAGE_NUMBER.test(text) && !/^\d{4,}$/.test(text) && !(/^\d+$/.test(text) && others.some(isNear));
 }
 
+const withoutNumbers = (text: string) => text.replace(/\d+/g, '#');
+
+/** Receipts and time sheets repeat the rows of their tables, and letters their lines. */
 function arePagesFilledIn(pages: readonly FlowPage[], heights: readonly number[]): boolean {
-  const inside = pages.flatMap((page, index) =>
-    page
-      .flat()
-      .filter(isRow)
-      .filter(({ baseline }) => heights[index] > 0 && pagePlace(baseline, 0, heights[index]) === 'inside'),
+  const keysOf = (part: FlowPart, height: number): string[] => {
+    if (!isRow(part)) return part.rows.map((cells) => withoutNumbers(cells.join('  ')));
+    if (pagePlace(part.baseline, 0, height) !== 'inside') return [];
+    return [`${withoutNumbers(textOf(part))}@${Math.round(part.baseline / 12)}`];
+  };
+  const rows = pages.flatMap((page, index) =>
+    heights[index] > 0
+      ? page.flat().flatMap((part) => keysOf(part, heights[index]).map((key) => ({ key, index })))
+      : [],
   );
-  const alike = groupBy(inside, (row) => `${textOf(row).replace(/\d+/g, '#')}@${Math.round(row.baseline / 12)}`);
-  const repeated = [...alike].filter(([text, rows]) => rows.length > 1 && HAS_WORD.test(text));
-  return isSeries(inside.length, repeated.flatMap(([, rows]) => rows).length);
+  const repeated = [...groupBy(rows, ({ key }) => key)].filter(
+    ([key, alike]) => HAS_WORD.test(key) && alike.some(({ index }) => index !== alike[0].index),
+  );
+  return isSeries(rows.length, repeated.flatMap(([, alike]) => alike).length);
 }
 
 /**
