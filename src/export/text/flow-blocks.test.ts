@@ -283,6 +283,7 @@ test('a number that ends a page is kept where it is a year, a value or the end o
   const endings = [
     [row(60, 'Förderverein'), row(30, '2026')],
     [row(42, '47'), row(30, '48')],
+    [row(42, 'Größe'), row(30, 'XL')],
     [row(700, 'Die Zahl der Mitglieder beträgt:'), row(660, '318')],
   ];
   for (const rows of endings) {

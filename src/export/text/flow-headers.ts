@@ -14,12 +14,15 @@ export const SENTENCE_END = /[.:!?;…]["“”»«')\]]*$/;
 
 const textOf = ({ pieces }: FlowRow) => pieces.map(({ text }) => text).join('  ');
 
-/** A year ends a title page, and a value a list. No other page has to go on counting: often only one is exported. */
+/**
+ * A year ends a title page, and a value or a size such as "XL" a list. No other page has to go on counting: often only
+ * one is exported.
+ */
 function isPageNumber(row: FlowRow, others: readonly FlowRow[]): boolean {
   const isNear = (other: FlowRow) =>
     other !== row && Math.abs(other.baseline - row.baseline) < WIDEST_PITCH * Math.max(row.size, other.size);
   const text = row.pieces.map((piece) => piece.text).join();
-  return PAGE_NUMBER.test(text) && !/^\d{4,}$/.test(text) && !(/^\d+$/.test(text) && others.some(isNear));
+  return PAGE_NUMBER.test(text) && !/^\d{4,}$/.test(text) && !(/^\w+$/.test(text) && others.some(isNear));
 }
 
 const withoutNumbers = (text: string) => text.replace(/\d+/g, '#');
