@@ -3,6 +3,7 @@
  * what lay between two of the mouse's moves. So both ends of a selection go to that end of the line which is next to them.
  */
 
+import { CLICK_SLOP } from '../placing/placement-mode.ts';
 import { caretRangeAt } from './selection.ts';
 
 interface Point {
@@ -96,7 +97,8 @@ export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): v
     if (!drag || pointerType === 'touch') return;
     const { start, anchor } = drag;
     const pointer = { x: clientX, y: clientY };
-    if (pointer.x === start.x && pointer.y === start.y) return;
+    // A click may have opened an editor, which a selection would take the keys from.
+    if (Math.hypot(pointer.x - start.x, pointer.y - start.y) <= CLICK_SLOP) return;
     // Beside the pages, the line on the page where it began.
     const isOnPage = target instanceof Element && target.closest('.page');
     const layer = layerBeside(isOnPage ? target : drag.layer);
