@@ -16,12 +16,17 @@ function areaOf(range: string): MergedArea {
   };
 }
 
-/** "'Angebot 1'!$A$1:$D$12,'Angebot 1'!$F:$F", or "Angebot.A1:Angebot.D12 Angebot.F1". Without areas all is printed. */
-export function isPrinted(ranges: string): (row: number, column: number) => boolean {
+/**
+ * Tells which cells are printed, by "'Angebot 1'!$A$1:$D$12,'Angebot 1'!$F:$F" or "Angebot.A1:Angebot.D12 Angebot.F1".
+ * Without areas all are.
+ */
+export function printedCells(ranges: string): (row: number, column: number) => boolean {
   const places = ranges.replace(/'(?:[^']|'')*'/g, '').replace(/[^\s,:]*[!.]/g, '');
-  const areas = places.split(/[\s,]+/).filter((range) => /^\$?[A-Z]*\$?\d*(:|$)/.test(range) && range);
-  const all = areas.map(areaOf);
+  const areas = places
+    .split(/[\s,]+/)
+    .filter((range) => /^\$?[A-Z]*\$?\d*(:|$)/.test(range) && range)
+    .map(areaOf);
   return (row, column) =>
-    all.length === 0 ||
-    all.some(({ left, top, right, bottom }) => column >= left && column <= right && row >= top && row <= bottom);
+    areas.length === 0 ||
+    areas.some(({ left, top, right, bottom }) => column >= left && column <= right && row >= top && row <= bottom);
 }

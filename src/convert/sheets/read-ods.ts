@@ -19,7 +19,7 @@ import {
   type XmlName,
 } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
-import { isPrinted } from './print-areas.ts';
+import { printedCells } from './print-areas.ts';
 import { marginParagraphs, type SheetMargins } from './sheet-margins.ts';
 import {
   EMPTY_CELL,
@@ -111,7 +111,7 @@ function readRow(row: Element, top: number, merged: MergedArea[], styles: OdfSty
 }
 
 async function readRows(table: Element, styles: OdfStyles, gaps: Gaps): Promise<SourceCell[][]> {
-  const isOnPaper = isPrinted(attribute(table, 'table:print-ranges') ?? '');
+  const isOnPaper = printedCells(attribute(table, 'table:print-ranges') ?? '');
   /** Of the next row, in the sheet. */
   let place = 0;
   const hidden = hiddenColumns(table);

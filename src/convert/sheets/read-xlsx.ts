@@ -5,7 +5,7 @@ import { ConversionError } from '../flow-document.ts';
 import type { Gaps } from '../gaps.ts';
 import { allBelow, below, child, children, isNamed } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
-import { isPrinted } from './print-areas.ts';
+import { printedCells } from './print-areas.ts';
 import { excelMargin, type SheetMargins } from './sheet-margins.ts';
 import {
   formatFields,
@@ -119,7 +119,7 @@ async function readRows(
   room: number,
   gaps?: Gaps,
 ): Promise<SourceCell[][]> {
-  const isOnPaper = isPrinted(printAreas);
+  const isOnPaper = printedCells(printAreas);
   const hidden = hiddenColumns(root);
   const isHiddenColumn = (column: number) => hidden.some(([first, last]) => column >= first && column <= last);
   const widthOf = columnWidths(root);
