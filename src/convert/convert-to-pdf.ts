@@ -35,9 +35,21 @@ async function convert(kind: string, bytes: Uint8Array, title: string, gaps: Gap
   return renderFlowDocument(await read(bytes, title, gaps), title, gaps);
 }
 
+function noticeOf(gaps: Gaps, fileName: string): string {
+  const missing = gaps.text();
+  const sheets = Array.from(gaps.printedInPart, (name) => `„${name}“`);
+  return [
+    missing && `Nicht alles aus ${fileName} steht im PDF. Es fehlt: ${missing}.`,
+    sheets.length > 0 &&
+      `Das PDF aus ${fileName} zeigt auch, was außerhalb der Druckbereiche steht. Das betrifft ${listWithMore(sheets)}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
 /**
- * Kinds that nobody knows are read as HTML. Fails with a sentence for the person. `tell` gets sentences that name what
- * is missing in the PDF, and what nobody may expect there.
+ * Kinds that nobody knows are read as HTML. Fails with a sentence for the person. `tell` is called once, with what is
+ * missing in the PDF and what nobody may expect there, if there is anything to say.
  */
 export async function convertToPdf(
   kind: string,
@@ -49,11 +61,8 @@ export async function convertToPdf(
   const gaps = new Gaps();
   try {
     const pdf = await convert(kind, bytes, title, gaps);
-    const missing = gaps.text();
-    if (missing) tell?.(`Nicht alles aus ${fileName} steht im PDF. Es fehlt: ${missing}.`);
-    const sheets = Array.from(gaps.printedInPart, (name) => `„${name}“`);
-    if (sheets.length > 0)
-      tell?.(`Das PDF zeigt auch, was außerhalb der Druckbereiche steht. Das betrifft ${listWithMore(sheets)}.`);
+    const notice = noticeOf(gaps, fileName);
+    if (notice) tell?.(notice);
     return pdf;
   } catch (error) {
     if (error instanceof ConversionError) throw error;

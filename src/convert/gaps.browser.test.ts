@@ -182,6 +182,17 @@ test.each([
   const told: string[] = [];
   await convertToPdf(kind, bytes, `Akte.${kind}`, (sentence) => told.push(sentence));
   expect(told).toEqual(
-    isMore ? ['Das PDF zeigt auch, was außerhalb der Druckbereiche steht. Das betrifft „Angebot 1“.'] : [],
+    isMore
+      ? [`Das PDF aus Akte.${kind} zeigt auch, was außerhalb der Druckbereiche steht. Das betrifft „Angebot 1“.`]
+      : [],
   );
+});
+
+test('what is missing and what is shown beyond the print area is told together, as callers keep one text', async () => {
+  const formula = { name: 'Angebot 1', rows: '<row r="1"><c r="A1"><f>B1*2</f></c><c r="B1"><v>1</v></c></row>' };
+  const told: string[] = [];
+  await convertToPdf('xlsx', xlsx([sheets[0], formula], [], printed("'Angebot 1'!$A$1")), 'Akte.xlsx', (sentence) =>
+    told.push(sentence),
+  );
+  expect(told).toEqual([expect.stringMatching(/1 Formel .* Das betrifft „Angebot 1“\.$/)]);
 });

@@ -7,7 +7,7 @@ export interface ConvertedFile {
   name: string;
   /** As people call it: "Word". */
   format: string;
-  /** The sentence on what didn't get into the PDF. */
+  /** What the PDF lacks, or shows beyond what was to be printed. */
   missing?: string;
 }
 
@@ -21,6 +21,6 @@ export function tellConversions(files: readonly ConvertedFile[]): void {
   if (incomplete.length === 0) return;
   const sentences = incomplete.slice(0, MOST_NOTICES).map(({ missing }) => missing);
   const rest = incomplete.slice(MOST_NOTICES).map(({ name }) => name);
-  if (rest.length > 0) sentences.push(`Auch aus diesen Dateien fehlt etwas: ${listWithMore(rest, 20)}.`);
+  if (rest.length > 0) sentences.push(`Auch bei diesen Dateien weicht das PDF ab: ${listWithMore(rest, 20)}.`);
   notify.lasting(sentences.join(' '));
 }

@@ -58,7 +58,7 @@ export interface SavedChange {
 }
 
 export interface Converters {
-  /** Tagged PDF from an office, web or Markdown file. `tell` gets a sentence that names what is missing in it, if anything is. */
+  /** Tagged PDF from an office, web or Markdown file. `tell` gets one text on what is missing in it or not expected there, if anything is. */
   office: () => Promise<
     (format: ConversionFormat, bytes: Uint8Array, name: string, tell: (sentence: string) => void) => Promise<Uint8Array>
   >;

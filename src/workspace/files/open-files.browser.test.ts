@@ -105,7 +105,7 @@ test('a dozen Word files leave one notice of what is missing, not one each', asy
     ['Aus Word umgewandelt', false],
     ['Es fehlt etwas aus 2', true],
   ]);
-  expect(toasts[1].text).toContain('aus 4.docx. Auch aus diesen Dateien fehlt etwas: 5.docx, 6.docx.');
+  expect(toasts[1].text).toContain('aus 4.docx. Auch bei diesen Dateien weicht das PDF ab: 5.docx, 6.docx.');
 });
 
 test('a file that is open comes to the front instead of a second time, unless it has changed since', async () => {
