@@ -20,6 +20,7 @@ import {
   mayTakeBlobs,
   recoveryKeys,
   SESSION_PREFIX,
+  storeDelete,
   storeGet,
   storeKeys,
   storeTakesBlobs,
@@ -162,10 +163,15 @@ export async function readKeptBytes(id: string, { bytes, taken }: KeptBytes): Pr
   return file;
 }
 
+export const hasWhole = (id: string) => !!wholes.get(id)?.isThere;
+
 /** The next state is written whole, and nothing stays on the device of what the document had before. */
 export function forgetWhole(id: string): void {
   wholes.delete(id);
 }
+
+/** The whole file stays for the next change. */
+export const dropKeptChanges = (id: string) => storeDelete(SESSION_PREFIX + id);
 
 export async function dropKeptBytes(id: string): Promise<void> {
   wholes.delete(id);

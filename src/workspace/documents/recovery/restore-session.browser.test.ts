@@ -268,6 +268,70 @@ test.each([
   c.kill();
 });
 
+test.each([
+  ['the first change', 0, false],
+  ['what is changed right after saving', 0, true],
+  ['what is changed right after saving a large document', 9_000_000, true],
+])('%s comes to the device in one step with its document', async (_, ballast, isSaved) => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openFile(`${profile}.pdf`, ballast))!;
+  if (isSaved) {
+    await a.addPage(id);
+    await a.saveDocument(id);
+    expect(await a.storeKeys('session:')).toEqual([]);
+  }
+  const { put } = a.DeviceValues.prototype;
+  const kept = new Promise<void>((done) => {
+    vi.spyOn(a.DeviceValues.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+      if (value.closed?.length) this.transaction.addEventListener('complete', () => done());
+      return put.call(this, value, key);
+    });
+  });
+  void a.takeOverPage(id, new Promise(() => {}));
+  await kept;
+  a.kill();
+  const b = await startWindow(profile);
+  await expect.poll(() => pagesOf(b), { timeout: 20_000 }).toEqual([`${profile}.pdf: ${isSaved ? 3 : 2}`]);
+  b.kill();
+});
+
+test('of a saved document only its file stays on the device, until it is closed or something is removed for good', async () => {
+  const a = await startWindow(crypto.randomUUID());
+  const open = async () => {
+    const id = (await a.openFile(`${crypto.randomUUID()}.pdf`, 9_000_000))!;
+    await a.addPage(id);
+    await a.saveDocument(id);
+    return id;
+  };
+  const [closed, redacted] = [await open(), await open()];
+  const left = async () => [...(await a.storeKeys('session:')), ...(await a.storeKeys('whole:'))];
+  expect(await left()).toEqual([`whole:${closed}`, `whole:${redacted}`].sort());
+  a.documentStore.getState().remove(closed);
+  await a.saveSession();
+  expect(await left()).toEqual([`whole:${redacted}`]);
+  await a.replaceSessionRecord(redacted);
+  expect(await left()).toEqual([]);
+  a.kill();
+});
+
+test('a change is on the device as soon as the document has it, not only at an idle moment', async () => {
+  const profile = crypto.randomUUID();
+  const a = await startWindow(profile);
+  const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
+  const idle = vi.spyOn(a.window, 'requestIdleCallback').mockReturnValue(0);
+  for (const pages of [2, 3]) {
+    await a.addPage(id);
+    await expect.poll(a.hasUnsavedWork).toBe(false);
+    expect(a.documentStore.getState().docs[0].proxy.numPages).toBe(pages);
+  }
+  expect(idle).toHaveBeenCalled();
+  a.kill();
+  const b = await startWindow(profile);
+  expect(pagesOf(b)).toEqual(['Antrag.pdf: 3']);
+  b.kill();
+});
+
 test('a large document that changes faster than the device takes it comes back in an earlier state', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile);

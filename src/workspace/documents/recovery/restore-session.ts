@@ -29,6 +29,7 @@ import {
   keepAhead,
   keepAnew,
   keepDraft,
+  keepVersion,
   markAsKept,
   reopenDraft,
   type SessionRecord,
@@ -111,17 +112,13 @@ const DRAFT_PAUSE = 300;
 
 function watchDrafts(): void {
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
-  const keep = (id: string) => {
-    keepDraft(id).catch(console.error);
-    // The document itself has to be there as well, and a draft that ended has to go.
-    if (isOnDevice(id)) scheduleSessionSave();
-    else void saveSession();
-  };
+  // A draft that ended has to go.
+  const keep = (id: string) => void keepDraft(id).catch(console.error).then(scheduleSessionSave);
   onDraftChange((id) => {
     if (timers.has(id)) return;
     const isFirst = !isOnDevice(id);
-    // An editor that has only opened.
-    if (isFirst && !hasDraft(id)) return scheduleSessionSave();
+    // A form field, or an editor that has only opened.
+    if (isFirst && !hasDraft(id)) return keep(id);
     const keepNow = () => {
       timers.delete(id);
       keep(id);
@@ -159,6 +156,10 @@ function watchDocuments(): void {
       void holdDocument(record.id);
       // Saving adds the others, with the bytes that were written. The page in view is drawn before the list's picture.
       if (!record.dirty) whenIdle(() => recentStore.getState().remember(record).catch(console.error));
+    }
+    for (const { id, version } of before) {
+      // Once its step knows that it is done, or a crash would bring that in twice.
+      if (getDocument(id)?.version !== version) setTimeout(() => keepVersion(id).catch(console.error));
     }
     scheduleSessionSave();
   };

@@ -20,7 +20,16 @@ import {
   inputKey,
   inputWrittenInto,
 } from '../pending-input.ts';
-import { areKeptQuickly, dropKeptBytes, forgetWhole, type KeptBytes, keepBytes, keepWholeAhead } from './kept-bytes.ts';
+import {
+  areKeptQuickly,
+  dropKeptBytes,
+  dropKeptChanges,
+  forgetWhole,
+  hasWhole,
+  type KeptBytes,
+  keepBytes,
+  keepWholeAhead,
+} from './kept-bytes.ts';
 import {
   forgetInput,
   type HeldState,
@@ -148,12 +157,13 @@ async function putRecord(record: OpenDocument, bytes: Uint8Array, key: string, i
       };
     });
     if (!isStored) return;
-    written.set(id, key);
     forgetClosedDrafts(id, version);
     isWarned = false;
+    // Meanwhile it may have been dropped, or declared outdated.
+    if (held.get(id) === state) written.set(id, key);
   } catch (error) {
     console.error(error);
-    held.set(id, before);
+    if (held.get(id) === state) held.set(id, before);
     putDraft(record).catch(console.error);
     warnOnce(error);
   }
@@ -207,11 +217,11 @@ async function saveSessionRecord(record: OpenDocument): Promise<boolean> {
  * The page is going away, so nothing here waits. The browser still drops a write that hasn't had its turn by then: what
  * makes leaving safe is the question before it.
  */
-function saveUrgently(record: OpenDocument): void {
+async function saveUrgently(record: OpenDocument): Promise<void> {
   const last = written.get(record.id);
   // When only typed input is new, the last record stays: it may hold earlier input, which the plain bytes lack.
   if (versionOf(last) === String(record.version)) return;
-  void putRecord(record, record.bytes, hasFormInput(record) ? `${record.version}:urgent` : changeKey(record), true);
+  await putRecord(record, record.bytes, hasFormInput(record) ? `${record.version}:urgent` : changeKey(record), true);
 }
 
 /** False for a document whose drafts would have nothing to come back into. */
@@ -223,13 +233,24 @@ const keptDocuments = () => documentStore.getState().docs.filter(shouldKeepLocal
 export async function keepDraft(id: string): Promise<void> {
   const record = getDocument(id);
   if (!record || !shouldKeepLocally(record)) return;
-  const base = held.get(id);
-  if (!base || base === NOTHING_HELD || leadsToNow(id, base.version)) return putDraft(record);
-  // Such as after undo: what comes next builds on a state that the device doesn't have.
+  if (hasWayToNow(record)) return putDraft(record);
   drafted.set(id, performance.now());
+  // Without the document beside it, the draft would have nothing to come back into.
   if (areKeptQuickly(id, record.bytes)) return saveUrgently(record);
   void saveSession();
   return putDraft(record);
+}
+
+/** False before the first change, and such as after undo: what comes next builds on a state that the device doesn't have. */
+function hasWayToNow({ id }: OpenDocument): boolean {
+  const { version } = held.get(id) ?? NOTHING_HELD;
+  return version > NOTHING_HELD.version && leadsToNow(id, version);
+}
+
+/** For a document that has a new version. Most steps have come to the device while they were being written. */
+export async function keepVersion(id: string): Promise<void> {
+  const record = getDocument(id);
+  if (record && !hasWayToNow(record)) await keepDraft(id);
 }
 
 async function putDraft({ id }: OpenDocument): Promise<void> {
@@ -272,7 +293,7 @@ async function keepDocument(record: OpenDocument): Promise<void> {
   if (isComplete && (drafted.get(id) ?? start) < start) await dropDraft(id);
 }
 
-/** Documents without changes whose files lie on the device all the same. */
+/** Documents without changes whose files lie on the device all the same: their next change needs only its own bytes. */
 const ahead = new Set<string>();
 
 /** Larger files would take too much room for somebody who may change nothing. */
@@ -289,6 +310,23 @@ export async function keepAhead({ id, bytes, dirty }: OpenDocument): Promise<voi
   await dropOldRecords();
 }
 
+async function dropRecord(id: string): Promise<void> {
+  const record = getDocument(id);
+  const isSaved = !!record && mayBeKept(record) && hasWhole(id);
+  if (isSaved) ahead.add(id);
+  else ahead.delete(id);
+  // At once: the next change has to write a new one, also while this one is going.
+  written.delete(id);
+  held.delete(id);
+  try {
+    await (isSaved ? dropKeptChanges(id) : dropKeptBytes(id));
+  } catch (error) {
+    console.error(error);
+    // It is still there, and the next pass drops it.
+    if (!written.has(id)) written.set(id, '');
+  }
+}
+
 /** Removes the records of documents that were saved, closed, or may no longer be kept. */
 export async function dropOldRecords(): Promise<void> {
   const kept = new Set(keptDocuments().map(({ id }) => id));
@@ -297,8 +335,7 @@ export async function dropOldRecords(): Promise<void> {
     const record = getDocument(id);
     return !written.has(id) && !(record && mayBeKept(record));
   });
-  for (const id of [...old, ...left]) ahead.delete(id);
-  await Promise.all([...old, ...left].map((id) => dropKeptBytes(id).then(() => written.delete(id), console.error)));
+  await Promise.all([...old, ...left].map(dropRecord));
 }
 
 async function runPass(): Promise<void> {
@@ -323,7 +360,7 @@ let waiting: Promise<void> | undefined;
 export function saveSession(urgent = false): Promise<void> {
   if (urgent) {
     for (const record of keptDocuments()) {
-      saveUrgently(record);
+      void saveUrgently(record);
       void keepDraft(record.id);
     }
     void dropOldRecords();
@@ -343,7 +380,9 @@ export function replaceSessionRecord(id: string): Promise<void> {
   // Behind a pass that may still be writing the state before.
   passes = passes.then(() => {
     forgetWhole(id);
-    if (written.has(id)) written.set(id, '');
+    if (written.has(id) || ahead.has(id)) written.set(id, '');
+    // What is on its way may build on the file before.
+    held.set(id, { ...(held.get(id) ?? NOTHING_HELD) });
   });
   waiting = undefined;
   return saveSession();
