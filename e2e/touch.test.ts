@@ -3,7 +3,20 @@
 import { PDFDocument, rgb } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { asFile, button, closeBrowser, makePdf, openFiles, openProgram, openTool, press } from './program.ts';
+import { encryptWithPassword } from '../src/pdf/encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../src/pdf/encryption/protection-record.ts';
+import {
+  asFile,
+  button,
+  chooseFiles,
+  closeBrowser,
+  downloaded,
+  makePdf,
+  openFiles,
+  openProgram,
+  openTool,
+  press,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -298,6 +311,29 @@ test('going back closes what was opened last, and never the document with it', a
   await goBack();
   await panel.waitFor({ state: 'detached' });
   await page.locator('.textLayer span').first().waitFor();
+  expect(errors).toEqual([]);
+});
+
+test('whoever changes a protected document is told to save it before the phone closes the page', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  const doc = await PDFDocument.create();
+  doc
+    .getForm()
+    .createTextField('Name')
+    .addToPage(doc.addPage([595, 842]), { x: 180, y: 600, width: 300, height: 18 });
+  const protection = { userPassword: 'Auf', ownerPassword: 'Auf', permissions: DEFAULT_PERMISSIONS };
+  const file = asFile('Lohn.pdf', await encryptWithPassword(await doc.save(), protection));
+  await chooseFiles(page, file, () => button(page.locator('header'), 'Öffnen').tap());
+  await page.getByLabel('Kennwort', { exact: true }).fill('Auf');
+  await page.keyboard.press('Enter');
+  const field = page.getByRole('textbox', { name: 'Name' });
+  await field.waitFor();
+  const notice = page.getByText(/keine Kopie deiner Änderungen/);
+  expect(await notice.count()).toBe(0);
+  await field.fill('Anna');
+  await notice.waitFor();
+  await downloaded(page);
+  await notice.waitFor({ state: 'detached' });
   expect(errors).toEqual([]);
 });
 
