@@ -24,9 +24,13 @@ test('a ZUGFeRD invoice passes its own check, and the next one, a credit note in
   await startInvoice(page);
   await page.keyboard.press('Escape');
   await button(page, 'Weiter bearbeiten').click();
+  // A year of two digits, and a date that lost its day.
+  await fill(page, 'Rechnung', { 'Fällig am': '0026-03-01' });
+  await page.getByLabel('Leistungsdatum').press('Backspace');
   await button(page, 'PDF erstellen').click();
-  await page.getByText('6 Angaben fehlen oder stimmen nicht.').waitFor();
-  await fill(page, 'Rechnung', { Nummer: "O'7" });
+  await page.getByText('8 Angaben fehlen oder stimmen nicht.').waitFor();
+  await page.getByText('Leistungsdatum ist kein gültiges Datum.').waitFor();
+  await fill(page, 'Rechnung', { Nummer: "O'7", Leistungsdatum: '2026-02-27', 'Fällig am': '2026-03-01' });
   await fill(page, 'Absender', {
     'Firma oder Name': 'Müller',
     'Straße und Hausnummer': 'Ringweg 17',

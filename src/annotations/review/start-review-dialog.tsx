@@ -46,6 +46,7 @@ export function StartReviewDialog({ documentId, onClose }: { documentId: string;
       <TextField
         label="Frist"
         type="date"
+        min="1900-01-01"
         max="9999-12-31"
         value={day}
         onChange={({ target }) => setDay(target.value)}

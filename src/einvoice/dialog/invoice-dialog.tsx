@@ -10,7 +10,7 @@ import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { notify } from '../../ui/notify.ts';
 import { buildInvoice } from '../writing/build-invoice.ts';
-import { checkInvoiceDraft, type DraftPayment } from '../writing/invoice-draft.ts';
+import { checkInvoiceDraft, type DraftPayment, type DraftProblem } from '../writing/invoice-draft.ts';
 import { INVOICE_TYPES, VAT_EXEMPTIONS } from '../writing/invoice-tables.ts';
 import { createInvoice } from './create-invoice.ts';
 import { type ErrorOf, FormSection, FULL } from './form-section.tsx';
@@ -34,14 +34,38 @@ interface SectionProps {
 type TextName = 'number' | 'issueDate' | 'deliveryDate' | 'dueDate' | 'orderReference' | 'buyerReference' | 'note';
 
 const bound = ({ form, change, error }: SectionProps, field: TextName) => ({
+  name: field,
   value: form[field],
   error: error(field),
   autoComplete: 'off',
   onChange: ({ target }: { target: HTMLInputElement }) => change({ [field]: target.value }),
 });
 
-/** Without a last day, date fields take years of six digits. */
-const DATE = { type: 'date', max: '9999-12-31' };
+/** Without a last day, date fields take years of six digits; who types "26" as the year gets the year 26. */
+const DATE = { type: 'date', min: '1900-01-01', max: '9999-12-31' };
+
+const DATE_NAMES: Partial<Record<string, string>> = {
+  issueDate: 'Rechnungsdatum',
+  deliveryDate: 'Leistungsdatum',
+  dueDate: 'Fälligkeitsdatum',
+};
+
+interface WrongDate extends DraftProblem {
+  field: TextName;
+  value: string;
+}
+
+/** Half a date and the 31st of June stand in their field and give an empty value all the same. */
+function findWrongDates(form: HTMLFormElement): WrongDate[] {
+  const inputs = [...form.querySelectorAll<HTMLInputElement>('input[type="date"]')];
+  return inputs
+    .filter(({ validity }) => !validity.valid)
+    .map(({ name, value }) => ({
+      field: name as TextName,
+      value,
+      text: `${DATE_NAMES[name]} ist kein gültiges Datum.`,
+    }));
+}
 
 function FactsSection(props: SectionProps) {
   const { form, change } = props;
@@ -129,6 +153,7 @@ export function InvoiceDialog() {
   const [start] = useState(() => startInvoiceForm());
   const [form, setForm] = useState(start);
   const [showProblems, setShowProblems] = useState(false);
+  const [wrongDates, setWrongDates] = useState<WrongDate[]>([]);
   const [busy, setBusy] = useState(false);
   const { close } = dialogStore.getState();
 
@@ -137,13 +162,17 @@ export function InvoiceDialog() {
   const draft = draftOf(form);
   const problems = checkInvoiceDraft(draft, profile);
   const invoice = buildInvoice(draft, profile);
-  const shown = showProblems ? problems : [];
+  const stillWrong = wrongDates.filter(({ field, value }) => form[field] === value);
+  const others = problems.filter(({ field }) => !stillWrong.some((date) => date.field === field));
+  const shown = showProblems ? [...stillWrong, ...others] : [];
   const error: ErrorOf = (path) => shown.find(({ field }) => field === path)?.text;
   const change = (changes: Partial<InvoiceForm>) => setForm((current) => ({ ...current, ...changes }));
   const section = { form, change, error };
 
   const create = async () => {
-    if (problems.length > 0) {
+    const wrong = findWrongDates(element.current!);
+    setWrongDates(wrong);
+    if (problems.length > 0 || wrong.length > 0) {
       setShowProblems(true);
       requestAnimationFrame(() => element.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus());
       return;
