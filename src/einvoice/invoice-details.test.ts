@@ -126,6 +126,8 @@ test('sums, dates and reasons that explain the amounts', () => {
   expect(noticesOf({ ...invoice, notes: [`#AAI#${reason}.\n   Danke`] })).toEqual([`${reason}.\nDanke`]);
   const line = {
     ...invoice.lines[0],
+    note: 'laut\n  Aufmaß',
+    uncounted: true,
     period: { start: '2026-01-01', end: '2026-12-31' },
     allowances: [
       { charge: false, amount: 5, reason: 'Treue' },
@@ -133,7 +135,9 @@ test('sums, dates and reasons that explain the amounts', () => {
     ],
   };
   expect(lineRemarks(line, 'EUR')).toEqual([
+    'laut\nAufmaß',
     'Leistungszeitraum: 01.01.2026 – 31.12.2026',
     'Nachlass (Treue): -5,00\u00a0€',
+    'Zählt nicht eigens zur Summe.',
   ]);
 });

@@ -91,7 +91,9 @@ function LineRow({ line, currency }: { line: InvoiceLine; currency: string }) {
         {line.name}
         {line.description && <Hint styleClass="whitespace-pre-line">{line.description}</Hint>}
         {lineRemarks(line, currency).map((text, index) => (
-          <Hint key={index}>{text}</Hint>
+          <Hint key={index} styleClass="whitespace-pre-line">
+            {text}
+          </Hint>
         ))}
         <p className="text-caption text-muted tabular-nums @xl:hidden">
           {quantity} × {price}

@@ -55,6 +55,23 @@ test('another payee than the seller is read from both syntaxes', () => {
   expect([inCii.payment.payee, inUbl.payment.payee]).toEqual(['Inkasso GmbH', 'Inkasso GmbH']);
 });
 
+test('notes on a line and the lines within one are read, and count in no sum', () => {
+  const part = (id: string, net: string) =>
+    `<cac:SubInvoiceLine><cbc:ID>${id}</cbc:ID><cbc:Note>laut Aufmaß</cbc:Note><cbc:LineExtensionAmount>${net}</cbc:LineExtensionAmount>
+     <cac:Item><cbc:Name>Flur</cbc:Name></cac:Item></cac:SubInvoiceLine>`;
+  const inUbl = changed(ubl, [['</cac:InvoiceLine>', `${part('1.1', '100.00')}${part('1.2', '25.00')}$&`]]);
+  expect(inUbl.lines.map(({ id, note, uncounted }) => [id, note, uncounted])).toEqual([
+    ['1', undefined, undefined],
+    ['1.1', 'laut Aufmaß', true],
+    ['1.2', 'laut Aufmaß', true],
+    ['2', undefined, undefined],
+  ]);
+  expect(failed(inUbl)).toEqual([]);
+  const note = '<ram:IncludedNote><ram:Content>laut Aufmaß</ram:Content></ram:IncludedNote>';
+  const inCii = changed(cii, [['</ram:AssociatedDocumentLineDocument>', `${note}$&`]]);
+  expect(inCii.lines[0].note).toBe('laut Aufmaß');
+});
+
 test('a missing element is never replaced by a namesake deeper down', () => {
   const noIban = changed(ubl, [['<cbc:ID>DE89370400440532013000</cbc:ID>', '']]);
   expect(noIban.payment).toMatchObject({ iban: undefined, bic: 'COBADEFFXXX' });

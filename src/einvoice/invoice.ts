@@ -56,6 +56,8 @@ export interface InvoiceLine {
   name: string;
   /** Keeps its line breaks. */
   description?: string;
+  /** Only when read: what the seller noted on this line alone, with its line breaks. */
+  note?: string;
   /** 0 when missing. */
   quantity: number;
   unit?: string;
@@ -77,7 +79,7 @@ export interface InvoiceLine {
   hasNet?: boolean;
   /** The article's number in a common list, such as a GTIN. */
   standardId?: SchemedId;
-  /** Heads a group of lines or only informs: its amount is in none of the sums. */
+  /** Heads a group of lines, belongs to another line or only informs: its amount is in none of the sums. */
   uncounted?: boolean;
 }
 

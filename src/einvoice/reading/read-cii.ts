@@ -98,6 +98,11 @@ function readLine(line: Element): InvoiceLine {
     id: textAt(line, 'AssociatedDocumentLineDocument/LineID') ?? '',
     name: textAt(product, 'Name') ?? '',
     description: readParagraphs(findAt(product, 'Description')),
+    note: readLines(
+      findChildren(findAt(line, 'AssociatedDocumentLineDocument'), 'IncludedNote').flatMap(
+        (note) => findAt(note, 'Content') ?? [],
+      ),
+    ),
     quantity: readNumber(quantity) ?? 0,
     unit: quantity?.getAttribute('unitCode') ?? undefined,
     unitPrice: (netPrice ?? 0) / (numberAt(agreement, 'NetPriceProductTradePrice/BasisQuantity') || 1),

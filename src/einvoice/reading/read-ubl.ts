@@ -81,6 +81,7 @@ function readLine(line: Element, quantityName: string): InvoiceLine {
     id: textAt(line, 'ID') ?? '',
     name: textAt(item, 'Name') ?? '',
     description: readParagraphs(findAt(item, 'Description')),
+    note: readLines(findChildren(line, 'Note')),
     quantity: readNumber(quantity) ?? 0,
     unit: quantity?.getAttribute('unitCode') ?? undefined,
     unitPrice: (netPrice ?? 0) / (numberAt(line, 'Price/BaseQuantity') || 1),
@@ -97,6 +98,12 @@ function readLine(line: Element, quantityName: string): InvoiceLine {
     hasNet: net !== undefined,
     standardId: readSchemedId(findAt(item, 'StandardItemIdentification/ID')),
   };
+}
+
+/** The line, and below it those that its amount is made of, as invoices for building works have them. */
+function readLineGroup(line: Element, kind: string, quantityName: string): InvoiceLine[] {
+  const parts = findChildren(line, `Sub${kind}Line`).flatMap((part) => readLineGroup(part, kind, quantityName));
+  return [readLine(line, quantityName), ...parts.map((part) => ({ ...part, uncounted: true as const }))];
 }
 
 function readTax(subtotal: Element): InvoiceTax {
@@ -206,7 +213,7 @@ export function readUbl(root: Element): Invoice {
     orderReference: textAt(root, 'OrderReference/ID'),
     seller: readParty(findAt(root, 'AccountingSupplierParty/Party')),
     buyer: readParty(findAt(root, 'AccountingCustomerParty/Party')),
-    lines: lines.map((line) => readLine(line, quantityName)),
+    lines: lines.flatMap((line) => readLineGroup(line, kind, quantityName)),
     taxes: taxTotals.flatMap((taxTotal) => findChildren(taxTotal, 'TaxSubtotal')).map(readTax),
     totals: {
       lines: numberAt(total, 'LineExtensionAmount'),
