@@ -24,15 +24,19 @@ function questionOf(questions: readonly LabelSpan[], tick: Rect, ticks: readonly
   return upper ? questionOf(questions, upper, ticks) : smallest(above, ({ rect }) => rect[1]);
 }
 
-/** `others` are all places for entries on the page. */
+/** `others` are all places for entries on the page. A box whose words stand before it comes with its `answer`. */
 export function labelTicks(
   labels: readonly LabelSpan[],
-  ticks: readonly Rect[],
+  boxes: readonly { rect: Rect; answer?: string }[],
   others: readonly Rect[],
 ): Map<Rect, string | undefined> {
+  const ticks = boxes.map(({ rect }) => rect);
   const besides = (tick: Rect) => others.filter((other) => other !== tick);
   const answers = new Map(
-    ticks.map((tick) => [tick, findLabel(labels, tick, { preferRight: true, others: besides(tick) })]),
+    boxes.map(({ rect, answer }) => [
+      rect,
+      answer ?? findLabel(labels, rect, { preferRight: true, others: besides(rect) }),
+    ]),
   );
   const counts = new Map<string | undefined, number>();
   for (const answer of answers.values()) counts.set(answer, (counts.get(answer) ?? 0) + 1);

@@ -136,6 +136,32 @@ describe('detectFields', () => {
       'checkbox ja Kästchen; checkbox nein Kästchen',
     ],
     [
+      'boxes made of brackets, one parted at its wide blank, and brackets that are none',
+      '',
+      [
+        formText('( ) bar [ ] Karte', 50, 500),
+        formText('Essen: (', 50, 450),
+        formText(' ', 90, 450, 10, 12),
+        formText(') vegan', 102, 450),
+        formText('Funktion f( ) von x', 50, 400),
+      ],
+      'checkbox bar Kästchen; checkbox karte Kästchen; checkbox vegan Kästchen',
+    ],
+    [
+      'boxes behind their words',
+      '',
+      [
+        formText('Haustiere: ja', 50, 500),
+        formText('nein', 140, 500),
+        formText('☐', 120, 500),
+        formText('☐', 165, 500),
+        formText('Name: __________', 300, 500),
+        formText('Mitglied ja [ ] nein [ ]', 50, 450),
+        formText('Newsletter gewünscht? □', 50, 400),
+      ],
+      'text name Unterstriche; checkbox haustiere_ja Kästchen; checkbox haustiere_nein Kästchen; checkbox mitglied_ja Kästchen; checkbox mitglied_nein Kästchen; checkbox newsletter_gewunscht Kästchen',
+    ],
+    [
       'dots to write on, and those of a table of contents',
       '',
       [formText('Name: ..................', 50, 500), formText('Anhang ..................... 12', 50, 400)],

@@ -23,6 +23,7 @@ import {
 } from './field-labels.ts';
 import { type FormPage, readFormPage } from './form-page.ts';
 import { letterBounds } from './letter-bounds.ts';
+import { findTickSigns, type TickSign } from './tick-signs.ts';
 import {
   centreIn,
   dominantTextSize,
@@ -87,17 +88,17 @@ type Find = Omit<DetectedField, 'page'>;
 export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
   const labels = findLabels(page.items, page.runs);
   const words = [...wordBoxes(page.items), ...(page.print ?? [])];
-  const signs = findTickSigns(page);
+  const signs = findTickSigns(page.items, page.runs);
   const candidates = [
     ...findCombLines(page.rulings).map((comb): Candidate => ({ ...comb, kind: 'text', reason: 'Schreiblinie' })),
     ...findCells(page, words, signs),
     ...findFrames(page, words),
     ...findWritingLines(page, words).map((rect): Candidate => ({ kind: 'text', rect, reason: 'Schreiblinie' })),
     ...findFilledLines(page),
-    // A box at the end of a text has no words behind it.
+    // A box at the end of a text belongs to no words.
     ...signs
-      .filter(({ hasWords }) => hasWords)
-      .map(({ rect }): Candidate => ({ kind: 'checkbox', rect, reason: 'Kästchen' })),
+      .filter(({ hasWords, answer }) => hasWords || answer)
+      .map(({ rect, answer }): Candidate => ({ kind: 'checkbox', rect, answer, reason: 'Kästchen' })),
     ...findLooseTicks(page, words),
   ];
   if (candidates.length > MOST_FIELDS) return [];
@@ -112,11 +113,7 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
 
   const isUnnamedTick = ({ kind, label }: Candidate) => kind === 'checkbox' && !label;
   const rects = places.map(({ rect }) => rect);
-  const tickLabels = labelTicks(
-    labels,
-    places.filter(isUnnamedTick).map(({ rect }) => rect),
-    rects,
-  );
+  const tickLabels = labelTicks(labels, places.filter(isUnnamedTick), rects);
   const finds: Find[] = [];
   for (const place of places) {
     const { rect, reason, letters, datePart } = place;
@@ -186,7 +183,10 @@ function overlaps(a: Rect, b: Rect): boolean {
   return a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
 }
 
-type Candidate = Omit<Find, 'name'>;
+interface Candidate extends Omit<Find, 'name'> {
+  /** Of a tick box whose words stand before it. */
+  answer?: string;
+}
 
 /** Cells of tables, and boxes made of single lines. */
 function findCells(page: FormPage, words: readonly WordBox[], signs: readonly TickSign[]): Candidate[] {
@@ -294,29 +294,4 @@ function textBehind({ transform, width }: PageTextItem, items: readonly PageText
     (other) => other.str?.trim() && Math.abs(other.transform[5] - transform[5]) < 2 && other.transform[4] >= end - 1,
   );
   return smallest(behind, (other) => other.transform[4])?.str.trim() ?? '';
-}
-
-interface TickSign {
-  rect: Rect;
-  hasWords: boolean;
-}
-
-/** Boxes that are letters of a font: "☐ Ja". */
-function findTickSigns({ items, runs }: FormPage): TickSign[] {
-  return items.flatMap((item) =>
-    [...(item.str ?? '').matchAll(TICK_SIGN)].flatMap(({ index, 0: sign }): TickSign[] => {
-      const bounds = letterBounds(item, index, index + sign.length, runs);
-      if (!bounds) return [];
-      const text = item.str.slice(index + sign.length).trim() || textBehind(item, items);
-      const [middle, baseline] = [(bounds[0] + bounds[2]) / 2, item.transform[5]];
-      const side = Math.max(8, 0.9 * item.height);
-      const bottom = baseline + 0.35 * item.height - side / 2;
-      return [
-        {
-          rect: [middle - side / 2, bottom, middle + side / 2, bottom + side],
-          hasWords: text.split(TICK_SIGN)[0].trim() !== '',
-        },
-      ];
-    }),
-  );
 }

@@ -25,8 +25,8 @@ const FILL_RUN = /_{3,}|(?:\. ?){8,}|…{4,}/;
 export const GROUPED_RUN = /_{1,4}(?: {1,3}(?:\| {0,2})?_{1,4}(?!_)){4,}/;
 /** "____.____.________" and "__.__.20__": a place for the day, one for the month and one for the year. */
 export const DATE_RUN = /_{2,} ?[./] ?_{2,} ?[./] ?(?:19|20)?_{2,}/;
-/** Empty boxes and circles as text, also as the symbol fonts of word processors name them. */
-export const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]/gu;
+/** Empty boxes and circles as text, also as the symbol fonts of word processors name them, and "( )" and "[ ]". */
+export const TICK_SIGN = /[□▢○◯◻☐❏❐❑❒⬜\u{f06f}-\u{f072}\u{f0a8}]|(?<![\p{L}\d])(?:\(\s{1,4}\)|\[\s{1,4}\])/gu;
 /** Ends what names one place, and begins what names the next. So do many blanks. */
 const PLACE = new RegExp(
   `(?:${DATE_RUN.source}|${GROUPED_RUN.source}|${FILL_RUN.source}|${TICK_SIGN.source}|\\s{4,})[_.…]*`,
@@ -82,7 +82,7 @@ function piecesOf(item: PageTextItem, runs: readonly TextRun[]): Piece[] {
 }
 
 /** A box in a font of its own, as many have no such sign. */
-const isTickAlone = ({ str }: PageTextItem) => str.trim().length === 1 && str.search(TICK_SIGN) >= 0;
+const isTickAlone = ({ str }: PageTextItem) => str.trim() !== '' && !str.replace(TICK_SIGN, '').trim();
 
 /** The engine gives parts of words as well as whole lines; a label is what stands together in a line. */
 export function findLabels(items: readonly PageTextItem[], runs: readonly TextRun[]): LabelSpan[] {

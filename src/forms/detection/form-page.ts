@@ -19,6 +19,7 @@ import {
 import { gridCells } from '../../pdf/text/tables/table-cells.ts';
 import { joinDots } from './dotted-lines.ts';
 import { findPaintedPlaces } from './painted-places.ts';
+import { joinBrackets } from './tick-signs.ts';
 import { isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';
 
 /** More cells than this are a drawing. */
@@ -105,7 +106,7 @@ export function readFormPage(
   const { ops, runs } = pageRuns ?? readPageRuns(document, page);
   const turned = turn || !shapes ? readShapes(document, page, ops, TURN_MATRICES[turn]) : shapes;
   const drawn = turned.map((part) => ({ ...part, ...findPaintedPlaces(part.ops, part.start) }));
-  const placed = items.map((item) => turnItem(item, turn));
+  const placed = joinBrackets(items.map((item) => turnItem(item, turn)));
   const words = wordBoxes(placed).filter(isRealWord);
   const outlined = drawn.flatMap((part) => [...part.whiteBoxes, ...part.roundedBoxes, ...part.tintedPlaces]);
   const charts = findCharts(

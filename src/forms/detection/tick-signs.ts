@@ -1,0 +1,121 @@
+/** Tick boxes that are letters of a font, "☐ Ja" or "( ) Ja", and the words that they belong to. */
+
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { cleanLabel, TICK_SIGN } from './field-labels.ts';
+import { joinNames } from './joined-text.ts';
+import { letterBounds } from './letter-bounds.ts';
+
+/** Of the text's size. */
+const BRACKET_WIDTH = 0.33;
+const WIDEST_BRACKETS = 2;
+/** Of the text's size: what is further away stands in another column. */
+const WIDEST_GAP = 4;
+
+const endOf = ({ transform, width }: PageTextItem) => transform[4] + width;
+const isOnLine = (a: PageTextItem, b: PageTextItem) => Math.abs(a.transform[5] - b.transform[5]) < 2;
+
+/** The engine parts "(    )" at its wide blank. Gives the items with such brackets in one piece. */
+export function joinBrackets(items: readonly PageTextItem[]): PageTextItem[] {
+  const joined = [...items];
+  for (let at = 1; at < joined.length - 1; at++) {
+    const [open, blank, close] = joined.slice(at - 1, at + 2);
+    const isPair = /(^|\s)\($/.test(open.str ?? '') && /^\)/.test(close.str ?? '');
+    const isSquare = /(^|\s)\[$/.test(open.str ?? '') && /^\]/.test(close.str ?? '');
+    if (!(isPair || isSquare) || blank.str?.trim() || !isOnLine(open, close)) continue;
+    const width = BRACKET_WIDTH * open.height;
+    const [start, end] = [endOf(open) - width, close.transform[4] + width];
+    if (end - start > WIDEST_BRACKETS * open.height) continue;
+    const from = (item: PageTextItem, x: number) => item.transform.with(4, x);
+    joined.splice(
+      at - 1,
+      3,
+      { ...open, str: open.str.slice(0, -1), width: open.width - width },
+      { ...open, str: isPair ? '( )' : '[ ]', transform: from(open, start), width: end - start },
+      { ...close, str: close.str.slice(1), transform: from(close, end), width: close.width - width },
+    );
+  }
+  return joined;
+}
+
+export interface TickSign {
+  rect: Rect;
+  /** Whether words stand behind it on its line. */
+  hasWords: boolean;
+  /** What it ticks, where the boxes of its line stand behind their words: "ja ☐ nein ☐". */
+  answer?: string;
+}
+
+interface Line {
+  size: number;
+  items: PageTextItem[];
+}
+
+function linesOf(items: readonly PageTextItem[]): Line[] {
+  const lines: Line[] = [];
+  for (const item of items) {
+    if (!item.str?.trim()) continue;
+    const line = lines.find(({ items: [first] }) => isOnLine(first, item));
+    if (line) line.items.push(item);
+    else lines.push({ size: item.height, items: [item] });
+  }
+  for (const { items } of lines) items.sort((a, b) => a.transform[4] - b.transform[4]);
+  return lines;
+}
+
+/** The pieces of a line that stand together, each as the texts before, between and behind its signs. */
+function partsOf({ items, size }: Line): string[][] {
+  const parts: string[][] = [['']];
+  for (const [index, item] of items.entries()) {
+    const gap = index > 0 ? item.transform[4] - endOf(items[index - 1]) : 0;
+    if (gap > WIDEST_GAP * size) parts.push(['']);
+    const [first, ...others] = item.str.split(TICK_SIGN);
+    const part = parts[parts.length - 1];
+    part[part.length - 1] += ` ${first}`;
+    part.push(...others);
+  }
+  return parts.map((part) => part.map((text) => text.replace(/\s+/g, ' ').trim()));
+}
+
+/** For each sign of such a piece, the words before it; nothing where it belongs to those behind it. */
+function answersBefore(part: readonly string[]): (string | undefined)[] {
+  const [before, behind] = [part.slice(0, -1), part[part.length - 1]];
+  const [first = '', ...others] = before;
+  const areBefore = others.length > 0 ? /[\p{L}\d]$/u.test(first) : /[:?]$/.test(first);
+  if (behind || !areBefore || before.includes('')) return before.map(() => undefined);
+  if (others.length === 0) return [cleanLabel(first)];
+  const areWords = others.every((answer) => !answer.includes(' '));
+  const parted = /^(.*[:?]) (.+)$/.exec(first) ?? (areWords ? /^(.+) (\S+)$/.exec(first) : null);
+  const [question, answer] = parted?.slice(1) ?? ['', first];
+  return [answer, ...others].map((text) => {
+    return question ? joinNames(cleanLabel(question), cleanLabel(text)) : cleanLabel(text);
+  });
+}
+
+/** Line by line, from left to right. */
+export function findTickSigns(items: readonly PageTextItem[], runs: readonly TextRun[]): TickSign[] {
+  return linesOf(items).flatMap((line) => {
+    const parts = partsOf(line);
+    const answers = parts.flatMap(answersBefore);
+    const hasWords = parts.flatMap((part, index) =>
+      part.slice(1).map((text, sign) => Boolean(text || (sign === part.length - 2 && parts[index + 1]?.[0]))),
+    );
+    return line.items
+      .flatMap((item) => [...item.str.matchAll(TICK_SIGN)].map((match) => ({ item, match })))
+      .flatMap(({ item, match: { index, 0: sign } }, at): TickSign[] => {
+        const bounds = letterBounds(item, index, index + sign.length, runs);
+        if (!bounds) return [];
+        const [middle, baseline] = [(bounds[0] + bounds[2]) / 2, item.transform[5]];
+        const side = Math.max(8, 0.9 * item.height);
+        const bottom = baseline + 0.35 * item.height - side / 2;
+        return [
+          {
+            rect: [middle - side / 2, bottom, middle + side / 2, bottom + side],
+            hasWords: hasWords[at],
+            answer: answers[at],
+          },
+        ];
+      });
+  });
+}
