@@ -79,3 +79,21 @@ test('a ZUGFeRD invoice passes its own check, and the next one, a credit note in
     .waitFor();
   expect(errors).toEqual([]);
 });
+
+test('an invoice that is being written comes back after the phone has ended the page, until it is discarded', async () => {
+  const { page, errors } = await openProgram();
+  await startInvoice(page);
+  page.once('dialog', (question) => question.accept());
+  await page.reload();
+  const buyer = page.getByRole('group', { name: 'Empfänger', exact: true }).getByLabel('Name', { exact: true });
+  await expect.poll(() => buyer.inputValue()).toBe('Stadt Köln');
+  expect(await page.getByLabel('Einzelpreis Position 1').inputValue()).toBe('42,50');
+  await page.keyboard.press('Escape');
+  await press(page, 'Verwerfen');
+  await page
+    .getByRole('button', { name: /^E-Rechnung erstellen/ })
+    .first()
+    .click();
+  expect(await buyer.inputValue()).toBe('');
+  expect(errors).toEqual([]);
+});

@@ -1,6 +1,6 @@
 /** "E-Rechnung erstellen": the whole invoice on one form. */
 
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -17,11 +17,13 @@ import { type ErrorOf, FormSection, FULL } from './form-section.tsx';
 import {
   draftOf,
   FORMATS,
+  goOnWithInvoice,
   type InvoiceForm,
   saveInvoiceDefaults,
   startInvoiceForm,
   VAT_TREATMENTS,
 } from './invoice-form.ts';
+import { keepInvoice, keptInvoice } from './kept-invoice.ts';
 import { LineTable } from './line-table.tsx';
 import { PartyFields } from './party-fields.tsx';
 
@@ -151,11 +153,20 @@ function FormatSection({ form, change }: SectionProps) {
 export function InvoiceDialog() {
   const element = useRef<HTMLFormElement>(null);
   const [start] = useState(() => startInvoiceForm());
-  const [form, setForm] = useState(start);
+  const [form, setForm] = useState(() => {
+    const kept = keptInvoice();
+    return kept ? goOnWithInvoice(kept) : start;
+  });
   const [showProblems, setShowProblems] = useState(false);
   const [wrongDates, setWrongDates] = useState<WrongDate[]>([]);
   const [busy, setBusy] = useState(false);
-  const { close } = dialogStore.getState();
+  const close = () => {
+    keepInvoice(undefined);
+    dialogStore.getState().close();
+  };
+  useEffect(() => {
+    if (form !== start) keepInvoice(form);
+  }, [form, start]);
 
   const isPdf = form.format === 'zugferd';
   const profile = isPdf ? 'EN16931' : 'XRECHNUNG';

@@ -80,6 +80,11 @@ export function startInvoiceForm(now = new Date()): InvoiceForm {
   };
 }
 
+/** What an earlier page held of an invoice. Its lines get keys of this page. */
+export function goOnWithInvoice(kept: InvoiceForm): InvoiceForm {
+  return { ...kept, lines: kept.lines.map((line) => ({ ...line, key: madeLines++ })) };
+}
+
 export function saveInvoiceDefaults({ seller, payment, vatCategory, number, format }: InvoiceForm): void {
   writeStoredJson(STORAGE_KEY, { seller, payment, vatCategory, lastNumber: number, format });
 }

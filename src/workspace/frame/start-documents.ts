@@ -38,11 +38,12 @@ async function keepForOffline() {
   setTimeout(registerServiceWorker, PAUSE_BEFORE_KEEPING);
 }
 
-/** Phones end a page while its camera is open. The dialog brings back what was photographed before. */
-async function goOnScanning() {
+/** Phones end a page while another app is in front, such as the camera. The dialog brings back what it held. */
+async function goOnInDialog() {
   const { keptPhotos } = await import('../../pages/scan/kept-photos.ts');
-  const photos = await keptPhotos();
-  if (photos.length > 0 && !dialogStore.getState().current) dialogStore.getState().open('scan');
+  const { keptInvoice } = await import('../../einvoice/dialog/kept-invoice.ts');
+  const dialog = (await keptPhotos()).length > 0 ? 'scan' : keptInvoice() && 'invoice';
+  if (dialog && !dialogStore.getState().current) dialogStore.getState().open(dialog);
 }
 
 export function startDocuments(): void {
@@ -53,6 +54,6 @@ export function startDocuments(): void {
   keepPagesInViewWhenTurned();
   wireLaunchAndDesktop();
   void startAccount();
-  void restoreSession().then(goOnScanning).catch(console.error);
+  void restoreSession().then(goOnInDialog).catch(console.error);
   void keepForOffline();
 }
