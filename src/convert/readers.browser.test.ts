@@ -850,6 +850,38 @@ test('OpenDocument text: lists restart and go on where the writer said so', () =
   expect(outline(blocks)).toEqual(['ol 1 a|b|7.c|8.d', 'ol 1 x', 'ol 9 e']);
 });
 
+test('OpenDocument text: paragraphs below numbered headings keep their numbers, also after other text', () => {
+  const level = (depth: number, look: string) => `<text:list-level-style-number text:level="${depth}" ${look}/>`;
+  const styles =
+    `<text:list-style style:name="L">${level(1, 'style:num-prefix="§ "')}` +
+    `${level(2, 'style:num-prefix="(" style:num-suffix=")"')}${level(3, 'style:num-suffix="." text:display-levels="3"')}` +
+    '</text:list-style>';
+  const item = (content: string, rest = '') => `<text:list-item ${rest}>${content}</text:list-item>`;
+  const list = (rest: string, ...items: string[]) => `<text:list ${rest}>${items.join('')}</text:list>`;
+  const [heading, other] = ['Miete', 'Dauer'].map((text) => `<text:h text:outline-level="1">${text}</text:h>`);
+  const [a, b, c, d] = ['a', 'b', 'c', 'd'].map((text) => `<text:p>${text}</text:p>`);
+  const own = 'text:style-name="L"';
+  const goesOn = `${own} text:continue-numbering="true"`;
+  const body = [
+    list(own, item(heading + list('', item(a)))),
+    '<text:p>Text</text:p>',
+    list(goesOn, item(list('', item(b + list('', item(c))))), item(other + list('', item(d)))),
+    list(`${own} xml:id="one"`, item(a)),
+    list(`${own} text:continue-list="one"`, item(b, 'text:start-value="5"'), item(c)),
+  ];
+  const { blocks } = readOdt(odf(`${styles}<office:text>${body.join('')}</office:text>`));
+  expect(outline(blocks)).toEqual([
+    'h1 § 1 Miete',
+    'ol 1 (1)a',
+    'p Text',
+    'ol 1 (ol 2 (2)b(ol 1 1.2.1.c))',
+    'h1 § 2 Dauer',
+    'ol 1 (1)d',
+    'ol 1 § 1a',
+    'ol 5 § 5b|§ 6c',
+  ]);
+});
+
 test('OpenDocument text: levels that a numbered list doesn’t describe are numbered too', () => {
   const level = '<text:list-level-style-number text:level="1" style:num-format="1" style:num-suffix="."/>';
   const bullet = '<text:list-level-style-bullet text:level="3"/>';

@@ -24,6 +24,7 @@ import {
 import { withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
+import { countItem, innerPlace, ListCounts, listItems } from './odt-numbers.ts';
 import { marginBlocks, noteLaterMargins } from './page-margins.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
@@ -97,9 +98,9 @@ class OdtReader {
   private readonly styles: OdfStyles;
   /** Foot- and endnotes in the order of their marks. */
   readonly notes: { mark: string; body: Element }[] = [];
-  private numberReached = 0;
-  /** The same by the id of each list, for those that go on later. */
-  private readonly reachedByList = new Map<string, number>();
+  private readonly counts = new ListCounts();
+  /** Of headings in lists that say how they are numbered. */
+  private readonly headingLabels = new Map<Element, string>();
   /** The numbers of the last heading, by level. */
   private headings: number[] = [];
   /** While what stands at the margins of every page is read. */
@@ -222,37 +223,26 @@ class OdtReader {
   }
 
   /** Inner lists go by the style of the outermost one, unless they have their own. */
-  private list(element: Element, aside: FlowBlock[], outerStyle = '', outer: number[] = []): FlowList | undefined {
-    const style = attribute(element, 'text:style-name') ?? outerStyle;
-    const levels = this.styles.numbered.get(style) ?? [];
-    const level = levels[outer.length];
-    const ordered = !!level;
+  private list(
+    element: Element,
+    aside: FlowBlock[],
+    outer = this.counts.outermost(element),
+    items = listItems(element),
+  ): FlowList | undefined {
+    const place = innerPlace(element, outer);
+    const levels = this.styles.numbered.get(place.style) ?? [];
+    const ordered = !!levels[place.depth];
     const list: FlowList = { kind: 'list', ordered, items: [] };
-    const items = Array.from(element.children).filter(
-      (item) => isNamed(item, 'text:list-item') || isNamed(item, 'text:list-header'),
-    );
-    const start = Number(
-      attribute(
-        items.find((item) => isNamed(item, 'text:list-item')),
-        'text:start-value',
-      ) ??
-        level?.start ??
-        1,
-    );
-    const reached =
-      this.reachedByList.get(attribute(element, 'text:continue-list') ?? '') ??
-      (attribute(element, 'text:continue-numbering') === 'true' ? this.numberReached : undefined);
-    if (ordered && (start !== 1 || reached !== undefined)) list.start = reached === undefined ? start : reached + 1;
-    let number = list.start ?? 1;
-    for (const [index, item] of items.entries()) {
-      const restart = index > 0 ? Number(attribute(item, 'text:start-value') ?? Number.NaN) : Number.NaN;
-      if (restart >= 0) number = restart;
+    for (const item of items) {
       const texts: FlowRun[][] = [];
       const anchored: FlowBlock[] = [];
       const inner: FlowList[] = [];
+      const number = countItem(item, place, levels);
+      // Before the lists in it are counted.
+      const ownLabel = labelText(levels, place.numbers.slice(0, place.depth + 1));
       for (const part of item.children) {
         if (isNamed(part, 'text:list')) {
-          const nested = this.list(part, aside, style, [...outer, number]);
+          const nested = this.list(part, aside, place);
           if (nested) inner.push(nested);
         } else if (isNamed(part, 'text:p') || isNamed(part, 'text:h')) {
           texts.push(this.textRuns(part));
@@ -263,33 +253,51 @@ class OdtReader {
       aside.push(...anchored.filter((block) => block.kind !== 'image'));
       const runs = normalizeRuns(joinWith(LINE_BREAK, texts));
       const isEmpty = runs.length === 0 && inner.length === 0 && pictures.length === 0;
-      if (isEmpty && !(ordered && this.inCell)) {
-        // It isn't drawn, but those below keep their numbers.
-        if (isNamed(item, 'text:list-item')) number++;
-        continue;
-      }
+      // It isn't drawn, but those below keep their numbers.
+      if (isEmpty && !(ordered && this.inCell)) continue;
       const at = list.items.push(runs) - 1;
+      if (at === 0 && ordered && number !== 1) list.start = number;
       if (pictures.length > 0) list.pictures = atItem(list.pictures, at, pictures);
-      if (isNamed(item, 'text:list-header')) {
+      const label = isNamed(item, 'text:list-header') || (texts.length === 0 && inner.length > 0) ? '' : ownLabel;
+      if (isNamed(item, 'text:list-header') || (ordered && label !== `${(list.start ?? 1) + at}.`)) {
         list.labels ??= [];
-        list.labels[at] = '';
-      } else {
-        const label = texts.length === 0 && inner.length > 0 ? '' : labelText(levels, [...outer, number]);
-        if (ordered && label !== `${(list.start ?? 1) + at}.`) {
-          list.labels ??= [];
-          list.labels[at] = label;
-        }
-        number++;
+        list.labels[at] = label;
       }
       if (inner.length > 0) list.nested = atItem(list.nested, at, inner.reduce(appendList));
     }
-    if (list.items.length === 0) return undefined;
-    if (ordered) {
-      this.numberReached = number - 1;
-      const id = element.getAttribute('xml:id');
-      if (id) this.reachedByList.set(id, number - 1);
+    return list.items.length > 0 ? list : undefined;
+  }
+
+  /** Contracts often number their headings and the paragraphs below them by one list. */
+  private listBlocks(element: Element, outer = this.counts.outermost(element)): FlowBlock[] {
+    const place = innerPlace(element, outer);
+    const levels = this.styles.numbered.get(place.style);
+    const blocks: FlowBlock[] = [];
+    let plain: Element[] = [];
+    const addPlain = () => {
+      const aside: FlowBlock[] = [];
+      const list = plain.length > 0 && this.list(element, aside, outer, plain);
+      blocks.push(...(list ? [list] : []), ...aside);
+      plain = [];
+    };
+    for (const item of listItems(element)) {
+      if (!below(item, 'text:h')) {
+        plain.push(item);
+        continue;
+      }
+      addPlain();
+      countItem(item, place, levels);
+      const heading = child(item, 'text:h');
+      if (heading && levels) {
+        const isLabelled = isNamed(item, 'text:list-item');
+        this.headingLabels.set(heading, isLabelled ? labelText(levels, place.numbers.slice(0, place.depth + 1)) : '');
+      }
+      for (const part of item.children) {
+        blocks.push(...(isNamed(part, 'text:list') ? this.listBlocks(part, place) : this.block(part)));
+      }
     }
-    return list;
+    addPlain();
+    return blocks;
   }
 
   private row(row: Element, inHeader: boolean, aside: FlowBlock[]): FlowCell[] {
@@ -382,48 +390,42 @@ class OdtReader {
   /** Headings are numbered by the document's outline, or by a list around them. */
   private headingLabel(heading: Element, level: number): string {
     if (attribute(heading, 'text:is-list-header') === 'true') return '';
-    const list = heading.closest('*|list[*|style-name]');
-    const levels = (list && this.styles.numbered.get(attribute(list, 'text:style-name') ?? '')) ?? this.styles.outline;
+    const levels = this.styles.outline;
     const number = (this.headings[level - 1] ?? (levels[level - 1]?.start ?? 1) - 1) + 1;
     this.headings = Array.from({ length: level }, (_, at) => (at === level - 1 ? number : (this.headings[at] ?? 1)));
-    return labelText(levels, this.headings);
+    return this.headingLabels.get(heading) ?? labelText(levels, this.headings);
   }
 
   blocks(parent: Element): FlowBlock[] {
-    return Array.from(parent.children).flatMap((element): FlowBlock[] => {
-      if (isNamed(element, 'table:table')) return this.table(element);
-      if (isIn(element, 'draw')) return this.drawing(element);
-      if (!isIn(element, 'text')) return [];
-      const { localName } = element;
-      if (attribute(element, 'text:display') === 'none' || attribute(element, 'text:is-hidden') === 'true') return [];
-      if (localName === 'h' || localName === 'p') {
-        const runs = this.textRuns(element);
-        const after = this.aside(element);
-        if (runs.length === 0) return after;
-        const { align, title, outlineLevel } = this.styleOf(element);
-        if (localName === 'h' || (outlineLevel && !title)) {
-          const asked = localName === 'h' ? Number(attribute(element, 'text:outline-level') ?? 1) : outlineLevel;
-          const level = Math.min(6, Math.max(1, asked || 1));
-          const label = this.headingLabel(element, level);
-          const numbered = label ? normalizeRuns([{ text: `${label} ` }, ...runs]) : runs;
-          return [{ kind: 'heading', level, runs: numbered }, ...after];
-        }
-        if (title) return [{ kind: 'heading', level: 1, runs }, ...after];
-        return [{ kind: 'paragraph', runs, ...(align && align !== 'left' && { align }) }, ...after];
+    return Array.from(parent.children).flatMap((element) => this.block(element));
+  }
+
+  private block(element: Element): FlowBlock[] {
+    if (isNamed(element, 'table:table')) return this.table(element);
+    if (isIn(element, 'draw')) return this.drawing(element);
+    if (!isIn(element, 'text')) return [];
+    const { localName } = element;
+    if (attribute(element, 'text:display') === 'none' || attribute(element, 'text:is-hidden') === 'true') return [];
+    if (localName === 'h' || localName === 'p') {
+      const runs = this.textRuns(element);
+      const after = this.aside(element);
+      if (runs.length === 0) return after;
+      const { align, title, outlineLevel } = this.styleOf(element);
+      if (localName === 'h' || (outlineLevel && !title)) {
+        const asked = localName === 'h' ? Number(attribute(element, 'text:outline-level') ?? 1) : outlineLevel;
+        const level = Math.min(6, Math.max(1, asked || 1));
+        const label = this.headingLabel(element, level);
+        const numbered = label ? normalizeRuns([{ text: `${label} ` }, ...runs]) : runs;
+        return [{ kind: 'heading', level, runs: numbered }, ...after];
       }
-      if (localName === 'list' && below(element, 'text:h')) {
-        return Array.from(element.children).flatMap((item) => this.blocks(item));
-      }
-      if (localName === 'list') {
-        const aside: FlowBlock[] = [];
-        const list = this.list(element, aside);
-        return list ? [list, ...aside] : aside;
-      }
-      if (localName === 'table-of-content') {
-        return this.blocks(element).map((block) => (block.kind === 'paragraph' ? { ...block, contents: true } : block));
-      }
-      return SECTIONS.has(localName) || INDEXES.test(localName) ? this.blocks(element) : [];
-    });
+      if (title) return [{ kind: 'heading', level: 1, runs }, ...after];
+      return [{ kind: 'paragraph', runs, ...(align && align !== 'left' && { align }) }, ...after];
+    }
+    if (localName === 'list') return this.listBlocks(element);
+    if (localName === 'table-of-content') {
+      return this.blocks(element).map((block) => (block.kind === 'paragraph' ? { ...block, contents: true } : block));
+    }
+    return SECTIONS.has(localName) || INDEXES.test(localName) ? this.blocks(element) : [];
   }
 }
 
