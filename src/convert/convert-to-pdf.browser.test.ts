@@ -78,6 +78,19 @@ test('a row taller than a page runs on side by side', async () => {
   expect(await tagsOf(pages[1])).toContain('TR(TD TD)');
 });
 
+test('columns made with tabs stay apart, and amounts end below each other', async () => {
+  const tab = '<w:r><w:tab/></w:r>';
+  const stops = '<w:tabs><w:tab w:val="left" w:pos="4000"/><w:tab w:val="right" w:pos="8000"/></w:tabs>';
+  const row = (...cells: string[]) => p(cells.map((cell) => t(cell)).join(tab), stops);
+  const { pages } = await open('docx', docx({ body: row('Ausweis', '12', '345,00') + row('Pass', '1', '1.060,00') }));
+  const items = (await pageTextItems(pages[0])).filter(({ str }) => str.trim());
+  const [, count, amount, , otherCount, otherAmount] = items;
+  const start = ({ transform }: (typeof items)[number]) => transform[4];
+  const left = start(items[0]);
+  expect([start(count), start(otherCount)].map((x) => Math.round(x - left))).toEqual([200, 200]);
+  expect([amount, otherAmount].map((item) => Math.round(start(item) + item.width - left))).toEqual([400, 400]);
+});
+
 test('a table of contents names these pages, not those of the file', async () => {
   const styles =
     '<w:style w:styleId="H"><w:name w:val="heading 1"/></w:style><w:style w:styleId="V"><w:name w:val="toc 1"/></w:style>';
@@ -86,7 +99,7 @@ test('a table of contents names these pages, not those of the file', async () =>
   const body = [entry('Jahr 2024'), entry('Ausblick'), entry('Fehlt'), heading('Jahr 2024'), heading('Ausblick')];
   const { pages } = await open('docx', docx({ body: body.join(''), styles }));
   const items = (await pageTextItems(pages[0])).map(({ str }) => str.trim()).filter(Boolean);
-  expect(items).toEqual(['Jahr 2024', 'Ausblick', 'Fehlt 99', '2', '3', '1 / 3']);
+  expect(items).toEqual(['Jahr 2024', 'Ausblick', 'Fehlt', '99', '2', '3', '1 / 3']);
 });
 
 /** One white pixel. */

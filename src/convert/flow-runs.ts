@@ -22,6 +22,9 @@ export function shifted(text: string, offset: number): string {
   return found.includes(undefined as never) ? text : found.join('');
 }
 
+/** As type that is set in capitals shows it: "ß" stays. */
+export const capitals = (text: string): string => text.replace(/[^ß]+/g, (part) => part.toLocaleUpperCase('de'));
+
 export const raised = (text: string): string => shifted(text, 1);
 
 /** White space becomes single blanks, neighbours of one style become one run, both ends are trimmed. */

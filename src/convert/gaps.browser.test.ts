@@ -33,11 +33,11 @@ const word = docx({
 });
 
 /** With a letterhead, and a line of its own on the pages behind the first. */
-function letter(others: Record<string, string> = {}): Uint8Array {
+function letter(others: Record<string, string> = {}, text = 'Text'): Uint8Array {
   const part = (text: string) => `<w:hdr ${WORD}>${p(t(text))}</w:hdr>`;
   const refer = (type: string) => `<w:headerReference w:type="${type}" r:id="${type}"/>`;
   return docx({
-    body: `${p(t('Text'))}<w:sectPr>${refer('first')}${refer('default')}<w:titlePg/></w:sectPr>`,
+    body: `${p(t(text))}<w:sectPr>${refer('first')}${refer('default')}<w:titlePg/></w:sectPr>`,
     targets: { first: 'h1.xml', default: 'h2.xml' },
     others: { 'word/h1.xml': part('Landratsamt'), 'word/h2.xml': part('Az. 12/34'), ...others },
   });
@@ -125,8 +125,13 @@ test.each([
   ['xlsx', xlsx(sheets), undefined],
   [
     'xlsx',
-    xlsx([{ name: 'A', rows: `${row}<row><c><f>A1*2</f></c></row>` }]),
-    '1 Formel (ohne gespeichertes Ergebnis)',
+    xlsx([
+      {
+        name: 'A',
+        rows: `${row}<row><c><f>A1*2</f></c><c><f>A1*3</f><v></v></c><c t="str"><f>""</f><v></v></c></row>`,
+      },
+    ]),
+    '2 Formeln (ohne gespeichertes Ergebnis)',
   ],
   ['pptx', pptx([{ shapes: '' }, { shapes: '<a>' }]), 'Folie 2 (beschädigt)'],
   [
@@ -137,6 +142,12 @@ test.each([
   ],
   ['docx', letter(), 'Kopf- oder Fußzeile der Folgeseiten („Az. 12/34“)'],
   ['docx', letter({ 'docProps/app.xml': '<Properties><Pages>1</Pages></Properties>' }), undefined],
+  // Made from a template of one page.
+  [
+    'docx',
+    letter({ 'docProps/app.xml': '<Properties><Pages>1</Pages></Properties>' }, 'Bescheid '.repeat(900)),
+    'Kopf- oder Fußzeile der Folgeseiten („Az. 12/34“)',
+  ],
   ['odt', report(), 'Kopf- oder Fußzeile der Folgeseiten („Anlage 1“)'],
   [
     'odt',

@@ -593,7 +593,7 @@ test('PowerPoint: pictures show also in placeholders, as the fill of a shape and
   ]);
 });
 
-test('lines to write on are drawn as long as their tabs; other tabs are blanks', () => {
+test('lines to write on are drawn as long as their tabs; other tabs keep columns apart', () => {
   const tab = (look = '') => `<w:r><w:rPr>${look}</w:rPr><w:tab/></w:r>`;
   const stops = (...all: [at: number, kind: string, leader: string][]) =>
     `<w:tabs>${all.map(([at, kind, leader]) => `<w:tab w:val="${kind}" w:pos="${at * 20}" w:leader="${leader}"/>`).join('')}</w:tabs>`;
@@ -613,17 +613,38 @@ test('lines to write on are drawn as long as their tabs; other tabs are blanks',
   expect(fills(readDocx(docx({ body: body.join('') })))).toEqual([
     ['Name:', 450],
     [200, ' ', 450],
-    ['Wasser 2,50'],
-    ['Ort Datum'],
+    ['Wasser', ' ', '2,50'],
+    ['Ort', ' ', 'Datum'],
     ['BIC', 35.4],
     ['Amt:______'],
-    ['1. Beginn'],
+    ['1.', ' ', 'Beginn'],
   ]);
   const style =
     '<style:style style:name="L"><style:paragraph-properties><style:tab-stops><style:tab-stop style:position="450pt" ' +
     'style:type="right" style:leader-style="solid" style:leader-text="_"/></style:tab-stops></style:paragraph-properties></style:style>';
   const line = '<office:text><text:p text:style-name="L">Name:<text:tab/></text:p></office:text>';
   expect(fills(readOdt(odf(`${style}${line}`)))).toEqual([['Name:', 450]]);
+});
+
+test('text that is set in capitals reads so', () => {
+  const styles = '<w:style w:styleId="C"><w:name w:val="heading 1"/><w:rPr><w:caps/></w:rPr></w:style>';
+  const body = p(t('Satzung'), '<w:pStyle w:val="C"/>') + p(t('Straße ', '<w:caps/>') + t('5 m'));
+  const odfStyles = ['h" style:family="paragraph', 't'].map(
+    (name) => `<style:style style:name="${name}"><style:text-properties fo:text-transform="uppercase"/></style:style>`,
+  );
+  const text =
+    '<text:h text:style-name="h" text:outline-level="1">Satzung</text:h>' +
+    '<text:p><text:span text:style-name="t">Straße </text:span>5 m</text:p>';
+  for (const { blocks } of [
+    readDocx(docx({ body, styles })),
+    readOdt(odf(`${odfStyles.join('')}<office:text>${text}</office:text>`)),
+  ]) {
+    expect(outline(blocks)).toEqual(['h1 SATZUNG', 'p STRAßE 5 m']);
+  }
+  const shapes = shape('Satzung', '', frame(0, 9)).replace('<a:r>', '<a:r><a:rPr cap="all"/>');
+  expect(readPptx(pptx([{ shapes }])).slides[0].items).toMatchObject([
+    { paragraphs: [{ runs: [{ text: 'SATZUNG' }] }] },
+  ]);
 });
 
 test('OpenDocument text: the tick boxes of a form stay', () => {

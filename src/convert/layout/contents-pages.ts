@@ -8,7 +8,8 @@ import { BODY_LEADING, BODY_SIZE, FLOW_MARGIN, FLOW_TEXT_COLOR } from './flow-st
 const PAGE_NUMBER = /[\s.…]*\d+$/;
 const NUMBER_ROOM = 36;
 
-const lettersOf = (text: string) => text.replace(/\s+/g, '');
+/** Headings may be set in capitals. */
+const lettersOf = (text: string) => text.replace(/\s+/g, '').toLowerCase();
 
 /** Entries and headings stand in the same order, so a name that comes twice finds its own heading. */
 function pairEntries(blocks: readonly FlowBlock[]): Map<FlowBlock, FlowBlock> {

@@ -1,7 +1,7 @@
 /** The styles of an OpenDocument text: look, alignment and kind of lists. */
 
+import type { TabStop } from '../../pdf/typesetting/styled-text.ts';
 import type { FlowAlign } from '../flow-document.ts';
-import type { TabStop } from '../texts/fill-lines.ts';
 import { FORMAT_BY_SIGN, numberText } from '../texts/number-text.ts';
 import { odfLength } from './odf-length.ts';
 import { allBelow, attribute, below, children, type OfficePackage } from './office-package.ts';
@@ -11,6 +11,7 @@ export interface OdfStyle {
   italic?: boolean;
   underline?: boolean;
   strike?: boolean;
+  capitals?: boolean;
   /** "left" where a style takes back what it builds on. */
   align?: FlowAlign | 'left';
   /** How far above the line, as in 10². */
@@ -94,6 +95,8 @@ const ALIGNS: Record<string, FlowAlign | 'left'> = {
   left: 'left',
 };
 
+const SHARES_BEFORE: Record<string, number> = { center: 0.5, right: 1, char: 1 };
+
 function readTabStops(tabs: Element): TabStop[] {
   return children(tabs, 'style:tab-stop')
     .map((tab) => {
@@ -103,7 +106,7 @@ function readTabStops(tabs: Element): TabStop[] {
       return {
         at: odfLength(attribute(tab, 'style:position')),
         sign: kind === 'none' ? undefined : sign,
-        movesText: (attribute(tab, 'style:type') ?? 'left') !== 'left',
+        shareBefore: SHARES_BEFORE[attribute(tab, 'style:type') ?? ''],
       };
     })
     .sort((one, other) => one.at - other.at);
@@ -122,6 +125,8 @@ function ownProperties(style: Element): OdfStyle {
   if (underline !== undefined) own.underline = underline !== 'none';
   const strike = attribute(text, 'style:text-line-through-style');
   if (strike !== undefined) own.strike = strike !== 'none';
+  const transform = attribute(text, 'fo:text-transform');
+  if (transform !== undefined) own.capitals = transform === 'uppercase';
   const font = attribute(text, 'style:font-name');
   if (font !== undefined) own.font = font;
   const display = attribute(text, 'text:display');

@@ -77,6 +77,9 @@ function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
   return { text: numberText(number, workbook.formatOf(cell), workbook.dayOffset), numeric: true };
 }
 
+/** Excel always writes one; a text may be empty. Programs that make files without it leave the entry out or empty. */
+const lacksResult = (cell: Element) => !child(cell, 's:v')?.textContent && cell.getAttribute('t') !== 'str';
+
 function hiddenColumns(root: Element): [first: number, last: number][] {
   return allBelow(below(root, 's:cols'), 's:col')
     .filter((column) => /^(1|true)$/.test(column.getAttribute('hidden') ?? ''))
@@ -142,7 +145,7 @@ async function readRows(
       const column = place ? columnIndexOf(place) : follows;
       follows = column + 1;
       if (column >= COLUMN_LIMIT) continue;
-      if (child(cell, 's:f') && !child(cell, 's:v')) gaps?.note('Formel', 'ohne gespeichertes Ergebnis');
+      if (child(cell, 's:f') && lacksResult(cell)) gaps?.note('Formel', 'ohne gespeichertes Ergebnis');
       const read = readCell(cell, workbook);
       // Formatted cells without text would only make the row long.
       if (!isFilled(read)) continue;

@@ -112,7 +112,7 @@ const QUOTED = /"[^"]*"?|\\./g;
 const WIDTHS_AND_BRACKETS = /[_*].|\[[^\]]*\]/g;
 
 /** In quotes, or letter by letter behind backslashes: "kg", \k\g. An amount's own sign is added in its German place. */
-const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}°%]| (?=\\[\p{L}°]|°))|(°| (?="(?! *€ *")))/gu;
+const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}°%+-]| (?=\\[\p{L}°]|°))|(°| (?="(?! *€ *")))/gu;
 
 /** What stands before or after the number, such as a unit. */
 function literals(section: string): [before: string, after: string] {
@@ -268,5 +268,6 @@ export function formatSheetNumber(value: number, code: string): string {
     text = chosen === 1 && unquoted.includes('(') ? `(${text})` : `-${text}`;
   }
   if (value > 0 && pattern.startsWith('+')) text = `+${text}`;
-  return `${before}${text}${after}${pattern.includes('%') ? ' %' : ''}${currency ? ` ${currency.trim()}` : ''}`.trim();
+  const units = (pattern.includes('%') ? ' %' : '') + (currency ? ` ${currency.trim()}` : '');
+  return `${before}${text}${after}${units}`.replace(/ {2,}/g, ' ').trim();
 }

@@ -1,7 +1,7 @@
 /** The paragraphs of a text on a PowerPoint slide, with what they inherit from layout and master. */
 
 import type { FlowRun, SlideParagraph } from '../flow-document.ts';
-import { LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
+import { capitals, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
 import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../package/office-package.ts';
 import { withSymbolSigns } from '../package/symbol-fonts.ts';
@@ -56,7 +56,7 @@ interface ReadText {
   size: number;
 }
 
-function readText(paragraph: Element, inherited: Element | undefined): ReadText {
+function readText(paragraph: Element, inherited: Element | undefined, inCapitals: boolean): ReadText {
   const runs: FlowRun[] = [];
   let size = 0;
   for (const element of paragraph.children) {
@@ -67,7 +67,9 @@ function readText(paragraph: Element, inherited: Element | undefined): ReadText 
       const underline = properties?.getAttribute('u');
       size = Math.max(size, sizeOf(properties));
       const font = (child(properties, 'a:sym') ?? child(properties, 'a:latin'))?.getAttribute('typeface') ?? '';
-      const written = withSymbolSigns(child(element, 'a:t')?.textContent ?? '', font);
+      const source = withSymbolSigns(child(element, 'a:t')?.textContent ?? '', font);
+      const cap = properties?.getAttribute('cap');
+      const written = (cap ? cap === 'all' : inCapitals) ? capitals(source) : source;
       runs.push({
         text: shifted(written, Number(properties?.getAttribute('baseline'))),
         ...(isTrue(properties?.getAttribute('b') ?? inherited?.getAttribute('b')) && { bold: true }),
@@ -98,7 +100,8 @@ export function readSlideParagraphs(
     const chain = [...(own ? [own] : []), ...levelProperties(child(body, 'a:lstStyle'), level), ...levelStyles(level)];
     const defaults = chain.flatMap((properties) => children(properties, 'a:defRPr'));
     const inherited = defaults.find((one) => one.hasAttribute('b') || one.hasAttribute('i'));
-    const text = readText(element, inherited);
+    const cap = defaults.map((one) => one.getAttribute('cap')).find((value) => value);
+    const text = readText(element, inherited, cap === 'all');
     const runs = normalizeRuns(text.runs);
     const size =
       text.size ||

@@ -66,7 +66,8 @@ export class DocxPart {
     const styleId = attribute(child(child(paragraph, 'w:pPr'), 'w:pStyle'), 'w:val') ?? '';
     const { styles } = this.context;
     const isHeading = styles.paragraph(styleId).level !== undefined;
-    const own = readRuns(paragraph, this.context, isHeading ? {} : styles.character(styleId));
+    const look = styles.character(styleId);
+    const own = readRuns(paragraph, this.context, isHeading ? { capitals: look.capitals } : look);
     const before = paragraph.previousElementSibling;
     const initial = isInitial(before) ? readRuns(before, this.context) : [];
     return normalizeRuns([...initial, ...own]);

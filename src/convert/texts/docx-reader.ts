@@ -17,7 +17,7 @@ import {
 import { DocxPart } from './docx-part.ts';
 import type { RunContext } from './docx-runs.ts';
 import { isOn, readDocxStyles } from './docx-styles.ts';
-import { marginBlocks, noteLaterMargins } from './page-margins.ts';
+import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
 
 const NO_DOCX = 'Die Datei ist kein Word-Dokument (.docx).';
 const MAIN = 'word/document.xml';
@@ -82,7 +82,7 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const header = atMargin('w:headerReference');
   blocks.unshift(...header);
   const footer = atMargin('w:footerReference');
-  if (opened.part('docProps/app.xml')?.querySelector('Pages')?.textContent !== '1') {
+  if (!isOnePage(opened.part('docProps/app.xml')?.querySelector('Pages')?.textContent, body)) {
     const later = laterMargins(opened, body).flatMap((reference) => marginPart(marginPath(reference)));
     noteLaterMargins(opened.gaps, [...header, ...footer], later);
   }

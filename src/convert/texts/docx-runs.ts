@@ -1,7 +1,7 @@
 /** The text of a Word paragraph: its runs with their look, links, fields, notes, symbols and formulas. */
 
 import type { FlowRun } from '../flow-document.ts';
-import { LINE_BREAK, shifted } from '../flow-runs.ts';
+import { capitals, LINE_BREAK, shifted } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
 import {
   allBelow,
@@ -84,7 +84,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     const offset = offsetOf(properties);
     const font = attribute(child(properties, 'w:rFonts'), 'w:ascii') ?? '';
     const add = (source: string, isTab = false) => {
-      const text = shifted(source, offset);
+      const text = shifted(look.capitals ? capitals(source) : source, offset);
       // A field may stand in the code of another one, such as the name that a condition looks at.
       if (!text || look.hidden || fields.some(({ result }) => !result)) return;
       if (context.withoutPageNumbers && fields.some(({ code }) => PAGE_FIELD.test(code))) return;

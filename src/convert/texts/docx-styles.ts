@@ -1,8 +1,9 @@
 /** What the styles and numberings of a Word file mean for a paragraph: heading level, alignment, look, list label. */
 
+import type { TabStop } from '../../pdf/typesetting/styled-text.ts';
 import type { FlowAlign } from '../flow-document.ts';
 import { allBelow, attribute, below, child, children, type OfficePackage } from '../package/office-package.ts';
-import type { TabStop } from './fill-lines.ts';
+
 import { numberText } from './number-text.ts';
 
 /** On when present, unless its value says otherwise. */
@@ -15,6 +16,7 @@ export interface TextLook {
   italic?: boolean;
   underline?: boolean;
   strike?: boolean;
+  capitals?: boolean;
   /** Word neither shows nor prints it. */
   hidden?: boolean;
 }
@@ -26,6 +28,7 @@ export function readLook(properties: Element | undefined): TextLook {
     ['bold', 'w:b'],
     ['italic', 'w:i'],
     ['underline', 'w:u'],
+    ['capitals', 'w:caps'],
     ['hidden', 'w:vanish'],
   ] as const) {
     const element = child(properties, name);
@@ -44,18 +47,30 @@ export function readAlign(properties: Element | undefined): FlowAlign | 'left' |
   return value === 'right' || value === 'end' ? 'right' : 'left';
 }
 
+const TWENTIETHS = 20;
 const LEADERS: Record<string, string> = { underscore: '_', heavy: '_', dot: '.', middleDot: '.', hyphen: '-' };
+
+const SHARES_BEFORE: Record<string, number> = { center: 0.5, right: 1, end: 1, decimal: 1 };
 
 export function readTabStops(properties: Element | undefined): TabStop[] | undefined {
   const tabs = child(properties, 'w:tabs');
-  if (!tabs) return undefined;
+  // Where the first line begins further left, the others begin at a stop for it.
+  const indent = child(properties, 'w:ind');
+  const hangs = Number(attribute(indent, 'w:hanging')) > 0;
+  const ownStop: TabStop[] = hangs
+    ? [{ at: Number(attribute(indent, 'w:left') ?? attribute(indent, 'w:start')) / TWENTIETHS }]
+    : [];
+  if (!tabs && !hangs) return undefined;
   return children(tabs, 'w:tab')
     .filter((tab) => attribute(tab, 'w:val') !== 'clear')
-    .map((tab) => ({
-      at: Number(attribute(tab, 'w:pos') ?? 0) / 20,
-      sign: LEADERS[attribute(tab, 'w:leader') ?? ''],
-      movesText: !/^(left|start|num)$/.test(attribute(tab, 'w:val') ?? 'left'),
-    }))
+    .map(
+      (tab): TabStop => ({
+        at: Number(attribute(tab, 'w:pos') ?? 0) / TWENTIETHS,
+        sign: LEADERS[attribute(tab, 'w:leader') ?? ''],
+        shareBefore: SHARES_BEFORE[attribute(tab, 'w:val') ?? ''],
+      }),
+    )
+    .concat(ownStop)
     .sort((one, other) => one.at - other.at);
 }
 

@@ -1,26 +1,16 @@
 /**
  * The lines of a form to write on: tabs that draw a line or dots up to their stop, and underlined blanks. All other tabs are
- * blanks.
+ * the room between columns: without it, "12" and "345,00" would read as one number.
  */
 
+import { type TabStop, USUAL_TAB_STEP } from '../../pdf/typesetting/styled-text.ts';
 import type { FlowRun } from '../flow-document.ts';
 import { LINE_BREAK } from '../flow-runs.ts';
-
-export interface TabStop {
-  /** In points from the start of the line. */
-  at: number;
-  /** What fills the way there, if anything. */
-  sign?: string;
-  /** The text behind the tab ends there or stands around it. */
-  movesText?: boolean;
-}
 
 export interface TabbedRun extends FlowRun {
   isTab?: boolean;
 }
 
-/** Between the stops that every document has, in points. */
-const USUAL_STEP = 35.4;
 /** The mean width of a letter, in points. The lines themselves are measured once they are drawn. */
 const LETTER_WIDTH = 5.3;
 
@@ -33,7 +23,7 @@ function afterText(at: number, text: string): number {
 /** What a tab draws. "Preis ...... 12 €" and "1. Beginn", underlined with its number, are text with a gap. */
 function signOf(tab: TabbedRun, stop: TabStop | undefined, next: TabbedRun | undefined): string | undefined {
   const isBeforeText = next && !next.isTab && !next.text.trimStart().startsWith(LINE_BREAK);
-  if (stop?.sign) return isBeforeText && stop.movesText ? undefined : stop.sign;
+  if (stop?.sign) return isBeforeText && stop.shareBefore ? undefined : stop.sign;
   return tab.underline && !(isBeforeText && next.underline) ? '_' : undefined;
 }
 
@@ -62,9 +52,9 @@ export function withFillLines(all: readonly TabbedRun[], stops: readonly TabStop
       return run;
     }
     const stop = stops.find((one) => one.at > at + 1);
-    at = stop?.at ?? (Math.floor(at / USUAL_STEP) + 1) * USUAL_STEP;
+    at = stop?.at ?? (Math.floor(at / USUAL_TAB_STEP) + 1) * USUAL_TAB_STEP;
     const sign = signOf(runs[index], stop, following[index]);
-    if (!sign) return run;
+    if (!sign) return { ...run, tabStops: stops };
     const { underline: _, ...look } = run;
     return { ...look, text: sign, fillTo: at };
   });

@@ -2,7 +2,16 @@
 
 import { appendList, atItem, blockLines } from '../flow-blocks.ts';
 import type { FlowBlock, FlowCell, FlowDocument, FlowList, FlowRun } from '../flow-document.ts';
-import { joinLines, joinWith, LINE_BREAK, normalizeRuns, raised, shifted, splitLineSeparators } from '../flow-runs.ts';
+import {
+  capitals,
+  joinLines,
+  joinWith,
+  LINE_BREAK,
+  normalizeRuns,
+  raised,
+  shifted,
+  splitLineSeparators,
+} from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { formulaText } from '../package/formula-text.ts';
 import { isHiddenShape, readFrame } from '../package/odf-frames.ts';
@@ -25,11 +34,11 @@ import { withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
 import { countItem, innerPlace, ListCounts, listItems } from './odt-numbers.ts';
-import { marginBlocks, noteLaterMargins } from './page-margins.ts';
+import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
 
-type Look = Omit<FlowRun, 'text'>;
+type Look = Omit<FlowRun, 'text'> & { capitals?: boolean };
 
 /** Marks in the text without text of their own. */
 const MARKS = new Set([
@@ -118,8 +127,9 @@ class OdtReader {
   }
 
   private lookOf(element: Element): Look {
-    const { bold, italic, underline, strike } = this.styleOf(element);
+    const { bold, italic, underline, strike, capitals } = this.styleOf(element);
     return {
+      ...(capitals !== undefined && { capitals }),
       ...(bold !== undefined && { bold }),
       ...(italic !== undefined && { italic }),
       ...(underline !== undefined && { underline }),
@@ -127,8 +137,8 @@ class OdtReader {
     };
   }
 
-  private runs(element: Element, look: Look = {}): TabbedRun[] {
-    const runs: TabbedRun[] = [];
+  private runs(element: Element, look: Look = {}): (TabbedRun & Look)[] {
+    const runs: (TabbedRun & Look)[] = [];
     if (this.styleOf(element).hidden) return runs;
     for (const node of element.childNodes) {
       if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
@@ -167,10 +177,12 @@ class OdtReader {
 
   /** Without the fields that say "no". */
   private textRuns(element: Element): FlowRun[] {
-    const runs = this.runs(element, isNamed(element, 'text:h') ? {} : this.lookOf(element));
+    const look = this.lookOf(element);
+    const read = this.runs(element, isNamed(element, 'text:h') ? { capitals: look.capitals } : look);
+    const runs = read.map((run) => (run.capitals ? { ...run, text: capitals(run.text) } : run));
     return normalizeRuns(
       withFillLines(runs, this.styleOf(element).tabStops).map(
-        ({ text, bold, italic, underline, strike, link, fillTo }) => ({
+        ({ text, bold, italic, underline, strike, link, fillTo, tabStops }) => ({
           text,
           ...(bold && { bold }),
           ...(italic && { italic }),
@@ -178,6 +190,7 @@ class OdtReader {
           ...(strike && { strike }),
           ...(link !== undefined && { link }),
           ...(fillTo !== undefined && { fillTo }),
+          ...(tabStops && { tabStops }),
         }),
       ),
     );
@@ -381,7 +394,7 @@ class OdtReader {
       ...later.flatMap((one) => [child(one, kind), child(one, `${kind}-left`)]),
     ].filter((one) => one !== part && attribute(one, 'style:display') !== 'false');
     const statistic = this.opened.part('meta.xml')?.querySelector('*|document-statistic');
-    if (statistic?.getAttribute('meta:page-count') !== '1')
+    if (!isOnePage(statistic?.getAttribute('meta:page-count'), body))
       noteLaterMargins(this.opened.gaps, blocks, [...new Set(others)].flatMap(read));
     this.withoutPageNumbers = false;
     return blocks;

@@ -38,6 +38,13 @@ export function marginBlocks(blocks: readonly FlowBlock[]): FlowBlock[] {
   });
 }
 
+/** More letters than a page holds. */
+const LONG_TEXT = 5000;
+
+/** `pages` is what the file says of itself; programs that fill in templates leave the template's own count. */
+export const isOnePage = (pages: string | null | undefined, text: Element | undefined): boolean =>
+  pages === '1' && (text?.textContent?.length ?? 0) < LONG_TEXT;
+
 const textsOf = (blocks: readonly FlowBlock[]) =>
   blocks
     .filter(({ kind }) => kind !== 'image')

@@ -18,7 +18,7 @@ import {
 import type { Rgb } from '../geometry/colors.ts';
 import { ForeignText, foreignWidth } from './foreign-text.ts';
 import { type DrawingArea, INK, line, resourceName, rounded } from './page-ink.ts';
-import { type StyledText, sameStyle } from './styled-text.ts';
+import { type StyledText, sameStyle, USUAL_TAB_STEP } from './styled-text.ts';
 import { Typeface } from './typeface.ts';
 
 /** A piece of a line that is never broken unless it is wider than the line. */
@@ -129,6 +129,10 @@ export class Typesetter {
         continue;
       }
       const blank = this.font(run).width(' ') * size;
+      if (run.tabStops) {
+        tokens.push({ text: '', run, width: 0, space: blank, after: 'wrap' });
+        continue;
+      }
       for (const [index, textLine] of source.text.split(/[\u2028\n]/).entries()) {
         if (index > 0) {
           const last = tokens.at(-1);
@@ -191,6 +195,24 @@ export class Typesetter {
     return { ...token, text: token.text.repeat(count), width: count * token.width };
   }
 
+  /** A tab at `at`, `used` points into its line, with the room to its stop. Beyond the line, it is a blank. */
+  private tabbed(tokens: readonly LayoutToken[], at: number, used: number, maxWidth: number): LayoutToken {
+    const token = tokens[at];
+    const stop = token.run.tabStops?.find((one) => one.at > used + 1) ?? {
+      at: (Math.floor(used / USUAL_TAB_STEP + TOLERANCE) + 1) * USUAL_TAB_STEP,
+    };
+    const { shareBefore = 0 } = stop;
+    if (stop.at > maxWidth && !shareBefore) return token;
+    let moved = 0;
+    for (let next = at + 1; shareBefore > 0 && next < tokens.length; next++) {
+      const { run, width, space, after } = tokens[next];
+      if (run.tabStops || run.fillTo !== undefined) break;
+      moved += width + space;
+      if (after === 'end') break;
+    }
+    return { ...token, space: Math.max(token.space, Math.min(stop.at, maxWidth) - shareBefore * moved - used) };
+  }
+
   /** Breaks tokens into lines. What belongs together, such as a word and its comma, stays on one line. */
   lines(tokens: readonly LayoutToken[], maxWidth: number, size: number): LayoutToken[][] {
     const lines: LayoutToken[][] = [];
@@ -212,6 +234,7 @@ export class Typesetter {
           if (used + SHORTEST_FILL * token.width > maxWidth) endLine();
           token = this.filled(token, used, maxWidth);
         }
+        if (token.run.tabStops) token = this.tabbed(tokens, at, used, maxWidth);
         while (token && used + token.width > maxWidth + TOLERANCE) {
           const [head, rest] = this.cut(token, maxWidth - used, size, current.length === 0);
           if (head) current.push(head);
