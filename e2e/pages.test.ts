@@ -22,8 +22,9 @@ import {
 afterAll(closeBrowser);
 
 /** Page N is 400 + N points wide. */
-async function numbered(name: string, count: number): Promise<MadeFile> {
+async function numbered(name: string, count: number, attached?: string): Promise<MadeFile> {
   const doc = await PDFDocument.create();
+  if (attached) await doc.attach(new Uint8Array(3), attached);
   for (let number = 1; number <= count; number++)
     doc.addPage([400 + number, 600]).drawText(`${number}`, { x: 99, y: 300 });
   return asFile(name, await doc.save());
@@ -41,7 +42,7 @@ async function choose(page: Page, menu: string, entry: string) {
 
 test('pages are dragged, moved by keys, deleted and pasted into another document', async () => {
   const { page, context, errors } = await openProgram();
-  await openFiles(page, await numbered('Ziel.pdf', 1), await numbered('Akte.pdf', 7));
+  await openFiles(page, await numbered('Ziel.pdf', 1), await numbered('Akte.pdf', 7, 'Liste.csv'));
   await openTool(page, 'Seiten organisieren');
   await tile(page, 1).click();
   await tile(page, 2).click({ modifiers: ['Shift'] });
@@ -74,6 +75,7 @@ test('pages are dragged, moved by keys, deleted and pasted into another document
   await tile(page, 1).click();
   await page.keyboard.press('Control+v');
   await page.getByText('2 von 3 ausgewählt').waitFor();
+  await page.getByText('Nur im Original: die Anlage „Liste.csv“.').waitFor();
   expect(await numbersIn(await savedBytes(page))).toEqual([1, 3, 4]);
 
   const extract = await downloaded(page, () => choose(page, 'Extrahieren', 'Herunterladen'));
@@ -114,6 +116,12 @@ test('a document is split into a ZIP file and cropped', async () => {
   const parts = unzipSync(archive.buffer);
   expect([archive.name, Object.keys(parts)[3]]).toEqual(['Akte (geteilt).zip', 'Akte (Teil 4).pdf']);
   expect(await Promise.all(Object.values(parts).map(numbersIn))).toEqual([[1, 2, 3], [4, 5, 6], [7, 8, 9], [10]]);
+
+  await button(page, 'Teilen').click();
+  await page.getByRole('radio', { name: 'Bereiche' }).click();
+  await page.getByLabel('Teile', { exact: true }).fill('1-3; 5-9');
+  await downloaded(page, () => button(page, 'Als ZIP speichern').click());
+  await page.getByText('In keinem Teil: Seiten 4, 10.').waitFor();
 
   await button(page, 'Teilen').click();
   await page.getByRole('radio', { name: 'Größe' }).click();

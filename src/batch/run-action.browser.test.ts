@@ -113,8 +113,9 @@ test('the result says what only the original still has', async () => {
   const invoice = await letter((doc) => attachFile(doc, 'factur-x.xml', new Uint8Array(3)));
   expect((await run(signed, { id: 'watermark' })).notes.join()).toContain('Signaturen');
   expect((await run(await locked(''), { id: 'watermark' })).notes.join()).toContain('nicht mehr geschützt');
-  expect((await run(invoice, { id: 'pdfa' })).notes.join()).toContain('Anlagen');
+  expect((await run(invoice, { id: 'pdfa' })).notes.join()).toMatch(/keine E-Rechnung mehr.*Anlagen/);
   const withNote = await letter((doc) => attachFile(doc, 'Notiz.txt', new Uint8Array(3)));
+  expect((await run(withNote, { id: 'pdfa' })).notes.join()).not.toContain('E-Rechnung');
   expect((await run(withNote, { id: 'sanitize' })).notes).toEqual(['Das Dokument behält seine Anlagen: Notiz.txt.']);
   expect((await run(invoice, { id: 'sanitize' })).notes).toEqual(['Die Daten der E-Rechnung (XML) bleiben enthalten.']);
   const marked = await letter((doc) => addRedactionMark(doc, 0, { rect: [50, 750, 200, 790] }, { reason: '' }));

@@ -124,8 +124,10 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     modifyPdf(bytes, async (doc) => {
       const { ok, blockers } = assessPdfA(doc);
       if (!ok) throw new Error(blockers.join(' '));
-      // The conversion drops them without a word, and one of them may be the data of an e-invoice.
+      const isInvoice = listEmbeddedFiles(doc).some(({ name }) => INVOICE_ATTACHMENTS.test(name));
+      // The conversion drops them without a word.
       const { attachments } = sanitizeDocument(doc, { attachments: true });
+      if (isInvoice) note('Das Ergebnis ist keine E-Rechnung mehr. Bitte das Original mit aufbewahren.');
       if (attachments > 0) note('Die Anlagen stehen nur im Original; PDF/A-2b nimmt sie nicht mit.');
       const notes = await makePdfA(doc, 2);
       if (!readConformanceClaims(doc).includes('PDF/A-2b')) throw new Error(notes.join(' '));

@@ -38,6 +38,10 @@ export const missingNote = (source: PDFDocument, parts: readonly (readonly numbe
 export const insertionNote = (source: PDFDocument, pages: readonly number[] = source.getPageIndices()) =>
   noteOn([...missedInCopies(source), ...missedTotals(source, [pages])]);
 
+/** The same where the attachments stay behind: one of them may be the data of an e-invoice. */
+export const pastingNote = (source: PDFDocument, pages: readonly number[]) =>
+  noteOn([...attachmentsOf(source), ...missedInCopies(source), ...missedTotals(source, [pages])]);
+
 /** Call it before the pages are deleted: their totals stay as they are until one of the fields that are left changes. */
 export function deletionNote(doc: PDFDocument, leaving: readonly number[]): string {
   const staying = doc.getPages().filter((_, index) => !leaving.includes(index));
@@ -73,13 +77,17 @@ const hasHiddenTexts = (source: PDFDocument) =>
     .flatMap(({ node }) => dictsAt(node, 'Annots'))
     .some((annot) => COMMENTS_TO_OPEN.includes(nameAt(annot, 'Subtype') ?? '') && textOf(annot, 'Contents'));
 
+function attachmentsOf(source: PDFDocument): string[] {
+  const files = listEmbeddedFiles(source);
+  if (files.length === 0) return [];
+  return [files.length === 1 ? `die Anlage „${files[0].name || files[0].id}“` : `die ${files.length} Anlagen`];
+}
+
 /** A document laid out for printing shows its pages and holds nothing else. */
 export function printLayoutNote(source: PDFDocument): string {
-  const files = listEmbeddedFiles(source);
-  const attached = files.length === 1 ? `die Anlage „${files[0].name || files[0].id}“` : `die ${files.length} Anlagen`;
   const isFillable = allFields(source).some(({ type }) => type !== 'signature' && type !== 'button');
   return noteOn([
-    ...(files.length > 0 ? [attached] : []),
+    ...attachmentsOf(source),
     ...(isFillable ? ['die Formularfelder zum Ausfüllen'] : []),
     ...(hasHiddenTexts(source) ? ['die Texte der Kommentare'] : []),
     ...missedFrom(source),

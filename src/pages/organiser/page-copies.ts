@@ -10,7 +10,7 @@ import { getDocument, type OpenDocument } from '../../workspace/documents/docume
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { commitAnnotations, currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
-import { extractNotes, insertionNote, printLayoutNote } from '../copy-notes.ts';
+import { extractNotes, insertionNote, pastingNote, printLayoutNote } from '../copy-notes.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { confirmLostRestrictions, originOf } from '../lost-restrictions.ts';
@@ -50,7 +50,13 @@ export function copy(organiser: Organiser, pages: number[]): Promise<boolean> {
   let copied = pageClipboard;
   const keep = (bytes: Uint8Array, copiedPages: number[], record: OpenDocument, source: PDFDocument) => {
     const count = copiedPages.length;
-    copied = Promise.resolve({ bytes, count, origin: originOf(record), missing: insertionNote(source, copiedPages) });
+    copied = Promise.resolve({
+      bytes,
+      count,
+      origin: originOf(record),
+      missing: insertionNote(source, copiedPages),
+      missingElsewhere: pastingNote(source, copiedPages),
+    });
     const what = count === 1 ? 'Eine Seite' : `${count} Seiten`;
     const way = forPointer('Strg+V', '„Einfügen“ und „Kopierte Seiten“');
     notify.info(`${what} kopiert. Mit ${way} einfügen, auch in einem anderen Dokument.`);

@@ -170,6 +170,8 @@ export interface CopiedPages {
   count: number;
   /** What they had only in their document, as a sentence. */
   missing: string;
+  /** The same in another document than theirs. */
+  missingElsewhere: string;
   origin: PageOrigin;
 }
 
@@ -178,7 +180,8 @@ export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages |
     const pages = await copied;
     if (!pages) return notify.info(forPointer('Erst Seiten kopieren (Strg+C).', 'Erst Seiten kopieren.'));
     const label = labelFor(pages.count, 'einfügen');
-    const { bytes, missing, origin } = pages;
+    const { bytes, origin } = pages;
+    const missing = organiser.documentId === origin.id ? pages.missing : pages.missingElsewhere;
     const step = { kind: 'insert', files: [{ bytes }], place, isConfidential: origin.isConfidential } as const;
     const note = () => [missing, receivePages(organiser.documentId, origin)];
     const done = await editInserting(organiser, label, step, note);

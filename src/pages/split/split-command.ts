@@ -11,6 +11,8 @@ import { downloadBytes } from '../../workspace/files/files.ts';
 import { attachmentNames } from '../../workspace/files/open-notices.ts';
 import { missingNote } from '../copy-notes.ts';
 import { openPageCopies } from '../open-page-copies.ts';
+import { pageRun } from '../page-range.ts';
+import { describePageList } from '../page-texts.ts';
 import { splitBySize, splitIntoParts } from './split-document.ts';
 import { numberedPartName, type SplitPlan } from './split-plan.ts';
 
@@ -45,17 +47,26 @@ async function makeParts(record: OpenDocument, plan: SplitPlan, progress: TaskCo
   return parts.map((part, index) => ({ ...part, name: numberedPartName(record.name, index) }));
 }
 
+/** Empty unless the person named ranges that leave a gap. */
+function leftOutNote(pageCount: number, parts: readonly { pages: readonly number[] }[]): string {
+  const taken = new Set(parts.flatMap(({ pages }) => pages));
+  const left = pageRun(0, pageCount).filter((index) => !taken.has(index));
+  return left.length > 0 ? `In keinem Teil: ${describePageList(left)}.` : '';
+}
+
 export function splitDocument(id: string, plan: SplitPlan, output: SplitOutput): Promise<void> {
   return runReadingTask(id, 'Teilen', async (record, { signal, onProgress }) => {
     const parts = await makeParts(record, plan, onProgress);
     signal.throwIfAborted();
-    const missing =
-      parts.length > 0 &&
-      missingNote(
-        await pdfDocumentCache(record.bytes, record.password),
+    if (parts.length > 0) {
+      const source = await pdfDocumentCache(record.bytes, record.password);
+      const missing = missingNote(
+        source,
         parts.map(({ pages }) => pages),
       );
-    if (missing) notify.info(missing);
+      const notes = [leftOutNote(source.getPageCount(), parts), missing].filter(Boolean);
+      if (notes.length > 0) notify.info(notes.join(' '));
+    }
     if (output === 'tabs') await openPageCopies(record, parts);
     else if (parts.length > 0) {
       const unique = uniqueNamer([], String);
