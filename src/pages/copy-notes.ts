@@ -9,6 +9,7 @@ import { partedCalculations } from '../forms/rules/parted-calculations.ts';
 import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { missedInCopies } from '../pdf/carried-parts.ts';
 import { dictsAt, nameAt } from '../pdf/objects/dict-entries.ts';
+import { clashingFunctions } from './operations/copy-parts.ts';
 
 /** Nobody has checked the new file, so it claims to follow no standard. */
 function missedFrom(source: PDFDocument): string[] {
@@ -41,6 +42,14 @@ export const insertionNote = (source: PDFDocument, pages: readonly number[] = so
 /** The same where the attachments stay behind: one of them may be the data of an e-invoice. */
 export const pastingNote = (source: PDFDocument, pages: readonly number[]) =>
   noteOn([...attachmentsOf(source), ...missedInCopies(source), ...missedTotals(source, [pages])]);
+
+/** Call it before the pages of `source` are in `target`. */
+export function scriptsNote(target: PDFDocument, source: PDFDocument): string {
+  const names = clashingFunctions(target, source);
+  if (names.length === 0) return '';
+  const what = names.length === 1 ? 'das gleichnamige Skript' : 'gleichnamige Skripte';
+  return `Mehrere Formulare bringen ${what} ${listWithMore(names)} mit. In Programmen, die Skripte ausführen, rechnet danach nur eines davon richtig.`;
+}
 
 /** Call it before the pages are deleted: their totals stay as they are until one of the fields that are left changes. */
 export function deletionNote(doc: PDFDocument, leaving: readonly number[]): string {

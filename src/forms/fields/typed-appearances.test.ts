@@ -1,9 +1,10 @@
-import { PDFArray, PDFBool, PDFDict, type PDFDocument, PDFRef, PDFString } from '@cantoo/pdf-lib';
+import { PDFArray, PDFBool, PDFDict, type PDFDocument, PDFHexString, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { drawFields } from './draw-field.ts';
@@ -108,6 +109,15 @@ test('a box that is ticked from the start, by another name than its state has, s
   expect(collectFieldValues(await loadPdf(form)).get('Newsletter')).toBe(true);
   const { dict } = fieldNamed(await loadPdf(await withTypedAppearances(form, form, [])), 'Newsletter');
   expect([entryAt(dict, 'V'), entryAt(dict, 'AS')].map(String)).toEqual(['/an', '/an']);
+});
+
+test('the preset entry of a TeX list, which is encoded twice, is stored so that other programs can read it', async () => {
+  const form = await makeForm([{ name: 'Ort', kind: 'dropdown', options: ['Köln', 'Ulm'] }], (doc) => {
+    fieldNamed(doc, 'Ort').dict.set(pdfName('V'), PDFHexString.of('FEFFFEFF00004B00F600006C00006E'));
+    acroFormOf(doc)!.set(pdfName('NeedAppearances'), PDFBool.True);
+  });
+  const { dict } = fieldNamed(await loadPdf(await withTypedAppearances(form, form, [])), 'Ort');
+  expect(decodePdfText(entryAt(dict, 'V'))).toBe('Köln');
 });
 
 test.each([

@@ -3,13 +3,14 @@
  * readers. They then use that very font, and "Jürgen" shows as "J rgen". So what was typed is always drawn here.
  */
 
-import { PDFBool, PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
+import { PDFBool, PDFDict, type PDFDocument, PDFHexString, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { foreignTick } from '../../pdf/annotations/annotation-look.ts';
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
+import { readEncodedTwice } from '../../pdf/tex-strings.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
 import { drawFields, keepFrame, lacksDrawing, lacksFrame } from './draw-field.ts';
 import { fieldValueText, onNameOf, setFieldText } from './field-value.ts';
@@ -74,11 +75,19 @@ export function completeTicks(doc: PDFDocument, fields: readonly FormField[]): v
   }
 }
 
+/** Whoever collects the answers in another program would get "ußal" for TeX's preset "Fußball". */
+function storePresetReadably(doc: PDFDocument, field: FormField): void {
+  const stored = field.type === 'combo' && inherited(field.dict, 'V');
+  const isText = stored instanceof PDFString || stored instanceof PDFHexString;
+  if (isText && readEncodedTwice(stored.asBytes()) !== undefined) setFieldText(field, fieldValueText(doc, field));
+}
+
 /** Else readers would draw every field anew, with fonts of their own, also those that nobody touched. */
 export function stopReadersDrawing(doc: PDFDocument, fields: readonly FormField[]): void {
   const form = acroFormOf(doc);
   if (!flagAt(form, 'NeedAppearances')) return;
   completeTicks(doc, fields);
+  for (const field of fields) storePresetReadably(doc, field);
   form?.set(pdfName('NeedAppearances'), PDFBool.False);
 }
 

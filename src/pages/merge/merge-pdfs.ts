@@ -6,7 +6,7 @@ import { dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
-import { attachmentsNote, missingNote } from '../copy-notes.ts';
+import { attachmentsNote, missingNote, scriptsNote } from '../copy-notes.ts';
 import { tagCopier } from '../operations/copy-tags.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 import { numberInvoices } from '../operations/several-invoices.ts';
@@ -41,6 +41,7 @@ export async function mergePdfs(
     });
     const bookmark = bookmarkPerFile ? stripExtension(name ?? '') || 'Dokument' : undefined;
     const indices = pages ?? source.doc.getPageIndices();
+    missing.add(scriptsNote(merged, source.doc));
     await insertPagesFrom(merged, source, indices, undefined, { bookmark, tags });
     missing.add(missingNote(source.doc, [indices]));
     await breathe();

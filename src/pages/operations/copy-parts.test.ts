@@ -75,6 +75,24 @@ test('merged files keep all attachments, and what they have in common once', asy
   expect(notes).toContainEqual(expect.stringContaining('nicht als E-Rechnung'));
 });
 
+test.each([
+  ['the same script', 'function brutto() {}', 'function brutto() {}', false],
+  ['another of its name', 'function brutto() { return 1 }', 'function brutto() { return 2 }', true],
+  ['one that names a field', 'function brutto() { getField("a") }', 'function brutto() { getField("a") }', true],
+  ['another script', 'function brutto() { return 1 }', 'function netto() { return 2 }', false],
+])('a form that comes to another with %s', async (_, one, two, isNamed) => {
+  const withScript = async (JS: string) => {
+    const doc = await numberedPages(1);
+    doc.addJavaScript('Summen', JS);
+    await doc.flush();
+    return savePdf(doc);
+  };
+  const notes: string[] = [];
+  const files = [{ bytes: await withScript(one) }, { bytes: await withScript(two) }];
+  await mergePdfs(files, { note: (text) => notes.push(text) });
+  expect(notes.some((text) => text.includes('das gleichnamige Skript brutto'))).toBe(isNamed);
+});
+
 test('an invoice with the pages of another keeps its data under the name by which programs find them', async () => {
   const doc = await loadPdf(await invoice('<Eins/>'));
   const own = new Set(listEmbeddedFiles(doc).map(({ id }) => id));

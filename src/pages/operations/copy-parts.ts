@@ -1,6 +1,7 @@
 /** What belongs to a document as a whole comes along when its pages go into another. */
 
 import { type PDFDocument, PDFNull, type PDFObject } from '@cantoo/pdf-lib';
+import { longText } from '../../forms/fields/field-value.ts';
 import { copyEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { type PartsThat, partsThat } from '../../pdf/carried-parts.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
@@ -28,6 +29,28 @@ function contentOf(doc: PDFDocument, value: PDFObject | undefined): string {
 
 const scriptText = (doc: PDFDocument, action: PDFObject) =>
   contentOf(doc, entryAt(dictOf(doc.context.lookup(action)), 'JS'));
+
+const FUNCTION = /\bfunction\s+([\w$]+)/g;
+const NAMES_FIELD = /\bgetField\s*\(\s*["']/;
+
+/** By the names of the functions that fields share: the script that defines each. */
+function sharedFunctions(doc: PDFDocument): Map<string, string> {
+  const actions = flattenNameTree(doc, 'JavaScript').map(({ value }) => dictOf(doc.context.lookup(value)));
+  const scripts = actions.map((action) => longText(doc, entryAt(action, 'JS')) ?? '');
+  return new Map(scripts.flatMap((script) => Array.from(script.matchAll(FUNCTION), ([, name]) => [name, script])));
+}
+
+/**
+ * The functions that both documents bring and that serve only one of them once they are together: the last of a name wins,
+ * and a field that it names is one of the first form.
+ */
+export function clashingFunctions(target: PDFDocument, source: PDFDocument): string[] {
+  const present = sharedFunctions(target);
+  return [...sharedFunctions(source)].flatMap(([name, script]) => {
+    const own = present.get(name);
+    return own !== undefined && (own !== script || NAMES_FIELD.test(script)) ? name : [];
+  });
+}
 
 /** The scripts that fields share. Those that run on saving or printing mean the file that they came with. */
 function copyScripts(source: PDFDocument, target: PDFDocument, { isEmpty }: Target): void {

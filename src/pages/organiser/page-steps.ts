@@ -8,7 +8,7 @@ import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
-import { insertionNote } from '../copy-notes.ts';
+import { insertionNote, scriptsNote } from '../copy-notes.ts';
 import { deletePages, type LostWays, replacePage } from '../operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
 import { insertBlankPage, movedOrder, movePages, rotatePages } from '../operations/page-order.ts';
@@ -55,7 +55,7 @@ export function redrawnPages(step: PageStep): readonly number[] {
 async function insertFiles(doc: PDFDocument, files: readonly InsertedFile[], place: number): Promise<string[]> {
   let at = place;
   const notes: string[] = [];
-  const onSource = (source: PDFDocument) => void notes.push(insertionNote(source));
+  const onSource = (source: PDFDocument) => void notes.push(insertionNote(source), scriptsNote(doc, source));
   for (const { name, bytes, password } of files) {
     at += await insertPdfFile(doc, bytes, at, { password, onSource }).catch((cause) => {
       throw name ? new Error(`${name}: ${errorMessage(cause)}`, { cause }) : cause;
