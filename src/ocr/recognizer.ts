@@ -27,6 +27,7 @@ import { soften } from './picture/soften.ts';
 import { addLostMinus, mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './words/not-text.ts';
 import { readLightLetters, readPassedOver } from './words/passed-over.ts';
 import { readLines } from './words/read-lines.ts';
+import { mendSectionSigns } from './words/section-signs.ts';
 import { withoutShownText } from './words/shown-text.ts';
 import { hasUnreadPrint } from './words/unread-print.ts';
 import {
@@ -88,6 +89,7 @@ async function readPicture(worker: OcrWorker, image: GrayImage, scale: number) {
   mendAmountMarks(read);
   addLostDots(image, read);
   checkUnits(image, read);
+  mendSectionSigns(image, read);
   const lines = withoutRulings(image, read);
   addLostMinus(image, lines);
   offerImpossibleFigures(lines);

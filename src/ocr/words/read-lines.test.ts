@@ -42,5 +42,24 @@ test.each<[string, string, Reading, Reading, string[]]>([
 
 test('a page that really is English is not read twice, a German one is', async () => {
   expect((await read('eng', { weather: 96 }, { weather: 91 }, 60)).readAgain).toBeLessThan(20);
-  expect((await read('eng', { Wetter: 91 }, { Wetter: 96 }, 60)).readAgain).toBe(60);
+  expect((await read('eng', { Vater: 91 }, { Vater: 96 }, 60)).readAgain).toBe(60);
+});
+
+test('the columns of a curved row are read by themselves, and those without words not at all', async () => {
+  const cells = [
+    { text: '20.03.', x0: 10, y0: 10 },
+    { text: 'Kruger', x0: 150, y0: 18 },
+    { text: '-17,20', x0: 300, y0: 26 },
+  ].map(({ text, x0, y0 }) => ({ text, confidence: 94, bbox: { x0, y0, x1: x0 + 60, y1: y0 + 14 } }));
+  const bbox = { x0: 10, y0: 10, x1: 360, y1: 40 };
+  const found = { text: 'Krüger', confidence: 94, bbox: { x0: 4, y0: 4, x1: 64, y1: 18 } };
+  let readAgain = 0;
+  const recognize = async (_: Uint8Array, shows: string) => {
+    const words = shows === 'line' ? [found] : cells;
+    if (shows === 'line') readAgain++;
+    return { hocr: ' ', blocks: [{ paragraphs: [{ lines: [{ baseline: bbox, bbox, words }] }] }] };
+  };
+  const image = { width: 400, height: 60, data: new Uint8Array(400 * 60) };
+  const [{ words }] = await readLines({ languages: ['deu', 'eng'], recognize }, image);
+  expect([words.map(({ text }) => text), readAgain]).toEqual([['20.03.', 'Krüger', '-17,20'], 1]);
 });

@@ -16,7 +16,15 @@ const PATIENCE = 6;
 const MARGIN = 4;
 /** Points of confidence by which two readings of a word differ by chance. */
 const CHANCE = 2;
+/** What umlauts and an "ß" are taken for. */
+const MAY_LACK_LETTERS = /[aouB8]\p{L}|\p{L}[aouB8]|ii|é/iu;
+/** An "ü" that is still misread. */
+const DOUBLE_I = /ii/;
+/** In heights of a word. */
+const [WIDEST_BLANK, HIGHEST_GROUP] = [1, 1.4];
 const NATIONAL_LETTER = /(?![a-z])\p{L}/iu;
+
+type Reading = RecognizedLine['words'][number];
 
 const placeOf = ({ x0, y0, x1, y1 }: PixelBox) => `${x0} ${y0} ${x1} ${y1}`;
 
@@ -32,13 +40,41 @@ function languagesByPlace(hocr: string): Map<string, string> {
   return languages;
 }
 
-/** Mends the line's words in place. True when the first language seems to suit it better. */
-async function readAgain(worker: OcrWorker, image: GrayImage, { bbox, words }: RecognizedLine): Promise<boolean> {
-  const [x0, y0] = [Math.max(0, bbox.x0 - MARGIN), Math.max(0, bbox.y0 - MARGIN)];
-  const [x1, y1] = [Math.min(image.width, bbox.x1 + MARGIN), Math.min(image.height, bbox.y1 + MARGIN)];
+const around = (boxes: readonly PixelBox[]): PixelBox => ({
+  x0: Math.min(...boxes.map(({ x0 }) => x0)),
+  y0: Math.min(...boxes.map(({ y0 }) => y0)),
+  x1: Math.max(...boxes.map(({ x1 }) => x1)),
+  y1: Math.max(...boxes.map(({ y1 }) => y1)),
+});
+
+const heightOf = ({ y0, y1 }: PixelBox) => y1 - y0;
+
+/**
+ * Words that stand together, and level. Where the sheet is curved or lies askew, the picture of a whole line would also
+ * show parts of its neighbours, above all across the columns of a table.
+ */
+function groupsOf({ words }: RecognizedLine): Reading[][] {
+  const groups: Reading[][] = [];
+  for (const word of words) {
+    const boxes = groups.at(-1)?.map(({ bbox }) => bbox) ?? [];
+    const last = boxes.at(-1);
+    const isNear = last && word.bbox.x0 - last.x1 < WIDEST_BLANK * heightOf(last);
+    const all = [...boxes, word.bbox];
+    const isLevel = heightOf(around(all)) < HIGHEST_GROUP * Math.max(...all.map(heightOf));
+    if (isNear && isLevel) groups.at(-1)!.push(word);
+    else groups.push([word]);
+  }
+  return groups.filter((group) => group.some(({ text }) => MAY_LACK_LETTERS.test(text)));
+}
+
+/** Mends the words in place. Tells by how many of them the first language suits better, or worse. */
+async function readAgain(worker: OcrWorker, image: GrayImage, words: readonly Reading[]): Promise<number> {
+  const box = around(words.map(({ bbox }) => bbox));
+  const [x0, y0] = [Math.max(0, box.x0 - MARGIN), Math.max(0, box.y0 - MARGIN)];
+  const [x1, y1] = [Math.min(image.width, box.x1 + MARGIN), Math.min(image.height, box.y1 + MARGIN)];
   const lines = linesOf(await worker.recognize(pictureFile(image, { x0, y0, x1, y1 }), 'line'));
   const again = lines.flatMap((line) => line.words);
-  let [surer, isMended] = [0, false];
+  let surer = 0;
   for (const word of words) {
     const isNear = (one: number, other: number) => Math.abs(one + x0 - other) < (word.bbox.y1 - word.bbox.y0) / 2;
     const twin = again.find((other) => isNear(other.bbox.x0, word.bbox.x0) && isNear(other.bbox.x1, word.bbox.x1));
@@ -48,10 +84,10 @@ async function readAgain(worker: OcrWorker, image: GrayImage, { bbox, words }: R
     // Nothing else is taken: on a slanted page the picture also shows parts of the neighbouring lines.
     if (twin.text !== word.text && NATIONAL_LETTER.test(twin.text) && gain >= -CHANCE) {
       Object.assign(word, { text: twin.text, confidence: twin.confidence });
-      isMended = true;
+      surer = Number.POSITIVE_INFINITY;
     }
   }
-  return isMended || surer > 0;
+  return surer;
 }
 
 export async function readLines(worker: OcrWorker, image: GrayImage): Promise<RecognizedLine[]> {
@@ -63,8 +99,16 @@ export async function readLines(worker: OcrWorker, image: GrayImage): Promise<Re
   let inVain = 0;
   for (const line of lines) {
     if (line.words.every(({ bbox }) => languages.get(placeOf(bbox)) === worker.languages[0])) continue;
+    const groups = groupsOf(line);
+    if (groups.length === 0) continue;
     const isDue = inVain < PATIENCE || inVain % PATIENCE === PATIENCE - 1;
-    inVain = isDue && (await readAgain(worker, image, line)) ? 0 : inVain + 1;
+    let surer = 0;
+    for (const group of isDue ? groups : []) {
+      surer += await readAgain(worker, image, group);
+      for (const word of group)
+        if (group.length > 1 && DOUBLE_I.test(word.text)) await readAgain(worker, image, [word]);
+    }
+    inVain = surer > 0 ? 0 : inVain + 1;
   }
   return lines;
 }
