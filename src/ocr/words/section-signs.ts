@@ -12,12 +12,16 @@ import { DOUBTFUL, type RecognizedLine } from './words.ts';
 type Reading = RecognizedLine['words'][number];
 
 /** What one or two signs are taken for, by themselves or with the figure behind them. */
-const [ALONE, WITH_FIGURE] = [/^([([]?)([8$S§&]{1,2})$/, /^([([]?)([8S§&]{1,2})(\d{1,4}\p{L}?[).,;:]*)$/u];
+const [ALONE, WITH_FIGURE] = [/^([([]?)([8$S§&]{1,2})$/, /^([([]?)([8S§&]{1,2})(\d{1,3}\p{L}?[).,;:]*)$/u];
 const NUMBER = /^\d{1,4}\p{L}?\b/u;
 /** Of a figure's height: the room around the word, and how near the number stands. */
 const [MARGIN, NEAR] = [0.3, 1.5];
-/** Of the same: how far the sign reaches below the line, when it is a word and when a figure is joined to it; and its width. */
-const [TAIL, TAIL_OF_JOINED, WIDTH] = [0.08, 0.1, 0.65];
+/**
+ * Of the same: how far the sign reaches below the line and how much higher it is, when it is a word and when a figure is
+ * joined to it. On a curved sheet an "8" may stand lower, but isn't higher.
+ */
+const [TAIL, TAIL_OF_JOINED] = [0.07, 0.1];
+const WIDTH = 0.65;
 /** Of the sign's height: a figure is higher, a small letter lower. */
 const DIGIT = 0.6;
 /** A "$" is so much higher than a figure, and reaches about as far above it as below. */
@@ -33,7 +37,8 @@ function countSigns(pieces: readonly InkPiece[], tail: number, mayBeDollar: bool
   const isSign = (piece: InkPiece) => {
     const [above, below] = [digit.y1 - piece.y1, piece.y2 - digit.y2];
     if (mayBeDollar && piece !== digit && heightOf(piece) < DOLLAR * heightOf(digit)) return true;
-    return below >= tail * heightOf(digit) && !(mayBeDollar && below < MORE_BELOW * above);
+    const isTall = heightOf(piece) > (1 + tail) * heightOf(digit) - 1;
+    return isTall && below >= tail * heightOf(digit) && !(mayBeDollar && below < MORE_BELOW * above);
   };
   const end = letters.findIndex((piece) => !isSign(piece));
   const signs = letters.slice(0, Math.max(0, end));
