@@ -1,7 +1,7 @@
 /** Fits numbers and dates into fields of limited length, which mostly have a cell for each letter. */
 
 /** Numbers that people write in groups, such as an IBAN. */
-const GROUPED_NUMBER = /^[A-Z]{0,2}\d[\d ]*$/i;
+const GROUPED_NUMBER = /^([A-Z]{1,2} ?)?\d[\d ]*$/i;
 const DATE = /^\d\d\.\d\d\.\d{4}$/;
 
 /** Fields with a cell for each letter have none for the blanks of a number, and often none for the dots of a date. */

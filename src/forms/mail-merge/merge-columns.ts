@@ -3,6 +3,7 @@
 import { fileNamePart, uniqueNamer } from '../../formats/file-names.ts';
 import type { FormValues } from '../exchange/form-values.ts';
 import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
+import { datePartOf, partOfDate } from '../fields/date-places.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import { readableFieldName } from '../fields/field-names.ts';
 
@@ -39,12 +40,16 @@ export function matchColumns(fields: readonly FieldInfo[], header: readonly stri
  */
 export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, row: readonly string[]): FormValues {
   const values: FormValues = new Map();
-  for (const { name, type, options = [], optionValues = [] } of mergeableFields(fields)) {
-    const column = mapping.get(name) ?? -1;
+  const filled = mergeableFields(fields);
+  const columnOf = (index: number) => mapping.get(filled[index].name) ?? -1;
+  for (const [index, { name, type, options = [], optionValues = [] }] of filled.entries()) {
+    const datePart = datePartOf(filled, index);
+    const isRestOfDate = datePart !== undefined && columnOf(index) < 0;
+    const column = columnOf(isRestOfDate ? index - datePart : index);
     if (column < 0) continue;
     const cell = row[column]?.trim() ?? '';
     const isCell = (text: string) => text.toLowerCase() === cell.toLowerCase();
-    if (type === 'text') values.set(name, cell);
+    if (type === 'text') values.set(name, partOfDate(cell, datePart) ?? (isRestOfDate ? '' : cell));
     else if (type === 'checkbox' && options.length === 0) {
       values.set(name, isYesWord(cell) || (isNoWord(cell) ? false : cell));
     } else {

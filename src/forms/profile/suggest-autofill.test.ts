@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FieldInfo } from '../fields/field-info.ts';
+import { rowValues } from '../mail-merge/merge-columns.ts';
 import { suggestAutofill } from './suggest-autofill.ts';
 
 const profile = {
@@ -85,6 +86,30 @@ test('what a neighbour asks for is left out', () => {
     'Köln',
     'Eva Lang',
   ]);
+});
+
+test('a date is shared out among the places for its day, month and year', () => {
+  const fields = [50, 75, 100].map(
+    (x, index): FieldInfo => ({
+      name: `geburtsdatum_${index}`,
+      label: 'Geburtsdatum',
+      type: 'text',
+      kind: 'Text',
+      required: false,
+      pages: [1],
+      at: { page: 1, rect: [x, 500, x + 20, 516] },
+    }),
+  );
+  const offered = suggestAutofill(fields, new Map(), profile);
+  expect(offered.map(({ value }) => value)).toEqual(['1', '2', '1980']);
+  const rows = [['01.02.1980'], ['1980'], ['']].map((row) => rowValues(fields, new Map([['geburtsdatum_0', 0]]), row));
+  expect(rows.map((values) => [...values.values()])).toEqual([
+    ['01', '02', '1980'],
+    ['1980', '', ''],
+    ['', '', ''],
+  ]);
+  const own = new Map(fields.map(({ name }, column) => [name, column]));
+  expect([...rowValues(fields, own, ['01', '02', '1980']).values()]).toEqual(['01', '02', '1980']);
 });
 
 test.each([

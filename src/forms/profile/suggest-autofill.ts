@@ -1,6 +1,7 @@
 /** Recognises by a field's label or name which of the person's own data it asks for. */
 
 import type { FormValues } from '../exchange/form-values.ts';
+import { datePartOf, partOfDate } from '../fields/date-places.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import type { Profile, ProfileKey } from './profile-store.ts';
 
@@ -135,7 +136,8 @@ export function suggestAutofill(
     if (type !== 'text' || (typeof held === 'string' && held.trim())) return [];
     const key = keyAmong(keys, index);
     if (key === 'geburtsdatum' && isOfRelativeNamedBefore(fields, index)) return [];
-    const value = key && profileValue(key, profile, multiline);
+    const whole = key && profileValue(key, profile, multiline);
+    const value = whole && (partOfDate(whole, datePartOf(fields, index)) ?? whole);
     return value ? [{ field: name, label: label ?? name, value }] : [];
   });
 }
