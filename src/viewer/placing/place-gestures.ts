@@ -49,6 +49,9 @@ interface Series {
   lastTime: number;
 }
 
+/** What part of the page's width and height a frame takes that nobody draws. */
+const FRAME_PART = [4, 16];
+
 type Pointer = Pick<PointerEvent, 'clientX' | 'clientY'>;
 
 /** The pointer's place inside a page, never outside of it. */
@@ -215,8 +218,31 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     if (event.pointerId === drag?.pointerId) dropGesture();
   };
 
+  /** Without a pointer: in the middle of what is seen of the page. From there it can be moved. */
+  const placeInMiddle = (target: Element) => {
+    const view = container.getBoundingClientRect();
+    const [x, y] = [view.x + container.clientWidth / 2, view.y + container.clientHeight / 2];
+    const page = pageHitAt(container, x, y, target)?.pageEl;
+    if (!page) return;
+    const box = page.getBoundingClientRect();
+    const clientX = (Math.max(view.left, box.left) + Math.min(view.right, box.right)) / 2;
+    const clientY = (Math.max(view.top, box.top) + Math.min(view.bottom, box.bottom)) / 2;
+    const [left, top] = pointIn(page, { clientX, clientY });
+    // What is placed draws the page anew, which would drop the focus.
+    container.focus({ preventScroll: true });
+    const [dx, dy] = draws ? [page.clientWidth / FRAME_PART[0], page.clientHeight / FRAME_PART[1]] : [0, 0];
+    return finishDrag(page, [left - dx / 2, top - dy / 2], [left + dx / 2, top + dy / 2]);
+  };
+
+  /** Not a field or a link on one of them. */
+  const isPages = (target: EventTarget | null): target is Element =>
+    target === container || (target instanceof Element && target.matches('.textLayer') && container.contains(target));
+
   const onKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') {
+    if (event.key === 'Enter' && mode.mode !== 'points' && !drag && isPages(event.target)) {
+      event.preventDefault();
+      void placeInMiddle(event.target);
+    } else if (event.key === 'Escape') {
       event.preventDefault();
       setPlacementMode(documentId, null);
     } else if (series && event.key === 'Enter') {

@@ -107,6 +107,24 @@ test('a sticky series of points takes back a point, ends with a double click, an
   expect(picks).toHaveLength(1);
 });
 
+test.each([
+  ['click', true],
+  ['drag', false],
+] as const)('without a pointer, the Enter key on a page answers a %s in its middle', async (mode, click) => {
+  const { id, picks } = await ask({ mode });
+  setZoom(id, 'page-fit');
+  const text = (await pageDrawn(shown!.entry, 1)).div.querySelector('.textLayer')!;
+  const enter = () => new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+  document.body.dispatchEvent(enter());
+  expect(picks).toEqual([]);
+  text.dispatchEvent(enter());
+  expect(picks).toMatchObject([{ page: 1, click }]);
+  const [x1, y1, x2, y2] = picks[0].rect;
+  // Of the cropped page.
+  expect((x1 + x2) / 2).toBeCloseTo(210, -1);
+  expect((y1 + y2) / 2).toBeCloseTo(280, -1);
+});
+
 test('what lies under the hint can be pressed once it is seen', async () => {
   const { picks } = await ask({ mode: 'click', hint: 'Auf die Stelle klicken.' });
   const hint = document.querySelector('.pv-place-hint')!;

@@ -4,9 +4,10 @@ import { X } from 'lucide-react';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { isTouchScreen } from '../../ui/taps.ts';
 import { getViewer } from '../registry.ts';
 import { listenForPlace } from './place-gestures.ts';
-import { placementModeStore, setPlacementMode } from './placement-mode.ts';
+import { type PlacementMode, placementModeStore, setPlacementMode } from './placement-mode.ts';
 
 /** Pixels at the edge of the view that the hint takes. */
 const COVERED = 90;
@@ -55,6 +56,23 @@ function useIsUnderPointer(hint: RefObject<HTMLElement | null>, isShown: boolean
   return isUnder;
 }
 
+const WITHOUT_POINTER = ' Ohne Maus: mit Tab zur Seite gehen und die Eingabetaste drücken.';
+
+/** What to do, and for those who asked by keyboard also how to do it with that. */
+function useHint(mode: PlacementMode | null | undefined): string {
+  const [isByKeys, setIsByKeys] = useState(false);
+  const isAskable = !!mode?.hint && mode.mode !== 'points' && !isTouchScreen();
+  useLayoutEffect(() => {
+    const look = () => setIsByKeys(isAskable && document.activeElement?.matches(':focus-visible') === true);
+    look();
+    if (!isAskable) return;
+    // A dialog that asked for a text before gives the focus back only now.
+    window.addEventListener('focusin', look);
+    return () => window.removeEventListener('focusin', look);
+  }, [isAskable]);
+  return `${mode?.hint ?? ''}${isByKeys ? WITHOUT_POINTER : ''}`;
+}
+
 export function PlacementModeController({ documentId }: { documentId: string }) {
   const mode = placementModeStore(({ byDoc }) => byDoc[documentId]);
 
@@ -63,9 +81,10 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
     if (mode && entry) return listenForPlace(entry, documentId, mode);
   }, [mode, documentId]);
 
-  const atEnd = useCoversBeginning(documentId, Boolean(mode?.hint));
+  const text = useHint(mode);
+  const atEnd = useCoversBeginning(documentId, Boolean(text));
   const hint = useRef<HTMLDivElement>(null);
-  const isUnderPointer = useIsUnderPointer(hint, Boolean(mode?.hint));
+  const isUnderPointer = useIsUnderPointer(hint, Boolean(text));
 
   return (
     <div
@@ -75,7 +94,7 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
         atEnd ? 'bottom-8' : 'top-3',
       )}
     >
-      {mode?.hint && (
+      {text && (
         // A finger that begins here scrolls all the same.
         <div
           ref={hint}
@@ -85,7 +104,7 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
             isUnderPointer && 'opacity-15',
           )}
         >
-          <span className="min-w-0 py-1">{mode.hint}</span>
+          <span className="min-w-0 py-1">{text}</span>
           <IconButton
             size="sm"
             label="Abbrechen"
