@@ -15,6 +15,8 @@ interface EmbeddedInvoice {
   /** The attachment as stored. */
   xml: Uint8Array;
   fileName: string;
+  /** How many invoices the PDF has, which is one made of several files; 1 while the checks run. */
+  count: number;
 }
 
 /** Why there is none: XML that could have been one, or that is one in a format of the past. Null without any. */
@@ -46,6 +48,11 @@ function readInvoice(text: string): Invoice | 'invalid' | 'outdated' {
   }
 }
 
+async function isInvoice(proxy: PDFDocumentProxy, { id, content }: Attachment): Promise<boolean> {
+  const xml = content ?? (await proxy.getAttachmentContent(id));
+  return !!xml && typeof readInvoice(decodeInvoiceXml(xml)) === 'object';
+}
+
 /** `onRead` gets the invoice as soon as it can be shown: the check against the schema takes a while. */
 export async function findEmbeddedInvoice(
   proxy: PDFDocumentProxy,
@@ -53,16 +60,18 @@ export async function findEmbeddedInvoice(
 ): Promise<InvoiceSearch> {
   const candidates = await listCandidates(proxy);
   let reason: NoInvoice = candidates.length > 0 ? 'invalid' : null;
-  for (const { id, fileName, content } of candidates) {
+  for (const [index, { id, fileName, content }] of candidates.entries()) {
     const xml = content ?? (await proxy.getAttachmentContent(id));
     if (!xml) continue;
     const text = decodeInvoiceXml(xml);
     const invoice = readInvoice(text);
     if (invoice === 'outdated') reason = invoice;
     if (typeof invoice === 'string') continue;
-    onRead?.({ invoice, rules: null, xml, fileName });
+    onRead?.({ invoice, rules: null, xml, fileName, count: 1 });
     const schema = await checkInvoiceSchema(text);
-    return { invoice, rules: [...(schema ? [schema] : []), ...checkInvoiceRules(invoice)], xml, fileName };
+    const rules = [...(schema ? [schema] : []), ...checkInvoiceRules(invoice)];
+    const others = await Promise.all(candidates.slice(index + 1).map((other) => isInvoice(proxy, other)));
+    return { invoice, rules, xml, fileName, count: 1 + others.filter(Boolean).length };
   }
   return reason;
 }

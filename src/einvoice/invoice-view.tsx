@@ -6,6 +6,7 @@ import { useState } from 'react';
 import { Button } from '../ui/controls/button.tsx';
 import { EmptyState } from '../ui/controls/empty-state.tsx';
 import { Waiting } from '../ui/controls/hint.tsx';
+import { Note } from '../ui/controls/note.tsx';
 import { ViewHeader } from '../ui/controls/view-header.tsx';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, type OpenDocument } from '../workspace/documents/document-store.ts';
@@ -56,6 +57,14 @@ function Content({ state }: { state: State }) {
   }
   return (
     <div className="@container mx-auto max-w-[1120px] p-3 sm:p-6">
+      {state.count > 1 && (
+        <div className="mb-3 sm:mb-6">
+          <Note tone="warn">
+            Dieses PDF enthält {state.count} E-Rechnungen. Hier steht „{state.fileName}“. Die anderen liegen unter
+            „Anlagen“: Speichere sie dort und öffne sie als Datei.
+          </Note>
+        </div>
+      )}
       <div className="grid items-start gap-3 sm:gap-6 @4xl:grid-cols-[minmax(0,1fr)_320px]">
         <InvoicePage invoice={state.invoice} />
         <InvoiceChecks rules={state.rules} />
