@@ -204,7 +204,8 @@ function fieldsOfTable(all: readonly Box[], ticks: readonly Box[], words: readon
   const loose = inner.map((tick): CellField => ({ kind: 'checkbox', rect: rectOf(tick) }));
   if (table.length >= FEWEST_OF_CHART && isWordless(table, words)) return loose;
   if (rooms.size < SMALLEST_OPEN_SHARE * table.length) return loose;
-  const places = new Set(rooms.keys());
+  // Answers to choose from name neither a row nor a column.
+  const places = new Set([...rooms.keys(), ...table.filter((cell) => ticksIn(cell).length > 1)]);
   const nameOf = namesOfPlaces(table, words, places);
   const fields = [...rooms].flatMap(([cell, { room, label }]): CellField[] => {
     const { x1, y1, x2, y2 } = room;

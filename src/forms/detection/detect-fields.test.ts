@@ -346,6 +346,15 @@ describe('detectFields', () => {
       ['Küche: gut', 'Küche: schlecht'],
     ],
     [
+      'places below answers to choose from',
+      [
+        ['', 'Mieter 1', 'Mieter 2'],
+        ['Raucher', 'ja □ nein □', 'ja □ nein □'],
+        ['Telefon', '', ''],
+      ],
+      ['Raucher: ja', 'Raucher: nein', 'Raucher: ja', 'Raucher: nein', 'Telefon: Mieter 1', 'Telefon: Mieter 2'],
+    ],
+    [
       'a table to read, with a gap',
       [
         ['Land', 'Stadt', 'Fluss'],

@@ -82,7 +82,7 @@ function partsOf({ items, size }: Line): string[][] {
 function answersBefore(part: readonly string[]): (string | undefined)[] {
   const [before, behind] = [part.slice(0, -1), part[part.length - 1]];
   const [first = '', ...others] = before;
-  const areBefore = others.length > 0 ? /[\p{L}\d]$/u.test(first) : /[:?]$/.test(first);
+  const areBefore = others.length > 0 ? /[\p{L}\d]$/u.test(first) : /[:?]( \p{L}+)?$/u.test(first);
   if (behind || !areBefore || before.includes('')) return before.map(() => undefined);
   if (others.length === 0) return [cleanLabel(first)];
   const areWords = others.every((answer) => !answer.includes(' '));
