@@ -11,6 +11,9 @@ const signTable = (plain: string, shifted: string): Record<string, string> =>
 const RAISED = signTable('0123456789+-−()n', '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁽⁾ⁿ');
 const LOWERED = signTable('0123456789', '₀₁₂₃₄₅₆₇₈₉');
 
+/** What Office files call text above or below the line. */
+export const OFFSETS: Record<string, number> = { superscript: 1, subscript: -1 };
+
 /**
  * 10² must not become 102, nor H₂O H2O. Words off the line, as in "1st", read alike on it and stay as they are. `offset`
  * is how far the text stands above the line, in any unit.

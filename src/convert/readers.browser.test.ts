@@ -995,6 +995,16 @@ test('Excel: what a rule strikes out is struck out', async () => {
   expect(sheet.rows.flat().flatMap(({ text, strike }) => (strike ? [text] : []))).toEqual(['Angebot', 'nein']);
 });
 
+test('the mark of a note behind a number in a sheet doesn’t become one of its digits', async () => {
+  const rich = '<is><r><t>12.345</t></r><r><rPr><vertAlign val="superscript"/></rPr><t>1)</t></r></is>';
+  const excel = await readXlsx(xlsx([{ name: 'A', rows: `<row><c t="inlineStr">${rich}</c></row>` }]));
+  const style = '<style:style style:name="S"><style:text-properties style:text-position="super 58%"/></style:style>';
+  const cell =
+    '<table:table-cell><text:p>12.345<text:span text:style-name="S">1)</text:span></text:p></table:table-cell>';
+  const open = await readOds(odf(`${style}<table:table><table:table-row>${cell}</table:table-row></table:table>`));
+  for (const [sheet] of [excel, open]) expect(sheet.rows).toMatchObject([[{ text: '12.345¹⁾' }]]);
+});
+
 test('Excel: sums of minutes are no dates', async () => {
   const [{ rows }] = await readXlsx(
     xlsx([{ name: 'A', rows: '<row><c s="0"><v>0.5</v></c></row>' }], ['[mm]&quot; min&quot;']),

@@ -2,7 +2,7 @@
 
 import { breathe, isPauseDue } from '../../pdf/pause.ts';
 import { ConversionError, type FlowRun } from '../flow-document.ts';
-import { normalizeRuns } from '../flow-runs.ts';
+import { normalizeRuns, shifted } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { isHiddenShape, readFrame } from '../package/odf-frames.ts';
 import { embeddedChart } from '../package/odf-objects.ts';
@@ -39,7 +39,7 @@ const MOST_ROWS = 10_000;
 
 const NUMERIC_TYPES = new Set(['float', 'currency', 'percentage']);
 
-function inlineText(node: Node): string {
+function inlineText(node: Node, styles?: OdfStyles): string {
   let text = '';
   for (const inner of node.childNodes) {
     if (inner.nodeType === 3) text += inner.nodeValue;
@@ -47,7 +47,10 @@ function inlineText(node: Node): string {
     else if (isNamed(inner, 'text:s')) text += ' '.repeat(Math.min(1000, Number(attribute(inner, 'text:c') ?? 1) || 1));
     else if (isNamed(inner, 'text:line-break')) text += '\n';
     else if (isNamed(inner, 'text:tab')) text += '\t';
-    else if (!isIn(inner, 'office')) text += inlineText(inner);
+    else if (!isIn(inner, 'office')) {
+      const { offset = 0 } = styles?.byName.get(attribute(inner, 'text:style-name') ?? '') ?? {};
+      text += shifted(inlineText(inner, styles), offset);
+    }
   }
   return text;
 }
@@ -90,7 +93,7 @@ function readRow(row: Element, top: number, merged: MergedArea[], styles: OdfSty
   for (const cell of row.children) {
     if (!isNamed(cell, 'table:table-cell') && !isNamed(cell, 'table:covered-table-cell')) continue;
     const paragraphs = Array.from(cell.children).filter((inner) => isNamed(inner, 'text:p'));
-    const text = paragraphs.map(inlineText).join('\n');
+    const text = paragraphs.map((paragraph) => inlineText(paragraph, styles)).join('\n');
     const numeric = NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? '');
     const reach = numeric ? 1 : Math.ceil(longestLine(text) / USUAL_WIDTH);
     const { strike } = styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};

@@ -1,6 +1,7 @@
 /** The parts of an Excel file: sheets, shared strings, number formats and cell references. */
 
 import { ConversionError, type FlowImage, type FlowRun } from '../flow-document.ts';
+import { OFFSETS, shifted } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { drawnParagraphs } from '../package/diagram-texts.ts';
 import {
@@ -27,11 +28,20 @@ const FORMAT_LENGTH_LIMIT = 255;
 /** Built-in formats that show a date. */
 export const DATE_FORMAT_IDS: ReadonlySet<number> = new Set([14, 15, 16, 17, 22, 27, 30, 36, 50, 57]);
 
+/** Formats with the currency of the country. */
+const ACCOUNT = '#,##0 €;-#,##0 €;"-" €;@';
+const EXACT_ACCOUNT = '#,##0.00 €;-#,##0.00 €;"-" €;@';
+
+/** Those that files needn't spell out. */
 const BUILTIN_NUMBER_FORMATS: Record<number, string> = {
   1: '0',
   2: '0.00',
   3: '#,##0',
   4: '#,##0.00',
+  5: '#,##0 €',
+  6: '#,##0 €',
+  7: '#,##0.00 €',
+  8: '#,##0.00 €',
   9: '0%',
   10: '0.00%',
   11: '0.00E+00',
@@ -43,6 +53,10 @@ const BUILTIN_NUMBER_FORMATS: Record<number, string> = {
   38: '#,##0;-#,##0',
   39: '#,##0.00;-#,##0.00',
   40: '#,##0.00;-#,##0.00',
+  41: ACCOUNT.replaceAll('€', ''),
+  42: ACCOUNT,
+  43: EXACT_ACCOUNT.replaceAll('€', ''),
+  44: EXACT_ACCOUNT,
   45: 'mm:ss',
   46: '[h]:mm:ss',
   47: 'mm:ss',
@@ -89,11 +103,17 @@ export interface XlsxWorkbook {
   dayOffset: number;
 }
 
+/** Above or below the line, such as the mark of a note behind a number. */
+function offsetOf(text: Element): number {
+  const properties = text.parentElement ? child(text.parentElement, 's:rPr') : undefined;
+  return OFFSETS[child(properties, 's:vertAlign')?.getAttribute('val') ?? ''] ?? 0;
+}
+
 /** The text of a string with mixed looks, without reading aids. */
 export function stringText(item: Element): string {
   return allBelow(item, 's:t')
     .filter((text) => !text.parentElement || !isNamed(text.parentElement, 's:rPh'))
-    .map((text) => text.textContent ?? '')
+    .map((text) => shifted(text.textContent ?? '', offsetOf(text)))
     .join('')
     .replace(/_x([0-9A-Fa-f]{4})_/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
 }

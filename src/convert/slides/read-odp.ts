@@ -11,7 +11,7 @@ import {
   type SlideParagraph,
   turnedBox,
 } from '../flow-document.ts';
-import { joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
+import { capitals, joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { rowsWithTitle } from '../package/chart-table.ts';
 import { formulaText } from '../package/formula-text.ts';
@@ -117,10 +117,11 @@ function readParagraph(
   const styleOf = (one: Element): TextStyle => texts.get(attribute(one, 'text:style-name') ?? '') ?? {};
   const own = styleOf(element);
   let size = own.size ?? 0;
-  const walk = (parent: Element, look: Omit<FlowRun, 'text'>) => {
-    const { offset = 0 } = all.get(attribute(parent, 'text:style-name') ?? '') ?? {};
+  const walk = (parent: Element, look: Omit<FlowRun, 'text'>, around = false) => {
+    const { offset = 0, capitals: inCapitals = around } = all.get(attribute(parent, 'text:style-name') ?? '') ?? {};
     for (const node of parent.childNodes) {
-      if (node.nodeType === 3) runs.push({ text: shifted(node.nodeValue ?? '', offset), ...look });
+      const text = node.nodeValue ?? '';
+      if (node.nodeType === 3) runs.push({ text: shifted(inCapitals ? capitals(text) : text, offset), ...look });
       if (!isElement(node) || isIn(node, 'office')) continue;
       if (node.localName === 's') runs.push({ text: ' ', ...look });
       else if (node.localName === 'line-break') runs.push({ text: LINE_BREAK, ...look });
@@ -129,11 +130,11 @@ function readParagraph(
       else if (node.localName === 'span') {
         const { size: larger = 0, ...added } = styleOf(node);
         size = Math.max(size, larger);
-        walk(node, { ...look, ...added });
+        walk(node, { ...look, ...added }, inCapitals);
       } else if (node.localName === 'a') {
         const link = webLink(attribute(node, 'xlink:href'));
-        walk(node, link ? { ...look, link } : look);
-      } else walk(node, look);
+        walk(node, link ? { ...look, link } : look, inCapitals);
+      } else walk(node, look, inCapitals);
     }
   };
   const { size: _, ...look } = own;

@@ -1,7 +1,7 @@
 /** The text of a Word paragraph: its runs with their look, links, fields, notes, symbols and formulas. */
 
 import type { FlowRun } from '../flow-document.ts';
-import { capitals, LINE_BREAK, shifted } from '../flow-runs.ts';
+import { capitals, LINE_BREAK, OFFSETS, shifted } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
 import {
   allBelow,
@@ -54,8 +54,6 @@ function formFieldText(element: Element): string {
   const chosen = Number(attribute(child(list, 'w:result') ?? child(list, 'w:default'), 'w:val') ?? 0);
   return attribute(children(list, 'w:listEntry')[chosen], 'w:val') ?? '';
 }
-
-const OFFSETS: Record<string, number> = { superscript: 1, subscript: -1 };
 
 /** Above the line, as in 10². Other programs write such text as smaller letters at another height. */
 function offsetOf(properties: Element | undefined): number {
