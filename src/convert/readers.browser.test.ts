@@ -626,6 +626,20 @@ test('lines to write on are drawn as long as their tabs; other tabs keep columns
   expect(fills(readOdt(odf(`${style}${line}`)))).toEqual([['Name:', 450]]);
 });
 
+test('the boxes of a checklist stay boxes', () => {
+  const numbering =
+    '<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="\uf071"/>' +
+    '<w:rPr><w:rFonts w:ascii="Wingdings"/></w:rPr></w:lvl></w:abstractNum>' +
+    '<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>';
+  const word = docx({ body: numbered('Ausweis', 1) + p(t('frei')), numbering });
+  const style =
+    '<text:list-style style:name="L"><text:list-level-style-bullet text:level="1" text:bullet-char="☐"/></text:list-style>';
+  const list = '<text:list text:style-name="L"><text:list-item><text:p>Ausweis</text:p></text:list-item></text:list>';
+  for (const { blocks } of [readDocx(word), readOdt(odf(`${style}<office:text>${list}</office:text>`))]) {
+    expect(blocks[0]).toMatchObject({ kind: 'list', items: [[{ text: 'Ausweis' }]], done: [false] });
+  }
+});
+
 test('text that is set in capitals reads so', () => {
   const styles = '<w:style w:styleId="C"><w:name w:val="heading 1"/><w:rPr><w:caps/></w:rPr></w:style>';
   const body = p(t('Satzung'), '<w:pStyle w:val="C"/>') + p(t('Straße ', '<w:caps/>') + t('5 m'));

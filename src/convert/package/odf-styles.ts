@@ -5,6 +5,7 @@ import type { FlowAlign } from '../flow-document.ts';
 import { FORMAT_BY_SIGN, numberText } from '../texts/number-text.ts';
 import { odfLength } from './odf-length.ts';
 import { allBelow, attribute, below, children, type OfficePackage } from './office-package.ts';
+import { boxState } from './symbol-fonts.ts';
 
 export interface OdfStyle {
   bold?: boolean;
@@ -36,6 +37,8 @@ export interface OdfStyles {
   byName: Map<string, OdfStyle>;
   /** By list style, its numbered levels, from 0. */
   numbered: Map<string, NumberedLevel[]>;
+  /** By list style, its levels whose bullet is a box, from 0: ticked or not. */
+  boxes: Map<string, (boolean | undefined)[]>;
   /** How headings are numbered. */
   outline: NumberedLevel[];
 }
@@ -72,6 +75,16 @@ function readListLevels(list: Element): NumberedLevel[] {
   if (levels.length === 0) return levels;
   const named = new Set(Array.from(list.children, (level) => Number(attribute(level, 'text:level'))));
   return Array.from({ length: 10 }, (_, at) => levels[at] ?? (named.has(at + 1) ? undefined : PLAIN_NUMBERS)!);
+}
+
+function readBoxes(list: Element): (boolean | undefined)[] {
+  const boxes: (boolean | undefined)[] = [];
+  for (const level of children(list, 'text:list-level-style-bullet')) {
+    const font = attribute(below(level, 'style:text-properties'), 'fo:font-family') ?? '';
+    const state = boxState(attribute(level, 'text:bullet-char') ?? '', font.replaceAll("'", ''));
+    boxes[Number(attribute(level, 'text:level') ?? 1) - 1] = state;
+  }
+  return boxes;
 }
 
 /** `numbers` are those reached on the outer levels and this one. Empty for a level without a label. */
@@ -153,6 +166,7 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
   // Files may use these without saying how they look.
   const byName = new Map(Object.entries(PURPOSES));
   const numbered: OdfStyles['numbered'] = new Map();
+  const boxes: OdfStyles['boxes'] = new Map();
   for (const path of ['styles.xml', 'content.xml']) {
     const part = opened.part(path);
     for (const style of allBelow(part, 'style:style')) {
@@ -166,9 +180,11 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
       byName.set(name, { ...parent, ...ownProperties(style), ...purpose, outlineLevel });
     }
     for (const list of allBelow(part, 'text:list-style')) {
-      numbered.set(attribute(list, 'style:name') ?? '', readListLevels(list));
+      const name = attribute(list, 'style:name') ?? '';
+      numbered.set(name, readListLevels(list));
+      boxes.set(name, readBoxes(list));
     }
   }
   const outline = children(below(opened.part('styles.xml'), 'text:outline-style'), 'text:outline-level-style');
-  return { byName, numbered, outline: readLevels(outline) };
+  return { byName, numbered, boxes, outline: readLevels(outline) };
 }

@@ -14,7 +14,7 @@ const WINGDINGS: [first: number, signs: string][] = [
   [0x4a, '☺'],
   [0x4c, '☹'],
   [0x6c, '●'],
-  [0x6e, '■☐'],
+  [0x6e, '■☐☐☐☐'],
   [0x75, '◆❖'],
   [0x78, '☒'],
   [0x81, '①②③④⑤⑥⑦⑧⑨⑩'],
@@ -30,8 +30,13 @@ const WINGDINGS: [first: number, signs: string][] = [
   [0xfb, '✗✓☒☒'],
 ];
 const WINGDINGS_2: [first: number, signs: string][] = [
-  [0x4f, '✗✓☒☑'],
+  [0x4f, '✗✓☒☑☒☒'],
   [0xa3, '☐'],
+];
+const WEBDINGS: [first: number, signs: string][] = [
+  [0x61, '✓'],
+  [0x63, '☐'],
+  [0x72, '✗'],
 ];
 const DINGBATS: [first: number, signs: string][] = [
   [0x21, '✁✂✃✄☎✆✇✈✉☛☞✌✍✎✏✐✑✒✓✔✕✖✗✘✙✚✛✜✝✞✟✠✡✢✣✤✥✦✧★✩✪✫✬✭✮✯✰✱✲✳✴✵✶✷✸✹✺✻✼✽✾✿❀❁❂❃❄❅❆❇❈❉❊❋●❍■❏❐❑❒▲▼◆❖◗'],
@@ -41,6 +46,7 @@ const FONTS: [name: RegExp, signs: [first: number, signs: string][]][] = [
   [/^symbol/i, SYMBOL],
   [/^wingdings 2/i, WINGDINGS_2],
   [/^wingdings$/i, WINGDINGS],
+  [/^webdings/i, WEBDINGS],
   [/dingbats/i, DINGBATS],
 ];
 
@@ -57,4 +63,11 @@ export function symbolSign(code: number, font: string): string | undefined {
 /** Letters of the font that stand in ordinary text. */
 export function withSymbolSigns(text: string, font: string): string {
   return text.replace(/[\uf020-\uf0ff]/g, (letter) => symbolSign(letter.charCodeAt(0), font) ?? letter);
+}
+
+/** Whether a bullet is a box to tick, and if so, whether it is ticked. */
+export function boxState(bullet: string, font: string): boolean | undefined {
+  const sign = withSymbolSigns(bullet, font);
+  if (/^[☑☒]$/.test(sign)) return true;
+  return /^[☐□▢❏❐❑❒]$/.test(sign) ? false : undefined;
 }

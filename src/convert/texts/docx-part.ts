@@ -119,6 +119,7 @@ export class DocxPart {
       target.labels ??= [];
       target.labels[position] = label.text;
     }
+    if (label.done !== undefined) target.done = atItem(target.done, position, label.done);
     if (target.nested) target.nested[position] = undefined;
     if (pictures.length > 0) target.pictures = atItem(target.pictures, position, pictures);
     return { numbering: levels.length > 1 ? open!.numbering : id, levels };

@@ -3,6 +3,7 @@
 import type { TabStop } from '../../pdf/typesetting/styled-text.ts';
 import type { FlowAlign } from '../flow-document.ts';
 import { allBelow, attribute, below, child, children, type OfficePackage } from '../package/office-package.ts';
+import { boxState } from '../package/symbol-fonts.ts';
 
 import { numberText } from './number-text.ts';
 
@@ -91,6 +92,8 @@ interface NumberingLevel {
   /** "%1.%2" stands for the numbers of the first two levels. */
   text: string;
   start: number;
+  /** The bullet is a box, ticked or not. */
+  done?: boolean;
   /** Shows the numbers of all levels as digits: "1.2" below "Artikel I". */
   digits: boolean;
 }
@@ -108,7 +111,11 @@ export interface ListLabel {
   number: number;
   /** As Word prints it. */
   text: string;
+  /** The bullet is a box, ticked or not. */
+  done?: boolean;
 }
+
+const bulletOf = (done: boolean | undefined) => (done === undefined ? { text: '•' } : { text: done ? '☒' : '☐', done });
 
 export interface DocxStyles {
   paragraph(styleId: string): ParagraphStyle;
@@ -160,6 +167,8 @@ function withoutGaps<Value extends object>(value: Value): Value {
   return Object.fromEntries(Object.entries(value).filter(([, entry]) => entry !== undefined)) as Value;
 }
 
+const bulletFont = (level: Element) => attribute(child(child(level, 'w:rPr'), 'w:rFonts'), 'w:ascii') ?? '';
+
 function readLevels(element: Element): NumberingLevel[] {
   const levels: NumberingLevel[] = [];
   for (const level of children(element, 'w:lvl')) {
@@ -169,6 +178,7 @@ function readLevels(element: Element): NumberingLevel[] {
       format: attribute(child(level, 'w:numFmt'), 'w:val') ?? 'bullet',
       text: attribute(child(level, 'w:lvlText'), 'w:val') ?? `%${depth + 1}.`,
       start: Number.parseInt(attribute(child(level, 'w:start'), 'w:val') ?? '1', 10) || 0,
+      done: boxState(attribute(child(level, 'w:lvlText'), 'w:val') ?? '', bulletFont(level)),
       digits: isOn(child(level, 'w:isLgl')),
     };
   }
@@ -241,7 +251,7 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
       begun.add(`${id}/${depth}`);
       reached[depth] = (reached[depth] ?? level.start - 1) + 1;
       reached.length = depth + 1;
-      if (level.format === 'bullet') return { ordered: false, number: 1, text: '•' };
+      if (level.format === 'bullet') return { ordered: false, number: 1, ...bulletOf(level.done) };
       const text = level.text.replace(/%(\d)/g, (_, digit) => {
         const at = Number(digit) - 1;
         const other = numbering.levels[at];

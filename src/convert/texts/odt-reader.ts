@@ -95,7 +95,9 @@ function firstBlock(parent: Element): Element | undefined {
 function labelledLines(list: FlowList, aside: FlowBlock[]): FlowRun[][] {
   return list.items.flatMap((runs, at) => {
     aside.push(...(list.pictures?.[at] ?? []));
-    const label = list.ordered ? (list.labels?.[at] ?? `${(list.start ?? 1) + at}.`) : '•';
+    const done = list.done?.[at];
+    const bullet = done === undefined ? '•' : done ? '☒' : '☐';
+    const label = list.ordered ? (list.labels?.[at] ?? `${(list.start ?? 1) + at}.`) : bullet;
     const text = label && runs.length > 0 ? `${label} ` : label;
     const nested = list.nested?.[at];
     return [text ? [{ text }, ...runs] : runs, ...(nested ? labelledLines(nested, aside) : [])];
@@ -276,6 +278,8 @@ class OdtReader {
         list.labels ??= [];
         list.labels[at] = label;
       }
+      const done = this.styles.boxes.get(place.style)?.[place.depth];
+      if (done !== undefined && runs.length > 0) list.done = atItem(list.done, at, done);
       if (inner.length > 0) list.nested = atItem(list.nested, at, inner.reduce(appendList));
     }
     return list.items.length > 0 ? list : undefined;
