@@ -82,9 +82,10 @@ test('columns made with tabs stay apart, and amounts end below each other', asyn
   const tab = '<w:r><w:tab/></w:r>';
   const stops = '<w:tabs><w:tab w:val="left" w:pos="4000"/><w:tab w:val="right" w:pos="8000"/></w:tabs>';
   const row = (...cells: string[]) => p(cells.map((cell) => t(cell)).join(tab), stops);
-  const { pages } = await open('docx', docx({ body: row('Ausweis', '12', '345,00') + row('Pass', '1', '1.060,00') }));
+  const body = row('Ausweis', '12', '345,00') + row('', '1', '1.060,00');
+  const { pages } = await open('docx', docx({ body }));
   const items = (await pageTextItems(pages[0])).filter(({ str }) => str.trim());
-  const [, count, amount, , otherCount, otherAmount] = items;
+  const [, count, amount, otherCount, otherAmount] = items;
   const start = ({ transform }: (typeof items)[number]) => transform[4];
   const left = start(items[0]);
   expect([start(count), start(otherCount)].map((x) => Math.round(x - left))).toEqual([200, 200]);

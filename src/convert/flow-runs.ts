@@ -30,7 +30,10 @@ export const capitals = (text: string): string => text.replace(/[^ß]+/g, (part)
 
 export const raised = (text: string): string => shifted(text, 1);
 
-/** White space becomes single blanks, neighbours of one style become one run, both ends are trimmed. */
+/**
+ * White space becomes single blanks, neighbours of one style become one run, both ends are trimmed. Tabs in front of a text
+ * stay: it stands in a further column.
+ */
 export function normalizeRuns(runs: readonly FlowRun[]): FlowRun[] {
   const kept: FlowRun[] = [];
   for (const run of runs) {
@@ -40,8 +43,8 @@ export function normalizeRuns(runs: readonly FlowRun[]): FlowRun[] {
     if (last && sameStyle(last, run)) last.text += text;
     else kept.push({ ...run, text });
   }
-  if (kept.length === 0) return kept;
-  kept[0].text = kept[0].text.trimStart();
+  if (!kept.some(({ text }) => text.trim())) return [];
+  if (!kept[0].tabStops) kept[0].text = kept[0].text.trimStart();
   kept.at(-1)!.text = kept.at(-1)!.text.trimEnd();
   return kept.filter(({ text }) => text);
 }
