@@ -19,7 +19,9 @@ export const annotations: Contributions = {
   draftEditors: {
     comments: () => import('./comments/list/comment-drafts.ts'),
     deletedComment: () => import('./comments/comment-commands.ts'),
+    links: () => import('./links/link-commands.ts'),
     markedText: () => import('./comments/tools/marked-text.ts'),
+    measurement: () => import('./measuring/measure-commands.ts'),
     note: () => import('./comments/tools/note-draft.ts'),
     placedComment: () => import('./comments/tools/comment-placement.ts'),
   },

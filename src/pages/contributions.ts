@@ -8,7 +8,10 @@ export const pages: Contributions = {
     compare: async () => (await import('./compare/compare-view.tsx')).CompareView,
   },
   panels: { optimize: async () => (await import('./compress/compress-panel.tsx')).CompressPanel },
-  draftEditors: { pages: () => import('./organiser/page-steps.ts') },
+  draftEditors: {
+    crop: () => import('./format/crop-commands.ts'),
+    pages: () => import('./organiser/page-steps.ts'),
+  },
   dialogs: {
     merge: async () => (await import('./merge/merge-dialog.tsx')).MergeDialog,
     scan: async () => (await import('./scan/scan-dialog.tsx')).ScanDialog,

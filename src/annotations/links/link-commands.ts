@@ -7,21 +7,34 @@ import { notify } from '../../ui/notify.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { pointsOf } from '../appearances/annotation-entries.ts';
 import { addLink, isLinkInPlace, type LinkInfo, type LinkTarget, removeLink, setLinkTarget } from './links.ts';
 import { addAutoLinks, addressesOfDocument, unlinkedAddresses } from './web-addresses.ts';
 
+interface NewLinks {
+  target: LinkTarget;
+  places: { pageIndex: number; rect: readonly number[]; quads?: number[] }[];
+}
+
+const writeLinks = lastingEdit('links', (documentId, { target, places }: NewLinks) =>
+  editDocument(documentId, 'Link einfügen', (doc) => {
+    for (const { pageIndex, rect, quads } of places) addLink(doc, pageIndex, rect, target, quads);
+  }),
+);
+
 export function linkArea(documentId: string, pageIndex: number, rect: readonly number[], target: LinkTarget) {
-  return editDocument(documentId, 'Link einfügen', (doc) => addLink(doc, pageIndex, rect, target));
+  return writeLinks(documentId, { target, places: [{ pageIndex, rect }] });
 }
 
 /** One link for each page of the selection. */
 export function linkSelection(documentId: string, parts: readonly PageQuads[], target: LinkTarget) {
-  return editDocument(documentId, 'Link einfügen', (doc) => {
-    for (const { page, quads } of parts) {
-      addLink(doc, page - 1, boundingRect(pointsOf(quads.flat())), target, quads.flat());
-    }
-  });
+  const places = parts.map(({ page, quads }) => ({
+    pageIndex: page - 1,
+    rect: boundingRect(pointsOf(quads.flat())),
+    quads: quads.flat(),
+  }));
+  return writeLinks(documentId, { target, places });
 }
 
 function editLink(documentId: string, label: string, link: LinkInfo, change: (doc: PDFDocument) => void) {

@@ -3,9 +3,18 @@
 import { createStore } from '../../ui/create-store.ts';
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
+import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { editComments } from '../comments/comment-commands.ts';
 import { addMeasurementAnnotation, type ListedMeasurement, removeMeasurement } from './measurement-annotations.ts';
-import { DEFAULT_SCALE, MEASURE_TOOLS, type MeasureKind, type MeasureScale, measure, pathLength } from './measuring.ts';
+import {
+  DEFAULT_SCALE,
+  MEASURE_TOOLS,
+  type MeasureKind,
+  type Measurement,
+  type MeasureScale,
+  measure,
+  pathLength,
+} from './measuring.ts';
 
 const PREVIEW_COLOR = '#B8243C';
 const PREVIEWS = { distance: 'line', perimeter: 'polyline', area: 'polygon' } as const;
@@ -25,6 +34,19 @@ function userUnitOf(documentId: string, pageNumber: number): number {
   return getPageView(getViewer(documentId), pageNumber)?.pdfPage?.userUnit ?? 1;
 }
 
+interface DrawnMeasurement {
+  label: string;
+  page: number;
+  measurement: Measurement;
+  scale: MeasureScale;
+}
+
+const writeMeasurement = lastingEdit(
+  'measurement',
+  (documentId, { label, page, measurement, scale }: DrawnMeasurement) =>
+    editComments(documentId, label, (doc) => addMeasurementAnnotation(doc, page - 1, measurement, scale)),
+);
+
 export function startMeasuring(documentId: string, kind: MeasureKind): void {
   const { label, hint } = MEASURE_TOOLS[kind];
   const scaleNow = () => measureScaleStore.getState().byDoc[documentId] ?? DEFAULT_SCALE;
@@ -39,9 +61,7 @@ export function startMeasuring(documentId: string, kind: MeasureKind): void {
       if (kind === 'distance' && click) return;
       const scale = scaleNow();
       const measurement = measure(kind, points, scale, userUnitOf(documentId, page));
-      await editComments(documentId, `${label} messen`, (doc) =>
-        addMeasurementAnnotation(doc, page - 1, measurement, scale),
-      );
+      await writeMeasurement(documentId, { label: `${label} messen`, page, measurement, scale });
     },
   });
 }

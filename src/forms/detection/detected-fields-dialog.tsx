@@ -6,9 +6,8 @@ import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
 import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import { editForm } from '../edit-form.ts';
-import { createFields } from '../fields/create-field.ts';
 import { FIELD_KINDS, fieldTitle } from '../fields/field-tables.ts';
+import { writeNewFields } from '../fields/write-new-fields.ts';
 import type { DetectedField } from './detect-fields.ts';
 
 function captionOf({ kind, reason }: DetectedField): string {
@@ -31,7 +30,7 @@ export function DetectedFieldsDialog({ doc, found, onClose }: DetectedFieldsDial
 
   const create = async () => {
     onClose();
-    const isDone = await editForm(doc.id, 'Felder anlegen', (pdf) => createFields(pdf, chosen));
+    const isDone = await writeNewFields(doc.id, { label: 'Felder anlegen', fields: chosen });
     if (isDone) notify.ok(`${chosen.length} Felder angelegt.`);
   };
 

@@ -5,14 +5,20 @@ import { runThrottled } from '../../viewer/sidebar/thumbnails.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { type CropMargins, cropByMargins, cropToBox } from './page-boxes.ts';
 import { detectContentBox } from './page-detection.ts';
 
 const LABEL = 'Seiten zuschneiden';
 
-export function cropMargins(id: string, pageIndices: readonly number[], margins: CropMargins): Promise<unknown> {
-  return editDocument(id, LABEL, (doc) => cropByMargins(doc, pageIndices, margins));
+interface MarginCrop {
+  pageIndices: readonly number[];
+  margins: CropMargins;
 }
+
+export const cropMargins = lastingEdit('crop', (id, { pageIndices, margins }: MarginCrop) =>
+  editDocument(id, LABEL, (doc) => cropByMargins(doc, pageIndices, margins)),
+);
 
 export async function cropAutomatically(id: string, pageIndices: readonly number[]): Promise<void> {
   const found = await runReadingTask(id, 'Ränder suchen', async ({ proxy, version }, { onProgress }) => {

@@ -23,7 +23,7 @@ export function CropDialog({ doc, pages, onClose }: PagesDialogProps) {
   const crop = () => {
     onClose();
     if (automatic) void cropAutomatically(doc.id, pages);
-    else if (margins) void cropMargins(doc.id, pages, margins);
+    else if (margins) void cropMargins(doc.id, { pageIndices: pages, margins });
   };
   return (
     <FormDialog

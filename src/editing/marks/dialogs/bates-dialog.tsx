@@ -5,10 +5,10 @@ import { LabelledChoice } from '../../../ui/controls/labelled-choice.tsx';
 import { NumberField, typedNumber } from '../../../ui/controls/number-field.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import { notify } from '../../../ui/notify.ts';
-import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { MARK_SLOTS, type MarkSlot, SLOT_LABELS } from '../mark-tables.ts';
 import { type BatesOptions, batesLabel, stampBates } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
+import { writePageMarks } from '../write-page-marks.ts';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';
 import { ReplaceExistingToggle } from './replace-existing-toggle.tsx';
 
@@ -45,8 +45,8 @@ export function BatesDialog({ doc, onClose }: MarkDialogProps) {
   const confirm = async () => {
     onClose();
     let numbers = { first: '', last: '' };
-    const isDone = await editDocument(doc.id, 'Bates-Nummern', async (loaded, { onProgress }) => {
-      numbers = await stampBates(loaded, options, onProgress);
+    const isDone = await writePageMarks(doc.id, { label: 'Bates-Nummern', bates: options }, (written) => {
+      numbers = written;
     });
     if (isDone) notify.ok(`Nummeriert von ${numbers.first} bis ${numbers.last}.`);
   };

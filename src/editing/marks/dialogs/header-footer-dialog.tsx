@@ -4,10 +4,10 @@ import { useState } from 'react';
 import type { Rgb } from '../../../pdf/geometry/colors.ts';
 import { NumberField, typedNumber } from '../../../ui/controls/number-field.tsx';
 import { TextInput } from '../../../ui/controls/text-input.tsx';
-import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { MARK_SLOTS, SLOT_LABELS } from '../mark-tables.ts';
 import { type HeaderFooterOptions, type SlotTexts, stampHeaderFooter } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
+import { writePageMarks } from '../write-page-marks.ts';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';
 import { PageRangeField } from './page-range-field.tsx';
 import { ReplaceExistingToggle } from './replace-existing-toggle.tsx';
@@ -70,7 +70,7 @@ export function HeaderFooterDialog({ doc, onClose, numbersOnly }: MarkDialogProp
   const confirm = () => {
     if (!choice.check()) return;
     onClose();
-    void editDocument(doc.id, title, (loaded, { onProgress }) => stampHeaderFooter(loaded, options, onProgress));
+    void writePageMarks(doc.id, { label: title, headerFooter: options });
   };
 
   return (

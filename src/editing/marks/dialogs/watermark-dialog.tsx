@@ -7,9 +7,9 @@ import { LabelledChoice } from '../../../ui/controls/labelled-choice.tsx';
 import { NumberField, typedNumber } from '../../../ui/controls/number-field.tsx';
 import { SliderField } from '../../../ui/controls/slider.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
-import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { stampWatermark, type WatermarkOptions } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
+import { writePageMarks } from '../write-page-marks.ts';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';
 import { PageRangeField } from './page-range-field.tsx';
 import { ReplaceExistingToggle } from './replace-existing-toggle.tsx';
@@ -45,7 +45,7 @@ export function WatermarkDialog({ doc, onClose }: MarkDialogProps) {
   const confirm = () => {
     if (!options.text || !choice.check()) return;
     onClose();
-    void editDocument(doc.id, 'Wasserzeichen', (loaded, { onProgress }) => stampWatermark(loaded, options, onProgress));
+    void writePageMarks(doc.id, { label: 'Wasserzeichen', watermark: options });
   };
 
   return (

@@ -6,12 +6,10 @@ import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import { SelectField } from '../../../ui/controls/labelled-choice.tsx';
 import { TextField, type TextFieldProps } from '../../../ui/controls/text-input.tsx';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
-import { editForm } from '../../edit-form.ts';
 import { actionFromInput, type FieldAction } from '../button-actions.ts';
-import { createFields, type NewField } from '../create-field.ts';
-import { uniqueFieldName } from '../field-names.ts';
+import type { NewField } from '../create-field.ts';
 import { BUTTON_ACTIONS } from '../field-tables.ts';
-import { fieldNameSet } from '../form-fields.ts';
+import { writeNewFields } from '../write-new-fields.ts';
 
 export type PendingField = Pick<NewField, 'kind' | 'page' | 'rect'>;
 
@@ -53,11 +51,10 @@ export function NewFieldDialog({ doc, pending, onClose }: NewFieldDialogProps) {
     const entries = kind === 'radio' ? [texts.entries] : texts.entries.split(/[\n,;]/);
     const options = entries.map((entry) => entry.trim()).filter(Boolean);
     onClose();
-    void editForm(doc.id, 'Feld anlegen', (pdf) => {
-      const name =
-        kind === 'radio' && typedName ? typedName : uniqueFieldName(typedName || label || kind, fieldNameSet(pdf));
-      return createFields(pdf, [{ ...pending, name, label: label || undefined, options, required, action }]);
-    });
+    const name = typedName || label || kind;
+    const field = { ...pending, name, label: label || undefined, options, required, action };
+    const joinsGroup = kind === 'radio' && !!typedName;
+    void writeNewFields(doc.id, { label: 'Feld anlegen', fields: [field], isNamedFreely: !joinsGroup });
   };
 
   return (
