@@ -7,7 +7,7 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, inject, test } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
-import { asFile, openFiles, openTool, type WalkFile, withoutPickers } from './program.ts';
+import { asFile, openFiles, openTool, press, type WalkFile, withoutPickers } from './program.ts';
 
 let profile: string;
 let context: BrowserContext;
@@ -91,6 +91,34 @@ test('closing asks about a text box that is still being written', async () => {
   await page.close({ runBeforeUnload: true });
   await (await question).dismiss();
   await page.getByRole('tab', { name: /ungespeichert/ }).waitFor();
+});
+
+test('a killed browser brings back what a dialog has just confirmed', async () => {
+  const page = await start();
+  await openFiles(page, await form(0));
+  await openTool(page, 'Formular erstellen');
+  await press(page, 'Zahl');
+  const { x, y } = (await page.locator('.pdfViewer .page').first().boundingBox())!;
+  await page.mouse.move(x + 80, y + 300);
+  await page.mouse.down();
+  await page.mouse.move(x + 280, y + 330, { steps: 3 });
+  await page.mouse.up();
+  await page.getByRole('dialog').getByLabel('Beschriftung').fill('Menge');
+  // A slow device would need seconds for the field.
+  await page.evaluate(() => {
+    const { put } = IDBObjectStore.prototype;
+    Object.assign(window, { isDraftKept: false });
+    IDBObjectStore.prototype.put = function (value, key) {
+      if (value.closed?.length) {
+        this.transaction.addEventListener('complete', () => Object.assign(window, { isDraftKept: true }));
+      }
+      return put.call(this, value, key);
+    };
+  });
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => (window as unknown as { isDraftKept: boolean }).isDraftKept, null, { polling: 5 });
+  await kill();
+  await (await start()).locator('.annotationLayer input[name="menge"]').waitFor();
 });
 
 test.each([0, 9_000_000])('a killed browser brings back what was typed (%d bytes more)', async (ballast) => {
