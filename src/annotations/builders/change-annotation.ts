@@ -97,13 +97,18 @@ export async function setAnnotationStyle(
   return true;
 }
 
-export function moveAnnotation(doc: PDFDocument, pageIndex: number, id: string, dx: number, dy: number): boolean {
-  const annot = getAnnotationDict(doc, pageIndex, id);
-  if (!annot) return false;
+/** With its pop-up. */
+export function shiftAnnotation(annot: PDFDict, dx: number, dy: number): void {
   const shift = ([x, y]: Point): Point => [x + dx, y + dy];
   mapPoints(annot, ['Rect', ...POINTS], shift);
   const popup = dictAt(annot, 'Popup');
   if (popup) mapPoints(popup, ['Rect'], shift);
+}
+
+export function moveAnnotation(doc: PDFDocument, pageIndex: number, id: string, dx: number, dy: number): boolean {
+  const annot = getAnnotationDict(doc, pageIndex, id);
+  if (!annot) return false;
+  shiftAnnotation(annot, dx, dy);
   setEntries(annot, { M: pdfDate() });
   return true;
 }

@@ -16,9 +16,10 @@ import { type OldParagraph, readParagraph } from './reading/old-paragraph.ts';
 import { hasNeighbours } from './reading/surroundings.ts';
 import { type LineAnchor, TextEditError } from './run-tools.ts';
 import { type NewText, newLetters, type StyleOverride, withOldMarks } from './setting/new-letters.ts';
-import { isNoRoom, layOut, type ParagraphLayout } from './setting/paragraph-layout.ts';
+import { isNoRoom, layOut, layOutWithRoom, missingHeight, type ParagraphLayout } from './setting/paragraph-layout.ts';
 import type { PlacedLine } from './setting/placed-line.ts';
-import { setLetters } from './setting/set-letters.ts';
+import { type SetLetter, setLetters } from './setting/set-letters.ts';
+import { moveBelow } from './writing/move-below.ts';
 import { moveMarks } from './writing/write-followers.ts';
 import { writeParagraph } from './writing/write-paragraph.ts';
 
@@ -77,9 +78,16 @@ export function readLines(
 
 export const isNotInPage = (error: unknown) => error instanceof TextEditError && error.message === NOT_IN_PAGE;
 
-async function setText(paragraph: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<PlacedLine[]> {
-  const letters = newLetters(paragraph, text);
-  return layOut(paragraph, await setLetters(paragraph.page.page.doc, paragraph, letters, !text.override.font), layout);
+const lettersFor = (paragraph: OldParagraph, text: NewText) =>
+  setLetters(paragraph.page.page.doc, paragraph, newLetters(paragraph, text), !text.override.font);
+
+/** Text that needs a line more takes what stands below it further down. Gives the paragraph as it then is. */
+function withRoomBelow(paragraph: OldParagraph, letters: readonly SetLetter[], layout: ParagraphLayout) {
+  const missing = missingHeight(paragraph, letters, layout);
+  if (missing === 0 || !moveBelow(paragraph, missing)) return undefined;
+  const { page } = paragraph.page;
+  const anchors = paragraph.lines.map(({ anchor }) => anchor);
+  return readParagraph(page, readPageRuns(page.doc, page), anchors);
 }
 
 /** Shares of the size that a text may shrink to where it has filled its table cell. */
@@ -87,9 +95,14 @@ const SMALLER = [0.9, 0.8, 0.75];
 /** Letters may be this much narrower before the next smaller size looks better. */
 const LEAST_SQUEEZE = 0.9;
 
-async function setInPlace(paragraph: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<PlacedLine[]> {
+async function setInPlace(
+  paragraph: OldParagraph,
+  text: NewText,
+  letters: readonly SetLetter[],
+  layout: ParagraphLayout,
+): Promise<PlacedLine[]> {
   try {
-    return await setText(paragraph, text, layout);
+    return layOut(paragraph, letters, layout);
   } catch (error) {
     const isCell = layout.wrap === false && hasNeighbours(paragraph.around, paragraph.lines[0]);
     if (!isNoRoom(error) || !isCell || text.override.size) throw error;
@@ -97,7 +110,9 @@ async function setInPlace(paragraph: OldParagraph, text: NewText, layout: Paragr
     const { size } = baseStyle(paragraph);
     for (const share of SMALLER) {
       const smaller = { ...text, override: { ...text.override, size: share * size } };
-      const lines = await setText(paragraph, smaller, layout).catch(() => undefined);
+      const lines = await lettersFor(paragraph, smaller)
+        .then((set) => layOut(paragraph, set, layout))
+        .catch(() => undefined);
       if (lines?.every(({ letters }) => letters.every(({ squeeze }) => squeeze > LEAST_SQUEEZE))) return lines;
       smallest = lines ?? smallest;
     }
@@ -106,10 +121,15 @@ async function setInPlace(paragraph: OldParagraph, text: NewText, layout: Paragr
   }
 }
 
-async function replace(paragraph: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<void> {
-  if (!text.text.trim()) return writeParagraph(paragraph, []);
+async function replace(old: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<void> {
+  if (!text.text.trim()) return writeParagraph(old, []);
   assertLeftToRight(text.text);
-  const lines = await setInPlace(paragraph, text, layout);
+  const letters = await lettersFor(old, text);
+  const roomy = withRoomBelow(old, letters, layout);
+  const paragraph = roomy ?? old;
+  const lines = roomy
+    ? layOutWithRoom(roomy, await lettersFor(roomy, text), layout)
+    : await setInPlace(old, text, letters, layout);
   writeParagraph(paragraph, lines);
   const { page } = paragraph.page;
   for (const mark of moveMarks(paragraph, lines)) await redrawAnnotation(page.doc, mark, page);

@@ -141,8 +141,11 @@ test('justified lines stay justified, and lines that nothing touched stay byte f
 test('a paragraph grows by a line only where there is room', async () => {
   const { content, lines } = block(PROSE);
   const more = 'zehn und noch viele Wörter mehr als da';
+  // A line beside it that ends here keeps the text below in its place.
   const between = (above: number) =>
-    pageWith(`${content} BT /F1 12 Tf 1 0 0 1 80 642 Tm (Rest) Tj 1 0 0 1 80 ${above} Tm (Kopf) Tj ET`);
+    pageWith(
+      `${content} 400 640 1 80 re f BT /F1 12 Tf 1 0 0 1 80 642 Tm (Rest) Tj 1 0 0 1 80 ${above} Tm (Kopf) Tj ET`,
+    );
   const [free, raised, tight] = [await pageWith(content), await between(730), await between(714)];
   const longer = ['zehn und noch viele', 'Wörter mehr als da'];
   await typeOver(free, lines, 'zehn', more);
@@ -224,7 +227,7 @@ test.each([
 
 test('where one line more has too little room, all lines move a little closer', async () => {
   const { content, lines } = block(PROSE, undefined);
-  const document = await pageWith(`${content} 60 644 200 1 re f`);
+  const document = await pageWith(`${content} 60 644 200 1 re f 400 640 1 80 re f`);
   await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter');
   const heights = [...new Set((await drawnWords(document)).map(({ y }) => y))];
   const steps = heights.slice(1).map((y, index) => heights[index] - y);

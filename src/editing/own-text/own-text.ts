@@ -171,17 +171,24 @@ function readProperties(properties: readonly [string, ContentOperand][], page: n
   };
 }
 
+/** Only what the texts know of themselves; how they are drawn is up to the caller. */
+function rewriteOwnTexts(content: Uint8Array, change: (own: OwnText) => OwnText): Uint8Array {
+  if (indexOfText(content, OWN_TEXT_MARK) < 0) return content;
+  const edits = parseContentOps(content).flatMap(({ operator, operands: [, properties], start, end }) => {
+    const own = operator === 'BDC' && properties?.type === 'dict' && readProperties(properties.entries, 0);
+    return own ? [{ start, end, text: `/Span ${writeProperties(change(own))} BDC` }] : [];
+  });
+  return spliceContent(content, edits);
+}
+
 /**
  * For a page that is drawn larger or smaller: the texts know their new places and sizes. Without that, they would jump
  * back when they are edited, and off a smaller page.
  */
 export function scaleOwnTexts(content: Uint8Array, factor: number): Uint8Array {
-  if (indexOfText(content, OWN_TEXT_MARK) < 0) return content;
-  const edits = parseContentOps(content).flatMap(({ operator, operands: [, properties], start, end }) => {
-    const own = operator === 'BDC' && properties?.type === 'dict' && readProperties(properties.entries, 0);
-    if (!own) return [];
+  return rewriteOwnTexts(content, (own) => {
     const { x, y, style, layout, runs } = own;
-    const scaled = {
+    return {
       ...own,
       x: x * factor,
       y: y * factor,
@@ -189,9 +196,15 @@ export function scaleOwnTexts(content: Uint8Array, factor: number): Uint8Array {
       layout: { ...layout, width: layout.width && layout.width * factor },
       runs: runs?.map((run) => ({ ...run, size: run.size && run.size * factor })),
     };
-    return { start, end, text: `/Span ${writeProperties(scaled)} BDC` };
   });
-  return spliceContent(content, edits);
+}
+
+/** For texts that were moved with all that stands around them. */
+export function placeOwnTexts(content: Uint8Array, placeOf: (old: Point) => Point): Uint8Array {
+  return rewriteOwnTexts(content, (own) => {
+    const [x, y] = placeOf([own.x, own.y]);
+    return { ...own, x, y };
+  });
 }
 
 /** The own texts of the whole document, page by page. */

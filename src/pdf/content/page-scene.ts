@@ -35,6 +35,8 @@ export interface Setting {
 
 export interface PageScene {
   shapes: Shape[];
+  /** The subpaths that limit what is painted after them. */
+  clips: Shape[];
   /** By index of the operation that shows the text or the picture. */
   settings: Map<number, Setting>;
 }
@@ -47,7 +49,7 @@ const SHOWING = new Set(['Tj', 'TJ', "'", '"', 'Do']);
 const MOST_STATES = 16;
 
 export function readPageScene(ops: readonly ContentOp[]): PageScene {
-  const scene: PageScene = { shapes: [], settings: new Map() };
+  const scene: PageScene = { shapes: [], clips: [], settings: new Map() };
   let state = {
     ctm: IDENTITY_MATRIX,
     clip: undefined as Rect | undefined,
@@ -63,6 +65,7 @@ export function readPageScene(ops: readonly ContentOp[]): PageScene {
   const endPath = (stroked: boolean, filled: boolean) => {
     if (clips && path.length > 0) state.clip = narrowed(state.clip, path);
     const isBlank = !stroked && state.isWhite;
+    if (clips) for (const part of path) scene.clips.push({ ...part, stroked, filled, isBlank });
     if (stroked || filled) for (const part of path) scene.shapes.push({ ...part, stroked, filled, isBlank });
     path = [];
     clips = false;

@@ -267,6 +267,10 @@ function isCentredInBox(around: Surroundings, { left, right, y, size }: OldLine)
   const isEven = ([before, behind]: [number, number]) => Math.abs(before - behind) < 0.25 * size;
   const room = roomInBox(around, { left, right, y, size });
   if (!room || !isEven(room)) return false;
+  // A column is as wide as its longest text, which so has the same room on both sides.
+  const isShorter = (text: Stretch) =>
+    Math.abs(text.x1 - left) < 0.04 * size && right - text.x2 > 0.5 * size && Math.abs(text.y - y) < 3 * size;
+  if (around.texts.some(isShorter)) return false;
   const row = around.texts
     .filter((text) => Math.abs(text.y - y) < 0.3 * size)
     .flatMap(({ x1, x2, y }) => {

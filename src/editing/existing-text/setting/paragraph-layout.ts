@@ -61,10 +61,13 @@ const CLOSEST: Tightness = { blanks: 0.75, letters: 0.7 };
 /** Shares of the line distance for a paragraph that needs a line more than there is room for. */
 const PITCHES = [1, 0.96, 0.92, 0.88, 0.84];
 
+/** A distance of lines says nothing about where a single one may end. */
+const isPlacedByHand = ({ width, leading, dx, dy, wrap }: ParagraphLayout) =>
+  Boolean(width || dx || dy || (leading && wrap !== false));
+
 export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): PlacedLine[] {
-  const { width, leading, dx, dy, wrap } = layout;
-  // A distance of lines says nothing about where a single one may end.
-  const isByHand = Boolean(width || dx || dy || (leading && wrap !== false));
+  const { wrap } = layout;
+  const isByHand = isPlacedByHand(layout);
   const first = (layout.align ?? paragraph.align) === 'justify' ? JUSTIFIED : USUAL;
   const place = (tightness: Tightness, pitchShare = 1) =>
     setLines(paragraph, text, layout, { tightness, pitchShare, isByHand });
@@ -110,6 +113,45 @@ function pitchOf({ lines }: OldParagraph): number {
   return (lines[0].y - last.y) / (lines.length - 1) || DEFAULT_LEADING * last.size;
 }
 
+/** Text that stays in one line, within the column that the text around it has. */
+function setInColumn(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout) {
+  const reach = Math.max(paragraph.edge, paragraph.lines[0].right);
+  return setLines(paragraph, text, layout, { tightness: NEARLY_USUAL, pitchShare: 1, isByHand: false, reach });
+}
+
+/** `isToBeSpread` takes no notice of what lies below. */
+function setUsually(
+  paragraph: OldParagraph,
+  text: readonly SetLetter[],
+  layout: ParagraphLayout,
+  isToBeSpread = false,
+  tightness = (layout.align ?? paragraph.align) === 'justify' ? JUSTIFIED : USUAL,
+): PlacedLine[] | undefined {
+  const setting = { tightness, pitchShare: 1, isByHand: false, isToBeSpread };
+  const lines = setLines(paragraph, text, { ...layout, wrap: true }, setting);
+  return lines && !cutsWords(lines) ? lines : undefined;
+}
+
+/** How much further down the text would go than there is room for. 0 where it fits well as things stand. */
+export function missingHeight(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): number {
+  const isInColumn = () => setInColumn(paragraph, withLeaderAdjusted(text), layout);
+  if (isPlacedByHand(layout) || (layout.wrap === false && isInColumn())) return 0;
+  const close = CLOSER.filter(({ letters }) => letters >= LEAST_TO_SPARE_A_LINE);
+  const fits = [undefined, ...close].some((tightness) => {
+    const lines = setUsually(paragraph, text, layout, false, tightness);
+    return lines && !comesNear(paragraph, lines);
+  });
+  const end = fits ? undefined : setUsually(paragraph, text, layout, true)?.at(-1)?.letters[0]?.y;
+  return end === undefined ? 0 : Math.max(0, paragraph.lines[paragraph.lines.length - 1].y - end);
+}
+
+/** For text that has been given the height it needs. */
+export function layOutWithRoom(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout) {
+  const lines = setUsually(paragraph, text, layout, true);
+  if (!lines) throw new TextEditError(NO_ROOM);
+  return moved(paragraph, lines, layout);
+}
+
 /** Text of one line. A sentence more goes on below; what has no room there is set closer. */
 function setSingleLine(
   paragraph: OldParagraph,
@@ -118,11 +160,11 @@ function setSingleLine(
   isByHand: boolean,
 ): PlacedLine[] {
   const letters = withLeaderAdjusted(text);
-  const { lines, edge, around, align } = paragraph;
+  const { lines, around, align } = paragraph;
   const [{ left, right, size }] = lines;
-  const place = (tightness: Tightness, of = paragraph, reach = Infinity) =>
-    setLines(of, letters, layout, { tightness, pitchShare: 1, isByHand, reach });
-  const inColumn = place(isByHand ? CLOSEST : NEARLY_USUAL, paragraph, isByHand ? Infinity : Math.max(edge, right));
+  const place = (tightness: Tightness, of = paragraph) =>
+    setLines(of, letters, layout, { tightness, pitchShare: 1, isByHand });
+  const inColumn = isByHand ? place(CLOSEST) : setInColumn(paragraph, letters, layout);
   if (inColumn) return inColumn;
 
   let closed: PlacedLine[] | undefined;
@@ -174,6 +216,16 @@ function closesUp(paragraph: OldParagraph, lines: readonly PlacedLine[], pitchSh
   // However large the text below is, its letters keep as far away as those of a next line at a larger distance.
   const lowest = y - 1.25 * pitch + ASCENT * last.size;
   return around.texts.some((text) => text.y < y && text.y2 > lowest && text.x1 < last.right && text.x2 > last.left);
+}
+
+/** Whether a further line leaves less than a blank one above the text below, which had more before. */
+function comesNear(paragraph: OldParagraph, lines: readonly PlacedLine[]): boolean {
+  const { lines: old, around } = paragraph;
+  const y = lines.at(-1)?.letters[0]?.y;
+  const last = old[old.length - 1];
+  if (y === undefined || lines.length <= old.length) return false;
+  const limit = y - 2 * pitchOf(paragraph);
+  return around.texts.some((text) => text.y < y && text.y > limit && text.x1 < last.right && text.x2 > last.left);
 }
 
 function moved({ page, around, lines: old }: OldParagraph, lines: PlacedLine[], { dx = 0, dy = 0 }: ParagraphLayout) {

@@ -23,7 +23,7 @@ export interface Impression {
 }
 
 /** More places than elsewhere, because some pages scale their text space a thousandfold. */
-const exact = (value: number) =>
+export const exact = (value: number) =>
   value
     .toFixed(8)
     .replace(/\.?0+$/, '')

@@ -1,0 +1,207 @@
+/**
+ * What stands below a paragraph, and whether it can go further down to make room for a line more: only together, and
+ * only into blank space at the foot of the page. What runs past the paragraph, like a column or a frame, forbids it.
+ */
+
+import { PDFName } from '@cantoo/pdf-lib';
+import { groupBy } from '../../../formats/group-by.ts';
+import { findImagePlacements, imageXObjectSizes } from '../../../pdf/content/image-placements.ts';
+import { isBlankGlyph } from '../../../pdf/content/page-glyphs.ts';
+import type { Shape } from '../../../pdf/content/page-scene.ts';
+import { findPlacedForms, matrixOf } from '../../../pdf/content/placed-forms.ts';
+import { isStampMark } from '../../../pdf/content/stamp-markers.ts';
+import type { TextRun } from '../../../pdf/content/text-runs.ts';
+import { invertMatrix, type Matrix, multiplyMatrix, type Point, transformPoint } from '../../../pdf/geometry/matrix.ts';
+import { type Box, boundingBox, cornersOf } from '../../../pdf/geometry/rect.ts';
+import { entryAt, numberArray } from '../../../pdf/objects/dict-entries.ts';
+import { pageResources } from '../../../pdf/resources/stream-content.ts';
+import { annotationsOfKind } from './followers.ts';
+import type { OldParagraph } from './old-paragraph.ts';
+import { ASCENT, DESCENT, hasMarker } from './surroundings.ts';
+import { boxInFrame, type PlacedGlyph, type TextPage } from './text-page.ts';
+
+/** Shows that follow each other from one given place. */
+export interface TextPiece {
+  runs: TextRun[];
+  text: string;
+  /** The piece whose line this one is placed from. */
+  before: TextPiece | undefined;
+  /** Another one is placed from here. */
+  isFollowed: boolean;
+}
+
+/** `picture` is the index of the operation that draws a picture or a form, `ctm` what is in force there. */
+export type MovablePiece = TextPiece | { shape: Shape } | { picture: number; ctm: Matrix };
+
+export interface Below {
+  pieces: MovablePiece[];
+  /** The heights in the text's frame between which they stand. */
+  from: number;
+  to: number;
+}
+
+type Piece = Box & {
+  drawn: MovablePiece;
+  kind: 'text' | 'shape' | 'clip' | 'picture' | 'form';
+  /** Headers, footers and watermarks stay where they are. */
+  isFixed: boolean;
+};
+
+const STARTS_ANEW = new Set(['BT', 'ET', 'Tm']);
+const POSITIONS = new Set([...STARTS_ANEW, 'Td', 'TD', 'T*', "'", '"']);
+
+function textPieces(page: TextPage): Piece[] {
+  const runs = new Map(page.runs.map((run) => [run.index, run]));
+  const glyphs = groupBy(page.glyphs, ({ run }) => run);
+  const pieces: Piece[] = [];
+  let shown: TextRun[] = [];
+  let before: TextPiece | undefined;
+  const endPiece = () => {
+    const letters = shown.flatMap((run) => glyphs.get(run) ?? []);
+    if (letters.length > 0) {
+      const visible = letters.filter((glyph) => !isBlankGlyph(glyph));
+      const text = letters.map((glyph) => glyph.text ?? '?').join('');
+      const drawn: TextPiece = { runs: shown, text, before, isFollowed: false };
+      const box = boundingBox((visible.length > 0 ? visible : letters.slice(0, 1)).flatMap(cornersOfGlyph));
+      pieces.push({ ...box, kind: 'text', isFixed: isPageMark(page, shown[0].index), drawn });
+      if (before) before.isFollowed = true;
+      before = drawn;
+    }
+    shown = [];
+  };
+  page.ops.forEach(({ operator }, index) => {
+    if (POSITIONS.has(operator)) endPiece();
+    if (STARTS_ANEW.has(operator)) before = undefined;
+    const run = runs.get(index);
+    if (run) shown.push(run);
+  });
+  endPiece();
+  return pieces;
+}
+
+function cornersOfGlyph({ x, y, width, isAlong, run: { userSize } }: PlacedGlyph): Point[] {
+  // Turned text reaches to any side.
+  if (!isAlong) return cornersOf([x - userSize, y - userSize, x + userSize, y + userSize]);
+  return cornersOf([x, y - DESCENT * userSize, x + width, y + ASCENT * userSize]);
+}
+
+/** Whether it belongs to what every page repeats. */
+function isPageMark({ scene }: TextPage, index: number): boolean {
+  const marks = scene.settings.get(index)?.marks ?? [];
+  return marks.some((mark) => {
+    const [, properties] = mark.operands;
+    const entries = properties?.type === 'dict' ? properties.entries : [];
+    return isStampMark(mark) || entries.some(([, value]) => value.type === 'name' && value.value === 'Pagination');
+  });
+}
+
+function drawnPieces(page: TextPage, { followers }: OldParagraph): Piece[] {
+  const { ops, scene } = page;
+  const own = new Set(followers.map(({ shape }) => shape));
+  const isFixed = false;
+  const piece = (shape: Shape, kind: Piece['kind']) => ({
+    ...boxInFrame(page, shape.points),
+    drawn: { shape },
+    kind,
+    isFixed,
+  });
+  const painted = new Set(scene.shapes.map(({ first }) => first));
+  const pictures = findImagePlacements(ops, imageXObjectSizes(page.page));
+  const forms = findPlacedForms(pageResources(page.page), ops);
+  return [
+    ...scene.shapes.filter((shape) => !own.has(shape)).map((shape) => piece(shape, 'shape')),
+    ...scene.clips.filter(({ first }) => !painted.has(first)).map((shape) => piece(shape, 'clip')),
+    ...pictures.map(({ op, corners, matrix }) => ({
+      ...boxInFrame(page, corners),
+      drawn: { picture: op, ctm: matrix },
+      kind: 'picture' as const,
+      isFixed: isPageMark(page, op),
+    })),
+    ...forms.map(({ op, form, matrix }) => {
+      const corners = cornersOf(numberArray(entryAt(form.dict, 'BBox'), 4) ?? [0, 0, 0, 0]);
+      const seen = corners.map((corner) => transformPoint(matrix, corner));
+      const picture = ops.indexOf(op);
+      const ctm = multiplyMatrix(invertMatrix(matrixOf(form.dict)), matrix);
+      return {
+        ...boxInFrame(page, seen),
+        drawn: { picture, ctm },
+        kind: 'form' as const,
+        isFixed: isPageMark(page, picture),
+      };
+    }),
+  ];
+}
+
+/** Shares of the page's height: how far up a footer may reach, and how much stays blank at the page's end. */
+const FOOT = 0.16;
+const MARGIN = 0.05;
+/** Points. Text below is a footer, and so is a page's number alone. */
+const BODY_END = 60;
+const PAGE_NUMBER = /^\W*(?:Seite\s*)?\d{1,4}(?:\s*(?:\/|von)\s*\d{1,4})?\W*$/i;
+/** Points from the left: marks for folding and punching. */
+const FOLD_MARKS = 34;
+/** Sizes that stay between the text and the footer. */
+const FOOT_GAP = 1.5;
+
+const BOXES = ['Widget', 'FreeText', 'Stamp'].map((subtype) => PDFName.of(subtype));
+
+/** `undefined` unless all of it can go down by the distance. */
+export function findBelow(paragraph: OldParagraph, distance: number): Below | undefined {
+  const { page, lines, around } = paragraph;
+  const [first, last] = [lines[0], lines[lines.length - 1]];
+  const { size } = last;
+  const from = last.y - 0.35 * size;
+  const near = 0.2 * size;
+  const isBeside = ({ y, x1, x2 }: { y: number; x1: number; x2: number }) =>
+    y > last.y - 0.5 * size &&
+    y < first.y + 0.5 * size &&
+    !(hasMarker(around, first) && x2 < first.left && x1 > first.left - 5 * size);
+  if (around.texts.some(isBeside) || page.ops.some(({ operator }) => operator === 'sh')) return undefined;
+
+  const sheet = around.page;
+  const height = sheet.y2 - sheet.y1;
+  const footTop = sheet.y1 + FOOT * height;
+  // The sides of a cell may end right under its text.
+  const reachesBelow = ({ kind, y1, y2 }: Piece) =>
+    y1 < (kind !== 'text' && y2 - y1 > 0.6 * size ? last.y : from - near);
+  const isFoldMark = ({ kind, x2 }: Piece) => kind !== 'text' && x2 < sheet.x1 + FOLD_MARKS;
+  const others = [...textPieces(page), ...drawnPieces(page, paragraph)].filter(
+    (piece) =>
+      reachesBelow(piece) && !isFoldMark(piece) && (!piece.isFixed || (piece.kind === 'text' && piece.y2 < footTop)),
+  );
+  const passing = others.filter(({ y2 }) => y2 > from + near);
+  const below = others.filter(({ y2 }) => y2 <= from + near).sort((a, b) => b.y2 - a.y2);
+  const seen = below.filter(({ kind, drawn }) => kind !== 'clip' && !('text' in drawn && !drawn.text.trim()));
+
+  // The largest gap above what may be a footer, or the end of the page where there is none.
+  const lowestText = around.texts.toSorted((a, b) => a.y - b.y)[0];
+  const hasFooter =
+    seen.some(({ isFixed }) => isFixed) ||
+    (lowestText?.y2 < footTop && (lowestText.y1 < sheet.y1 + BODY_END || PAGE_NUMBER.test(lowestText.text.trim())));
+  const boxes = annotationsOfKind(page.page, ...BOXES).map(({ rect }) => boxInFrame(page, cornersOf(rect)));
+  const inTheWay = [
+    ...seen,
+    ...boxes.filter(({ y2 }) => y2 <= from + near).map((box) => ({ ...box, isFixed: false })),
+  ].sort((a, b) => b.y2 - a.y2);
+  let lowest = from;
+  let end = { to: -Infinity, gap: 0 };
+  for (const { y1, y2, isFixed } of inTheWay) {
+    const gap = lowest - y2 - FOOT_GAP * size;
+    if (y2 < footTop && gap > end.gap) end = { to: y2 + 0.01, gap };
+    if (isFixed) break;
+    lowest = Math.min(lowest, y1);
+  }
+  const margin = lowest - sheet.y1 - MARGIN * height;
+  if (!hasFooter && margin > end.gap) end = { to: -Infinity, gap: margin };
+  if (end.gap < distance) return undefined;
+
+  const moved = below.filter(({ y2, isFixed }) => y2 > end.to && !isFixed);
+  const bottom = Math.min(from, ...moved.map(({ y1 }) => y1)) - distance;
+  // A ground behind all of the text stays, unless it ends too early.
+  const staysBehind = ({ kind, y1 }: Piece) => kind !== 'text' && kind !== 'form' && y1 < bottom;
+  if (!passing.every(staysBehind) || moved.some(({ drawn }) => 'runs' in drawn && isShownByQuotes(drawn)))
+    return undefined;
+  return { pieces: moved.map(({ drawn }) => drawn), from: from + near, to: end.to };
+}
+
+const isShownByQuotes = ({ runs }: TextPiece) => runs.some(({ operator }) => operator === "'" || operator === '"');

@@ -1,0 +1,43 @@
+import { PDFName } from '@cantoo/pdf-lib';
+import { expect, test } from 'vitest';
+import { rectOf } from '../../annotations/appearances/annotation-entries.ts';
+import { dictsAt } from '../../pdf/objects/dict-entries.ts';
+import { addOwnText, listOwnTexts } from '../own-text/own-text.ts';
+import { block, contentOf, pageWith, typeOver, wordsOf } from './text-page-fixture.ts';
+
+const PROSE = ['Eins zwei drei vier', 'fuenf sechs sieben', 'acht neun zehn'];
+const MORE = 'zehn und noch ein paar Wörter';
+const { content, lines } = block(PROSE);
+
+/** The heading is placed from the prose above it, the number after it on its own. */
+const below = () =>
+  `${content.replace(/ ET$/, '')} 0 -28 Td (Gruss) Tj 0 -14 Td (Anna) Tj 1 0 0 1 300 30 Tm (7) Tj ET ` +
+  `q 2 0 0 2 0 0 cm 40 300 50 10 re S Q`;
+
+test('a line more takes what stands below further down, and leaves the footer', async () => {
+  const document = await pageWith(below());
+  const page = document.getPage(0);
+  const link = { Type: 'Annot', Subtype: 'Link', Rect: [80, 640, 110, 654] };
+  page.node.set(PDFName.of('Annots'), document.context.obj([link] as never));
+  const style = { font: { family: 'sans', bold: false, italic: false }, size: 12, color: [0, 0, 0] } as const;
+  await addOwnText(document, 0, [80, 500], 'Nachtrag', { ...style, color: [0, 0, 0] });
+  await typeOver(document, lines, 'zehn', MORE);
+  const words = await wordsOf(document);
+  expect(words).toEqual(expect.arrayContaining(['Wörter 164,658', 'Gruss 80,630', 'Anna 80,616', '7 300,30']));
+  expect(words).toContain('Nachtrag 80,486');
+  expect(listOwnTexts(document)).toMatchObject([{ x: 80, y: 486 }]);
+  expect(contentOf(document)).toContain('40 293 50 10 re S');
+  expect(dictsAt(page.node, 'Annots').map(rectOf)).toEqual([[80, 626, 110, 640]]);
+});
+
+test.each([
+  ['another column stands beside it', `${below()} BT /F1 12 Tf 300 690 Td (Spalte) Tj ET`],
+  ['a frame ends among it', `${below()} 60 640 300 80 re S`],
+  ['the text fills its cell', `${below()} 60 669 1 45 re f 60 669 300 1 re f`],
+  ['the page is full', below().replace('(Anna) Tj', `(Anna) Tj ${'0 -14 Td (und) Tj '.repeat(41)}`)],
+])('nothing moves where %s', async (_, page) => {
+  const document = await pageWith(page);
+  const before = (await wordsOf(document)).filter((word) => /Gruss|Anna|Spalte|^7/.test(word));
+  await typeOver(document, lines, 'zehn', MORE).catch(() => undefined);
+  expect(await wordsOf(document)).toEqual(expect.arrayContaining(before));
+});
