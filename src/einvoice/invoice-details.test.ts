@@ -127,7 +127,7 @@ test('sums, dates and reasons that explain the amounts', () => {
   const line = {
     ...invoice.lines[0],
     note: 'laut\n  Aufmaß',
-    uncounted: true,
+    hasParts: true as const,
     period: { start: '2026-01-01', end: '2026-12-31' },
     allowances: [
       { charge: false, amount: 5, reason: 'Treue' },
@@ -138,6 +138,6 @@ test('sums, dates and reasons that explain the amounts', () => {
     'laut\nAufmaß',
     'Leistungszeitraum: 01.01.2026 – 31.12.2026',
     'Nachlass (Treue): -5,00\u00a0€',
-    'Zählt nicht eigens zur Summe.',
+    'Besteht aus den folgenden Positionen.',
   ]);
 });

@@ -39,17 +39,14 @@ function adjustments(allowances: readonly InvoiceAllowance[], currency: string):
   });
 }
 
-/**
- * What is noted on a line, when its supply was made, and why its amount isn't its quantity times its price or isn't in
- * the sum.
- */
-export function lineRemarks({ note, allowances, period, uncounted, net }: InvoiceLine, currency: string): string[] {
+/** What is noted on a line, when its supply was made, and why its amount isn't its quantity times its price. */
+export function lineRemarks({ note, allowances, period, hasParts }: InvoiceLine, currency: string): string[] {
   const span = formatPeriod(period);
   return [
     ...(note ? [note.replace(/\s*\n\s*/g, '\n')] : []),
     ...(span ? [`Leistungszeitraum: ${span}`] : []),
     ...adjustments(allowances, currency),
-    ...(uncounted && net ? ['Zählt nicht eigens zur Summe.'] : []),
+    ...(hasParts ? ['Besteht aus den folgenden Positionen.'] : []),
   ];
 }
 

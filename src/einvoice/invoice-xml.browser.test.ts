@@ -60,11 +60,11 @@ test('notes on a line and the lines within one are read, and count in no sum', (
     `<cac:SubInvoiceLine><cbc:ID>${id}</cbc:ID><cbc:Note>laut Aufmaß</cbc:Note><cbc:LineExtensionAmount>${net}</cbc:LineExtensionAmount>
      <cac:Item><cbc:Name>Flur</cbc:Name></cac:Item></cac:SubInvoiceLine>`;
   const inUbl = changed(ubl, [['</cac:InvoiceLine>', `${part('1.1', '100.00')}${part('1.2', '25.00')}$&`]]);
-  expect(inUbl.lines.map(({ id, note, uncounted }) => [id, note, uncounted])).toEqual([
-    ['1', undefined, undefined],
-    ['1.1', 'laut Aufmaß', true],
-    ['1.2', 'laut Aufmaß', true],
-    ['2', undefined, undefined],
+  expect(inUbl.lines).toMatchObject([
+    { id: '1', note: undefined, hasParts: true },
+    { id: '1.1', note: 'laut Aufmaß', uncounted: true },
+    { id: '1.2', note: 'laut Aufmaß', uncounted: true },
+    { id: '2', hasParts: undefined },
   ]);
   expect(failed(inUbl)).toEqual([]);
   const note = '<ram:IncludedNote><ram:Content>laut Aufmaß</ram:Content></ram:IncludedNote>';

@@ -81,6 +81,8 @@ export interface InvoiceLine {
   standardId?: SchemedId;
   /** Heads a group of lines, belongs to another line or only informs: its amount is in none of the sums. */
   uncounted?: boolean;
+  /** Only when read: its amount is made up of the uncounted lines after it. */
+  hasParts?: true;
 }
 
 export interface InvoiceTax {

@@ -103,7 +103,8 @@ function readLine(line: Element, quantityName: string): InvoiceLine {
 /** The line, and below it those that its amount is made of, as invoices for building works have them. */
 function readLineGroup(line: Element, kind: string, quantityName: string): InvoiceLine[] {
   const parts = findChildren(line, `Sub${kind}Line`).flatMap((part) => readLineGroup(part, kind, quantityName));
-  return [readLine(line, quantityName), ...parts.map((part) => ({ ...part, uncounted: true as const }))];
+  const whole = { ...readLine(line, quantityName), hasParts: parts.length > 0 || undefined };
+  return [whole, ...parts.map((part) => ({ ...part, uncounted: true }))];
 }
 
 function readTax(subtotal: Element): InvoiceTax {
