@@ -73,6 +73,13 @@ test('returned forms become one table, whatever else lies beside them', async ()
   } finally {
     await rm(folder, { recursive: true });
   }
+
+  // The list is only asked about while the table lacks some of it.
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Weiter bearbeiten' }).click();
+  await save('Als CSV');
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
   expect(errors).toEqual([]);
   await context.close();
 });

@@ -56,7 +56,8 @@ async function chooseFolder(): Promise<ReturnedFile[]> {
   return folder?.files.map(({ path, read }) => ({ name: path, read })) ?? [];
 }
 
-async function saveTable(rows: string[][], format: 'xlsx' | 'csv'): Promise<void> {
+/** True when it is saved. */
+async function saveTable(rows: string[][], format: 'xlsx' | 'csv'): Promise<boolean> {
   try {
     if (format === 'csv') downloadBytes('Antworten.csv', csvText(rows), 'text/csv;charset=utf-8');
     else {
@@ -64,8 +65,10 @@ async function saveTable(rows: string[][], format: 'xlsx' | 'csv'): Promise<void
       downloadBytes('Antworten.xlsx', workbook, XLSX_TYPE);
     }
     notify.ok(`${pluralCount(rows.length - 1, 'Antwort', 'Antworten')} als Tabelle gespeichert.`);
+    return true;
   } catch (error) {
     notify.error((error as Error).message);
+    return false;
   }
 }
 
@@ -114,7 +117,11 @@ export function ResponsesDialog() {
   const rows = useMemo(() => responsesTable(responses, openForms), [responses, openForms]);
   const remove = useCallback((index: number) => setResponses((before) => before.toSpliced(index, 1)), []);
   const close = dialogStore.getState().close;
-  const leave = useLeaving(() => responses.length > 0 && LIST_LOSS, close);
+  const [savedRows, setSavedRows] = useState<string[][]>();
+  const leave = useLeaving(() => responses.length > 0 && rows !== savedRows && LIST_LOSS, close);
+  const save = async (format: 'xlsx' | 'csv') => {
+    if (await saveTable(rows, format)) setSavedRows(rows);
+  };
   const cannotSave = responses.length === 0 || isReading;
 
   return (
@@ -129,10 +136,10 @@ export function ResponsesDialog() {
           <Button variant="ghost" onClick={close}>
             Schließen
           </Button>
-          <Button disabled={cannotSave} onClick={() => saveTable(rows, 'csv')}>
+          <Button disabled={cannotSave} onClick={() => save('csv')}>
             Als CSV
           </Button>
-          <Button variant="primary" disabled={cannotSave} onClick={() => saveTable(rows, 'xlsx')}>
+          <Button variant="primary" disabled={cannotSave} onClick={() => save('xlsx')}>
             Als Excel speichern
           </Button>
         </>
