@@ -7,13 +7,13 @@ import { getDocument, type OpenDocument, type UndoEntry } from '../workspace/doc
 import { drawnState } from '../workspace/documents/drawing-steps.ts';
 import { noteUnfinished } from '../workspace/documents/edit-document.ts';
 import { hasDraft, noteDraft } from '../workspace/documents/open-drafts.ts';
-import { currentInput } from '../workspace/documents/pending-input.ts';
+import { changeKey, currentInput } from '../workspace/documents/pending-input.ts';
 import { canRedo, canUndo, redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
 import { goInFields, isFieldStepLast, isFieldStepNext } from './page-view/fields/field-steps.ts';
 import { getViewer } from './registry.ts';
 import { historyDirection } from './selection/editor-history.ts';
-import { readViewState } from './view-store.ts';
+import { readViewState, viewStore } from './view-store.ts';
 
 /** What the editors have taken back, last the one to redo next. They forget it with the next version of the document. */
 function undoneByEditors(documentId: string): UndoEntry[] {
@@ -30,9 +30,20 @@ function undoneByEditors(documentId: string): UndoEntry[] {
   return states;
 }
 
+/** Typed text was given up, such as with Escape: the next undo brings that back. Null once it is back. */
+export function noteGivenUp(documentId: string, bringBack: (() => void) | null): void {
+  const record = getDocument(documentId);
+  if (record) viewStore.getState().set(documentId, { givenUp: bringBack && { state: changeKey(record), bringBack } });
+}
+
+function givenUpLast(record: OpenDocument | undefined) {
+  const { givenUp } = readViewState(record?.id);
+  return record && givenUp?.state === changeKey(record) ? givenUp : undefined;
+}
+
 export function canUndoLast(record: OpenDocument): boolean {
   const { editorUndo, fieldUndo } = readViewState(record.id);
-  return editorUndo || fieldUndo || canUndo(record);
+  return editorUndo || fieldUndo || !!givenUpLast(record) || canUndo(record);
 }
 
 export function canRedoLast(record: OpenDocument): boolean {
@@ -45,6 +56,8 @@ export function canRedoLast(record: OpenDocument): boolean {
  * that is an entry in a field or a step of the document.
  */
 export async function undoLast(documentId: string): Promise<void> {
+  const givenUp = givenUpLast(getDocument(documentId));
+  if (givenUp) return givenUp.bringBack();
   const { editorMode, editorUndo } = readViewState(documentId);
   if (editorMode !== EDITOR_MODE_NONE && editorUndo) {
     getViewer(documentId)?.editor?.undo();

@@ -27,6 +27,8 @@ export interface ViewState {
   /** Something that was entered into form fields can be taken back, or brought again. */
   fieldUndo: boolean;
   fieldRedo: boolean;
+  /** Brings back typed text that was given up, as long as the document is as it was then. */
+  givenUp: { state: string; bringBack: () => void } | null;
   find: { current: number; total: number; state: FindStateName };
   /** The pages of the document are set up. Stays true while edits swap the document. */
   ready: boolean;
@@ -45,6 +47,7 @@ const DEFAULT_VIEW_STATE: ViewState = {
   editorRedo: false,
   fieldUndo: false,
   fieldRedo: false,
+  givenUp: null,
   find: { current: 0, total: 0, state: 'idle' },
   ready: false,
 };

@@ -1,7 +1,8 @@
 /** Typed text that could not be written: its editor opens again as soon as its document is shown and no other is open. */
 
 import { createStore } from '../../ui/create-store.ts';
-import { notify } from '../../ui/notify.ts';
+import { notify, toastStore } from '../../ui/notify.ts';
+import { noteGivenUp } from '../../viewer/undo-commands.ts';
 import { keepWhileWriting } from '../../workspace/documents/closed-drafts.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { isLastChangeDeclined } from '../../workspace/documents/edit-document.ts';
@@ -69,9 +70,28 @@ function offerText(notice: string, documentId: string, reopen: () => void): void
   notify.info(notice, { label: 'Weiterschreiben', run: () => keepText(documentId, reopen) });
 }
 
+/**
+ * Document id to the version into which undo brought back a text. Given up again, that is meant, and undo goes on to the
+ * step before.
+ */
+const broughtBack = new Map<string, number | undefined>();
+
 /** For typed text that the person gave up: the key for that is easily hit by mistake. */
 export function offerGivenUpText(documentId: string, reopen: () => void): void {
-  offerText('Der getippte Text wurde verworfen.', documentId, reopen);
+  const { push, dismiss } = toastStore.getState();
+  const goOn = () => {
+    dismiss(notice);
+    noteGivenUp(documentId, null);
+    keepText(documentId, reopen);
+  };
+  const action = { label: 'Weiterschreiben', run: goOn };
+  const notice = push({ tone: 'info', text: 'Der getippte Text wurde verworfen.', action });
+  const version = getDocument(documentId)?.version;
+  if (broughtBack.get(documentId) === version) return void broughtBack.delete(documentId);
+  noteGivenUp(documentId, () => {
+    broughtBack.set(documentId, version);
+    goOn();
+  });
 }
 
 export function keepText(documentId: string, reopen: () => void): void {

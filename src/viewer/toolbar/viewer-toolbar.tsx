@@ -150,7 +150,9 @@ function LayoutItems({ documentId, split }: LayoutProps) {
 
 function UndoButtons({ doc }: { doc: OpenDocument }) {
   // The commands ask for it themselves: here it says when to ask again.
-  viewStateOf(doc.id, (view) => [view.editorUndo, view.editorRedo, view.fieldUndo, view.fieldRedo].join());
+  viewStateOf(doc.id, (view) =>
+    [view.editorUndo, view.editorRedo, view.fieldUndo, view.fieldRedo, !!view.givenUp].join(),
+  );
   const { undo, redo } = COMMANDS;
   // The strokes of a drawing can be undone singly for as long as the focus stays on its page.
   const onMouseDown = (event: MouseEvent) => event.preventDefault();
