@@ -7,6 +7,8 @@ import { writePageContent } from '../../pdf/content/page-content.ts';
 import { listedResources } from '../../pdf/content/unused-resources.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { readFontFile } from '../../pdf/fonts/files/font-file.ts';
+import { readTables } from '../../pdf/fonts/files/true-type-font.ts';
+import { writeTables } from '../../pdf/fonts/files/write-true-type.ts';
 import { readCodeTexts } from '../../pdf/fonts/to-unicode.ts';
 import { dictAt, dictOf, dictsAt, entryAt } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
@@ -18,6 +20,15 @@ const TRUE_TYPE = readFileSync('data/fonts/liberation/LiberationSans-Bold.ttf');
 /** In the compact format, despite its name. */
 const COMPACT = readFileSync('node_modules/pdfjs-dist/standard_fonts/FoxitSerif.pfb');
 
+/** As an OpenType file, with the maps and measures of another font; compact ones have 1000 units. */
+function wrapped(compact: Uint8Array) {
+  const others = Array.from(readTables(TRUE_TYPE)).filter(([tag]) => /^(?:cmap|head|hhea|hmtx|maxp)$/.test(tag));
+  const tables = others.map(([tag, { at, length }]): [string, Uint8Array] => [tag, TRUE_TYPE.slice(at, at + length)]);
+  const head = tables.find(([tag]) => tag === 'head')![1];
+  new DataView(head.buffer, head.byteOffset).setUint16(18, 1000);
+  return writeTables(0x4f54544f, [['CFF ', compact], ...tables]);
+}
+
 const [SECRET, SHOWN] = ['Krumbiegl', 'Anl\\344ge'];
 
 const SECRET_LINE = `BT /F 20 Tf 20 300 Td (${SECRET}) Tj ET`;
@@ -26,10 +37,13 @@ const SHOWN_LINE = `BT /F 20 Tf 20 200 Td (${SHOWN}) Tj ET`;
 /** Each content on a page of its own, all in one font. */
 async function sharedFont(kind: string, ...contents: string[]) {
   const { doc, add, stream, page, set, text } = await rawDocument();
-  const isCompact = kind === 'compact';
-  const file = isCompact
-    ? { FontFile3: stream(COMPACT, { Subtype: 'Type1C' }) }
-    : { FontFile2: stream(TRUE_TYPE, { Length1: TRUE_TYPE.length }) };
+  const isCompact = kind !== 'TrueType';
+  const files = {
+    TrueType: () => ({ FontFile2: stream(TRUE_TYPE, { Length1: TRUE_TYPE.length }) }),
+    compact: () => ({ FontFile3: stream(COMPACT, { Subtype: 'Type1C' }) }),
+    OpenType: () => ({ FontFile3: stream(wrapped(COMPACT), { Subtype: 'OpenType' }) }),
+  };
+  const file = files[kind as keyof typeof files]();
   const descriptor = { Type: 'FontDescriptor', FontName: 'ABCDEF+Bold', Flags: 32, ItalicAngle: 0, StemV: 80 };
   const font = add({
     Type: 'Font',
@@ -61,24 +75,27 @@ function lettersIn(doc: PDFDocument, font: PDFDict): string {
   return [...'KrumbilgeAn'].filter((letter) => file.outlineOfCode?.(letter.charCodeAt(0), letter)?.length).join('');
 }
 
-test.each(['TrueType', 'compact'])('a %s font forgets the letters that only a redacted page had', async (kind) => {
-  const original = await savePdf(await sharedFont(kind, SHOWN_LINE, SECRET_LINE));
-  const doc = await loadPdf(original);
-  const [other, redacted] = doc.getPages();
-  const former = listedResources(doc, redacted);
-  writePageContent(doc, redacted, new Uint8Array());
-  await forgetLetters(doc, former);
+test.each(['TrueType', 'compact', 'OpenType'])(
+  'a %s font forgets the letters that only a redacted page had',
+  async (kind) => {
+    const original = await savePdf(await sharedFont(kind, SHOWN_LINE, SECRET_LINE));
+    const doc = await loadPdf(original);
+    const [other, redacted] = doc.getPages();
+    const former = listedResources(doc, redacted);
+    writePageContent(doc, redacted, new Uint8Array());
+    await forgetLetters(doc, former);
 
-  const font = dictsAt(pageResources(other), 'Font')[0];
-  expect(lettersIn(doc, font)).toBe('lgeAn');
-  expect([...readCodeTexts(doc, font)!.values()]).toEqual(['A']);
-  expect(`${font}`.match(/\b600\b/g)).toHaveLength(6);
+    const font = dictsAt(pageResources(other), 'Font')[0];
+    expect(lettersIn(doc, font)).toBe('lgeAn');
+    expect([...readCodeTexts(doc, font)!.values()]).toEqual(['A']);
+    expect(`${font}`.match(/\b600\b/g)).toHaveLength(6);
 
-  const bytes = await savePdf(doc);
-  expect((await popplerText(bytes)).trim()).toBe('Anläge');
-  const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 400)));
-  expect(bytesEqual(after!.pixels, before!.pixels)).toBe(true);
-});
+    const bytes = await savePdf(doc);
+    expect((await popplerText(bytes)).trim()).toBe('Anläge');
+    const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 400)));
+    expect(bytesEqual(after!.pixels, before!.pixels)).toBe(true);
+  },
+);
 
 test('two fonts that share their widths keep those of both texts', async () => {
   const doc = await sharedFont('TrueType', SHOWN_LINE, SECRET_LINE);

@@ -6,6 +6,7 @@
 import { type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 import { groupBy } from '../../formats/group-by.ts';
 import { forgetCompactGlyphs, forgetTrueTypeGlyphs, neededFor } from '../../pdf/fonts/files/forget-glyphs.ts';
+import { readTables } from '../../pdf/fonts/files/true-type-font.ts';
 import { dropType1Glyphs } from '../../pdf/fonts/files/type1-widths.ts';
 import { readSimpleFont } from '../../pdf/fonts/font-info.ts';
 import { hasSubsetTag } from '../../pdf/fonts/subset-tag.ts';
@@ -42,16 +43,29 @@ function glyphNames(doc: PDFDocument, use: FontUse, shown: ReadonlySet<number>):
   return names.includes(undefined) ? undefined : names.filter((name) => name !== undefined);
 }
 
+/**
+ * What readers need of a font file, and the name of its kind. Around compact outlines, an OpenType file has maps and
+ * measures that nobody reads in a document, but that tell the letters as well.
+ */
+function neededPart(doc: PDFDocument, file: PDFStream, uses: readonly FontUse[]) {
+  const bytes = tryDecodeStream(doc, file);
+  if (!bytes || !hasName(file.dict, 'Subtype', 'OpenType')) return { bytes, Subtype: entryAt(file.dict, 'Subtype') };
+  const { at, length } = readTables(bytes).get('CFF ') ?? { at: 0, length: 0 };
+  const [kind, Subtype] = isComposite(uses[0]) ? ['CIDFontType0', 'CIDFontType0C'] : ['Type1', 'Type1C'];
+  const isPlain = length > 0 && uses.every(({ inner }) => hasName(inner, 'Subtype', kind));
+  return { bytes: isPlain ? bytes.slice(at, at + length) : undefined, Subtype: pdfName(Subtype) };
+}
+
 /** `key` is the one under which the descriptors hold the file. */
 function forgetInFile(doc: PDFDocument, key: string, file: PDFStream, uses: readonly FontUse[], codesOf: ShownCodes) {
-  const bytes = hasName(file.dict, 'Subtype', 'OpenType') ? undefined : tryDecodeStream(doc, file);
+  const { bytes, Subtype } = neededPart(doc, file, uses);
   const shown = uses.map((use) => glyphNames(doc, use, shownBy(use, codesOf)));
   if (!bytes || shown.includes(undefined)) return;
   const kept = new Set(shown.flatMap((names) => names ?? []));
   const changed =
     key === 'FontFile'
       ? withoutType1Glyphs(bytes, kept)
-      : { bytes: forgetCompactGlyphs(bytes, kept), entries: { Subtype: entryAt(file.dict, 'Subtype') } };
+      : { bytes: forgetCompactGlyphs(bytes, kept), entries: { Subtype } };
   if (!changed) return;
   const ref = doc.context.register(doc.context.flateStream(changed.bytes, changed.entries));
   for (const use of uses) descriptorOf(use)?.set(pdfName(key), ref);
