@@ -83,7 +83,7 @@ test('an own action travels as a file, and runs over a folder with two files of 
   expect(await dialog.getByRole('listitem').nth(1).textContent()).toContain('Komprimieren');
 
   await button('Ordner wählen').click();
-  await page.getByText('1 Datei anderer Art nicht übernommen, zum Beispiel „Notiz.txt“.').first().waitFor();
+  await page.getByText('1 Datei anderer Art nicht übernommen: Notiz.txt.').first().waitFor();
   await button('Auf 3 Dateien anwenden').click();
   await page.getByText('2 von 3 Dateien bearbeitet. Fehlgeschlagen: Kaputt.pdf.').first().waitFor();
   await dialog.getByRole('img', { name: 'fehlgeschlagen' }).waitFor();

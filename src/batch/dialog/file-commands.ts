@@ -85,7 +85,9 @@ export const filesOfFolder: FileSource = async (signal) => {
   if (files.length === 0) notify.info('In diesem Ordner liegen keine PDF-, Office-, OpenDocument- oder HTML-Dateien.');
   else if (others.length > 0) {
     const count = pluralCount(others.length, 'Datei', 'Dateien');
-    notify.info(`${count} anderer Art nicht übernommen, zum Beispiel „${others[0].path}“.`);
+    const names = others.map(({ path }) => path);
+    // A photo of a receipt among them would be missing from the results.
+    notify.lasting(`${count} anderer Art nicht übernommen: ${listWithMore(names, 20)}.`);
   }
   return files;
 };
