@@ -53,6 +53,9 @@ test('a ZUGFeRD invoice passes its own check, and the next one, a credit note in
     });
     await page.getByLabel(`Umsatzsteuer Position ${number}`).selectOption(rate);
   }
+  // As in a spreadsheet, it leads on instead of writing the invoice.
+  await page.getByLabel('Einzelpreis Position 1').press('Enter');
+  await page.getByLabel('Bezeichnung Position 2').and(page.locator(':focus')).waitFor();
   await button(page, 'PDF erstellen').click();
   await page.getByRole('tab', { name: "O'7.pdf" }).waitFor();
   await page

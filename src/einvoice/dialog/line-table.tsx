@@ -1,6 +1,7 @@
 /** The invoice's positions, with their amounts and the totals as one types. */
 
 import { Plus, Trash2 } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { firstPress } from '../../ui/controls/first-press.ts';
@@ -123,6 +124,15 @@ function Totals({ invoice: { totals, taxes }, withVat }: Pick<LineTableProps, 'i
   );
 }
 
+/** People press Enter after an amount, as in a spreadsheet: that would write the invoice with half its positions. */
+function goOnWithEnter(event: KeyboardEvent<HTMLElement>): void {
+  const { key, ctrlKey, metaKey, target, currentTarget } = event;
+  if (key !== 'Enter' || ctrlKey || metaKey || !(target instanceof HTMLInputElement)) return;
+  event.preventDefault();
+  const inputs = [...currentTarget.querySelectorAll('input')];
+  inputs[inputs.indexOf(target) + 1]?.focus();
+}
+
 export function LineTable(props: LineTableProps) {
   const { lines, onChange, withVat } = props;
   return (
@@ -141,7 +151,7 @@ export function LineTable(props: LineTableProps) {
               <td className="w-10" />
             </tr>
           </thead>
-          <tbody className="max-sm:block">
+          <tbody className="max-sm:block" onKeyDown={goOnWithEnter}>
             {lines.map(({ key }, index) => (
               <LineRow key={key} {...props} index={index} />
             ))}
