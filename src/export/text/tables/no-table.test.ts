@@ -59,3 +59,16 @@ test.each<[string, ...[y: number, ...texts: LineText[]][]]>([
 ])('formulas are no table: %s', (_, ...lines) => {
   expect(partsOf(...lines).filter((part) => typeof part !== 'string')).toEqual([]);
 });
+
+test('the clauses of a contract are text, with their numbers in front', () => {
+  const parts = partsOf(
+    [700, ['§ 1', 50], ['Geltungsbereich', 80]],
+    [680, ['(1)', 50], ['Diese Satzung gilt für alle Personen, die Medien', 80]],
+    [666, ['ausleihen oder lesen.', 80]],
+    [646, ['(2)', 50], ['Ausgenommen sind Kinder.', 80]],
+    [626, ['(3)', 50], ['Die Gebühr beträgt 12,50 € im Jahr.', 80]],
+    [606, ['§ 2', 50], ['Anmeldung', 80]],
+  );
+  expect(parts.filter((part) => typeof part !== 'string')).toEqual([]);
+  expect(parts[0]).toBe('§ 1 Geltungsbereich');
+});

@@ -45,12 +45,22 @@ function isFormula(rows: readonly FlowRow[]): boolean {
 /** Of the rows with several texts; two cells beside each other can hold long lines by chance. */
 const LARGEST_SHARE_OF_TEXT = 0.25;
 
+const CLAUSE = /^(§ ?\d+\p{Ll}?|\(\d+\p{Ll}?\)|\p{Ll}\))$/u;
+
+/** A contract or statute: "§ 4", "(1)" and "a)", each in front of its text. */
+function areClauses(filled: readonly FlowRow[]): boolean {
+  const isClause = ({ pieces }: FlowRow) =>
+    pieces.length === 2 && CLAUSE.test(pieces[0].text) && !isNumeric(pieces[1].text);
+  return filled.length > 0 && filled.every(isClause) && filled.some(({ pieces }) => /^[§(]/.test(pieces[0].text));
+}
+
 /** Running text in columns, and headings with their numbers. */
 export function isNoTable(rows: readonly FlowRow[]): boolean {
   if (isContents(rows.filter(({ pieces }) => pieces.length > 1)) || isFormula(rows)) return true;
   const isSentence = ({ text }: FlowPiece) =>
     text.split(' ').filter((word) => /\p{L}/u.test(word)).length > LONGEST_CELL_LINE;
   const filled = rows.filter(({ pieces }) => pieces.length > 1);
+  if (areClauses(filled)) return true;
   const isOutline = rows.every(({ pieces }) => pieces.length === 2 && /^\d+(\.\d+)*\.?$/.test(pieces[0].text));
   return (
     rows.filter(({ pieces }) => pieces.filter(isSentence).length > 1).length > LARGEST_SHARE_OF_TEXT * filled.length ||
