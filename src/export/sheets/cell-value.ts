@@ -165,6 +165,12 @@ const HAS_EURO = /€|EUR/;
 /** With cents it can only be an amount. */
 const EURO_BEFORE = /^EUR ?([-+\u2212\u2013]?\d[\d.,]*[.,]\d\d)$/;
 
+/** As in "(1)", "(2)" and "(3)" below the names of columns, which number these. */
+function numbersColumns(row: readonly string[]): boolean {
+  const numbers = row.flatMap((text) => /^\((\d{1,2})\)$/.exec(text.trim())?.[1] ?? []).map(Number);
+  return numbers.length > 1 && numbers.every((number, index) => number === numbers[0] + index);
+}
+
 const DIGITS = /^\d+$/;
 
 /** Postal codes and the like: digits of one length, and some begin with a zero. */
@@ -243,8 +249,9 @@ export function parseTable(
       parsers[column],
     ),
   );
-  return values.map((row, index) =>
-    row.map((value, column) => {
+  return values.map((row, index) => {
+    const isNumbering = numbersColumns(rows[index]);
+    return row.map((value, column) => {
       const amount = amounts[column][index];
       if (amount) return amount;
       const text = rows[index][column].trim();
@@ -257,8 +264,8 @@ export function parseTable(
       if (plus) return parsers[column](plus);
       const euro = EURO_BEFORE.exec(text)?.[1];
       if (euro && typeof value === 'string') return parsers[column](`${euro} €`);
-      const inner = isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);
+      const inner = !isNumbering && isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);
       return inner ? parsers[column](`-${inner}`) : value;
-    }),
-  );
+    });
+  });
 }

@@ -80,6 +80,15 @@ test('brackets make a number negative beside plain ones, but not where they hold
   );
 });
 
+test('numbers in brackets that count the columns stay as they are', () => {
+  const rows = [
+    ['Branche', 'Betriebe', 'Umsatz'],
+    ['(1)', '(2)', '(3)'],
+    ['Handel', '1.250', '94.250'],
+  ];
+  expect(parseTable(rows, parseCellValue)[1]).toEqual(rows[1]);
+});
+
 test('brackets and signs behind whole numbers count where the amounts of the table are written that way', () => {
   const account = [
     ['Erlöse', '(1)', '4.812.004,18', '4.512'],

@@ -146,14 +146,36 @@ const LEAST_SHARE_ACROSS = 0.6;
 const FEWEST_PROSE_ROWS = 5;
 const FEWEST_PROSE_WORDS = 5;
 
-/** Whether a gap only parts the numbers of a table from others, and from the names of its rows. */
+/** Whether a gap only parts the numbers of a row from others, and from its name. */
+function isRowAcross(row: readonly PlacedLine[], x: number): boolean {
+  const next = row.find((line) => line.left > x);
+  return (
+    next !== undefined && row[0].right < x && /\p{L}{2}/u.test(row[0].line.text) && !/\p{L}{2}/u.test(next.line.text)
+  );
+}
+
 function isTableAcross(rows: readonly (readonly PlacedLine[])[], x: number): boolean {
-  const across = rows.filter((row) => {
-    const next = row.find((line) => line.left > x);
-    return next && row[0].right < x && /\p{L}{2}/u.test(row[0].line.text) && !/\p{L}{2}/u.test(next.line.text);
-  });
+  const across = rows.filter((row) => isRowAcross(row, x));
   return across.length >= FEWEST_ROWS_ACROSS && across.length >= LEAST_SHARE_ACROSS * rows.length;
 }
+
+/** The rows from the first to the last of a table, with those above and below; else the parts between wide rooms. */
+function partsAround(rows: readonly PlacedLine[][], x: number, room: number): PlacedLine[][][] {
+  const first = rows.findIndex((row) => isRowAcross(row, x));
+  const last = rows.findLastIndex((row) => isRowAcross(row, x));
+  const whole = [rows.slice(0, Math.max(0, first)), rows.slice(Math.max(0, first), last + 1), rows.slice(last + 1)];
+  if (isTableAcross(whole[1], x)) return whole;
+  const steps = stepsOf(rows);
+  const parts: PlacedLine[][][] = [[]];
+  for (const [index, row] of rows.entries()) {
+    if (steps[index - 1] > room) parts.push([]);
+    parts[parts.length - 1].push(row);
+  }
+  return parts;
+}
+
+const stepsOf = (rows: readonly (readonly PlacedLine[])[]) =>
+  rows.slice(1).map(([{ baseline }], index) => rows[index][0].baseline - baseline);
 
 /** Columns of running text above or below a table as wide as both, between whose numbers their gap goes on. */
 function aroundTable(
@@ -162,14 +184,13 @@ function aroundTable(
   x: number,
   onPage: number,
 ): Columns | null {
-  const rows = inRows(sorted.slice(from, to));
-  const steps = rows.slice(1).map(([{ baseline }], index) => rows[index][0].baseline - baseline);
-  const room = ROOM_AROUND_TABLE * (median(steps) ?? 0);
-  const parts: PlacedLine[][][] = [[]];
-  for (const [index, row] of rows.entries()) {
-    if (steps[index - 1] > room) parts.push([]);
-    parts[parts.length - 1].push(row);
-  }
+  const lines = sorted.slice(from, to);
+  const rows = inRows(lines);
+  // The lines of the two columns need not stand on one height.
+  const pitches = [true, false].map((isLeft) =>
+    median(stepsOf(inRows(lines.filter(({ right }) => right <= x === isLeft)))),
+  );
+  const parts = partsAround(rows, x, ROOM_AROUND_TABLE * Math.max(...pitches.map((pitch) => pitch ?? 0)));
   if (!parts.some((part) => isTableAcross(part, x))) return null;
   let start = from;
   let best: Columns | null = null;

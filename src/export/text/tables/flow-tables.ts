@@ -148,6 +148,7 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
     findInStretch(
       joinStretchedLines(joinLetterUnits(partBeforeEmpty(partAtRightEdges(partNumberedNames(partPairs(stretch)))))),
       blank,
+      rulings,
     ),
   );
   const tables = found.flat().filter(isFound);

@@ -2,7 +2,7 @@
 
 import { median } from '../../../formats/arithmetic.ts';
 import { type FlowPiece, type FlowRow, SECTION_NUMBER } from '../flow-rows.ts';
-import { isNumeric } from './cells/numeric-text.ts';
+import { isNumeric, YEAR } from './cells/numeric-text.ts';
 import type { Atom } from './cells/row-atoms.ts';
 import type { Column } from './table-columns.ts';
 
@@ -88,7 +88,7 @@ const areAllAmounts = (rows: readonly (readonly Atom[])[], columns: readonly Col
   rows.every(({ length }) => length === columns.length) &&
   rows.slice(1).every((atoms) => atoms.every(({ text }) => AMOUNT.test(text)));
 
-/** Rows that are named by a letter or a number each, and all have a value in every column: "A 12 7". */
+/** Rows that are named by a letter, a number or a year each, and all have a value in every column: "A 12 7". */
 function areNamed(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
   const full = rows.filter(({ length }) => length === columns.length);
   const names = new Set(full.map(([first]) => first.text));
@@ -97,7 +97,7 @@ function areNamed(rows: readonly (readonly Atom[])[], columns: readonly Column[]
     full.length > 1 &&
     full.length >= rows.length - 1 &&
     names.size === full.length &&
-    [...names].some((name) => /^\p{L}$/u.test(name))
+    ([...names].some((name) => /^\p{L}$/u.test(name)) || [...names].every((name) => YEAR.test(name)))
   );
 }
 

@@ -432,3 +432,23 @@ test('the name of the first column keeps its last line, which stands below all o
   );
   expect(rows[0]).toEqual(['Sex and control of institution', 'Full-time', 'Total']);
 });
+
+test('numbers that count the columns are a row of their own above their names too, and a range is one text', () => {
+  const [rows] = rowsOf(
+    [712, ['(1)', 160], ['(2)', 230], ['(3)', 300]],
+    [700, ['Income', 50], ['Hours', 155], ['Wages', 225], ['Jobs', 298]],
+    [688, ['$10,000 to', 50], ['1,200', 155], ['3,100', 225], ['4.1', 300]],
+    [677, ['$14,999', 50]],
+    [663, ['$15,000 to', 50], ['2,300', 155], ['4,400', 225], ['5.2', 300]],
+    [652, ['$24,999', 50]],
+    [638, ['$25,000 or', 50], ['3,400', 155], ['5,600', 225], ['6.3', 300]],
+    [627, ['more', 50]],
+  );
+  expect(rows).toEqual([
+    ['Income', '(1)', '(2)', '(3)'],
+    ['', 'Hours', 'Wages', 'Jobs'],
+    ['$10,000 to $14,999', '1,200', '3,100', '4.1'],
+    ['$15,000 to $24,999', '2,300', '4,400', '5.2'],
+    ['$25,000 or more', '3,400', '5,600', '6.3'],
+  ]);
+});

@@ -3,10 +3,12 @@
 import { median } from '../../../formats/arithmetic.ts';
 import { isInNumber } from '../../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../../pdf/text/reading-order.ts';
+import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
+import { partAtFrames } from './frames.ts';
 import { hasNumbers, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
@@ -22,8 +24,9 @@ const LONGEST_SUBHEADING = 12;
 const COMPARED_ROWS = 4;
 const WIDEST_CAPTION_PITCH = 1.5;
 export const LONGEST_HEADER = 4;
-/** Lines without a column beside them, between two rows of a table. */
+/** Lines without a column beside them, between two rows of a table: those that begin in the first column, and others. */
 const MOST_LONE_LINES = 3;
+const MOST_LINES_OF_CELL = 12;
 
 export const CAPTION =
   /^(?:Table|Tabelle|Tab\.|Figure|Fig\.|Abbildung|Abb\.|Tableau|Diagramm|Exhibit|Annex|Anhang|Appendix)\s*[A-Z]{0,2}[.-]?\s?\d/i;
@@ -116,6 +119,11 @@ function repeatsNames(row: FlowRow, run: readonly FlowRow[]): boolean {
   return pieces.length > (isBoldAgain(row, run) ? 1 : 2) && isSame;
 }
 
+/** As in "PreK–8" and "9–12": the names of columns, though some hold only numbers. */
+const areGrades = ({ pieces }: FlowRow) =>
+  pieces.filter(({ text }) => /\p{L}/u.test(text)).length >= 0.5 * pieces.length &&
+  pieces.filter(isNumber).every(({ text }) => /^\d{1,3}[-–]\d{1,3}$/.test(text));
+
 /** Whether a row can belong to the table above: rows far apart, or behind a line of text, have to fit its columns. */
 function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[], blank: number): boolean {
   const above = lone.at(-1) ?? run[run.length - 1];
@@ -124,6 +132,9 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
   if (row.pieces.length === 1) return gap < LARGEST_ALIGNED_DISTANCE;
   const share = alignedShare(row, run, blank);
   if (run.length === 1 && isSpacedTitle(run[0], row) && share < 0.5) return false;
+  // The first row of a page, and the title of the table below it.
+  const isSheetHeader = run.length === 1 && lone.length > 0 && distance(run[0], lone[0]) > LARGEST_ROW_DISTANCE;
+  if (isSheetHeader && share <= 0.5) return false;
   // The names of the columns may be centred above texts that are not.
   const isFirst = run.length === 1 && run[0].pieces.length === row.pieces.length;
   if (gap > LARGEST_ROW_DISTANCE) {
@@ -132,17 +143,24 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
   }
   const isFar = gap > 1.3 * usualDistance(run);
   if (namesColumns(row, run) && (isFar || share < 0.5)) return false;
-  const isHeader = run.length <= LONGEST_HEADER && !run.some(hasNumbers);
+  const isHeader = run.length <= LONGEST_HEADER && !run.some((above) => hasNumbers(above) && !areGrades(above));
   return isFirst || isHeader || share > (lone.length > 0 ? 0.4 : isFar ? 0.3 : -1);
 }
+
+/** Where the texts behind the first column begin. */
+const secondLeft = (run: readonly FlowRow[]) =>
+  Math.min(...run.flatMap(({ pieces }) => pieces.slice(1).map(({ left }) => left)));
+
+/** Whether no further single text can stand between the rows of a table. A cell behind the first can have many lines. */
+const areTooMany = (lone: readonly FlowRow[], run: readonly FlowRow[]) =>
+  lone.length >= MOST_LINES_OF_CELL || lone.filter(({ left }) => left <= secondLeft(run) - 1).length >= MOST_LONE_LINES;
 
 /** A single text that can stand between the rows of a table: a subheading, or a cell's next line. */
 function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[]): boolean {
   const growth = (piece.size - run.at(-1)!.size) / piece.size;
-  const second = Math.min(...run.flatMap(({ pieces }) => pieces.slice(1).map(({ left }) => left)));
   // Headings of the text are set in larger type, notes in smaller; but so are the details of an item, below its name.
   if (growth > 0.1) return false;
-  if (piece.left > second - 1) return true;
+  if (piece.left > secondLeft(run) - 1) return true;
   if (growth < -0.1) return false;
   return piece.text.split(' ').length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
 }
@@ -180,10 +198,13 @@ export function isSheetLine(row: FlowRow, { rows, blank, columns }: Found): bool
   );
 }
 
-export function findInStretch(parts: readonly FlowPart[], blank: number): (FlowPart | Found)[] {
+export function findInStretch(parts: readonly FlowPart[], blank: number, rulings?: Barriers): (FlowPart | Found)[] {
   const found: (FlowPart | Found)[] = [];
   let rows: FlowRow[] = [];
-  const findBeside = () => partUneven(rows).flatMap((own) => findInRows(own, blank));
+  const findBeside = () =>
+    partAtFrames(rows, rulings)
+      .flatMap(partUneven)
+      .flatMap((own) => findInRows(own, blank));
   for (const part of parts) {
     if ('kind' in part || part.isLabel) {
       found.push(...findBeside(), part);
@@ -282,7 +303,7 @@ function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[
     if (row.pieces.length > 1 || fillsColumns) {
       run.push(...lone, row);
       lone = [];
-    } else if (run.length > 0 && lone.length < MOST_LONE_LINES && isLoneLine(row, run)) lone.push(row);
+    } else if (run.length > 0 && !areTooMany(lone, run) && isLoneLine(row, run)) lone.push(row);
     else {
       close();
       found.push(...plainRows([row]));

@@ -6,6 +6,7 @@
 import { median } from '../../../formats/arithmetic.ts';
 import { inRows, type PlacedLine, type Stretch, sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import { joinFramed } from './frames.ts';
 import { isNumber } from './header/names-or-values.ts';
 import { isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
 
@@ -273,7 +274,8 @@ function goOnAsRows(columns: readonly Stretch[], beside: readonly (Stretch | und
 }
 
 /** Columns that are those of a table are put in rows again, together with the lines above and below them. */
-export function joinTableColumns(stretches: readonly Stretch[], rulings: Barriers | undefined): Stretch[] {
+export function joinTableColumns(read: readonly Stretch[], rulings: Barriers | undefined): Stretch[] {
+  const stretches = joinFramed(read, rulings, ({ lines }) => holdsProse(lines));
   const joined: Stretch[] = [];
   let columns: Stretch[] = [];
   let isTableAbove = false;

@@ -31,10 +31,29 @@ function findCells(boxes: readonly FilledBox[], isUpright: boolean): (box: Fille
   return (box) => starts.has(edges(box)[1]);
 }
 
+/** Whether a box ends where another in its colour begins, which is wider: the name of a column below that of several. */
+function findNames(boxes: readonly FilledBox[], isUpright: boolean): (box: FilledBox) => boolean {
+  const starts = new Map<string, FilledBox[]>();
+  const keyOf = (at: number, { ground }: FilledBox) => `${Math.round(at)} ${ground}`;
+  for (const box of boxes) {
+    const key = keyOf(isUpright ? box.y1 : box.x1, box);
+    const found = starts.get(key) ?? [];
+    starts.set(key, found);
+    found.push(box);
+  }
+  return (box) =>
+    (starts.get(keyOf(isUpright ? box.y2 : box.x2, box)) ?? []).some(
+      ({ x1, y1, x2, y2 }) =>
+        (isUpright ? x1 : y1) < (isUpright ? box.x1 : box.y1) + 1 &&
+        (isUpright ? x2 : y2) > (isUpright ? box.x2 : box.y2) - 1,
+    );
+}
+
 /** Bars are equally thick and begin on one line, but differ in length. The cells of a table never do all three. */
 function barsOf(boxes: readonly FilledBox[], isUpright: boolean): ChartShapes[] {
-  const groups = new Map<string, Box[]>();
+  const groups = new Map<string, FilledBox[]>();
   const isCell = findCells(boxes, isUpright);
+  const isName = findNames(boxes, isUpright);
   const sizeOf = ({ x1, y1, x2, y2 }: Box) => (isUpright ? [x2 - x1, y2 - y1] : [y2 - y1, x2 - x1]);
   for (const box of boxes) {
     const [thickness, length] = sizeOf(box);
@@ -45,11 +64,10 @@ function barsOf(boxes: readonly FilledBox[], isUpright: boolean): ChartShapes[] 
     group.push(box);
   }
   const count = (numbers: readonly number[]) => new Set(numbers.map(Math.round)).size;
-  return [...groups.values()].filter(
-    (bars) =>
-      count(bars.map(({ x1, y1 }) => (isUpright ? x1 : y1))) >= FEWEST_BARS &&
-      count(bars.map((bar) => sizeOf(bar)[1])) >= FEWEST_BARS,
-  );
+  const areBars = (bars: readonly Box[]) =>
+    count(bars.map(({ x1, y1 }) => (isUpright ? x1 : y1))) >= FEWEST_BARS &&
+    count(bars.map((bar) => sizeOf(bar)[1])) >= FEWEST_BARS;
+  return [...groups.values()].filter((bars) => areBars(bars) && areBars(bars.filter((bar) => !isName(bar))));
 }
 
 /** Strokes that go on from each other towards the right, up and down. */

@@ -36,3 +36,12 @@ test.each([
   writePageContent(document, page, new TextEncoder().encode(rows.flat().join('\n')));
   expect(findRulings(document, 0).charts).toHaveLength(count);
 });
+
+test('the coloured names of columns are no bars, however many lines of groups stand above them', async () => {
+  const document = await createPdf();
+  const page = document.addPage([600, 800]);
+  // Over three lines, over two below a group, and on the last below two groups.
+  const boxes = ['50 700 60 60', '110 700 60 40', '170 700 60 20', '170 720 120 20', '110 740 180 20', '230 700 60 20'];
+  writePageContent(document, page, new TextEncoder().encode(`0.2 g ${boxes.map((box) => `${box} re f`).join(' ')}`));
+  expect(findRulings(document, 0).charts).toHaveLength(0);
+});

@@ -44,12 +44,16 @@ interface LeadingNumber {
 /** As in "11 Oct 2041", also with more behind it. */
 const DATE = /^\d{1,2} \p{L}{3,}\.? (?:19|20)\d\d(?: |$)/u;
 
+/** As in "10,000 to 14,999" and "65 or older". */
+const GOES_ON = /^(?:to|or|and|bis|und|oder)$/;
+
 function leadingNumber(piece: FlowPiece, index: number, pieces: readonly FlowPiece[]): LeadingNumber[] {
   const texts = piece.words.map(({ text }) => text);
   const count = texts.findIndex((text, index) => index > 0 && /^\p{L}/u.test(text) && text !== 'EUR');
   const number = texts.slice(0, count).join(' ');
   // Items of lists begin with one too.
-  if (count < 1 || !isNumeric(number) || number.endsWith('.') || DATE.test(texts.join(' '))) return [];
+  if (count < 1 || GOES_ON.test(texts[count]) || !isNumeric(number) || number.endsWith('.')) return [];
+  if (DATE.test(texts.join(' '))) return [];
   const { left, right, size } = piece;
   const seam = seamBefore(piece, count);
   return [{ seam, left, right, size, number, next: texts[count], isFirst: index === 0, pieces }];

@@ -7,7 +7,7 @@ import { type Atom, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
 import { isDivided, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';
 import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
 import { areAligned, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
-import { areCounted } from './names-or-values.ts';
+import { areColumnNumbers } from './names-or-values.ts';
 
 /**
  * Headings of neighbouring columns can stand as close as the words of one. They are several where each stands exactly
@@ -85,10 +85,6 @@ function areOverGroups({ atoms, baseline }: TableLine, below: TableLine, columns
   return covered === columns.length - Math.max(1, spans[0][0]) && spans.every(isCentred);
 }
 
-/** As in "(1) (2) (3)", a row of its own below the names. */
-const areColumnNumbers = (atoms: readonly Atom[]) =>
-  areCounted(atoms) && atoms.every(({ text }) => /^\(\d+\)$/.test(text));
-
 /** Whether a text stands in the middle below several names, as the unit of their columns; so does what is beside it. */
 const isBelowSeveral = (atoms: readonly Atom[], headings: readonly Heading[]) =>
   atoms.some((atom) => {
@@ -129,6 +125,7 @@ export function findHeadings(
     const isOwn = ({ text }: Atom) => holdsGroup && atoms.filter((other) => other.text === text).length > 1;
     const isOwnRow =
       areColumnNumbers(atoms) ||
+      areColumnNumbers(upper?.atoms ?? []) ||
       isBelowSeveral(atoms, open) ||
       (upper !== undefined && areFullRows(upper, line, body, columns));
     for (const atom of atoms) {

@@ -37,6 +37,10 @@ export function areCounted(atoms: readonly Atom[]): boolean {
   return numbers.length >= FEWEST_COUNTED && steps.every((step) => step === 1);
 }
 
+/** As in "(1) (2) (3)", a row of its own above or below the names. */
+export const areColumnNumbers = (atoms: readonly Atom[]) =>
+  areCounted(atoms) && atoms.every(({ text }) => /^\(\d+\)$/.test(text));
+
 /** As in "5–14", "15–24": classes of ages or sizes, each of which begins where the one before ended. */
 export function areClasses(atoms: readonly { text: string }[]): boolean {
   const classes = atoms.flatMap(({ text }) => {

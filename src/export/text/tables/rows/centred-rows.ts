@@ -45,6 +45,10 @@ function countBelow(upper: FlowRow, lower: FlowRow, blank: number): number {
   return rowAtoms(lower, blank).filter((atom) => above.some((other) => sharedWidth(other, atom) > 0)).length;
 }
 
+/** Whether the texts of a row rather name several of the row below each than go on there. */
+const areGroups = ({ pieces }: FlowRow, below: FlowRow) =>
+  pieces.length > 1 && below.pieces.length >= 2 * pieces.length;
+
 /** Whether long texts go on in the row below. */
 function breaksOff(upper: FlowRow, lower: FlowRow, blank: number): boolean {
   const above = rowAtoms(upper, blank);
@@ -91,7 +95,7 @@ export function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow
       countBelow(above, below, blank) > 1 &&
       !breaksOff(above, below, blank);
     const areBeside = (isBeside(above, row) && isBeside(row, below)) || isAround(index);
-    const isMiddle = areBeside && countBelow(above, below, blank) > 0 && !isName;
+    const isMiddle = areBeside && countBelow(above, below, blank) > 0 && !isName && !areGroups(above, below);
     // Where the row has begun with such texts, its middle line may fill all columns.
     const goesOn = above && distance(above, row) < NARROWEST_PITCH && countBelow(above, row, blank) === 0;
     const isEnd = (isBeside(above, row) || goesOn) && joined.at(-1)?.parts?.at(-1) === above;
