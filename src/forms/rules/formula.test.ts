@@ -71,6 +71,13 @@ test.each([
   expect([parseNumberText(text), parseNumberText(typedToValue(text, format))]).toEqual([stored, typed]);
 });
 
+test('a number in a field without a format is stored as people read it', () => {
+  expect([typedToValue('1.180,25 €', null), typedToValue('1.180,25 €', numberFormat(2))]).toEqual([
+    '1180,25',
+    '1180.25',
+  ]);
+});
+
 test.each([
   ['1234.5', numberFormat(0), '1,234.50'],
   ['1234.5', numberFormat(1), '1234.50'],
