@@ -41,3 +41,11 @@ test.each([
   await typeOver(document, lines, 'zehn', MORE).catch(() => undefined);
   expect(await wordsOf(document)).toEqual(expect.arrayContaining(before));
 });
+
+test('a redaction that reaches into the text below stays on its words', async () => {
+  const document = await pageWith(below());
+  const mark = { Type: 'Annot', Subtype: 'Redact', Rect: [80, 640, 200, 684] };
+  document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj([mark] as never));
+  await typeOver(document, lines, 'zehn', MORE).catch(() => undefined);
+  expect(await wordsOf(document)).toContain('Gruss 80,644');
+});

@@ -144,6 +144,7 @@ const FOLD_MARKS = 34;
 const FOOT_GAP = 1.5;
 
 const BOXES = ['Widget', 'FreeText', 'Stamp'].map((subtype) => PDFName.of(subtype));
+const MARKS = ['Redact', 'Highlight', 'Underline', 'StrikeOut', 'Squiggly', 'Square', 'Circle', 'Ink'];
 
 /** `undefined` unless all of it can go down by the distance. */
 export function findBelow(paragraph: OldParagraph, distance: number): Below | undefined {
@@ -194,6 +195,14 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   const margin = lowest - sheet.y1 - MARGIN * height;
   if (!hasFooter && margin > end.gap) end = { to: -Infinity, gap: margin };
   if (end.gap < distance) return undefined;
+
+  // A mark on both what moves and what stays would lie beside its words, and a redaction leave them readable.
+  const marks = annotationsOfKind(page.page, ...MARKS.map((subtype) => PDFName.of(subtype)));
+  const isTorn = marks.some(({ rect }) => {
+    const { y1, y2 } = boxInFrame(page, cornersOf(rect));
+    return [from, end.to].some((edge) => y1 < edge - near && y2 > edge + near);
+  });
+  if (isTorn) return undefined;
 
   const moved = below.filter(({ y2, isFixed }) => y2 > end.to && !isFixed);
   const bottom = Math.min(from, ...moved.map(({ y1 }) => y1)) - distance;
