@@ -28,6 +28,7 @@ import { addLostMinus, mayBeSentence, withoutFlatWords, withoutRulings, withoutS
 import { readLightLetters, readPassedOver } from './words/passed-over.ts';
 import { readLines } from './words/read-lines.ts';
 import { mendSectionSigns } from './words/section-signs.ts';
+import { mendSharpS } from './words/sharp-s.ts';
 import { withoutShownText } from './words/shown-text.ts';
 import { hasUnreadPrint } from './words/unread-print.ts';
 import {
@@ -88,6 +89,7 @@ async function readPicture(worker: OcrWorker, image: GrayImage, scale: number) {
   await readFiguresAgain(worker, image, read, letters);
   mendAmountMarks(read);
   addLostDots(image, read);
+  if (worker.languages.includes('deu')) mendSharpS(read);
   checkUnits(image, read);
   mendSectionSigns(image, read);
   const lines = withoutRulings(image, read);
