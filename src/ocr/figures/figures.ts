@@ -181,8 +181,9 @@ function markDigits(read: string, signs: string, isDate: boolean): string | unde
     if (known === ',' || ((known === '.' || isDate) && seen === '.')) return group + (known || '.');
     return group + (index === groups.length - 2 && groups[index + 1].length < 3 ? ',' : seen);
   });
-  // A speck passes for a second comma.
-  return isLost && marked.join('').split(',').length > 2 ? undefined : marked.join('');
+  const text = marked.join('');
+  // A speck passes for a second comma, also where the first was read as a point.
+  return isLost && /,.*,|\.\d\d?,/.test(text) ? undefined : text;
 }
 
 /** What was read as a figure, with the marks that are seen between its digits. `undefined` when other digits are seen. */

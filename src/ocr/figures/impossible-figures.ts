@@ -15,7 +15,10 @@ const DAY = /^(?:\d\d|(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2]))\.$/;
 const LIKE_DAY = /^[\dIilOo|]{2}(?:[.,:](?:[\dIilOo|]{2}[.,:]?)?)?$/;
 /** A column of days has so many of them, and more than of others. */
 const FEWEST_DAYS = 3;
-/** Of a figure's height: how even the left ends of a column are. */
+/** On a bank statement every amount has a sign: one without lost it. */
+const [AMOUNT, SIGNED] = [/^[+−–-]?\d[\d.]*,\d\d$/u, /^[+−–-]/u];
+const [FEWEST_SIGNED, LEAST_SIGNED] = [4, 0.75];
+/** Of a figure's height: how even the ends of a column are. */
 const EVEN = 0.4;
 
 function isImpossible(text: string): boolean {
@@ -37,9 +40,16 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
     const days = column.filter(({ text }) => DAY.test(text.trim())).length;
     return days >= FEWEST_DAYS && days > column.length / 2;
   };
+  const amounts = words.filter(({ text }) => AMOUNT.test(text.trim()));
+  const isAmongSigned = ({ x1, y0, y1 }: PixelBox) => {
+    const column = amounts.filter(({ bbox }) => Math.abs(bbox.x1 - x1) < EVEN * (y1 - y0));
+    const signed = column.filter(({ text }) => SIGNED.test(text.trim())).length;
+    return signed >= FEWEST_SIGNED && signed >= LEAST_SIGNED * column.length;
+  };
   for (const word of words) {
     const text = word.text.trim();
+    const isSignLost = AMOUNT.test(text) && !SIGNED.test(text) && isAmongSigned(word.bbox);
     const isNoDay = LIKE_DAY.test(text) && !DAY.test(text) && isAmongDays(word.bbox);
-    if (isNoDay || isImpossible(text)) word.confidence = Math.min(word.confidence, DOUBTFUL);
+    if (isNoDay || isSignLost || isImpossible(text)) word.confidence = Math.min(word.confidence, DOUBTFUL);
   }
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { RecognizedLine } from '../words/words.ts';
 import { offerBrokenIbans } from './account-numbers.ts';
 import { mendAmountMarks } from './amount-marks.ts';
+import { offerImpossibleFigures } from './impossible-figures.ts';
 
 function lineOf(text: string, confidence = 90): RecognizedLine {
   const bbox = { x0: 0, y0: 0, x1: 900, y1: 20 };
@@ -32,4 +33,17 @@ test('the marks of a date are points', () => {
   const line = lineOf('01,12,2026 01.12,2026, 12,50 1.202,20');
   mendAmountMarks([line]);
   expect(line.words.map(({ text }) => text).join(' ')).toBe('01.12.2026 01.12.2026, 12,50 1.202,20');
+});
+
+test.each([
+  ['among amounts with signs, one without is offered', ['-12,00', '+3,50', '498,07', '-1.047,01', '-7,10'], '498,07'],
+  ['a few credits in a column are right', ['12,00', '-3,50', '498,07', '-1.047,01', '-7,10', '-8,00'], ''],
+])('%s', (_, texts, offered) => {
+  const lines = texts.map((text, row) => {
+    const line = lineOf(text);
+    for (const { bbox } of line.words) Object.assign(bbox, { y0: 30 * row, y1: 30 * row + 20 });
+    return line;
+  });
+  offerImpossibleFigures(lines);
+  expect(lines.map(offeredOf).filter(Boolean).join(' ')).toBe(offered);
 });
