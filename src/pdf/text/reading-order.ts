@@ -159,12 +159,8 @@ function isTableAcross(rows: readonly (readonly PlacedLine[])[], x: number): boo
   return across.length >= FEWEST_ROWS_ACROSS && across.length >= LEAST_SHARE_ACROSS * rows.length;
 }
 
-/** The rows from the first to the last of a table, with those above and below; else the parts between wide rooms. */
-function partsAround(rows: readonly PlacedLine[][], x: number, room: number): PlacedLine[][][] {
-  const first = rows.findIndex((row) => isRowAcross(row, x));
-  const last = rows.findLastIndex((row) => isRowAcross(row, x));
-  const whole = [rows.slice(0, Math.max(0, first)), rows.slice(Math.max(0, first), last + 1), rows.slice(last + 1)];
-  if (isTableAcross(whole[1], x)) return whole;
+/** The rows between wide rooms. */
+function partsBetween(rows: readonly PlacedLine[][], room: number): PlacedLine[][][] {
   const steps = stepsOf(rows);
   const parts: PlacedLine[][][] = [[]];
   for (const [index, row] of rows.entries()) {
@@ -172,6 +168,16 @@ function partsAround(rows: readonly PlacedLine[][], x: number, room: number): Pl
     parts[parts.length - 1].push(row);
   }
   return parts;
+}
+
+/** The rows from the first to the last of a table, with those above and below. */
+function partsAround(rows: readonly PlacedLine[][], x: number): PlacedLine[][][] {
+  const first = Math.max(
+    0,
+    rows.findIndex((row) => isRowAcross(row, x)),
+  );
+  const end = rows.findLastIndex((row) => isRowAcross(row, x)) + 1;
+  return [rows.slice(0, first), rows.slice(first, end), rows.slice(end)];
 }
 
 const stepsOf = (rows: readonly (readonly PlacedLine[])[]) =>
@@ -190,21 +196,25 @@ function aroundTable(
   const pitches = [true, false].map((isLeft) =>
     median(stepsOf(inRows(lines.filter(({ right }) => right <= x === isLeft)))),
   );
-  const parts = partsAround(rows, x, ROOM_AROUND_TABLE * Math.max(...pitches.map((pitch) => pitch ?? 0)));
-  if (!parts.some((part) => isTableAcross(part, x))) return null;
-  let start = from;
-  let best: Columns | null = null;
-  for (const part of parts) {
-    const end = start + part.flat().length;
-    const sides = [true, false].map((isLeft) => part.flat().filter((line) => line.right <= x === isLeft));
-    const isProse = sides.every(
-      (side) => inRows(side).length >= FEWEST_PROSE_ROWS && wordsPerRow(side) >= FEWEST_PROSE_WORDS,
-    );
-    const columns = isProse ? columnsBetween(sorted, [start, end], x, onPage) : null;
-    if (columns && (!best || columns.to - columns.from > best.to - best.from)) best = columns;
-    start = end;
+  const room = ROOM_AROUND_TABLE * Math.max(...pitches.map((pitch) => pitch ?? 0));
+  // One of the columns can begin as near to the table as its rows stand to each other.
+  for (const parts of [partsBetween(rows, room), partsAround(rows, x)]) {
+    if (!parts.some((part) => isTableAcross(part, x))) continue;
+    let start = from;
+    let best: Columns | null = null;
+    for (const part of parts) {
+      const end = start + part.flat().length;
+      const sides = [true, false].map((isLeft) => part.flat().filter((line) => line.right <= x === isLeft));
+      const isProse = sides.every(
+        (side) => inRows(side).length >= FEWEST_PROSE_ROWS && wordsPerRow(side) >= FEWEST_PROSE_WORDS,
+      );
+      const columns = isProse ? columnsBetween(sorted, [start, end], x, onPage) : null;
+      if (columns && (!best || columns.to - columns.from > best.to - best.from)) best = columns;
+      start = end;
+    }
+    if (best) return best;
   }
-  return best;
+  return null;
 }
 
 /** The middles of the gaps between lines that stand beside each other. */

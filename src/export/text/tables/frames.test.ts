@@ -83,3 +83,22 @@ test('a table of texts in a column of the page keeps its rows, also behind a cel
     ],
   ]);
 });
+
+test('short texts below each other are rows, though only their columns have a line between them', () => {
+  const names = ['BLS', 'CPI', 'ECB', 'GDP', 'PPS', 'VAT'];
+  const items = [
+    ...lineOf(700, ['Sign', 50], ['Meaning', 120]),
+    ...names.flatMap((name, index) => lineOf(686 - 12 * index, [name, 50], [`Full name of ${name}`, 120])),
+  ];
+  const lines = [711, 696, 620].map((at) => ({ at, from: 46, to: 260 }));
+  const vertical = [{ at: 110, from: 620, to: 711 }];
+  const [part] = flowPageOf({
+    items,
+    boldFonts: new Set(),
+    rulings: { horizontal: lines, vertical, width: 595, height: 842 },
+  }).flat();
+  expect('kind' in part && part.rows).toEqual([
+    ['Sign', 'Meaning'],
+    ...names.map((name) => [name, `Full name of ${name}`]),
+  ]);
+});

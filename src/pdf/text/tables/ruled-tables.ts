@@ -92,7 +92,34 @@ export function fillRuledTables(tables: readonly RuledTable[], items: readonly P
   return inside;
 }
 
-/** The tables that have lines only around their columns: numbers that stand below each other in a cell are rows. */
+/** Below the names of the columns. */
+const MOST_DRAWN_ROWS = 3;
+const FEWEST_TEXTS = 5;
+const LARGEST_SHARE_CONTINUED = 0.25;
+
+/**
+ * Whether the texts of a drawn row are rows of their own: each line of the column with the fewest has one beside it in
+ * every other, and hardly any goes on in the middle of a sentence.
+ */
+function holdsTextRows(texts: readonly (readonly [col: number, item: PageTextItem])[]): boolean {
+  const columns = new Map<number, Map<number, PageTextItem>>();
+  for (const [col, item] of texts) {
+    const lines = columns.get(col) ?? new Map<number, PageTextItem>();
+    const height = Math.round(item.transform[5]);
+    const first = lines.get(height);
+    if (!first || item.transform[4] < first.transform[4]) lines.set(height, item);
+    columns.set(col, lines);
+  }
+  const [fewest, ...others] = [...columns.values()].sort((a, b) => a.size - b.size);
+  if (others.length === 0 || fewest.size < FEWEST_TEXTS) return false;
+  const starts = [...columns.values()].flatMap((lines) => [...lines.values()]);
+  return (
+    [...fewest.keys()].every((height) => others.every((lines) => lines.has(height))) &&
+    starts.filter(({ str }) => /^\s*\p{Ll}/u.test(str)).length <= LARGEST_SHARE_CONTINUED * starts.length
+  );
+}
+
+/** The tables that have lines only around their columns: what stands below each other in a cell are rows. */
 export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCellRef>): Set<number> {
   const heights = new Map<string, Set<number>>();
   const found = new Set<number>();
@@ -104,13 +131,18 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
     if (places.size >= FEWEST_NUMBERS) found.add(table);
   }
   // Two numbers are rows where every text of the table's row has a line beside each of them.
-  const rows = new Map<string, { table: number; places: string[] }>();
+  const rows = new Map<string, { table: number; places: string[]; texts: [number, PageTextItem][] }>();
+  const drawn = new Map<number, number>();
   for (const [item, { table, row, col }] of inside) {
-    const own = rows.get(`${table} ${row}`) ?? { table, places: [] };
+    const own = rows.get(`${table} ${row}`) ?? { table, places: [], texts: [] };
     rows.set(`${table} ${row}`, own);
-    if (item.str.trim()) own.places[col] = `${own.places[col] ?? ''} ${Math.round(item.transform[5])}`;
+    drawn.set(table, Math.max(row + 1, drawn.get(table) ?? 0));
+    if (!item.str.trim()) continue;
+    own.places[col] = `${own.places[col] ?? ''} ${Math.round(item.transform[5])}`;
+    own.texts.push([col, item]);
   }
-  for (const [key, { table, places }] of rows) {
+  for (const [key, { table, places, texts }] of rows) {
+    if (drawn.get(table)! <= MOST_DRAWN_ROWS && holdsTextRows(texts)) found.add(table);
     const numbers = places.filter((_, col) => (heights.get(`${key} ${col}`)?.size ?? 0) > 1);
     const sets = new Set(Object.values(places).map((text) => [...new Set(text.trim().split(' '))].sort().join(' ')));
     if (numbers.length > 1 && sets.size === 1) found.add(table);
