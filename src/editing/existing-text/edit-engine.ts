@@ -81,13 +81,17 @@ export const isNotInPage = (error: unknown) => error instanceof TextEditError &&
 const lettersFor = (paragraph: OldParagraph, text: NewText) =>
   setLetters(paragraph.page.page.doc, paragraph, newLetters(paragraph, text), !text.override.font);
 
+const withinMargins = (paragraph: OldParagraph) => ({
+  ...paragraph,
+  edge: Math.min(paragraph.edge, paragraph.margin),
+});
+
 /** Text that needs a line more takes what stands below it further down. Gives the paragraph as it then is. */
-function withRoomBelow(paragraph: OldParagraph, letters: readonly SetLetter[], layout: ParagraphLayout) {
-  const missing = missingHeight(paragraph, letters, layout);
-  if (missing === 0 || !moveBelow(paragraph, missing)) return undefined;
+function withRoomBelow(paragraph: OldParagraph, missing: number): OldParagraph | undefined {
+  if (!moveBelow(paragraph, missing)) return undefined;
   const { page } = paragraph.page;
   const anchors = paragraph.lines.map(({ anchor }) => anchor);
-  return readParagraph(page, readPageRuns(page.doc, page), anchors);
+  return withinMargins(readParagraph(page, readPageRuns(page.doc, page), anchors));
 }
 
 /** Shares of the size that a text may shrink to where it has filled its table cell. */
@@ -125,11 +129,14 @@ async function replace(old: OldParagraph, text: NewText, layout: ParagraphLayout
   if (!text.text.trim()) return writeParagraph(old, []);
   assertLeftToRight(text.text);
   const letters = await lettersFor(old, text);
-  const roomy = withRoomBelow(old, letters, layout);
-  const paragraph = roomy ?? old;
+  const neat = withinMargins(old);
+  const missing = missingHeight(neat, letters, layout);
+  const roomy = missing ? withRoomBelow(neat, missing) : undefined;
+  // Where no line more has room, the lines may be a little longer instead.
+  const paragraph = roomy ?? (missing === 0 ? neat : old);
   const lines = roomy
     ? layOutWithRoom(roomy, await lettersFor(roomy, text), layout)
-    : await setInPlace(old, text, letters, layout);
+    : await setInPlace(paragraph, text, letters, layout);
   writeParagraph(paragraph, lines);
   const { page } = paragraph.page;
   for (const mark of moveMarks(paragraph, lines)) await redrawAnnotation(page.doc, mark, page);

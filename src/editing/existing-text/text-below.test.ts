@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { rectOf } from '../../annotations/appearances/annotation-entries.ts';
 import { dictsAt } from '../../pdf/objects/dict-entries.ts';
 import { addOwnText, listOwnTexts } from '../own-text/own-text.ts';
-import { block, contentOf, pageWith, typeOver, wordsOf } from './text-page-fixture.ts';
+import { block, contentOf, drawnWords, pageWith, typeOver, wordsOf } from './text-page-fixture.ts';
 
 const PROSE = ['Eins zwei drei vier', 'fuenf sechs sieben', 'acht neun zehn'];
 const MORE = 'zehn und noch ein paar Wörter';
@@ -34,6 +34,7 @@ test.each([
   ['another column stands beside it', `${below()} BT /F1 12 Tf 300 690 Td (Spalte) Tj ET`],
   ['a frame ends among it', `${below()} 60 640 300 80 re S`],
   ['the text fills its cell', `${below()} 60 669 1 45 re f 60 669 300 1 re f`],
+  ['a gradient is painted, which stays in its place', `${below()} /Pattern cs /P1 scn 40 600 50 10 re f`],
   ['the page is full', below().replace('(Anna) Tj', `(Anna) Tj ${'0 -14 Td (und) Tj '.repeat(41)}`)],
 ])('nothing moves where %s', async (_, page) => {
   const document = await pageWith(page);
@@ -48,4 +49,15 @@ test('a redaction that reaches into the text below stays on its words', async ()
   document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj([mark] as never));
   await typeOver(document, lines, 'zehn', MORE).catch(() => undefined);
   expect(await wordsOf(document)).toContain('Gruss 80,644');
+});
+
+test('lines that grow end as far from the edge of the page as they begin', async () => {
+  const prose = [
+    `${'Heute wird viel Neues gebaut '.repeat(2)}und noch`,
+    'Grundstuecksverwaltungsgesellschaften zahlen',
+  ];
+  const { content, lines } = block(prose.map((text, index) => (index ? text : text.padEnd(71, 'en'))));
+  const document = await pageWith(content);
+  await typeOver(document, lines, 'zahlen', 'zahlen dafür nun in jedem Jahr gern mehr');
+  expect(Math.max(...(await drawnWords(document)).map(({ end }) => end))).toBeLessThanOrEqual(520);
 });

@@ -20,6 +20,8 @@ export interface Shape {
   /** Filled white and not stroked: paper, for all one can see. */
   isBlank: boolean;
   filled: boolean;
+  /** As in `Setting`. */
+  painting: readonly ContentOp[];
 }
 
 export interface Setting {
@@ -59,14 +61,17 @@ export function readPageScene(ops: readonly ContentOp[]): PageScene {
   };
   const saved: (typeof state)[] = [];
   let marks: readonly ContentOp[] = [];
-  let path: Omit<Shape, 'stroked' | 'filled' | 'isBlank'>[] = [];
+  let path: Omit<Shape, 'stroked' | 'filled' | 'isBlank' | 'painting'>[] = [];
   let clips = false;
 
   const endPath = (stroked: boolean, filled: boolean) => {
     if (clips && path.length > 0) state.clip = narrowed(state.clip, path);
     const isBlank = !stroked && state.isWhite;
-    if (clips) for (const part of path) scene.clips.push({ ...part, stroked, filled, isBlank });
-    if (stroked || filled) for (const part of path) scene.shapes.push({ ...part, stroked, filled, isBlank });
+    for (const part of path) {
+      const shape = { ...part, stroked, filled, isBlank, painting: state.painting };
+      if (clips) scene.clips.push(shape);
+      if (stroked || filled) scene.shapes.push(shape);
+    }
     path = [];
     clips = false;
   };

@@ -37,6 +37,8 @@ export interface OldParagraph {
   align: BoxAlignment;
   /** Where lines wrap. */
   edge: number;
+  /** Where they look best to end: as far as other text of the column, or as far from the page's edge as on the left. */
+  margin: number;
   around: Surroundings;
   followers: Follower[];
 }
@@ -72,13 +74,14 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const lines = read.map((line, index) => withJoint(line, joints[index] ?? 'break'));
   const widest = align === 'justify' ? evenEdge(read) : Math.max(...read.map(({ right }) => right));
   const flows = joints.some((joint) => joint !== 'break');
-  const margin = Math.max(around.page.x2 - 3 * read[0].size, widest);
-  const wider = column > widest + 8 * read[0].size || column > (around.page.x2 * 2) / 3 ? column : margin;
+  const outermost = Math.max(around.page.x2 - 3 * read[0].size, widest);
+  const wider = column > widest + 8 * read[0].size || column > (around.page.x2 * 2) / 3 ? column : outermost;
   // The end of a line alone says nothing about its column: the page's margins are about as wide on both sides.
   const leftMargin = Math.min(...around.texts.map(({ x1 }) => x1), ...read.map(({ left }) => left)) - around.page.x1;
-  const alone = column > widest ? wider : Math.min(margin, Math.max(wider, around.page.x2 - leftMargin));
+  const alone = column > widest ? wider : Math.min(outermost, Math.max(wider, around.page.x2 - leftMargin));
   const edge = Math.max(widest, Math.min(free, flows ? flowingEdge(read, joints, align, column) : alone));
-  return { page, lines, letters: lines.flatMap(({ letters }) => letters), align, edge, around, followers };
+  const margin = Math.max(widest, column, around.page.x2 - leftMargin);
+  return { page, lines, letters: lines.flatMap(({ letters }) => letters), align, edge, margin, around, followers };
 }
 
 /** Share of their width that ragged lines may grow by where nothing tells how wide their column is. */

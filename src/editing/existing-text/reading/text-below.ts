@@ -3,7 +3,7 @@
  * only into blank space at the foot of the page. What runs past the paragraph, like a column or a frame, forbids it.
  */
 
-import { PDFName } from '@cantoo/pdf-lib';
+import { PDFDict, PDFName } from '@cantoo/pdf-lib';
 import { groupBy } from '../../../formats/group-by.ts';
 import { findImagePlacements, imageXObjectSizes } from '../../../pdf/content/image-placements.ts';
 import { isBlankGlyph } from '../../../pdf/content/page-glyphs.ts';
@@ -13,7 +13,7 @@ import { isStampMark } from '../../../pdf/content/stamp-markers.ts';
 import type { TextRun } from '../../../pdf/content/text-runs.ts';
 import { invertMatrix, type Matrix, multiplyMatrix, type Point, transformPoint } from '../../../pdf/geometry/matrix.ts';
 import { type Box, boundingBox, cornersOf } from '../../../pdf/geometry/rect.ts';
-import { entryAt, numberArray } from '../../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, numberArray } from '../../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../../pdf/resources/stream-content.ts';
 import { annotationsOfKind } from './followers.ts';
 import type { OldParagraph } from './old-paragraph.ts';
@@ -208,9 +208,27 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   const bottom = Math.min(from, ...moved.map(({ y1 }) => y1)) - distance;
   // A ground behind all of the text stays, unless it ends too early.
   const staysBehind = ({ kind, y1 }: Piece) => kind !== 'text' && kind !== 'form' && y1 < bottom;
-  if (!passing.every(staysBehind) || moved.some(({ drawn }) => 'runs' in drawn && isShownByQuotes(drawn)))
-    return undefined;
+  const isHeld = ({ kind, drawn }: Piece) =>
+    ('runs' in drawn && isShownByQuotes(drawn)) || (kind !== 'clip' && isBoundToPage(page, drawn));
+  if (!passing.every(staysBehind) || moved.some(isHeld)) return undefined;
   return { pieces: moved.map(({ drawn }) => drawn), from: from + near, to: end.to };
+}
+
+/** Gradients and soft shadows stay where the page has them, whatever is painted with them. */
+function isBoundToPage({ page, scene }: TextPage, piece: MovablePiece): boolean {
+  const painting =
+    'shape' in piece
+      ? piece.shape.painting
+      : scene.settings.get('runs' in piece ? piece.runs[0].index : piece.picture)?.painting;
+  const states = dictAt(pageResources(page), 'ExtGState');
+  const masks = (painting ?? []).flatMap(({ operator, operands: [name] }) => {
+    const state = operator === 'gs' && name?.type === 'name' && states ? dictAt(states, name.value) : undefined;
+    return (state && entryAt(state, 'SMask')) ?? [];
+  });
+  const isPattern = painting?.some(
+    ({ operator, operands }) => /^scn?$/.test(operator) && operands.at(-1)?.type === 'name',
+  );
+  return isPattern || masks.at(-1) instanceof PDFDict;
 }
 
 const isShownByQuotes = ({ runs }: TextPiece) => runs.some(({ operator }) => operator === "'" || operator === '"');

@@ -132,17 +132,25 @@ function setUsually(
   return lines && !cutsWords(lines) ? lines : undefined;
 }
 
-/** How much further down the text would go than there is room for. 0 where it fits well as things stand. */
-export function missingHeight(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout): number {
+/**
+ * How much further down the text would go than there is room for. 0 where it fits well as things stand, `undefined`
+ * where that isn't what matters.
+ */
+export function missingHeight(
+  paragraph: OldParagraph,
+  text: readonly SetLetter[],
+  layout: ParagraphLayout,
+): number | undefined {
   const isInColumn = () => setInColumn(paragraph, withLeaderAdjusted(text), layout);
-  if (isPlacedByHand(layout) || (layout.wrap === false && isInColumn())) return 0;
+  if (isPlacedByHand(layout) || (layout.wrap === false && isInColumn())) return undefined;
   const close = CLOSER.filter(({ letters }) => letters >= LEAST_TO_SPARE_A_LINE);
   const fits = [undefined, ...close].some((tightness) => {
     const lines = setUsually(paragraph, text, layout, false, tightness);
     return lines && !comesNear(paragraph, lines);
   });
-  const end = fits ? undefined : setUsually(paragraph, text, layout, true)?.at(-1)?.letters[0]?.y;
-  return end === undefined ? 0 : Math.max(0, paragraph.lines[paragraph.lines.length - 1].y - end);
+  if (fits) return 0;
+  const end = setUsually(paragraph, text, layout, true)?.at(-1)?.letters[0]?.y;
+  return end === undefined ? undefined : Math.max(0, paragraph.lines[paragraph.lines.length - 1].y - end);
 }
 
 /** For text that has been given the height it needs. */
