@@ -12,6 +12,7 @@ import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withCompleteFormData, withEntryKinds, withPasswordFields, withTypedNumbers } from './engine-form-data.mjs';
 import { withForeignValues } from './engine-form-values.mjs';
 import { withTexLetters } from './engine-letters.mjs';
+import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withSignNames, withSymbolCodes } from './engine-signs.mjs';
 
@@ -43,6 +44,7 @@ function copyRenderingData() {
     withEntryKinds,
     withForeignValues,
     withTexLetters,
+    withLigatureLetters,
     withSignNames,
     withSymbolCodes,
     withShortRequests,
@@ -56,7 +58,7 @@ function copyRenderingData() {
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
   const withForms = withEntryKinds(withTypedNumbers(withPasswordFields(withCompleteFormData(mendedWorker(worker)))));
-  const mended = withSymbolCodes(withSignNames(withTexLetters(withForeignValues(withForms))));
+  const mended = withSymbolCodes(withSignNames(withLigatureLetters(withTexLetters(withForeignValues(withForms)))));
   const { worker: script, words } = withoutBrotliWords(withAppendedOnly(withShortRequests(mended)));
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.

@@ -17,10 +17,15 @@ function addToHex(hex: string, count: number): string {
   return sum.padStart(hex.length, '0');
 }
 
+/** Ghostscript 10.0 writes the letters of a ligature with swapped bytes. */
+const SWAPPED_LETTERS = /^(?:[2-7][\da-f]00){2,}$/i;
+
 function hexToUtf16Text(digits: string): string {
+  const areSwapped = SWAPPED_LETTERS.test(digits);
   let text = '';
   for (let i = 0; i < digits.length; i += 4) {
-    text += String.fromCharCode(Number.parseInt(digits.slice(i, i + 4).padEnd(4, '0'), 16));
+    const unit = Number.parseInt(digits.slice(i, i + 4).padEnd(4, '0'), 16);
+    text += String.fromCharCode(areSwapped ? unit >> 8 : unit);
   }
   return text;
 }
@@ -84,9 +89,9 @@ function readMappings(cmap: string, add: (text: string, code: string) => void): 
         continue;
       }
       const digits = hex(target);
-      const head = hexToUtf16Text(digits.slice(0, -4));
+      const head = digits.slice(0, -4);
       const last = digits.slice(-4) || '0000';
-      for (let k = 0; k < count; k++) add(head + hexToUtf16Text(addToHex(last, k)), addToHex(low, k));
+      for (let k = 0; k < count; k++) add(hexToUtf16Text(head + addToHex(last, k)), addToHex(low, k));
     }
   }
 }

@@ -89,3 +89,18 @@ test('an embedded Symbol font without a map shows signs, no letters', async () =
   page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 12 Tf 50 700 Td <A3B1> Tj ET')));
   expect(await textOf(doc)).toBe('≤±');
 });
+
+test('ligatures whose letters are written with swapped bytes read as these letters', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const ToUnicode = context.register(
+    context.stream(
+      '1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <57> <57> <0057> <14> <14> <74006900> endbfrange',
+    ),
+  );
+  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', ToUnicode };
+  const page = doc.addPage();
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(context.obj(font)));
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 12 Tf 50 700 Td <5714> Tj ET')));
+  expect(await textOf(doc)).toBe('Wti');
+});
