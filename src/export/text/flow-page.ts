@@ -1,5 +1,6 @@
 /** The text of a page as it is read: from top to bottom and column by column, with its tables. */
 
+import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { type PlacedLine, placeLine, readingOrder, settleMarks } from '../../pdf/text/reading-order.ts';
 import { runningLineKey } from '../../pdf/text/running-lines.ts';
@@ -9,6 +10,8 @@ import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/
 import type { MarkableItem } from '../layout/signs/raised-marks.ts';
 import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
+import { withLevelRows } from './level-rows.ts';
+import { findPanels, panelBlock } from './panels.ts';
 import { withHiddenBorders } from './tables/cells/hidden-borders.ts';
 import { findChartBlocks } from './tables/chart-labels.ts';
 import { withTables } from './tables/flow-tables.ts';
@@ -92,6 +95,8 @@ function cutAtBorders(items: readonly MarkableItem[], rulings: Rulings): Markabl
 interface PageText extends RowSource {
   items: readonly MarkableItem[];
   rulings?: Rulings;
+  /** Painted shapes. */
+  strokes?: readonly Box[];
 }
 
 export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = new Set(), leftOut?: LeftOut): FlowPage {
@@ -108,8 +113,10 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   const { tables, inside, boxes } = rulings ? findGridTables({ ...page, items: body, rulings }) : NO_GRIDS;
   const open = body.filter((item) => !inside.has(item));
   const charts = findChartBlocks({ ...page, items: open, rulings });
-  const blocks = [...tables, ...charts.blocks];
-  const rest = open.filter((item) => !charts.inside.has(item));
+  const texts = open.filter((item) => !charts.inside.has(item));
+  const panels = findPanels(page.strokes ?? [], texts);
+  const blocks = [...tables, ...charts.blocks, ...panels.map((panel) => panelBlock(panel, { ...page, items: texts }))];
+  const rest = texts.filter((item) => !panels.some(({ items }) => items.has(item)));
   const items = direction[0] === 1 ? withTurnedNames(rest) : rest;
   const isAlong = ({ dir }: TextLine) => dir[0] * direction[0] + dir[1] * direction[1] > 0.995;
   const borders = rulings && withHiddenBorders(rulings, groupTextLines(items, rulings), items);
@@ -134,7 +141,7 @@ function partsOf(lines: readonly PlacedLine[], blocks: readonly PlacedBlock[], s
   let open: PlacedLine[] = [];
   let beside: PlacedBlock[] = [];
   const close = () => {
-    parts.push(...rowsOf(open, source), ...beside.flatMap((block) => block.parts));
+    parts.push(...rowsOf(withLevelRows(open), source), ...beside.flatMap((block) => block.parts));
     open = [];
     beside = [];
   };

@@ -70,6 +70,7 @@ async function readPageText(page: PDFPageProxy, barriers?: Barriers, leftOut?: L
     items,
     icons: seen.icons,
     shapes: shapes.filter((shape) => !isTick(shape)),
+    strokes,
     rulings,
     boldFonts: boldFonts(fonts),
   };

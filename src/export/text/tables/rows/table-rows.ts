@@ -239,10 +239,14 @@ export function groupLines(
   };
   const areRows = (upper: TableLine, lower: TableLine) =>
     columns.some((_, column) => holdsNumber(upper, column) && holdsNumber(lower, column));
+  const lastDivided = lines.findLastIndex((line, index) => index > 0 && divides(lines[index - 1], line));
+  // Behind the last border, as below the boxes of a form, only distances tell what belongs together.
+  const isBehindGrid = (upper: TableLine, lower: TableLine) =>
+    lines.indexOf(lower) > lastDivided && distanceOf(upper, lower) > WIDEST_PITCH;
   for (const line of lines) {
     const group = groups.at(-1);
     const above = group?.at(-1);
-    const isRowOfGrid = above && hasGrid && !areRows(above, line);
+    const isRowOfGrid = above && hasGrid && !areRows(above, line) && !isBehindGrid(above, line);
     if (group && above && !divides(above, line) && (isRowOfGrid || goesOn(group, line, columns, pitch)))
       group.push(line);
     else groups.push([line]);
