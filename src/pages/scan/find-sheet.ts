@@ -1,4 +1,4 @@
-/** Finds the sheet in a photo: the largest bright region, and its outermost points. */
+/** Finds the sheet in a photo: the largest bright region whose outermost points are joined by edges. Without one, no text may be cut off. */
 
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import type { Pixels } from '../../pdf/raster/pixels.ts';
@@ -36,9 +36,8 @@ function otsuThreshold(values: Uint8Array): number {
   return threshold;
 }
 
-/** Its pixels, row by row. */
-function largestBrightRegion(values: Uint8Array, width: number): number[] {
-  const threshold = otsuThreshold(values);
+/** Of the pixels above the threshold, row by row. */
+function largestBrightRegion(values: Uint8Array, width: number, threshold: number): Uint32Array {
   const open = values.map((value) => Number(value > threshold));
   let largest: number[] = [];
   for (let start = open.indexOf(1); start >= 0; start = open.indexOf(1, start)) {
@@ -54,18 +53,63 @@ function largestBrightRegion(values: Uint8Array, width: number): number[] {
     }
     if (region.length > largest.length) largest = region;
   }
-  return largest.sort((a, b) => a - b);
+  return Uint32Array.from(largest).sort();
 }
 
-export function detectPageCorners(photo: Pixels): Corners | undefined {
-  const { values, width, scale } = downscaleGray(photo);
-  const region = largestBrightRegion(values, width);
-  const share = region.length / values.length;
-  if (share < LEAST_SHARE || share > MOST_SHARE) return undefined;
+/** In pixels of the small picture. */
+function cornersOf(region: Uint32Array, width: number): Corners {
   const farthest = (dx: number, dy: number): Point => {
     const reach = (pixel: number) => dx * (pixel % width) + dy * Math.floor(pixel / width);
     const found = region.reduce((best, pixel) => (reach(pixel) > reach(best) ? pixel : best));
-    return [((found % width) + 0.5) / scale, (Math.floor(found / width) + 0.5) / scale];
+    return [found % width, Math.floor(found / width)];
   };
   return [farthest(-1, -1), farthest(1, -1), farthest(1, 1), farthest(-1, 1)];
+}
+
+/** Pixels from a side to what is compared on either hand of it: a sheet is never quite flat. */
+const [NEAR, FAR] = [
+  [2, 3, 4],
+  [7, 8, 9],
+];
+/** Levels by which a sheet is brighter than what it lies on. */
+const LEAST_STEP = 8;
+const PLACES = 24;
+
+/** Whether the paper ends there, or the photo. The rim of a shadow is none: there the light changes just as much beside it. */
+function isSide(values: Uint8Array, width: number, [ax, ay]: Point, [bx, by]: Point): boolean {
+  const height = values.length / width;
+  const length = Math.hypot(bx - ax, by - ay) || 1;
+  const [outX, outY] = [(by - ay) / length, (ax - bx) / length];
+  const clamp = (value: number, end: number) => Math.min(end - 1, Math.max(0, Math.round(value)));
+  let edges = 0;
+  for (let place = 1; place <= PLACES; place++) {
+    const along = place / (PLACES + 1);
+    const [x, y] = [ax + (bx - ax) * along, ay + (by - ay) * along];
+    const at = (out: number) => values[clamp(y + outY * out, height) * width + clamp(x + outX * out, width)];
+    const fall = (distances: number[]) =>
+      distances.reduce((sum, far) => sum + at(-far) - at(far), 0) / distances.length;
+    const [near, far] = [fall(NEAR), fall(FAR)];
+    const [endX, endY] = [x + outX * NEAR[0], y + outY * NEAR[0]];
+    const isEndOfPhoto = endX < 0 || endY < 0 || endX > width - 1 || endY > height - 1;
+    if (isEndOfPhoto || near - (far - near) / 2 > LEAST_STEP) edges++;
+  }
+  return edges > PLACES / 2;
+}
+
+/** Levels between the thresholds that are tried when the best one parts the sheet instead of finding it. */
+const STEP = 12;
+
+export function detectPageCorners(photo: Pixels): Corners | undefined {
+  const { values, width, scale } = downscaleGray(photo);
+  const others = Array.from({ length: Math.floor(255 / STEP) }, (_, index) => 255 - (index + 1) * STEP);
+  for (const threshold of [otsuThreshold(values), ...others]) {
+    const region = largestBrightRegion(values, width, threshold);
+    const share = region.length / values.length;
+    if (share < LEAST_SHARE || share > MOST_SHARE) continue;
+    const found = cornersOf(region, width);
+    if (!found.every((corner, index) => isSide(values, width, corner, found[(index + 1) % 4]))) continue;
+    const inPhoto = ([x, y]: Point): Point => [(x + 0.5) / scale, (y + 0.5) / scale];
+    return [inPhoto(found[0]), inPhoto(found[1]), inPhoto(found[2]), inPhoto(found[3])];
+  }
+  return undefined;
 }

@@ -48,6 +48,17 @@ test('a sheet photographed at an angle is found and comes out straight, its uppe
 });
 
 test.each([
+  ['on a grey table, with one half in the shadow', 130, true],
+  ['on a white one', 240, false],
+])('no text is cut off from a sheet %s', (_, table, isFound) => {
+  const light = (x: number) => 1 - 0.4 / (1 + Math.exp((300 - x) / 50));
+  const isOnSheet = (x: number, y: number) => x > 90 && x < 540 && y > 50 && y < 420;
+  const found = detectPageCorners(picture(640, 480, (x, y) => light(x) * (isOnSheet(x, y) ? 250 : table)));
+  const off = found?.flat().map((value, index) => Math.abs(value - [90, 50, 540, 50, 540, 420, 90, 420][index]));
+  expect(off && Math.max(...off) < 5).toBe(isFound ? true : undefined);
+});
+
+test.each([
   [0, false],
   [14, false],
   [15, true],
