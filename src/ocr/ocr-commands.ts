@@ -41,7 +41,9 @@ export async function recognizeOpenDocument(record: OpenDocument, request: OcrRe
         request.onProgress(progress);
       },
     });
-    if (results.length > 0) return { results };
+    if (results.some(({ words, hasOwnText }) => words.length > 0 || !hasOwnText)) return { results };
+    if (results.length > 0)
+      return { results: [], notice: 'Was auf den Seiten zu lesen ist, steht dort schon als Text.' };
     return { results, notice: 'Alle Seiten enthalten schon Text. Für eine neue Erkennung „Alle Seiten“ wählen.' };
   } catch (error) {
     if (!request.signal.aborted) {

@@ -224,6 +224,22 @@ test('what a page shows as text already is not written a second time', async () 
   expect(text.match(/\S+/g)?.sort()).toEqual([...lines.join(' ').split(' '), 'Akte', '12', 'Akte', '12'].sort());
 });
 
+test.each([
+  ['what one sees', 0, lines],
+  ['other letters', 6, ['Xqzw pqy Vwkxz', 'kyx wqzzvxk Pqxzw']],
+])(
+  'a page whose own text holds %s is read when the person asks for it, and %i words are added',
+  async (_, added, stored) => {
+    const doc = await loadPdf(await scannedPdf([{ lines }]));
+    for (const [index, line] of stored.entries()) {
+      const y = SCAN.height - SCAN.top - index * SCAN.size * 1.5;
+      doc.getPage(0).drawText(line.padEnd(28, '.'), { x: SCAN.left, y, size: SCAN.size, opacity: 0.01 });
+    }
+    const [{ words }] = await recognizer.recognize(await savePdf(doc), { includeText: true });
+    expect(words).toHaveLength(added);
+  },
+);
+
 test('a page upside down or on its side gets no text layer, and is named', async () => {
   const text = ['Der Mieter übernimmt die laufenden', 'Reparaturen der Räume und die Pflege'];
   const slants = [0, 180, 90, 270];

@@ -229,8 +229,7 @@ export class Recognizer {
       for (let drawing = takePage(); drawing; drawing = takePage()) {
         const worker = await this.workerAt(index, life);
         const drawn = await drawing;
-        const read = await recognizePage(worker, drawn);
-        const result = options.includeText ? read : await withoutShownText(drawn.page, read);
+        const result = await withoutShownText(drawn.page, await recognizePage(worker, drawn));
         life.throwIfAborted();
         fractions[index] = 0;
         results.push(result);

@@ -1,4 +1,4 @@
-import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, TextRenderingMode } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { changeSoundly } from '../../scripts/judges/changed-document.ts';
 import { runJudge } from '../../scripts/judges/judge.ts';
@@ -86,7 +86,11 @@ test('a block of nonsense is left out of a legible page, which is named; a short
 });
 
 test('a new layer takes the place of the old one and of its font, but not of other text', async () => {
-  let bytes = await modifyPdf(await scan(), (doc) => doc.getPage(0).drawText('Stempel', { x: 9, y: 170, size: 9 }));
+  let bytes = await modifyPdf(await scan(), (doc) => {
+    doc.getPage(0).drawText('Stempel', { x: 9, y: 170, size: 9 });
+    // As a scanner writes what it recognised.
+    doc.getPage(0).drawText('vom Scanner', { x: 50, y: 100, size: 12, renderMode: TextRenderingMode.Invisible });
+  });
   for (const text of ['alt', 'neu']) {
     bytes = await modifyPdf(bytes, (doc) => addOcrTextLayers(doc, [resultFor(doc, 0, [word(text)])]));
   }

@@ -1,4 +1,4 @@
-/** Recognised words as invisible text on their pages, in place of what an earlier recognition wrote. */
+/** Recognised words as invisible text on their pages, in place of what an earlier recognition wrote, a scanner's too. */
 
 import type { PDFDocument, PDFPage, PDFRef } from '@cantoo/pdf-lib';
 import { parseContentOps } from '../pdf/content/content-ops.ts';
@@ -26,26 +26,30 @@ function layerFonts(page: PDFPage) {
   return entries.filter(([name]) => name.decodeText().startsWith(FONT_PREFIX));
 }
 
-/** `undefined` when the page has no such layer. */
+/** What a scanner recognised lies in the same place and goes as well. `undefined` when there is nothing hidden. */
 function contentWithoutLayer(page: PDFPage): Uint8Array | undefined {
-  if (layerFonts(page).length === 0) return undefined;
   const content = readPageContent(page.doc, page);
   const ops = parseContentOps(content);
-  const runs = interpretTextRuns(ops, () => null);
-  const isOwn = new Map(
-    runs.map((run) => [run.index, run.font.startsWith(FONT_PREFIX) && run.renderMode === INVISIBLE]),
-  );
-  const cuts: { start: number; end: number }[] = [];
-  let block = { start: 0, own: [] as typeof cuts, hasOther: false };
+  const runs = new Map(interpretTextRuns(ops, () => null).map((run) => [run.index, run]));
+  const edits: { start: number; end: number; text: string }[] = [];
+  let block = { start: 0, own: [] as typeof edits, foreign: [] as typeof edits, hasShown: false };
   for (const [index, op] of ops.entries()) {
-    if (op.operator === 'BT') block = { start: op.start, own: [], hasOther: false };
-    else if (isOwn.get(index)) block.own.push(op);
-    else if (isOwn.has(index)) block.hasOther = true;
-    else if (op.operator === 'ET' && block.own.length > 0) {
-      cuts.push(...(block.hasOther ? block.own : [{ start: block.start, end: op.end }]));
+    const run = runs.get(index);
+    if (op.operator === 'BT') block = { start: op.start, own: [], foreign: [], hasShown: false };
+    else if (run) {
+      const isHidden = run.renderMode === INVISIBLE;
+      const isOwn = isHidden && run.font.startsWith(FONT_PREFIX);
+      // The next line of text counts from this one.
+      const text = op.operator === "'" ? 'T*' : '';
+      if (!isHidden) block.hasShown = true;
+      else block[isOwn ? 'own' : 'foreign'].push({ start: op.start, end: op.end, text });
+    } else if (op.operator === 'ET') {
+      const { start, own, foreign, hasShown } = block;
+      if (own.length > 0 && foreign.length === 0 && !hasShown) edits.push({ start, end: op.end, text: '' });
+      // Other programs may rely on the state that such a block leaves, and text behind a hidden word on its width.
+      else edits.push(...(hasShown ? own : [...own, ...foreign].sort((one, other) => one.start - other.start)));
     }
   }
-  const edits = cuts.map(({ start, end }) => ({ start, end, text: '' }));
   return edits.length > 0 ? spliceContent(content, edits) : undefined;
 }
 

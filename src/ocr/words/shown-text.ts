@@ -16,11 +16,23 @@ function covers({ transform: [a, b, c, d, x, y], width }: PageTextItem, [left, b
   return along >= 0 && along <= width && up >= DEEPEST && up <= HIGHEST;
 }
 
+/** Where fewer of the words are the same, the page's letters are stored as others than one sees, and can't be searched. */
+const LEAST_ALIKE = 0.3;
+/** So few words may all be misread. */
+const FEWEST_TO_COMPARE = 5;
+
+const isSearchable = (items: readonly PageTextItem[], words: readonly OcrWord[]) => {
+  const text = items.map(({ str }) => str.replace(/\s/g, '')).join('');
+  const alike = words.filter((word) => text.includes(word.text));
+  return words.length < FEWEST_TO_COMPARE || alike.length >= LEAST_ALIKE * words.length;
+};
+
 export async function withoutShownText(page: PDFPageProxy, result: OcrPageResult): Promise<OcrPageResult> {
   // Hidden text is an earlier recognition's, which the new one replaces.
   const shown = (await measuredTextItems(page)).filter(({ str, wordReach }) => str.trim() && !wordReach);
   if (shown.length === 0) return result;
   const items = shown.map((item) => turnItem(item, result.turn));
-  const words = result.words.filter(({ rect }) => !items.some((item) => covers(item, rect)));
-  return { ...result, words, hasOwnText: words.length < result.words.length };
+  const shownWords = new Set(result.words.filter(({ rect }) => items.some((item) => covers(item, rect))));
+  if (shownWords.size === 0 || !isSearchable(items, [...shownWords])) return result;
+  return { ...result, words: result.words.filter((word) => !shownWords.has(word)), hasOwnText: true };
 }
