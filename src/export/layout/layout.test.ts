@@ -106,6 +106,11 @@ test.each([
   ['lines to write on', linesOf('Name ____________ Ort ..........'), 'Name \t Ort \t'],
   ['full lines to write on', linesOf('Ort ______________', 'Am'), 'Ort \t\nAm'],
   [
+    'gaps to fill in',
+    linesOf('Das Wasser fließt in die', '________ und später ins ________.'),
+    'Das Wasser fließt in die ________ und später ins ________.',
+  ],
+  [
     'a program',
     linesOf('let a = b;', 'let c = d;').map((line) => ({ ...line, font: COURIER })),
     'let a = b;\nlet c = d;',

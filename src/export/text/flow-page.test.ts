@@ -343,6 +343,17 @@ test('lines to sign on stay, and dots that lead to a number go', () => {
   expect(read(items)).toEqual(['Ulm, den ________ __________', 'Einleitung 12']);
 });
 
+test('gaps to fill in stay in their sentence', () => {
+  const items = [
+    ...lineOf(700, ['____________ und später ins ____________. Der', 50]),
+    ...lineOf(688, ['Steinadler frisst ________ Murmeltiere, und die', 50]),
+    ...lineOf(676, ['Gämse klettert .......... über die Felsen.', 50]),
+  ];
+  expect(read(items).join(' ')).toBe(
+    '____________ und später ins ____________. Der Steinadler frisst ________ Murmeltiere, und die Gämse klettert .......... über die Felsen.',
+  );
+});
+
 test('names in boxes over open rows stand over what their boxes span', () => {
   const items = [
     ...lineOf(700, ['Land', 60], ['Gemeinden', 190], ['Fläche', 330]),

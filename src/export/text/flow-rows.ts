@@ -147,6 +147,13 @@ export const withPieces = (row: FlowRow, pieces: FlowPiece[]): FlowRow => ({
 export const isTextRow = (part: FlowPart | undefined): part is FlowRow =>
   part !== undefined && 'pieces' in part && !part.isLabel;
 
+/** A gap to fill in, as on a worksheet ("Der ______ frisst Gras."): behind it, the text goes on. */
+function isGapInText(words: readonly string[], index: number): boolean {
+  if (!LEADER.test(words[index]) || index === words.length - 1 || /^\P{L}*\d/u.test(words[index + 1])) return false;
+  if (words[index].endsWith('_')) return true;
+  return index === 0 || (/^\p{Ll}/u.test(words[index + 1]) && index < words.length - 2);
+}
+
 /** Parts a row where dots lead from one text to the next. Those that lead to nothing are a place to write on, and stay. */
 function withoutLeaders(row: FlowRow): FlowRow {
   const all = row.pieces.flatMap((piece) => piece.words.map((word) => ({ word, piece })));
@@ -162,6 +169,8 @@ function withoutLeaders(row: FlowRow): FlowRow {
   });
   if (!isLeader.includes(true) && !all.some(({ word }) => LEADER.test(word.text))) return row;
   if (isLeader.at(-1) || LEADER.test(all[all.length - 1].word.text)) return row;
+  const words = all.map(({ word }) => word.text);
+  if (words.some((_, index) => isGapInText(words, index))) return row;
   const pieces: { piece: FlowPiece; words: FlowWord[] }[] = [];
   let isParted = true;
   for (const [index, { word, piece }] of all.entries()) {

@@ -39,6 +39,9 @@ export interface TextMeasures {
 }
 
 export const LEADER_PATTERN = /(_{3,}|\.{4,}|…{2,}|-{4,})/;
+/** A tab's place belongs to one line, so a gap in text that flows over several is written as it stands. */
+const GAP_IN_TEXT = new RegExp(`${LEADER_PATTERN.source}[^\\p{L}\\d]*\\p{L}`, 'u');
+const ENDS_IN_LEADER = new RegExp(`(?:\t|${LEADER_PATTERN.source})$`);
 const LEADERS: Record<string, Leader> = { _: 'underscore', '.': 'dot', '…': 'dot', '-': 'hyphen' };
 /** A footnote's number has no full stop. */
 const LIST_MARKER_ONLY = /^\s*(?:[•‣◦▪▫■□●○–—-]|\d{1,3}|\(?(?:\d{1,3}|[A-Za-z])[.)]|[ivxIVX]{1,4}\.)$/;
@@ -174,6 +177,7 @@ export function layoutRuns(
 ): { runs: StyledRun[]; tabs: TabStop[]; slack: number } {
   const { start, end: edge, size: largest } = paragraph;
   const isJustified = align === 'both';
+  const hasGaps = paragraph.lines.length > 1 && paragraph.lines.some((line) => GAP_IN_TEXT.test(lineText(line)));
   let slack = isJustified ? 0.1 * largest : 0.1 * (edge - start) + largest;
   const runs: StyledRun[] = [];
   const stops: TabStop[] = [];
@@ -222,7 +226,7 @@ export function layoutRuns(
       before = soFar;
 
       const pieces: Piece[] =
-        target === 'word'
+        target === 'word' && !hasGaps
           ? splitLeaders(run, end - position, widthRatios.get(item.fontName) ?? 1, measure)
           : [pieceOf(run, run.text, end - position)];
       for (const piece of pieces) {
@@ -234,7 +238,7 @@ export function layoutRuns(
         prefix = '';
       }
     }
-    const isLineKept = next && (runs.at(-1)!.text.endsWith('\t') || (isCode(line) && isCode(next)));
+    const isLineKept = next && (ENDS_IN_LEADER.test(runs.at(-1)!.text) || (isCode(line) && isCode(next)));
     if (room === undefined) break;
     const isBroken = isLineKept || paragraph.hasOwnLines || (endsEarly(room, line, target) && !dividesWord(line, next));
     if (mayBreak && isBroken) runs.at(-1)!.text += '\n';
