@@ -51,6 +51,23 @@ test.each<[string, Case, string]>([
   expect(`${dict.get(PDFName.of('Width'))}x${dict.get(PDFName.of('Height'))}`).toBe(size);
 });
 
+test('a photo written in letters is known as one, and its bytes stay', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const photo = Uint8Array.from({ length: 9000 }, (_, at) => (at * at) % 251);
+  const letters = `${Buffer.from(photo).toString('hex')}>`;
+  const Im = context.register(
+    context.stream(letters, { ...PHOTO, Filter: ['ASCIIHexDecode', 'DCTDecode'], DecodeParms: [null, null] }),
+  );
+  addPage(doc, SMALL, { Im });
+  const sources: Uint8Array[] = [];
+  await compressDocument(doc, BATCH_COMPRESSION_LEVELS.balanced, async ({ source }) => {
+    if (source.kind === 'jpeg') sources.push(source.bytes);
+    return undefined;
+  });
+  expect(sources.map((bytes) => Buffer.from(bytes))).toEqual([Buffer.from(photo)]);
+});
+
 test('streams without a filter are packed, except short ones and the metadata', async () => {
   const doc = await createPdf();
   const { context } = doc;

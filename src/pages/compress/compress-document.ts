@@ -7,7 +7,7 @@ import { deleteEntries, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-
 import { breathe } from '../../pdf/pause.ts';
 import type { CompressionLevel } from './compression-levels.ts';
 import { findRecompressibleImages, type RecompressibleImage } from './recompressible-images.ts';
-import { readSamples, repackStreams } from './repack-streams.ts';
+import { dropLetterFilters, readSamples, repackStreams } from './repack-streams.ts';
 import { tidyObjects } from './tidy-objects.ts';
 
 export interface PixelSize {
@@ -137,6 +137,7 @@ export async function compressDocument(
   progress?: Progress,
 ): Promise<CompressionResult> {
   const streams = await flateUnfilteredStreams(doc);
+  await dropLetterFilters(doc);
   await tidyObjects(doc);
   await subsetFonts(doc);
   const images = dpi && resample ? await shrinkImages(doc, { dpi, quality, resample, progress }) : 0;

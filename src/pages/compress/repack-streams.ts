@@ -1,14 +1,16 @@
 /** Stores what is packed badly in a better way. Every sample and every byte stays what it was. */
 
-import { type PDFDict, type PDFDocument, PDFRawStream, type PDFStream } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFName, PDFRawStream, type PDFStream } from '@cantoo/pdf-lib';
 import { deflate } from '../../formats/deflate.ts';
-import { dictAt, entryAt, hasName, nameAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, entryAt, hasName, itemsOf, nameAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { readColorSpace } from '../../pdf/resources/color-space.ts';
 import { applyRowFilters, undoRowFilters } from '../../pdf/resources/row-filters.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 
-const OLD_FILTERS = ['LZWDecode', 'RunLengthDecode', 'ASCII85Decode', 'ASCIIHexDecode'];
+/** They write bytes as letters, which takes a quarter more room, or twice as much. */
+const LETTER_FILTERS = ['ASCII85Decode', 'ASCIIHexDecode'];
+const OLD_FILTERS = ['LZWDecode', 'RunLengthDecode', ...LETTER_FILTERS];
 /** In bytes. */
 const WORTH_REPACKING = 4000;
 const WORTH_IT = 0.95;
@@ -65,6 +67,26 @@ async function packAnew(doc: PDFDocument, stream: PDFRawStream): Promise<Packed 
   const parameters = dictAt(stream.dict, 'DecodeParms')?.clone();
   parameters?.delete(pdfName('EarlyChange'));
   return bytes && { data: await deflate(bytes), parameters };
+}
+
+/** Takes the letters off what is packed beneath them, such as a JPEG, so that it is known as one. */
+export async function dropLetterFilters(doc: PDFDocument): Promise<void> {
+  for (const [ref, stream] of doc.context.enumerateIndirectObjects()) {
+    if (!(stream instanceof PDFRawStream) || stream.contents.length < WORTH_REPACKING) continue;
+    const filters = itemsOf(entryAt(stream.dict, 'Filter'));
+    const [letters, packing] = filters.map((filter) => (filter instanceof PDFName ? filter.decodeText() : ''));
+    if (filters.length !== 2 || !LETTER_FILTERS.includes(letters) || LETTER_FILTERS.includes(packing)) continue;
+    const dict = stream.dict.clone();
+    const parameters = itemsOf(entryAt(dict, 'DecodeParms'))[1];
+    deleteEntries(dict, 'DecodeParms');
+    dict.set(pdfName('Filter'), pdfName(letters));
+    const bytes = tryDecodeStream(doc, PDFRawStream.of(dict, stream.contents));
+    await breathe();
+    if (!bytes) continue;
+    dict.set(pdfName('Filter'), pdfName(packing));
+    if (parameters instanceof PDFDict) dict.set(pdfName('DecodeParms'), parameters);
+    doc.context.assign(ref, PDFRawStream.of(dict, bytes));
+  }
 }
 
 export async function repackStreams(doc: PDFDocument): Promise<void> {
