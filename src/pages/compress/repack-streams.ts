@@ -2,7 +2,16 @@
 
 import { PDFDict, type PDFDocument, PDFName, PDFRawStream, type PDFStream } from '@cantoo/pdf-lib';
 import { deflate } from '../../formats/deflate.ts';
-import { deleteEntries, dictAt, entryAt, hasName, itemsOf, nameAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import {
+  deleteEntries,
+  dictAt,
+  entryAt,
+  hasName,
+  itemsOf,
+  nameAt,
+  numberAt,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { readColorSpace } from '../../pdf/resources/color-space.ts';
 import { applyRowFilters, undoRowFilters } from '../../pdf/resources/row-filters.ts';
