@@ -16,3 +16,27 @@ test('a short word counts inside a longer one no sooner because it is spelled wi
   const texts = ['a.example/koeln', 'a.example/koelner-dom', 'a.example/muellers'];
   expect(texts.map((text) => lost.foundIn(text))).toEqual([true, false, true]);
 });
+
+test('a full name is lost where only other people carry its parts', () => {
+  const lost = new LostWords();
+  const line = (str: string, fate: string) =>
+    ({ item: { str, hasEOL: true }, fates: Array(str.length).fill(fate) }) as unknown as SortedItem;
+  lost.notePage(0, [
+    line('Thomas Müller', 'covered'),
+    line('Akte Berg-Wolf', 'covered'),
+    line('Befund für Frau Müller und Thomas Klein, Klinik Nord, Herr Wolf, Akte 7', 'kept'),
+  ]);
+  const texts = [
+    'Befund Müller, Thomas',
+    'akten/thomas_mueller',
+    'Frau Müller',
+    'Thomas Klein',
+    'Klinik Nord',
+    'Akte Berg-Wolf',
+  ];
+  expect(texts.map((text) => lost.blackOut(text))).toEqual([
+    ...['Befund […], […]', 'akten/[…]_[…]'],
+    ...texts.slice(2, -1),
+    'Akte […]-[…]',
+  ]);
+});

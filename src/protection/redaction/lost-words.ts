@@ -38,6 +38,18 @@ export const fold = (word: string) =>
 const wordsIn = (text: string) =>
   [WORD, IN_PIECES].flatMap((pattern) => (closeLetterSpacing(text).match(pattern) ?? []).map(fold));
 
+const HYPHEN = /[-\u2010\u2011]/;
+/** What may stand between the parts of a name: "Thomas Müller", "Müller, Thomas", "thomas.mueller". */
+const BETWEEN_NAMES = /^[\s,._+\u2010-\u2013-]{1,3}$/;
+
+/** Neighbours in a text, by their places in the list of its words. */
+function neighboursIn(text: string, words: readonly RegExpExecArray[]): [number, number][] {
+  return words.slice(1).flatMap((next, at) => {
+    const { 0: word, index } = words[at];
+    return BETWEEN_NAMES.test(text.slice(index + word.length, next.index)) ? [[at, at + 1]] : [];
+  });
+}
+
 /** Shorter ones are often another word without their dots: "schön". */
 const SHORTEST_BARE = 6;
 
@@ -50,11 +62,34 @@ export function spellings(word: string): string[] {
 export const tellsSomething = (word: string) =>
   word.length >= (/^\p{N}/u.test(word) ? SHORTEST.number : SHORTEST.word) && !COMMON.has(word);
 
+/** Lists and bookmarks turn names round, so either order counts. */
+const pairKey = (one: string, other: string) => [one, other].sort().join(' ');
+
+/** One for each way to spell them. */
+function pairKeys(one: string, other: string): string[] {
+  const others = spellings(fold(other));
+  return spellings(fold(one)).map((spelling, at) => pairKey(spelling, others[at]));
+}
+
+const isNamePart = (word: string) => /^\p{Lu}/u.test(word) && tellsSomething(fold(word));
+
+/** The same words as `pairKeys` takes, from any text. */
+function pairsIn(text: string): string[] {
+  const whole = closeLetterSpacing(text);
+  const words = [...whole.matchAll(WORD)];
+  return neighboursIn(whole, words).map(([one, other]) => pairKey(fold(words[one][0]), fold(words[other][0])));
+}
+
 export class LostWords {
   private readonly covered = new Set<string>();
   /** Those that also count inside a longer word. */
   private readonly coveredParts = new Set<string>();
   private readonly standing = new Set<string>();
+  /**
+   * First and last names: "Thomas Müller" is a secret even where other people are called Thomas and Müller.
+   */
+  private readonly coveredPairs = new Set<string>();
+  private readonly standingPairs = new Set<string>();
   private readonly notedPages = new Set<number>();
 
   notePage(pageIndex: number, sorted: readonly SortedItem[]): void {
@@ -68,11 +103,25 @@ export class LostWords {
       // Letters set with wide gaps may hold several words in a row.
       if (covered.length >= SHORTEST_PIECE) this.noteCovered(fold(covered.join('')));
     }
+    const words = [...text.matchAll(WORD)];
+    const isCovered = words.map(({ 0: word, index }) => fates.slice(index, index + word.length).includes('covered'));
+    for (const [one, other] of neighboursIn(text, words)) {
+      if (isCovered[one] !== isCovered[other]) continue;
+      if (isCovered[one]) this.noteCoveredPair(words[one][0], words[other][0]);
+      else for (const key of pairKeys(words[one][0], words[other][0])) this.standingPairs.add(key);
+    }
   }
 
   /** What stood in fields and annotations that are gone. */
   noteText(text: string): void {
     for (const word of wordsIn(text)) this.noteCovered(word);
+    const words = [...text.matchAll(WORD)];
+    for (const [one, other] of neighboursIn(text, words)) this.noteCoveredPair(words[one][0], words[other][0]);
+  }
+
+  private noteCoveredPair(one: string, other: string): void {
+    if (!isNamePart(one) || !isNamePart(other)) return;
+    for (const key of pairKeys(one, other)) this.coveredPairs.add(key);
   }
 
   private noteCovered(word: string): void {
@@ -99,24 +148,49 @@ export class LostWords {
     return false;
   }
 
+  private readonly isSecretPair = (pair: string) => this.coveredPairs.has(pair) && !this.standingPairs.has(pair);
+
+  /** The places of names whose parts tell nothing each by itself. "Akte" isn't one beside a name that is lost anyway. */
+  private lostPairs(text: string): Set<number> {
+    const words = [...text.matchAll(WORD)];
+    const folded = words.map(([word]) => fold(word));
+    const isLost = ([one, other]: [number, number]) => {
+      const isDouble = HYPHEN.test(text[words[other].index - 1]);
+      const isEnough = isDouble || !(this.isLost(folded[one]) || this.isLost(folded[other]));
+      return isEnough && this.isSecretPair(pairKey(folded[one], folded[other]));
+    };
+    return new Set(neighboursIn(text, words).filter(isLost).flat());
+  }
+
   foundIn(text: string): boolean {
-    return this.covered.size > 0 && wordsIn(text).some((word) => this.isLost(word));
+    if (this.covered.size === 0) return false;
+    return wordsIn(text).some((word) => this.isLost(word)) || this.lostPairs(closeLetterSpacing(text)).size > 0;
   }
 
   /** A word that another page still shows is no secret. These pages are read only as long as one of the texts is in doubt. */
   async compareWithPages(texts: string[], pageCount: number, readText: (pageIndex: number) => Promise<string>) {
     let doubtful = [...new Set(texts.flatMap(wordsIn))];
+    let doubtfulPairs = [...new Set(texts.flatMap(pairsIn))];
     for (let pageIndex = 0; pageIndex < pageCount; pageIndex++) {
       if (this.notedPages.has(pageIndex)) continue;
       doubtful = doubtful.filter((word) => this.isLost(word));
-      if (doubtful.length === 0) return;
-      for (const word of wordsIn(await readText(pageIndex).catch(() => ''))) this.noteStanding(word);
+      doubtfulPairs = doubtfulPairs.filter(this.isSecretPair);
+      if (doubtful.length + doubtfulPairs.length === 0) return;
+      const text = await readText(pageIndex).catch(() => '');
+      for (const word of wordsIn(text)) this.noteStanding(word);
+      for (const pair of pairsIn(text)) this.standingPairs.add(pair);
     }
   }
 
   blackOut(text: string): string {
     if (!this.foundIn(text)) return text;
     const blacken = (word: string) => (this.isLost(fold(word)) ? '[…]' : word);
-    return closeLetterSpacing(text).replace(IN_PIECES, blacken).replace(WORD, blacken);
+    return this.blackOutPairs(closeLetterSpacing(text)).replace(IN_PIECES, blacken).replace(WORD, blacken);
+  }
+
+  private blackOutPairs(text: string): string {
+    const lost = this.lostPairs(text);
+    let at = 0;
+    return text.replace(WORD, (word) => (lost.has(at++) ? '[…]' : word));
   }
 }
