@@ -11,6 +11,7 @@ import type { MarkableItem } from '../layout/signs/raised-marks.ts';
 import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
 import { withLevelRows } from './level-rows.ts';
+import { findMarginNotes, withMarginNote } from './margin-notes.ts';
 import { findPanels, panelBlock } from './panels.ts';
 import { withHiddenBorders } from './tables/cells/hidden-borders.ts';
 import { findChartBlocks } from './tables/chart-labels.ts';
@@ -127,9 +128,15 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
     written.filter((line) => !isAlong(line)),
   );
   const placed = settleMarks(lines.map((line) => placeLine(line, direction)));
-  const read = readingOrder([...placed, ...blocks.flatMap((block) => block.lines)]);
+  const notes = findMarginNotes(placed);
+  const text = placed.filter((line) => !notes.some((note) => note.includes(line)));
+  const read = readingOrder([...text, ...blocks.flatMap((block) => block.lines)]);
   const stretches = joinTableColumns(read, rulings);
-  const parts = stretches.map((stretch) => partsOf(stretch.lines, blocks, { ...page, items, rulings: borders }));
+  const source = { ...page, items, rulings: borders };
+  const parts = notes.reduce(
+    (all, note) => withMarginNote(all, rowsOf(note, source)),
+    stretches.map((stretch) => partsOf(stretch.lines, blocks, source)),
+  );
   return withTables(parts, rulings, boxes);
 }
 

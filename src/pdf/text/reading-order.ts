@@ -336,7 +336,42 @@ function areColumns(left: readonly PlacedLine[], right: readonly PlacedLine[]): 
   if ([left, right].every((side) => strips(side).every((strip) => wordsPerRow(strip) >= 2))) return true;
   const [text, box] = wordsPerRow(left) > wordsPerRow(right) ? [left, right] : [right, left];
   const shared = box.filter((line) => text.some((other) => Math.abs(other.baseline - line.baseline) < 0.5));
-  return text.length >= 5 && wordsPerRow(text) >= 5 && shared.length < 0.5 * box.length;
+  if (text.length < 5 || wordsPerRow(text) < 5) return false;
+  return shared.length < 0.5 * box.length || beginsBesideSentences(box, text);
+}
+
+const FEWEST_BESIDE_SENTENCES = 3;
+const LEAST_BESIDE_SENTENCES = 0.75;
+
+/** The rows of a column, and whether each goes on with the one above, which had no room for its first word. */
+function wrappedRows(column: readonly PlacedLine[]) {
+  const rows = inRows(column);
+  const edge = Math.max(...column.map(({ right }) => right));
+  return rows.map((row, index) => {
+    const [{ line, left, right, baseline }] = row.length > 1 && LONE_MARKER.test(row[0].line.text) ? row.slice(1) : row;
+    const above = rows[index - 1]?.at(-1);
+    const wordEnd = line.text.search(/\s/);
+    const firstWord = wordEnd < 0 ? right - left : ((right - left) * wordEnd) / line.text.length;
+    return { baseline, size: line.size, isWrapped: !!above && above.right + firstWord + 0.2 * line.size > edge };
+  });
+}
+
+/**
+ * Whether items of a list begin beside the further lines of sentences, as ingredients do beside their recipe. In a table,
+ * nothing begins there.
+ */
+function beginsBesideSentences(list: readonly PlacedLine[], text: readonly PlacedLine[]): boolean {
+  const items = wrappedRows(list);
+  const isText = (row: readonly PlacedLine[]) => row.some(({ line }) => /\p{L}{2}/u.test(line.text));
+  if (!inRows(list).every(isText)) return false;
+  const further = wrappedRows(text).filter(
+    ({ baseline, size, isWrapped }) =>
+      isWrapped && baseline < items[0].baseline && baseline > items[items.length - 1].baseline - 0.2 * size,
+  );
+  const beside = further.filter(({ baseline, size }) =>
+    items.some((item) => !item.isWrapped && Math.abs(item.baseline - baseline) < 0.2 * size),
+  );
+  return beside.length >= FEWEST_BESIDE_SENTENCES && beside.length >= LEAST_BESIDE_SENTENCES * further.length;
 }
 
 /** Of the lines; blocks beside each other above a table, as in an invoice, are fewer. */

@@ -195,11 +195,12 @@ function beginTogether(columns: readonly (readonly PlacedLine[])[]): boolean {
 }
 
 const LEAST_ROWS_OF_TABLE = 0.7;
+const BULLET = /^\s*[•●▪◦‣∙·○■□]\s*$/;
 
-/** One column is a table by itself, and each of its rows goes on in the others. */
+/** One column is a table by itself, and each of its rows goes on in the others. Bullets make none. */
 const goOnBeside = (columns: readonly (readonly PlacedLine[])[]) =>
   columns.some((column) => {
-    const rows = inRows(column);
+    const rows = inRows(column.filter(({ line }) => !BULLET.test(line.text)));
     return (
       rows.length > FEWEST_ROWS &&
       rows.filter(({ length }) => length > 1).length >= LEAST_ROWS_OF_TABLE * rows.length &&
