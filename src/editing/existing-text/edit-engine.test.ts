@@ -104,6 +104,22 @@ describe('one line', () => {
     ['a label on its own ground', 'Menge', 135, '0.5 g 128 690 44 20 re f 0 g', [at(100, 700, 'Die')], 132],
     ['a heading above a column that ends there', 'Menge', 50, '', [at(56, 680, 'Zahl'), at(200, 680, 'Zahl')], 50],
     ['an indented line', 'Das ist der Text unter der Menge', 60, '', [at(153, 680, '1'), at(60, 500, 'Und')], 60],
+    [
+      'the first line of a centred text',
+      'Das ist der Text unter der Menge',
+      60,
+      '',
+      [at(117, 686, 'und noch mehr'), at(60, 500, 'Und')],
+      57,
+    ],
+    [
+      'the text of a box to tick',
+      'Das ist die Menge',
+      60,
+      '44 698 11 11 re S',
+      [at(30, 686, 'Das ist noch ein Text.')],
+      60,
+    ],
   ])('%s keeps its middle or its left edge', async (_, text, x, shapes, others, expected) => {
     const document = await pageWith(`${shapes} BT /F1 12 Tf ${at(x, 700, text)} ${others.join(' ')} ET`);
     await replaceLineText(document, 0, line(text, x, 700), text.replace('Menge', 'Mengen'));

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { rectOf } from '../../annotations/appearances/annotation-entries.ts';
 import { dictsAt } from '../../pdf/objects/dict-entries.ts';
 import { addOwnText, listOwnTexts } from '../own-text/own-text.ts';
-import { block, contentOf, drawnWords, pageWith, typeOver, wordsOf } from './text-page-fixture.ts';
+import { block, contentOf, drawnWords, line, pageWith, typeOver, wordsOf } from './text-page-fixture.ts';
 
 const PROSE = ['Eins zwei drei vier', 'fuenf sechs sieben', 'acht neun zehn'];
 const MORE = 'zehn und noch ein paar Wörter';
@@ -12,7 +12,7 @@ const { content, lines } = block(PROSE);
 /** The heading is placed from the prose above it, the number after it on its own. */
 const below = () =>
   `${content.replace(/ ET$/, '')} 0 -28 Td (Gruss) Tj 0 -14 Td (Anna) Tj 1 0 0 1 300 30 Tm (7) Tj ET ` +
-  `q 2 0 0 2 0 0 cm 40 300 50 10 re S Q`;
+  `q 2 0 0 2 0 0 cm 40 300 50 10 re S Q 30 600 1 50 re f 20 600 9 0.5 re f`;
 
 test('a line more takes what stands below further down, and leaves the footer', async () => {
   const document = await pageWith(below());
@@ -27,6 +27,8 @@ test('a line more takes what stands below further down, and leaves the footer', 
   expect(words).toContain('Nachtrag 80,486');
   expect(listOwnTexts(document)).toMatchObject([{ x: 80, y: 486 }]);
   expect(contentOf(document)).toContain('40 293 50 10 re S');
+  // A table's side at the margin goes along, a mark for folding the sheet stays.
+  expect(contentOf(document)).toContain('30 586 1 50 re f 20 600 9 0.5 re f');
   expect(dictsAt(page.node, 'Annots').map(rectOf)).toEqual([[80, 626, 110, 640]]);
 });
 
@@ -60,4 +62,14 @@ test('lines that grow end as far from the edge of the page as they begin', async
   const document = await pageWith(content);
   await typeOver(document, lines, 'zahlen', 'zahlen dafür nun in jedem Jahr gern mehr');
   expect(Math.max(...(await drawnWords(document)).map(({ end }) => end))).toBeLessThanOrEqual(520);
+});
+
+test('a label never runs into the form field below it', async () => {
+  const label = line('Geburtsdatum', 80, 700);
+  const document = await pageWith('BT /F1 12 Tf 80 700 Td (Geburtsdatum) Tj 0 -34 Td (Ort) Tj 400 34 Td (Frau) Tj ET');
+  const field = { Type: 'Annot', Subtype: 'Widget', FT: 'Tx', Rect: [70, 680, 560, 698] };
+  document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj([field] as never));
+  const typed = 'datum und alles andere, was wir von dir und deinen Kindern noch wissen müssen';
+  await typeOver(document, [label], 'datum', typed).catch(() => undefined);
+  expect((await wordsOf(document)).filter((word) => / \d+,6[789]\d$/.test(word))).toEqual([]);
 });

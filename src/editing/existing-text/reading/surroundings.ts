@@ -26,6 +26,8 @@ export interface Surroundings {
   texts: Stretch[];
   /** Lines, frames, coloured areas, pictures and form fields: text must not cross their edges. */
   frames: Box[];
+  /** Of these, the form fields: text can't stand in them either. */
+  fields: Box[];
   /** Areas that hide what was drawn before the operation. */
   covers: (Box & { op: number })[];
   page: Box;
@@ -77,6 +79,7 @@ export function readSurroundings(
   return {
     texts: readStretches(page, own, size, frames),
     frames,
+    fields,
     covers: [...areas.map(({ shape, box }) => ({ ...box, op: shape.last })), ...pictures],
     page: boxInFrame(page, cornersOf(cropRect(page.page))),
   };
@@ -150,11 +153,18 @@ export function freeRoom({ texts, frames, page }: Surroundings, { left, right, y
 }
 
 /** Whether a new line beneath the old last one would touch something, or leave the page. */
-export function isTaken({ texts, frames, page }: Surroundings, line: Extent, last: Extent): boolean {
+export function isTaken({ texts, frames, fields, page }: Surroundings, line: Extent, last: Extent): boolean {
   const [bottom, top] = [line.y - 1.3 * DESCENT * line.size, last.y - 1.5 * DESCENT * last.size];
   const crosses = ({ x1, x2, y1, y2 }: Box) =>
     x1 < line.right && x2 > line.left && [y1, y2].some((edge) => edge > bottom && edge < top);
-  return bottom < page.y1 || frames.some(crosses) || texts.some((text) => text.y < top && crosses(text));
+  const hides = ({ x1, x2, y1, y2 }: Box) =>
+    x1 < line.right && x2 > line.left && y1 < line.y + ASCENT * line.size && y2 > bottom && y2 < last.y + last.size / 2;
+  return (
+    bottom < page.y1 ||
+    frames.some(crosses) ||
+    fields.some(hides) ||
+    texts.some((text) => text.y < top && crosses(text))
+  );
 }
 
 /** Whether other text stands on the line's height, as in a table's row. */
@@ -290,10 +300,38 @@ function isSetFromLeft({ texts }: Surroundings, { left, right, y, size }: OldLin
   return isOutermost || (isProse && texts.some(sharesIndent));
 }
 
+/** Alone on its height, in the middle of the page's text or exactly above or below the middle of a shorter line. */
+function isCentredInText(around: Surroundings, { left, right, y, size }: OldLine): boolean {
+  const { texts } = around;
+  const isMiddleOf = (x1: number, x2: number) => Math.abs(x1 + x2 - left - right) < SAME_EDGE * size;
+  const isNext = (text: Stretch) =>
+    Math.abs(text.y - y) < 1.75 * size && Math.abs(text.y2 - text.y1 - (ASCENT + DESCENT) * size) < 0.1 * size;
+  // A page's number stands below the middle of any full line.
+  const isCentredToo = (text: Stretch) =>
+    isNext(text) && text.x2 - text.x1 > 6 * size && Math.abs(text.x1 - left) > 2 * size && isMiddleOf(text.x1, text.x2);
+  if (hasNeighbours(around, { y, size })) return false;
+  if (texts.some(isCentredToo)) return true;
+  const [from, to] = [Math.min(...texts.map(({ x1 }) => x1)), Math.max(...texts.map(({ x2 }) => x2))];
+  return left - from > size && isMiddleOf(from, to) && texts.every(({ x1 }) => Math.abs(x1 - left) > 0.02 * size);
+}
+
+/** Whether a box to tick stands before the line. */
+const followsBox = ({ frames }: Surroundings, { left, y, size }: OldLine) =>
+  frames.some(
+    ({ x1, x2, y1, y2 }) =>
+      x2 < left &&
+      x2 > left - 2 * size &&
+      y1 < y + 0.3 * size &&
+      y2 > y + 0.3 * size &&
+      y2 - y1 < 1.7 * size &&
+      Math.abs(x2 - x1 - y2 + y1) < 0.2 * size,
+  );
+
 function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const { left, right, y, size, anchor } = line;
   const isSame = (a: number, b: number) => Math.abs(a - b) < Math.max(0.3, SAME_EDGE * size);
-  if (isCentredInBox(around, line)) return 'center';
+  if (followsBox(around, line)) return 'left';
+  if (isCentredInBox(around, line) || isCentredInText(around, line)) return 'center';
   const column = around.texts.filter((text) => text.x1 < right && text.x2 > left && Math.abs(text.y - y) > size / 2);
   const near = column.sort((a, b) => Math.abs(a.y - y) - Math.abs(b.y - y)).slice(0, 8);
   const isHead = near.filter(({ x1, x2 }) => isSame(x2, right) && !isSame(x1, left)).length > 1;

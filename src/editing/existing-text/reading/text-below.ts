@@ -138,8 +138,9 @@ const MARGIN = 0.05;
 /** Points. Text below is a footer, and so is a page's number alone. */
 const BODY_END = 60;
 const PAGE_NUMBER = /^\W*(?:Seite\s*)?\d{1,4}(?:\s*(?:\/|von)\s*\d{1,4})?\W*$/i;
-/** Points from the left: marks for folding and punching. */
+/** Points: the marks for folding and punching are short lines that end this far from the left, and as thin as that. */
 const FOLD_MARKS = 34;
+const FOLD_MARK_WIDTH = 2;
 /** Sizes that stay between the text and the footer. */
 const FOOT_GAP = 1.5;
 
@@ -165,7 +166,8 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   // The sides of a cell may end right under its text.
   const reachesBelow = ({ kind, y1, y2 }: Piece) =>
     y1 < (kind !== 'text' && y2 - y1 > 0.6 * size ? last.y : from - near);
-  const isFoldMark = ({ kind, x2 }: Piece) => kind !== 'text' && x2 < sheet.x1 + FOLD_MARKS;
+  const isFoldMark = ({ kind, x2, y1, y2 }: Piece) =>
+    kind !== 'text' && x2 < sheet.x1 + FOLD_MARKS && y2 - y1 < FOLD_MARK_WIDTH;
   const others = [...textPieces(page), ...drawnPieces(page, paragraph)].filter(
     (piece) =>
       reachesBelow(piece) && !isFoldMark(piece) && (!piece.isFixed || (piece.kind === 'text' && piece.y2 < footTop)),
