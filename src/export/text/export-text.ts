@@ -10,6 +10,7 @@ import { readFonts } from '../layout/fonts/engine-fonts.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { seenMatrix } from '../layout/seen-page.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
+import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { readTickBoxes } from '../layout/signs/tick-boxes.ts';
 import { signBoxes, withTickSigns } from '../layout/signs/tick-signs.ts';
@@ -72,9 +73,8 @@ export async function plainPageText(page: PDFPageProxy): Promise<string> {
   }));
   const { strokes } = await readPaintedBoxes(page, matrix);
   const signs = signBoxes(letters.filter(({ str }) => !isReadable(str)));
-  const text = joinTextItems(
-    withDrawnEuros(withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs })), strokes),
-  );
+  const ticked = withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs }));
+  const text = joinTextItems(withDrawnGaps(withDrawnEuros(ticked, strokes), strokes));
   return plainLetters(withBlanks(text)).trim();
 }
 

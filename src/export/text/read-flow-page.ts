@@ -13,6 +13,7 @@ import { inStraightRows } from '../layout/paragraphs/straight-rows.ts';
 import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
 import { iconBullets, withDrawnBullets } from '../layout/signs/drawn-bullets.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
+import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';
 import { signBoxes, withTickSigns } from '../layout/signs/tick-signs.ts';
@@ -52,7 +53,11 @@ export async function readFlowPageWithBullets(
 ): Promise<FlowPage> {
   const text = await readPageText(page, barriers, leftOut);
   const shapes = [...text.shapes, ...iconBullets(text.icons)];
-  return flowPageOf({ ...text, items: withDrawnBullets(text.items, shapes) }, runningKeys, leftOut);
+  return flowPageOf(
+    { ...text, items: withDrawnBullets(withDrawnGaps(text.items, text.strokes), shapes) },
+    runningKeys,
+    leftOut,
+  );
 }
 
 async function readPageText(page: PDFPageProxy, barriers?: Barriers, leftOut?: LeftOut) {
