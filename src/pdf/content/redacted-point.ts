@@ -6,6 +6,9 @@ const TAG = 'BlackedOut';
 
 export const REDACTED_POINT = `/${TAG} MP`;
 
+/** Follows it where the page was a scan: what recognition misread there is misread still. */
+export const SCANNED_POINT = '/Scanned MP';
+
 export function isRedacted(ops: readonly ContentOp[]): boolean {
   return ops.some(({ operator, operands: [tag] }) => operator === 'MP' && tag?.type === 'name' && tag.value === TAG);
 }

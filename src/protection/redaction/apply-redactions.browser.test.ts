@@ -693,4 +693,12 @@ test('a name in two cells of a scanned table is found, though the columns were r
   await proxy.loadingTask.destroy();
   expect(recognisedPages).toEqual([1]);
   expect(hits.map(({ quads }) => quads.length)).toEqual([2, 2]);
+
+  // Whoever searches again to make sure has to hear of misread names again.
+  addRedactionMark(doc, 0, hits[0], { reason: '' });
+  const { bytes } = await redactBytes(await savePdf(doc));
+  const redacted = { proxy: await openRenderDocument(bytes), doc: await loadPdf(bytes) };
+  const again = await searchSensitiveText(redacted, [], ['Max Mustermann']);
+  await redacted.proxy.loadingTask.destroy();
+  expect(again).toMatchObject({ hits: [], recognisedPages: [1] });
 });

@@ -9,7 +9,7 @@ import { groupBy } from '../../formats/group-by.ts';
 import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
-import { REDACTED_POINT } from '../../pdf/content/redacted-point.ts';
+import { REDACTED_POINT, SCANNED_POINT } from '../../pdf/content/redacted-point.ts';
 import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
@@ -20,6 +20,7 @@ import { pruneUnreachableObjects } from '../../pdf/prune.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { eraseObjects, strayPages, structureDicts } from '../sanitising/erase-objects.ts';
 import { removeForeignNotes, removeMetadata } from '../sanitising/remove-metadata.ts';
+import { picturedText } from './finding/pictured-text.ts';
 import { typedTexts } from './finding/typed-texts.ts';
 import { forgetLetters } from './forget-letters.ts';
 import { InvisibleText, type SortedItem, sortLetters } from './invisible-text.ts';
@@ -110,6 +111,7 @@ async function rebuildPage(
   { font, text }: Writers,
 ): Promise<void> {
   const { doc, node } = page;
+  const points = picturedText(doc, page) ? [REDACTED_POINT, SCANNED_POINT] : [REDACTED_POINT];
   const image = await doc.embedJpg(jpeg);
   const { lines, fonts } = text.operators(letters);
   const frame = [x2 - x1, 0, 0, y2 - y1, x1, y1].map(formatPdfNumber).join(' ');
@@ -117,7 +119,7 @@ async function rebuildPage(
   writePageContent(
     doc,
     page,
-    encodeLatin1([REDACTED_POINT, 'q', `${frame} cm`, '/Im0 Do', 'Q', ...fills, 'q', ...lines, 'Q'].join('\n')),
+    encodeLatin1([...points, 'q', `${frame} cm`, '/Im0 Do', 'Q', ...fills, 'q', ...lines, 'Q'].join('\n')),
   );
   node.set(pdfName('Resources'), doc.context.obj({ XObject: { Im0: image.ref }, Font: fonts }));
   deleteEntries(node, 'Thumb', 'PieceInfo', 'StructParents', 'Metadata', 'Group');

@@ -3,7 +3,7 @@
 import { type PDFDict, type PDFDocument, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../../formats/bytes.ts';
 import { readPageContent } from '../../../pdf/content/page-content.ts';
-import { REDACTED_POINT } from '../../../pdf/content/redacted-point.ts';
+import { REDACTED_POINT, SCANNED_POINT } from '../../../pdf/content/redacted-point.ts';
 import { dictAt, hasName, numberAt } from '../../../pdf/objects/dict-entries.ts';
 import { pageResources, tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
 
@@ -38,8 +38,9 @@ export function picturedText(doc: PDFDocument, page: PDFPage): PicturedText {
   const inForms = forms.flatMap(({ dict }) => formsIn(dictAt(dict, 'Resources')));
   if (![...objects, ...inForms].some(isScan)) return undefined;
   const content = contentOf(doc, page);
-  // What redacting leaves is the page's own text.
-  if (content.startsWith(REDACTED_POINT)) return undefined;
+  // What redacting leaves is the page's own text, unless that was recognised.
+  if (content.startsWith(REDACTED_POINT) && !content.startsWith(`${REDACTED_POINT}\n${SCANNED_POINT}`))
+    return undefined;
   const isHidden = (text: string) => HIDDEN_TEXT.test(text);
   const isRecognised =
     isHidden(content) || forms.some((form) => isHidden(decodeLatin1(tryDecodeStream(doc, form) ?? new Uint8Array())));
