@@ -77,6 +77,27 @@ test.each([
     [`i (2)\t${FULL.slice(0, 46)} ${FULL} ohne Frist.`],
   ],
   [
+    'begins with the number of each clause, and not with a time',
+    [
+      ...[row(700, '2.1 Die Miete beträgt 65 Euro.'), row(688, `2.2 ${FULL}`), row(676, 'bis zum Ende.')],
+      ...[
+        row(664, '3 Kündigung'),
+        row(652, `3.1 ${FULL.slice(0, 54)}`),
+        row(640, '14.30 Uhr.'),
+        row(628, 'Ulm, im Mai'),
+      ],
+    ],
+    [
+      ...['p 2.1 Die Miete beträgt 65 Euro.', `p 2.2 ${FULL} bis zum Ende.`, 'p 3 Kündigung'],
+      ...[`p 3.1 ${FULL.slice(0, 54)} 14.30 Uhr.`, 'p Ulm, im Mai'],
+    ],
+  ],
+  [
+    'ends an item that is followed by text without an indent',
+    [row(700, '• Taschengeld', { left: 56 }), row(688, 'Mit freundlichen Grüßen'), row(600, FULL)],
+    ['i •\tTaschengeld', 'p Mit freundlichen Grüßen', `p ${FULL}`],
+  ],
+  [
     'may stand between dashes or begin with an abbreviation',
     [row(700, '– im Folgenden Mieter –'), row(600, 'i. A. Anna Alt')],
     ['p – im Folgenden Mieter –', 'p i. A. Anna Alt'],

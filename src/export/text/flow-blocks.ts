@@ -30,6 +30,7 @@ type Part = Line[] | FlowTable;
 /** Also the numbers of lists inside lists: "bb)", "iii.". */
 const BULLET = /^(?:[•●▪◦‣∙·∗■□○]|([a-z])\1\)|\(?[ivx]{2,4}[.)])\s/;
 const startsItem = (text: string) => BULLET.test(text) || LIST_ITEM_START.test(text);
+const CLAUSE_START = /^(\d{1,2}(?:\.\d{1,2})*)\.?\s+(?=[\p{Lu}„])/u;
 const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez|Quartal|Jahrhundert)/;
 /** As in "09/2017 – 03/2021" and "seit 2021", before the stations of a CV. */
 const PERIOD_START =
@@ -38,6 +39,8 @@ const PERIOD_START =
 const WIDEST_EVEN_PITCH = 2.7;
 const WIDEST_BLANK = 3;
 const SMALLEST_INDENT = 0.8;
+/** From a bullet to the text below its list. */
+const SMALLEST_OUTDENT = 0.4;
 const LARGEST_INDENT = 5;
 /** Shorter lines are those of addresses and the like. */
 const RUNNING_WORDS = 6;
@@ -74,6 +77,15 @@ function isItemStart(line: Line, above: Line | undefined, edge: number): boolean
   return !isInSentence || startsItem(above.text);
 }
 
+/** Whether the numbers of two clauses follow each other, as 1.2 does on 1.1, and 2 and 1.2.1 on 1.2. */
+function isNextClause(above: string, next: string): boolean {
+  const [before = [], own = []] = [above, next].map((text) => CLAUSE_START.exec(text)?.[1].split('.').map(Number));
+  if (before.length === 0 || own.length === 0 || before.length + own.length < 3) return false;
+  const end = own.length - 1;
+  const isSame = own.slice(0, end).every((number, index) => number === before[index]);
+  return isSame && end <= before.length && own[end] === (before[end] ?? 0) + 1;
+}
+
 /** Lines that may belong to one paragraph by their size, weight and distance. */
 function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow | undefined): boolean {
   const last = block[block.length - 1];
@@ -88,6 +100,8 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
       : Math.abs(next.left - last.left) < SMALLEST_INDENT * next.size;
   // Between short lines an even distance is that of paragraphs, such as the last ones of a letter.
   const isOwn = !pitch && below && SENTENCE_END.test(last.text) && endsEarly(next, lineOf(below), edge);
+  const isItem = startsItem(block[0].text) || CLAUSE_START.test(block[0].text);
+  const isDone = isItem && SENTENCE_END.test(last.text) && endsEarly(last, next, edge);
   const isSpaced = isEven && !isOwn && wordCount(last) >= RUNNING_WORDS && !endsEarly(last, next, edge);
   return (
     Math.abs(next.size - last.size) < 0.1 * last.size &&
@@ -95,7 +109,9 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
     distance < (isSpaced ? WIDEST_EVEN_PITCH : WIDEST_PITCH) * last.size &&
     (!pitch || distance < pitch + 0.25 * last.size) &&
     sharedWidth(last, next) > 0 &&
-    !(startsItem(block[0].text) && next.left < block[0].left - SMALLEST_INDENT * next.size && !isOpen) &&
+    !(startsItem(block[0].text) && next.left < block[0].left - SMALLEST_OUTDENT * next.size && !isOpen) &&
+    !isDone &&
+    !isNextClause(block[0].text, next.text) &&
     (last.bold === next.bold || (!endsEarly(last, next, edge) && !SENTENCE_END.test(last.text))) &&
     !(PERIOD_START.test(next.text) && PERIOD_START.test(block[0].text)) &&
     !isItemStart(next, last, edge)

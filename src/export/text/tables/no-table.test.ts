@@ -72,3 +72,14 @@ test('the clauses of a contract are text, with their numbers in front', () => {
   expect(parts.filter((part) => typeof part !== 'string')).toEqual([]);
   expect(parts[0]).toBe('§ 1 Geltungsbereich');
 });
+
+test('so are short clauses with numbers such as 1.1, also below headings and with longer ones among them', () => {
+  const parts = partsOf(
+    [700, ['3 Laufzeit und Kündigung', 50]],
+    [680, ['3.1', 50], ['Das Mietverhältnis beginnt am 01.04.2026.', 84]],
+    [666, ['3.2', 50], ['Es kann mit einer Frist von drei Monaten zum Ende', 84]],
+    [652, ['des Jahres schriftlich gekündigt werden.', 84]],
+    [638, ['3.3', 50], ['Untervermietung ist nicht erlaubt.', 84]],
+  );
+  expect(parts.filter((part) => typeof part !== 'string')).toEqual([]);
+});

@@ -61,10 +61,11 @@ export function isNoTable(rows: readonly FlowRow[]): boolean {
     text.split(' ').filter((word) => /\p{L}/u.test(word)).length > LONGEST_CELL_LINE;
   const filled = rows.filter(({ pieces }) => pieces.length > 1);
   if (areClauses(filled)) return true;
-  const isOutline = rows.every(({ pieces }) => pieces.length === 2 && /^\d+(\.\d+)*\.?$/.test(pieces[0].text));
+  // A long clause goes on in lines of one text.
+  const isOutline = filled.every(({ pieces }) => pieces.length === 2 && /^\d+(\.\d+)*\.?$/.test(pieces[0].text));
   return (
     rows.filter(({ pieces }) => pieces.filter(isSentence).length > 1).length > LARGEST_SHARE_OF_TEXT * filled.length ||
-    (isOutline && rows.some(({ pieces }) => /\d\.\d/.test(pieces[0].text)))
+    (isOutline && filled.some(({ pieces }) => /^\d+\.\d/.test(pieces[0].text)))
   );
 }
 
