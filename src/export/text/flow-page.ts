@@ -18,6 +18,7 @@ import { findChartBlocks } from './tables/chart-labels.ts';
 import { withTables } from './tables/flow-tables.ts';
 import { findGridTables, type PlacedBlock } from './tables/grid-tables.ts';
 import { withTurnedNames } from './tables/header/turned-names.ts';
+import { inLevelRows } from './tables/rows/level-rows.ts';
 import { joinTableColumns } from './tables/table-stretches.ts';
 
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
@@ -129,7 +130,7 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   );
   const placed = settleMarks(lines.map((line) => placeLine(line, direction)));
   const notes = findMarginNotes(placed);
-  const text = placed.filter((line) => !notes.some((note) => note.includes(line)));
+  const text = inLevelRows(placed.filter((line) => !notes.some((note) => note.includes(line))));
   const read = readingOrder([...text, ...blocks.flatMap((block) => block.lines)]);
   const stretches = joinTableColumns(read, rulings);
   const source = { ...page, items, rulings: borders };

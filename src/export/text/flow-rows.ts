@@ -127,6 +127,8 @@ export const SECTION_NUMBER = /^(?:(?:\d{1,3}|[A-Z])\.)*(?:\d{1,3}|[A-Z])\.?$/;
 const LEADER = /(?:\.{4,}|…{2,}|_{4,}|·{4,})$/;
 const LEADER_PART = /^[.…·]{1,3}$/;
 const FEWEST_LEADER_PARTS = 4;
+/** In text sizes; dots further apart stand for numbers that aren't known, each in its own column. */
+const WIDEST_LEADER_GAP = 1.5;
 
 export const withWords = (piece: FlowPiece, words: FlowWord[]): FlowPiece => ({
   ...piece,
@@ -157,7 +159,9 @@ function isGapInText(words: readonly string[], index: number): boolean {
 /** Parts a row where dots lead from one text to the next. Those that lead to nothing are a place to write on, and stay. */
 function withoutLeaders(row: FlowRow): FlowRow {
   const all = row.pieces.flatMap((piece) => piece.words.map((word) => ({ word, piece })));
-  const isDot = all.map(({ word }) => LEADER_PART.test(word.text));
+  const isNear = (index: number) =>
+    index > 0 && index < all.length && all[index].word.left - all[index - 1].word.right < WIDEST_LEADER_GAP * row.size;
+  const isDot = all.map(({ word }, index) => LEADER_PART.test(word.text) && (isNear(index) || isNear(index + 1)));
   const isLeader = isDot.map((dot, index) => {
     if (!dot) return false;
     const [start, found] = [isDot.lastIndexOf(false, index), isDot.indexOf(false, index)];

@@ -18,6 +18,8 @@ const THINNEST_BAR = 2.5;
 const SHORTEST_STEP = 8;
 const FEWEST_BARS = 3;
 const FEWEST_STEPS = 5;
+/** In thicknesses of a bar; what stands further apart is shaded in several tables. */
+const WIDEST_ROOM = 6;
 /** More shapes are a map or a drawing. */
 const MOST_SHAPES = 20_000;
 
@@ -67,7 +69,26 @@ function barsOf(boxes: readonly FilledBox[], isUpright: boolean): ChartShapes[] 
   const areBars = (bars: readonly Box[]) =>
     count(bars.map(({ x1, y1 }) => (isUpright ? x1 : y1))) >= FEWEST_BARS &&
     count(bars.map((bar) => sizeOf(bar)[1])) >= FEWEST_BARS;
-  return [...groups.values()].filter((bars) => areBars(bars) && areBars(bars.filter((bar) => !isName(bar))));
+  const startOf = ({ x1, y1 }: Box) => (isUpright ? x1 : y1);
+  const neighbours = (bars: readonly FilledBox[]) => {
+    const parts: FilledBox[][] = [];
+    for (const bar of bars.toSorted((a, b) => startOf(a) - startOf(b))) {
+      const last = parts.at(-1)?.at(-1);
+      const room = last ? startOf(bar) - startOf(last) - sizeOf(last)[0] : 0;
+      if (!last || room > WIDEST_ROOM * sizeOf(last)[0]) parts.push([bar]);
+      else parts[parts.length - 1].push(bar);
+    }
+    return parts;
+  };
+  // The shaded rows of tables below each other: as long as their neighbours, up to the next table.
+  const areStripes = (bars: readonly FilledBox[]) => {
+    const lengths = bars.map((bar) => Math.round(sizeOf(bar)[1]));
+    const runs = lengths.filter((length, index) => length !== lengths[index - 1]).length;
+    return bars.length >= 2 * runs && runs === new Set(lengths).size;
+  };
+  return [...groups.values()]
+    .flatMap(neighbours)
+    .filter((bars) => areBars(bars) && areBars(bars.filter((bar) => !isName(bar))) && !areStripes(bars));
 }
 
 /** Strokes that go on from each other towards the right, up and down. */

@@ -118,6 +118,10 @@ function runsAcross({ pieces: [piece, ...others], left, right }: FlowRow, { colu
   );
 }
 
+/** As in "[In thousands]" above the names of all columns: what the whole table is counted in. */
+const isUnitOfTable = ({ pieces: [{ text }, ...others] }: FlowRow) =>
+  others.length === 0 && /^(?:\[.* .*\]|\(.* .*\))$/.test(text);
+
 /** The last words of the text above a table. */
 const SENTENCE_END = /^\p{Ll}.*\p{Ll}{5}\.$/u;
 
@@ -129,6 +133,7 @@ export function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | und
   if (row.left < left - row.size || row.right > right + row.size) return false;
   if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
   if (distance(row, top) > reachOf(rows) || isSheetLine(row, found)) return false;
+  if (isUnitOfTable(row) && !hasNumbers(top)) return false;
   if (!isAboveLines(row, found, rulings) && isOverGroup(row, found)) return true;
   if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
