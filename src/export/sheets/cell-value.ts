@@ -173,6 +173,9 @@ function numbersColumns(row: readonly string[]): boolean {
 
 const DIGITS = /^\d+$/;
 
+/** The year of a row, with the mark of a note. */
+const MARKED_YEAR = /^(?:19|20)\d\d ?[¹²³⁴-⁹]{1,2}$/;
+
 /** Postal codes and the like: digits of one length, and some begin with a zero. */
 function holdsCodes(texts: readonly string[]): boolean {
   const digits = texts.filter((text) => DIGITS.test(text));
@@ -256,6 +259,8 @@ export function parseTable(
       if (amount) return amount;
       const text = rows[index][column].trim();
       if (isCode[column] && DIGITS.test(text)) return text;
+      // It names its row, and nobody counts with it.
+      if (column === 0 && MARKED_YEAR.test(text)) return text;
       const isName = index === 0 && rows.length > 1 && YEAR_IN_EURO.test(text);
       if (isName && !rows.slice(1).some((other) => HAS_EURO.test(other[column] ?? ''))) return text;
       const whole = hasSignsBehind && column > 0 && WHOLE_WITH_SIGN.exec(text)?.[1];

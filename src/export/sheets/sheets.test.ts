@@ -89,6 +89,11 @@ test('numbers in brackets that count the columns stay as they are', () => {
   expect(parseTable(rows, parseCellValue)[1]).toEqual(rows[1]);
 });
 
+test('a year with the mark of a note names its row, and an amount stays a number', () => {
+  const [[year, amount]] = parseTable([['1996¹', '1996¹']], parseCellValue);
+  expect([year, amount]).toEqual(['1996¹', { ...number(1996, 'integer'), mark: '¹' }]);
+});
+
 test('brackets and signs behind whole numbers count where the amounts of the table are written that way', () => {
   const account = [
     ['Erlöse', '(1)', '4.812.004,18', '4.512'],

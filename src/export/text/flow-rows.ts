@@ -179,10 +179,9 @@ function withoutLeaders(row: FlowRow): FlowRow {
   let isParted = true;
   for (const [index, { word, piece }] of all.entries()) {
     const text = word.text.replace(LEADER, '');
-    const isBeforeLeader = isLeader[index + 1] || /^[.…·_]{4,}$/.test(all[index + 1]?.word.text ?? '');
     if (text && !isLeader[index]) {
-      // The first dot of the leader often follows the text without a blank.
-      const open = isBeforeLeader ? text.replace(/(?<=\p{L})\.$/u, '') : text;
+      // The first dot of the leader often follows the text without a blank. Behind a full stop, dots without blanks begin.
+      const open = isLeader[index + 1] ? text.replace(/(?<=\p{L})\.$/u, '') : text;
       // Its last one can touch the next text, where no room was left for more.
       const clean = isLeader[index - 1] ? open.replace(/^\.(?=\S)/, '') : open;
       if (isParted || pieces.at(-1)!.piece !== piece) pieces.push({ piece, words: [] });

@@ -452,3 +452,65 @@ test('numbers that count the columns are a row of their own above their names to
     ['$25,000 or more', '3,400', '5,600', '6.3'],
   ]);
 });
+
+test('numbers at the foot of their cells stay with the names that hang from the top', () => {
+  const [rows] = rowsOf(
+    [700, ['Country', 50], ['Women', 200], ['Men', 280]],
+    ...['Austria', 'Belgium', 'Cyprus'].flatMap(
+      (name, index): Parameters<typeof tablesOf> => [
+        [680 - 20 * index, [name, 50]],
+        [676 - 20 * index, [`1${index}.5`, 200], [`2${index}.5`, 280]],
+      ],
+    ),
+  );
+  expect(rows).toEqual([
+    ['Country', 'Women', 'Men'],
+    ['Austria', '10.5', '20.5'],
+    ['Belgium', '11.5', '21.5'],
+    ['Cyprus', '12.5', '22.5'],
+  ]);
+});
+
+test('dots that stand for unknown numbers stay in their columns, those that lead to a number go', () => {
+  const [rows] = rowsOf(
+    [700, ['Item', 50], ['2004', 250], ['2005', 310], ['2006', 370]],
+    [688, ['We met all goals. ......', 50], ['102', 255], ['219', 315], ['35', 380]],
+    [676, ['Other income', 50], ['…', 265], ['…', 325], ['35', 380]],
+    [664, ['Deaths', 50], ['12', 260], ['…', 325], ['…', 385]],
+    [652, ['Vessels . . . . . .', 50], ['12', 260], ['14', 320], ['16', 380]],
+  );
+  expect(rows.slice(1)).toEqual([
+    ['We met all goals.', '102', '219', '35'],
+    ['Other income', '…', '…', '35'],
+    ['Deaths', '12', '…', '…'],
+    ['Vessels', '12', '14', '16'],
+  ]);
+});
+
+test('names in the middle of the table head the rows below them, also near to these and above a missing number', () => {
+  const [table] = tablesOf(
+    [712, ['[In thousands]', 200]],
+    [700, ['Group', 50], ['Private', 230], ['Public', 300]],
+    [685, ['Total', 50], ['†', 245], ['16', 310]],
+    [670, ['Age at interview', 150]],
+    [659, ['White, non-Hispanic', 50], ['10', 240], ['14', 310]],
+    [644, ['Other', 50], ['83', 240], ['61', 310]],
+    [629, ['Sector', 175]],
+    [618, ['White, non-Hispanic', 50], ['34', 240], ['37', 310]],
+    [603, ['Other', 50], ['45', 240], ['†', 315]],
+  );
+  expect(table.rows.map((row) => row.join('|'))).toEqual([
+    'Group|Private|Public',
+    'Total|†|16',
+    'Age at interview||',
+    'White, non-Hispanic|10|14',
+    'Other|83|61',
+    'Sector||',
+    'White, non-Hispanic|34|37',
+    'Other|45|†',
+  ]);
+  expect(table.merged?.map(({ row, columns }) => [row, columns])).toEqual([
+    [2, 3],
+    [5, 3],
+  ]);
+});

@@ -11,6 +11,7 @@ import { rowAtoms } from './cells/row-atoms.ts';
 import { readBoxedHeader } from './header/boxed-header.ts';
 import { countHeaderLines } from './header/header-lines.ts';
 import { type Header, readHeader } from './header/read-header.ts';
+import { centredBands, partAtBands } from './rows/centred-bands.ts';
 import { liftGroupNames, mergeGroups } from './rows/row-groups.ts';
 import { spacedRows } from './rows/spaced-rows.ts';
 import { groupLines, isAmongNumbers, isBand, rowTexts, type TableLine } from './rows/table-rows.ts';
@@ -51,7 +52,7 @@ const belowTitle = (title: string, { rows, merged }: Header, width: number): Hea
 /** Dots at the end of a text of several lines lead to the numbers beside its first one. */
 const withoutLeaders = (cells: readonly string[]) =>
   cells.map((text, column) =>
-    cells.slice(column + 1).some(Boolean) ? text.replace(/(?<=[\p{L}\d)])\s*(?:\.{4,}|…{2,})$/u, '') : text,
+    cells.slice(column + 1).some(Boolean) ? text.replace(/(?<=[\p{L}\d)][.?!]?)\s*(?:\.{4,}|…{2,})$/u, '') : text,
   );
 
 /**
@@ -87,14 +88,16 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
       ? belowTitle(top[0].atoms[0].text, readHeader(top.slice(1), rest, columns, rulings, table.blank), columns.length)
       : readHeader(top, rest, columns, rulings, table.blank));
   const named = liftGroupNames(rest, columns);
-  const groups =
+  const centred = centredBands(named.lines, columns);
+  const groups = (
     textRows(named.lines, columns) ??
     spacedRows(named.lines, columns, rulings) ??
-    groupLines(named.lines, columns, rulings);
+    groupLines(named.lines, columns, rulings)
+  ).flatMap((group) => partAtBands(group, centred));
   const bands = groups.map((group, index) => {
     const [line, above, below] = [group[0], groups[index - 1]?.at(-1), groups[index + 1]?.[0]];
     const isBetween = isAmongNumbers(line, below, columns) && (!above || isAmongNumbers(line, above, columns));
-    return group.length === 1 && (isBand(line, above, columns) || isBetween);
+    return group.length === 1 && (centred.has(line) || isBand(line, above, columns) || isBetween);
   });
   const body = groups.map((group, index) =>
     bands[index]

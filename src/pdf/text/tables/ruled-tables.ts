@@ -99,7 +99,7 @@ const LARGEST_SHARE_CONTINUED = 0.25;
 
 /**
  * Whether the texts of a drawn row are rows of their own: each line of the column with the fewest has one beside it in
- * every other, and hardly any goes on in the middle of a sentence.
+ * every other, and hardly any goes on in the middle of a sentence; "n/a" doesn't.
  */
 function holdsTextRows(texts: readonly (readonly [col: number, item: PageTextItem])[]): boolean {
   const columns = new Map<number, Map<number, PageTextItem>>();
@@ -115,7 +115,7 @@ function holdsTextRows(texts: readonly (readonly [col: number, item: PageTextIte
   const starts = [...columns.values()].flatMap((lines) => [...lines.values()]);
   return (
     [...fewest.keys()].every((height) => others.every((lines) => lines.has(height))) &&
-    starts.filter(({ str }) => /^\s*\p{Ll}/u.test(str)).length <= LARGEST_SHARE_CONTINUED * starts.length
+    starts.filter(({ str }) => /^\s*\p{Ll}{2}/u.test(str)).length <= LARGEST_SHARE_CONTINUED * starts.length
   );
 }
 

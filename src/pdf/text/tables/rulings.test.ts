@@ -45,3 +45,13 @@ test('the coloured names of columns are no bars, however many lines of groups st
   writePageContent(document, page, new TextEncoder().encode(`0.2 g ${boxes.map((box) => `${box} re f`).join(' ')}`));
   expect(findRulings(document, 0).charts).toHaveLength(0);
 });
+
+test('the shaded rows of tables below each other are no bars, though each table has its own width', async () => {
+  const document = await createPdf();
+  const page = document.addPage([600, 800]);
+  const stripes = [300, 220, 160].flatMap((width, table) =>
+    [0, 1, 2].map((row) => `50 ${700 - 120 * table - 24 * row} ${width} 12 re f`),
+  );
+  writePageContent(document, page, new TextEncoder().encode(`0.9 g ${stripes.join(' ')}`));
+  expect(findRulings(document, 0).charts).toHaveLength(0);
+});

@@ -29,4 +29,5 @@ export const isNumeric = (text: string) =>
   HEDGED_AMOUNT.test(text) ||
   (/\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word) || LIMIT.test(word)));
 
-export const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?\*?$/;
+/** Also with the mark of a note. */
+export const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?(?:\*|[¹²³⁴-⁹]{1,2})?$/;

@@ -141,7 +141,8 @@ export function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | und
   if (CAPTION.test(row.pieces[0].text)) return false;
   const pitch = rows[1] ? Math.max(WIDEST_NAME_PITCH, 1.1 * distance(top, rows[1])) : WIDEST_NAME_PITCH;
   if (distance(row, top) > pitch && !hasNumbers(top) && runsAcross(row, found)) return false;
-  if (row.pieces.length > 1 && isBelowTopLine(row, found, rulings)) return true;
+  // The names of groups can stand as close as words.
+  if (rowAtoms(row, blank).length > 1 && isBelowTopLine(row, found, rulings)) return true;
   if (isDivided(row.baseline, top.baseline, columns[0], rulings)) return false;
   if (isFramed(row, top, [left, right], rulings) || isBelowTopLine(row, found, rulings)) return true;
   const atoms = rowAtoms(row, blank);

@@ -46,8 +46,11 @@ function countBelow(upper: FlowRow, lower: FlowRow, blank: number): number {
 }
 
 /** Whether the texts of a row rather name several of the row below each than go on there. */
-const areGroups = ({ pieces }: FlowRow, below: FlowRow) =>
-  pieces.length > 1 && below.pieces.length >= 2 * pieces.length;
+function areGroups({ pieces }: FlowRow, below: FlowRow): boolean {
+  // The name of the first column stands beside them.
+  const names = pieces.filter(({ right }) => right > below.left);
+  return names.length > 1 && below.pieces.length >= 2 * names.length;
+}
 
 /** Whether long texts go on in the row below. */
 function breaksOff(upper: FlowRow, lower: FlowRow, blank: number): boolean {

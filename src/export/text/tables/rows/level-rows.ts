@@ -16,9 +16,13 @@ const WIDEST_PITCH = 1.4;
 
 const sizeOf = (row: readonly PlacedLine[]) => Math.max(...row.map(({ line }) => line.size));
 
+const holdsNumbers = (row: readonly PlacedLine[]) => row.every(({ line }) => isNumeric(line.text.trim()));
+
 /** Text in columns of the page also stands beside other text. */
-const holdsCells = (row: readonly PlacedLine[]) =>
-  row.length >= FEWEST_CELLS || row.every(({ line }) => isNumeric(line.text.trim()));
+const holdsCells = (row: readonly PlacedLine[]) => row.length >= FEWEST_CELLS || holdsNumbers(row);
+
+/** A name by itself, or its values. Both together are a whole row of one of two tables beside each other. */
+const isPart = (row: readonly PlacedLine[]) => row.length === 1 || holdsNumbers(row);
 
 /** Whether texts go on above or below, as those of cells with several lines and of columns of the page do. */
 const haveFurtherLines = (row: readonly PlacedLine[], lines: readonly PlacedLine[]) =>
@@ -43,7 +47,7 @@ export function inLevelRows(lines: readonly PlacedLine[]): PlacedLine[] {
     if (Math.min(step(index - 2), step(index)) < FARTHER_NEIGHBOURS * offset) continue;
     const [fewer, more] = upper.length < lower.length ? [upper, lower] : [lower, upper];
     const isBeside = fewer.every((line) => more.every((other) => sharedWidth(line, other) < 0));
-    if (!isBeside || !(holdsCells(upper) || holdsCells(lower))) continue;
+    if (!isBeside || !isPart(fewer) || !(holdsCells(upper) || holdsCells(lower))) continue;
     const near = rows.slice(Math.max(0, index - 4), index + 4).flat();
     if (!haveFurtherLines(fewer, near)) for (const line of fewer) baselines.set(line, more[0].baseline);
   }

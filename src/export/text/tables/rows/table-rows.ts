@@ -263,7 +263,9 @@ export function isBand({ atoms }: TableLine, above: TableLine | undefined, colum
   if (atoms.length !== 1 || columns.length < 3 || (isNumber(atom) && !YEAR.test(atom.text))) return false;
   const right = columns[columns.length - 1][1];
   const isCentred = columns.slice(0, 2).some(([left]) => Math.abs((left + right) / 2 - middleOf(atom)) < atom.size);
-  const goesOn = above?.atoms.some((other) => other.right > atom.left && other.left < atom.right && !isNumber(other));
+  // Nothing goes on with a number, or with the sign that stands for one.
+  const isWord = (other: Atom) => !isNumber(other) && /[\p{L}\d]/u.test(other.text);
+  const goesOn = above?.atoms.some((other) => other.right > atom.left && other.left < atom.right && isWord(other));
   // A wide one reaches over the ends of the longest names.
   const isIndented = atom.left > columns[0][0] + 3 * atom.size && atom.right > columns[1][0];
   return isCentred && (atom.left > columns[0][1] || isIndented) && !goesOn;
