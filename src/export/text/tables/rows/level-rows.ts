@@ -4,7 +4,6 @@
  */
 
 import { inRows, type PlacedLine, sharedWidth } from '../../../../pdf/text/reading-order.ts';
-import { isNumeric } from '../cells/numeric-text.ts';
 
 /** In text sizes. Nearer lines are one row already. */
 const LARGEST_OFFSET = 0.65;
@@ -16,13 +15,18 @@ const WIDEST_PITCH = 1.4;
 
 const sizeOf = (row: readonly PlacedLine[]) => Math.max(...row.map(({ line }) => line.size));
 
-const holdsNumbers = (row: readonly PlacedLine[]) => row.every(({ line }) => isNumeric(line.text.trim()));
+/** Numbers, and what stands for one: "n/a", "(X)". */
+const holdsValues = (row: readonly PlacedLine[]) => row.every(({ line }) => !/\p{L}{3}/u.test(line.text));
 
 /** Text in columns of the page also stands beside other text. */
-const holdsCells = (row: readonly PlacedLine[]) => row.length >= FEWEST_CELLS || holdsNumbers(row);
+const holdsCells = (row: readonly PlacedLine[]) => row.length >= FEWEST_CELLS || holdsValues(row);
 
 /** A name by itself, or its values. Both together are a whole row of one of two tables beside each other. */
-const isPart = (row: readonly PlacedLine[]) => row.length === 1 || holdsNumbers(row);
+function isPart(row: readonly PlacedLine[]): boolean {
+  // Dots lead from a name to its values.
+  const texts = row.filter(({ line }) => /[\p{L}\d]/u.test(line.text));
+  return texts.length === 1 || holdsValues(texts);
+}
 
 /** Whether texts go on above or below, as those of cells with several lines and of columns of the page do. */
 const haveFurtherLines = (row: readonly PlacedLine[], lines: readonly PlacedLine[]) =>
