@@ -5,7 +5,7 @@ import type { TableLine } from './table-rows.ts';
 
 /** In points. */
 const SAME_MIDDLE = 1;
-const OTHER_BEGINNING = 3;
+const OTHER_BEGINNING = 1.5;
 /** In text sizes, from the middle of the first column: names can be centred in that too. */
 const LEAST_OFFSET = 2;
 
