@@ -32,6 +32,8 @@ export interface OpenDocument {
   id: string;
   /** With extension. */
   name: string;
+  /** Those it had before it was saved under another: the device may keep copies by them. */
+  formerNames?: readonly string[];
   /** As last installed, without the input that still waits in the engine: `currentBytes` gives both. */
   bytes: Uint8Array;
   /** The engine's document for `bytes`. Replaced with every version and closed four seconds later. */

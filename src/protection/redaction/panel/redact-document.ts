@@ -65,17 +65,17 @@ async function redactWithProgress({ id, name, password }: OpenDocument, bytes: U
   }
 }
 
-async function recentCopies(name: string) {
+async function recentCopies(names: readonly string[]) {
   await recentStore.getState().load();
-  return recentStore.getState().items.filter((item) => item.name === name && !item.unsaved);
+  return recentStore.getState().items.filter(({ name, unsaved }) => names.includes(name) && !unsaved);
 }
 
 /** Also those made since the offer, as by opening the original again. */
-async function forgetCopies(name: string): Promise<void> {
+async function forgetCopies(names: readonly string[]): Promise<void> {
   try {
     await Promise.all([
-      versionStore.getState().forget(name),
-      recentStore.getState().forget(...(await recentCopies(name))),
+      ...names.map((name) => versionStore.getState().forget(name)),
+      recentStore.getState().forget(...(await recentCopies(names))),
     ]);
     notify.ok('Die Kopien sind gelöscht. Die Datei selbst bleibt, wo sie ist.');
   } catch {
@@ -84,13 +84,21 @@ async function forgetCopies(name: string): Promise<void> {
 }
 
 /** The original stays where it is. Its copies on this device are easily forgotten, so the person is told of them. */
-async function offerToForgetCopies(name: string): Promise<void> {
-  const [recent] = await Promise.all([recentCopies(name), versionStore.getState().load(name)]);
-  if (recent.length === 0 && listVersions(versionStore.getState().byName, name).length === 0) return;
-  notify.lasting(`Parvela bewahrt noch ungeschwärzte Kopien von „${name}“ auf.`, {
-    label: 'Kopien löschen',
-    run: () => void forgetCopies(name),
-  });
+async function offerToForgetCopies({ name, formerNames = [] }: OpenDocument): Promise<void> {
+  const names = [...new Set([name, ...formerNames])];
+  const [recent] = await Promise.all([recentCopies(names), ...names.map((name) => versionStore.getState().load(name))]);
+  const { byName } = versionStore.getState();
+  const kept = names.filter(
+    (name) => recent.some((copy) => copy.name === name) || listVersions(byName, name).length > 0,
+  );
+  if (kept.length === 0) return;
+  notify.lasting(
+    `Parvela bewahrt noch ungeschwärzte Kopien von ${listWithMore(kept.map((name) => `„${name}“`))} auf.`,
+    {
+      label: 'Kopien löschen',
+      run: () => void forgetCopies(names),
+    },
+  );
 }
 
 async function warnOfRemains(name: string, report: RedactionReport): Promise<void> {
@@ -152,6 +160,6 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
       });
     });
   }
-  await offerToForgetCopies(record.name);
+  await offerToForgetCopies(record);
   await warned;
 }

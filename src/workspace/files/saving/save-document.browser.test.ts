@@ -239,7 +239,7 @@ test('a document saved over the file of another one takes the file from it', asy
   expect(await saving).toBe(true);
   vi.unstubAllGlobals();
   expect(other().handle).toBeUndefined();
-  expect(getDocument(id)!.name).toBe('Alt.pdf');
+  expect(getDocument(id)).toMatchObject({ name: 'Alt.pdf', formerNames: ['Neu.pdf'] });
 });
 
 test.each([

@@ -188,6 +188,7 @@ async function save({ record, bytes, input, place }: ReadyToSave, signal?: Abort
   if (!handle) await downloadBytes(name, bytes);
   patch(id, (now) => ({
     ...(handle && { handle, name }),
+    ...(name !== now.name && { formerNames: [...(now.formerNames ?? []), now.name] }),
     recentId: undefined,
     // What was changed, typed or set while the file was being written is not in it.
     ...(now.version === record.version && {

@@ -1,0 +1,27 @@
+import { afterEach, expect, test } from 'vitest';
+import { numberedPages } from '../../../pages/pages-fixture.ts';
+import { savePdf } from '../../../pdf/document.ts';
+import { toastStore } from '../../../ui/notify.ts';
+import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
+import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
+import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
+import { addRedactionMark } from '../redaction-marks.ts';
+import { redactDocument } from './redact-document.ts';
+
+afterEach(() => {
+  documentStore.setState({ docs: [], active: null });
+  toastStore.setState({ toasts: [] });
+});
+
+test('copies kept under the name before "Speichern unter" are named and deleted too', async () => {
+  const doc = await numberedPages(1);
+  addRedactionMark(doc, 0, { rect: [20, 30, 80, 60] }, { reason: '' });
+  const id = (await openDocumentBytes('Befund Wolf.pdf', await savePdf(doc)))!;
+  await recentStore.getState().remember(getDocument(id)!);
+  documentStore.getState().patch(id, { name: 'Neu.pdf', formerNames: ['Befund Wolf.pdf'] });
+  void redactDocument(id, { metadata: true, log: false });
+  const offer = () => toastStore.getState().toasts.find(({ action }) => action?.label === 'Kopien löschen');
+  await expect.poll(() => offer()?.text, { timeout: 20_000 }).toContain('„Befund Wolf.pdf“');
+  offer()?.action?.run();
+  await expect.poll(() => recentStore.getState().items).toEqual([]);
+}, 30_000);
