@@ -8,7 +8,7 @@ import { writePageContent } from '../pdf/content/page-content.ts';
 import { loadPdf, savePdf } from '../pdf/document.ts';
 import { appendToPdf } from '../pdf/incremental-save.ts';
 import { claimPdfUa } from '../pdf/metadata/xmp-claims.ts';
-import { dictAt, entryAt, nameAt, pdfName } from '../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, nameAt, pdfName } from '../pdf/objects/dict-entries.ts';
 import { sanitizeDocument } from '../protection/sanitising/sanitize-document.ts';
 import { createShareCopy } from '../protection/sharing/share-copy.ts';
 import { DEFAULT_POLICY } from '../protection/sharing/sharing-policy.ts';
@@ -47,6 +47,11 @@ test.each<[string, string[], (doc: PDFDocument) => unknown]>([
   ['a note is written', BOTH, (doc) => addStickyNote(doc, 0, [50, 50], { color: [1, 0, 0], contents: 'Hm' })],
   ['a link is added', BOTH, (doc) => addLink(doc, 0, [50, 50, 90, 60], { kind: 'uri', uri: 'https://example.org' })],
   ['a page is copied with its tags', BOTH, (doc) => duplicatePages(doc, [0])],
+  [
+    'a picture loses its description',
+    ['PDF/A-2b'],
+    (doc) => dictsAt(dictAt(doc.catalog, 'StructTreeRoot')!, 'K')[0].set(pdfName('S'), pdfName('Figure')),
+  ],
   [
     'a page without tags and fonts is inserted',
     [],

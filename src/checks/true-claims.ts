@@ -12,8 +12,8 @@ import { PdfError } from '../pdf/pdf-error.ts';
 import { hasByteRange } from '../workspace/documents/file-marks.ts';
 import type { SavedChange } from '../workspace/files/converters.ts';
 import { countLinksAndFields } from './accessibility/links-and-fields.ts';
+import { summarizeTags, walkStructTree } from './accessibility/struct-tree.ts';
 import { checkStructure } from './accessibility/structure-checks.ts';
-import { isTagged } from './catalog-readers.ts';
 import { readConformanceClaims } from './conformance-claims.ts';
 import { repeatEntries } from './pdfa/archive-metadata.ts';
 import { faultyFonts } from './pdfa/mend-fonts.ts';
@@ -42,10 +42,13 @@ const STANDARDS: Standard[] = [
   {
     name: 'PDF/UA',
     async failures(doc) {
-      const items = await checkStructure(doc);
+      const tree = walkStructTree(doc);
+      const tags = summarizeTags(doc, tree);
+      const items = await checkStructure(doc, tree);
       const { linksWithoutText, fieldsWithoutTooltip } = countLinksAndFields(doc);
       return [
-        !isTagged(doc) && 'Tags',
+        !tags.tagged && 'Tags',
+        tags.figuresWithoutAlt > 0 && 'Alternativtexte für Bilder',
         // The mark is there, so only its title can be missing.
         ...items.map(
           ({ id, verdict, title }) => verdict === 'fail' && (id === 'ua-identification' ? XMP_TITLE : title),

@@ -41,6 +41,10 @@ export function markAssociatedFiles(doc: PDFDocument): void {
     listEmbeddedFiles(doc).map(({ spec }) => spec),
   );
   for (const annot of doc.getPages().flatMap(pageAnnots)) {
-    if (dictAt(dictAt(annot, 'FS'), 'EF')) associate(doc, annot, [annot.get(pdfName('FS'))]);
+    const spec = dictAt(annot, 'FS');
+    if (!dictAt(spec, 'EF')) continue;
+    // Written inside the annotation it would be another one than the list of associated files names.
+    if (!(annot.get(pdfName('FS')) instanceof PDFRef)) annot.set(pdfName('FS'), doc.context.register(spec!));
+    associate(doc, annot, [annot.get(pdfName('FS'))]);
   }
 }

@@ -251,6 +251,17 @@ test('part 3 keeps an invoice an invoice; its packet describes what is foreign a
   );
 });
 
+test('part 3 lists the very file that an annotation holds', async () => {
+  const doc = await documentWith('', ({ form }) => {
+    const FS = { Type: 'Filespec', F: text('Aufmaß.csv'), EF: { F: form('') } };
+    return { page: { Annots: [{ Subtype: 'FileAttachment', Rect: [0, 0, 9, 9], AP: { N: form('') }, FS }] } };
+  });
+  const { result, claims } = await converted(doc, 3);
+  expect(claims).toEqual(['PDF/A-3b']);
+  const [note] = pageAnnots(result.getPage(0));
+  expect(`${entryAt(note, 'AF')}`).toBe(`[ ${note.get(pdfName('FS'))} ]`);
+});
+
 test('pictures inside content are no longer smoothed, and look as before', async () => {
   const picture = 'q 90 0 0 90 5 5 cm BI /W 2 /H 1 /BPC 8 /CS /G /I true ID \x40\xc0 EI Q';
   const { result } = await converted(await documentWith(picture));
