@@ -43,6 +43,13 @@ describe('groupTextLines', () => {
     expect(groupTextLines(items, border(130)).map((line) => line.text)).toEqual(['Ort Tag']);
   });
 
+  it('keeps a line apart from that of the next column, which is written later and hardly further away than a word', () => {
+    const [first, second] = [item('Text, der', 10, 100), item('Spalten', 10, 88)];
+    const beside = item('weiter', 10 + first.width! + 0.8 * 10, 100);
+    expect(texts([first, beside])).toHaveLength(1);
+    expect(texts([first, second, beside])).toEqual([first.str, second.str, beside.str]);
+  });
+
   it('describes turned lines along their own direction', () => {
     const [line] = groupTextLines([item('Breite', 50, 10, { turned: true }), item('Höhe', 50, 43, { turned: true })]);
     expect(line).toMatchObject({ text: 'Breite Höhe', origin: [50, 10], dir: [0, 1], width: 53, items: [0, 1] });
@@ -54,19 +61,23 @@ describe('groupTextLines', () => {
       seed = (seed * 48271) % 2147483647;
       return seed % limit;
     };
-    const items = Array.from({ length: 400 }, () =>
+    const elsewhere = item('x', 0, 900);
+    const placed = Array.from({ length: 400 }, () =>
       item('ab', random(200) - 60, random(12) * 9 - 40, {
         size: [6, 7, 9, 11, 40][random(5)],
         turned: random(4) === 0,
       }),
     );
     const expected: number[][] = [];
-    items.forEach((next, index) => {
-      const line = expected.find((members) => groupTextLines([items[members.at(-1)!], next]).length === 1);
-      if (line) line.push(index);
-      else expected.push([index]);
+    placed.forEach((next, index) => {
+      const line = expected.find(
+        (members) => groupTextLines([placed[members.at(-1)! / 2], elsewhere, next]).length === 2,
+      );
+      if (line) line.push(2 * index);
+      else expected.push([2 * index]);
     });
-    expect(groupTextLines(items).map((line) => line.items)).toEqual(expected);
+    const lines = groupTextLines(placed.flatMap((one) => [one, elsewhere])).map((line) => line.items);
+    expect(lines.filter(([first]) => first % 2 === 0)).toEqual(expected);
   });
 });
 

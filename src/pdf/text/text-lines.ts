@@ -42,6 +42,8 @@ export interface NormalizedTextItem {
   width: number;
   size: number;
   fontName: string;
+  /** Counts the rows in the order in which they were written: a line that is taken up again has several. */
+  row?: number;
 }
 
 /** Nothing for items that show no text. */
@@ -59,9 +61,14 @@ export function normalizeTextItem(item: PageTextItem, index: number): Normalized
 export function groupTextLines(items: readonly PageTextItem[], barriers?: Barriers): TextLine[] {
   const lines: NormalizedTextItem[][] = [];
   const openEnds = new LineEnds();
+  let before: NormalizedTextItem | undefined;
+  let row = 0;
   items.forEach((item, index) => {
     const next = normalizeTextItem(item, index);
     if (!next) return;
+    if (before && isOnOtherRow(before, next)) row++;
+    next.row = row;
+    before = next;
     let line = openEnds.firstLineAt(next.x, next.y, (last) => continues(last, next, barriers));
     if (line === undefined) {
       line = lines.length;
@@ -91,6 +98,16 @@ export function crossesVerticalRuling(
 
 const ENDS_WITH_ACCENT = new RegExp(`[${LOOSE_ACCENTS}]$`, 'u');
 
+/**
+ * In text sizes. What goes back to a line after others were written is often the next column, whose gap is hardly wider
+ * than the blanks of justified text.
+ */
+const [WIDEST_BLANK, WIDEST_BLANK_BACK] = [0.9, 0.6];
+
+/** Raised and lowered signs belong to the row that they stand in. */
+const isOnOtherRow = ({ x, y, ux, uy, size }: NormalizedTextItem, next: NormalizedTextItem) =>
+  Math.abs(ux * (next.y - y) - uy * (next.x - x)) > 0.8 * Math.max(size, next.size);
+
 function continues(last: NormalizedTextItem, next: NormalizedTextItem, barriers: Barriers | undefined): boolean {
   if (last.ux * next.ux + last.uy * next.uy < 0.99) return false;
   const dx = next.x - last.x;
@@ -99,7 +116,8 @@ function continues(last: NormalizedTextItem, next: NormalizedTextItem, barriers:
   const gap = last.ux * dx + last.uy * dy - last.width;
   // A letter stands below the accent that was drawn before it.
   const furthestBack = ENDS_WITH_ACCENT.test(last.str) ? 1 : 0.5;
-  if (!(gap > -furthestBack * last.size && gap < 0.9 * last.size)) return false;
+  const widest = last.row === next.row ? WIDEST_BLANK : WIDEST_BLANK_BACK;
+  if (!(gap > -furthestBack * last.size && gap < widest * last.size)) return false;
   if (Math.max(last.size, next.size) / Math.min(last.size, next.size) > 1.3) return false;
   const horizontal = Math.abs(last.uy) < 0.01;
   return !(horizontal && crossesVerticalRuling(barriers, last.x + last.width, next.x, next.y, next.size));
