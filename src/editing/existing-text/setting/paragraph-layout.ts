@@ -149,8 +149,14 @@ export function missingHeight(
     return lines && !comesNear(paragraph, lines);
   });
   if (fits) return 0;
-  const end = setUsually(paragraph, text, layout, true)?.at(-1)?.letters[0]?.y;
-  return end === undefined ? undefined : Math.max(0, paragraph.lines[paragraph.lines.length - 1].y - end);
+  // What stands below will go down, and so doesn't make the further lines shorter.
+  const { lines, around } = paragraph;
+  const last = lines[lines.length - 1];
+  const isBesideOrAbove = ({ y2 }: { y2: number }) => y2 > last.y;
+  const [texts, frames] = [around.texts.filter(isBesideOrAbove), around.frames.filter(isBesideOrAbove)];
+  const alone = { ...paragraph, around: { ...around, texts, frames } };
+  const end = setUsually(alone, text, layout, true)?.at(-1)?.letters[0]?.y;
+  return end === undefined ? undefined : Math.max(0, last.y - end);
 }
 
 /** For text that has been given the height it needs. */
