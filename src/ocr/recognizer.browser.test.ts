@@ -105,6 +105,7 @@ test('squares, cubes and a millionth keep their signs', async () => {
     'Brennwert 11 kWh/m³ auf 78 m²',
     'Ferritin 17 µg/l und 92 µmol/l',
     'Peptid 40 pg/ml',
+    'L-Thyroxin 75 µg morgens um acht',
   ];
   expect(textOf(await recognizer.recognize(await scannedPdf([{ lines: text }])))).toBe(text.join(' '));
 });

@@ -30,6 +30,7 @@ import { readLines } from './words/read-lines.ts';
 import { mendSectionSigns } from './words/section-signs.ts';
 import { mendSharpS } from './words/sharp-s.ts';
 import { withoutShownText } from './words/shown-text.ts';
+import { mendByContext } from './words/told-by-context.ts';
 import { hasUnreadPrint } from './words/unread-print.ts';
 import {
   assessWords,
@@ -92,6 +93,7 @@ async function readPicture(worker: OcrWorker, image: GrayImage, scale: number) {
   if (worker.languages.includes('deu')) mendSharpS(read);
   checkUnits(image, read);
   mendSectionSigns(image, read);
+  mendByContext(read);
   const lines = withoutRulings(image, read);
   addLostMinus(image, lines);
   offerImpossibleFigures(lines);

@@ -56,13 +56,18 @@ function raisedDigit({ ink }: WordInk, pieces: readonly InkPiece[]): string | un
   }
 }
 
-/** Whether the first letter with a stem below the line is open at its head. `undefined` when there is none. */
-function isMicro({ ink }: WordInk, pieces: readonly InkPiece[]): boolean | undefined {
+/**
+ * Whether the first letter with a stem below the line is open at its head. `undefined` when there is none. In "µg" by
+ * itself, no letter stands on the line.
+ */
+function isMicro({ ink }: WordInk, pieces: readonly InkPiece[], isGram: boolean): boolean | undefined {
   const feet = pieces.map(({ y2 }) => y2).sort((a, b) => a - b);
   const line = feet[feet.length >> 2];
-  const letter = pieces.find(
-    (piece) => piece.y2 - line > TAIL * heightOf(piece) && piece.x2 - piece.x1 > 0.4 * heightOf(piece),
-  );
+  const isWide = ({ x1, x2, y1, y2 }: InkPiece) => x2 - x1 > 0.4 * (y2 - y1);
+  const letter =
+    isGram && pieces.length === 2
+      ? pieces.find(isWide)
+      : pieces.find((piece) => isWide(piece) && piece.y2 - line > TAIL * heightOf(piece));
   if (!letter) return undefined;
   const width = letter.x2 - letter.x1;
   const [from, to] = [Math.round(letter.x1 + 0.4 * width), Math.round(letter.x1 + 0.65 * width)];
@@ -81,7 +86,7 @@ function checkUnit(image: GrayImage, word: Reading): void {
   const pieces = findPieces(around.ink)
     .filter((piece) => heightOf(piece) > 0.3 * height && heightOf(piece) < 1.3 * height)
     .sort((a, b) => a.x1 - b.x1);
-  if (micro && isMicro(around, pieces)) word.text = `${micro[1]}µ${micro[2]}`;
+  if (micro && isMicro(around, pieces, micro[2] === 'g')) word.text = `${micro[1]}µ${micro[2]}`;
   const digit = power && raisedDigit(around, pieces);
   if (!power || !digit) return;
   if (digit === '?') word.confidence = Math.min(word.confidence, DOUBTFUL);

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { mendByContext } from './told-by-context.ts';
+
+test.each([
+  ['Ramipril 5 mg 2 0 % I Stück', 'Ramipril 5 mg 2 0 ½ 1 Stück'],
+  ['morgens %-0-%', 'morgens ½-0-½'],
+  ['HbAlc 7 % 4 - 6', 'HbA1c 7 % 4 - 6'],
+  ['Diagnose: Hypertonie (110.90)', 'Diagnose: Hypertonie (I10.90)'],
+  ['Schraube @ 8 mm, Artikel-Ne 12', 'Schraube Ø 8 mm, Artikel-Nr. 12'],
+  ['USD 110.90 an max@firma.de, 19 % von 3 Ne', 'USD 110.90 an max@firma.de, 19 % von 3 Ne'],
+])('%s is read as %s', (text, expected) => {
+  const bbox = { x0: 0, y0: 0, x1: 50, y1: 10 };
+  const words = text.split(' ').map((part) => ({ text: part, confidence: 96, bbox }));
+  mendByContext([{ baseline: bbox, bbox, words }]);
+  expect(words.map((word) => word.text).join(' ')).toBe(expected);
+  const changed = text.split(' ').filter((part, index) => part !== words[index].text);
+  expect(words.filter(({ confidence }) => confidence < 70)).toHaveLength(changed.length);
+});

@@ -1,0 +1,47 @@
+/**
+ * Signs that the engine doesn't know, or takes for others that look alike, where what stands around them tells which they
+ * are: "½" tablet becomes "%", "Ø 8 mm" becomes "@ 8 mm", and the diagnosis "I10.90" a number.
+ */
+
+import { DOUBTFUL, type RecognizedLine } from './words.ts';
+
+type Reading = RecognizedLine['words'][number];
+
+/** The word, what stands in its place, and the word behind it or one on the page. */
+const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?: RegExp }[] = [
+  { word: /^@$/, instead: 'Ø', next: /^\d/ },
+  { word: /^(\p{L}+-)?N[ec]$/u, instead: '$1Nr.', next: /^\d/ },
+  { word: /HbA[Il|]c/, instead: 'HbA1c' },
+  { word: /^(\(?)[1l|](\d\d\.\d{1,2}\D*)$/, instead: '$1I$2', onPage: /^\(?[A-HJ-Z]\d\d\.\d|^(?:ICD|Diagnose)/ },
+  { word: /(?<!\d)%(?=-[\d½%]+-)|(?<=-[\d½%]+-)%/g, instead: '½' },
+];
+
+/** How much is taken in the morning, at noon, in the evening and at night, in a column each. */
+const DOSES = 4;
+const DOSE = /^(?:\d|[½%Il|])$/;
+
+function mend(word: Reading, text: string): void {
+  if (text !== word.text) Object.assign(word, { text, confidence: Math.min(word.confidence, DOUBTFUL) });
+}
+
+function mendDoses(words: readonly Reading[]): void {
+  for (let from = 0; from + DOSES <= words.length; from++) {
+    const doses = words.slice(from, from + DOSES);
+    if (!doses.every(({ text }) => DOSE.test(text.trim()))) continue;
+    for (const dose of doses) mend(dose, dose.text.replace('%', '½').replace(/[Il|]/, '1'));
+  }
+}
+
+/** Mends the words in place, and has them reviewed. */
+export function mendByContext(lines: readonly RecognizedLine[]): void {
+  const texts = lines.flatMap(({ words }) => words.map(({ text }) => text.trim()));
+  const rules = MISREAD.filter(({ onPage }) => !onPage || texts.some((text) => onPage.test(text)));
+  for (const { words } of lines) {
+    mendDoses(words);
+    for (const [index, word] of words.entries()) {
+      const following = words[index + 1]?.text.trim() ?? '';
+      for (const { word: misread, instead, next } of rules)
+        if (!next || next.test(following)) mend(word, word.text.trim().replace(misread, instead));
+    }
+  }
+}
