@@ -31,7 +31,7 @@ import { mendSectionSigns } from './words/section-signs.ts';
 import { mendSharpS } from './words/sharp-s.ts';
 import { withoutShownText } from './words/shown-text.ts';
 import { mendByContext } from './words/told-by-context.ts';
-import { hasUnreadPrint } from './words/unread-print.ts';
+import { hasUnreadBoxes, hasUnreadPrint } from './words/unread-print.ts';
 import {
   assessWords,
   type OcrPageResult,
@@ -99,7 +99,7 @@ async function readPicture(worker: OcrWorker, image: GrayImage, scale: number) {
   offerImpossibleFigures(lines);
   offerBrokenIbans(lines);
   checkSums(lines);
-  return { lines, seen: [letters, lightLetters] };
+  return { lines, seen: [letters, lightLetters], single };
 }
 
 async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: DrawnPage): Promise<OcrPageResult> {
@@ -110,21 +110,24 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
-  let { lines, seen } = await readPicture(worker, image, viewport.scale);
+  let { lines, seen, single } = await readPicture(worker, image, viewport.scale);
   let whole = assess(lines);
   if (whole.isIllegible) {
     // The broken letters of a fax look like nonsense, too.
     const softer = await readPicture(worker, soften(image), viewport.scale);
     offerDisputedFigures(softer.lines, lines);
     const again = assess(softer.lines);
-    if (!again.isIllegible) [{ lines, seen }, whole] = [softer, again];
+    if (!again.isIllegible) [{ lines, seen, single }, whole] = [softer, again];
   }
   const legible = withoutNonsense(lines);
   const kept = withoutScribbles(legible);
   const boxes = kept.flatMap(({ words }) => words.map(({ bbox }) => bbox));
   const isPartlyIllegible =
     !whole.isIllegible &&
-    (legible.length < lines.length || legible.some(mayBeSentence) || seen.some((some) => hasUnreadPrint(some, boxes)));
+    (legible.length < lines.length ||
+      legible.some(mayBeSentence) ||
+      seen.some((some) => hasUnreadPrint(some, boxes)) ||
+      hasUnreadBoxes(single, kept));
   const found = whole.isIllegible ? whole : { ...assess(kept), isPartlyIllegible };
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found };
 }

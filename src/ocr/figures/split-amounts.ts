@@ -1,7 +1,8 @@
 /**
  * In type whose signs are all equally wide, the engine takes the room around a comma for a blank, and nobody finds
  * "39,90" in "39, 90". Where a blank was typed, the room behind the comma is wider than the one before it.
- * Among columns, the thousands of an amount may even come to stand in another line than the rest of it.
+ * On a curved photo the point of "32.829" gets lost in the same way. Among columns, the thousands of an amount may even
+ * come to stand in another line than the rest of it.
  */
 
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
@@ -14,6 +15,8 @@ type Reading = RecognizedLine['words'][number];
 const [BEGINNING, END] = [/\d[.,‚]$/, /^(\d\d|[.,]?\d{3}([.,]\d.*)?)(?!\d)/];
 /** The comma is read with the cents, or not at all. */
 const [DIGIT, CENTS] = [/\d$/, /^[,‚]?\d\d$/];
+/** The point of a whole number wasn't read. */
+const [WHOLE, LAST_THREE] = [/^[+−-]?[1-9]\d{0,2}(?:\.\d{3})*$/, /^\d{3}$/];
 /** Of a digit's height: so far apart stand the parts of a printed dot, and where a comma begins, from the head. */
 const [TORN, LOW] = [0.07, 0.55];
 /** Of the same: how near the end of the first word its comma stands. */
@@ -21,8 +24,8 @@ const NEAR = 0.8;
 /** Room behind the comma, in shares of that before it, and of a digit's height. */
 const [TIMES, MORE] = [1.7, 0.1];
 
-/** With `isMarkApart`, nothing but two digits may stand behind the comma: it may belong to the first word. */
-function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox, isMarkApart: boolean): boolean {
+/** With `behindMark`, nothing but so many digits may stand behind the comma: it may belong to the first word. */
+function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox, behindMark?: number): boolean {
   const box = { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) };
   const seen = wordInk(image, box, 0);
   if (!seen) return false;
@@ -42,7 +45,7 @@ function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox, isMarkApa
   );
   const comma = commas.sort((a, b) => Math.abs(runs[a].to - end) - Math.abs(runs[b].to - end))[0];
   if (comma === undefined || Math.abs(runs[comma].to - end) > NEAR * height) return false;
-  if (isMarkApart && runs.length - comma !== 3) return false;
+  if (behindMark && runs.length - comma - 1 !== behindMark) return false;
   const [before, behind] = [runs[comma].from - runs[comma - 1].to, runs[comma + 1].from - runs[comma].to];
   return behind < TIMES * before + MORE * height;
 }
@@ -77,7 +80,7 @@ function joinThousands(image: GrayImage, lines: readonly RecognizedLine[]): void
     if (!head) continue;
     const [one, other] = [head.word.bbox, word.bbox];
     // No amount begins with a mark.
-    if (!rest[1] && !isOneAmount(image, one, { ...one, x1: other.x1 }, false)) continue;
+    if (!rest[1] && !isOneAmount(image, one, { ...one, x1: other.x1 })) continue;
     const [, thousands] = THOUSANDS.exec(head.word.text.trim())!;
     const [all, , hundreds, cents] = rest;
     const [point, comma] = all.at(-3) === '.' ? [',', '.'] : ['.', ','];
@@ -98,12 +101,13 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
     for (const word of line.words) {
       const before = words.at(-1);
       const [beginning, end] = [before?.text.trim() ?? '', word.text.trim()];
-      const isMarkApart = DIGIT.test(beginning) && CENTS.test(end);
+      const isPointApart = WHOLE.test(beginning) && LAST_THREE.test(end);
+      const isMarkApart = isPointApart || (DIGIT.test(beginning) && CENTS.test(end));
       const isSplit = before && (isMarkApart || (BEGINNING.test(beginning) && END.test(end)));
       // The engine parted letters that it found in one piece.
       const isOver = isSplit && before.bbox.x1 > (word.bbox.x0 + word.bbox.x1) / 2;
       const isOne = () =>
-        isOneAmount(image, endBefore(before!.bbox, word.bbox), word.bbox, isMarkApart) ||
+        isOneAmount(image, endBefore(before!.bbox, word.bbox), word.bbox, isMarkApart ? end.match(/\d/g)!.length : 0) ||
         (!isMarkApart && /^\d\d$/.test(end) && isNear(before!.bbox, word.bbox) && endsInColumn(word.bbox, amounts));
       if (!isSplit || (!isOver && !isOne())) {
         words.push(word);
@@ -111,7 +115,11 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
       }
       const [one, other] = [before.bbox, word.bbox];
       Object.assign(before, {
-        text: isMarkApart ? `${beginning},${end.slice(-2)}` : beginning.replace('‚', ',') + end.replace(/^[.,]/, ''),
+        text: isPointApart
+          ? `${beginning}.${end}`
+          : isMarkApart
+            ? `${beginning},${end.slice(-2)}`
+            : beginning.replace('‚', ',') + end.replace(/^[.,]/, ''),
         confidence: Math.min(before.confidence, word.confidence, isMarkApart || isOver ? DOUBTFUL : 100),
         bbox: { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) },
       });

@@ -78,6 +78,18 @@ test.each([
   },
 );
 
+test.each([
+  ['32', 88, '32.829'],
+  ['32', 0, '32 829'],
+  ['0800', 88, '0800 829'],
+])('behind %s, a point at %i makes one number of it: %s', (one, pointAt, text) => {
+  const digits = [50, 72, 99, 121, 143].map((x): Piece => [x, 30, 12, 30]);
+  const image = picture([...digits, ...(pointAt ? [comma(pointAt)] : [])]);
+  const line = lineOf([one, 90, boxOf(50, 84)], ['829', 92, boxOf(99, 155)]);
+  joinSplitAmounts(image, [line]);
+  expect(line.words.map((word) => word.text).join(' ')).toBe(text);
+});
+
 test('cents apart from their comma belong to it where amounts stand below each other', () => {
   const image = picture([digit(50), digit(74), comma(104), digit(135), digit(159)]);
   const line = lineOf(['39,', 90, boxOf(50, 110)], ['90', 92, boxOf(135, 177)]);

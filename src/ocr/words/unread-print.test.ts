@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hasUnreadPrint } from './unread-print.ts';
+import { hasUnreadBoxes, hasUnreadPrint } from './unread-print.ts';
 
 /** Pieces of ink beside each other, of which every third is a small letter. */
 const row = (count: number, width: number, unevenness = 0) =>
@@ -17,3 +17,17 @@ test.each([
   ['a barcode', row(30, 4), [], false],
   ['a page number', row(3, 16), [], false],
 ])('%s', (_, letters, words, expected) => expect(hasUnreadPrint(letters, words)).toBe(expected));
+
+test.each([
+  ['letters in boxes, some of them unread', 'R.CH.U.G.', true],
+  ['the same when all are read', 'RECHNUNGS', false],
+  ['single digits of a table with a speck', '20.10', false],
+])('%s', (_, row, expected) => {
+  const letters = [...row].map((_, index) => {
+    return { x1: 100 + index * 60, x2: 118 + index * 60, y1: 172, y2: 200, count: 90 };
+  });
+  const words = letters.flatMap(({ x1, y1, x2, y2 }, index) =>
+    row[index] === '.' ? [] : { text: row[index], confidence: 90, bbox: { x0: x1, y0: y1, x1: x2, y1: y2 } },
+  );
+  expect(hasUnreadBoxes(letters, [{ baseline: word, bbox: word, words }])).toBe(expected);
+});
