@@ -15,8 +15,6 @@ type Reading = RecognizedLine['words'][number];
 const [BEGINNING, END] = [/\d[.,‚]$/, /^(\d\d|[.,]?\d{3}([.,]\d.*)?)(?!\d)/];
 /** The comma is read with the cents, or not at all. */
 const [DIGIT, CENTS] = [/\d$/, /^[,‚]?\d\d$/];
-/** The point of a whole number wasn't read. */
-const [WHOLE, LAST_THREE] = [/^[+−-]?[1-9]\d{0,2}(?:\.\d{3})*$/, /^\d{3}$/];
 /** Of a digit's height: so far apart stand the parts of a printed dot, and where a comma begins, from the head. */
 const [TORN, LOW] = [0.07, 0.55];
 /** Of the same: how near the end of the first word its comma stands. */
@@ -62,9 +60,9 @@ function endsInColumn({ x1, y0, y1 }: PixelBox, amounts: readonly Reading[]): bo
 }
 
 /** The thousands, and what stands behind them, with the point between them read on either side, on both or on none. */
-const [THOUSANDS, HUNDREDS] = [/^([+−-]?\d{1,3})([.,‚„]?)$/, /^([.,‚„]?)(\d{3})[.,‚](\d\d)(?!\d)/];
-/** Of a digit's height: the widest gap between them. Columns are further apart. */
-const WIDEST_GAP = 0.6;
+const [THOUSANDS, HUNDREDS] = [/^([+−-]?\d{1,3})([.,‚„]?)$/, /^([.,‚„]?)(\d{3})(?:[.,‚](\d\d)(?!\d)|$)/];
+/** Of a digit's height: the widest gap between them, and the one around the point of a whole number. Columns are further apart. */
+const [WIDEST_GAP, WIDEST_OF_WHOLE] = [0.6, 1.1];
 
 function joinThousands(image: GrayImage, lines: readonly RecognizedLine[]): void {
   const heads = lines.flatMap((line) =>
@@ -73,19 +71,21 @@ function joinThousands(image: GrayImage, lines: readonly RecognizedLine[]): void
   for (const word of lines.flatMap(({ words }) => words)) {
     const rest = HUNDREDS.exec(word.text.trim());
     if (!rest) continue;
+    const isWhole = rest[3] === undefined;
+    const widest = isWhole ? WIDEST_OF_WHOLE : WIDEST_GAP;
     const head = heads.find(({ word: { bbox } }) => {
       const gap = (word.bbox.x0 - bbox.x1) / Math.min(bbox.y1 - bbox.y0, word.bbox.y1 - word.bbox.y0);
-      return Math.abs(gap) < WIDEST_GAP && bbox.x0 < word.bbox.x0 && isBeside(bbox, word.bbox);
+      return Math.abs(gap) < widest && bbox.x0 < word.bbox.x0 && isBeside(bbox, word.bbox);
     });
     if (!head) continue;
     const [one, other] = [head.word.bbox, word.bbox];
     // No amount begins with a mark.
-    if (!rest[1] && !isOneAmount(image, one, { ...one, x1: other.x1 })) continue;
+    if ((isWhole || !rest[1]) && !isOneAmount(image, one, { ...one, x1: other.x1 }, isWhole ? 3 : undefined)) continue;
     const [, thousands] = THOUSANDS.exec(head.word.text.trim())!;
     const [all, , hundreds, cents] = rest;
     const [point, comma] = all.at(-3) === '.' ? [',', '.'] : ['.', ','];
     Object.assign(word, {
-      text: `${thousands}${point}${hundreds}${comma}${cents}${word.text.trim().slice(all.length)}`,
+      text: `${thousands}${point}${hundreds}${isWhole ? '' : comma + cents}${word.text.trim().slice(all.length)}`,
       confidence: Math.min(head.word.confidence, word.confidence, DOUBTFUL),
       bbox: { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) },
     });
@@ -101,13 +101,12 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
     for (const word of line.words) {
       const before = words.at(-1);
       const [beginning, end] = [before?.text.trim() ?? '', word.text.trim()];
-      const isPointApart = WHOLE.test(beginning) && LAST_THREE.test(end);
-      const isMarkApart = isPointApart || (DIGIT.test(beginning) && CENTS.test(end));
+      const isMarkApart = DIGIT.test(beginning) && CENTS.test(end);
       const isSplit = before && (isMarkApart || (BEGINNING.test(beginning) && END.test(end)));
       // The engine parted letters that it found in one piece.
       const isOver = isSplit && before.bbox.x1 > (word.bbox.x0 + word.bbox.x1) / 2;
       const isOne = () =>
-        isOneAmount(image, endBefore(before!.bbox, word.bbox), word.bbox, isMarkApart ? end.match(/\d/g)!.length : 0) ||
+        isOneAmount(image, endBefore(before!.bbox, word.bbox), word.bbox, isMarkApart ? 2 : undefined) ||
         (!isMarkApart && /^\d\d$/.test(end) && isNear(before!.bbox, word.bbox) && endsInColumn(word.bbox, amounts));
       if (!isSplit || (!isOver && !isOne())) {
         words.push(word);
@@ -115,11 +114,7 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
       }
       const [one, other] = [before.bbox, word.bbox];
       Object.assign(before, {
-        text: isPointApart
-          ? `${beginning}.${end}`
-          : isMarkApart
-            ? `${beginning},${end.slice(-2)}`
-            : beginning.replace('‚', ',') + end.replace(/^[.,]/, ''),
+        text: isMarkApart ? `${beginning},${end.slice(-2)}` : beginning.replace('‚', ',') + end.replace(/^[.,]/, ''),
         confidence: Math.min(before.confidence, word.confidence, isMarkApart || isOver ? DOUBTFUL : 100),
         bbox: { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) },
       });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { mendByContext } from './told-by-context.ts';
 
 test.each([
-  ['Ramipril 5 mg 2 0 % I Stück', 'Ramipril 5 mg 2 0 ½ 1 Stück'],
+  ['Ramipril 5 mg 2 % il I Stück', 'Ramipril 5 mg 2 ½ 1 1 Stück'],
   ['morgens %-0-%', 'morgens ½-0-½'],
   ['HbAlc 7 % 4 - 6', 'HbA1c 7 % 4 - 6'],
   ['Diagnose: Hypertonie (110.90)', 'Diagnose: Hypertonie (I10.90)'],

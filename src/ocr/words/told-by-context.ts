@@ -18,7 +18,7 @@ const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?:
 
 /** How much is taken in the morning, at noon, in the evening and at night, in a column each. */
 const DOSES = 4;
-const DOSE = /^(?:\d|[½%Il|])$/;
+const DOSE = /^(?:\d|[½%]|[Iil|]{1,2})$/;
 
 function mend(word: Reading, text: string): void {
   if (text !== word.text) Object.assign(word, { text, confidence: Math.min(word.confidence, DOUBTFUL) });
@@ -28,7 +28,7 @@ function mendDoses(words: readonly Reading[]): void {
   for (let from = 0; from + DOSES <= words.length; from++) {
     const doses = words.slice(from, from + DOSES);
     if (!doses.every(({ text }) => DOSE.test(text.trim()))) continue;
-    for (const dose of doses) mend(dose, dose.text.replace('%', '½').replace(/[Il|]/, '1'));
+    for (const dose of doses) mend(dose, dose.text.replace('%', '½').replace(/[Iil|]+/, '1'));
   }
 }
 
