@@ -23,6 +23,8 @@ const GERMAN_NUMBER = /^([1-9]\d{0,2}(\.\d{3})+|\d+)(,\d+)?$/;
 const SIGNED = /^([-+\u2212\u2013]?) ?([\d.,]+)$/;
 /** Bank statements write the sign after the amount. */
 const SIGNED_AFTER = /^([\d.]+,\d\d) ?([-+\u2212\u2013])(?= ?(?:€|EUR)?$)/;
+/** A long minus sign, as recognition reads it. */
+const LONG_MINUS = /^\u2014(?= ?\d)/;
 /** In prices, dashes stand for no cents. */
 const NO_CENTS = /(?<=\d),(?:--|[-\u2013\u2014])(?= ?(?:€|EUR)?$)/;
 const EURO = /^(€ ?)?([-+\u2212\u2013]? ?[\d.,]+) ?(€|EUR)?$/;
@@ -115,7 +117,7 @@ function parsePlainValue(cell: string): CellValue {
   const joined = TAX_NUMBER.test(written)
     ? written
     : written.replace(PARTED_BY_BLANKS, (_, before: string, whole: string) => before + whole.replaceAll(' ', ''));
-  const text = joined.replace(SIGNED_AFTER, '$2$1').replace(NO_CENTS, ',00');
+  const text = joined.replace(LONG_MINUS, '-').replace(SIGNED_AFTER, '$2$1').replace(NO_CENTS, ',00');
   const euro = /€|EUR/.test(text) ? germanNumber(EURO.exec(text)?.[2] ?? '') : undefined;
   if (euro) return { ...euro, format: 'euro' };
 
@@ -185,6 +187,8 @@ function holdsCodes(texts: readonly string[]): boolean {
 /** An amount with a letter behind it, as in "12,50 A". */
 const LETTERED = /^(.*\d[.,]\d\d(?: ?(?:€|EUR))?) (\p{Lu})$/u;
 const FEWEST_LETTERED = 2;
+/** Recognition leaves out the blank before these letters, or takes an S for a figure. */
+const MISREAD_SIDE = /^(.*\d[.,]\d\d) ?(?:(H)|8?S|[58$])$/;
 
 /** Of bank statements. Elsewhere, as in the books of a company, debit can be what counts as plus. */
 const ON_STATEMENT = /\b(?:Kontostand|Valuta|Wertstellung|Buchungstag|Bu\.?-Tag)\b/;
@@ -201,9 +205,11 @@ function withoutLetters(texts: readonly string[], isOfBank: boolean, parse: type
   const letters = lettered.flatMap((match) => match?.[2] ?? []);
   const areSides = letters.every((letter) => /[SH]/.test(letter));
   if (areSides ? !isOfBank : letters.length < FEWEST_LETTERED) return [];
-  return lettered.map((match): CellValue | undefined => {
-    const [, amount = '', letter] = match ?? [];
-    const value = match && parse(amount);
+  const hasSides = areSides && letters.length >= FEWEST_LETTERED;
+  return lettered.map((match, index): CellValue | undefined => {
+    const misread = match || !hasSides ? undefined : MISREAD_SIDE.exec(texts[index].trim());
+    const [, amount = '', letter = 'S'] = match ?? misread ?? [];
+    const value = amount && parse(amount);
     if (typeof value !== 'object' || !('n' in value)) return undefined;
     if (!areSides) return { ...value, mark: ` ${letter}` };
     return value.n < 0 ? undefined : { ...value, n: letter === 'S' ? -value.n : value.n };

@@ -355,6 +355,12 @@ test.each([
     ['9,00 S', '7,50 H'],
     [number(-9, 'decimal', 2), number(7.5, 'decimal', 2)],
   ],
+  [
+    'debit and credit on a scanned statement',
+    'Valuta',
+    ['9,00 S', '7,50 H', '41,62S', '34,32 5', '3.654,95 8S', '8,10H'],
+    [-9, 7.5, -41.62, -34.32, -3654.95, 8.1].map((n) => number(n, 'decimal', 2)),
+  ],
   ['debit and credit elsewhere', 'Konto', ['9,00 S', '7,50 H'], ['9,00 S', '7,50 H']],
 ])('amounts with letters: %s', (_, name, texts, values, mark?: string) => {
   const [, ...cells] = parseTable([[name], ...texts.map((text) => [text])], parseCellValue).flat();

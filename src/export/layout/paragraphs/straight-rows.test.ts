@@ -22,3 +22,17 @@ test('the cells of a sheet that was scanned askew stand in rows; drawn text stay
   );
   expect(baselines(inStraightRows(cashBook(false))).size).toBe(20);
 });
+
+test('the climb within a line is measured between its words, as the letters of one stand level', () => {
+  const items = [700, 682, 664, 646, 628].flatMap((left) =>
+    [50, 330].map((x): PageTextItem => {
+      const letterStops = [0, 0.25, 0.5, 0.75, 1];
+      const rises = { letterStops, letterRises: [0, 0, 100 * CLIMB, 100 * CLIMB], wordReach: [undefined, 1] };
+      const transform = [8, 0, 0, 8, x, left + CLIMB * x];
+      return { str: '1 23', transform, width: 200, height: 8, fontName: 'f', ...rises };
+    }),
+  );
+  // As recognition gives them: first one column, then the next.
+  const byColumn = [50, 330].flatMap((x) => items.filter(({ transform }) => transform[4] === x));
+  expect(baselines(inStraightRows(byColumn)).size).toBe(5);
+});

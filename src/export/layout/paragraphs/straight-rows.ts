@@ -20,11 +20,12 @@ interface Step {
 const isHidden = ({ wordReach }: PageTextItem) => !!wordReach;
 const isLevel = ({ transform: [a, b] }: PageTextItem) => a > 0 && Math.abs(b) < 0.001 * a;
 
-/** From the first letter to the last one, and to the text that follows in the same line. */
+/** From the first word to the last one, and to the text that follows in the same line. Within a word, letters stand level. */
 function stepsOf(items: readonly PageTextItem[]): Step[] {
   return items.flatMap((item, index) => {
     const { letterStops: stops, letterRises: rises, width, transform, height } = item;
-    const inside = { across: (stops?.at(-2) ?? 0) * width, up: rises?.at(-1) ?? 0 };
+    const up = rises?.at(-1) ?? 0;
+    const inside = { across: (stops?.[rises?.indexOf(up) ?? 0] ?? 0) * width, up };
     const next = items[index + 1]?.transform ?? transform;
     const after = { across: next[4] - transform[4], up: next[5] - transform[5] };
     const isSameLine = after.across > width && Math.abs(after.up) < STEEPEST * after.across;

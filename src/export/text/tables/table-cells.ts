@@ -12,6 +12,7 @@ import { readBoxedHeader } from './header/boxed-header.ts';
 import { countHeaderLines } from './header/header-lines.ts';
 import { type Header, readHeader } from './header/read-header.ts';
 import { centredBands, partAtBands } from './rows/centred-bands.ts';
+import { datedRows } from './rows/dated-rows.ts';
 import { liftGroupNames, mergeGroups } from './rows/row-groups.ts';
 import { spacedRows } from './rows/spaced-rows.ts';
 import { groupLines, isAmongNumbers, isBand, rowTexts, type TableLine } from './rows/table-rows.ts';
@@ -90,6 +91,7 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
   const named = liftGroupNames(rest, columns);
   const centred = centredBands(named.lines, columns);
   const groups = (
+    datedRows(named.lines, columns) ??
     textRows(named.lines, columns) ??
     spacedRows(named.lines, columns, rulings) ??
     groupLines(named.lines, columns, rulings)

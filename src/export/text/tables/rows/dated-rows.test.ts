@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../../pdf/text/page-text-items.ts';
+import { flowPageOf } from '../../flow-page.ts';
+import { lineOf } from '../text-line-fixture.ts';
+
+const rowsOf = (items: PageTextItem[]) => {
+  const parts = flowPageOf({ items, boldFonts: new Set() }).flat();
+  return parts.map((part) => ('kind' in part ? part.rows : part.pieces.map(({ text }) => text)));
+};
+
+const PURPOSE = [
+  'Stadtwerke Ulm AG',
+  'EREF: 5566009041',
+  'MREF: M-2931',
+  'SVWZ: Abschlag März',
+  'Büro Talweg',
+  'BIC: ULMDE',
+];
+const BOOKINGS = [
+  ['03.03.', 'Lastschrift', '66,54 S', ...PURPOSE],
+  ['04.03.', 'Gutschrift', '1.903,12 H', 'Möller GmbH'],
+  ['07.03.', 'Lastschrift', '96,41 S', ...PURPOSE],
+  ['08.03.', 'Kartenzahlung', '73,78 S', ...PURPOSE.slice(0, 4)],
+  ['09.03.', 'Entgelt', '4,90 S', 'Kontoführung'],
+];
+
+test.each([
+  ['', [0]],
+  [' as a scan, whose lines stand a little higher or lower', [0, 0.9, -0.8, 0.5, -0.9]],
+])('every booking keeps its amount and its whole purpose, however many lines that has%s', (_, offsets) => {
+  let y = 760;
+  let count = 0;
+  const next = () => {
+    y -= 12;
+    return y + offsets[count++ % offsets.length];
+  };
+  const items = [
+    ...lineOf(next(), ['Bu-Tag', 50], ['Vorgang', 120], ['Betrag EUR', 400]),
+    ...BOOKINGS.flatMap(([day, kind, amount, ...purpose]) => [
+      ...lineOf(next(), [day, 50], [kind, 120], [amount, 450 - 5 * amount.length]),
+      ...purpose.flatMap((text) => lineOf(next(), [text, 120])),
+    ]),
+  ];
+  const body = BOOKINGS.map(([day, kind, amount, ...purpose]) => [day, [kind, ...purpose].join(' '), amount]);
+  expect(rowsOf(items)).toEqual([[['Bu-Tag', 'Vorgang', 'Betrag EUR'], ...body]]);
+});
+
+test('lines around a day that stands in the middle of its row stay with it', () => {
+  const items = [
+    ...lineOf(700, ['Datum', 50], ['Ziel', 120], ['Betrag', 400]),
+    ...lineOf(686, ['03.03.', 50], ['Bürobedarf', 120], ['33,50 €', 395]),
+    ...lineOf(671, ['Messe Essen, Vortrag', 120]),
+    ...lineOf(658, ['06.03.', 50], ['für Übersetzer und', 120], ['34,50 €', 395]),
+    ...lineOf(645, ['Workshop', 120]),
+    ...lineOf(630, ['09.03.', 50], ['Steuerberatung', 120], ['35,50 €', 395]),
+  ];
+  const [rows] = rowsOf(items);
+  expect(rows[1]).toEqual(['03.03.', 'Bürobedarf', '33,50 €']);
+});

@@ -1,0 +1,77 @@
+/** Rows that begin with a day and hold an amount, as on bank statements: the lines below go on with their text. */
+
+import { median } from '../../../../formats/arithmetic.ts';
+import type { FlowRow } from '../../flow-rows.ts';
+import { isNumeric } from '../cells/numeric-text.ts';
+import type { Column } from '../table-columns.ts';
+import { NARROWEST_PITCH, type TableLine, textsByColumn, WIDEST_PITCH } from './table-rows.ts';
+
+const DAY = /^\d{1,2}\.\d{1,2}\.(?:\d{2}|\d{4})?(?= |$)/;
+/** Of an account: what goes in or out. */
+const SIGNED_AMOUNT = /^[-+\u2212\u2013\u2014] ?\d|\d ?[-+\u2212\u2013SH](?: ?(?:€|EUR))?$/;
+const FEWEST_ROWS = 2;
+/** Of the rows; a balance can stand without its day, and recognition misreads an amount here and there. */
+const LEAST_SHARE = 0.7;
+/** In distances of the lines of one text. */
+const ROOM_BETWEEN_ROWS = 1.08;
+/** The lines in which a bank names the other account, its references and the purpose. */
+const MOST_FURTHER_LINES = 16;
+/** In text sizes: scans are never quite straight. */
+const SAME_LEFT = 0.4;
+
+const isAmount = (text: string) => isNumeric(text) && !DAY.test(text);
+
+/** Whether a single text goes on below one in the last row of a table, and that row has its day and its amount. */
+export function goesOnBelowDay(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[]): boolean {
+  const [above, dated] = [lone.at(-1) ?? run.at(-1), run.findLast(({ pieces }) => pieces.length > 1)];
+  if (!above || !dated || lone.length > MOST_FURTHER_LINES || isNumeric(row.pieces[0].text)) return false;
+  const [day, ...others] = dated.pieces;
+  return (
+    DAY.test(day.text) &&
+    isAmount(dated.pieces[dated.pieces.length - 1].text) &&
+    others.some(({ left }) => Math.abs(left - row.left) < SAME_LEFT * row.size) &&
+    above.baseline - row.baseline < WIDEST_PITCH * row.size
+  );
+}
+
+/** The lines by row. `undefined` where the days may stand beside another line of their text than the first. */
+export function datedRows(lines: readonly TableLine[], columns: readonly Column[]): TableLine[][] | undefined {
+  const texts = lines.map((line) => textsByColumn(line, columns));
+  const isDated = texts.map((cells) => DAY.test(cells.get(0)?.text ?? ''));
+  // A purpose can end in a number.
+  const holdsAmounts = columns.map((_, column) => {
+    const own = texts.flatMap((cells, index) => (isDated[index] ? (cells.get(column)?.text ?? []) : []));
+    return column > 0 && own.filter(isAmount).length > 0.5 * own.length;
+  });
+  const hasAmount = texts.map((cells) =>
+    [...cells].some(([column, { text }]) => holdsAmounts[column] && isAmount(text)),
+  );
+  const begins = texts.map((cells, index) => cells.has(0) || hasAmount[index] || cells.size > 1);
+  const dated = isDated.filter(Boolean).length;
+  const full = isDated.filter((is, index) => is && hasAmount[index]).length;
+  const named = texts.filter((cells) => cells.has(0)).length;
+  if (full < FEWEST_ROWS || full < LEAST_SHARE * dated || dated < LEAST_SHARE * named) return undefined;
+
+  const steps = lines.map((line, index) => (index > 0 ? lines[index - 1].baseline - line.baseline : 0));
+  const within = median(steps.filter((_, index) => !begins[index])) ?? 0;
+  const gaps = steps.filter((_, index) => index > 0 && begins[index] && !begins[index - 1]);
+  // Banks set the day beside the first line. Elsewhere it can stand in the middle of its row, without room around that.
+  const isOfBank = texts.some((cells) =>
+    [...cells.values()].some(({ text }) => isAmount(text) && SIGNED_AMOUNT.test(text)),
+  );
+  const endsWithText = isOfBank && begins[isDated.lastIndexOf(true) + 1] === false;
+  const between = (isOfBank ? median(gaps) : Math.min(...gaps)) ?? within;
+  const isBelow = between > ROOM_BETWEEN_ROWS * within || (endsWithText && between > within / ROOM_BETWEEN_ROWS);
+  // A page can begin with the rest of a text; but so does a table whose days stand in the middle of their rows.
+  const goesOn = endsWithText && lines.every(({ end }) => end === undefined);
+  if (within < NARROWEST_PITCH * lines[0].size || !isBelow || !(begins[0] || goesOn)) return undefined;
+
+  const rows: TableLine[][] = [];
+  for (const [index, line] of lines.entries()) {
+    // What is set in bold below plain text names the rows that follow.
+    const isHeading = line.atoms[0].bold && !lines[index - 1]?.atoms.some(({ bold }) => bold);
+    if (index === 0 || begins[index] || isHeading) rows.push([line]);
+    else rows[rows.length - 1].push(line);
+  }
+  return rows;
+}
