@@ -42,6 +42,13 @@ export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, 
   const values: FormValues = new Map();
   const filled = mergeableFields(fields);
   const columnOf = (index: number) => mapping.get(filled[index].name) ?? -1;
+  const isNamed = ({ name, label }: FieldInfo, cell: string) =>
+    [readableFieldName(name), label].some((text) => text && normalizeColumnName(text) === normalizeColumnName(cell));
+  // Of several boxes that one column fills, such as "Ja" and "Nein", a cell with the name of one ticks only that.
+  const isChosenByName = (column: number, cell: string) => {
+    const boxes = filled.filter(({ type, name }) => type === 'checkbox' && mapping.get(name) === column);
+    return boxes.length > 1 && boxes.some((box) => isNamed(box, cell));
+  };
   for (const [index, { name, type, options = [], optionValues = [] }] of filled.entries()) {
     const datePart = datePartOf(filled, index);
     const isRestOfDate = datePart !== undefined && columnOf(index) < 0;
@@ -51,7 +58,8 @@ export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, 
     const isCell = (text: string) => text.toLowerCase() === cell.toLowerCase();
     if (type === 'text') values.set(name, partOfDate(cell, datePart) ?? (isRestOfDate ? '' : cell));
     else if (type === 'checkbox' && options.length === 0) {
-      values.set(name, isYesWord(cell) || (isNoWord(cell) ? false : cell));
+      const isTicked = isYesWord(cell) || (isNoWord(cell) ? false : cell);
+      values.set(name, isChosenByName(column, cell) ? isNamed(filled[index], cell) : isTicked);
     } else {
       const option = optionValues[options.findIndex(isCell)] ?? optionValues.find(isCell) ?? cell;
       if (option) values.set(name, option);
