@@ -12,7 +12,6 @@ import { partAtFrames } from './frames.ts';
 import { hasNumbers, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
-import { goesOnBelowDay } from './rows/dated-rows.ts';
 import { NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
 import { type Column, columnsOf, columnsUnder, isAligned, middleOf } from './table-columns.ts';
 
@@ -304,8 +303,7 @@ function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[
     if (row.pieces.length > 1 || fillsColumns) {
       run.push(...lone, row);
       lone = [];
-    } else if (run.length > 0 && (goesOnBelowDay(row, run, lone) || (!areTooMany(lone, run) && isLoneLine(row, run))))
-      lone.push(row);
+    } else if (run.length > 0 && !areTooMany(lone, run) && isLoneLine(row, run)) lone.push(row);
     else {
       close();
       found.push(...plainRows([row]));

@@ -1,10 +1,9 @@
 /** Rows that begin with a day and hold an amount, as on bank statements: the lines below go on with their text. */
 
 import { median } from '../../../../formats/arithmetic.ts';
-import type { FlowRow } from '../../flow-rows.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
 import type { Column } from '../table-columns.ts';
-import { NARROWEST_PITCH, type TableLine, textsByColumn, WIDEST_PITCH } from './table-rows.ts';
+import { NARROWEST_PITCH, type TableLine, textsByColumn } from './table-rows.ts';
 
 const DAY = /^\d{1,2}\.\d{1,2}\.(?:\d{2}|\d{4})?(?= |$)/;
 /** Of an account: what goes in or out. */
@@ -14,25 +13,8 @@ const FEWEST_ROWS = 2;
 const LEAST_SHARE = 0.7;
 /** In distances of the lines of one text. */
 const ROOM_BETWEEN_ROWS = 1.08;
-/** The lines in which a bank names the other account, its references and the purpose. */
-const MOST_FURTHER_LINES = 16;
-/** In text sizes: scans are never quite straight. */
-const SAME_LEFT = 0.4;
 
 const isAmount = (text: string) => isNumeric(text) && !DAY.test(text);
-
-/** Whether a single text goes on below one in the last row of a table, and that row has its day and its amount. */
-export function goesOnBelowDay(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[]): boolean {
-  const [above, dated] = [lone.at(-1) ?? run.at(-1), run.findLast(({ pieces }) => pieces.length > 1)];
-  if (!above || !dated || lone.length > MOST_FURTHER_LINES || isNumeric(row.pieces[0].text)) return false;
-  const [day, ...others] = dated.pieces;
-  return (
-    DAY.test(day.text) &&
-    isAmount(dated.pieces[dated.pieces.length - 1].text) &&
-    others.some(({ left }) => Math.abs(left - row.left) < SAME_LEFT * row.size) &&
-    above.baseline - row.baseline < WIDEST_PITCH * row.size
-  );
-}
 
 /** The lines by row. `undefined` where the days may stand beside another line of their text than the first. */
 export function datedRows(lines: readonly TableLine[], columns: readonly Column[]): TableLine[][] | undefined {
