@@ -10,6 +10,13 @@ const LARGEST_SHARE = 0.25;
 const isBeside = (upper: readonly PlacedLine[], lower: readonly PlacedLine[]) =>
   upper.every((line) => lower.every((other) => sharedWidth(line, other) <= 0));
 
+/** Blocks of an invoice beside each other have no label in front of each line. */
+const hasLabel = (lines: readonly PlacedLine[]) =>
+  lines
+    .reduce((first, line) => (line.left < first.left ? line : first))
+    .line.text.trim()
+    .endsWith(':');
+
 /** Lines in reading order, all from one column; those of such a row get the same height. */
 export function withLevelRows(lines: readonly PlacedLine[]): PlacedLine[] {
   const rows = inRows(lines);
@@ -22,6 +29,7 @@ export function withLevelRows(lines: readonly PlacedLine[]): PlacedLine[] {
     const size = Math.min(...[...upper, ...lower].map(({ line }) => line.size));
     const room = Math.min(stepBelow(index - 1), stepBelow(index + 1));
     if (step > LARGEST_STEP * size || step > LARGEST_SHARE * room || !isBeside(upper, lower)) continue;
+    if (!hasLabel([...upper, ...lower])) continue;
     for (const line of lower) heights.set(line, upper[0].baseline);
   }
   if (heights.size === 0) return [...lines];
