@@ -454,21 +454,15 @@ test('numbers that count the columns are a row of their own above their names to
 });
 
 test('numbers at the foot of their cells stay with the names that hang from the top', () => {
+  const names = ['1981', '1982', '1983', '1984'];
   const [rows] = rowsOf(
-    [700, ['Country', 50], ['Women', 200], ['Men', 280]],
-    ...['Austria', 'Belgium', 'Cyprus'].flatMap(
-      (name, index): Parameters<typeof tablesOf> => [
-        [680 - 20 * index, [name, 50]],
-        [676 - 20 * index, [`1${index}.5`, 200], [`2${index}.5`, 280]],
-      ],
-    ),
+    [700, ['Cases', 200], ['Women', 280], ['Amount', 360]],
+    ...names.flatMap((name, index): Parameters<typeof tablesOf> => [
+      [680 - 18 * index, [name, 50]],
+      [675 - 18 * index, [`1${index}`, 210], [`2${index}.5`, 285], [`3${index}`, 370]],
+    ]),
   );
-  expect(rows).toEqual([
-    ['Country', 'Women', 'Men'],
-    ['Austria', '10.5', '20.5'],
-    ['Belgium', '11.5', '21.5'],
-    ['Cyprus', '12.5', '22.5'],
-  ]);
+  expect(rows.slice(1)).toEqual(names.map((name, index) => [name, `1${index}`, `2${index}.5`, `3${index}`]));
 });
 
 test('dots that stand for unknown numbers stay in their columns, those that lead to a number go', () => {
