@@ -54,3 +54,17 @@ test('ingredients and the recipe beside them are read one after the other', () =
   const columnAt = (x: number, texts: string[]) => texts.map((line, row) => textAt(x, 700 - 15 * row, line));
   expect(read([...columnAt(60, list), ...columnAt(230, steps)])).toEqual([...list, ...steps]);
 });
+
+test('a table in small type beside the text is no note', () => {
+  const rows = [
+    ['Land', 'Frauen', 'Männer'],
+    ['Wien', '12,5', '14,1'],
+    ['Graz', '11,8', '13,9'],
+    ['Linz', '10,2', '12,7'],
+  ];
+  const cells = rows.flatMap((row, index) =>
+    row.map((cell, column) => textAt(400 + 50 * column, 700 - 16 * index, cell, 8)),
+  );
+  const [table] = read([...text(60), ...cells]);
+  expect([table].flat().map((row) => row.slice(-3))).toEqual(rows);
+});

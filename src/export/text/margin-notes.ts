@@ -1,7 +1,7 @@
 /** Notes in the margin of a text: small type to the left or right of all its lines. They stand between its paragraphs. */
 
 import { median } from '../../formats/arithmetic.ts';
-import type { PlacedLine } from '../../pdf/text/reading-order.ts';
+import { inRows, type PlacedLine } from '../../pdf/text/reading-order.ts';
 import { type FlowPart, type FlowRow, isTextRow, WIDEST_PITCH } from './flow-rows.ts';
 
 const FEWEST_WORDS = 6;
@@ -10,6 +10,9 @@ const FEWEST_TEXT_LINES = 4;
 const LARGEST_NOTE = 0.92;
 
 const wordCount = ({ line }: PlacedLine) => line.text.match(/\p{L}{2,}/gu)?.length ?? 0;
+
+/** Several rows with texts beside each other are a table, though it stands beside the text in small type. */
+const holdsTable = (lines: readonly PlacedLine[]) => inRows(lines).filter((row) => row.length > 1).length > 1;
 
 /** The lines of each note. */
 export function findMarginNotes(lines: readonly PlacedLine[]): PlacedLine[][] {
@@ -23,7 +26,12 @@ export function findMarginNotes(lines: readonly PlacedLine[]): PlacedLine[][] {
   const isNote = ({ line, left: start, right: end, baseline }: PlacedLine) =>
     line.size < LARGEST_NOTE * size && baseline < top && baseline > bottom && (end < left || start > right);
   const notes: PlacedLine[][] = [];
-  for (const line of lines.filter(isNote).sort((a, b) => b.baseline - a.baseline)) {
+  const small = lines.filter(isNote);
+  const besideText = [small.filter((line) => line.left > right), small.filter((line) => line.left <= right)];
+  for (const line of besideText
+    .filter((side) => !holdsTable(side))
+    .flat()
+    .sort((a, b) => b.baseline - a.baseline)) {
     const isNext = (above: PlacedLine) =>
       above.left > right === line.left > right && above.baseline - line.baseline < WIDEST_PITCH * line.line.size;
     const note = notes.find((other) => isNext(other[other.length - 1]));
