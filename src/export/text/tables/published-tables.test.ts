@@ -457,10 +457,12 @@ test('numbers at the foot of their cells stay with the names that hang from the 
   const names = ['1981', '1982', '1983', '1984'];
   const [rows] = rowsOf(
     [700, ['Cases', 200], ['Women', 280], ['Amount', 360]],
-    ...names.flatMap((name, index): Parameters<typeof tablesOf> => [
-      [680 - 18 * index, [name, 50]],
-      [675 - 18 * index, [`1${index}`, 210], [`2${index}.5`, 285], [`3${index}`, 370]],
-    ]),
+    ...names.flatMap(
+      (name, index): Parameters<typeof tablesOf> => [
+        [680 - 18 * index, [name, 50]],
+        [675 - 18 * index, [`1${index}`, 210], [`2${index}.5`, 285], [`3${index}`, 370]],
+      ],
+    ),
   );
   expect(rows.slice(1)).toEqual(names.map((name, index) => [name, `1${index}`, `2${index}.5`, `3${index}`]));
 });
