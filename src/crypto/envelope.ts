@@ -22,7 +22,8 @@ import {
   derSet,
   derTlv,
 } from './der.ts';
-import { HASH_NAME_BY_OID, type HashName } from './digest.ts';
+import type { HashName } from './digest.ts';
+import { HASH_NAME_BY_OID } from './hash-oids.ts';
 import { AES256_WRAP, aesKeyUnwrap, aesKeyWrap, agreeOnSecret, KEY_WRAP_BITS, x963Kdf } from './key-agreement.ts';
 import { CMS_OIDS, OIDS } from './oids.ts';
 import { aesCbcDecrypt, legacyDecrypt } from './password-based.ts';

@@ -5,7 +5,8 @@ import { sha1 } from '@noble/hashes/legacy.js';
 import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js';
 import { bytesEqual, concatBytes } from '../formats/bytes.ts';
 import { ASN1_TAG, type Asn1Node, decodeOid, derChild, integerValue, isUniversalTag, parseDer } from './asn1.ts';
-import { HASH_NAME_BY_OID, type HashName } from './digest.ts';
+import type { HashName } from './digest.ts';
+import { HASH_NAME_BY_OID } from './hash-oids.ts';
 import { platformCrypto } from './platform.ts';
 
 export class WrongPasswordError extends Error {

@@ -13,8 +13,9 @@ import {
   derTlv,
   sortedDerSet,
 } from '../../crypto/der.ts';
-import { digestBytes, HASH_OID_BY_NAME } from '../../crypto/digest.ts';
+import { digestBytes } from '../../crypto/digest.ts';
 import { ecdsaRawToDer } from '../../crypto/ecdsa.ts';
+import { HASH_OID_BY_NAME } from '../../crypto/hash-oids.ts';
 import { CMS_OIDS } from '../../crypto/oids.ts';
 import { platformCrypto } from '../../crypto/platform.ts';
 import { type SigningIdentity, signatureAlgorithmOid } from '../../crypto/signing-identity.ts';

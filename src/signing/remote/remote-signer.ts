@@ -1,8 +1,9 @@
 /** Reads a service's keys and turns one into a signer. Only a digest goes to the service, never the document. */
 
 import { type Certificate, parseCertificate } from '../../crypto/certificate.ts';
-import { digestBytes, HASH_OID_BY_NAME } from '../../crypto/digest.ts';
+import { digestBytes } from '../../crypto/digest.ts';
 import { ecdsaRawToDer, isEcdsaDer } from '../../crypto/ecdsa.ts';
+import { HASH_OID_BY_NAME } from '../../crypto/hash-oids.ts';
 import {
   type RemoteIdentity,
   type SigningAlgorithm,

@@ -11,8 +11,9 @@ import {
 } from '../../crypto/asn1.ts';
 import type { Certificate } from '../../crypto/certificate.ts';
 import { derAlgorithmIdentifier, derSequence } from '../../crypto/der.ts';
-import { HASH_NAME_BY_OID, type HashName, SIGNATURE_HASH_BY_OID } from '../../crypto/digest.ts';
+import type { HashName } from '../../crypto/digest.ts';
 import { ecdsaDerToRaw } from '../../crypto/ecdsa.ts';
+import { HASH_NAME_BY_OID, SIGNATURE_HASH_BY_OID } from '../../crypto/hash-oids.ts';
 import { OIDS } from '../../crypto/oids.ts';
 import { platformCrypto } from '../../crypto/platform.ts';
 

@@ -13,7 +13,8 @@ import {
 } from '../../crypto/asn1.ts';
 import { type Certificate, readableCertificates, readSubjectKeyId } from '../../crypto/certificate.ts';
 import { derSet } from '../../crypto/der.ts';
-import { digestBytes, HASH_NAME_BY_OID } from '../../crypto/digest.ts';
+import { digestBytes } from '../../crypto/digest.ts';
+import { HASH_NAME_BY_OID } from '../../crypto/hash-oids.ts';
 import { CMS_OIDS, OIDS } from '../../crypto/oids.ts';
 import { bytesEqual } from '../../formats/bytes.ts';
 import { UncheckableError, verifySignatureValue } from './signature-value.ts';

@@ -11,7 +11,8 @@ import {
   isUniversalTag,
   parseDer,
 } from '../../crypto/asn1.ts';
-import { digestBytes, HASH_NAME_BY_OID, type HashName } from '../../crypto/digest.ts';
+import { digestBytes, type HashName } from '../../crypto/digest.ts';
+import { HASH_NAME_BY_OID } from '../../crypto/hash-oids.ts';
 import { displayName } from '../../crypto/names.ts';
 import { OIDS } from '../../crypto/oids.ts';
 import { bytesEqual, toHex } from '../../formats/bytes.ts';

@@ -10,7 +10,8 @@ import {
   parseDer,
 } from '../../crypto/asn1.ts';
 import { type Certificate, readableCertificates } from '../../crypto/certificate.ts';
-import { digestBytes, HASH_NAME_BY_OID } from '../../crypto/digest.ts';
+import { digestBytes } from '../../crypto/digest.ts';
+import { HASH_NAME_BY_OID } from '../../crypto/hash-oids.ts';
 import { OIDS } from '../../crypto/oids.ts';
 import { bytesEqual } from '../../formats/bytes.ts';
 import {

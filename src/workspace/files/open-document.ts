@@ -20,7 +20,6 @@ import { loadConverter } from '../tools/contributed.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
 import type { FileHandle } from './file-handle.ts';
 import { announceEmbeddedInvoice, showRequestedAttachments } from './open-notices.ts';
-import { unlockCertificateEncrypted } from './unlock-certificate.ts';
 
 export interface OpenOptions {
   handle?: FileHandle;
@@ -70,6 +69,7 @@ export async function withoutCertificateLock(name: string, bytes: Uint8Array) {
   if (!(await findKey(bytes, '/Adobe.PubSec'))) return plain;
   const tools = await loadConverter('certificates');
   if (!(await tools.isNeeded(bytes))) return plain;
+  const { unlockCertificateEncrypted } = await import('./unlock-certificate.ts');
   return unlockCertificateEncrypted(tools, name, bytes);
 }
 

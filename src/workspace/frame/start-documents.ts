@@ -6,6 +6,7 @@
 import { startRenderEngine } from '../../pdf/render-document.ts';
 import { hasWorkInDialog } from '../../ui/close-after-asking.ts';
 import { dialogStore } from '../../ui/dialog-store.ts';
+import { isTouchScreen } from '../../ui/taps.ts';
 import { startAccount } from '../account/start-account.ts';
 import { documentStore } from '../documents/document-store.ts';
 import { finishInput } from '../documents/pending-input.ts';
@@ -46,6 +47,11 @@ async function goOnInDialog() {
   if (dialog && !dialogStore.getState().current) dialogStore.getState().open(dialog);
 }
 
+/** Phones close a page without asking first. */
+async function watchOnPhones() {
+  if (isTouchScreen()) (await import('../documents/recovery/unkept-changes.ts')).watchUnkeptChanges();
+}
+
 export function startDocuments(): void {
   window.addEventListener('keydown', runShortcut);
   window.addEventListener('beforeunload', guardUnsavedWork);
@@ -55,5 +61,6 @@ export function startDocuments(): void {
   wireLaunchAndDesktop();
   void startAccount();
   void restoreSession().then(goOnInDialog).catch(console.error);
+  void watchOnPhones().catch(console.error);
   void keepForOffline();
 }

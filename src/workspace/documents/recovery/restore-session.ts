@@ -38,7 +38,6 @@ import {
   scheduleSessionSave,
   whenIdle,
 } from './session.ts';
-import { tellUnkeptChanges } from './unkept-changes.ts';
 
 /** Only the first input into a clean document changes the store, so later input is looked for. */
 const INPUT_POLL = 1000;
@@ -116,7 +115,6 @@ function watchDrafts(): void {
   // A draft that ended has to go.
   const keep = (id: string) => void keepDraft(id).catch(console.error).then(scheduleSessionSave);
   onDraftChange((id) => {
-    tellUnkeptChanges();
     if (timers.has(id)) return;
     const isFirst = !isOnDevice(id);
     // A form field, or an editor that has only opened.
@@ -163,7 +161,6 @@ function watchDocuments(): void {
       // Once its step knows that it is done, or a crash would bring that in twice.
       if (getDocument(id)?.version !== version) setTimeout(() => keepVersion(id).catch(console.error));
     }
-    tellUnkeptChanges();
     scheduleSessionSave();
   };
   // On a slow line somebody opens a file before this part of the program has arrived.
