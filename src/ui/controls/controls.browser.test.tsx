@@ -169,6 +169,20 @@ test('notices leave by themselves, errors later, and those that ask something no
   }
 });
 
+test('a notice with a long list stays in the window and long enough to be read', async () => {
+  vi.useFakeTimers();
+  try {
+    show(<ToastViewport />);
+    flushSync(() => notify.ok('Nicht übernommen: Belege/IMG_20260114_123410.jpg. '.repeat(40)));
+    const notice = document.querySelector('.pv-toast')!;
+    expect(notice.getBoundingClientRect().top).toBeGreaterThan(0);
+    vi.advanceTimersByTime(30_000);
+    expect(notice.isConnected).toBe(true);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('a menu works by keyboard and gives the focus back', async () => {
   const rename = vi.fn();
   const zoom = vi.fn();

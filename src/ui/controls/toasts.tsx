@@ -8,14 +8,18 @@ import { classes } from './classes.ts';
 const TOAST_ICONS = { info: Info, ok: CircleCheck, error: CircleAlert };
 const ICON_COLORS: Record<ToastTone, string> = { info: 'fill-muted', ok: 'fill-ok', error: 'fill-danger' };
 const SHOWN_MS: Record<ToastTone, number> = { info: 5000, ok: 5000, error: 9000 };
+/** Letters that one reads in that time; each further one takes its own. */
+const SOON_READ = 120;
+const LETTER_MS = 60;
 
 function Toast({ item: { id, tone, text, action, lasting } }: { item: ToastItem }) {
   const { dismiss } = toastStore.getState();
+  const { length } = text;
   useEffect(() => {
     if (lasting) return;
-    const timer = setTimeout(dismiss, SHOWN_MS[tone], id);
+    const timer = setTimeout(dismiss, SHOWN_MS[tone] + Math.max(0, length - SOON_READ) * LETTER_MS, id);
     return () => clearTimeout(timer);
-  }, [dismiss, id, tone, lasting]);
+  }, [dismiss, id, tone, length, lasting]);
 
   const Icon = TOAST_ICONS[tone];
   return (
@@ -24,19 +28,22 @@ function Toast({ item: { id, tone, text, action, lasting } }: { item: ToastItem 
       className="pv-toast pointer-events-auto flex w-[min(420px,calc(100vw-32px))] items-start gap-3 rounded-panel border border-line bg-surface py-2.5 pr-2 pl-4 text-ink shadow-pop"
     >
       <Icon aria-hidden className={classes('mt-1.5 size-5 shrink-0 text-surface', ICON_COLORS[tone])} />
-      <p className="min-w-0 flex-1 py-1.5 text-label font-medium wrap-anywhere">{text}</p>
-      {action && (
-        <button
-          type="button"
-          onClick={() => {
-            dismiss(id);
-            action.run();
-          }}
-          className="min-h-8 shrink-0 rounded-field px-2.5 text-label font-bold text-accent-ink transition hover:bg-hover"
-        >
-          {action.label}
-        </button>
-      )}
+      {/* A long list scrolls, so that the button that closes it stays in sight. Beside a long text there is no room for the action. */}
+      <div className="flex min-w-0 flex-1 flex-wrap items-start justify-end gap-x-3">
+        <p className="max-h-48 min-w-0 flex-auto overflow-y-auto py-1.5 text-label font-medium wrap-anywhere">{text}</p>
+        {action && (
+          <button
+            type="button"
+            onClick={() => {
+              dismiss(id);
+              action.run();
+            }}
+            className="min-h-8 shrink-0 rounded-field px-2.5 text-label font-bold text-accent-ink transition hover:bg-hover"
+          >
+            {action.label}
+          </button>
+        )}
+      </div>
       <button
         type="button"
         aria-label="Hinweis schließen"
