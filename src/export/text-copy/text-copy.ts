@@ -9,6 +9,7 @@ import { removeHiddenLayers } from '../../protection/sanitising/remove-hidden-la
 import { type ExportJob, withDrawnDocument, withEngineDocument } from '../export-job.ts';
 import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
+import { nameCoveredPlaces } from './covered-places.ts';
 import { nameLetterVariants } from './letter-variants.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
 
@@ -44,7 +45,8 @@ export async function withTextCopy<Result>(
     await drawAnnotationText(doc, pages, signal),
     await showSoftHyphens(doc),
     await nameLetterVariants(doc),
-    byColor && (await partTextByColor(doc, pages, signal)),
+    // With the look of the page, its picture shows them.
+    byColor ? await partTextByColor(doc, pages, signal) : await nameCoveredPlaces(doc, pages, signal),
   ];
   return changes.includes(true) ? withEngineDocument({ bytes: await savePdf(doc), xfa: false }, use) : use(proxy);
 }

@@ -8,11 +8,12 @@ import { bytesEqual, decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { groupBy } from '../../formats/group-by.ts';
 import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
-import { writePageContent } from '../../pdf/content/page-content.ts';
-import { REDACTED_POINT, SCANNED_POINT } from '../../pdf/content/redacted-point.ts';
+import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { coveredAreas, coveredPoint, REDACTED_POINT, SCANNED_POINT } from '../../pdf/content/redacted-point.ts';
 import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dropClaims } from '../../pdf/metadata/xmp-claims.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { someDict, walkDicts } from '../../pdf/objects/walk-dicts.ts';
@@ -30,6 +31,7 @@ import { MarkedNames, type ReadableNames } from './marked-names.ts';
 import type { PagePicture, RedactionRasterizer } from './page-pictures.ts';
 import { listRedactionMarks, REDACTION_REASONS, type RedactionMark } from './redaction-marks.ts';
 import { clearRepeatedWords } from './repeated-words.ts';
+import { seenAreas } from './seen-areas.ts';
 import { removeUnderMarks } from './under-marks.ts';
 
 export interface RedactionReport {
@@ -98,6 +100,16 @@ function otherHalves(doc: PDFDocument, marked: readonly PDFPage[]): PDFPage[] {
   });
 }
 
+/** Of earlier times. They are still black in the new picture. */
+function formerAreas(page: PDFPage): Rect[] {
+  try {
+    return coveredAreas(readPageContent(page.doc, page));
+  } catch {
+    // Damaged content is replaced by what the engine could make of it.
+    return [];
+  }
+}
+
 interface Writers {
   font: PDFFont;
   text: InvisibleText;
@@ -111,7 +123,8 @@ async function rebuildPage(
   { font, text }: Writers,
 ): Promise<void> {
   const { doc, node } = page;
-  const points = picturedText(doc, page) ? [REDACTED_POINT, SCANNED_POINT] : [REDACTED_POINT];
+  const covered = seenAreas([...formerAreas(page), ...marks.flatMap(({ rects }) => rects)]);
+  const points = [REDACTED_POINT, ...(picturedText(doc, page) ? [SCANNED_POINT] : []), coveredPoint(covered)];
   const image = await doc.embedJpg(jpeg);
   const { lines, fonts } = text.operators(letters);
   const frame = [x2 - x1, 0, 0, y2 - y1, x1, y1].map(formatPdfNumber).join(' ');
