@@ -29,8 +29,8 @@ const FONT = 'CoveredPlaces';
 /** All in text sizes. A higher area may have covered several lines, of which only those right beside it are known. */
 const HIGHEST_LINE = 2;
 const NEAR = 3;
-/** Nearer texts have no blank before the area. */
-const BLANK = 0.25;
+/** Texts this near go on in the same cell. */
+const SAME_CELL = 0.8;
 const MIDDLE = 0.3;
 const NARROWEST = 0.3;
 /** As a share of the area's height, and in points, where no text stands beside it. */
@@ -82,14 +82,14 @@ function signsInLines(area: Rect, runs: readonly KeptRun[]): Sign[] {
     const isInLine = (other: (typeof rest)[number]) => Math.abs(other.baseline - baseline) < size / 2;
     const before = rest.find((other) => isInLine(other) && !other.isBefore);
     const after = rest.find((other) => isInLine(other) && other.isBefore);
+    const [joined, next] = [before, after].map((other) => (other && other.gap < SAME_CELL * size ? other : undefined));
     rest = rest.filter((other) => !isInLine(other));
-    // An area that was drawn by hand often covers the blank beside a word as well.
-    const needsBlank = (other: typeof before, edge: RegExp) =>
-      other && other.gap < BLANK * size && edge.test(other.run.text) ? ' ' : '';
-    const start = left + Math.max(0, -(before?.gap ?? 0));
-    const end = right - Math.max(0, -(after?.gap ?? 0));
+    // Marks often take the blank or the comma beside a word as well. The sign reaches over what is missing there.
+    const [start, end] = [left - (joined?.gap ?? 0), right + (next?.gap ?? 0)];
+    const blankBefore = /[\p{L}\p{N},;:.!?]$/u.test(joined?.run.text ?? '') ? ' ' : '';
+    const blankAfter = /^[\p{L}\p{N}]/u.test(next?.run.text ?? '') ? ' ' : '';
     signs.push({
-      text: needsBlank(before, /[\p{L}\p{N},;:.!?]$/u) + SIGN + needsBlank(after, /^[\p{L}\p{N}]/u),
+      text: blankBefore + SIGN + blankAfter,
       origin: [start * dir[0] - baseline * dir[1], start * dir[1] + baseline * dir[0]],
       dir,
       width: Math.max(NARROWEST * size, end - start),
