@@ -72,17 +72,15 @@ test('a turned page tells it in its own lines', async () => {
   expect(await textOf(bytes, 'txt')).toBe('Frau █████ klagt');
 });
 
-test('redacted names keep their cells', async () => {
+test.each([
+  ['one by one', [0, 1, 2].map((row) => [122, 669 - 14 * row, 194, 683 - 14 * row])],
+  ['in one go', [[122, 640, 250, 684]]],
+])('names redacted %s keep their cells, also beside other words', async (_name, rects) => {
   const rows = ['Nr.', '1', '2', '3'].map((number, row) => {
-    const y = 700 - 20 * row;
-    const cells = [number, row ? 'Mustermann' : 'Name', row ? `${row}5,00` : 'Betrag'];
-    return [...cells.map((cell, at) => textAt(cell, [64, 124, 264][at], y)), `60 ${y - 6} 300 20 re S `].join('');
+    const cells = [number, row ? 'Mustermann,' : 'Name', row === 2 ? 'Erika' : '', row ? `${row}5,00` : 'Betrag'];
+    return cells.map((cell, at) => textAt(cell, [64, 124, 198, 264][at], 686 - 14 * row)).join('');
   });
-  const content = `${rows.join('')} 120 634 m 120 714 l 260 634 m 260 714 l S`;
-  const bytes = await redact(await pdfOf([{ content }]), [
-    [122, 677, 190, 691],
-    [122, 657, 190, 671],
-    [122, 637, 190, 651],
-  ]);
-  expect(await textOf(bytes, 'xlsx')).toBe('Nr./Name/Betrag/1/█████/15/2/█████/25/3/█████/35');
+  const bytes = await redact(await pdfOf([{ content: rows.join('') }]), rects);
+  const second = rects.length > 1 ? '█████ Erika' : '█████';
+  expect(await textOf(bytes, 'xlsx')).toBe(`Nr./Name/Betrag/1/█████/15/2/${second}/25/3/█████/35`);
 });

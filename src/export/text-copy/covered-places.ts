@@ -26,11 +26,11 @@ import { InvisibleLetters } from '../../pdf/typesetting/invisible-letters.ts';
 const SIGN = '█████';
 const FONT = 'CoveredPlaces';
 
-/** All in text sizes. A higher area may have covered several lines, of which only those right beside it are known. */
-const HIGHEST_LINE = 2;
-const NEAR = 3;
+/** All in text sizes. Baselines nearer than this belong to one line, or to columns beside each other. */
+const LINE = 0.9;
 /** Texts this near go on in the same cell. */
 const SAME_CELL = 0.8;
+const BLANK = 0.25;
 const MIDDLE = 0.3;
 const NARROWEST = 0.3;
 /** As a share of the area's height, and in points, where no text stands beside it. */
@@ -42,7 +42,6 @@ interface KeptRun extends TextRun {
 }
 
 interface Sign {
-  text: string;
   /** Where it begins on the page, and the direction of its line. */
   origin: Point;
   dir: Point;
@@ -68,8 +67,7 @@ function neighbourOf(area: Rect, run: KeptRun) {
   const isBefore = left + right < start + end;
   const gap = isBefore ? start - right : left - end;
   const middle = baseline + MIDDLE * size;
-  const isReached = middle > low && middle < high && (high - low < HIGHEST_LINE * size || gap < NEAR * size);
-  return size > 0 && isReached ? [{ run, isBefore, gap, baseline, left, right }] : [];
+  return size > 0 && middle > low && middle < high ? [{ run, isBefore, gap, baseline, left, right }] : [];
 }
 
 /** One for each line that reaches the area. */
@@ -79,23 +77,24 @@ function signsInLines(area: Rect, runs: readonly KeptRun[]): Sign[] {
   while (rest.length > 0) {
     const [{ run, baseline, left, right }] = rest;
     const { dir, userSize: size } = run;
-    const isInLine = (other: (typeof rest)[number]) => Math.abs(other.baseline - baseline) < size / 2;
+    const isInLine = (other: (typeof rest)[number]) => Math.abs(other.baseline - baseline) < LINE * size;
     const before = rest.find((other) => isInLine(other) && !other.isBefore);
     const after = rest.find((other) => isInLine(other) && other.isBefore);
     const [joined, next] = [before, after].map((other) => (other && other.gap < SAME_CELL * size ? other : undefined));
     rest = rest.filter((other) => !isInLine(other));
     // Marks often take the blank or the comma beside a word as well. The sign reaches over what is missing there.
-    const [start, end] = [left - (joined?.gap ?? 0), right + (next?.gap ?? 0)];
-    const blankBefore = /[\p{L}\p{N},;:.!?]$/u.test(joined?.run.text ?? '') ? ' ' : '';
-    const blankAfter = /^[\p{L}\p{N}]/u.test(next?.run.text ?? '') ? ' ' : '';
+    const blankBefore = /[\p{L}\p{N},;:.!?]$/u.test(joined?.run.text ?? '') ? BLANK * size : 0;
+    const blankAfter = /^[\p{L}\p{N}]/u.test(next?.run.text ?? '') ? BLANK * size : 0;
+    const start = left - (joined?.gap ?? 0) + blankBefore;
+    const end = right + (next?.gap ?? 0) - blankAfter;
+    const nearest = joined ?? next ?? before ?? after;
     signs.push({
-      text: blankBefore + SIGN + blankAfter,
       origin: [start * dir[0] - baseline * dir[1], start * dir[1] + baseline * dir[0]],
       dir,
       width: Math.max(NARROWEST * size, end - start),
       size,
-      beside: (before ?? after)?.run,
-      isBefore: !before,
+      beside: nearest?.run,
+      isBefore: nearest?.isBefore,
     });
   }
   return signs;
@@ -110,7 +109,7 @@ function loneSign(area: Rect, runs: readonly KeptRun[], rotation: number): Sign 
   const origin: Point = [x - up * dir[1], y + up * dir[0]];
   const heightOf = (run: TextRun) => above(run.origin, dir) - above(origin, dir);
   const [last] = runs.filter((run) => heightOf(run) > 0).sort((a, b) => heightOf(a) - heightOf(b) || b.index - a.index);
-  return { text: SIGN, origin, dir, width, size, beside: last ?? runs[0], isBefore: !last };
+  return { origin, dir, width, size, beside: last ?? runs[0], isBefore: !last };
 }
 
 function directionOf(degrees: number): Point {
@@ -144,15 +143,20 @@ interface Overlay {
 }
 
 function operatorsOf(sign: Sign, letters: InvisibleLetters, overlay: Overlay | undefined): string {
-  const { text, origin, dir, width, size, beside } = sign;
+  const { origin, dir, width, size, beside } = sign;
   const place: Matrix = [dir[0], dir[1], -dir[1], dir[0], ...origin];
   const matrix = beside ? multiplyMatrix(place, invertMatrix(beside.ctm)) : place;
-  const parts = overlay ? text.replace(SIGN, '█ | █').split('|') : [text];
-  const [first, last] = parts.map((part) => `/${FONT} ${formatPdfNumber(size)} Tf <${letters.encode(part)}> Tj`);
-  const shows = overlay ? [first, `/${overlay.font} ${formatPdfNumber(size)} Tf ${overlay.show}`, last] : [first];
-  const stretch = (100 * width) / (size * (parts.join('').length + (overlay?.width ?? 0)));
+  const fontSize = formatPdfNumber(size);
+  const [whole, end] = [SIGN, SIGN[0]].map((text) => `<${letters.encode(text)}>`);
+  const blank = -1000 * BLANK;
+  const shows = overlay
+    ? [
+        `[${end} ${blank}] TJ /${overlay.font} ${fontSize} Tf ${overlay.show} /${FONT} ${fontSize} Tf [${blank} ${end}] TJ`,
+      ]
+    : [`${whole} Tj`];
+  const stretch = (100 * width) / (size * (overlay ? 2 + 2 * BLANK + overlay.width : SIGN.length));
   const state = `3 Tr 0 Tc 0 Tw 0 Ts ${formatPdfNumber(stretch)} Tz ${matrix.map(formatPdfNumber).join(' ')} Tm`;
-  return ['q', state, ...shows, 'Q'].join(' ');
+  return ['q', state, `/${FONT} ${fontSize} Tf`, ...shows, 'Q'].join(' ');
 }
 
 function textOf(run: TextRun, op: ContentOp): string {
