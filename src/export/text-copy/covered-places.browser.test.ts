@@ -72,6 +72,15 @@ test('a turned page tells it in its own lines', async () => {
   expect(await textOf(bytes, 'txt')).toBe('Frau █████ klagt');
 });
 
+test('a line that is gone from the second column is missed there', async () => {
+  const column = (text: string, x: number, y: number) =>
+    [1, 2, 3, 4].map((line) => textAt(`${text} in Zeile ${line} der Spalte`, x, y - 14 * line)).join('');
+  const content = column('Links steht etwas', 60, 700) + column('Rechts auch etwas', 310, 698);
+  const bytes = await redact(await pdfOf([{ content }]), [[308, 667, 520, 680]]);
+  const lines = (await textOf(bytes, 'txt')).split('/').map((line) => line.replace(/ .* (\d) .*/, ' $1'));
+  expect(lines.join()).toBe('Links 1,Links 2,Links 3,Links 4,Rechts 1,█████,Rechts 3,Rechts 4');
+});
+
 test.each([
   ['one by one', [0, 1, 2].map((row) => [122, 669 - 14 * row, 194, 683 - 14 * row])],
   ['in one go', [[122, 640, 250, 684]]],

@@ -70,6 +70,30 @@ function neighbourOf(area: Rect, run: KeptRun) {
   return size > 0 && middle > low && middle < high ? [{ run, isBefore, gap, baseline, left, right }] : [];
 }
 
+/**
+ * Tables are written line by line, texts in columns one column after the other. There a sign without text right beside it
+ * belongs to the line above or below; undefined where the page goes on in lines.
+ */
+function placeInColumn(area: Rect, baseline: number, dir: Point, runs: readonly KeptRun[]) {
+  const sides = cornersOf(area).map((corner) => along(corner, dir));
+  const heightOf = (run: KeptRun) => above(run.origin, dir) - baseline;
+  const [peer] = runs
+    .filter((run) => along(run.origin, dir) < Math.max(...sides) && along(run.end, dir) > Math.min(...sides))
+    .filter((run) => Math.abs(heightOf(run)) > LINE * run.userSize)
+    .sort((a, b) => Math.abs(heightOf(a)) - Math.abs(heightOf(b)));
+  if (!peer) return undefined;
+  const isInLine = (run: KeptRun | undefined) =>
+    run && Math.abs(heightOf(run) - heightOf(peer)) < (LINE * peer.userSize) / 2;
+  const isJoined = (left: KeptRun | undefined, right: KeptRun | undefined) =>
+    left && right && along(right.origin, dir) - along(left.end, dir) < SAME_CELL * peer.userSize;
+  let first = runs.indexOf(peer);
+  let last = first;
+  while (isInLine(runs[first - 1]) && isJoined(runs[first - 1], runs[first])) first--;
+  while (isInLine(runs[last + 1]) && isJoined(runs[last], runs[last + 1])) last++;
+  if (isInLine(runs[first - 1]) || isInLine(runs[last + 1])) return undefined;
+  return heightOf(peer) > 0 ? { run: runs[last], isBefore: false } : { run: runs[first], isBefore: true };
+}
+
 /** One for each line that reaches the area. */
 function signsInLines(area: Rect, runs: readonly KeptRun[]): Sign[] {
   const signs: Sign[] = [];
@@ -87,7 +111,7 @@ function signsInLines(area: Rect, runs: readonly KeptRun[]): Sign[] {
     const blankAfter = /^[\p{L}\p{N}]/u.test(next?.run.text ?? '') ? BLANK * size : 0;
     const start = left - (joined?.gap ?? 0) + blankBefore;
     const end = right + (next?.gap ?? 0) - blankAfter;
-    const nearest = joined ?? next ?? before ?? after;
+    const nearest = joined ?? next ?? placeInColumn(area, baseline, dir, runs) ?? before ?? after;
     signs.push({
       origin: [start * dir[0] - baseline * dir[1], start * dir[1] + baseline * dir[0]],
       dir,
@@ -97,7 +121,7 @@ function signsInLines(area: Rect, runs: readonly KeptRun[]): Sign[] {
       isBefore: nearest?.isBefore,
     });
   }
-  return signs;
+  return signs.sort((a, b) => above(b.origin, b.dir) - above(a.origin, a.dir));
 }
 
 /** At the top of the area, after the text above it. */
