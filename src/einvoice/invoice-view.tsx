@@ -60,8 +60,9 @@ function Content({ state }: { state: State }) {
       {state.count > 1 && (
         <div className="mb-3 sm:mb-6">
           <Note tone="warn">
-            Dieses PDF enthält {state.count} E-Rechnungen. Hier steht „{state.fileName}“. Die anderen liegen unter
-            „Anlagen“: Speichere sie dort und öffne sie als Datei.
+            Dieses PDF enthält {state.count} E-Rechnungen. Hier steht „{state.fileName}“.{' '}
+            {state.count === 2 ? 'Die andere liegt' : 'Die anderen liegen'} unter „Anlagen“: Speichere sie dort und
+            öffne sie als Datei.
           </Note>
         </div>
       )}
