@@ -139,6 +139,19 @@ test('bold and large lines are headings, and the lines of an item belong to it',
   ]);
 });
 
+test('the small line with the sender above an address makes no headings of a short letter', async () => {
+  const rows = [
+    row(700, 'Emil Grün · Am Bahndamm 12 · 34212 Melsungen', { size: 6 }),
+    row(670, 'Rechnung 4711'),
+    row(640, 'Zahlbar bis 24. Juli'),
+  ];
+  expect(await shown(page(...rows))).toEqual([
+    'p Emil Grün · Am Bahndamm 12 · 34212 Melsungen',
+    'p Rechnung 4711',
+    'p Zahlbar bis 24. Juli',
+  ]);
+});
+
 test('a table keeps its cells, and a line that only goes on with one joins it', async () => {
   const rows = [
     row(700, ['Menge', 'Ware', 'Preis'], { bold: true }),

@@ -274,9 +274,14 @@ function partsOf(page: FlowPage): Part[][] {
 const isText = (part: Part): part is Line[] => Array.isArray(part);
 const endOf = (lines: readonly Line[]) => lines[lines.length - 1].text;
 
+/** As in the small line with the sender above an address. */
+const LISTED = /\s[·•●∙|]\s/;
+
 /** The size in which most sentences are set, and whether they are bold. Letterheads and small print hold few. */
 function plainText(parts: readonly Part[]): { size: number; bold: boolean } {
-  const lines = parts.filter(isText).flat();
+  const all = parts.filter(isText).flat();
+  const unlisted = all.filter(({ text }) => !LISTED.test(text));
+  const lines = unlisted.length > 0 ? unlisted : all;
   const sentences = lines.filter((line) => wordCount(line) >= RUNNING_WORDS);
   const letters = new Map<string, number>();
   for (const { text, size, bold } of sentences.length > 0 ? sentences : lines) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PageTextItem } from '../../../../pdf/text/page-text-items.ts';
 import { flowPageOf } from '../../flow-page.ts';
-import { lineOf } from '../text-line-fixture.ts';
+import { type LineText, lineOf } from '../text-line-fixture.ts';
 
 const rowsOf = (items: PageTextItem[]) => {
   const parts = flowPageOf({ items, boldFonts: new Set() }).flat();
@@ -56,4 +56,28 @@ test('lines around a day that stands in the middle of its row stay with it', () 
   ];
   const [rows] = rowsOf(items);
   expect(rows[1]).toEqual(['03.03.', 'Bürobedarf', '33,50 €']);
+});
+
+test('a page that begins with the rest of a purpose and ends with the balance keeps its bookings whole', () => {
+  const lines: LineText[][] = [
+    [['Kd.-Nr. 2093345 RG', 120]],
+    [['08/2025', 120]],
+    ...BOOKINGS.flatMap(([day, kind, amount, ...purpose]): LineText[][] => [
+      [
+        [day, 50],
+        [kind, 120],
+        [amount, 450 - 5 * amount.length],
+      ],
+      ...purpose.map((text): LineText[] => [[text, 120]]),
+    ]),
+    [
+      ['10.03.', 50],
+      ['Kontostand am 10.03.', 120],
+      ['128,64 H', 410],
+    ],
+  ];
+  const names = lineOf(712, ['Bu-Tag', 50], ['Vorgang', 120], ['Betrag EUR', 400]);
+  const [rows] = rowsOf([...names, ...lines.flatMap((texts, index) => lineOf(700 - 12 * index, ...texts))]);
+  const body = BOOKINGS.map(([day, kind, amount, ...purpose]) => [day, [kind, ...purpose].join(' '), amount]);
+  expect(rows.slice(-6)).toEqual([...body, ['10.03.', 'Kontostand am 10.03.', '128,64 H']]);
 });

@@ -8,6 +8,8 @@ import { NARROWEST_PITCH, type TableLine, textsByColumn } from './table-rows.ts'
 const DAY = /^\d{1,2}\.\d{1,2}\.(?:\d{2}|\d{4})?(?= |$)/;
 /** Of an account: what goes in or out. */
 const SIGNED_AMOUNT = /^[-+\u2212\u2013\u2014] ?\d|\d ?[-+\u2212\u2013SH](?: ?(?:€|EUR))?$/;
+/** The last row of a statement, with no purpose below it. */
+const BALANCE = /kontostand|saldo/i;
 const FEWEST_ROWS = 2;
 /** Of the rows; a balance can stand without its day, and recognition misreads an amount here and there. */
 const LEAST_SHARE = 0.7;
@@ -41,7 +43,9 @@ export function datedRows(lines: readonly TableLine[], columns: readonly Column[
   const isOfBank = texts.some((cells) =>
     [...cells.values()].some(({ text }) => isAmount(text) && SIGNED_AMOUNT.test(text)),
   );
-  const endsWithText = isOfBank && begins[isDated.lastIndexOf(true) + 1] === false;
+  const isBalance = texts.map((cells) => [...cells.values()].some(({ text }) => BALANCE.test(text)));
+  const last = isDated.findLastIndex((is, index) => is && !(isBalance[index] && index === lines.length - 1));
+  const endsWithText = isOfBank && begins[last + 1] === false;
   const between = (isOfBank ? median(gaps) : Math.min(...gaps)) ?? within;
   const isBelow = between > ROOM_BETWEEN_ROWS * within || (endsWithText && between > within / ROOM_BETWEEN_ROWS);
   // A page can begin with the rest of a text; but so does a table whose days stand in the middle of their rows.
