@@ -27,6 +27,9 @@ test.each(['light', 'dark', 'gray'])(
 
     await openFiles(page, await makePdf('Vertrag.pdf'), await makePdf('Rechnung.pdf'));
     await page.locator('.pdfViewer .page[aria-label]').first().waitFor();
+    // What the browser draws itself, such as the calendar in a field for a date, keeps to it beside pages, too.
+    const drawn = await page.locator('html').evaluate((root) => getComputedStyle(root).colorScheme);
+    expect(drawn).toBe(scheme === 'light' ? 'light' : 'dark');
     expect(await findings(page)).toEqual([]);
     await page.keyboard.press('Control+d');
     await page.getByLabel('Stichwörter').waitFor();

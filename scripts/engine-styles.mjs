@@ -1,4 +1,4 @@
-/** The one change to the rendering engine's style sheet, made while it is bundled. */
+/** The changes to the rendering engine's style sheet, made while it is bundled. */
 
 /** "In a box that has this picture, the input": the picture always stands before the input, so `~` says the same. */
 const INPUT_BELOW_HAS = /:has\(\s*(\[data-canvas-name="\w+"\])\s*\)\s+input/g;
@@ -19,6 +19,8 @@ export function engineStyles() {
         isChanged ||= selector !== rule.selector;
         rule.selector = selector;
       });
+      // The engine lets the whole window follow the system: fields and scrollbars would leave the chosen colour scheme.
+      if (isEngineSheet) root.walkRules(':root', (rule) => rule.walkDecls('color-scheme', (entry) => entry.remove()));
       if (isEngineSheet && !isChanged) throw new Error('The rendering engine no longer has the rule that is replaced');
     },
   };
