@@ -197,7 +197,10 @@ test('a printed box is ticked by a tap beside it, and two taps there only zoom',
   expect(errors).toEqual([]);
 });
 
-test('printed boxes tapped one right after another are all ticked', async () => {
+test.each([
+  ['one right after another', 30, 250],
+  ['while the pages are swapped under the finger', 300, 120],
+])('printed boxes tapped %s are all ticked', async (_, held, between) => {
   const { page, errors } = await openProgram(PHONE);
   const doc = await PDFDocument.create();
   const sheet = doc.addPage([595, 842]);
@@ -212,8 +215,11 @@ test('printed boxes tapped one right after another are all ticked', async () => 
   const words = page.locator('.textLayer span[role=presentation]');
   const boxes = await Promise.all([0, 1, 2, 3].map(async (index) => (await words.nth(index).boundingBox())!));
   for (const { x, y } of boxes) {
-    await fingers.tap(x - 5, y + 3);
-    await pause(250);
+    // Not awaited in between: a busy page would make it a long press.
+    const down = fingers.send('touchStart', [x - 5, y + 3]);
+    await pause(held);
+    await Promise.all([down, fingers.send('touchEnd')]);
+    await pause(between);
   }
   await expect.poll(() => words.filter({ hasText: /^X$/ }).count(), { timeout: 10_000 }).toBe(4);
   expect(errors).toEqual([]);

@@ -39,6 +39,18 @@ export function listenForTaps(element: HTMLElement, onTap: (tap: Tap) => boolean
   const drop = () => {
     start = null;
   };
+  const end = (event: TouchEvent) => {
+    if (!start || event.touches.length > 0) return drop();
+    const { x, y, time, target } = start;
+    drop();
+    const isDouble = time - last.time < DOUBLE_TAP_MS && Math.hypot(x - last.x, y - last.y) < DOUBLE_TAP_SLOP;
+    // A third tap begins anew.
+    last = { x, y, time: isDouble ? Number.NEGATIVE_INFINITY : event.timeStamp };
+    const isHeld = event.timeStamp - time >= HOLD_MS;
+    const isUsed = event.defaultPrevented;
+    const isAnswered = onTap({ clientX: x, clientY: y, target, isDouble, isHeld, isUsed });
+    if (isAnswered && event.cancelable) event.preventDefault();
+  };
   const options = { capture: true, signal };
   // It comes first, and knows what the touch events of pens don't tell.
   const noteKind = ({ pointerType }: PointerEvent) => {
@@ -49,6 +61,9 @@ export function listenForTaps(element: HTMLElement, onTap: (tap: Tap) => boolean
     'touchstart',
     ({ touches: [touch, second], target, timeStamp: time }) => {
       start = isFinger && !second ? { x: touch.clientX, y: touch.clientY, time, target } : null;
+      // What is taken off the page under a finger hears of its end alone.
+      const endThere = (event: Event) => !event.composedPath().includes(element) && end(event as TouchEvent);
+      target?.addEventListener('touchend', endThere, { once: true, signal });
     },
     { ...options, passive: true },
   );
@@ -62,22 +77,7 @@ export function listenForTaps(element: HTMLElement, onTap: (tap: Tap) => boolean
   element.addEventListener('touchcancel', drop, options);
   // A platform that scrolls by itself may leave the touch events running.
   element.addEventListener('pointercancel', drop, options);
-  element.addEventListener(
-    'touchend',
-    (event) => {
-      if (!start || event.touches.length > 0) return drop();
-      const { x, y, time, target } = start;
-      drop();
-      const isDouble = time - last.time < DOUBLE_TAP_MS && Math.hypot(x - last.x, y - last.y) < DOUBLE_TAP_SLOP;
-      // A third tap begins anew.
-      last = { x, y, time: isDouble ? Number.NEGATIVE_INFINITY : event.timeStamp };
-      const isHeld = event.timeStamp - time >= HOLD_MS;
-      const isUsed = event.defaultPrevented;
-      const isAnswered = onTap({ clientX: x, clientY: y, target, isDouble, isHeld, isUsed });
-      if (isAnswered && event.cancelable) event.preventDefault();
-    },
-    { ...options, passive: false },
-  );
+  element.addEventListener('touchend', end, { ...options, passive: false });
 }
 
 /** In milliseconds, how long a tap may take for its click. */

@@ -50,8 +50,15 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   const { container } = view.viewer;
   const hitOf = (spot: Spot) => pageHitAt(container, spot.clientX, spot.clientY, spot.target);
 
-  /** While an edit swaps the pages, there is none to press. */
-  const isBetweenPages = ({ target }: Spot) => target === container && container.querySelector('.pv-freeze') !== null;
+  /** While an edit swaps the pages, there is none to press. A finger may have come down on one of the old ones. */
+  const isBetweenPages = ({ target }: Spot) => {
+    if (target === container) return container.querySelector('.pv-freeze') !== null;
+    return target instanceof Element && (!target.isConnected || target.closest('.pv-freeze') !== null);
+  };
+  const onNewPages = async (spot: Spot) => {
+    await pagesInPlace(container, signal);
+    return spotAt(spot);
+  };
   const canFill = (spot: Spot) => {
     const { target } = spot;
     if (!(target instanceof Element) || isEntry(spot) || !settingsStore.getState().clickToFill) return false;
@@ -118,11 +125,9 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   };
   const answerTap = async (tap: Tap) => {
     let spot: Spot = tap;
-    if (isBetweenPages(tap)) {
-      await pagesInPlace(container, signal);
-      spot = spotAt(tap);
-    }
-    const [hit, record] = [hitOf(spot), getDocument(documentId)];
+    if (isBetweenPages(spot)) spot = await onNewPages(spot);
+    let hit = hitOf(spot);
+    const record = getDocument(documentId);
     if (!hit || !record || isEntry(spot) || isTextSelected()) return;
     const before = hovered.tapped;
     hovered.clear();
@@ -130,6 +135,10 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     const finding = opensText && isOnText(spot.target) ? lineAtHit(documentId, hit) : null;
     hovered.tapped = finding;
     await clickOfTap();
+    if (isBetweenPages(spot)) {
+      spot = await onNewPages(spot);
+      hit = hitOf(spot) ?? hit;
+    }
     if (canFill(spot) && ((await tick(tap, hit)) || (await fill(spot)))) return;
     const [found, chosen] = await Promise.all([finding, before]);
     if (!found || hovered.tapped !== finding || isTextOpen() || isTextSelected()) return;
