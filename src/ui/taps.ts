@@ -61,8 +61,13 @@ export function listenForTaps(element: HTMLElement, onTap: (tap: Tap) => boolean
     'touchstart',
     ({ touches: [touch, second], target, timeStamp: time }) => {
       start = isFinger && !second ? { x: touch.clientX, y: touch.clientY, time, target } : null;
-      // What is taken off the page under a finger hears of its end alone.
-      const endThere = (event: Event) => !event.composedPath().includes(element) && end(event as TouchEvent);
+      // What is taken off the page under a finger hears of its moves and its end alone.
+      const endThere = (event: Event) => {
+        if (event.composedPath().includes(element)) return;
+        const [{ clientX, clientY }] = (event as TouchEvent).changedTouches;
+        if (Math.hypot(clientX - touch.clientX, clientY - touch.clientY) > FINGER_SLOP) drop();
+        end(event as TouchEvent);
+      };
       target?.addEventListener('touchend', endThere, { once: true, signal });
     },
     { ...options, passive: true },

@@ -4,7 +4,6 @@ import type { TabStop } from '../../pdf/typesetting/styled-text.ts';
 import type { FlowAlign } from '../flow-document.ts';
 import { allBelow, attribute, below, child, children, type OfficePackage } from '../package/office-package.ts';
 import { boxState } from '../package/symbol-fonts.ts';
-
 import { numberText } from './number-text.ts';
 
 /** On when present, unless its value says otherwise. */

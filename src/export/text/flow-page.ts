@@ -9,8 +9,8 @@ import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import type { MarkableItem } from '../layout/signs/raised-marks.ts';
 import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
+import { withLabelRows } from './label-rows.ts';
 import type { LeftOut } from './left-out.ts';
-import { withLevelRows } from './level-rows.ts';
 import { findMarginNotes, withMarginNote } from './margin-notes.ts';
 import { findPanels, panelBlock } from './panels.ts';
 import { withHiddenBorders } from './tables/cells/hidden-borders.ts';
@@ -149,7 +149,7 @@ function partsOf(lines: readonly PlacedLine[], blocks: readonly PlacedBlock[], s
   let open: PlacedLine[] = [];
   let beside: PlacedBlock[] = [];
   const close = () => {
-    parts.push(...rowsOf(withLevelRows(open), source), ...beside.flatMap((block) => block.parts));
+    parts.push(...rowsOf(withLabelRows(open), source), ...beside.flatMap((block) => block.parts));
     open = [];
     beside = [];
   };

@@ -18,7 +18,7 @@ const hasLabel = (lines: readonly PlacedLine[]) =>
     .endsWith(':');
 
 /** Lines in reading order, all from one column; those of such a row get the same height. */
-export function withLevelRows(lines: readonly PlacedLine[]): PlacedLine[] {
+export function withLabelRows(lines: readonly PlacedLine[]): PlacedLine[] {
   const rows = inRows(lines);
   const stepBelow = (index: number) =>
     rows[index] && rows[index + 1] ? rows[index][0].baseline - rows[index + 1][0].baseline : Number.POSITIVE_INFINITY;
