@@ -7,6 +7,7 @@ import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { type ExportedFile, type ExportJob, largeBlobOf, mapPages, titleAndLanguage } from '../export-job.ts';
 import { withFontSigns } from '../font-signs.ts';
 import { readFonts } from '../layout/fonts/engine-fonts.ts';
+import { withFormulasInLine } from '../layout/formulas/formulas-in-line.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { seenMatrix } from '../layout/seen-page.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
@@ -66,12 +67,13 @@ export async function plainPageText(page: PDFPageProxy): Promise<string> {
   const fonts = await readFonts(page, words);
   const items = words.map((item) => withFontSigns(item, fonts.get(item.fontName)));
   const matrix = seenMatrix(page.getViewport({ scale: 1 }));
-  const letters = withRaisedNumbers(withMarksInLine(items)).map(({ str }, index) => ({
-    ...items[index],
-    str,
-    transform: [...multiplyMatrix(items[index].transform as unknown as Matrix, matrix)],
-  }));
   const { strokes } = await readPaintedBoxes(page, matrix);
+  const seen = items.map((item) => ({
+    ...item,
+    transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
+  }));
+  const written = withFormulasInLine(seen, strokes);
+  const letters = withRaisedNumbers(withMarksInLine(written)).map(({ str }, index) => ({ ...written[index], str }));
   const signs = signBoxes(letters.filter(({ str }) => !isReadable(str)));
   const ticked = withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs }));
   const text = joinTextItems(withDrawnGaps(withDrawnEuros(ticked, strokes), strokes));

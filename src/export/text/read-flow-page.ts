@@ -8,6 +8,7 @@ import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
 import { readFonts } from '../layout/fonts/engine-fonts.ts';
 import { type EngineFont, parseFontName } from '../layout/fonts/export-fonts.ts';
+import { withFormulasInLine } from '../layout/formulas/formulas-in-line.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { inStraightRows } from '../layout/paragraphs/straight-rows.ts';
 import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
@@ -66,7 +67,10 @@ async function readPageText(page: PDFPageProxy, barriers?: Barriers, leftOut?: L
   const seen = await readSeenPage(page, { exactly: true, isHeavy, fonts });
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
-  const items = withDrawnEuros(withTickSigns(inLine({ ...seen, items: inStraightRows(seen.items) }), ticks), strokes);
+  const rows = inStraightRows(seen.items);
+  // In tables, a line between two numbers is that above a sum.
+  const written = leftOut ? withFormulasInLine(rows, strokes) : rows;
+  const items = withDrawnEuros(withTickSigns(inLine({ ...seen, items: written }), ticks), strokes);
   const boxes = [...ticks.drawn, ...ticks.fields];
   for (const text of aroundUnknownSigns(seen.icons, items, boxes)) leftOut?.note('Unlesbares Zeichen', text);
   const isTick = (shape: Box) => boxes.some((tick) => doBoxesTouch(tick, shape));

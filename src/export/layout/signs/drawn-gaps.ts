@@ -3,10 +3,8 @@
 import type { Box } from '../../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { itemSize } from '../seen-page.ts';
+import { joinedLines, meetsUpright } from './drawn-lines.ts';
 
-/** In points. */
-const THICKEST = 1.5;
-const TOUCHING = 1;
 /** In text sizes. */
 const SHORTEST = 1.5;
 const FARTHEST_TEXT = 1;
@@ -14,28 +12,6 @@ const SIGN_WIDTH = 0.5;
 /** Of the line, from the text's baseline. */
 const LOWEST = -0.35;
 const HIGHEST = 0.12;
-
-/** A line under several words or tabs is often drawn in pieces. */
-function joinedLines(strokes: readonly Box[]): Box[] {
-  const lines: Box[] = [];
-  const flat = strokes.filter(({ x1, x2, y1, y2 }) => y2 - y1 < THICKEST && x2 - x1 > 2 * (y2 - y1));
-  for (const stroke of flat.sort((a, b) => a.x1 - b.x1)) {
-    const last = lines.find(({ x2, y1 }) => Math.abs(y1 - stroke.y1) < TOUCHING && stroke.x1 - x2 < TOUCHING);
-    if (last) last.x2 = Math.max(last.x2, stroke.x2);
-    else lines.push({ ...stroke });
-  }
-  return lines;
-}
-
-/** Those of a table meet others. */
-const meetsUpright = ({ x1, x2, y1, y2 }: Box, strokes: readonly Box[]) =>
-  strokes.some(
-    (other) =>
-      other.y2 - other.y1 > 2 * THICKEST &&
-      other.y1 < y2 + TOUCHING &&
-      other.y2 > y1 - TOUCHING &&
-      [x1, x2].some((end) => other.x1 < end + TOUCHING && other.x2 > end - TOUCHING),
-  );
 
 const endOf = ({ transform, width }: PageTextItem) => transform[4] + width;
 

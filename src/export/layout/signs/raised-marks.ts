@@ -50,6 +50,10 @@ const loweredSign = (sign: string) => String.fromCharCode(0x2080 + Number(sign))
 /** Longer ones are numbers beside a larger word or sign. */
 const LONGEST_RAISED_NUMBER = 5;
 
+/** Those of powers; others are marks of notes or ends of words. */
+const RAISED_LETTERS: Record<string, string> = { n: 'ⁿ', x: 'ˣ', k: 'ᵏ', m: 'ᵐ', t: 'ᵗ', i: 'ⁱ' };
+const POWER_BASE = /(?:^|\P{L})\p{L}$|\)$/u;
+
 /** As plain text a raised 3 behind "7" would read as 73, so that it is written as "³". `items` have their marks in line. */
 export function withRaisedNumbers<Item extends MarkableItem>(items: readonly Item[]): Item[] {
   return items.map((item, index) => {
@@ -57,6 +61,8 @@ export function withRaisedNumbers<Item extends MarkableItem>(items: readonly Ite
     if (!mark || str.trim().length > LONGEST_RAISED_NUMBER || !/^\S/.test(str)) return item;
     if (!/[\p{L}\p{N}\p{P}]$/u.test(items[index - 1]?.str ?? '')) return item;
     const rise = mark.rise / itemSize(item);
+    if (rise > 0.2 && RAISED_LETTERS[str.trim()] && POWER_BASE.test(items[index - 1].str))
+      return { ...item, str: str.replace(/\p{L}/u, (letter) => RAISED_LETTERS[letter]) };
     if (rise > 0.2) return { ...item, str: str.replace(/[+\u2212-](?=\d)|\d/g, raisedSign) };
     return rise < -0.1 ? { ...item, str: str.replace(/\d/g, loweredSign) } : item;
   });
