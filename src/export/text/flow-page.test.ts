@@ -895,3 +895,43 @@ test('a tick is whole, whatever stands below it', () => {
     ],
   ]);
 });
+
+test('short columns are read one after the other when they were written so, and a table row by row', () => {
+  const columns = [
+    [
+      lineOf(700, ['Straßenfest', 50]),
+      lineOf(686, ['Am 20. Juni ab drei Uhr im', 50]),
+      lineOf(674, ['Hof der Schule.', 50]),
+    ],
+    [
+      lineOf(700, ['Flohmarkt', 250]),
+      lineOf(686, ['Stände kosten je Meter nur', 250]),
+      lineOf(674, ['noch fünf Euro.', 250]),
+    ],
+  ];
+  expect(read(columns.flat(2))).toEqual([
+    ...['Straßenfest', 'Am 20. Juni ab drei Uhr im', 'Hof der Schule.'],
+    ...['Flohmarkt', 'Stände kosten je Meter nur', 'noch fünf Euro.'],
+  ]);
+  const menu = (x: number, dishes: [string, string][]) =>
+    dishes.flatMap(([dish, price], index) => lineOf(700 - 14 * index, [dish, x], [price, x + 130]));
+  const [starters, mains] = [
+    [
+      ['Suppe', '5,80 €'],
+      ['Salat', '7,50 €'],
+      ['Brot', '2,00 €'],
+    ],
+    [
+      ['Forelle', '19,80 €'],
+      ['Ragout', '21,50 €'],
+      ['Knödel', '9,40 €'],
+    ],
+  ] as [string, string][][];
+  expect(read([...menu(50, starters), ...menu(300, mains)])).toEqual([starters, mains]);
+  const rows = starters.flatMap((row, index) => [row, mains[index]].flat());
+  const byRows = [0, 1, 2].flatMap((row) => [
+    ...menu(50, starters).slice(2 * row, 2 * row + 2),
+    ...menu(300, mains).slice(2 * row, 2 * row + 2),
+  ]);
+  expect(read(byRows).flat(2)).toEqual(rows);
+});

@@ -65,6 +65,5 @@ test('a table in small type beside the text is no note', () => {
   const cells = rows.flatMap((row, index) =>
     row.map((cell, column) => textAt(400 + 50 * column, 700 - 16 * index, cell, 8)),
   );
-  const [table] = read([...text(60), ...cells]);
-  expect([table].flat().map((row) => row.slice(-3))).toEqual(rows);
+  expect(read([...text(60), ...cells])).toEqual([...PARAGRAPHS.flat(), rows]);
 });

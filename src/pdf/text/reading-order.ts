@@ -258,7 +258,7 @@ function columnsBetween(
   const isSure = fewer >= 5 || goesOnBelow(left, right);
   if (gap < (isSure ? 0.65 : 1.5) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
   const isWholePage = end - start >= LEAST_SHARE_OF_PAGE * onPage;
-  const isColumns = areColumns(left, right) || (isWholePage && areUneven(left, right));
+  const isColumns = areColumns(left, right) || areWrittenApart(left, right) || (isWholePage && areUneven(left, right));
   return isColumns ? { from: start, to: end, left, right } : null;
 }
 
@@ -372,6 +372,35 @@ function beginsBesideSentences(list: readonly PlacedLine[], text: readonly Place
     items.some((item) => !item.isWrapped && Math.abs(item.baseline - baseline) < 0.2 * size),
   );
   return beside.length >= FEWEST_BESIDE_SENTENCES && beside.length >= LEAST_BESIDE_SENTENCES * further.length;
+}
+
+/** In words, of a line that goes on in the next one. */
+const SHORTEST_SENTENCE_LINE = 4;
+const FEWEST_WRITTEN_ROWS = 2;
+
+const hasSentence = (column: readonly PlacedLine[]) => {
+  const rows = inRows(column);
+  return wrappedRows(column).some(
+    ({ isWrapped }, index) => isWrapped && wordsPerRow(rows[index - 1]) >= SHORTEST_SENTENCE_LINE,
+  );
+};
+
+/** Whether the texts of its rows were written one after the other, several times over. */
+function isWrittenInRows(side: readonly PlacedLine[]): boolean {
+  const columns = strips(side);
+  const written = side.filter(({ line }) => line.items.length > 0).sort((a, b) => a.line.items[0] - b.line.items[0]);
+  const places = written.map((line) => columns.findIndex((column) => column.includes(line)));
+  return places.filter((place, index) => place < places[index - 1]).length >= FEWEST_WRITTEN_ROWS;
+}
+
+/**
+ * Whether one side was written down to its end before the other began, as programs write columns, however short these
+ * are. A table they write row by row.
+ */
+export function areWrittenApart(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
+  const [first, second] = [left, right].map((side) => side.flatMap(({ line }) => line.items));
+  if (first.length === 0 || second.length === 0 || Math.max(...first) > Math.min(...second)) return false;
+  return [left, right].every((side) => isWrittenInRows(side) || strips(side).every(hasSentence));
 }
 
 /** Of the lines; blocks beside each other above a table, as in an invoice, are fewer. */

@@ -4,7 +4,13 @@
  */
 
 import { median } from '../../../formats/arithmetic.ts';
-import { inRows, type PlacedLine, type Stretch, sharedWidth } from '../../../pdf/text/reading-order.ts';
+import {
+  areWrittenApart,
+  inRows,
+  type PlacedLine,
+  type Stretch,
+  sharedWidth,
+} from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { joinFramed } from './frames.ts';
 import { isNumber } from './header/names-or-values.ts';
@@ -290,6 +296,7 @@ export function joinTableColumns(read: readonly Stretch[], rulings: Barriers | u
   };
   const isOneTable = (columns: readonly Stretch[], next?: Stretch) => {
     const lines = columns.map((column) => column.lines);
+    if (lines.slice(1).every((column, index) => areWrittenApart(lines[index], column))) return false;
     return (
       areTable(lines, rulings) ||
       haveNames(lines) ||
