@@ -2,13 +2,16 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { textOf } from '../annotations/appearances/annotation-entries.ts';
+import { ANNOTATION_TYPE_LABELS } from '../annotations/comments/comment-item.ts';
 import { readConformanceClaims } from '../checks/conformance-claims.ts';
 import { listWithMore } from '../formats/list-text.ts';
 import { allFields } from '../forms/fields/form-fields.ts';
 import { partedCalculations } from '../forms/rules/parted-calculations.ts';
+import { pageAnnots } from '../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { missedInCopies } from '../pdf/carried-parts.ts';
 import { dictsAt, nameAt } from '../pdf/objects/dict-entries.ts';
+import { pluralCount } from '../ui/formats.ts';
 import { clashingFunctions } from './operations/copy-parts.ts';
 
 /** Nobody has checked the new file, so it claims to follow no standard. */
@@ -65,6 +68,18 @@ export function lostWaysNote({ links, bookmarks }: { links: number; bookmarks: n
     bookmarks > 0 && (bookmarks === 1 ? 'ein Lesezeichen' : `${bookmarks} Lesezeichen`),
   ].filter((text) => text !== false);
   return lost.length > 0 ? ` Auch weg: ${lost.join(' und ')} dorthin.` : '';
+}
+
+/** Call it before another page takes the place of this one. A corrected page is put in without the comments on the old one. */
+export function replacementNote(doc: PDFDocument, index: number): string {
+  const annots = pageAnnots(doc.getPage(index));
+  const comments = annots.filter((annot) => (nameAt(annot, 'Subtype') ?? '') in ANNOTATION_TYPE_LABELS);
+  const fields = allFields(doc).filter(({ widgets }) => widgets.some((widget) => annots.includes(widget)));
+  const gone = [
+    ...(comments.length > 0 ? [pluralCount(comments.length, 'Kommentar', 'Kommentare')] : []),
+    ...(fields.length > 0 ? [pluralCount(fields.length, 'Formularfeld', 'Formularfelder')] : []),
+  ];
+  return gone.length > 0 ? ` Mit der alten Seite weg: ${gone.join(' und ')}.${deletionNote(doc, [index])}` : '';
 }
 
 /** Their looks don't show what was written in them, unlike those of text boxes, stamps and measures. */

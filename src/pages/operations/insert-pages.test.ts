@@ -17,7 +17,7 @@ import { deleteEntries, dictAt, dictsAt, entryAt, flagAt } from '../../pdf/objec
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
-import { deletionNote, missingNote } from '../copy-notes.ts';
+import { deletionNote, missingNote, replacementNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { bookmark, numberedPages, pageOrder, reopened } from '../pages-fixture.ts';
 import { duplicatePages, extractPages, insertPagesFrom, pagesToNewPdf } from './insert-pages.ts';
@@ -164,6 +164,13 @@ test('a total that leaves some of its fields behind keeps its value, and is name
     ' Bitte gesamt prüfen: Gelöschte Felder zählten darin mit.',
     '',
   ]);
+  const corrected = await loadPdf(bytes);
+  expect(replacementNote(await numberedPages(1), 0)).toBe('');
+  const notes = ['Text', 'Highlight', 'Link'].map((Subtype) => corrected.context.obj({ Subtype, Rect: [0, 0, 9, 9] }));
+  for (const note of notes) corrected.getPage(0).node.addAnnot(corrected.context.register(note));
+  expect(replacementNote(corrected, 0)).toBe(
+    ' Mit der alten Seite weg: 2 Kommentare und 1 Formularfeld. Bitte gesamt prüfen: Gelöschte Felder zählten darin mit.',
+  );
   const part = await loadPdf(await extractPages(bytes, [1]));
   await fillForm(part, new Map([['hotel', '100']]));
   expect([...collectFieldValues(part)]).toEqual([

@@ -11,7 +11,7 @@ import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { deletionNote, lostWaysNote } from '../copy-notes.ts';
+import { deletionNote, lostWaysNote, replacementNote } from '../copy-notes.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
 import { lockNote, originOf, type PageOrigin, receivePages } from '../lost-restrictions.ts';
 import { movedOrder } from '../operations/page-order.ts';
@@ -201,11 +201,18 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
     if (!pdf) return;
     let replaced = { pagesInFile: 1, hadFields: false };
     let isUntagged = false;
-    const after: PageStepWatch['after'] = (doc, taken) => {
-      replaced = taken.replaced ?? replaced;
-      isUntagged = areUntagged(doc, pages);
+    let gone = '';
+    const watch: PageStepWatch = {
+      before: (doc) => {
+        gone = replacementNote(doc, pages[0]);
+      },
+      after: (doc, taken) => {
+        replaced = taken.replaced ?? replaced;
+        isUntagged = areUntagged(doc, pages);
+      },
     };
-    const done = await edit(label, { kind: 'replace', page: pages[0], bytes: pdf.bytes }, { after });
+    const done = await edit(label, { kind: 'replace', page: pages[0], bytes: pdf.bytes }, watch);
+    if (done && gone) notifyUndoable(documentId, `${describePageList(pages)} ersetzt.${gone}`);
     if (done && isUntagged) notify.info(UNTAGGED);
     const { pagesInFile, hadFields } = replaced;
     if (done && pagesInFile > 1)
