@@ -1,6 +1,6 @@
 /** The Link annotations of a document: listed, added, retargeted, removed. */
 
-import { type PDFDict, type PDFDocument, type PDFObject, PDFString } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFHexString, type PDFObject, PDFString } from '@cantoo/pdf-lib';
 import { ANNOT_FLAGS } from '../../pdf/annotations/annotation-look.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, entryAt, hasName } from '../../pdf/objects/dict-entries.ts';
@@ -15,6 +15,7 @@ import { escapePdfString } from '../../pdf/pdf-strings.ts';
 import { eraseObjects } from '../../protection/sanitising/erase-objects.ts';
 import { type AnnotationEntries, rectOf, setEntries, textOf } from '../appearances/annotation-entries.ts';
 import { annotsToChange, listPageAnnotations, removeAnnotation } from '../builders/find-annotation.ts';
+import { changedAddress, showsAddress } from './changed-address.ts';
 import { normalizeUrl } from './normalize-url.ts';
 
 export type LinkTarget = { kind: 'uri'; uri: string } | PageTarget;
@@ -94,9 +95,34 @@ export function setLinkTarget(doc: PDFDocument, pageIndex: number, index: number
   if (link) setEntries(link, { A: undefined, Dest: undefined, ...linkTargetEntries(doc, target) });
 }
 
+/** For a link whose text shows its own address: it leads where the changed text says, and goes with deleted text. */
+export function followShownAddress(
+  doc: PDFDocument,
+  pageIndex: number,
+  link: PDFDict,
+  before: string,
+  now: string,
+): void {
+  const action = dictAt(link, 'A');
+  const uri = action && hasName(action, 'S', 'URI') ? textOf(action, 'URI') : '';
+  if (uri && !now.trim() && showsAddress(uri, before)) dropLink(doc, pageIndex, link);
+  const changed = uri && changedAddress(uri, before, now);
+  if (!changed) return;
+  const Contents = textOf(link, 'Contents')
+    .replace(uri, () => changed)
+    .replace(before, () => now);
+  setEntries(link, {
+    ...linkTargetEntries(doc, { kind: 'uri', uri: changed }),
+    ...(Contents && { Contents: PDFHexString.fromText(Contents) }),
+  });
+}
+
 export function removeLink(doc: PDFDocument, pageIndex: number, index: number): void {
   const link = pageLinkAnnots(doc, pageIndex)[index];
-  if (!link) return;
+  if (link) dropLink(doc, pageIndex, link);
+}
+
+function dropLink(doc: PDFDocument, pageIndex: number, link: PDFDict): void {
   removeAnnotation(doc, pageIndex, link);
   // Its tag would keep it in the file, address and all.
   if (entryAt(link, 'StructParent')) eraseObjects(doc, [link]);

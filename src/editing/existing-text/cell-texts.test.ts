@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import { readPageScene } from '../../pdf/content/page-scene.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
-import { splitAtBorders, splitAtColumns, splitAtMarkers } from './cell-texts.ts';
+import { splitAtBorders, splitAtClips, splitAtColumns, splitAtMarkers } from './cell-texts.ts';
 import { line, pageWith } from './text-page-fixture.ts';
 
 test.each([
@@ -15,6 +16,20 @@ test.each([
   const glyphs = pageGlyphs(readPageRuns(document, document.getPage(0)));
   const whole: TextLine = { ...line('-123.45 Summe', 80, 700, 102), items: [0], fontName: 'F1' };
   const lines = splitAtBorders([whole], { horizontal: [], vertical: [{ at, from: 600, to: 750 }] }, () => glyphs);
+  expect(lines.map(({ text, origin, width }) => `${text} ${origin[0]} ${width}`)).toEqual(expected);
+});
+
+test.each([
+  ['the next cell begins', 'Q BT /F1 12 Tf 116 700 Td', ['Rabatt 80 36', '750 g 116 30']],
+  ['nothing else begins', 'BT /F1 12 Tf 116 700 Td', ['Rabatt750 g 80 66']],
+])('text that a clip cuts off ends there when %s', async (_, between, expected) => {
+  const document = await pageWith(
+    `q 70 600 45 200 re W n BT /F1 12 Tf 80 700 Td (Rabatt) Tj ET ${between} (750 g) Tj ET`,
+  );
+  const runs = readPageRuns(document, document.getPage(0));
+  const clips = new Map([...readPageScene(runs.ops).settings].flatMap(([at, { clip }]) => (clip ? [[at, clip]] : [])));
+  const whole: TextLine = { ...line('Rabatt750 g', 80, 700, 66), items: [0], fontName: 'F1' };
+  const lines = splitAtClips([whole], clips, () => pageGlyphs(runs));
   expect(lines.map(({ text, origin, width }) => `${text} ${origin[0]} ${width}`)).toEqual(expected);
 });
 

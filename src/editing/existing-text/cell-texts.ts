@@ -1,6 +1,7 @@
 /** The rendering engine reports what stands close to a table's border on both sides as one text. */
 
 import { type Glyph, glyphOrigin, isBlankGlyph } from '../../pdf/content/page-glyphs.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { LIST_MARKER_PATTERN } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
@@ -20,8 +21,33 @@ export function splitAtBorders(
     if (!isCrossed) return line;
     glyphs ??= readGlyphs();
     // A border may touch its text.
-    return splitLine(line, glyphs, (end, x) =>
+    return splitLine(line, glyphs, ({ end }, { x }) =>
       crossesVerticalRuling(barriers, end - 0.6, x + 0.6, line.origin[1], line.size),
+    );
+  });
+}
+
+/**
+ * The lines, cut where a clip ends between two letters: spreadsheets cut off a text that is too long for its cell, and
+ * the next cell's text follows at once. `clips` limits what the operations of those numbers show.
+ */
+export function splitAtClips(
+  lines: readonly TextLine[],
+  clips: ReadonlyMap<number, Rect>,
+  readGlyphs: () => readonly Glyph[],
+): TextLine[] {
+  const endOfClip = ({ index }: ShownLetter['run']) => clips.get(index)?.[2] ?? Infinity;
+  const areas = [...new Map([...clips.values()].map((clip) => [clip.join(' '), clip])).values()];
+  return lines.flatMap((line) => {
+    const [left, y] = line.origin;
+    const endsWithin = ([x1, y1, x2, y2]: Rect) =>
+      x1 < left + line.width && x2 > left && x2 < left + line.width && y1 < y && y2 > y;
+    if (line.dir[0] < 0.999 || !areas.some(endsWithin)) return line;
+    return splitLine(
+      line,
+      readGlyphs(),
+      ({ run }, next) => endOfClip(run) < next.x + 0.6 && endOfClip(next.run) > next.x + 0.6,
+      -Infinity,
     );
   });
 }
@@ -57,7 +83,9 @@ export function splitAtColumns(
       }).length > 1;
     const columns = starts[at].filter(isColumn);
     if (columns.length === 0) return line;
-    return splitLine(line, readGlyphs(), (end, x) => columns.some((start) => start > end && Math.abs(start - x) < 1));
+    return splitLine(line, readGlyphs(), ({ end }, { x }) =>
+      columns.some((start) => start > end && Math.abs(start - x) < 1),
+    );
   });
 }
 
@@ -78,28 +106,36 @@ export function splitAtMarkers(lines: readonly TextLine[], readGlyphs: () => rea
     };
     const next = lines.find(isNext);
     if (!next) return line;
-    const parts = splitLine(line, readGlyphs(), (_, x) => Math.abs(x - next.origin[0]) < 0.1 * size);
+    const parts = splitLine(line, readGlyphs(), (_, { x }) => Math.abs(x - next.origin[0]) < 0.1 * size);
     return parts.length === 2 && LIST_MARKER_PATTERN.test(`${parts[0].text} `) ? parts : line;
   });
 }
 
+interface ShownLetter {
+  x: number;
+  end: number;
+  run: Glyph['run'];
+}
+
+/** `least`: how much room there is at a cut, in text sizes. */
 function splitLine(
   line: TextLine,
   glyphs: readonly Glyph[],
-  isCut: (end: number, next: number) => boolean,
+  isCut: (before: ShownLetter, next: ShownLetter) => boolean,
+  least = 0.1,
 ): TextLine[] {
   const [left, y] = line.origin;
   const letters = glyphs
     .filter((glyph) => !isBlankGlyph(glyph) && Math.abs(glyphOrigin(glyph)[1] - y) < 0.2 * line.size)
-    .map((glyph) => ({ x: glyphOrigin(glyph)[0], end: glyphOrigin(glyph)[0] + glyph.width }))
+    .map((glyph) => ({ x: glyphOrigin(glyph)[0], end: glyphOrigin(glyph)[0] + glyph.width, run: glyph.run }))
     .filter(({ x, end }) => (x + end) / 2 > left && (x + end) / 2 < left + line.width)
     .sort((a, b) => a.x - b.x);
   const shown = [...line.text.matchAll(/\S/gu)].map(({ index }) => index);
   if (letters.length !== shown.length) return [line];
-  const starts = letters.flatMap(({ x }, index) => {
+  const starts = letters.flatMap((letter, index) => {
     if (index === 0) return 0;
-    const { end } = letters[index - 1];
-    return x - end > 0.1 * line.size && isCut(end, x) ? index : [];
+    const before = letters[index - 1];
+    return letter.x - before.end > least * line.size && isCut(before, letter) ? index : [];
   });
   return starts.map((start, part) => {
     const next = starts[part + 1] ?? letters.length;

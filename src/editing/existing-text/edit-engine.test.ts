@@ -1,4 +1,4 @@
-import { PDFName } from '@cantoo/pdf-lib';
+import { PDFName, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
@@ -289,6 +289,17 @@ describe('the other words keep their look', () => {
     await typeOver(document, [line('Zum Link hin', 0, 700)], 'Zum', 'Hier zum');
     expect(contentOf(document)).toContain('0 0 1 rg 54 698 m 78 698 l 78 698.5 l 54 698.5 l h f');
     expect(String(link.get(PDFName.of('Rect')))).toBe('[ 54 697 78 710 ]');
+  });
+
+  test('a link that shows its own address leads to the changed one, and goes with it', async () => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (An a@alt.de schreiben) Tj ET');
+    const A = { S: 'URI', URI: PDFString.of('mailto:a@alt.de') };
+    const link = document.context.obj({ Subtype: 'Link', Rect: [18, 697, 66, 710], A });
+    document.getPage(0).node.addAnnot(document.context.register(link));
+    await typeOver(document, [line('An a@alt.de schreiben', 0, 700)], 'a@alt.de', 'bo@neu.de');
+    expect(String(link.get(PDFName.of('A')))).toContain('(mailto:bo@neu.de)');
+    await typeOver(document, [line('An bo@neu.de schreiben', 0, 700)], 'bo@neu.de ', '');
+    expect(document.getPage(0).node.Annots()?.size()).toBe(0);
   });
 
   const marked = (...quads: [x1: number, x2: number, y: number][]) =>

@@ -15,7 +15,7 @@ import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-ite
 import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { isDrawnBy, loadOwnTexts, type PlacedOwnText, runsInSpan } from '../own-text/own-text-hits.ts';
-import { splitAtBorders, splitAtColumns, splitAtMarkers } from './cell-texts.ts';
+import { splitAtBorders, splitAtClips, splitAtColumns, splitAtMarkers } from './cell-texts.ts';
 
 export interface PageTextLines {
   /** Without the program's own texts. Its watermarks and footers come last: a pointer means the text beneath them. */
@@ -63,9 +63,15 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
     glyphs ??= pageRuns ? pageGlyphs(pageRuns) : [];
     return glyphs;
   };
-  const cells = splitAtBorders(splitAtColumns(lines, items, readGlyphs), barriers, readGlyphs);
-  const drawn = readPageScene(pageRuns?.ops ?? [])
-    .shapes.filter(({ filled, isBlank }) => filled && !isBlank)
+  const scene = readPageScene(pageRuns?.ops ?? []);
+  const clips = new Map([...scene.settings].flatMap(([index, { clip }]) => (clip ? [[index, clip]] : [])));
+  const cells = splitAtBorders(
+    splitAtClips(splitAtColumns(lines, items, readGlyphs), clips, readGlyphs),
+    barriers,
+    readGlyphs,
+  );
+  const drawn = scene.shapes
+    .filter(({ filled, isBlank }) => filled && !isBlank)
     .map(({ points }) => boundingBox(points));
   const named = withTypefaces(withItemStarts(splitAtMarkers(cells, readGlyphs), drawn), items, pageRuns?.runs ?? []);
   return {

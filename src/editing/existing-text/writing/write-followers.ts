@@ -2,6 +2,7 @@
 
 import { type PDFDict, PDFName } from '@cantoo/pdf-lib';
 import { groupsOf, numbersOf, pointsOf, setEntries } from '../../../annotations/appearances/annotation-entries.ts';
+import { followShownAddress } from '../../../annotations/links/links.ts';
 import { groupBy } from '../../../formats/group-by.ts';
 import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
 import type { ContentEdit } from '../../../pdf/content/page-content.ts';
@@ -51,6 +52,15 @@ function withoutWordsBeside(stretch: PlacedLetter[]): PlacedLetter[] {
   return stretch.slice(before + 1, behind < 0 ? undefined : behind);
 }
 
+/** Who corrects an address doesn't see that a link behind it would go on leading to the old one. */
+function retarget({ page }: TextPage, { annotation, letters }: Follower, lines: readonly PlacedLine[]): void {
+  const before = [...letters].map(({ text }) => text).join('');
+  const now = lines.flatMap((line) =>
+    line.letters.flatMap(({ letter }) => (letters.has(letter.model) ? letter.text : [])),
+  );
+  followShownAddress(page.doc, page.doc.getPages().indexOf(page), annotation!, before, now.join(''));
+}
+
 /** Where its words now stand, one rectangle for each line; undefined when they stand as before. */
 function newPlaces({ kind, letters, margins }: Follower, lines: readonly PlacedLine[]): Rect[] | undefined {
   const isDropped = ({ letter }: PlacedLetter) =>
@@ -71,6 +81,7 @@ export function moveFollowers({ page, followers }: OldParagraph, lines: readonly
   return followers.flatMap((follower) => {
     const { kind, shape } = follower;
     const rects = kind === 'mark' ? undefined : newPlaces(follower, lines);
+    if (kind === 'link') retarget(page, follower, lines);
     if (!rects) return [];
     if (!shape) {
       moveLink(page, follower, rects);
@@ -83,7 +94,7 @@ export function moveFollowers({ page, followers }: OldParagraph, lines: readonly
   });
 }
 
-/** A link that now runs over two lines becomes two. One whose words are gone stays for the person to delete. */
+/** A link that now runs over two lines becomes two. One whose words are gone stays for the person to delete, unless they were its address. */
 function moveLink({ page, toPage }: TextPage, { annotation }: Follower, rects: readonly Rect[]): void {
   const { context } = page.doc;
   rects.forEach((rect, index) => {
