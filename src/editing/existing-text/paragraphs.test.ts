@@ -272,6 +272,13 @@ test('justified lines whose punctuation hangs out of the column stay justified, 
   expect(ends).toEqual([200, 200]);
 });
 
+test('two lines set from the left stay so, though kerning narrows one of their blanks', async () => {
+  const lines = [line('eins zwei drei vier', 80, 700, 113), line('ab cd ef', 80, 686)];
+  const document = await pageWith('BT /F1 12 Tf 80 700 Td [(eins zwei ) 83 (drei vier)] TJ 0 -14 Td (ab cd ef) Tj ET');
+  await typeOver(document, lines, 'eins', 'ein');
+  expect(await wordsOf(document)).toContain('zwei 104,700');
+});
+
 test('lines that fill their column by wider letters, with all blanks alike, count as justified', async () => {
   // The same letters in each line, so that all end at one place.
   const texts = ['ein kleiner Garten im Hof', 'im Hof ein kleiner Garten', 'Garten im Hof ein kleiner', 'im Hof'];

@@ -247,8 +247,11 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
   const areLettersStretched = !isTyped && isExact && (full.length > 2 || fellows.length > 1);
   if (full.length > 1 && spread(stretched) < 0.004 * size && !areLettersStretched) return 'left';
   // One full line may end at the edge by chance: its blanks or its neighbours have to agree.
-  const usual = lines.flatMap((line) => (blanksOf(line).length > 0 ? Math.min(...blanksOf(line)) : []));
-  return spread(usual) > 0.012 * size || full.length > 2 || fellows.length > 1 ? 'justify' : 'left';
+  const blanks = lines.map(blanksOf).filter((widths) => widths.length > 0);
+  const differ = (usual: (widths: number[]) => number) => spread(blanks.map(usual)) > 0.012 * size;
+  // A single blank may be narrowed by kerning or widened by a tab.
+  const areStretched = differ((widths) => Math.min(...widths)) && differ((widths) => median(widths) ?? 0);
+  return areStretched || full.length > 2 || fellows.length > 1 ? 'justify' : 'left';
 }
 
 /** Text goes before it, and the lines above and below run through where it begins. */
