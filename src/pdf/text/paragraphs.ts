@@ -12,8 +12,19 @@ import type { TextLine } from './text-lines.ts';
 export const LIST_MARKER_PATTERN =
   /^\s*(?!\d{1,2}\.\s(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)\b)(?:(?:[•‣◦▪▫■□●○–—∙⁃▶►▷▸➢➤➔→⇒✓✔✗✘❖◆◇★☐☑☒-]|\(?\d{1,3}[.)]|\(?[A-Za-z](?!\.\s[A-Za-z]\.)[.)]|[ivxIVX]{1,4}(?!\.\s[A-Za-z]\.)\.)\s|[\uf020-\uf0ff])/;
 
-/** An entry of a table of contents: dots or underscores that lead to a page number. */
-const LEADS_TO_NUMBER = /(?:[.…·_]\s?){4,}\s*[\divxlc.-]{1,8}$/i;
+/** An entry of a table of contents or a price list: dots or underscores that lead to a page number or an amount. */
+const LEADS_TO_NUMBER = /(?:[.…·_]\s?){4,}\s*(?:[\divxlc.-]{1,8}|[€$£]?\s?\d[\d.,–-]*\s?(?:[€$£]|EUR|Euro|CHF)?)$/i;
+
+const NUMBER_ALONE = /^\s*\d{1,3}\.\s*$/;
+
+/** On the same height, as the text of a list's item behind its number. */
+function hasTextBehind(lines: readonly TextLine[], { origin: [x, y], dir: [ux, uy], width, size }: TextLine): boolean {
+  return lines.some(({ origin }) => {
+    const [dx, dy] = [origin[0] - x, origin[1] - y];
+    const gap = ux * dx + uy * dy - width;
+    return Math.abs(ux * dy - uy * dx) < 0.3 * size && gap > 0 && gap < 4 * size;
+  });
+}
 
 /** Whether a horizontal border lies strictly between two baselines (`y1` the upper) and reaches into the given width. */
 function crossesHorizontalRuling(
@@ -49,6 +60,7 @@ export function findParagraphLines(lines: readonly TextLine[], line: TextLine, b
     const widest = Math.max(...members.map((member) => member.line.width));
     const [above, below] = [candidates[upper], candidates[upper + 1]];
     if (!mayJoin(above, below, { size: line.size, pitch, leftEdge, widest, barriers })) return false;
+    if (NUMBER_ALONE.test(below.line.text) && hasTextBehind(lines, below.line)) return false;
     if (pitch === undefined && belongsElsewhere(candidates, upper, line.size, barriers)) return false;
     pitch ??= above.baseline - below.baseline;
     leftEdge ??= below.left;
@@ -104,8 +116,10 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   const upperText = upper.line.text.trim();
   const closes = /[.:!?;]$/.test(upperText) || !/\s/.test(upperText);
   if (widest > 0 && upper.line.width < 0.62 * widest && closes) return false;
-  // The number of an item may stand apart from its text.
-  if (lower.line.startsItem || LIST_MARKER_PATTERN.test(`${lower.line.text} `) || LEADS_TO_NUMBER.test(upperText))
+  // The mark of an item may stand apart from its text; but a sentence may also end in "14.".
+  const lowerText =
+    upper.line.width > 0.8 * widest && !closes ? lower.line.text.replace(NUMBER_ALONE, '') : lower.line.text;
+  if (lower.line.startsItem || LIST_MARKER_PATTERN.test(`${lowerText} `) || LEADS_TO_NUMBER.test(upperText))
     return false;
 
   if (!barriers || Math.abs(upper.line.dir[1]) >= 0.01) return true;

@@ -155,6 +155,19 @@ describe('findParagraphLines', () => {
     expect(lengthWith(90.5, 120, 130)).toBe(2);
   });
 
+  it('goes on with a number that ends a sentence, but not with that of an item', () => {
+    const sentence = [item('Bitte rufen Sie an: 030 555', 100, 100, wide), item('010.', 100, 88)];
+    expect(paragraphOf(sentence, 0)).toHaveLength(2);
+    expect(paragraphOf([...sentence, item('Punkt', 135, 88)], 0)).toHaveLength(1);
+  });
+
+  it('is closed by dots that lead to a page number or an amount', () => {
+    for (const end of ['17', '7,20 €', '€ 1.250,–'])
+      expect(paragraphOf([item(`Wein ........ ${end}`, 100, 100, wide), item('Bier', 100, 88, wide)], 0)).toHaveLength(
+        1,
+      );
+  });
+
   it('stays in its column', () => {
     const items = [100, 88, 76].flatMap((y) => [
       item(`links steht Text ${y}`, 50, y, { width: 200 }),
