@@ -24,6 +24,7 @@ import { invertDarkAreas } from './picture/dark-areas.ts';
 import { deepenPaleInk, findLetters } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
 import { soften } from './picture/soften.ts';
+import { clearStampedText } from './picture/stamped-text.ts';
 import { addLostMinus, mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './words/not-text.ts';
 import { readLightLetters, readPassedOver } from './words/passed-over.ts';
 import { readLines } from './words/read-lines.ts';
@@ -107,7 +108,8 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const straight = straighten(pixels, READABLE_SLANT);
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
-  const image = invertDarkAreas(deepenPaleInk(toReadableGray(straight.pixels), viewport.scale));
+  const gray = clearStampedText(straight.pixels, toReadableGray(straight.pixels), viewport.scale);
+  const image = invertDarkAreas(deepenPaleInk(gray, viewport.scale));
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
   let { lines, seen, single } = await readPicture(worker, image, viewport.scale);

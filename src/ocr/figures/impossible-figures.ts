@@ -16,10 +16,16 @@ const LIKE_DAY = /^[\dIilOo|]{2}(?:[.,:](?:[\dIilOo|]{2}[.,:]?)?)?$/;
 /** A column of days has so many of them, and more than of others. */
 const FEWEST_DAYS = 3;
 /** On a bank statement every amount has a sign: one without lost it. */
-const [AMOUNT, SIGNED] = [/^[+−–-]?\d[\d.]*,\d\d$/u, /^[+−–-]/u];
+const [AMOUNT, SIGNED] = [/^[+−–-]?\d[\d.]*,\d\d[+−–-]?$/u, /^[+−–-]|[+−–-]$/u];
 const [FEWEST_SIGNED, LEAST_SIGNED] = [4, 0.75];
-/** Of a figure's height: how even the ends of a column are. */
-const EVEN = 0.4;
+/** Among amounts with their cents, "72723" lost its comma, and "11,198" took the tax code "B" for a digit. */
+const WITHOUT_CENTS = /^[+−–-]?(?!(?:19|20)\d\d$)(?:\d{3,}|\d{1,3}(?:\.\d{3})+|\d[\d.]*,\d{3,})[+−–-]?$/u;
+const WITH_CENTS = /^[+−–-]?\d[\d.]*,\d\d(?: ?[A-Z]|[+−–-])?$/u;
+const [FEWEST_WITH_CENTS, LEAST_WITH_CENTS] = [4, 0.75];
+/** Such signs close before a figure were digits: ";8,11" is "18,11". */
+const MISREAD_DIGITS = /^[;:=!~_<>[\]|'‘’´`"„“”°]+$/;
+/** Of a figure's height: how even the ends of a column are, and how close the signs of a word stand. */
+const [EVEN, CLOSE] = [0.4, 0.35];
 
 function isImpossible(text: string): boolean {
   const [, day, month, year] = DATE.exec(text) ?? [];
@@ -46,10 +52,25 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
     const signed = column.filter(({ text }) => SIGNED.test(text.trim())).length;
     return signed >= FEWEST_SIGNED && signed >= LEAST_SIGNED * column.length;
   };
+  const figures = words.filter(({ text }) => [WITH_CENTS, WITHOUT_CENTS].some((kind) => kind.test(text.trim())));
+  const isAmongCents = ({ x1, y0, y1 }: PixelBox) => {
+    const column = figures.filter(({ bbox }) => Math.abs(bbox.x1 - x1) < y1 - y0);
+    const withCents = column.filter(({ text }) => WITH_CENTS.test(text.trim())).length;
+    return withCents >= FEWEST_WITH_CENTS && withCents >= LEAST_WITH_CENTS * column.length;
+  };
+  const strays = words.filter(({ text }) => MISREAD_DIGITS.test(text.trim()));
+  const isHeadLost = ({ x0, y0, y1 }: PixelBox) =>
+    strays.some(({ bbox }) => {
+      const gap = (x0 - bbox.x1) / (y1 - y0);
+      return Math.abs(gap) < CLOSE && bbox.y0 < y1 && bbox.y1 > y0;
+    });
   for (const word of words) {
     const text = word.text.trim();
     const isSignLost = AMOUNT.test(text) && !SIGNED.test(text) && isAmongSigned(word.bbox);
     const isNoDay = LIKE_DAY.test(text) && !DAY.test(text) && isAmongDays(word.bbox);
-    if (isNoDay || isSignLost || isImpossible(text)) word.confidence = Math.min(word.confidence, DOUBTFUL);
+    const isMarkLost = WITHOUT_CENTS.test(text) && isAmongCents(word.bbox);
+    const isCut = /^\d/.test(text) && isHeadLost(word.bbox);
+    if (isNoDay || isSignLost || isMarkLost || isCut || isImpossible(text))
+      word.confidence = Math.min(word.confidence, DOUBTFUL);
   }
 }

@@ -37,6 +37,10 @@ test('the marks of a date are points', () => {
 
 test.each([
   ['among amounts with signs, one without is offered', ['-12,00', '+3,50', '498,07', '-1.047,01', '-7,10'], '498,07'],
+  ['the same holds for signs behind them', ['12,00-', '3,50+', '498,07', '1.047,01-', '7,10-'], '498,07'],
+  ['among amounts, one without its comma is offered', ['12,00', '-3,50', '-72723', '8,10', '1.047,01'], '-72723'],
+  ['so is one whose tax code became a digit', ['12,00 B', '3,50B', '11,198', '8,10 A', '7,10 B'], '11,198'],
+  ['whole numbers among others are right', ['120', '350', '1.198', '8,10', '710'], ''],
   ['a few credits in a column are right', ['12,00', '-3,50', '498,07', '-1.047,01', '-7,10', '-8,00'], ''],
 ])('%s', (_, texts, offered) => {
   const lines = texts.map((text, row) => {
@@ -46,4 +50,16 @@ test.each([
   });
   offerImpossibleFigures(lines);
   expect(lines.map(offeredOf).filter(Boolean).join(' ')).toBe(offered);
+});
+
+test.each([
+  [';', 36, '8,11'],
+  [';', 10, ''],
+  ['€', 36, ''],
+])('with a "%s" that ends at %i before it, "8,11" may lack a digit', (sign, end, offered) => {
+  const line = lineOf('8,11');
+  Object.assign(line.words[0].bbox, { x0: 40, x1: 90 });
+  line.words.unshift({ text: sign, confidence: 90, bbox: { x0: end - 6, x1: end, y0: 0, y1: 20 } });
+  offerImpossibleFigures([line]);
+  expect(offeredOf(line)).toBe(offered);
 });

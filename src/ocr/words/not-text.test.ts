@@ -55,6 +55,17 @@ test.each([
   expect(figure.text).toBe(expected);
 });
 
+test.each([
+  ['among amounts with their sign behind them', ['12,00-', '8,10-', '7,77+'], '15,83-'],
+  ['in prose', [], '15,83'],
+])('a dash behind an amount %s', (_, others, expected) => {
+  const figure = word('15,83', 80, 140);
+  const column = others.map((text) => ({ ...word(text, 80, 152), bbox: { x0: 80, x1: 152, y0: 90, y1: 110 } }));
+  const image = drawn([80, 40, 125, 60], [130, 40, 140, 60], [143, 49, 152, 52], [158, 0, 160, 120]);
+  addLostMinus(image, [lineOf(figure), lineOf(...column)]);
+  expect(figure.text).toBe(expected);
+});
+
 test('a line that was read with very low certainty is left out, unless it is a figure or a sign', () => {
   const lines = [
     lineOf(word('EERE', 0, 9, 34)),

@@ -27,18 +27,22 @@ test.each([
   expect(asked).toBe(isRead);
 });
 
-test('where the engine took two rows for one, both are read again', async () => {
-  const lettersAt = (y1: number) =>
-    Array.from({ length: 5 }, (_, at) => ({ x1: 60 + 30 * at, y1, x2: 80 + 30 * at, y2: y1 + 30, count: 300 }));
-  const bbox = { x0: 55, y0: 15, x1: 205, y1: 100 };
-  const lines = [{ baseline: bbox, bbox, words: [{ text: 'Datum', confidence: 95, bbox }] }];
-  const texts = ['Datum', '55554'];
+const lettersAt = (y1: number) =>
+  Array.from({ length: 5 }, (_, at) => ({ x1: 60 + 30 * at, y1, x2: 80 + 30 * at, y2: y1 + 30, count: 300 }));
+
+test.each([
+  ['two rows that the engine took for one', 95, 100, [20, 65], ['55554', 'Datum']],
+  ['an unsure word as high as its cell', 50, 100, [40], ['289,87']],
+  ['but no sure one', 95, 100, [40], ['pe']],
+])('%s: what is read again', async (_, confidence, y1, rows, expected) => {
+  const bbox = { x0: 55, y0: 15, x1: 205, y1 };
+  const lines = [{ baseline: bbox, bbox, words: [{ text: 'pe', confidence, bbox }] }];
+  const texts = [...expected].reverse();
   const recognize = async () => {
     const box = { x0: 6, y0: 9, x1: 146, y1: 39 };
     const words = [{ text: texts.pop()!, confidence: 95, bbox: box }];
     return { blocks: [{ paragraphs: [{ lines: [{ baseline: box, bbox: box, words }] }] }] };
   };
-  const letters = [...lettersAt(20), ...lettersAt(65)];
-  await readPassedOver({ languages: ['deu'], recognize }, rowOfLetters(255, 0), lines, letters);
-  expect(lines.flatMap(({ words }) => words.map(({ text }) => text))).toEqual(['55554', 'Datum']);
+  await readPassedOver({ languages: ['deu'], recognize }, rowOfLetters(255, 0), lines, rows.flatMap(lettersAt));
+  expect(lines.flatMap(({ words }) => words.map(({ text }) => text))).toEqual(expected);
 });

@@ -22,6 +22,8 @@ const MARGIN = 6;
 const DOTS = 0.3;
 /** Of its height: how wide a figure is at least, and how far from others one stands that is alone. */
 const [NARROWEST, ALONE] = [0.3, 0.35];
+/** Of its letters' height: how high a word is. */
+const HIGHEST = 1.7;
 
 export const isOver = (a: PixelBox, b: PixelBox) => isBeside(a, b) && a.x0 < b.x1 && a.x1 > b.x0;
 
@@ -97,6 +99,15 @@ function spansRows({ x0, y0, x1, y1 }: PixelBox, letters: readonly InkPiece[]): 
   return rows.some((row) => rows.some((other) => other.y0 >= row.y1));
 }
 
+/** Between the lines of its cell, a figure is taken for a word as high as the cell. */
+function isTooHigh({ confidence, bbox }: Reading, letters: readonly InkPiece[]): boolean {
+  if (confidence >= BELIEVED) return false;
+  const heights = letters
+    .filter(({ x1, y1, x2, y2 }) => isOver({ x0: x1, y0: y1, x1: x2, y1: y2 }, bbox))
+    .map(({ y1, y2 }) => y2 - y1);
+  return heights.length > 0 && bbox.y1 - bbox.y0 > HIGHEST * Math.max(...heights);
+}
+
 /** Adds to the lines what was passed over. `letters` are those of the picture. */
 export async function readPassedOver(
   worker: OcrWorker,
@@ -104,8 +115,10 @@ export async function readPassedOver(
   lines: RecognizedLine[],
   letters: readonly InkPiece[],
 ): Promise<void> {
-  const ofTwoRows = new Set(lines.flatMap(({ words }) => words.filter(({ bbox }) => spansRows(bbox, letters))));
-  const isSure = (word: Reading) => word.confidence >= UNREAD && !ofTwoRows.has(word);
+  const misplaced = new Set(
+    lines.flatMap(({ words }) => words.filter((word) => spansRows(word.bbox, letters) || isTooHigh(word, letters))),
+  );
+  const isSure = (word: Reading) => word.confidence >= UNREAD && !misplaced.has(word);
   const sure = lines.flatMap((line) => line.words).filter(isSure);
   const isRead = ({ x1, y1, x2, y2 }: InkPiece) => {
     const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
