@@ -96,3 +96,15 @@ test('an edit renews list and marks but leaves the view where it is', async () =
   await panel(page).getByText('15 von 20 markiert').waitFor();
   expect(errors).toEqual([]);
 });
+
+test('in a window zoomed so far that the panel covers the pages, Escape shows the match behind it', async () => {
+  const { page, errors } = await openProgram({ viewport: { width: 683, height: 384 } });
+  await openFiles(page, await makePdf('Vertrag.pdf', 3));
+  await searchFor(page, 'Seite 3');
+  await panel(page).getByText('1 von 1 markiert').waitFor();
+  await page.keyboard.press('Escape');
+  await panel(page).waitFor({ state: 'detached' });
+  expect((await chosenMatch(page)).text).toBe('Seite 3');
+  await page.locator('.pv-viewer:focus').waitFor();
+  expect(errors).toEqual([]);
+});

@@ -300,6 +300,22 @@ test('in the organiser circles add pages, and a finger that rests on one moves t
   }
   await button(page, 'Löschen').tap();
   await page.getByText('Seiten 1-2 gelöscht.').waitFor();
+
+  // A page that was only moved isn't deleted along with the next one that is ticked.
+  const [last, first] = [await tile(4), await tile(1)];
+  const [down, up]: Point[] = [
+    [last.x + 80, last.y + 80],
+    [first.x + 10, first.y + 80],
+  ];
+  await fingers.send('touchStart', down);
+  await pause(600);
+  await fingers.slide([down], [up]);
+  await page.getByText('1 von 4 ausgewählt').waitFor();
+  await fingers.send('touchEnd');
+  await page.getByText('4 Seiten', { exact: true }).waitFor();
+  const { x, y } = await tile(3);
+  await fingers.tap(x + 4, y + 4);
+  await page.getByText('1 von 4 ausgewählt').waitFor();
   expect(errors).toEqual([]);
 });
 

@@ -10,7 +10,7 @@ const EDGE = 56;
 const SCROLL_STEP = 10;
 
 export function dragPagesByFinger(area: HTMLElement, organiser: Organiser): () => void {
-  const drag = createPageDrag(organiser);
+  const drag = createPageDrag(organiser, true);
   const listening = new AbortController();
   const { signal } = listening;
   let at: { x: number; y: number } | null = null;

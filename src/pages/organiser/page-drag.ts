@@ -14,15 +14,19 @@ export function gapBeside(tile: HTMLElement, clientX: number): number {
   return Number(tile.dataset.page) + (clientX < left + width / 2 ? 0 : 1);
 }
 
-export function createPageDrag(organiser: Organiser) {
+export function createPageDrag(organiser: Organiser, byFinger = false) {
   const { store } = organiser;
+  /** On a phone a tick adds to what is ticked: a page that was only moved must not be deleted along with the next one. */
+  let staysTicked = true;
   /** Not their indices: an edit may end in the middle of the drag. */
   let dragged: Set<OrganiserPage> | undefined;
   return {
     /** Takes up the tile, with the whole selection when it belongs to that. Gives the indices. */
     start(tile: HTMLElement): number[] {
       const index = Number(tile.dataset.page);
-      if (!store.getState().selected.has(index)) store.setState(selectOnly([index]));
+      const isTicked = store.getState().selected.has(index);
+      staysTicked = isTicked || !byFinger;
+      if (!isTicked) store.setState(selectOnly([index]));
       const indices = selectedPages(store.getState());
       dragged = new Set(indices.map((at) => store.getState().pages[at]));
       return indices;
@@ -33,8 +37,10 @@ export function createPageDrag(organiser: Organiser) {
     /** False when no pages of this grid are on their way. */
     drop(place: number): boolean {
       const pages = store.getState().pages.flatMap((page, index) => (dragged?.has(page) ? index : []));
-      if (pages.length > 0) void move(organiser, pages, place);
-      return pages.length > 0;
+      if (pages.length === 0) return false;
+      const untick = staysTicked ? undefined : () => store.setState({ selected: new Set() });
+      void move(organiser, pages, place).then(untick);
+      return true;
     },
     end(): void {
       dragged = undefined;

@@ -80,3 +80,12 @@ export async function openSearchHit(docId: string, hit: SearchHit): Promise<void
     target: hit,
   });
 }
+
+/** In a narrow window, or one zoomed far, the match that Enter has led to lies behind the panel. */
+export function uncoverMarkedHit(documentId: string): void {
+  if (!isNarrowScreen()) return;
+  const { current } = readViewState(documentId).find;
+  const hit = searchStore.getState().results?.find(({ docId }) => docId === documentId)?.hits[current - 1];
+  if (hit) void openSearchHit(documentId, hit);
+  else uncoverPages(documentId);
+}

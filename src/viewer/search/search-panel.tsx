@@ -17,6 +17,7 @@ import { pickFolder } from '../../workspace/files/pick-files.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { closeFind } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
+import { uncoverMarkedHit } from './open-search-hit.ts';
 import { findAgain, searchInputId, welcomePanel } from './search-commands.ts';
 import { SearchResults } from './search-results.tsx';
 import { runSearch, stopSearch } from './search-run.ts';
@@ -89,6 +90,7 @@ function SearchField({ documentId }: { documentId: string }) {
         onChange={(event) => set({ query: event.target.value })}
         onKeyDown={(event) => {
           if (event.key === 'Enter' && steps) findAgain(documentId);
+          if (event.key === 'Escape') uncoverMarkedHit(documentId);
         }}
       />
       {steps && (
