@@ -27,11 +27,15 @@ function isCardNumber(text: string): boolean {
   return digits.length >= 13 && digits.length <= 19 && sum % 10 === 0 && /^\d{4}/.test(text);
 }
 
-/** Postcodes and short numbers begin with a zero too, amounts with a plus, and the next line with a number of its own. */
+/**
+ * Postcodes and short numbers begin with a zero too, amounts with a plus, and the next line with a number of its own.
+ * Without an area code it is a local number behind "Tel.", which may be short.
+ */
 function isPhoneNumber(text: string): boolean {
+  const isLocal = /^[1-9]/.test(text);
   const [firstLine, ...others] = text.split('\n');
-  const isComplete = others.length > 0 && digitsOf(firstLine).length >= 9;
-  return digitsOf(text).length >= 7 && !isComplete && !/^\+\d{1,3}(\.\d{3})+$/.test(text);
+  const isComplete = others.length > 0 && digitsOf(firstLine).length >= (isLocal ? 4 : 9);
+  return digitsOf(text).length >= (isLocal ? 4 : 7) && !isComplete && !/^\+\d{1,3}(\.\d{3})+$/.test(text);
 }
 
 const MONTHS =
