@@ -23,6 +23,7 @@ import {
   SPREAD_MODES,
 } from './engine-codes.ts';
 import { completeAnnotationLayer, completeXfaLayer } from './page-view/annotation-labels.ts';
+import { keepChoices } from './page-view/fields/chosen-entries.ts';
 import { recordFieldSteps } from './page-view/fields/record-field-steps.ts';
 import { guardFieldsBeside } from './page-view/fields-beside.ts';
 import { freezeViewerFrame } from './page-view/freeze-frame.ts';
@@ -228,6 +229,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     recordFieldSteps(entry, documentId, closing.signal);
     followBrowserUndo(container, documentId, closing.signal);
     guardFieldsBeside(entry, closing.signal);
+    keepChoices(entry, closing.signal);
     readPages(entry);
     zoomByGestures(entry, closing.signal);
     zoomForFields(entry, closing.signal);

@@ -4,15 +4,11 @@
  */
 
 import { otherViewers, type ViewerEntry } from '../registry.ts';
+import { choose } from './fields/chosen-entries.ts';
 
 const FIELDS = '.annotationLayer :is(input, textarea, select)[data-element-id]';
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
-
-function choose(list: HTMLSelectElement, entered: unknown): void {
-  const chosen = Array.isArray(entered) ? entered : typeof entered === 'string' ? [entered] : null;
-  if (chosen) for (const option of list.options) option.selected = chosen.includes(option.value);
-}
 
 export function guardFieldsBeside(entry: ViewerEntry, signal: AbortSignal): void {
   const { viewer, container } = entry;

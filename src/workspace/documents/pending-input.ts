@@ -20,6 +20,7 @@ import { noteDraft } from './open-drafts.ts';
 interface EngineStorage extends Iterable<[string, StoredEntry]> {
   onSetModified: (() => void) | null;
   resetModified(): void;
+  getRawValue(key: string): StoredEntry | undefined;
   setValue(key: string, value: object): void;
   remove(key: string): void;
   readonly serializable: { map: Map<string, object> | null };
