@@ -86,6 +86,11 @@ describe('findSlots', () => {
     ]);
   });
 
+  it('keeps entries on the left below one that fills its cell', async () => {
+    const slots = await slotsOf(TABLE, [formText('Musikverein Süßen', 154, 646, 10, 92)]);
+    expect(slots.map(({ align }) => align)).not.toContain('center');
+  });
+
   it.each([
     ['a writing line', '100 500 m 300 500 l S', [formText('Datum', 60, 502)], ['line Datum leer left 100 300']],
     ['text that is underlined', '100 500 m 300 500 l S', [formText('Mietvertrag', 120, 503)], []],

@@ -218,13 +218,17 @@ function alignmentOf(column: readonly Box[], words: readonly WordBox[]): SlotAli
   const top = Math.max(...column.map((cell) => cell.y2));
   const mostOf = (cells: readonly Box[]): SlotAlign | undefined => {
     const votes = { left: 0, center: 0, right: 0 };
-    for (const cell of cells) for (const word of words) if (centreIn(cell, word)) votes[alignmentIn(cell, word)]++;
+    for (const cell of cells)
+      for (const word of words) if (centreIn(cell, word) && !fills(cell, word)) votes[alignmentIn(cell, word)]++;
     const best = smallest(['left', 'center', 'right'] as const, (align) => -votes[align]);
     return best && votes[best] ? best : undefined;
   };
   const isHeader = (cell: Box) => top - cell.y2 <= 1;
   return mostOf(column.filter((cell) => !isHeader(cell))) ?? mostOf(column.filter(isHeader));
 }
+
+/** A text as wide as its cell doesn't tell where shorter ones stand. */
+const fills = (cell: Box, word: Box) => word.x2 - word.x1 > 0.8 * (cell.x2 - cell.x1);
 
 function alignmentIn(cell: Box, word: Box): SlotAlign {
   const [left, right] = [word.x1 - cell.x1, cell.x2 - word.x2];
