@@ -54,16 +54,21 @@ export async function withTextCopy<Result>(
 /** The lines of a page that keep texts apart; undefined where they can't be read. */
 type RulingsOf = (pageNumber: number) => Barriers | undefined;
 
-/** For exports that only read: a file that can be shown but not changed still gives the text of its pages. */
+/**
+ * For exports that only read: a file that can be shown but not changed still gives the text of its pages. `own` is the
+ * document without what was written into its pages here.
+ */
 export function withAllText<Result>(
   asked: ExportJob,
-  use: (proxy: PDFDocumentProxy, rulingsOf?: RulingsOf) => Promise<Result>,
+  use: (proxy: PDFDocumentProxy, rulingsOf?: RulingsOf, own?: PDFDocumentProxy) => Promise<Result>,
 ): Promise<Result> {
   return withDrawnDocument(asked, async (proxy, job) => {
     const doc = await loadPdf(job.bytes, job.password).catch((error) => {
       if (!(error instanceof PdfError)) throw error;
     });
     if (doc?.getPageCount() !== proxy.numPages) return use(proxy);
-    return withTextCopy(proxy, job, { doc }, (copy) => use(copy, (pageNumber) => rulingsOrNone(doc, pageNumber)));
+    return withTextCopy(proxy, job, { doc }, (copy) =>
+      use(copy, (pageNumber) => rulingsOrNone(doc, pageNumber), proxy),
+    );
   });
 }

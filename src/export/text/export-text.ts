@@ -3,6 +3,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
+import { readTextContent } from '../../pdf/text/page-text-items.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { type ExportedFile, type ExportJob, largeBlobOf, mapPages, titleAndLanguage } from '../export-job.ts';
 import { withFontSigns } from '../font-signs.ts';
@@ -19,6 +20,7 @@ import { isReadable, plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';
 import { DOCX_TYPE } from '../word/word-styles.ts';
+import { withEntriesInPlace } from './entries-in-place.ts';
 import { flowBlocks } from './flow-blocks.ts';
 import { LeftOut } from './left-out.ts';
 import { readFlowPageWithBullets, readLineItems } from './read-flow-page.ts';
@@ -62,7 +64,15 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
 /** One to either side of a box to tick, except at the ends of a line. */
 const withBlanks = (text: string) => text.replace(/ *([☐☒]) */g, ' $1 ').replace(/^ (?=[☐☒])|(?<=[☐☒]) $/gm, '');
 
-export async function plainPageText(page: PDFPageProxy): Promise<string> {
+/** How many items are the page's own, where `page` is a copy with its entries written at the end. */
+async function countOwnItems(page: PDFPageProxy, own: PDFPageProxy | undefined): Promise<number> {
+  const { items } = await readTextContent(page);
+  if (!own || own === page) return items.length;
+  const texts = (await readTextContent(own)).items.map(({ str }) => str);
+  return texts.every((text, index) => text === items[index]?.str) ? texts.length : items.length;
+}
+
+export async function plainPageText(page: PDFPageProxy, own?: PDFPageProxy): Promise<string> {
   const words = await readWholeWords(page);
   const fonts = await readFonts(page, words);
   const items = words.map((item) => withFontSigns(item, fonts.get(item.fontName)));
@@ -72,7 +82,7 @@ export async function plainPageText(page: PDFPageProxy): Promise<string> {
     ...item,
     transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
   }));
-  const written = withFormulasInLine(seen, strokes);
+  const written = withFormulasInLine(withEntriesInPlace(seen, await countOwnItems(page, own)), strokes);
   const letters = withRaisedNumbers(withMarksInLine(written)).map(({ str }, index) => ({ ...written[index], str }));
   const signs = signBoxes(letters.filter(({ str }) => !isReadable(str)));
   const ticked = withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs }));
@@ -81,10 +91,10 @@ export async function plainPageText(page: PDFPageProxy): Promise<string> {
 }
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {
-  return withAllText(job, async (proxy) => {
+  return withAllText(job, async (proxy, _, own) => {
     const texts = await mapPages(proxy, job, async (page) => ({
       number: page.pageNumber,
-      text: await plainPageText(page),
+      text: await plainPageText(page, own === proxy ? undefined : await own?.getPage(page.pageNumber)),
     }));
     const content = texts.map(({ number, text }) => `--- Seite ${number} ---\n${text}\n`).join('\n');
     return {
