@@ -272,6 +272,16 @@ test('justified lines whose punctuation hangs out of the column stay justified, 
   expect(ends).toEqual([200, 200]);
 });
 
+test('words that are set closer to fit keep enough room between them to be read as two', async () => {
+  const Widths = Array.from({ length: 256 }, (_, code) => (code === 32 ? 220 : 500));
+  const cells = '(ab cd) Tj 70 0 Td (Rest) Tj -70 -13 Td (ef gh) Tj 70 0 Td (mehr) Tj';
+  const document = await pageWith(`BT /F1 12 Tf 80 700 Td ${cells} ET`, { Widths, Encoding: 'WinAnsiEncoding' });
+  await typeOver(document, [line('ab cd', 80, 700, 26.64)], 'ab cd', 'eins zwei vier');
+  const [one, two, three] = await drawnWords(document);
+  expect(one.end - one.x).toBeLessThan(21);
+  expect(Math.min(two.x - one.end, three.x - two.end)).toBeGreaterThan(0.15 * 12);
+});
+
 test('two lines set from the left stay so, though kerning narrows one of their blanks', async () => {
   const lines = [line('eins zwei drei vier', 80, 700, 113), line('ab cd ef', 80, 686)];
   const document = await pageWith('BT /F1 12 Tf 80 700 Td [(eins zwei ) 83 (drei vier)] TJ 0 -14 Td (ab cd ef) Tj ET');

@@ -401,6 +401,9 @@ function placeAsBefore({ shown, trailing }: LineMeasure, y: number, shift: numbe
   return { letters: shown.map(place), trailing: trailing.filter(({ model }) => model.glyphs.length > 0).map(place) };
 }
 
+/** In text sizes. With less between them, other programs find and copy two words as one. */
+const LEAST_BLANK = 0.16;
+
 /** A justified line that isn't wrapped keeps its edge only while it is within these shares of its width. */
 const NEARLY_FULL = [0.85, 1.04];
 
@@ -420,8 +423,10 @@ function placeAnew(
   const middle = (left + right) / 2;
   const free = { left: to - left, justify: to - left, right: right - from, center: to - from }[align];
   const width = isStretched ? right - left : Math.min(natural, isAlone ? free : right - left + 0.02);
-  const squeeze = Math.min(1, width / (letters + tightness.blanks * blanks)) || 1;
-  if (squeeze < Math.min(tightness.letters, 0.99) - 0.01 && shown.length > 1) return undefined;
+  const closest = Math.min(1, width / (letters + tightness.blanks * blanks)) || 1;
+  if (closest < Math.min(tightness.letters, 0.99) - 0.01 && shown.length > 1) return undefined;
+  const legible = shown.reduce((total, letter) => total + (isElastic(letter) ? LEAST_BLANK * letter.size : 0), 0);
+  const squeeze = Math.min(closest, (width - Math.min(blanks, legible)) / letters) || 1;
   const blankFactor = blanks > 0 ? (width - squeeze * letters) / blanks : 1;
   const centred = Math.max(from, Math.min(middle - width / 2, to - width));
   let x = align === 'right' ? right - width : align === 'center' ? centred : left;
