@@ -29,3 +29,12 @@ test('numbers of a data file are known from a PDF of the same form', async () =>
     expect(responsesSheet(table).rows[1]).toMatchObject(['b.json', '4.5', { n: 2.25 }, { n: 1.125 }]);
   }
 });
+
+test('a tick reads the same from a PDF and from data files of its form', () => {
+  const response = (file: string, tick: string | boolean) => ({ file, values: new Map([['Ja', tick]]) });
+  const files = ['Yes', 'Off', '', 'teils'].map((tick) => response('b.xfdf', tick));
+  const ticks = (...others: ReturnType<typeof response>[]) =>
+    responsesTable([...files, ...others]).map(([, tick]) => tick);
+  expect(ticks(response('a.pdf', true))).toEqual(['Ja', 'ja', 'nein', '', 'teils', 'ja']);
+  expect(ticks()).toEqual(['Ja', 'Yes', 'Off', '', 'teils']);
+});

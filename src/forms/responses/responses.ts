@@ -6,8 +6,9 @@ import type { ExportSheet } from '../../export/sheets/worksheet-xml.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
-import { type FormValues, formValueText } from '../exchange/form-values.ts';
+import { type FormValue, type FormValues, formValueText } from '../exchange/form-values.ts';
 import { parseFormData } from '../exchange/parse-form-data.ts';
+import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
 import { readableFieldName } from '../fields/field-names.ts';
 import { type NumberFields, numberFields, withGermanNumbers } from '../rules/number-fields.ts';
 
@@ -67,11 +68,20 @@ export function responsesTable(
     [...openForms, ...responses.map(({ numbers }) => numbers)].flatMap((one) => [...(one ?? [])]),
   );
   const fields = [...new Set(responses.flatMap(({ values }) => [...values.keys()]))];
+  const boxes = new Set(
+    fields.filter((field) => responses.some(({ values }) => typeof values.get(field) === 'boolean')),
+  );
+  // XFDF and XML write "Yes" and "Off" where a PDF of the same form says only whether the box is ticked.
+  const textOf = (field: string, value: FormValue | undefined) => {
+    const text = formValueText(value).trim();
+    if (!text || !boxes.has(field)) return text;
+    return isYesWord(text) ? 'ja' : isNoWord(text) ? 'nein' : text;
+  };
   return [
     ['Datei', ...fields.map(readableFieldName)],
     ...responses.map(({ file, values, numbers = known }) => {
       const written = withGermanNumbers(values, numbers);
-      return [file, ...fields.map((field) => formValueText(written.get(field)).trim())];
+      return [file, ...fields.map((field) => textOf(field, written.get(field)))];
     }),
   ];
 }
