@@ -13,7 +13,7 @@ import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { seenMatrix } from '../layout/seen-page.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
-import { withMarksInLine, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
+import { withMarksInLine, withNotesApart, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { readTickBoxes } from '../layout/signs/tick-boxes.ts';
 import { signBoxes, withTickSigns } from '../layout/signs/tick-signs.ts';
 import { isReadable, plainLetters } from '../plain-letters.ts';
@@ -83,7 +83,10 @@ export async function plainPageText(page: PDFPageProxy, own?: PDFPageProxy): Pro
     transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
   }));
   const written = withFormulasInLine(withEntriesInPlace(seen, await countOwnItems(page, own)), strokes);
-  const letters = withRaisedNumbers(withMarksInLine(written)).map(({ str }, index) => ({ ...written[index], str }));
+  const letters = withNotesApart(withRaisedNumbers(withMarksInLine(written))).map(({ str }, index) => ({
+    ...written[index],
+    str,
+  }));
   const signs = signBoxes(letters.filter(({ str }) => !isReadable(str)));
   const ticked = withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs }));
   const text = joinTextItems(withDrawnGaps(withDrawnEuros(ticked, strokes), strokes));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withMarksInLine, withRaisedNumbers } from './raised-marks.ts';
+import { withMarksInLine, withNotesApart, withRaisedNumbers } from './raised-marks.ts';
 
 /** A word, and a smaller one right behind it. */
 const written = (word: string, mark: string, rise: number, size = 7) => {
@@ -32,4 +32,16 @@ test.each([
   ['Seite', '12', 0, 'Seite12'],
 ])('"%s" and "%s" at %d points above it', (word, mark, rise, expected) => {
   expect(written(word, mark, rise)).toBe(expected);
+});
+
+test('the number of a footnote stands apart from a text that begins with one', () => {
+  const item = (str: string, size: number, x: number, y: number) => ({
+    ...{ str, width: 0.5 * size * str.length, height: size, fontName: 'f' },
+    transform: [size, 0, 0, size, x, y],
+  });
+  const textOf = (rise: number) =>
+    withNotesApart(withMarksInLine([item('1', 6, 50, 100 + rise), item('1990 wurde', 8, 53, 100)]))
+      .map(({ str }) => str)
+      .join('');
+  expect([textOf(3), textOf(0)]).toEqual(['1 1990 wurde', '11990 wurde']);
 });

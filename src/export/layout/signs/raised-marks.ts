@@ -67,3 +67,14 @@ export function withRaisedNumbers<Item extends MarkableItem>(items: readonly Ite
     return rise < -0.1 ? { ...item, str: str.replace(/\d/g, loweredSign) } : item;
   });
 }
+
+/** The raised number that a footnote begins with touches its text: "1" and "1990 wurde" would read as "11990". */
+export function withNotesApart<Item extends MarkableItem>(items: readonly Item[]): Item[] {
+  return items.map((item, index) => {
+    const next = items[index + 1];
+    if (item.mark || !next || !/^\d{1,3}$/.test(item.str) || !/^\S/.test(next.str)) return item;
+    const { gap, rise, isParallel } = placeBehind(item, next);
+    const isRaised = isParallel && rise < -0.2 && rise > -0.8 && gap > -0.2 && gap < 0.5;
+    return isRaised && itemSize(item) < 0.88 * itemSize(next) ? { ...item, str: `${item.str} ` } : item;
+  });
+}
