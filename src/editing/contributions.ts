@@ -15,6 +15,7 @@ export const editing: Contributions = {
     checkMark: () => import('./own-text/check-mark.ts'),
     image: () => import('./images/image-writing.ts'),
     insertedImage: () => import('./images/insert-image.ts'),
+    letterhead: () => import('./letterhead/write-letterhead.ts'),
     pageMarks: () => import('./marks/write-page-marks.ts'),
   },
   toolbarParts: { slots: async () => (await import('./placement/slots-toggle.tsx')).SlotsToggle },

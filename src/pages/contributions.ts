@@ -9,6 +9,7 @@ export const pages: Contributions = {
   },
   panels: { optimize: async () => (await import('./compress/compress-panel.tsx')).CompressPanel },
   draftEditors: {
+    contentCrop: () => import('./format/crop-commands.ts'),
     crop: () => import('./format/crop-commands.ts'),
     pages: () => import('./organiser/page-steps.ts'),
   },

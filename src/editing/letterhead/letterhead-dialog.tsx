@@ -14,7 +14,6 @@ import { LabelledChoice } from '../../ui/controls/labelled-choice.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { Select } from '../../ui/controls/select.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
-import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import type { MarkDialogProps } from '../marks/dialogs/mark-dialog-frame.tsx';
@@ -23,6 +22,7 @@ import { PAGE_BACKGROUND_COLORS } from '../marks/mark-tables.ts';
 import { type CompanyLetterheads, loadCompanyLetterheads } from './company-letterheads.ts';
 import { makeDin5008Letterhead, senderName } from './din5008-letterhead.ts';
 import { applyLetterhead, type LetterheadPages, type Paper } from './letterhead.ts';
+import { writeLetterhead } from './write-letterhead.ts';
 
 type Source = 'din' | 'company' | 'file';
 
@@ -122,7 +122,7 @@ export function LetterheadDialog({ doc, onClose }: MarkDialogProps) {
   const insert = () => {
     onClose();
     const label = kind === 'color' ? 'Hintergrund' : 'Briefpapier';
-    void editDocument(doc.id, label, async (loaded) => applyLetterhead(loaded, { ...(await readPaper()), pages }));
+    void writeLetterhead(doc.id, label, pages, readPaper);
   };
 
   const sources: { value: Source; label: string }[] = [

@@ -20,6 +20,15 @@ export const cropMargins = lastingEdit('crop', (id, { pageIndices, margins }: Ma
   editDocument(id, LABEL, (doc) => cropByMargins(doc, pageIndices, margins)),
 );
 
+/** `version` is the one that the boxes were found in. After a crash the document is that one again. */
+const cropToContents = lastingEdit('contentCrop', (id, boxes: readonly [number, Rect][], version?: number) =>
+  editDocument(id, LABEL, (doc) => {
+    if (version !== undefined && getDocument(id)?.version !== version)
+      throw new Error('Das Dokument hat sich inzwischen geändert.');
+    for (const [index, box] of boxes) cropToBox(doc, index, box);
+  }),
+);
+
 export async function cropAutomatically(id: string, pageIndices: readonly number[]): Promise<void> {
   const found = await runReadingTask(id, 'Ränder suchen', async ({ proxy, version }, { onProgress }) => {
     const boxes = new Map<number, Rect | null>();
@@ -35,8 +44,6 @@ export async function cropAutomatically(id: string, pageIndices: readonly number
     return { boxes, version };
   });
   if (!found) return;
-  await editDocument(id, LABEL, (doc) => {
-    if (getDocument(id)?.version !== found.version) throw new Error('Das Dokument hat sich inzwischen geändert.');
-    for (const [index, box] of found.boxes) if (box) cropToBox(doc, index, box);
-  });
+  const boxes = [...found.boxes].flatMap(([index, box]): [number, Rect][] => (box ? [[index, box]] : []));
+  await cropToContents(id, boxes, found.version);
 }
