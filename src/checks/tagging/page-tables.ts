@@ -3,6 +3,7 @@
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { partOpenCells } from '../../pdf/text/tables/open-cells.ts';
 import {
   divideHiddenRows,
   fillRuledTables,
@@ -37,7 +38,9 @@ export function findPageTables(
   lined: readonly RuledTable[],
 ): PageTables {
   // Where the page was turned after it was written, its rows would be taken for columns.
-  const drawn = text.stretches.some(({ lines }) => lines.some(({ line }) => line.dir[0] < 0.9)) ? [] : lined;
+  const drawn = text.stretches.some(({ lines }) => lines.some(({ line }) => line.dir[0] < 0.9))
+    ? []
+    : lined.map((table) => partOpenCells(table, items));
   const onlyFilled = <Table extends TextTable>(
     tables: readonly Table[],
     find: (run: TextRun, tables: readonly Table[]) => TableCellRef | null,

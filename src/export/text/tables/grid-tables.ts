@@ -5,6 +5,7 @@ import type { Box } from '../../../pdf/geometry/rect.ts';
 import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { type PlacedLine, placeLine, readingOrder } from '../../../pdf/text/reading-order.ts';
+import { partOpenCells } from '../../../pdf/text/tables/open-cells.ts';
 import {
   fillRuledTables,
   findRuledTables,
@@ -119,7 +120,7 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
   boxes: RuledTable[];
 } {
   const { items, rulings, boldFonts } = source;
-  const ruled = findRuledTables(rulings);
+  const ruled = findRuledTables(rulings).map((table) => partOpenCells(table, items));
   const places = fillRuledTables(ruled, items);
   const hidden = tablesWithHiddenRows(places);
   const inside = new Set<PageTextItem>();

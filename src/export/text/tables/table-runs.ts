@@ -6,13 +6,13 @@ import { sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
-import { isNumeric } from './cells/numeric-text.ts';
+import { isNumeric, YEAR } from './cells/numeric-text.ts';
 import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
 import { partAtFrames } from './frames.ts';
-import { hasNumbers, isNumber } from './header/names-or-values.ts';
+import { hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
-import { NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
+import { isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
 import { type Column, columnsOf, columnsUnder, isAligned, middleOf } from './table-columns.ts';
 
 /** In text sizes. */
@@ -100,12 +100,40 @@ const isBold = ({ pieces }: FlowRow) => pieces.every(({ bold }) => bold);
 const isBoldAgain = (row: FlowRow, [names, ...rows]: readonly FlowRow[]) =>
   isBold(row) && isBold(names) && !rows.some(isBold);
 
+const areYears = ({ text }: FlowPiece) => text.split(' ').every((word) => YEAR.test(word));
+
+/** More lines part the rows of a table, and not it from the next. */
+const MOST_LINES_IN_TABLE = 2;
+const FEWEST_ROWS_ABOVE_LINE = 4;
+
+/** Whether a line ends the table above a title, though the rows above have hardly any between them. */
+function endsAtLine(run: readonly FlowRow[], title: FlowRow, rulings: Barriers | undefined): boolean {
+  const extent: Column = [Math.min(...run.map(({ left }) => left)), Math.max(...run.map(({ right }) => right))];
+  const isParted = (upper: FlowRow, lower: FlowRow) => isDivided(upper.baseline, lower.baseline, extent, rulings);
+  const inside = run.slice(1).filter((row, index) => isParted(run[index], row)).length;
+  return (
+    run.length >= FEWEST_ROWS_ABOVE_LINE &&
+    inside <= MOST_LINES_IN_TABLE &&
+    run.length > 2 * inside + 1 &&
+    isParted(run[run.length - 1], title)
+  );
+}
+
 /** Whether the first of some rows names the columns of another table, below its title, and both are whole tables. */
-function beginsTable(rows: readonly FlowRow[], run: readonly FlowRow[], [title]: readonly FlowRow[], blank: number) {
+function beginsTable(
+  rows: readonly FlowRow[],
+  run: readonly FlowRow[],
+  [title]: readonly FlowRow[],
+  { blank, rulings }: { blank: number; rulings: Barriers | undefined },
+) {
   const [row] = rows;
-  if (!row.pieces.every(({ text }) => /^\p{L}/u.test(text))) return false;
-  if (distance(run[run.length - 1], title) < ROOM_ABOVE_TITLE * usualDistance(run)) return false;
-  if (!isBoldAgain(row, run) && alignedShare(row, run, blank) > 0.5) return false;
+  const isBelowLine = endsAtLine(run, title, rulings);
+  const isName = (piece: FlowPiece) => /^\p{L}/u.test(piece.text) || (isBelowLine && areYears(piece));
+  if (!row.pieces.every(isName)) return false;
+  if (!isBelowLine) {
+    if (distance(run[run.length - 1], title) < ROOM_ABOVE_TITLE * usualDistance(run)) return false;
+    if (!isBoldAgain(row, run) && alignedShare(row, run, blank) > 0.5) return false;
+  }
   const isApart = (below: FlowRow, index: number) =>
     index > 1 && distance(rows[index - 1], below) > ROOM_ABOVE_TITLE * distance(row, rows[1]);
   const end = rows.findIndex(isApart);
@@ -123,6 +151,9 @@ function repeatsNames(row: FlowRow, run: readonly FlowRow[]): boolean {
 const areGrades = ({ pieces }: FlowRow) =>
   pieces.filter(({ text }) => /\p{L}/u.test(text)).length >= 0.5 * pieces.length &&
   pieces.filter(isNumber).every(({ text }) => /^\d{1,3}[-–]\d{1,3}$/.test(text));
+
+/** As in "Zugänge" and "31.12.2022": the names of columns, though some are dates. */
+const areDated = ({ pieces }: FlowRow) => pieces.filter(isNumber).every(isDate);
 
 /** Whether a row can belong to the table above: rows far apart, or behind a line of text, have to fit its columns. */
 function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[], blank: number): boolean {
@@ -143,7 +174,8 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
   }
   const isFar = gap > 1.3 * usualDistance(run);
   if (namesColumns(row, run) && (isFar || share < 0.5)) return false;
-  const isHeader = run.length <= LONGEST_HEADER && !run.some((above) => hasNumbers(above) && !areGrades(above));
+  const isValued = (above: FlowRow) => hasNumbers(above) && !areGrades(above) && !areDated(above);
+  const isHeader = run.length <= LONGEST_HEADER && !run.some(isValued);
   return isFirst || isHeader || share > (lone.length > 0 ? 0.4 : isFar ? 0.3 : -1);
 }
 
@@ -204,7 +236,7 @@ export function findInStretch(parts: readonly FlowPart[], blank: number, rulings
   const findBeside = () =>
     partAtFrames(rows, rulings)
       .flatMap(partUneven)
-      .flatMap((own) => findInRows(own, blank));
+      .flatMap((own) => findInRows(own, blank, rulings));
   for (const part of parts) {
     if ('kind' in part || part.isLabel) {
       found.push(...findBeside(), part);
@@ -260,7 +292,7 @@ function endsWithSignature(row: FlowRow, next: FlowRow | undefined, run: readonl
   return (areToSign || isNamed) && run.length > 0 && !run.some(isToFillIn);
 }
 
-function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[] {
+function findInRows(rows: readonly FlowRow[], blank: number, rulings: Barriers | undefined): (FlowRow | Found)[] {
   const found: (FlowRow | Found)[] = [];
   let run: CentredRow[] = [];
   let lone: CentredRow[] = [];
@@ -297,7 +329,12 @@ function findInRows(rows: readonly FlowRow[], blank: number): (FlowRow | Found)[
     const isOther =
       lone.length > 0 &&
       row.pieces.length > 1 &&
-      (repeatsNames(row, run) || beginsTable(joined.slice(index), run, lone, blank));
+      (repeatsNames(row, run) ||
+        beginsTable(joined.slice(index), run, lone, { blank, rulings }) ||
+        // Years can stand as close as the words of one text.
+        (lone.length === 2 &&
+          areYears(lone[1].pieces[0]) &&
+          beginsTable([lone[1], ...joined.slice(index)], run, lone, { blank, rulings })));
     if (run.length > 0 && (isOther || !isNext(row, run, lone, blank))) close();
     const fillsColumns = run.length > 0 && rowAtoms(row, blank).length > 1 && alignedShare(row, run, blank) > 0.6;
     if (row.pieces.length > 1 || fillsColumns) {

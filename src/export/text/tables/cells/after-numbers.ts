@@ -93,13 +93,19 @@ function areParted(own: readonly LeadingNumber[], rows: readonly FlowRow[], blan
   );
 }
 
+/** As in "in T€" and "in Mio. €": what a table is counted in, and no name of its first column. */
+const UNIT_OF_TABLE = /^in \S/i;
+
 /** Two names of columns that meet at the same place, above the numbers and the texts behind them. */
 const areNamed = (seam: Seam, rows: readonly FlowRow[]) =>
   rows.some(
     ({ pieces }) =>
       pieces.length > 1 &&
       pieces.some(
-        (piece) => !/\d/.test(piece.text) && piece.words.some((_, at) => at > 0 && isSame(seam, seamBefore(piece, at))),
+        (piece) =>
+          !/\d/.test(piece.text) &&
+          !UNIT_OF_TABLE.test(piece.text) &&
+          piece.words.some((_, at) => at > 0 && isSame(seam, seamBefore(piece, at))),
       ),
   );
 

@@ -1,5 +1,6 @@
 /** Which lines at the top of a table are its header. */
 
+import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import {
   areNamesRare,
@@ -14,7 +15,7 @@ import {
 import { type Column, isAligned } from '../table-columns.ts';
 import { countNames } from './details.ts';
 import { headedColumns } from './headed-columns.ts';
-import { areClasses, areCounted, areScales, isNumber, isScale, isValue } from './names-or-values.ts';
+import { areClasses, areCounted, areScales, isDate, isNumber, isScale, isValue } from './names-or-values.ts';
 
 /** Taller headers are none. */
 const MOST_LINES = 8;
@@ -34,6 +35,12 @@ function holdsData(
 ): boolean {
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
+  // As in "31.12.2022" above amounts.
+  const namesAmounts = (atom: Atom) => {
+    const next = below.find((line) => line.atoms.some((other) => sharedWidth(other, atom) > 0));
+    return isDate(atom) && next?.atoms.some((other) => sharedWidth(other, atom) > 0 && AMOUNT.test(other.text));
+  };
+  if (others.some(isDate) && others.filter(isValue).every(namesAmounts)) return false;
   if (!others.some(isValue) || areCounted(others) || areClasses(others) || areScales(others)) return false;
   // As in "Number" and "1 000 EUR", without the name of a row before them.
   const isUnnamed = others.length === atoms.length;

@@ -10,10 +10,14 @@ const THOUSANDS = /^\([$€£]?1[,. ]?000(?:[,. ]?000)?\)$/;
 /** As in "(n =" with "1,204)" on the next line. */
 const REST_OF_BRACKETS = /^[^(]*\)$/;
 
-/** Years name columns more often than they fill them. */
+/** As in "December 31," with the year on the next line. */
+const OPEN_DATE = /^\d{1,2},$/;
+
+/** Years name columns more often than they fill them, also in brackets. */
 export const isNumber = ({ text }: { text: string }) =>
   isNumeric(text) &&
-  !text.split(' ').every((word) => YEAR.test(word)) &&
+  !text.split(' ').every((word) => YEAR.test(word.replace(/^\((.*)\)$/, '$1'))) &&
+  !OPEN_DATE.test(text) &&
   !THOUSANDS.test(text) &&
   !REST_OF_BRACKETS.test(text);
 
@@ -53,5 +57,10 @@ export function areClasses(atoms: readonly { text: string }[]): boolean {
 
 /** Also a number with a remark, as in "1.00 (reference)". */
 export const isValue = (atom: Atom) => isNumber(atom) || /^[\d.,]+ \(/.test(atom.text);
+
+const DATE = /^\d{1,2}\.\d{1,2}\.(?:19|20)\d\d$/;
+
+/** Dates name the columns of a balance sheet, and fill those of a list. */
+export const isDate = ({ text }: { text: string }) => DATE.test(text);
 
 export const hasNumbers = ({ pieces }: FlowRow) => pieces.slice(1).some(isNumber) && !areScales(pieces);

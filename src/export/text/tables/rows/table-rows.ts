@@ -48,8 +48,8 @@ const overlaps = (a: Atom, b: Atom) => a.left < b.right && b.left < a.right;
 
 /** The first word of the lower text would not have fitted behind the upper one. */
 export function hadNoRoom(upper: Atom, lower: Atom, [left, right]: Column): boolean {
-  const [word] = lower.text.split(' ');
-  const width = ((lower.right - lower.left) * word.length) / lower.text.length;
+  const [word] = lower.words;
+  const width = word.right - word.left;
   // A text in the middle of its column has room on both sides.
   const isCentred =
     Math.abs(upper.left + upper.right - left - right) < 2 && Math.abs(middleOf(upper) - middleOf(lower)) < 1;
@@ -152,6 +152,20 @@ export function leavesColumn({ atoms }: TableLine, group: readonly TableLine[], 
   return isInNext && group.some((line) => line.atoms.some((other) => isNumber(other) && overlaps(other, atom)));
 }
 
+/** As in "6. Abschreibungen": the names of rows that are numbered begin with nothing else. */
+const ITEM_NUMBER = /^(?:\d{1,2}|\p{Ll}|[IVX]{1,4})[.)]\s/u;
+
+/** Whether a line by itself can only go on with the name above it, however near the rows stand to each other. */
+function isRestOfName(group: readonly TableLine[], { atoms }: TableLine, columns: readonly Column[]): boolean {
+  const [atom] = atoms;
+  const [first, upper] = [group[0], group[group.length - 1]].map((line) => textsByColumn(line, columns).get(0));
+  if (atoms.length > 1 || columnsUnder(atom, columns)[0] > 0 || !first || !upper || upper.bold !== atom.bold)
+    return false;
+  const isWithin = /^\p{Ll}/u.test(atom.text);
+  const isOfItem = ITEM_NUMBER.test(first.text) && !ITEM_NUMBER.test(atom.text);
+  return (isWithin && OPEN_END.test(upper.text)) || (isOfItem && hadNoRoom(upper, atom, columns[0]));
+}
+
 /** Whether a line only goes on with texts of the row above. */
 function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly Column[], pitch: Pitch): boolean {
   const above = group.at(-1)!;
@@ -168,7 +182,9 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
     return ![...cells.keys()].some((column) => holds(above, column)) && ![...cells].some(areNumbers);
   }
   const rounding = ROUNDING / line.size;
-  if (distance > WIDEST_PITCH || distance > Math.max(1.1 * pitch.nearest, pitch.nearest + rounding)) return false;
+  if (distance > WIDEST_PITCH) return false;
+  if (isRestOfName(group, line, columns)) return true;
+  if (distance > Math.max(1.1 * pitch.nearest, pitch.nearest + rounding)) return false;
   if (line.atoms.every(({ text }) => isUnit(text))) return true;
 
   if (leavesColumn(line, group, columns)) return false;

@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest';
+import { flowPageOf } from '../flow-page.ts';
+import { type LineText, lineOf } from './text-line-fixture.ts';
+
+type Line = [at: number, from: number, to: number];
+
+const tablesOf = (rows: [y: number, ...LineText[]][], horizontal: Line[] = [], vertical: Line[] = []) => {
+  const [across, down] = [horizontal, vertical].map((lines) => lines.map(([at, from, to]) => ({ at, from, to })));
+  return flowPageOf({
+    items: rows.flatMap(([y, ...texts]) => lineOf(y, ...texts)),
+    boldFonts: new Set(),
+    rulings: { horizontal: across, vertical: down, width: 595, height: 842 },
+  })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows.map((row) => row.join('|'))] : []));
+};
+
+test('rows without lines between their cells have the columns of the others, also around a text of two lines', () => {
+  const rows: [number, ...LineText[]][] = [
+    [700, ['Pos.', 55], ['Leistung', 105], ['Menge', 255], ['Preis', 325]],
+    [680, ['1', 55], ['Anfahrt', 105], ['2,00', 255], ['45,00', 325]],
+    [660, ['2', 55], ['Montage der Therme und', 105], ['8,38', 255], ['238,69', 325]],
+    [648, ['Lastberechnung', 105]],
+    [628, ['3', 55], ['Kleinmaterial', 105], ['1,00', 255], ['12,50', 325]],
+  ];
+  const edges = [712, 692, 672, 640, 620];
+  const drawn = [
+    [692, 672],
+    [640, 620],
+  ].flatMap(([to, from]) => [100, 250, 320].map((at): Line => [at, from, to]));
+  const outer = [50, 400].map((at): Line => [at, 620, 712]);
+  expect(
+    tablesOf(
+      rows,
+      edges.map((at): Line => [at, 50, 400]),
+      [...drawn, ...outer],
+    ),
+  ).toEqual([
+    [
+      'Pos.|Leistung|Menge|Preis',
+      '1|Anfahrt|2,00|45,00',
+      '2|Montage der Therme und Lastberechnung|8,38|238,69',
+      '3|Kleinmaterial|1,00|12,50',
+    ],
+  ]);
+});
+
+test('dates name the columns above amounts, also above the heading of the first rows', () => {
+  const [table] = tablesOf([
+    [711, ['Stand', 215], ['Stand', 375]],
+    [700, ['Posten', 50], ['1.1.2022', 207], ['Zugänge', 290], ['31.12.2022', 362]],
+    [680, ['I. Sachanlagen', 50]],
+    [664, ['Anlagen im Bau', 50], ['3.623,54', 210], ['2.142,45', 290], ['5.751,34', 372]],
+    [648, ['Fuhrpark', 50], ['133.085,37', 200], ['2.292,13', 290], ['135.377,50', 362]],
+  ]);
+  expect(table).toEqual([
+    'Posten|Stand 1.1.2022|Zugänge|Stand 31.12.2022',
+    'I. Sachanlagen|||',
+    'Anlagen im Bau|3.623,54|2.142,45|5.751,34',
+    'Fuhrpark|133.085,37|2.292,13|135.377,50',
+  ]);
+});
+
+test('a table ends at the line above the title of the next, however near that stands', () => {
+  const tables = tablesOf(
+    [
+      [700, ['Land', 50], ['Satz', 200], ['Betrag', 260]],
+      ...['Hessen', 'Bremen', 'Berlin', 'Bayern'].map((land, index): [number, ...LineText[]] => [
+        688 - 12 * index,
+        [land, 50],
+        [`1${index} %`, 200],
+        [`${index + 3} 388`, 265],
+      ]),
+      [640, ['Kennzahlen', 50]],
+      [628, ['2020', 200], ['2021', 265]],
+      [616, ['Zahl der Haushalte', 50], ['90', 210], ['610', 270]],
+      [604, ['Zahl der Personen', 50], ['126', 205], ['780', 270]],
+    ],
+    [710, 697, 649, 637, 625, 600].map((at): Line => [at, 50, 290]),
+  );
+  expect(tables.map(([names, first]) => [names, first])).toEqual([
+    ['Land|Satz|Betrag', 'Hessen|10 %|3 388'],
+    ['|2020|2021', 'Zahl der Haushalte|90|610'],
+  ]);
+});
+
+test('the name of a numbered item goes on in lines that stand as far apart as the rows', () => {
+  const [table] = tablesOf([
+    [700, ['in T€', 50], ['2019', 260], ['2018', 320]],
+    [688, ['1. Umsatzerlöse', 50], ['24 021', 250], ['32 561', 310]],
+    [676, ['2. Abschreibungen auf immaterielle', 50], ['51 056', 250], ['77 960', 310]],
+    [664, ['Vermögensgegenstände des Anlagever-', 50]],
+    [652, ['mögens und Sachanlagen', 50]],
+    [640, ['3. Materialaufwand', 50], ['2 011', 255], ['8 914', 315]],
+    [628, ['Betriebsergebnis', 50], ['84 126', 250], ['11 804', 310]],
+  ]);
+  expect(table.slice(1)).toEqual([
+    '1. Umsatzerlöse|24 021|32 561',
+    '2. Abschreibungen auf immaterielle Vermögensgegenstände des Anlagevermögens und Sachanlagen|51 056|77 960',
+    '3. Materialaufwand|2 011|8 914',
+    'Betriebsergebnis|84 126|11 804',
+  ]);
+});
