@@ -61,6 +61,19 @@ function isCarelessMap(doc: PDFDocument, font: PDFDict): boolean {
   return /\/[^\s<>()[\]{}/%]+[>)]/.test(head) || lists.some(({ count, found }) => count !== found);
 }
 
+/**
+ * Only the last byte may differ within a range. The text layers of many scanners name all codes in one, and strict readers
+ * then miss dashes, quotation marks and the euro sign.
+ */
+function hasWideRange(doc: PDFDocument, font: PDFDict): boolean {
+  const map = decodeLatin1(tryDecodeStream(doc, font.get(pdfName('ToUnicode'))) ?? new Uint8Array());
+  return [...map.matchAll(/beginbfrange([\s\S]*?)endbfrange/g)].some(([, list]) =>
+    Array.from(list.matchAll(/<([\dA-F]{2})[\dA-F]{2}>\s*<([\dA-F]{2})[\dA-F]{2}>\s*[<[]/gi)).some(
+      ([, first, last]) => first.toLowerCase() !== last.toLowerCase(),
+    ),
+  );
+}
+
 function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   const { font, drawn, hidden } = shown;
   const [inner] = dictsAt(font, 'DescendantFonts');
@@ -83,9 +96,12 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
     return glyphCodePoint(name) !== undefined && !NUMBERED_NAME.test(name);
   };
   const open = codes.filter((code) => !isClear(code));
-  if (open.length === 0 && !isCarelessMap(doc, font)) return true;
+  const isWide = hasWideRange(doc, font);
+  if (open.length === 0 && !isWide && !isCarelessMap(doc, font)) return true;
   const find = textFinder(doc, shown);
-  const texts = new Map([...stated].filter(([, text]) => !NO_TEXT.test(text)));
+  // Such a range names thousands of codes that the font has no letters for.
+  const kept = isWide ? codes.map((code) => [code, stated.get(code) ?? ''] as const) : [...stated];
+  const texts = new Map(kept.filter(([, text]) => !NO_TEXT.test(text)));
   for (const code of open) {
     const text = info.decode(code) ?? find(code);
     if (text && !NO_TEXT.test(text)) texts.set(code, text);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { fontsNotEmbedded, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { loadFontFile } from '../../pdf/fonts/substitute-files.ts';
+import { readCodeTexts } from '../../pdf/fonts/to-unicode.ts';
 import { dictsAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
@@ -33,6 +34,18 @@ test('text that only the font file can read becomes readable', async () => {
   expect(await popplerText(await savePdf(doc))).not.toContain('Grüße');
   await markPdfUa(doc);
   expect(await popplerText(await savePdf(doc))).toContain('Grüße');
+});
+
+test('a range of all codes, as scanners write it, becomes one that strict readers take', async () => {
+  const doc = await withoutTexts(false);
+  const [font] = dictsAt(pageResources(doc.getPage(0)), 'Font');
+  const map = '1 beginbfrange\n<0000> <FFFF> <0000>\nendbfrange endcmap CMapName currentdict /CMap defineresource pop';
+  font.set(pdfName('ToUnicode'), doc.context.register(doc.context.stream(map)));
+  const before = [...readCodeTexts(doc, font)!];
+  await markPdfUa(doc);
+  const after = [...readCodeTexts(doc, font)!];
+  expect(after).toHaveLength(new Set('Grüße').size);
+  expect(before).toEqual(expect.arrayContaining(after));
 });
 
 test('a font whose codes nobody can read is named, and nothing is marked', async () => {
