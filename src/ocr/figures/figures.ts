@@ -30,6 +30,8 @@ const BOTH_SURE = 90;
 /** Digits of a figure that is seldom read twice without the mark that it has. */
 const LEAST_PLAIN = 4;
 
+/** As in "Grüner Weg 22a": no unit, so that a mark in it is a speck. */
+const HOUSE_NUMBER = /^\d{1,3}[a-f]$/;
 /** Its sign, the figure or both ends of a range, the mark behind it, and its unit. */
 const FIGURE = /^([+−<>-]?)(\d(?:[\d.,:;]*\d)?)(?:([–-])(\d(?:[\d.,:;]*\d)?))?([.,:;]*)([€%+-]|\p{L}{1,3}|)$/u;
 /** The lines of a cell are read as such signs. */
@@ -215,6 +217,7 @@ async function readAlone(worker: OcrWorker, { data, width, height }: GrayImage) 
 async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): Promise<void> {
   const text = word.text.trim();
   const isFigure = FIGURE.test(text.replace(LINES_AS_SIGNS, ''));
+  if (HOUSE_NUMBER.test(text) && word.confidence >= SURE) return;
   const longest = /\d/.test(text) ? LONGEST : LONGEST_AS_LETTERS;
   if (text.length > longest || (!isFigure && word.confidence >= SURE)) return;
   const seen = lookAt(image, word.bbox);

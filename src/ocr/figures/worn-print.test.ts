@@ -131,6 +131,16 @@ test('a thin dash between two figures stays', async () => {
 });
 
 test.each([
+  ['22a', '22a'],
+  ['26h', '2,6h'],
+])('with a mark like a comma in it, %s is %s', async (read, text) => {
+  const image = picture([digit(50), comma(72), digit(82), digit(106)]);
+  const line = lineOf([read, 95, boxOf(50, 124)]);
+  await checkFigures(readingWorker(text), image, [line]);
+  expect(line.words[0].text).toBe(text);
+});
+
+test.each([
   [
     'two dots',
     [
