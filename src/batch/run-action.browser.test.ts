@@ -67,6 +67,9 @@ test('each step works on what the one before left, and the input stays as it is'
   expect(listEmbeddedFiles(doc)).toHaveLength(1);
   expect(await firstPageText(bytes)).toMatch(/ a\.pdf 1\/1\s+ENTWURF$/);
   expect(input).toEqual(copy);
+
+  const numberedTwice = await run(bytes, { id: 'pageNumbers' });
+  expect(numberedTwice.notes.join()).toContain('Eine Seite hatte schon Kopf- oder Fußzeilen von Parvela.');
 });
 
 test('pages that were named before others went are those of the original', async () => {

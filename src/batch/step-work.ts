@@ -15,6 +15,7 @@ import { deletePages } from '../pages/operations/delete-pages.ts';
 import { describePageList } from '../pages/page-texts.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
 import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
+import { countStampedPages } from '../pdf/content/stamp-markers.ts';
 import { loadPdf, modifyPdf } from '../pdf/document.ts';
 import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
@@ -88,8 +89,14 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     changeWhereFound(context, bytes, note, addressesOfDocument, addAutoLinks),
 
   pageNumbers: (bytes, { text = PAGE_NUMBER_TEXT }, { date }, fileName, note) =>
-    modifyPages(bytes, note, (doc) =>
-      stampHeaderFooter(doc, {
+    modifyPages(bytes, note, (doc) => {
+      // They stay, as they may say more than a number; two numbers over each other can't be read.
+      const marked = text.trim() ? countStampedPages(doc).HeaderFooter : 0;
+      if (marked > 0) {
+        const pages = marked === 1 ? 'Eine Seite hatte' : `${marked} Seiten hatten`;
+        note(`${pages} schon Kopf- oder Fußzeilen von Parvela. Die neuen Seitenzahlen können darüber stehen.`);
+      }
+      return stampHeaderFooter(doc, {
         header: NO_TEXTS,
         footer: { ...NO_TEXTS, center: text },
         size: 9,
@@ -98,8 +105,8 @@ export const STEP_WORK: Record<StepId, StepWork> = {
         startNumber: 1,
         date,
         fileName,
-      }),
-    ),
+      });
+    }),
 
   watermark: (bytes, { text = WATERMARK_TEXT }, _context, _fileName, note) =>
     modifyPages(bytes, note, (doc) => {
