@@ -47,6 +47,8 @@ test('each step works on what the one before left, and the input stays as it is'
   const input = await letter((doc) => {
     doc.setAuthor('Erika');
     attachFile(doc, 'a.txt', new Uint8Array(3));
+    const pin = { Subtype: 'FileAttachment', Rect: [500, 700, 510, 720], FS: { F: PDFString.of('b.csv') } };
+    doc.getPage(0).node.addAnnot(doc.context.register(doc.context.obj(pin)));
   });
   const copy = input.slice();
   const { bytes, notes } = await run(
@@ -59,7 +61,7 @@ test('each step works on what the one before left, and the input stays as it is'
     { id: 'watermark', text: ' ' },
     { id: 'sanitize' },
   );
-  expect(notes).toEqual(['Als leer weggelassen: Seite 2.', 'Das Dokument behält seine Anlagen: a.txt.']);
+  expect(notes).toEqual(['Als leer weggelassen: Seite 2.', 'Das Dokument behält seine Anlagen: a.txt, b.csv.']);
   const doc = await loadPdf(bytes);
   expect(readOutline(doc).map(({ title }) => title)).toEqual(['Einleitung']);
   expect(listLinks(doc)).toHaveLength(1);

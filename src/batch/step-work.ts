@@ -14,10 +14,13 @@ import { BATCH_COMPRESSION_LEVELS } from '../pages/compress/compression-levels.t
 import { deletePages } from '../pages/operations/delete-pages.ts';
 import { describePageList } from '../pages/page-texts.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
+import { pageAnnots } from '../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { countStampedPages } from '../pdf/content/stamp-markers.ts';
 import { loadPdf, modifyPdf } from '../pdf/document.ts';
+import { dictAt, entryAt, hasName } from '../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
+import { decodePdfText } from '../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import {
   cleanDocument,
@@ -62,6 +65,15 @@ async function changeWhereFound<Found>(
   });
   return found.length > 0 ? modifyPages(bytes, note, (doc) => change(doc, found)) : bytes;
 }
+
+/** The names of those that hang on a page by a pin. */
+const filesOnPages = (doc: PDFDocument) =>
+  doc
+    .getPages()
+    .flatMap(pageAnnots)
+    .filter((annot) => hasName(annot, 'Subtype', 'FileAttachment'))
+    .map((annot) => dictAt(annot, 'FS'))
+    .map((file) => decodePdfText(entryAt(file, 'UF') ?? entryAt(file, 'F')) || 'Datei ohne Namen');
 
 const NO_TEXTS = { left: '', center: '', right: '' };
 
@@ -118,7 +130,7 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     modify(bytes, note, async (doc) => {
       await cleanDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false });
       stayingTextWarnings(doc).forEach(note);
-      const names = listEmbeddedFiles(doc).map(({ name }) => name);
+      const names = [...listEmbeddedFiles(doc).map(({ name }) => name), ...filesOnPages(doc)];
       const others = names.filter((name) => !INVOICE_ATTACHMENTS.test(name));
       if (others.length < names.length) note('Die Daten der E-Rechnung (XML) bleiben enthalten.');
       if (others.length > 0) note(`Das Dokument behält seine Anlagen: ${others.join(', ')}.`);
