@@ -1,6 +1,6 @@
 import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import { createZipCollector, writeLargeZip } from './zip.ts';
+import { createZipCollector, writeLargeZip, writeZip } from './zip.ts';
 
 test('a collected archive holds small and large entries in their order', async () => {
   const sizes = [5, 2_000_000, 0, 700_000, 700_000, 9];
@@ -23,4 +23,12 @@ test('a large archive keeps texts that are encoded and compressed in pieces', as
   );
   expect(Object.keys(parts)).toEqual(['mimetype', 'a/b.xml']);
   expect(new TextDecoder().decode(parts['a/b.xml']) === long).toBe(true);
+});
+
+test('each entry is marked as made on Unix, where names are UTF-8, and as a readable file', () => {
+  const bytes = Buffer.from(writeZip([{ name: 'Käufer – ß.pdf', bytes: 'x' }]));
+  const record = bytes.indexOf('PK\x01\x02');
+  expect(bytes[record + 5]).toBe(3);
+  expect(bytes.readUInt32LE(record + 38) >>> 16).toBe(0o100644);
+  expect(Object.keys(unzipSync(bytes))).toEqual(['Käufer – ß.pdf']);
 });

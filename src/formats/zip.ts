@@ -27,12 +27,18 @@ function safeEntryName(name: string): string {
 
 type Level = 0 | 1 | 6 | 9;
 
+/**
+ * As made on Unix, a file that its owner may write and all may read. Of other archives, unpackers on Linux take the names
+ * for those of old DOS programs and garble umlauts.
+ */
+const MADE_ON = { os: 3, attrs: 0o100644 << 16 };
+
 function zippable(entries: Iterable<ZipEntry>, level?: Level) {
   const unique = uniqueNamer();
   const files: Zippable = {};
   for (const { name, bytes } of entries) {
     const data = typeof bytes === 'string' ? strToU8(bytes) : bytes;
-    files[unique(safeEntryName(name))] = [data, { level: level ?? (STORED.test(name) ? 0 : 6) }];
+    files[unique(safeEntryName(name))] = [data, { ...MADE_ON, level: level ?? (STORED.test(name) ? 0 : 6) }];
   }
   return files;
 }
