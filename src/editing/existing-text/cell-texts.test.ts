@@ -33,6 +33,16 @@ test.each([
   expect(lines.map(({ text, origin, width }) => `${text} ${origin[0]} ${width}`)).toEqual(expected);
 });
 
+test('a ligature counts as its letters', async () => {
+  const document = await pageWith('BT /F1 12 Tf 80 700 Td (Raba\\001) Tj 72 0 Td (750) Tj ET');
+  const glyphs = pageGlyphs(readPageRuns(document, document.getPage(0))).map((glyph) =>
+    glyph.code === 1 ? { ...glyph, text: 'tt' } : glyph,
+  );
+  const whole: TextLine = { ...line('Rabatt 750', 80, 700, 90), items: [0], fontName: 'F1' };
+  const lines = splitAtBorders([whole], { horizontal: [], vertical: [{ at: 130, from: 600, to: 750 }] }, () => glyphs);
+  expect(lines.map(({ text }) => text)).toEqual(['Rabatt', '750']);
+});
+
 test('columns without borders are cut where several rows have a gap, blanks between words are not', async () => {
   const rows = [
     ['845,00', 'monatlich'],

@@ -112,6 +112,7 @@ export function splitAtMarkers(lines: readonly TextLine[], readGlyphs: () => rea
 }
 
 interface ShownLetter {
+  text: string;
   x: number;
   end: number;
   run: Glyph['run'];
@@ -127,11 +128,24 @@ function splitLine(
   const [left, y] = line.origin;
   const letters = glyphs
     .filter((glyph) => !isBlankGlyph(glyph) && Math.abs(glyphOrigin(glyph)[1] - y) < 0.2 * line.size)
-    .map((glyph) => ({ x: glyphOrigin(glyph)[0], end: glyphOrigin(glyph)[0] + glyph.width, run: glyph.run }))
+    .map((glyph) => ({
+      text: glyph.text ?? '',
+      x: glyphOrigin(glyph)[0],
+      end: glyphOrigin(glyph)[0] + glyph.width,
+      run: glyph.run,
+    }))
     .filter(({ x, end }) => (x + end) / 2 > left && (x + end) / 2 < left + line.width)
     .sort((a, b) => a.x - b.x);
   const shown = [...line.text.matchAll(/\S/gu)].map(({ index }) => index);
-  if (letters.length !== shown.length) return [line];
+  // A ligature is one glyph for several letters.
+  const places: number[] = [];
+  let count = 0;
+  for (const { text } of letters) {
+    places.push(shown[count]);
+    count += Math.max(1, [...text.replace(/[\ufb00-\ufb06]/g, (sign) => sign.normalize('NFKC'))].length);
+  }
+  if (count !== shown.length && letters.length !== shown.length) return [line];
+  const offsets = count === shown.length ? places : shown;
   const starts = letters.flatMap((letter, index) => {
     if (index === 0) return 0;
     const before = letters[index - 1];
@@ -140,7 +154,7 @@ function splitLine(
   return starts.map((start, part) => {
     const next = starts[part + 1] ?? letters.length;
     const { x } = letters[start];
-    const text = line.text.slice(shown[start], shown[next]).trimEnd();
+    const text = line.text.slice(offsets[start], offsets[next]).trimEnd();
     return { ...line, text, origin: [x, y], width: letters[next - 1].end - x };
   });
 }
