@@ -21,8 +21,8 @@ const BLUR = 0.8;
 const INK_RANK = 0.08;
 /** Of that light: what is darker is black, and what is lighter is taken for paper. */
 const [BLACK, COLOUR] = [0.4, 0.9];
-/** Of a letter's height: how far the next one of its word stands, and the paper around a row. */
-const [BESIDE, MARGIN] = [0.45, 0.15];
+/** Of a letter's height: how far the next one of its word stands, and the paper around a row, which parts it from the letters of the stamp. */
+const [BESIDE, MARGIN, MARGIN_BESIDE] = [0.45, 0.15, 0.6];
 /** What is much darker stands where the two cross. More than a few such pixels are no specks. */
 const [CROSSING, FEWEST_CROSSINGS] = [0.55, 12];
 /** In points: around these places, to either side and above and below, for whole words. */
@@ -189,7 +189,8 @@ export function clearStampedText(pixels: Pixels, image: GrayImage, scale: number
   const result = image.data.slice();
   for (const { x0, y0, x1, y1 } of rowsOfLetters(wholeWords(letters.filter(isTouched), letters), 1)) {
     const margin = Math.round(MARGIN * (y1 - y0));
-    const [left, right] = [Math.max(0, x0 - margin), Math.min(width, x1 + margin)];
+    const beside = Math.round(MARGIN_BESIDE * (y1 - y0));
+    const [left, right] = [Math.max(0, x0 - beside), Math.min(width, x1 + beside)];
     for (let y = Math.max(0, y0 - 2 * margin); y < Math.min(height, y1 + margin); y++)
       result.set(data.subarray(y * width + left, y * width + right), (box.y0 + y) * image.width + box.x0 + left);
   }
