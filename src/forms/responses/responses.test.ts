@@ -38,3 +38,14 @@ test('a tick reads the same from a PDF and from data files of its form', () => {
   expect(ticks(response('a.pdf', true))).toEqual(['Ja', 'ja', 'nein', '', 'teils', 'ja']);
   expect(ticks()).toEqual(['Ja', 'Yes', 'Off', '', 'teils']);
 });
+
+test('a column of codes holds texts only, whether or not one begins with a zero', () => {
+  const rows = [
+    ['Datei', 'PLZ', 'Telefon privat', 'Kontonummer', 'Feld 7', 'Betrag'],
+    ['a.pdf', '10623', '4711', '532 013 000', '4711', '1.234'],
+    ['b.pdf', '50667', '0351 4711', '532013000', '0815', '12,50 €'],
+  ];
+  const sheet = responsesSheet(rows);
+  expect(sheet.rows.map((row) => row.slice(0, -1))).toEqual(rows.map((row) => row.slice(0, -1)));
+  expect(sheet.rows.map((row) => row.at(-1))).toMatchObject(['Betrag', { n: 1234 }, { n: 12.5 }]);
+});

@@ -86,6 +86,21 @@ export function responsesTable(
   ];
 }
 
+const CODE_NAME = /(?:nummer|nr|plz|leitzahl|blz|telefon|tel|handy|mobil|fax|konto|iban)\b/i;
+/** As in "01067", "0351 4711" and "+49351 4711". */
+const CODE = /^(?:0\d{2}|\+ ?\d{2,})[\d /-]*$/;
+
+/** Postal codes, phone numbers and the like: nobody adds them up, and some begin with a zero. */
+const holdsCodes = (name: string, answers: readonly string[]) =>
+  CODE_NAME.test(name) || answers.some((answer) => CODE.test(answer));
+
 export function responsesSheet([header, ...rows]: readonly string[][]): ExportSheet {
-  return { name: 'Antworten', rows: [header, ...rows.map(([file, ...cells]) => [file, ...cells.map(parseCellValue)])] };
+  const isText = header.map((name, column) => {
+    const answers = rows.map((row) => row[column]);
+    return column === 0 || holdsCodes(name, answers);
+  });
+  return {
+    name: 'Antworten',
+    rows: [header, ...rows.map((row) => row.map((cell, column) => (isText[column] ? cell : parseCellValue(cell))))],
+  };
 }
