@@ -54,6 +54,7 @@ export const COMMENT_KINDS: Record<string, (doc: PDFDocument) => unknown> = {
   note: (doc) => addStickyNote(doc, 0, [140, 110], { ...style, contents: 'Warum?' }),
   caret: (doc) => addInsertSuggestion(doc, 0, [150, 100], 30, 'Hallo', ' du'),
   'text box': (doc) => addRestyled(doc, 'FreeText', 'Hallo', { C: undefined }),
+  'text box with signs': (doc) => addRestyled(doc, 'FreeText', 'Gut gemacht 👍', { C: undefined }),
   measurement: (doc) => addRestyled(doc, 'Line', '3,53 m', { IT: 'LineDimension', L: [100, 100, 200, 100] }),
   stamp: (doc) => addStampAnnotation(doc, 0, [150, 100], 'Checked', { author: 'Anna' }),
 };

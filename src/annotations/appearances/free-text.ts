@@ -20,6 +20,7 @@ import { invertMatrix, type Matrix, type Point, transformPoint } from '../../pdf
 import { boundingRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { entryAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
+import { MixedText } from '../../pdf/typesetting/mixed-text.ts';
 import {
   borderWidthOf,
   colorAt,
@@ -97,8 +98,12 @@ function calloutOf(annot: PDFDict, color: Rgb, width: number): PDFOperator[] {
 export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPage): Promise<void> {
   const text = textOf(annot, 'Contents');
   const { color, size } = freeTextStyle(annot);
-  const font = await embedMatchingFont(doc, { family: 'sans', bold: false, italic: false }, text);
-  const measure = (line: string) => letterMeasure(font)(line.replace(/\s/g, ' ')) * size;
+  const own = await embedMatchingFont(doc, { family: 'sans', bold: false, italic: false }, text);
+  // Many readers show no text box that comes without its look, and none has the same signs.
+  const mixed = canEncode(own, text.replace(/\s/g, ' ')) ? undefined : MixedText.with(doc, own);
+  const font = mixed?.font ?? own;
+  const widthOf = mixed ? (line: string) => font.widthOfTextAtSize(line, 1) : letterMeasure(font);
+  const measure = (line: string) => widthOf(line.replace(/\s/g, ' ')) * size;
   const background = colorAt(annot, 'C');
   const border = borderWidthOf(annot, 0);
   const padding = border > 0 || background ? border + 2 : 0;
@@ -121,20 +126,25 @@ export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPa
   const frame = rectangle(border / 2, border / 2, width - border, height - border);
   // 0 is left, 1 centred, 2 right.
   const alignment = Math.min(2, Math.max(0, numberAt(annot, 'Q') ?? 0)) / 2;
+  const placed = lines.map((line, index) => ({
+    encoded: font.encodeText(line.replace(/\s/g, ' ')),
+    x: padding + (width - 2 * padding - measure(line)) * alignment,
+    y: height - padding - size * (1 + index * LINE_STEP),
+  }));
+  const letters = mixed?.draw(placed, size, color) ?? {
+    operators: placed.flatMap(({ encoded, x, y }) => textAt([x, y], encoded, 'F1', size)),
+    resources: { Font: { F1: font.ref } },
+  };
   const drawing = [
     ...calloutOf(annot, color, border || 1),
     uprightIn(box, rotation).transform,
     ...(background ? [setFillingRgbColor(...background), frame, fill()] : []),
     ...(border > 0 ? [...pen(color, border), frame, stroke()] : []),
     setFillingRgbColor(...color),
-    ...lines.flatMap((line, index) => {
-      const x = padding + (width - 2 * padding - measure(line)) * alignment;
-      const y = height - padding - size * (1 + index * LINE_STEP);
-      return textAt([x, y], font.encodeText(line.replace(/\s/g, ' ')), 'F1', size);
-    }),
+    ...letters.operators,
   ];
   setEntries(annot, { Rotate: rotation || undefined });
-  // For scripts that the program has no letters for, readers do better with their own fonts.
-  if (canEncode(font, text.replace(/\s/g, ' '))) setAppearance(doc, annot, drawing, { fonts: { F1: font.ref } });
+  // Without the fonts of a device, readers do better with their own.
+  if (mixed || canEncode(own, text.replace(/\s/g, ' '))) setAppearance(doc, annot, drawing, letters.resources);
   else setEntries(annot, { AP: undefined });
 }

@@ -87,5 +87,5 @@ export async function drawMeasurement(doc: PDFDocument, annot: PDFDict, page: PD
     ...textAt([-width / 2, raise + 1.5], font.encodeText(label), 'F1', LABEL_SIZE),
   ];
   const states = subtype === 'Polygon' ? { Area: { ca: AREA_OPACITY * opacityOf(annot) } } : undefined;
-  setAppearance(doc, annot, drawing, { fonts: { F1: font.ref }, states });
+  setAppearance(doc, annot, drawing, { Font: { F1: font.ref }, states });
 }

@@ -59,7 +59,7 @@ export async function addStampAnnotation(
   ];
   const N = buildAppearanceStream(doc, rect, drawing, {
     opacity: style.opacity,
-    fonts: { F1: bold.ref, F2: regular.ref },
+    Font: { F1: bold.ref, F2: regular.ref },
   });
   const written = { ...style, color, subject: style.subject || preset.label };
   return addAnnotation(doc, pageIndex, annotationFields('Stamp', rect, written, { Name: preset.id, AP: { N } }));

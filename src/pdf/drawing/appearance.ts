@@ -59,8 +59,9 @@ interface AppearanceOptions {
   opacity?: number;
   /** A blend mode's name, such as "Multiply". */
   blend?: string;
-  /** Resource names and the fonts they stand for. */
-  fonts?: Record<string, PDFRef>;
+  /** Resource names and the fonts or pictures they stand for. */
+  Font?: Record<string, PDFRef>;
+  XObject?: Record<string, PDFRef>;
   /** Further graphics states that the drawing names. */
   states?: Record<string, { ca: number }>;
 }
@@ -70,7 +71,7 @@ export function buildAppearanceStream(
   doc: PDFDocument,
   bbox: readonly number[],
   drawing: PDFOperator[],
-  { opacity = 1, blend, fonts, states }: AppearanceOptions = {},
+  { opacity = 1, blend, Font, XObject, states }: AppearanceOptions = {},
 ): PDFRef {
   const { context } = doc;
   const faded = opacity < 1;
@@ -82,7 +83,8 @@ export function buildAppearanceStream(
       BBox: context.obj([...bbox]),
       Resources: context.obj({
         ...((state || states) && { ExtGState: { ...states, ...(state && { GS0: state }) } }),
-        ...(fonts && { Font: fonts }),
+        ...(Font && { Font }),
+        ...(XObject && { XObject }),
       }),
     },
   );
