@@ -65,6 +65,26 @@ test('a window without animation frames gets the page as the screen shows it', a
   expect((await colours(false))[2]).toBe('255,255,255,255');
 });
 
+test('shapes of a knockout group need not cut each other out', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([100, 100]);
+  const group = { S: 'Transparency', I: true, K: true };
+  const half = page.node.newExtGState('Half', doc.context.obj({ ca: 0.5 })).toString();
+  const look = doc.context.stream(`${half} gs 0 0 0 rg 0 0 100 100 re f 0 0 100 100 re f`, {
+    ...{ Subtype: 'Form', BBox: [0, 0, 100, 100], Group: group },
+    Resources: { ExtGState: { [half.slice(1)]: { ca: 0.5 } } },
+  });
+  const form = page.node.newXObject('Form', doc.context.register(look));
+  page.node.addContentStream(doc.context.register(doc.context.stream(`${form} Do`)));
+  const drawn = await openRenderDocument(await savePdf(doc));
+  const grayOf = async (withoutKnockout: boolean) =>
+    withPageCanvas(await drawn.getPage(1), { scale: 1, withoutKnockout }, ({ context }) =>
+      Math.round(context.getImageData(50, 50, 1, 1).data[0] / 64),
+    );
+  expect([await grayOf(false), await grayOf(true)]).toEqual([2, 1]);
+  await drawn.loadingTask.destroy();
+});
+
 test('pages of one size share their memory, and none sees anything of the one before', async () => {
   const [buffer, seen] = [new PixelBuffer(), new Set<unknown>()];
   for (const annotations of [true, false]) {

@@ -1,6 +1,6 @@
 /** A page drawn on a white canvas that lives only as long as it is used, and the same canvas as a picture file. */
 
-import { AnnotationMode, type PageViewport, type PDFPageProxy, type RenderTask } from 'pdfjs-dist';
+import { AnnotationMode, OPS, type PageViewport, type PDFPageProxy, type RenderTask } from 'pdfjs-dist';
 import { fromBase64 } from '../../formats/bytes.ts';
 import { breathe } from '../pause.ts';
 
@@ -27,6 +27,11 @@ export type PageCanvasOptions = CanvasSize & {
   intent?: 'display' | 'print';
   /** Enlarged pictures are smoothed, where they would show their pixels as blocks. */
   smooth?: boolean;
+  /**
+   * For who only looks for lines and signs. The engine draws every shape of a knockout group on a canvas of its own,
+   * which takes minutes for the drawings of office programs.
+   */
+  withoutKnockout?: boolean;
   signal?: AbortSignal;
 };
 
@@ -48,13 +53,27 @@ function viewportOf(page: PDFPageProxy, options: PageCanvasOptions): PageViewpor
   return page.getViewport({ scale, rotation });
 }
 
+type BeginGroup = (this: object, index: number, group: { knockout?: boolean }) => void;
+
+/** What the engine draws with, and calls by the numbers of its operators. */
+type Drawing = Record<typeof OPS.beginGroup, BeginGroup>;
+
+function drawGroupsWhole(drawing: Drawing): void {
+  if (Object.hasOwn(drawing, OPS.beginGroup)) return;
+  const begin = drawing[OPS.beginGroup];
+  drawing[OPS.beginGroup] = function (index, group) {
+    begin.call(this, index, { ...group, knockout: false });
+  };
+}
+
 /** The engine waits for animation frames, of which a hidden window has none. It has no public switch for that. */
-function goOnWithoutFrames(task: RenderTask, smooth = false): void {
-  const inner = task._internalRenderTask as unknown as { gfx: object };
+function goOnWithoutFrames(task: RenderTask, { smooth, withoutKnockout }: PageCanvasOptions): void {
+  const inner = task._internalRenderTask as unknown as { gfx: Drawing };
   Object.assign(inner, { _useRequestAnimationFrame: false });
   task.onContinue = (next: () => void) => {
     // It smooths a picture only as long as its pixels are no larger than the screen's.
     if (smooth) Object.assign(inner.gfx, { pixelRatio: Infinity });
+    if (withoutKnockout) drawGroupsWhole(inner.gfx);
     void breathe().then(next);
   };
 }
@@ -65,7 +84,7 @@ async function draw(page: PDFPageProxy, { canvas, viewport }: PageCanvas, option
   const shown = annotations === 'typed' ? AnnotationMode.ENABLE_STORAGE : AnnotationMode.ENABLE;
   const annotationMode = annotations ? shown : AnnotationMode.DISABLE;
   const task = page.render({ canvas, viewport, intent, annotationMode, background: '#ffffff' });
-  goOnWithoutFrames(task, options.smooth);
+  goOnWithoutFrames(task, options);
   const cancel = () => task.cancel();
   signal?.addEventListener('abort', cancel);
   try {

@@ -20,6 +20,8 @@ const LARGEST_STROKE = 22;
 const SMALLEST_SIGN = 0.35;
 /** In pixels per point. */
 const SCALE = 4;
+/** What a page of A3 has; on larger ones, boxes are large enough with fewer. */
+const MOST_PIXELS = 16_000_000;
 
 const width = ({ x1, x2 }: Box) => x2 - x1;
 const height = ({ y1, y2 }: Box) => y2 - y1;
@@ -198,7 +200,8 @@ export async function readTickBoxes(
   const fields = await readTickFields(page, matrix);
   const squares = squaresOf(strokes).filter((square) => !fields.some((field) => doBoxesTouch(field, square)));
   if (squares.length + signs.length === 0) return { fields, drawn: [] };
-  const drawn = await withPageCanvas(page, { scale: SCALE }, ({ context, viewport }) => {
+  const options = { scale: SCALE, maxPixels: MOST_PIXELS, withoutKnockout: true };
+  const drawn = await withPageCanvas(page, options, ({ context, viewport }) => {
     const { scale, height: pageHeight } = viewport;
     const left = ({ x1 }: Box) => Math.round(x1 * scale);
     const top = ({ y2 }: Box) => Math.round(pageHeight - y2 * scale);
