@@ -31,6 +31,7 @@ test('a ZUGFeRD invoice passes its own check, and the next one, a credit note in
   await page.getByText('8 Angaben fehlen oder stimmen nicht.').waitFor();
   await page.getByText('Leistungsdatum ist kein gültiges Datum.').waitFor();
   await fill(page, 'Rechnung', { Nummer: "O'7", Leistungsdatum: '2026-02-27', 'Fällig am': '2026-03-01' });
+  await page.getByText('Das ist vor dem Rechnungsdatum.').waitFor();
   await fill(page, 'Absender', {
     'Firma oder Name': 'Müller',
     'Straße und Hausnummer': 'Ringweg 17',

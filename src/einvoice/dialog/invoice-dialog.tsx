@@ -82,7 +82,13 @@ function FactsSection(props: SectionProps) {
       <TextField label="Nummer" spellCheck={false} {...bound(props, 'number')} />
       <TextField label="Rechnungsdatum" {...DATE} {...bound(props, 'issueDate')} />
       <TextField label="Leistungsdatum" {...DATE} {...bound(props, 'deliveryDate')} />
-      <TextField label="Fällig am" {...DATE} {...bound(props, 'dueDate')} />
+      <TextField
+        label="Fällig am"
+        // It stays where it was when the invoice gets a later date.
+        hint={form.dueDate && form.dueDate < form.issueDate ? 'Das ist vor dem Rechnungsdatum.' : undefined}
+        {...DATE}
+        {...bound(props, 'dueDate')}
+      />
       <TextField label="Bestellnummer" placeholder="Optional" {...bound(props, 'orderReference')} />
       <TextField
         label="Leitweg-ID oder Käuferreferenz"
