@@ -123,6 +123,8 @@ async function readRows(
   gaps?: Gaps,
 ): Promise<SourceCell[][]> {
   const isOnPaper = printedCells(printAreas);
+  // Templates whose empty lines come to 0,00 € hide these.
+  const hidesZeros = /^(0|false)$/.test(below(root, 's:sheetView')?.getAttribute('showZeros') ?? '');
   const hidden = hiddenColumns(root);
   const isHiddenColumn = (column: number) => hidden.some(([first, last]) => column >= first && column <= last);
   const widthOf = columnWidths(root);
@@ -147,6 +149,7 @@ async function readRows(
       if (column >= COLUMN_LIMIT) continue;
       if (child(cell, 's:f') && lacksResult(cell)) gaps?.note('Formel', 'ohne gespeichertes Ergebnis');
       const read = readCell(cell, workbook);
+      if (hidesZeros && read.numeric && Number(child(cell, 's:v')?.textContent) === 0) continue;
       // Formatted cells without text would only make the row long.
       if (!isFilled(read)) continue;
       if (!isHidden && !isHiddenColumn(column) && !isOnPaper(index, column)) gaps?.printedInPart.add(name);

@@ -68,6 +68,12 @@ test.each([
   [-5, '\\ * #,##0.00" € ";\\-* #,##0.00" € ";\\ * \\-#" € ";\\ @\\ ', '-5,00 €'],
   [0.05, '\\+0.0%;\\-0.0%;0.0%', '+5,0 %'],
   [1e21, '0', '1000000000000000000000'],
+  [17.25, '# ?/?', '17 1/4'],
+  [17.25, '#" "?/4', '17 1/4'],
+  [1234.5, '#\\ ??/16\\ "Zoll"', '1234 8/16 Zoll'],
+  [-0.3, '# ??/??', '-3/10'],
+  [2.999, '# ?/8', '3'],
+  [1.5, '?/?', '3/2'],
 ])('%d with the format %s is %s', (value, code, expected) => {
   expect(formatSheetNumber(value, code)).toBe(expected);
 });
@@ -110,8 +116,11 @@ test.each([
   ['dddd\\,\\ dd.mm.', 'Dienstag, 03.03.'],
   ['"KW ab "d.m.', 'KW ab 3.3.'],
   ['ddd dd/mm/', 'Di 03.03.'],
+  ['ddd, dd.mm.yyyy', 'Di, 03.03.2026'],
+  ['ddd dd.mm. hh:mm" Uhr"', 'Di 03.03. 18:05 Uhr'],
+  ['[$-F800]dddd\\,\\ mmmm\\ dd\\,\\ yyyy', 'Dienstag, 3. März 2026'],
   ['dd.mm.yyyy', undefined],
   ['mmm yyyy hh:mm', undefined],
 ])('a date with the format %s says %s', (code, expected) => {
-  expect(partialDateText(46084, code)).toBe(expected);
+  expect(partialDateText(46084 + 18 / 24 + 5 / 1440, code)).toBe(expected);
 });

@@ -17,26 +17,37 @@ export function serialDateText(serial: number, withTime: boolean): string {
 const nameOf = (date: Date, part: 'month' | 'weekday', style: 'short' | 'long') =>
   date.toLocaleDateString('de', { [part]: style, timeZone: 'UTC' }).replace('.', '');
 
+/** The country's own long date, whatever order the code beside it has. */
+const SYSTEM_LONG_DATE = /\[\$-F800\]/i;
+
 /**
  * A month, a weekday or a birthday without its year, in the order that `code` gives. Undefined where it shows a whole
- * date, or a time.
+ * date or a time without a weekday.
  */
 export function partialDateText(serial: number, code: string): string | undefined {
   const fields = formatFields(code);
-  if (/h/i.test(fields) || (/d/i.test(fields) && /m/i.test(fields) && /y/i.test(fields))) return undefined;
+  const isWhole = /h/i.test(fields) || (/d/i.test(fields) && /m/i.test(fields) && /y/i.test(fields));
+  if (isWhole && (!/ddd/i.test(fields) || /a\/p|am\/pm/i.test(code))) return undefined;
   const date = new Date(Math.round(FIRST_DAY + serial * MILLISECONDS_PER_DAY));
   if (Number.isNaN(date.getTime())) return undefined;
   const numbers = { d: date.getUTCDate(), m: date.getUTCMonth() + 1, y: date.getUTCFullYear() };
-  const shown = sectionsOf(code)[0].replace(/(?<!\\)\[[^\]]*\]/g, '');
+  const times = { h: date.getUTCHours(), m: date.getUTCMinutes(), s: date.getUTCSeconds() };
+  const shown = SYSTEM_LONG_DATE.test(code)
+    ? 'dddd, d. mmmm yyyy'
+    : sectionsOf(code)[0].replace(/(?<!\\)\[[^\]]*\]/g, '');
+  let isTime = false;
   return shown
-    .replace(/"([^"]*)"?|\\(.)|[_*].|y+|m+|d+|\//gi, (piece, quoted, escaped) => {
+    .replace(/"([^"]*)"?|\\(.)|[_*].|y+|m+|d+|h+|s+|\//gi, (piece, quoted, escaped) => {
       // It stands for the country's own sign between the parts of a date.
       if (piece === '/') return '.';
-      const letter = piece[0].toLowerCase() as 'd' | 'm' | 'y';
+      const letter = piece[0].toLowerCase();
       if (quoted !== undefined || escaped !== undefined) return quoted ?? escaped;
+      // Behind the hour, "m" stands for minutes.
+      isTime = letter === 'h' || (isTime && letter !== 'd' && letter !== 'y');
+      if (isTime && letter in times) return twoDigits(times[letter as 'h' | 'm' | 's']);
       if (!(letter in numbers)) return ' ';
       if (letter === 'y') return piece.length > 2 ? String(numbers.y) : twoDigits(numbers.y % 100);
-      if (piece.length < 3) return String(numbers[letter]).padStart(piece.length, '0');
+      if (piece.length < 3) return String(numbers[letter as 'd' | 'm']).padStart(piece.length, '0');
       return nameOf(date, letter === 'm' ? 'month' : 'weekday', piece.length > 3 ? 'long' : 'short');
     })
     .trim();
@@ -156,9 +167,31 @@ function scientificText(value: number, decimals: Decimals, step: number, sign: s
   return `${germanNumber(value, { ...decimals, shift: -exponent })}E${exponent < 0 ? '-' : sign.replace('-', '')}${digits}`;
 }
 
+/** "# ?/?", "# ??/16": what stands before the fraction, and its lower number as digits or as places for them. */
+const FRACTION = /^(.*?)[0#?]+ *\/ *([0#?]+|\d+)/;
+
+/** "17 1/4". Without a place for whole numbers, these count in the fraction: "69/4". */
+function fractionText(value: number, [, before, below]: RegExpExecArray): string {
+  const whole = /[0#?]/.test(before) ? Math.floor(value) : 0;
+  const rest = value - whole;
+  const fixed = Number(below);
+  let [above, parts] = [Math.round(rest * fixed), fixed];
+  if (!(fixed > 0)) {
+    let nearest = Number.POSITIVE_INFINITY;
+    for (let tried = 1; tried < 10 ** Math.min(below.length, 3); tried++) {
+      const distance = Math.abs(rest - Math.round(rest * tried) / tried);
+      // Not for the sake of a binary number's last digits: 0.3 is 3/10, not 30/100.
+      if (distance < nearest - 1e-12) [nearest, above, parts] = [distance, Math.round(rest * tried), tried];
+    }
+  }
+  if (above % parts === 0) return String(whole + above / parts);
+  return `${whole > 0 ? `${whole} ` : ''}${above}/${parts}`;
+}
+
 /** Without its sign. `pattern` is a section without its texts and brackets. */
 function patternText(value: number, pattern: string): string {
-  // Fractions such as "# ?/?" have no decimal pattern.
+  const fraction = FRACTION.exec(pattern);
+  if (fraction) return fractionText(Math.abs(value), fraction);
   if (isGeneral(pattern) || pattern.includes('/')) return germanNumber(value, GENERAL);
   const [mantissa, sign, exponent] = pattern.split(/e([+-])/i);
   const whole = mantissa.split('.')[0].replace(/[^0#?]/g, '');
@@ -178,6 +211,9 @@ function patternText(value: number, pattern: string): string {
 
 /** Texts between the digits before the point, as in "0000-00", by how many digits follow them. */
 function textsBetween(section: string): { texts: Map<number, string>; rest: string } {
+  // The gap of a fraction is its own.
+  const inPlain = section.replace(/([0#?])(?:" +"|\\ )(?=[0#?]+ *\/)/, '$1 ');
+  if (FRACTION.test(inPlain.replace(QUOTED, ''))) return { texts: new Map(), rest: inPlain };
   const pieces = Array.from(section.matchAll(/"([^"]*)"?|\\(.)|[_*].|\[[^\]]*\]|./gs));
   const isDigit = ([piece]: RegExpExecArray) => /^[0#?]$/.test(piece);
   const point = pieces.findIndex(([piece]) => /^[.eE]$/.test(piece));
