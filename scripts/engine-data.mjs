@@ -11,7 +11,7 @@ import { minifySync } from 'vite';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withCompleteFormData, withEntryKinds, withPasswordFields, withTypedNumbers } from './engine-form-data.mjs';
 import { withForeignValues } from './engine-form-values.mjs';
-import { withTexLetters } from './engine-letters.mjs';
+import { TEX_LETTERS, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withSignNames, withSymbolCodes } from './engine-signs.mjs';
@@ -51,7 +51,7 @@ function copyRenderingData() {
     withAppendedOnly,
     withoutBrotliWords,
   ];
-  const state = `${version} ${FOLDERS.join(' ')} ${patches.join(' ')} ${JSON.stringify(SIGN_NAMES)}`;
+  const state = `${version} ${FOLDERS.join(' ')} ${patches.join(' ')} ${JSON.stringify([SIGN_NAMES, TEX_LETTERS])}`;
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   for (const folder of FOLDERS) {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });

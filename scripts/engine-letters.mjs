@@ -5,35 +5,28 @@
  * that people type in.
  */
 
+import { readFileSync } from 'node:fs';
 import { find, pattern } from './engine-patterns.mjs';
 
-/** The letters of TeX's codes 128 to 191. */
-const EAST_EUROPEAN = 'ĂĄĆČĎĚĘĞĹĽŁŃŇŊŐŔŘŚŠŞŤŢŰŮŸŹŽŻĲİđ§ăąćčďěęğĺľłńňŋőŕřśšşťţűůÿźžżĳ¡¿£';
+export const TEX_LETTERS = JSON.parse(
+  readFileSync(new URL('../src/pdf/fonts/tex-letters.json', import.meta.url), 'utf8'),
+);
 
 export function withTexLetters(worker) {
-  // Where TeX's codes differ from Latin-1: first the ligatures of its old encoding, then those of the one in use.
-  const letters = {
-    ...{ 11: 'ff', 12: 'fi', 13: 'fl', 14: 'ffi', 15: 'ffl' },
-    ...{ 16: '“', 17: '”', 18: '„', 19: '«', 20: '»', 21: '–', 22: '—', 25: 'ß' },
-    ...{ 27: 'ff', 28: 'fi', 29: 'fl', 30: 'ffi', 31: 'ffl', 127: '-', 215: 'Œ', 223: 'SS', 247: 'œ', 255: 'ß' },
-    // Names of people from Poland, Turkey or Bohemia.
-    ...Object.fromEntries(Array.from(EAST_EUROPEAN, (letter, index) => [128 + index, letter])),
-  };
-  // In the font of signs, which has no letters. It holds the euro where the others have the pound, and "²", "³", "°" and
-  // the like where Latin-1 does.
-  const signs = {
-    ...{ 132: '†', 133: '‡', 135: '‰', 136: '•', 137: '℃', 151: '™', 155: '№', 157: '℮' },
-    ...{ 187: '√', 191: '€', 214: '×', 246: '÷' },
-  };
+  // Where TeX's codes differ from Latin-1: the ligatures of its old encoding and of the one in use, and the letters for
+  // names of people from Poland, Turkey or Bohemia. The font of signs has no letters. It holds the euro where the others
+  // have the pound, and "²", "³", "°" and the like where Latin-1 does.
+  const { letters: texts, from128, signs } = TEX_LETTERS;
+  const letters = { ...texts, ...Object.fromEntries(Array.from(from128, (letter, index) => [128 + index, letter])) };
   const [start, name] = find(worker, pattern('switch(ID[0]){case"G":3===ID.length'));
-  const [, texts, code] = find(worker, pattern('case"T_h":ID.set(+ID,ID.replaceAll("_",""))'));
+  const [, found, code] = find(worker, pattern('case"T_h":ID.set(+ID,ID.replaceAll("_",""))'));
   const [, properties] = find(worker, pattern('return this._simpleFontToUnicode(ID,!0)'));
   const read = `if (${properties}.type === 'Type3' && ${name} === 'a' + ${code}) {
       const hasLetters = [...${properties}.differences].some(([one]) => one > 64 && one < 123 && (one < 91 || one > 96));
       const isLatin = !hasLetters && ${code} > 159 && ${code} < 191;
       const text = (!hasLetters && ${JSON.stringify(signs)}[${code}]) || (!isLatin && ${JSON.stringify(letters)}[${code}]);
       if (text) {
-        ${texts}.set(+${code}, text);
+        ${found}.set(+${code}, text);
         continue;
       }
     }`;

@@ -3,10 +3,11 @@
 import { type PDFDict, type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
-import { readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
+import { fontDifferences, readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
 import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
 import { findShownFonts, type ShownFont } from '../../pdf/fonts/shown-fonts.ts';
 import { signCodePoint } from '../../pdf/fonts/sign-names.ts';
+import { texLetter } from '../../pdf/fonts/tex-letters.ts';
 import { readCodeTexts, writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
 import { dictAt, dictsAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
@@ -41,7 +42,10 @@ function textFinder(doc: PDFDocument, shown: ShownFont): (code: number) => strin
   const info = isSimple ? readSimpleFont(doc, font) : undefined;
   const characters = open?.file ? charactersOfGlyphs(open.file.glyphs.find) : undefined;
   const glyphOf = open && !isSimple ? compositeGlyph(doc, open) : undefined;
+  const drawnNames = hasName(font, 'Subtype', 'Type3') ? fontDifferences(font) : new Map<number, string>();
   return (code) => {
+    const letter = texLetter(code, drawnNames);
+    if (letter) return letter;
     const name = info?.glyphName?.(code);
     const codePoint = name ? (glyphCodePoint(name) ?? signCodePoint(name)) : undefined;
     if (codePoint !== undefined) return String.fromCodePoint(codePoint);
@@ -90,7 +94,8 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   const isClear = (code: number) => {
     if (isSelfMade) return false;
     const text = stated.get(code);
-    if (text !== undefined) return !NO_TEXT.test(text);
+    // The fonts for the euro say that it is a letter.
+    if (text !== undefined) return !NO_TEXT.test(text) && info.decode(code) === text;
     if (inner) return isNamed || KNOWN_COLLECTIONS.test(collection);
     const name = info.glyphName?.(code) ?? '';
     return glyphCodePoint(name) !== undefined && !NUMBERED_NAME.test(name);

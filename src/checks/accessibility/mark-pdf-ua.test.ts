@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 import { fontsNotEmbedded, popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { toHex } from '../../formats/bytes.ts';
+import { readXmpText } from '../../pdf/catalog-metadata.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { loadFontFile } from '../../pdf/fonts/substitute-files.ts';
 import { readCodeTexts } from '../../pdf/fonts/to-unicode.ts';
+import { readXmpPacket, setXmpProperty, writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { dictsAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
@@ -52,4 +55,27 @@ test('a font whose codes nobody can read is named, and nothing is marked', async
   const doc = await withoutTexts(true);
   await expect(markPdfUa(doc)).rejects.toThrow(/welche Zeichen sie zeigen: LiberationSans/);
   expect(readConformanceClaims(doc)).toEqual([]);
+});
+
+test('letters that older TeX files draw as small pictures become readable, and a title without a language is listed', async () => {
+  // "Größe" and "fließen" in TeX's own codes.
+  const codes = [...'Gr\xf6\xffe', 29, ...'ie\xffen'].map((one) => (typeof one === 'number' ? one : one.charCodeAt(0)));
+  const doc = await documentWith(
+    `BT /F 1 Tf 5 50 Td <${toHex(Uint8Array.from(codes))}> Tj ET`,
+    ({ object, stream }) => {
+      const glyph = stream('10 0 0 0 9 9 d1 0 0 9 9 re f', {});
+      const Differences = codes.flatMap((code) => [code, `a${code}`]);
+      const CharProcs = Object.fromEntries(codes.map((code) => [`a${code}`, glyph]));
+      const Widths = Array.from({ length: 256 }, () => 10);
+      const shape = { FontBBox: [0, 0, 10, 10], FontMatrix: [1, 0, 0, 1, 0, 0], FirstChar: 0, LastChar: 255, Widths };
+      const font = { Type: 'Font', Subtype: 'Type3', Encoding: { Differences }, CharProcs, ...shape };
+      return { resources: { Font: { F: object(font) } } };
+    },
+  );
+  const packet = readXmpPacket(doc);
+  setXmpProperty(packet, 'dc:title', 'Maße');
+  writeXmpPacket(doc, packet);
+  await markPdfUa(doc);
+  expect(await popplerText(await savePdf(doc))).toContain('Größefließen');
+  expect(readXmpText(doc)).toMatch(/<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Maße</);
 });

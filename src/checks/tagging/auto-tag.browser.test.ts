@@ -8,7 +8,9 @@ import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { indirectObjects } from '../../pdf/library/private-members.ts';
+import { dictAt } from '../../pdf/objects/dict-entries.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
+import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { checkAccessibility } from '../accessibility/check-accessibility.ts';
 import { isRepairable } from '../accessibility/check-item.ts';
 import { documentOf, setEntries, show, untaggedArticle } from '../accessibility/page-fixture.ts';
@@ -155,6 +157,30 @@ test('a number before a large line makes no list of it, but lines of one size th
     ...['1. Strom', '2. Wasser', '3. Gas'].map((text) => `L/LI/LBody ${text}`),
     expect.stringMatching(/^P /),
   ]);
+});
+
+test('half transparent text is read where it stands, a letterhead and the labels of a drawing are not', async () => {
+  const text = (...lines: [string, number][]) => lines.map(([line, y]) => show(line, 50, y)).join('');
+  const doc = await documentOf(
+    `${text(['Der Anfang des Textes steht hier.', 700])} /Pale Do /Head Do /Chart Do ${text(['Und das ist sein Ende.', 500])}`,
+    `/Head Do ${text(['Die zweite Seite.', 700])}`,
+  );
+  const add = (name: string, content: string) => {
+    const resources = pageResources(doc.getPage(0))!;
+    const form = doc.context.stream(content, { Subtype: 'Form', BBox: [0, 0, 600, 800], Resources: resources });
+    for (const page of doc.getPages())
+      dictAt(pageResources(page), 'XObject')!.set(PDFName.of(name), doc.context.register(form));
+  };
+  add('Pale', text(['Das hier ist in der Mitte blass gedruckt,', 620], ['und es hat noch einen Absatz.', 580]));
+  add('Chart', text(['Umsatz', 460], ['Jahr', 420]));
+  add('Head', text(['Verein der Freunde', 800]));
+  const { page, failed } = await repair(doc);
+  expect(page.outline).toEqual([
+    'P Der Anfang des Textes steht hier.',
+    expect.stringMatching(/^P Das hier ist .* Absatz\.$/),
+    'P Und das ist sein Ende.',
+  ]);
+  expect(failed).toEqual([]);
 });
 
 test('the words of a slanted scan stay in their lines', async () => {

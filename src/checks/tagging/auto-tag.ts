@@ -1,7 +1,7 @@
 /** Gives an untagged document a structure tree, derived from the layout of its pages. A person has to review it. */
 
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
-import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/content/page-content.ts';
 import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
@@ -16,8 +16,9 @@ import type { SpanOwner } from './content-spans.ts';
 import { HeadingLevels } from './heading-levels.ts';
 import { contentIdRemovals, dropInnerArtifacts, dropOldMarks } from './old-marks.ts';
 import { addPageElements } from './page-elements.ts';
-import { readPageLayout, roleOf } from './page-layout.ts';
+import { blockOfOwner, readPageLayout, roleOf } from './page-layout.ts';
 import { findPageSpans } from './page-spans.ts';
+import { type FormOwners, formOwnersIn } from './text-in-forms.ts';
 import { TreeBuilder } from './tree-builder.ts';
 
 export interface TaggingCounts {
@@ -40,16 +41,17 @@ function markContent(
   items: readonly PageTextItem[],
   runningKeys: ReadonlySet<string>,
   headings: HeadingLevels,
+  formOwnersOf: (ops: readonly ContentOp[]) => FormOwners,
 ) {
   const content = readPageContent(page.doc, page);
   const ops = parseContentOps(content);
   const { width, height } = page.getSize();
   const runs = interpretTextRuns(ops, pageFontResolver(page.doc, page));
-  const layout = readPageLayout(runs, items, runningKeys, ruledTablesIn(ops, width, height));
+  const layout = readPageLayout(runs, items, runningKeys, ruledTablesIn(ops, width, height), formOwnersOf(ops));
   const spans = findPageSpans(page, ops, layout.owners);
   dropInnerArtifacts(page, ops, spans);
   // Blocks whose text went into a table get no element, and so don't count.
-  const tagged = new Set(spans.flatMap(({ owner }) => (owner.kind === 'block' ? owner.index : [])));
+  const tagged = new Set(spans.map(({ owner }) => blockOfOwner(owner)));
   for (const [index, block] of layout.blocks.entries())
     if (block.kind === 'heading' && tagged.has(index)) block.level = headings.next(block.level ?? 1);
   const marked: SpanOwner[] = [];
@@ -79,12 +81,16 @@ export async function autoTag(
   const tree = new TreeBuilder(doc);
   const headings = new HeadingLevels();
   const counts = { pages: 0, blocks: 0, figures: 0, tables: 0, annotations: 0 };
+  const pages = doc.getPages();
+  const formOwners = formOwnersIn(pages);
   await writePageContents(async (write) => {
-    for (const [index, page] of doc.getPages().entries()) {
+    for (const [index, page] of pages.entries()) {
       const items = await itemsOf(index);
       await breathe();
       signal?.throwIfAborted();
-      const { content, marked, layout } = markContent(page, items, runningKeys, headings);
+      const { content, marked, layout } = markContent(page, items, runningKeys, headings, (ops) =>
+        formOwners(index, ops),
+      );
       if (content) write(page, content);
       for (const { kind } of addPageElements(tree, page, marked, layout))
         counts[kind === 'figure' ? 'figures' : kind === 'cell' ? 'tables' : 'blocks']++;

@@ -7,11 +7,14 @@ import { opensArtifact, sequenceWatcher } from '../marked-content.ts';
 import { TEXT_SHOW_OPS } from '../structure-tables.ts';
 
 /**
- * "form" is a form that holds the page's text; "extra" is text that belongs to nothing else; "tagged" is a form whose
- * content has tags of its own.
+ * "form" is a form that holds text of the page: `position` is its first block, `block` the one block that it holds if
+ * there are no more; "extra" is text that belongs to nothing else; "tagged" is a form whose content has tags of its own.
  */
 export type SpanOwner =
-  { kind: 'block' | 'figure' | 'form'; index: number } | TableCellRef | { kind: 'artifact' | 'extra' | 'tagged' };
+  | { kind: 'block' | 'figure'; index: number }
+  | { kind: 'form'; index: number; position?: number; block?: number }
+  | TableCellRef
+  | { kind: 'artifact' | 'extra' | 'tagged' };
 
 export interface ContentSpan {
   owner: SpanOwner;

@@ -18,7 +18,8 @@ function inReadingOrder(marked: readonly SpanOwner[], { tables }: PageLayout): S
       places.set(owner.kind === 'cell' ? `table:${owner.table}` : ownerKey(owner), { owner, position });
     } else {
       // A picture comes directly behind the text that was drawn before it.
-      places.set(ownerKey(owner), { owner, position: owner.kind === 'extra' ? Number.MAX_VALUE : reached + 0.1 });
+      const position = owner.kind === 'extra' ? Number.MAX_VALUE : reached + 0.1;
+      places.set(ownerKey(owner), { owner, position: owner.kind === 'form' ? (owner.position ?? position) : position });
     }
   }
   return [...places.values()].sort((a, b) => a.position - b.position).map(({ owner }) => owner);

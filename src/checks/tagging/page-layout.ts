@@ -11,6 +11,7 @@ import { heaviestStyle } from './data-tables.ts';
 import { findNumberedHeadings } from './numbered-headings.ts';
 import { findPageTables } from './page-tables.ts';
 import { runAcrossLine, runOnLine } from './run-on-line.ts';
+import type { FormOwners } from './text-in-forms.ts';
 
 export interface PlacedTable extends PageTable {
   hasHeader: boolean;
@@ -21,7 +22,7 @@ export interface PlacedTable extends PageTable {
 export interface PageLayout {
   blocks: PageBlocks['blocks'];
   tables: PlacedTable[];
-  /** By the index of the operation that shows the text. */
+  /** By the index of the operation that shows the text, or draws the form that it lies in. */
   owners: Map<number, SpanOwner>;
 }
 
@@ -60,6 +61,7 @@ export function readPageLayout(
   items: readonly PageTextItem[],
   runningKeys: ReadonlySet<string>,
   drawn: readonly RuledTable[] = [],
+  ownersOfForms: FormOwners = () => [],
 ): PageLayout {
   const text = analyzePageBlocks(items, runningKeys);
   partBoldTops(text, runs);
@@ -76,6 +78,7 @@ export function readPageLayout(
     owners.set(run.index, owner ?? ownerOnLine(run, text, runAcrossLine) ?? EXTRA);
   }
   findBoldHeadings(text, runs, owners);
+  for (const [index, owner] of ownersOfForms(text.blocks, (run) => blockOf(run, text))) owners.set(index, owner);
   const tables = found.map(({ table, head, body }) => ({
     ...table,
     hasHeader: (head.length > 0 && heaviestStyle(head) !== heaviestStyle(body)) || hasHeaderRow(spreadTexts(table)),
@@ -84,11 +87,17 @@ export function readPageLayout(
   return { blocks: text.blocks, tables, owners };
 }
 
+export function blockOfOwner(owner: SpanOwner): number | undefined {
+  if (owner.kind === 'form') return owner.block;
+  return owner.kind === 'block' ? owner.index : undefined;
+}
+
 /** The structure type that the owner's content is marked with. */
 export function roleOf(owner: SpanOwner, { blocks, tables }: PageLayout): string {
   if (owner.kind === 'figure') return 'Figure';
   if (owner.kind === 'cell') return owner.row === 0 && tables[owner.table].hasHeader ? 'TH' : 'TD';
-  if (owner.kind !== 'block') return 'P';
-  const { kind, level = 1 } = blocks[owner.index];
+  const block = blockOfOwner(owner);
+  if (block === undefined) return 'P';
+  const { kind, level = 1 } = blocks[block];
   return { heading: `H${level}`, item: 'LBody', paragraph: 'P' }[kind];
 }

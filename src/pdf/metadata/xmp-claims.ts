@@ -7,9 +7,10 @@ import {
   setXmpProperty,
   writeXmpPacket,
   type XmpPacket,
+  xmpItems,
   xmpPropertyText,
 } from './xmp-packet.ts';
-import { xmpNode } from './xmp-tree.ts';
+import { isNamed, xmpNode } from './xmp-tree.ts';
 
 /** PDF/A allows the mark of PDF/UA only together with its description. */
 function declarePdfUaMark(packet: XmpPacket): void {
@@ -34,7 +35,11 @@ export function setPdfAClaim(packet: XmpPacket, part: number | undefined): void 
 export function claimPdfUa(doc: PDFDocument): void {
   const packet = readXmpPacket(doc);
   if (!xmpPropertyText(packet, 'pdfuaid:part')) setXmpProperty(packet, 'pdfuaid:part', '1');
-  if (!xmpPropertyText(packet, 'dc:title')?.trim()) setXmpProperty(packet, 'dc:title', doc.getTitle(), 'Alt');
+  const title = packet.properties.find((property) => isNamed(property, 'dc:title'));
+  // Strict readers don't find one that is no list of languages.
+  const isListed = title?.children[0] && isNamed(title.children[0], 'rdf:Alt') && xmpItems(title)[0]?.text.trim();
+  if (!isListed)
+    setXmpProperty(packet, 'dc:title', xmpPropertyText(packet, 'dc:title')?.trim() || doc.getTitle(), 'Alt');
   declarePdfUaMark(packet);
   writeXmpPacket(doc, packet);
 }

@@ -1,0 +1,24 @@
+/**
+ * What the letters of older TeX files stand for: their fonts hold small pictures that are named by their code alone
+ * ("a255"). The engine reads them in the same way, from the same table.
+ */
+
+import TEX_LETTERS from './tex-letters.json' with { type: 'json' };
+
+const { letters, from128, signs } = TEX_LETTERS as {
+  letters: Record<number, string>;
+  from128: string;
+  signs: Record<number, string>;
+};
+
+const isLetter = (code: number) => (code > 64 && code < 91) || (code > 96 && code < 123);
+
+/** `names` are all that the font gives, by code: a font of signs has no letters. */
+export function texLetter(code: number, names: ReadonlyMap<number, string>): string | undefined {
+  if (names.get(code) !== `a${code}`) return undefined;
+  const hasLetters = [...names.keys()].some(isLetter);
+  if (!hasLetters && signs[code]) return signs[code];
+  const isLatin = !hasLetters && code > 159 && code < 191;
+  const known = isLatin ? undefined : (letters[code] ?? from128[code - 128]);
+  return known ?? (code > 32 ? String.fromCharCode(code) : undefined);
+}
