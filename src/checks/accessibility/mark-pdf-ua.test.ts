@@ -58,8 +58,8 @@ test('a font whose codes nobody can read is named, and nothing is marked', async
 });
 
 test('letters that older TeX files draw as small pictures become readable, and a title without a language is listed', async () => {
-  // "Größe" and "fließen" in TeX's own codes.
-  const codes = [...'Gr\xf6\xffe', 29, ...'ie\xffen'].map((one) => (typeof one === 'number' ? one : one.charCodeAt(0)));
+  // "Größe" and "fließe" in TeX's own codes.
+  const codes = [...'Gr\xf6\xffe', 29, ...'ie\xffe'].map((one) => (typeof one === 'number' ? one : one.charCodeAt(0)));
   const doc = await documentWith(
     `BT /F 1 Tf 5 50 Td <${toHex(Uint8Array.from(codes))}> Tj ET`,
     ({ object, stream }) => {
@@ -76,6 +76,6 @@ test('letters that older TeX files draw as small pictures become readable, and a
   setXmpProperty(packet, 'dc:title', 'Maße');
   writeXmpPacket(doc, packet);
   await markPdfUa(doc);
-  expect(await popplerText(await savePdf(doc))).toContain('Größefließen');
+  expect(await popplerText(await savePdf(doc))).toContain('Größefließe');
   expect(readXmpText(doc)).toMatch(/<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Maße</);
 });
