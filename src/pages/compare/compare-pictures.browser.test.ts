@@ -25,3 +25,17 @@ test.each<[string, [number, number], number, boolean]>([
   await comparePictures([...versions], new AbortController().signal, (difference) => found.push(difference));
   expect(found.map(({ picture }) => picture !== undefined)).toEqual([differs]);
 });
+
+test('one other digit in small type counts, however little of the page it is', async () => {
+  const bill = async (amount: string) => {
+    const doc = await PDFDocument.create();
+    doc.addPage([595, 842]).drawText(amount, { x: 100, y: 500, size: 9 });
+    const proxy = await openRenderDocument(await doc.save());
+    onTestFinished(() => proxy.loadingTask.destroy());
+    return proxy;
+  };
+  const found: PageDifference[] = [];
+  const versions = [await bill('Summe 1.234,56 EUR'), await bill('Summe 1.294,56 EUR')] as const;
+  await comparePictures([...versions], new AbortController().signal, (difference) => found.push(difference));
+  expect(found[0].picture).toBeDefined();
+});

@@ -11,7 +11,7 @@ const DIFF_RENDER_WIDTH = 640;
 const A4_HEIGHT = 842;
 /** That of A0. */
 const LARGEST = 4;
-/** Up to this share of differing pixels two pages count as the same. */
+/** Up to this share of differing pixels two pages count as the same, unless a sign is another one. */
 const NOISE = 0.0003;
 
 export interface PageDifference {
@@ -52,7 +52,8 @@ export async function comparePictures(
     const only = !after ? 'old' : !before ? 'new' : undefined;
     const diff = diffGrayImages(before, after);
     const changed = only ? 1 : diff.changed;
-    const png = changed * factor ** 2 > NOISE ? await encodePixels(diff, 'image/png') : undefined;
+    const differs = diff.hasOtherSign || changed * factor ** 2 > NOISE;
+    const png = differs ? await encodePixels(diff, 'image/png') : undefined;
     signal.throwIfAborted();
     const { width, height } = diff;
     const url = png && URL.createObjectURL(new Blob([png], { type: 'image/png' }));

@@ -20,8 +20,10 @@ const TITLE = 'Änderungsbericht';
 const NOTE = { size: 10, tone: 'muted' } as const;
 const indent = 14;
 
-function summary(changes: readonly TextChange[]): string {
-  if (changes.length === 0) return 'Der Text beider Fassungen ist gleich.';
+function summary(changes: readonly TextChange[], notCompared?: string): string {
+  if (changes.length === 0) {
+    return notCompared ? 'Im verglichenen Text ist kein Unterschied.' : 'Der Text beider Fassungen ist gleich.';
+  }
   const counts = countKinds(changes).map(({ text }) => text);
   return `${changes.length} Änderungen: ${counts.join(', ')}.`;
 }
@@ -41,7 +43,7 @@ export async function writeCompareReport({
   report.text(`Geänderte Fassung: ${after} (${pluralCount(pagesAfter, 'Seite', 'Seiten')})`, NOTE);
   report.text(`Erstellt am ${new Date().toLocaleString('de-DE', { dateStyle: 'long', timeStyle: 'short' })}`, NOTE);
   report.gap(8);
-  report.text(summary(changes), { size: 11, strong: true });
+  report.text(summary(changes, notCompared), { size: 11, strong: true });
   if (notCompared) report.text(notCompared, { size: 10 });
   report.gap(10);
   for (const [index, change] of changes.entries()) {

@@ -18,7 +18,9 @@ const ONLY_IN = { old: 'nur in der ursprünglichen Fassung', new: 'nur in der ge
 
 function describe({ only, picture, changed }: PageDifference): string {
   if (only) return ONLY_IN[only];
-  return picture ? `${NUMBER_FORMAT.format(Math.round(changed * 1000) / 10)} % der Fläche anders` : 'gleich';
+  if (!picture) return 'gleich';
+  const percent = Math.round(changed * 1000) / 10;
+  return `${percent ? NUMBER_FORMAT.format(percent) : 'unter 0,1'} % der Fläche anders`;
 }
 
 /** A press enlarges the page around that place, the next one takes that back. In between it scrolls. */
