@@ -395,10 +395,12 @@ function isWrittenInRows(side: readonly PlacedLine[]): boolean {
 
 /**
  * Whether one side was written down to its end before the other began, as programs write columns, however short these
- * are. A table they write row by row.
+ * are. A table they write row by row. What text flows around can come before or after it.
  */
 export function areWrittenApart(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
-  const [first, second] = [left, right].map((side) => side.flatMap(({ line }) => line.items));
+  const [first, second] = [left, right]
+    .map((side) => side.flatMap(({ line }) => line.items))
+    .sort((a, b) => Math.min(...a) - Math.min(...b));
   if (first.length === 0 || second.length === 0 || Math.max(...first) > Math.min(...second)) return false;
   return [left, right].every((side) => isWrittenInRows(side) || strips(side).every(hasSentence));
 }

@@ -15,14 +15,14 @@ import {
 import { isNumeric } from './cells/numeric-text.ts';
 import { usualBlank } from './cells/row-atoms.ts';
 import { partShortValues } from './cells/short-values.ts';
-import { joinStretchedLines } from './cells/stretched-lines.ts';
+import { joinJustifiedLines, joinStretchedLines } from './cells/stretched-lines.ts';
 import { liftCentredNames } from './centred-names.ts';
 import { partGreeting } from './greetings.ts';
 import { hasNumbers } from './header/names-or-values.ts';
 import { HEADER_DISTANCE, isHeaderPart, namesColumns, reachOf } from './header/rows-above.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { distance } from './rows/centred-rows.ts';
-import { isUnit } from './rows/table-rows.ts';
+import { isUnit, OPEN_END } from './rows/table-rows.ts';
 import { tablesOf } from './table-cells.ts';
 import type { Column } from './table-columns.ts';
 import { type Found, findInStretch, findTable, LONGEST_HEADER } from './table-runs.ts';
@@ -80,11 +80,11 @@ function isUnitBelow(row: FlowRow, { rows }: Found): boolean {
 /** Of the rows of a column of the page that belongs to a table. */
 const LEAST_SHARE_BESIDE = 0.5;
 
-/** How many of the lines begin in the middle of a sentence. */
+/** Whether many of the lines go on with the sentence of the one above. */
 const isProse = (rows: readonly FlowRow[]) =>
   rows.slice(1).filter((row, index) => {
     const [above, below] = [rows[index].pieces[0].text, row.pieces[0].text];
-    return /^\p{Ll}/u.test(below) && above.split(' ').length > 3 && !/[.:;]$/.test(above);
+    return OPEN_END.test(above) || (/^\p{Ll}/u.test(below) && above.split(' ').length > 3 && !/[.:;]$/.test(above));
   }).length >
   0.25 * rows.length;
 
@@ -142,7 +142,7 @@ function isInColumn(row: FlowRow, { rows, columns }: Found): boolean {
 
 /** The rows with those that make a table put together. */
 export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
-  const stretches = page.map((parts) => partShortValues(partGreeting(markAddresses(parts))));
+  const stretches = page.map((parts) => partShortValues(partGreeting(markAddresses(joinJustifiedLines(parts)))));
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
     findInStretch(

@@ -1,4 +1,4 @@
-/** Lines in narrow cells whose blanks were stretched up to the right edge of the cell, so that they look like columns. */
+/** Lines whose blanks were stretched up to the right edge of a narrow cell or column of text, so that they look like columns. */
 
 import { type FlowPart, type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
 
@@ -48,5 +48,39 @@ export function joinStretchedLines(parts: readonly FlowPart[]): FlowPart[] {
     const goesOn = ({ left }: FlowPiece) =>
       below.pieces.some((piece) => Math.abs(piece.left - left) < 1 && /^\p{Ll}/u.test(piece.text));
     return { ...row, pieces: joinPieces(row.pieces, goesOn) };
+  });
+}
+
+const LEAST_SHARE_OF_WORDS = 0.7;
+
+/** The blanks of a line of several words, in text sizes, where all are equally wide. */
+function evenBlank({ pieces, size }: FlowRow): number | undefined {
+  const words = pieces.flatMap((piece) => piece.words);
+  const blanks = words.slice(1).map((_, index) => blankBefore(words, index + 1) / size);
+  const areWords = words.filter(({ text }) => /\p{L}{2}/u.test(text)).length >= LEAST_SHARE_OF_WORDS * words.length;
+  return words.length > 2 && areWords && Math.max(...blanks) - Math.min(...blanks) < UNEVEN ? blanks[0] : undefined;
+}
+
+const haveSameEdges = (a: FlowRow, b: FlowRow) => Math.abs(a.left - b.left) < 1 && Math.abs(a.right - b.right) < 1;
+
+/**
+ * Makes lines of running text one text each: their blanks are even, and others than in the next line with the same edges.
+ * Texts in columns stand as far apart in the next row.
+ */
+export function joinJustifiedLines(parts: readonly FlowPart[]): FlowPart[] {
+  const blanks = parts.map((part) => (isRow(part) ? evenBlank(part) : undefined));
+  const isBesideText = (row: FlowRow, index: number) =>
+    [index - 1, index + 1].some((at) => {
+      const [other, blank] = [parts[at], blanks[at]];
+      if (!isRow(other) || blank === undefined || !haveSameEdges(row, other)) return false;
+      const isNear = Math.abs(row.baseline - other.baseline) < LINE_DISTANCE * row.size;
+      return isNear && Math.abs(blank - (blanks[index] ?? 0)) > UNEVEN;
+    });
+  return parts.map((row, index) => {
+    if (!isRow(row) || row.pieces.length < 2 || !isBesideText(row, index)) return row;
+    const words = row.pieces.flatMap((piece) => piece.words);
+    if (blanks[index] === undefined && words.length > 2) return row;
+    const text = words.map((word) => word.text).join(' ');
+    return { ...row, pieces: [withWords(row.pieces[0], [{ text, left: row.left, right: row.right }])] };
   });
 }

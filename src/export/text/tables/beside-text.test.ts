@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { flowPageOf } from '../flow-page.ts';
+import { type LineText, lineOf } from './text-line-fixture.ts';
+
+const tablesOf = (items: PageTextItem[]) =>
+  flowPageOf({ items, boldFonts: new Set() })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows] : []));
+
+const PARTIES = [
+  ['Partei', 'Stimmen', 'Sitze'],
+  ['Mitte', '96 176', '68'],
+  ['Norden', '10 006', '16'],
+  ['Süden', '5 927', '87'],
+  ['Westen', '14 644', '62'],
+  ['Sonstige', '3 668', '2'],
+];
+
+test('a table written before the text that flows around it holds none of that, though its lines have few words', () => {
+  const table = PARTIES.flatMap(([name, votes, seats], row) =>
+    lineOf(700 - 15 * row, [name, 280], [votes, 350], [seats, 410]),
+  );
+  const text = [
+    'Beschäftigte insgesamt gegenüber dem',
+    'Vorjahr Maßnahmen. Verwaltungen der',
+    'Berichtszeitraum leicht gestiegen',
+    'Unternehmen Förderung zusätzlich in',
+    'Verwaltung weiterhin gesunken. Das',
+    'gegenüberliegende Ergebnis insgesamt',
+  ].flatMap((line, row) => lineOf(700 - 15 * row, [line, 50]));
+  expect(tablesOf([...table, ...text])).toEqual([PARTIES]);
+});
+
+test('lines whose blanks are stretched to the edges of a narrow column are no table', () => {
+  const lines = [
+    'Verwaltungen wurden insgesamt',
+    'beide im Ergebnis leicht gestärkt',
+    'Unternehmen weiterhin gefördert',
+    'gegenüber Berichtszeitraum',
+    'Maßnahmen deutlich gestiegen',
+    'Haushalte sind zusätzlich belastet',
+  ];
+  const stretched = (line: string, row: number) => {
+    const words = line.split(' ');
+    const blank = (220 - 5 * words.join('').length) / (words.length - 1);
+    const leftOf = (index: number) => 50 + 5 * words.slice(0, index).join('').length + index * blank;
+    return lineOf(700 - 12 * row, ...words.map((word, index): LineText => [word, leftOf(index)]));
+  };
+  expect(tablesOf(lines.flatMap(stretched))).toEqual([]);
+});
