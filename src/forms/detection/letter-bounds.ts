@@ -33,14 +33,18 @@ function measureLetters(
   end: number,
 ): [number, number] | null {
   const [x, y] = item.transform.slice(4);
-  const run = runs.find(
-    ({ info, origin, dir }) => info && Math.abs(origin[0] - x) < 0.5 && Math.abs(origin[1] - y) < 0.5 && dir[0] > 0.999,
+  const onLine = runs.filter(
+    ({ info, origin, dir }) => info && origin[0] - x < 0.5 && Math.abs(origin[1] - y) < 0.5 && dir[0] > 0.999,
   );
+  // After several blanks the engine begins another item, though the file writes on.
+  const run =
+    onLine.find(({ origin }) => x - origin[0] < 0.5) ??
+    onLine.find(({ end }) => x < end[0]);
   if (!run) return null;
   const widthOf = (text: string) => {
     const bytes = run.info?.encode(text);
     return bytes ? measureEncoded(run, bytes) : Number.NaN;
   };
   if (!(Math.abs(widthOf(item.str) - item.width) <= 1)) return null;
-  return [run.origin[0] + widthOf(item.str.slice(0, start)), run.origin[0] + widthOf(item.str.slice(0, end))];
+  return [x + widthOf(item.str.slice(0, start)), x + widthOf(item.str.slice(0, end))];
 }

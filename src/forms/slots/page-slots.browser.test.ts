@@ -28,6 +28,17 @@ it('finds the places of a real page exactly and only once', async () => {
   expect(loadPageSlots(document, 1)).toBe(loadPageSlots(document, 1));
 });
 
+it('leaves the words before a second line in one row free', async () => {
+  const pdf = await createPdf();
+  const font = await pdf.embedFont(StandardFonts.TimesRoman);
+  const before = 'Ort, Datum: ____________     Unterschrift: ';
+  pdf.addPage([400, 300]).drawText(`${before}____________`, { x: 20, y: 200, size: 12, font });
+  const bytes = await savePdf(pdf);
+  const document = { bytes, proxy: await openRenderDocument(bytes) } as OpenDocument;
+  const [, second] = (await loadPageSlots(document, 1)).slots;
+  expect(second.x1).toBeCloseTo(20 + font.widthOfTextAtSize(before, 12), 0);
+});
+
 it('places text upright as seen on a turned page', async () => {
   const page = await loadPageSlots(await openForm(), 2);
   expect(page.slots.map((slot) => [slot.kind, slot.label])).toEqual([['gap', 'Name']]);
