@@ -282,6 +282,26 @@ test('words that are set closer to fit keep enough room between them to be read 
   expect(Math.min(two.x - one.end, three.x - two.end)).toBeGreaterThan(0.15 * 12);
 });
 
+test('words that are added one by one neither take the blanks of the others nor bring the letters ever closer', async () => {
+  let text = Array(27).fill('ab').join(' ');
+  const below = Array(29).fill('cd').join(' ');
+  const Widths = Array.from({ length: 256 }, (_, code) => (code === 32 ? 250 : 500));
+  const content = `BT /F1 12 Tf 80 700 Td (${text}) Tj 0 -60 Td (${below}) Tj ET`;
+  const document = await pageWith(content, { Widths, Encoding: 'WinAnsiEncoding' });
+  for (const word of ['ef', 'gh', 'ij', 'kl', 'mn', 'op', 'qr', 'st', 'uv']) {
+    const first = (await drawnWords(document)).filter(({ y }) => y > 660);
+    const now = line(text, 80, 700, Math.max(...first.map(({ end }) => end)) - 80);
+    if (new Set(first.map(({ y }) => y)).size > 1) break;
+    await typeOver(document, [now], text, `${text} ${word}`);
+    text += ` ${word}`;
+  }
+  const words = (await drawnWords(document)).filter(({ y }) => y > 660);
+  const blanks = words.slice(1).flatMap(({ x, y }, index) => (words[index].y === y ? [x - words[index].end] : []));
+  expect(new Set(words.map(({ y }) => y)).size).toBe(2);
+  expect(Math.min(...blanks)).toBeGreaterThan(0.15 * 12);
+  expect(words[0].end - words[0].x).toBeGreaterThan(0.93 * 12);
+});
+
 test('two lines set from the left stay so, though kerning narrows one of their blanks', async () => {
   const lines = [line('eins zwei drei vier', 80, 700, 113), line('ab cd ef', 80, 686)];
   const document = await pageWith('BT /F1 12 Tf 80 700 Td [(eins zwei ) 83 (drei vier)] TJ 0 -14 Td (ab cd ef) Tj ET');

@@ -63,6 +63,8 @@ function undoBeforeLine(): void {
 /** Shares of the text size. More between the letters is no matter of their widths: then the blanks are wider. */
 const LETTER_SPACING_MAX = 0.02;
 const BLANK_SPACING_MAX = 3;
+/** Blanks that give up more would leave the words without a gap. */
+const BLANK_LOSS_MAX = 0.1;
 
 /** The engine's name of the font that most letters are in. */
 function commonFont(lines: LineEdit['lines'], items: LineEdit['items']): string {
@@ -83,7 +85,8 @@ function ownLook({ lines, items, style }: LineEdit, fontPx: number) {
   const real = lines.reduce((total, { width }) => total + width, 0) * (fontPx / lines[0].size);
   const perLetter = letters > 0 ? (real - natural) / letters : 0;
   const perBlank = blanks > 0 ? (real - natural) / blanks : 0;
-  const isLetters = blanks === 0 || Math.abs(perLetter) < LETTER_SPACING_MAX * fontPx;
+  const isLetters =
+    blanks === 0 || Math.abs(perLetter) < LETTER_SPACING_MAX * fontPx || perBlank < -BLANK_LOSS_MAX * fontPx;
   return {
     stack,
     cssFont,

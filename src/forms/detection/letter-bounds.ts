@@ -37,9 +37,7 @@ function measureLetters(
     ({ info, origin, dir }) => info && origin[0] - x < 0.5 && Math.abs(origin[1] - y) < 0.5 && dir[0] > 0.999,
   );
   // After several blanks the engine begins another item, though the file writes on.
-  const run =
-    onLine.find(({ origin }) => x - origin[0] < 0.5) ??
-    onLine.find(({ end }) => x < end[0]);
+  const run = onLine.find(({ origin }) => x - origin[0] < 0.5) ?? onLine.find(({ end }) => x < end[0]);
   if (!run) return null;
   const widthOf = (text: string) => {
     const bytes = run.info?.encode(text);

@@ -116,7 +116,16 @@ function pitchOf({ lines }: OldParagraph): number {
 /** Text that stays in one line, within the column that the text around it has. */
 function setInColumn(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout) {
   const reach = Math.max(paragraph.edge, paragraph.lines[0].right);
-  return setLines(paragraph, text, layout, { tightness: NEARLY_USUAL, pitchShare: 1, isByHand: false, reach });
+  const lines = setLines(paragraph, text, layout, { tightness: NEARLY_USUAL, pitchShare: 1, isByHand: false, reach });
+  return lines?.some(isCloserAgain) ? undefined : lines;
+}
+
+/** Each edit alone may bring the letters a little closer, but not one after another. */
+function isCloserAgain({ letters }: PlacedLine): boolean {
+  const print = letters.find(({ letter }) => letter.isKept && !isBlank(letter))?.letter.prints[0];
+  const earlier = print ? Math.abs(print.matrix[0] / print.matrix[3]) : 1;
+  const squeeze = Math.min(...letters.map((letter) => letter.squeeze));
+  return earlier < 0.995 && squeeze < 0.995 && earlier * squeeze < NEARLY_USUAL.letters - 0.01;
 }
 
 /** `isToBeSpread` takes no notice of what lies below. */
@@ -427,16 +436,34 @@ function placeAnew(
   if (closest < Math.min(tightness.letters, 0.99) - 0.01 && shown.length > 1) return undefined;
   const legible = shown.reduce((total, letter) => total + (isElastic(letter) ? LEAST_BLANK * letter.size : 0), 0);
   const squeeze = Math.min(closest, (width - Math.min(blanks, legible)) / letters) || 1;
-  const blankFactor = blanks > 0 ? (width - squeeze * letters) / blanks : 1;
+  const shared = width - squeeze * letters;
+  const blankFactor = blanks > 0 ? shared / blanks : 1;
+  const widest = blankFactor < 1 ? widestBlank(shown.filter(isElastic), shared) : Number.POSITIVE_INFINITY;
   const centred = Math.max(from, Math.min(middle - width / 2, to - width));
   let x = align === 'right' ? right - width : align === 'center' ? centred : left;
-  const place = (letter: SetLetter, factor: number): PlacedLetter => {
-    const placed = { letter, x, y, width: letter.width * factor, squeeze };
-    x += placed.width;
+  const place = (letter: SetLetter, width: number): PlacedLetter => {
+    const placed = { letter, x, y, width, squeeze };
+    x += width;
     return placed;
   };
+  const widthOf = (letter: SetLetter) =>
+    isElastic(letter) ? Math.min(letter.width * Math.max(1, blankFactor), widest) : letter.width * squeeze;
   return {
-    letters: shown.map((letter) => place(letter, isElastic(letter) ? blankFactor : squeeze)),
-    trailing: trailing.map((letter) => place(letter, 1)),
+    letters: shown.map((letter) => place(letter, widthOf(letter))),
+    trailing: trailing.map((letter) => place(letter, letter.width)),
   };
+}
+
+/**
+ * How wide a blank may be where they have to share less room than they take. Those that an earlier edit made narrower
+ * stay as they are while others are wider: else each word more would bring the first ones closer, until they touch.
+ */
+function widestBlank(blanks: readonly SetLetter[], room: number): number {
+  let [left, count] = [room, blanks.length];
+  for (const width of blanks.map((letter) => letter.width).sort((a, b) => a - b)) {
+    if (width * count > left) return Math.max(0, left / count);
+    left -= width;
+    count--;
+  }
+  return Number.POSITIVE_INFINITY;
 }
