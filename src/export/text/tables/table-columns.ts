@@ -70,6 +70,8 @@ function areBlanks(pairs: readonly Pair[], blank: number): boolean {
 }
 
 const FEWEST_ABOVE_TOTALS = 3;
+/** The names of the columns and one row. */
+const FEWEST_ABOVE_SUMS = 2;
 
 /** How well a gap parts two columns: by the rows that have a text in both, less those that have one across it. */
 function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[], blank: number): number[] {
@@ -98,11 +100,18 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[], bla
   // The names of the totals below a table run over the numbers of its rows and their names.
   const start = Math.min(...rows.flat().map(({ left }) => left));
   const isTotal = (atom: Atom, { at }: Gap) => atom.left < start + 1 && atom.right > at + 1;
-  const areTotals = (gap: Gap, index: number) =>
-    joint[index] >= FEWEST_ABOVE_TOTALS &&
-    clear[index] === joint[index] &&
-    rows.filter((atoms, row) => row > lastJoint[index] && atoms.some((atom) => isTotal(atom, gap))).length ===
-      gap.crossed;
+  // Those at the right edge of an invoice leave no doubt, even below a single position.
+  const isSum = ([name, amount, ...more]: readonly Atom[], { at }: Gap) =>
+    name.left > start + 1 && name.left < at && name.right > at && more.length === 0 && isNumeric(amount.text);
+  const areTotals = (gap: Gap, index: number) => {
+    const below = rows.slice(lastJoint[index] + 1);
+    return (
+      clear[index] === joint[index] &&
+      ((joint[index] >= FEWEST_ABOVE_TOTALS &&
+        below.filter((atoms) => atoms.some((atom) => isTotal(atom, gap))).length === gap.crossed) ||
+        (joint[index] >= FEWEST_ABOVE_SUMS && below.filter((atoms) => isSum(atoms, gap)).length === gap.crossed))
+    );
+  };
   return gaps.map((gap, index) => {
     const crossed = areTotals(gap, index) ? 0 : gap.crossed;
     // Narrow gaps can lie below each other by chance, and "12 (3 %)" can be one text.

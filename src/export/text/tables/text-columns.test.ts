@@ -287,3 +287,22 @@ test('the number of a row that is centred beside the lines of its text belongs t
     ['', ''],
   ]);
 });
+
+test('the sums of an invoice with a single position leave its quantity and its price apart', () => {
+  const items = [
+    ...lineOf(700, ['Pos.', 50], ['Ware', 80], ['Menge', 135], ['Preis', 190], ['Betrag', 260]),
+    ...lineOf(680, ['1', 50], ['Estrich', 80], ['12 m²', 135], ['20,00 €', 190], ['240,00 €', 250]),
+    ...lineOf(655, ['Nettobetrag ohne Steuer', 125], ['240,00 €', 250]),
+    ...lineOf(640, ['Umsatzsteuer mit 0 %', 125], ['0,00 €', 260]),
+    ...lineOf(625, ['Gesamtbetrag Rechnung', 125], ['240,00 €', 250]),
+  ];
+  expect(read(items, [694, 668])).toEqual([
+    [
+      ['Pos.', 'Ware', 'Menge', 'Preis', 'Betrag'],
+      ['1', 'Estrich', '12 m²', '20,00 €', '240,00 €'],
+      ['', '', 'Nettobetrag ohne Steuer', '', '240,00 €'],
+      ['', '', 'Umsatzsteuer mit 0 %', '', '0,00 €'],
+      ['', '', 'Gesamtbetrag Rechnung', '', '240,00 €'],
+    ],
+  ]);
+});
