@@ -17,6 +17,8 @@ export const annotations: Contributions = {
   editSections: { links: async () => (await import('./links/links-section.tsx')).LinksSection },
   everyViewParts: [async () => (await import('./attachments/page-attachments.ts')).PageAttachments],
   draftEditors: {
+    bookmarks: () => import('./bookmarks/bookmark-commands.ts'),
+    changedLink: () => import('./links/link-commands.ts'),
     comments: () => import('./comments/list/comment-drafts.ts'),
     deletedComment: () => import('./comments/comment-commands.ts'),
     links: () => import('./links/link-commands.ts'),

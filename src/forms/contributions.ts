@@ -10,7 +10,10 @@ export const forms: Contributions = {
     async () => (await import('./fields/live-letter-cells.ts')).LiveLetterCells,
     async () => (await import('./xfa/xfa-view-part.ts')).XfaViewPart,
   ],
-  draftEditors: { newFields: () => import('./fields/write-new-fields.ts') },
+  draftEditors: {
+    fieldSettings: () => import('./field-settings.ts'),
+    newFields: () => import('./fields/write-new-fields.ts'),
+  },
   converters: {
     typedFields: async () => (await import('./fields/typed-appearances.ts')).withTypedAppearances,
     cutFields: async () => (await import('./fields/cut-texts.ts')).reportCutOnPaper,

@@ -3,12 +3,17 @@ import { expect, test } from 'vitest';
 import { loadPdf } from '../pdf/document.ts';
 import { entryAt, pdfName } from '../pdf/objects/dict-entries.ts';
 import { openTestDocument } from '../viewer/view-fixture.tsx';
+import { closedDrafts } from '../workspace/documents/closed-drafts.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
+import { reopenDrafts, writeDrafts } from '../workspace/documents/open-drafts.ts';
 import { editForm } from './edit-form.ts';
+import { writeFieldSettings } from './field-settings.ts';
+import { readFieldProps } from './fields/field-props.ts';
 import { fieldValueText } from './fields/field-value.ts';
 import { fieldNamed, makeForm } from './fields/fields-fixture.ts';
 import { acroFormOf } from './fields/form-fields.ts';
 import { deleteField } from './fields/remove-fields.ts';
+import { readAllRules } from './rules/stored-rules.ts';
 
 const DATA =
   '<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><Ort>Bonn</Ort></xfa:data></xfa:datasets>';
@@ -22,4 +27,23 @@ test('a static XFA form loses its second description with the first edit, but no
   expect(await editForm(id, 'Feld löschen', (doc) => deleteField(doc, 'Land'))).toBe(true);
   const doc = await loadPdf(getDocument(id)!.bytes);
   expect([entryAt(acroFormOf(doc), 'XFA'), fieldValueText(doc, fieldNamed(doc, 'Ort'))]).toEqual([undefined, 'Bonn']);
+});
+
+test('a field’s properties and rules that no copy held are written again after a crash', async () => {
+  const form = await makeForm([{ name: 'Netto' }, { name: 'Summe' }]);
+  const { id } = await openTestDocument(form);
+  const calculation = { kind: 'formula', formula: 'Betrag * 2' } as const;
+  const settingsOf = async (documentId: string) => {
+    const doc = await loadPdf(getDocument(documentId)!.bytes);
+    return [readFieldProps(doc, 'Betrag')?.name, readAllRules(doc).get('Summe')?.calculation];
+  };
+  await writeFieldSettings(id, { field: 'Netto', props: { name: 'Betrag' } });
+  await writeFieldSettings(id, { field: 'Summe', rules: { calculation } });
+  expect(await settingsOf(id)).toEqual(['Betrag', calculation]);
+  const kept = structuredClone(closedDrafts(id, 0));
+
+  const { id: again } = await openTestDocument(form);
+  reopenDrafts(again, {}, kept);
+  await writeDrafts(again);
+  expect(await settingsOf(again)).toEqual(['Betrag', calculation]);
 });

@@ -13,6 +13,7 @@ import { missedInCopies } from '../pdf/carried-parts.ts';
 import { dictsAt, nameAt } from '../pdf/objects/dict-entries.ts';
 import { pluralCount } from '../ui/formats.ts';
 import { clashingFunctions } from './operations/copy-parts.ts';
+import { isInvoice } from './operations/several-invoices.ts';
 
 /** Nobody has checked the new file, so it claims to follow no standard. */
 function missedFrom(source: PDFDocument): string[] {
@@ -59,6 +60,14 @@ export function deletionNote(doc: PDFDocument, leaving: readonly number[]): stri
   const staying = doc.getPages().filter((_, index) => !leaving.includes(index));
   const totals = partedCalculations(doc, staying);
   return totals.length > 0 ? ` Bitte ${listWithMore(totals)} prüfen: Gelöschte Felder zählten darin mit.` : '';
+}
+
+/** Nobody sees that the data of a deleted invoice, with its amounts and accounts, are still there. */
+export function invoiceDataNote(doc: PDFDocument): string {
+  const names = listEmbeddedFiles(doc).flatMap(({ name }) => (isInvoice(name) ? `„${name}“` : []));
+  if (names.length === 0) return '';
+  const place = names.length === 1 ? 'als Anlage' : 'als Anlagen';
+  return ` Die Daten der E-Rechnung sind noch im Dokument, ${place} ${listWithMore(names)}.`;
 }
 
 /** Whoever puts a new chapter in place of the deleted one finds its entry in the contents leading nowhere. */

@@ -9,31 +9,55 @@ import { uncoverPages } from '../../viewer/view-commands.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { headingsOfDocument, headingsOfPage, outlineFromHeadings } from './headings.ts';
 import type { Bookmark } from './list-bookmarks.ts';
-import { type OutlinePath, shownOutlineNode } from './outline-edits.ts';
+import { OUTLINE_MOVES, type OutlinePath, shownOutlineNode } from './outline-edits.ts';
 
-/** Gives the path that `change` gave, or nothing when the edit didn't go through. */
-async function editOutline(documentId: string, label: string, change: (nodes: OutlineNode[]) => OutlinePath) {
-  let path: OutlinePath | undefined;
-  const isDone = await editDocument(documentId, label, (doc) => {
-    const nodes = readOutline(doc);
-    path = change(nodes);
-    writeOutline(doc, nodes);
-  });
-  return isDone && path;
+export type BookmarkChange = { kind: keyof typeof OUTLINE_MOVES } | { kind: 'rename'; title: string };
+
+type OutlineStep =
+  /** `shown` is the title that the panel has there. */
+  | { kind: 'change'; path: OutlinePath; shown: string; change: BookmarkChange }
+  | { kind: 'add'; node: OutlineNode }
+  | { kind: 'replace'; nodes: OutlineNode[] };
+
+/** Gives the path of the node that the person goes on with. */
+function takeStep(nodes: OutlineNode[], step: OutlineStep): OutlinePath {
+  if (step.kind === 'add') return [nodes.push(step.node) - 1];
+  if (step.kind === 'replace') {
+    nodes.splice(0, nodes.length, ...step.nodes);
+    return [0];
+  }
+  const { path, shown, change } = step;
+  const node = shownOutlineNode(nodes, path, shown);
+  if (change.kind !== 'rename') return OUTLINE_MOVES[change.kind](nodes, path);
+  node.title = change.title;
+  return path;
 }
 
-export type BookmarkChange = (nodes: OutlineNode[], path: OutlinePath, node: OutlineNode) => OutlinePath;
+/** Gives the path as above, or nothing when the edit didn't go through. */
+const editOutline = lastingEdit(
+  'bookmarks',
+  async (documentId, { label, step }: { label: string; step: OutlineStep }) => {
+    let path: OutlinePath | undefined;
+    const isDone = await editDocument(documentId, label, (doc) => {
+      const nodes = readOutline(doc);
+      path = takeStep(nodes, step);
+      writeOutline(doc, nodes);
+    });
+    return isDone && path;
+  },
+);
 
 export function editBookmark(
   documentId: string,
   label: string,
-  { title }: Bookmark,
+  { title }: Pick<Bookmark, 'title'>,
   path: OutlinePath,
   change: BookmarkChange,
 ) {
-  return editOutline(documentId, label, (nodes) => change(nodes, path, shownOutlineNode(nodes, path, title)));
+  return editOutline(documentId, { label, step: { kind: 'change', path, shown: title, change } });
 }
 
 function readViewPosition(documentId: string): Omit<PageTarget, 'kind'> {
@@ -54,9 +78,8 @@ export async function addBookmark(documentId: string): Promise<OutlinePath | und
   // A page whose text can't be read still gets its bookmark.
   const [heading] = await headingsOfPage(record.proxy, position.page + 1).catch(() => []);
   const { title, page, top } = heading ?? { title: `Seite ${position.page + 1}`, ...position };
-  return editOutline(documentId, 'Lesezeichen hinzufügen', (nodes) => [
-    nodes.push({ title, target: { kind: 'page', page, top }, children: [], open: false }) - 1,
-  ]);
+  const node: OutlineNode = { title, target: { kind: 'page', page, top }, children: [], open: false };
+  return editOutline(documentId, { label: 'Lesezeichen hinzufügen', step: { kind: 'add', node } });
 }
 
 async function confirmReplacing(count: number): Promise<boolean> {
@@ -82,9 +105,8 @@ export async function bookmarkHeadings(documentId: string): Promise<void> {
     return notify.info('Keine Überschriften erkannt. Lesezeichen lassen sich auch einzeln anlegen.');
   }
   if (hasBookmarks && !(await confirmReplacing(headings.length))) return;
-  const isDone = await editDocument(documentId, 'Lesezeichen aus Überschriften', (doc) =>
-    writeOutline(doc, outlineFromHeadings(headings)),
-  );
+  const step: OutlineStep = { kind: 'replace', nodes: outlineFromHeadings(headings) };
+  const isDone = await editOutline(documentId, { label: 'Lesezeichen aus Überschriften', step });
   if (isDone) notify.ok(`${headings.length} Lesezeichen angelegt.`);
 }
 

@@ -8,33 +8,24 @@ import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../u
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import type { BookmarkChange } from './bookmark-commands.ts';
 import type { Bookmark } from './list-bookmarks.ts';
-import {
-  indentOutlineNode,
-  moveOutlineNode,
-  type OutlinePath,
-  outdentOutlineNode,
-  removeOutlineNode,
-} from './outline-edits.ts';
-
-const up: BookmarkChange = (nodes, path) => moveOutlineNode(nodes, path, -1);
-const down: BookmarkChange = (nodes, path) => moveOutlineNode(nodes, path, 1);
+import type { OutlinePath } from './outline-edits.ts';
 
 /** `notFor`: where a node has to stand for the move to lead nowhere. */
 const MOVES = [
-  { label: 'Nach oben', Icon: ArrowUp, step: 'Lesezeichen verschieben', change: up, notFor: 'first' },
-  { label: 'Nach unten', Icon: ArrowDown, step: 'Lesezeichen verschieben', change: down, notFor: 'last' },
+  { label: 'Nach oben', Icon: ArrowUp, step: 'Lesezeichen verschieben', change: 'up', notFor: 'first' },
+  { label: 'Nach unten', Icon: ArrowDown, step: 'Lesezeichen verschieben', change: 'down', notFor: 'last' },
   {
     label: 'Einrücken',
     Icon: IndentIncrease,
     step: 'Lesezeichen einrücken',
-    change: indentOutlineNode,
+    change: 'indent',
     notFor: 'first',
   },
   {
     label: 'Ausrücken',
     Icon: IndentDecrease,
     step: 'Lesezeichen ausrücken',
-    change: outdentOutlineNode,
+    change: 'outdent',
     notFor: 'top',
   },
 ] as const;
@@ -86,7 +77,7 @@ export function BookmarkNode({ node, path, siblings, isStale, onFollow, onRename
               key={label}
               icon={<Icon aria-hidden />}
               disabled={isStale || stands[notFor]}
-              onSelect={() => onEdit(step, change)}
+              onSelect={() => onEdit(step, { kind: change })}
             >
               {label}
             </MenuItem>
@@ -96,7 +87,7 @@ export function BookmarkNode({ node, path, siblings, isStale, onFollow, onRename
             danger
             icon={<Trash2 aria-hidden />}
             disabled={isStale}
-            onSelect={() => onEdit('Lesezeichen löschen', removeOutlineNode)}
+            onSelect={() => onEdit('Lesezeichen löschen', { kind: 'remove' })}
           >
             Löschen
           </MenuItem>

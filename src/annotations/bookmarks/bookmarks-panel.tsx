@@ -60,16 +60,8 @@ export function BookmarksPanel({ doc }: DocumentProps) {
       goOnAt(await editBookmark(id, label, node, path, change));
     const write = async (title: string) => {
       const saved = await saving;
-      return editBookmark(
-        id,
-        'Lesezeichen umbenennen',
-        { ...node, title: saved ?? node.title },
-        path,
-        (_, at, stored) => {
-          stored.title = title;
-          return at;
-        },
-      );
+      const shown = { title: saved ?? node.title };
+      return editBookmark(id, 'Lesezeichen umbenennen', shown, path, { kind: 'rename', title });
     };
     const rename = async (title?: string) => {
       setRenaming(undefined);

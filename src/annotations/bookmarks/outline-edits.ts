@@ -55,3 +55,12 @@ export function outdentOutlineNode(nodes: OutlineNode[], path: OutlinePath): Out
   outlineSiblings(nodes, parent).splice(behind, 0, ...outlineSiblings(nodes, path).splice(path.at(-1)!, 1));
   return parent.with(-1, behind);
 }
+
+/** The steps that need nothing but the node's place. */
+export const OUTLINE_MOVES = {
+  up: (nodes: OutlineNode[], path: OutlinePath) => moveOutlineNode(nodes, path, -1),
+  down: (nodes: OutlineNode[], path: OutlinePath) => moveOutlineNode(nodes, path, 1),
+  indent: indentOutlineNode,
+  outdent: outdentOutlineNode,
+  remove: removeOutlineNode,
+};

@@ -37,19 +37,23 @@ export function linkSelection(documentId: string, parts: readonly PageQuads[], t
   return writeLinks(documentId, { target, places });
 }
 
-function editLink(documentId: string, label: string, link: LinkInfo, change: (doc: PDFDocument) => void) {
-  return editDocument(documentId, label, (doc) => {
-    if (!isLinkInPlace(doc, link)) throw new Error('Der Link ist nicht mehr an seiner Stelle.');
-    change(doc);
-  });
-}
+/** Without a target the link goes. */
+const changeLink = lastingEdit(
+  'changedLink',
+  (documentId, { label, link, target }: { label: string; link: LinkInfo; target?: LinkTarget }) =>
+    editDocument(documentId, label, (doc) => {
+      if (!isLinkInPlace(doc, link)) throw new Error('Der Link ist nicht mehr an seiner Stelle.');
+      if (target) setLinkTarget(doc, link.page, link.index, target);
+      else removeLink(doc, link.page, link.index);
+    }),
+);
 
 export function retargetLink(documentId: string, label: string, link: LinkInfo, target: LinkTarget) {
-  return editLink(documentId, label, link, (doc) => setLinkTarget(doc, link.page, link.index, target));
+  return changeLink(documentId, { label, link, target });
 }
 
 export function deleteLink(documentId: string, label: string, link: LinkInfo) {
-  return editLink(documentId, label, link, (doc) => removeLink(doc, link.page, link.index));
+  return changeLink(documentId, { label, link });
 }
 
 export async function linkAddresses(documentId: string): Promise<void> {

@@ -13,7 +13,7 @@ import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import { editForm } from '../edit-form.ts';
+import { writeFieldSettings } from '../field-settings.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import { conditionChoices, fieldTitle, otherFieldName } from '../fields/field-tables.ts';
 import { orderRules } from './apply-rules.ts';
@@ -26,7 +26,6 @@ import {
   type RulesDraft,
   rulesToDraft,
 } from './rules-draft.ts';
-import { recalculateForm, writeFieldRules } from './stored-rules.ts';
 
 const optionsOf = <Key extends string>(labels: Record<Key, string>) =>
   (Object.keys(labels) as Key[]).map((value) => ({ value, label: labels[value] }));
@@ -226,10 +225,7 @@ export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRu
 
   const save = async () => {
     onClose();
-    const isSaved = await editForm(doc.id, 'Regeln festlegen', (pdf) => {
-      writeFieldRules(pdf, field.name, rules);
-      return recalculateForm(pdf);
-    });
+    const isSaved = await writeFieldSettings(doc.id, { field: field.name, rules });
     if (isSaved) notify.ok(`Regeln für „${fieldTitle(field)}“ gespeichert.`);
   };
 

@@ -9,7 +9,7 @@ import { flattenNameTree } from '../../pdf/object-readers.ts';
 import { dictsAt, ensureDict } from '../../pdf/objects/dict-entries.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import type { LevelId } from '../../protection/sharing/sharing-policy.ts';
-import { insertionNote, missingNote, printLayoutNote } from '../copy-notes.ts';
+import { insertionNote, invoiceDataNote, missingNote, printLayoutNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { splitIntoParts } from '../split/split-document.ts';
@@ -52,6 +52,12 @@ test('an extracted page has what belongs to the whole document', async () => {
   expect(await partsOf(bytes)).toEqual(parts);
   const { files } = await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': bytes });
   expect(new TextDecoder().decode(files['factur-x.xml'])).toBe('<Rechnung/>');
+});
+
+test('who deletes pages reads that the data of an e-invoice are still there', async () => {
+  const note = ' Die Daten der E-Rechnung sind noch im Dokument, als Anlage „factur-x.xml“.';
+  expect(invoiceDataNote(await loadPdf(await invoice('<Rechnung/>')))).toBe(note);
+  expect(invoiceDataNote(await numberedPages(1))).toBe('');
 });
 
 test('of the parts of a document the first has its attachments', async () => {

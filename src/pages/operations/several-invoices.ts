@@ -10,7 +10,7 @@ import { pdfName } from '../../pdf/objects/dict-entries.ts';
 import { INVOICE_ATTACHMENTS } from '../../workspace/files/open-notices.ts';
 
 /** Also one that was numbered here. */
-const isInvoice = (name: string) => INVOICE_ATTACHMENTS.test(name.replace(/ \(\d+\)(?=\.xml$)/i, ''));
+export const isInvoice = (name: string) => INVOICE_ATTACHMENTS.test(name.replace(/ \(\d+\)(?=\.xml$)/i, ''));
 
 /**
  * Called when all pages and files are in; `own` are the ids of the files that were there before. The invoices that came to others

@@ -11,7 +11,7 @@ import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { deletionNote, lostWaysNote, replacementNote } from '../copy-notes.ts';
+import { deletionNote, invoiceDataNote, lostWaysNote, replacementNote } from '../copy-notes.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
 import { lockNote, originOf, type PageOrigin, receivePages } from '../lost-restrictions.ts';
 import { movedOrder } from '../operations/page-order.ts';
@@ -36,7 +36,7 @@ async function removeNow({ documentId, store, edit }: Organiser, pages: number[]
   let note = '';
   const watch: PageStepWatch = {
     before: (doc) => {
-      note = deletionNote(doc, pages);
+      note = deletionNote(doc, pages) + invoiceDataNote(doc);
     },
     after: (_, { lost }) => {
       if (lost) note += lostWaysNote(lost);

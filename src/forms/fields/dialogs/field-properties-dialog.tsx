@@ -9,9 +9,9 @@ import { SelectField } from '../../../ui/controls/labelled-choice.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import { errorMessage } from '../../../ui/error-message.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
-import { editForm } from '../../edit-form.ts';
+import { writeFieldSettings } from '../../field-settings.ts';
 import type { FieldInfo } from '../field-info.ts';
-import { checkNewName, type FieldProps, readFieldProps, writeFieldProps } from '../field-props.ts';
+import { checkNewName, type FieldProps, readFieldProps } from '../field-props.ts';
 import { BORDER_PRESETS, FILL_PRESETS, fieldTitle, formatDecimal, presetIndex } from '../field-tables.ts';
 import { PLACE_LABELS, placeTexts, rectFromTexts } from './field-place.ts';
 
@@ -63,9 +63,8 @@ function PropertiesForm({ doc, pdf, field, present, onClose }: FieldPropertiesDi
     }
     onClose();
     if (!place && Object.keys(changes).length === 0) return;
-    void editForm(doc.id, 'Feld ändern', (edited) =>
-      writeFieldProps(edited, field.name, { ...changes, name, label: changes.label?.trim(), rect }),
-    );
+    const props = { ...changes, name, label: changes.label?.trim(), rect };
+    void writeFieldSettings(doc.id, { field: field.name, props });
   };
 
   return (

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { loadPdf, modifyPdf } from '../../pdf/document.ts';
+import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
+import { openTestDocument } from '../../viewer/view-fixture.tsx';
+import { closedDrafts } from '../../workspace/documents/closed-drafts.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import { reopenDrafts, writeDrafts } from '../../workspace/documents/open-drafts.ts';
+import { blankPages } from '../comment-fixture.ts';
+import { deleteLink, retargetLink } from '../links/link-commands.ts';
+import { addLink, listLinks } from '../links/links.ts';
+import { editBookmark } from './bookmark-commands.ts';
+import { outlineFromHeadings } from './headings.ts';
+
+async function marksOf(id: string) {
+  const doc = await loadPdf(getDocument(id)!.bytes);
+  return [readOutline(doc).map(({ title }) => title), listLinks(doc).map(({ target }) => target)];
+}
+
+test('changes of bookmarks and links that no copy held are made again after a crash', async () => {
+  const bytes = await modifyPdf(await blankPages(), (doc) => {
+    writeOutline(doc, outlineFromHeadings(['Miete', 'Kaution'].map((title, page) => ({ title, page, level: 1 }))));
+    for (const page of [0, 1]) addLink(doc, page, [10, 10, 90, 30], { kind: 'uri', uri: 'https://alt.de/' });
+  });
+  const { id } = await openTestDocument(bytes);
+  const [first, second] = listLinks(await loadPdf(bytes));
+  expect(await editBookmark(id, 'Verschieben', { title: 'Miete' }, [0], { kind: 'down' })).toEqual([1]);
+  await editBookmark(id, 'Umbenennen', { title: 'Miete' }, [1], { kind: 'rename', title: 'Pacht' });
+  await deleteLink(id, 'Link löschen', first);
+  await retargetLink(id, 'Link ändern', second, { kind: 'uri', uri: 'https://neu.de/' });
+  const changed = [['Kaution', 'Pacht'], [{ kind: 'uri', uri: 'https://neu.de/' }]];
+  expect(await marksOf(id)).toEqual(changed);
+  const kept = structuredClone(closedDrafts(id, 0));
+
+  const { id: again } = await openTestDocument(bytes);
+  reopenDrafts(again, {}, kept);
+  await writeDrafts(again);
+  expect(await marksOf(again)).toEqual(changed);
+});
