@@ -29,10 +29,14 @@ export interface FlowRow {
   left: number;
   right: number;
   size: number;
+  /** Which of the page's texts its first was written as. */
+  written?: number;
   /** Dots lead from its first text to the next. */
   hasLeader?: boolean;
   /** Of a chart or an address, and so in no table. */
   isLabel?: boolean;
+  /** A label beside the text, which parts no table that it was put into. */
+  isInMargin?: boolean;
   /** Stands in a column of a table, but could not be put into it. */
   isInColumn?: boolean;
 }
@@ -102,7 +106,7 @@ export function rowsOf(lines: readonly PlacedLine[], { items, boldFonts, rulings
     const isMark = last && Math.min(last.text.length, piece.text.length) <= LONGEST_MARK;
     const tolerance = isMark ? 0.45 * Math.max(row!.size, line.size) : 0.25 * Math.min(row?.size ?? 0, line.size);
     if (!row || !last || Math.abs(row.baseline - baseline) > tolerance || left < last.left) {
-      rows.push({ pieces: [piece], baseline, left, right, size: line.size });
+      rows.push({ pieces: [piece], baseline, left, right, size: line.size, written: line.items[0] });
       continue;
     }
     const isBehindMarker = row.pieces.length === 1 && (LONE_MARK.test(last.text) || FOOTNOTE_NUMBER.test(last.text));

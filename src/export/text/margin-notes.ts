@@ -64,7 +64,7 @@ export function withMarginNote(stretches: readonly FlowPart[][], note: readonly 
     (nearest, row) => (!nearest || distanceTo(row) < distanceTo(nearest) ? row : nearest),
     undefined,
   );
-  const labels = note.map((row) => ({ ...row, isLabel: true }));
+  const labels = note.map((row) => ({ ...row, isLabel: true, isInMargin: true }));
   if (!beside) return [...stretches, labels];
   return stretches.map((parts) => {
     let at = parts.indexOf(beside);

@@ -378,10 +378,19 @@ function beginsBesideSentences(list: readonly PlacedLine[], text: readonly Place
 const SHORTEST_SENTENCE_LINE = 4;
 const FEWEST_WRITTEN_ROWS = 2;
 
+/** Lines with fewer words, as those of notes in the margin, are sentences where several begin in the middle of one. */
+const FEWEST_CONTINUED = 3;
+const SHORTEST_CONTINUED_LINE = 2;
+
 const hasSentence = (column: readonly PlacedLine[]) => {
   const rows = inRows(column);
-  return wrappedRows(column).some(
-    ({ isWrapped }, index) => isWrapped && wordsPerRow(rows[index - 1]) >= SHORTEST_SENTENCE_LINE,
+  const wrapped = wrappedRows(column).flatMap(({ isWrapped }, index) => (isWrapped ? index : []));
+  const wordsAbove = (index: number) => wordsPerRow(rows[index - 1]);
+  const isContinued = (index: number) =>
+    wordsAbove(index) >= SHORTEST_CONTINUED_LINE && /^\s*\p{Ll}/u.test(rows[index][0].line.text);
+  return (
+    wrapped.some((index) => wordsAbove(index) >= SHORTEST_SENTENCE_LINE) ||
+    wrapped.filter(isContinued).length >= FEWEST_CONTINUED
   );
 };
 
@@ -393,6 +402,13 @@ function isWrittenInRows(side: readonly PlacedLine[]): boolean {
   return places.filter((place, index) => place < places[index - 1]).length >= FEWEST_WRITTEN_ROWS;
 }
 
+const FEWEST_NUMBER_ROWS = 3;
+
+/** Whether numbers stand behind several texts, as in a table, whose title can reach over its columns. */
+const holdsNumberRows = (side: readonly PlacedLine[]) =>
+  inRows(side).filter((row) => row.slice(1).some(({ line }) => /^\P{L}*\d\P{L}*$/u.test(line.text))).length >=
+  FEWEST_NUMBER_ROWS;
+
 /**
  * Whether one side was written down to its end before the other began, as programs write columns, however short these
  * are. A table they write row by row. What text flows around can come before or after it.
@@ -402,7 +418,9 @@ export function areWrittenApart(left: readonly PlacedLine[], right: readonly Pla
     .map((side) => side.flatMap(({ line }) => line.items))
     .sort((a, b) => Math.min(...a) - Math.min(...b));
   if (first.length === 0 || second.length === 0 || Math.max(...first) > Math.min(...second)) return false;
-  return [left, right].every((side) => isWrittenInRows(side) || strips(side).every(hasSentence));
+  return [left, right].every(
+    (side) => isWrittenInRows(side) || holdsNumberRows(side) || strips(side).every(hasSentence),
+  );
 }
 
 /** Of the lines; blocks beside each other above a table, as in an invoice, are fewer. */

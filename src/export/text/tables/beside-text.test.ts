@@ -32,6 +32,35 @@ test('a table written before the text that flows around it holds none of that, t
   expect(tablesOf([...table, ...text])).toEqual([PARTIES]);
 });
 
+const NOTE = ['Wurden im Bereich', 'wurde der Anteil', 'gegenüber Vergleich', 'nochmals deutlich', 'auf lange Sicht'];
+
+const noteAt = (top: number, size: number, pitch: number) =>
+  NOTE.flatMap((line, row) => lineOf(top - pitch * row, [line, 60])).map((item) => ({
+    ...item,
+    transform: [size, 0, 0, size, ...item.transform.slice(4)],
+  }));
+
+test('a note in the margin, on the heights of the rows of a table, joins none of them', () => {
+  const table = PARTIES.flatMap(([name, votes, seats], row) =>
+    lineOf(700 - 18 * row, [name, 200], [votes, 320], [seats, 410]),
+  );
+  expect(tablesOf([...noteAt(700, 10, 18), ...table])).toEqual([PARTIES]);
+});
+
+test('a note in small type in the margin parts no table of long texts', () => {
+  const rows = [
+    ['Maßnahme', 'Amt', 'Kosten'],
+    ['Dämmung der Decke im Rathaus und im Bauhof', 'Bauamt', '1 166'],
+    ['Umrüstung aller Leuchten an Straßen und Wegen', 'Bauhof', '17 216'],
+    ['Konzept für neue Radwege zwischen den Ortsteilen', 'Kämmerei', '9 400'],
+    ['Beratung aller privaten Haushalte durch die Stadt', 'Bauamt', '2 800'],
+  ];
+  const table = rows.flatMap(([name, office, costs], row) =>
+    lineOf(700 - 18 * row, [name, 200], [office, 460], [costs, 520]),
+  );
+  expect(tablesOf([...noteAt(661, 8, 9), ...table])).toEqual([rows]);
+});
+
 test('lines whose blanks are stretched to the edges of a narrow column are no table', () => {
   const lines = [
     'Verwaltungen wurden insgesamt',

@@ -88,6 +88,14 @@ const isProse = (rows: readonly FlowRow[]) =>
   }).length >
   0.25 * rows.length;
 
+/** Whether one of them was written down to its end before the other began, as text beside a table is. */
+function areWrittenApart(a: readonly FlowRow[], b: readonly FlowRow[]): boolean {
+  const [first, second] = [a, b]
+    .map((rows) => rows.map(({ written = 0 }) => written))
+    .sort((one, other) => Math.min(...one) - Math.min(...other));
+  return Math.max(...first) < Math.min(...second);
+}
+
 /**
  * The column of a table that was taken for a column of the page: its texts stand beside the rows, on their heights.
  */
@@ -101,7 +109,9 @@ function columnBeside({ rows, columns }: Found, loose: ReadonlySet<FlowRow>, isL
   const beside = [...loose].filter(isInReach).sort((a, b) => b.baseline - a.baseline);
   const isMatched = (row: FlowRow) => beside.some((other) => Math.abs(other.baseline - row.baseline) < 0.3 * row.size);
   const filled = rows.filter(({ pieces }) => pieces.length > 1);
-  return filled.filter(isMatched).length >= 0.7 * filled.length && !isProse(beside) ? beside : [];
+  return filled.filter(isMatched).length >= 0.7 * filled.length && !isProse(beside) && !areWrittenApart(beside, rows)
+    ? beside
+    : [];
 }
 
 /** Whether the rows leave little of a stretch. A list down the whole page goes on above and below the table beside it. */

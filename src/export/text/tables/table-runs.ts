@@ -230,7 +230,31 @@ export function isSheetLine(row: FlowRow, { rows, blank, columns }: Found): bool
   );
 }
 
+const isInMargin = (part: FlowPart | Found): part is FlowRow => 'pieces' in part && part.isInMargin === true;
+
+const bottomOf = (part: FlowPart | Found) => {
+  if ('kind' in part) return Number.POSITIVE_INFINITY;
+  return 'columns' in part ? part.rows[part.rows.length - 1].baseline : part.baseline;
+};
+
+/** Notes in the margin stand in front of the row that they are read before, or of its table. */
 export function findInStretch(parts: readonly FlowPart[], blank: number, rulings?: Barriers): (FlowPart | Found)[] {
+  const found = findInText(
+    parts.filter((part) => !isInMargin(part)),
+    blank,
+    rulings,
+  );
+  for (const note of parts.filter(isInMargin)) {
+    const next = parts.slice(parts.indexOf(note)).find((part) => !isInMargin(part));
+    const isBelow = (part: FlowPart | Found) =>
+      next !== undefined && !isInMargin(part) && (part === next || bottomOf(part) <= bottomOf(next));
+    const at = found.findIndex(isBelow);
+    found.splice(at < 0 ? found.length : at, 0, note);
+  }
+  return found;
+}
+
+function findInText(parts: readonly FlowPart[], blank: number, rulings?: Barriers): (FlowPart | Found)[] {
   const found: (FlowPart | Found)[] = [];
   let rows: FlowRow[] = [];
   const findBeside = () =>

@@ -53,12 +53,14 @@ export function joinStretchedLines(parts: readonly FlowPart[]): FlowPart[] {
 
 const LEAST_SHARE_OF_WORDS = 0.7;
 
-/** The blanks of a line of several words, in text sizes, where all are equally wide. */
+/** The blanks of a line of several words, in text sizes, where all are equally wide; behind a full stop or comma, some are wider. */
 function evenBlank({ pieces, size }: FlowRow): number | undefined {
   const words = pieces.flatMap((piece) => piece.words);
-  const blanks = words.slice(1).map((_, index) => blankBefore(words, index + 1) / size);
+  const blanks = words
+    .slice(1)
+    .flatMap((_, index) => (/[.,;:!?]$/.test(words[index].text) ? [] : blankBefore(words, index + 1) / size));
   const areWords = words.filter(({ text }) => /\p{L}{2}/u.test(text)).length >= LEAST_SHARE_OF_WORDS * words.length;
-  return words.length > 2 && areWords && Math.max(...blanks) - Math.min(...blanks) < UNEVEN ? blanks[0] : undefined;
+  return blanks.length > 1 && areWords && Math.max(...blanks) - Math.min(...blanks) < UNEVEN ? blanks[0] : undefined;
 }
 
 const haveSameEdges = (a: FlowRow, b: FlowRow) => Math.abs(a.left - b.left) < 1 && Math.abs(a.right - b.right) < 1;
