@@ -96,6 +96,11 @@ test.each([
     '2 Kommentare (nicht umgewandelt)',
   ],
   [
+    'odt',
+    odf('<office:text><text:p>Name: <draw:control/></text:p></office:text>'),
+    '1 Formularfeld (nicht umgewandelt)',
+  ],
+  [
     'ods',
     odf(
       `<office:spreadsheet><table:table><table:table-row><table:table-cell>${comment}<text:p>1</text:p></table:table-cell></table:table-row></table:table></office:spreadsheet>`,

@@ -324,6 +324,36 @@ test('spreadsheets keep their pictures, also without any text', async () => {
   }
 });
 
+test('Excel: tick boxes stand in the rows that they lie on', async () => {
+  const place = (name: string, row: number, offset: number) =>
+    `<d:${name}><d:col>0</d:col><d:row>${row}</d:row><d:rowOff>${offset}</d:rowOff></d:${name}>`;
+  const shape = (id: number, row: number, words: string) =>
+    `<d:twoCellAnchor>${place('from', row, 171_450)}${place('to', row + 2, 28_575)}<d:sp><d:nvSpPr><d:cNvPr id="${id}"/></d:nvSpPr>` +
+    `<d:txBody><a:p><a:r><a:t>${words}</a:t></a:r></a:p></d:txBody></d:sp></d:twoCellAnchor>`;
+  const drawing =
+    '<d:wsDr xmlns:d="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ' +
+    `xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main">${shape(7, 0, '')}${shape(8, 1, 'Zelt')}</d:wsDr>`;
+  const controls = [7, 8].map((id) => `<control shapeId="${id}" r:id="c${id}"/>`).join('');
+  const row = (at: number, text: string) =>
+    `<row r="${at}"><c r="B${at}" t="inlineStr"><is><t>${text}</t></is></c></row>`;
+  const excel = xlsx(
+    [{ name: 'A', rows: row(1, 'Aufgabe') + row(2, 'Aufbau'), columns: `<drawing r:id="d"/>${controls}` }],
+    [],
+    '',
+    {
+      'xl/worksheets/_rels/s0.xml.rels': relationships({ d: '../drawings/d.xml', c7: '../c7.xml', c8: '../c8.xml' }),
+      'xl/drawings/d.xml': drawing,
+      'xl/c7.xml': '<formControlPr objectType="CheckBox" checked="Checked"/>',
+      'xl/c8.xml': '<formControlPr objectType="CheckBox"/>',
+    },
+  );
+  const [{ rows, boxes }] = await readXlsx(excel);
+  expect([rows.map((cells) => cells.map(({ text }) => text)), boxes]).toEqual([
+    [['', 'Aufgabe'], ['☒', 'Aufbau'], ['☐ Zelt']],
+    [],
+  ]);
+});
+
 test('merged cells and long texts take up the columns that they do in the sheet; text boxes are read', async () => {
   const text = (place: string, value: string) => `<c r="${place}" t="inlineStr"><is><t>${value}</t></is></c>`;
   const rows =

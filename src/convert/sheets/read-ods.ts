@@ -176,6 +176,8 @@ export async function readOds(bytes: Uint8Array, gaps?: Gaps): Promise<SourceShe
   for (const frame of shown.flatMap((table) => allBelow(table, 'draw:frame'))) {
     if (embeddedChart(frame, opened)) opened.gaps.note('Diagramm', 'in der Tabelle');
   }
+  const fields = shown.flatMap((table) => allBelow(table, 'draw:control'));
+  opened.gaps.note('Formularfeld', 'nicht umgewandelt', fields.length);
   opened.gaps.noteAside('Kommentar', shown.flatMap((table) => allBelow(table, 'office:annotation')).length);
   const sheets: SourceSheet[] = [];
   for (const [index, table] of shown.entries()) {

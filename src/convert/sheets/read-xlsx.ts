@@ -19,6 +19,7 @@ import {
   serialTimeText,
   withFormatText,
 } from './sheet-numbers.ts';
+import type { SheetTick } from './sheet-ticks.ts';
 import {
   EMPTY_CELL,
   isFilled,
@@ -119,6 +120,7 @@ function mergedAreas(root: Element): MergedArea[] {
 async function readRows(
   { name, root, printAreas }: XlsxWorkbook['sheets'][number],
   workbook: XlsxWorkbook,
+  ticks: readonly SheetTick[],
   room: number,
   gaps?: Gaps,
 ): Promise<SourceCell[][]> {
@@ -162,6 +164,13 @@ async function readRows(
     if (isHidden) hiddenRows.add(index);
   }
   strikeByRules(root, rows, strikingLooks(workbook.styles));
+  for (const { row, column, text } of ticks) {
+    if (row >= ROW_LIMIT || column >= COLUMN_LIMIT) continue;
+    const cells = Array.from({ ...(rows[row] ?? []), length: Math.max(rows[row]?.length ?? 0, column + 1) });
+    const cell = cells[column] ?? EMPTY_CELL;
+    cells[column] = { ...cell, text: `${text} ${cell.text}`.trim(), numeric: false };
+    rows[row] = Array.from(cells, (one) => one ?? EMPTY_CELL);
+  }
   joinMerged(rows, mergedAreas(root), { row: (index) => hiddenRows.has(index), column: isHiddenColumn });
   const shown: SourceCell[][] = [];
   let before = 0;
@@ -177,12 +186,13 @@ export async function readXlsx(bytes: Uint8Array, gaps?: Gaps): Promise<SourceSh
   const sheets: SourceSheet[] = [];
   let room = MOST_CELLS;
   for (const sheet of workbook.sheets) {
-    const { name, root, drawing } = sheet;
-    const rows = await readRows(sheet, workbook, room, gaps);
+    const { name, drawing } = sheet;
+    const { ticks, ...drawn } = drawing();
+    const rows = await readRows(sheet, workbook, ticks, room, gaps);
     rows.forEach((row) => {
       room -= row.length;
     });
-    sheets.push({ name: name || `Tabelle ${sheets.length + 1}`, rows, margins: readMargins(root), ...drawing() });
+    sheets.push({ name: name || `Tabelle ${sheets.length + 1}`, rows, margins: readMargins(sheet.root), ...drawn });
   }
   return sheets;
 }

@@ -16,6 +16,7 @@ import {
   openPackage,
 } from '../package/office-package.ts';
 import { pictureView } from '../package/picture-view.ts';
+import { readTicks, type SheetTick } from './sheet-ticks.ts';
 
 const NO_XLSX = 'Die Datei ist keine Excel-Tabelle (.xlsx).';
 const WORKBOOK = 'xl/workbook.xml';
@@ -85,7 +86,7 @@ interface XlsxSheet {
   /** "" when all is printed. */
   printAreas: string;
   /** What floats above its cells. */
-  drawing(): { pictures: FlowImage[]; boxes: FlowRun[][] };
+  drawing(): { pictures: FlowImage[]; boxes: FlowRun[][]; ticks: SheetTick[] };
 }
 
 export interface CellFormat {
@@ -131,7 +132,7 @@ function readDrawing(
   sheet: Element,
 ): ReturnType<XlsxSheet['drawing']> {
   const id = attribute(child(sheet, 's:drawing'), 'r:id');
-  if (id === undefined) return { pictures: [], boxes: [] };
+  if (id === undefined) return { pictures: [], boxes: [], ticks: [] };
   const drawing = opened.relationships(path).get(id)?.target ?? '';
   const targets = opened.relationships(drawing);
   const root = opened.needed(drawing, `Bilder und Diagramme der Tabelle „${name}“`);
@@ -148,8 +149,11 @@ function readDrawing(
     return [{ kind: 'image', ...picture, ...seen, alt, ...(width > 0 && { width }) }];
   });
   // What stands there for older programs only says that they can't show it.
-  const boxes = allBelow(root, 'xdr:txBody').filter((body) => !body.closest('*|Fallback'));
-  return { pictures, boxes: boxes.flatMap(drawnParagraphs) };
+  const { ticks, ids } = readTicks(opened, path, sheet, root);
+  const boxes = allBelow(root, 'xdr:txBody').filter(
+    (body) => !body.closest('*|Fallback') && !ids.has(below(body.parentElement, 'xdr:cNvPr')?.getAttribute('id') ?? ''),
+  );
+  return { pictures, boxes: boxes.flatMap(drawnParagraphs), ticks };
 }
 
 export function openXlsx(bytes: Uint8Array): XlsxWorkbook {

@@ -462,6 +462,7 @@ export function readOdt(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const body = below(opened.part('content.xml'), 'office:text');
   const reader = new OdtReader(opened);
   const blocks = body ? reader.blocks(body) : [];
+  opened.gaps.note('Formularfeld', 'nicht umgewandelt', allBelow(body, 'draw:control').length);
   opened.gaps.noteAside('Kommentar', allBelow(body, 'office:annotation').length);
   blocks.unshift(...reader.margin(body, 'style:header'));
   const footer = reader.margin(body, 'style:footer');
