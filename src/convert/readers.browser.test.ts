@@ -354,6 +354,25 @@ test('Excel: tick boxes stand in the rows that they lie on', async () => {
   ]);
 });
 
+test('Excel: the logo of a letterhead stands above the cells', async () => {
+  const vml = (id: string) =>
+    `<v:shape id="${id}" style="position:absolute;width:90.5pt;height:40pt"><v:imagedata o:relid="i"/></v:shape>`;
+  const excel = xlsx(
+    [{ name: 'A', rows: '<row><c><v>1</v></c></row>', columns: '<legacyDrawingHF r:id="h"/>' }],
+    [],
+    '',
+    {
+      'xl/worksheets/_rels/s0.xml.rels': relationships({ h: '../drawings/h.vml' }),
+      'xl/drawings/h.vml': `<xml xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office">${vml('LH')}${vml('LHFIRST')}</xml>`,
+      'xl/drawings/_rels/h.vml.rels': relationships({ i: '../media/a.png' }),
+      'xl/media/a.png': PIXEL,
+    },
+  );
+  const [, picture, ...others] = sheetsToFlow(await readXlsx(excel), '').blocks;
+  expect(picture).toMatchObject({ kind: 'image', width: 90.5 });
+  expect(others.map(({ kind }) => kind)).toEqual(['table']);
+});
+
 test('merged cells and long texts take up the columns that they do in the sheet; text boxes are read', async () => {
   const text = (place: string, value: string) => `<c r="${place}" t="inlineStr"><is><t>${value}</t></is></c>`;
   const rows =
@@ -718,7 +737,10 @@ test('Word: the numbers of a chart stay as a table', () => {
     '</c:ser></c:chart></c:chartSpace>';
   const body =
     '<w:p><w:r><w:drawing><c:chart xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" r:id="c"/></w:drawing></w:r></w:p>';
-  const { blocks } = readDocx(docx({ body, targets: { c: 'charts/c.xml' }, others: { 'word/charts/c.xml': chart } }));
+  const parts = { targets: { c: 'charts/c.xml' }, others: { 'word/charts/c.xml': chart } };
+  const inCell = readDocx(docx({ body: `<w:tbl><w:tr><w:tc>${body}</w:tc></w:tr></w:tbl>`, ...parts }));
+  expect(joinRunText((inCell.blocks[0] as FlowTable).rows[0][0].runs)).toContain('Umsatz');
+  const { blocks } = readDocx(docx({ body, ...parts }));
   const [title, table] = blocks;
   expect(title).toMatchObject({ runs: [{ text: 'Umsatz' }] });
   expect((table as FlowTable).rows.map((row) => row.map(({ runs }) => joinRunText(runs)))).toEqual([

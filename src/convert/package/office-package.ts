@@ -156,7 +156,7 @@ export interface OfficePackage {
 }
 
 /** Only what readers look at: XML, references and pictures, whatever their ending. */
-const NEEDED = /\.(xml|rels|png|jpe?g|gif|bmp|webp)$|(^|\/)(media|Pictures|ObjectReplacements)\/[^/]+$/i;
+const NEEDED = /\.(xml|rels|vml|png|jpe?g|gif|bmp|webp)$|(^|\/)(media|Pictures|ObjectReplacements)\/[^/]+$/i;
 const SOUNDS_AND_FILMS = /\.(mp[34]|m4[av]|mpe?g|mov|avi|wm[av]|wav|aac|ogg|webm)$/i;
 
 /** In bytes. */

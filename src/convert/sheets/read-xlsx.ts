@@ -99,12 +99,13 @@ function columnWidths(root: Element): (column: number) => number {
   return (column) => given.find(([first, last]) => column >= first - 1 && column < last)?.[2] || usual;
 }
 
-function readMargins(root: Element): SheetMargins {
+function readMargins({ root, marginPictures }: XlsxWorkbook['sheets'][number]): SheetMargins {
   const element = child(root, 's:headerFooter');
   const isFirst = /^(1|true)$/.test(element?.getAttribute('differentFirst') ?? '');
   const read = (name: 'Header' | 'Footer') =>
     excelMargin(child(element, isFirst ? `s:first${name}` : `s:odd${name}`)?.textContent ?? '');
-  return { above: read('Header'), below: read('Footer') };
+  const pictures = marginPictures();
+  return { above: [...pictures.above, ...read('Header')], below: [...read('Footer'), ...pictures.below] };
 }
 
 function mergedAreas(root: Element): MergedArea[] {
@@ -192,7 +193,7 @@ export async function readXlsx(bytes: Uint8Array, gaps?: Gaps): Promise<SourceSh
     rows.forEach((row) => {
       room -= row.length;
     });
-    sheets.push({ name: name || `Tabelle ${sheets.length + 1}`, rows, margins: readMargins(sheet.root), ...drawn });
+    sheets.push({ name: name || `Tabelle ${sheets.length + 1}`, rows, margins: readMargins(sheet), ...drawn });
   }
   return sheets;
 }

@@ -165,7 +165,7 @@ export function sheetsToFlow(sheets: readonly SourceSheet[], title: string, gaps
   /** Most workbooks print the same on every sheet. */
   const printed = new Set<string>();
   const addMargin = (margin: readonly FlowBlock[] = []) => {
-    const key = JSON.stringify(margin);
+    const key = JSON.stringify(margin, (_, value) => (value instanceof Uint8Array ? value.length : value));
     if (!printed.has(key)) blocks.push(...margin);
     printed.add(key);
   };

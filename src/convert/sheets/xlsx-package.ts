@@ -16,6 +16,7 @@ import {
   openPackage,
 } from '../package/office-package.ts';
 import { pictureView } from '../package/picture-view.ts';
+import { marginPictures } from './margin-pictures.ts';
 import { readTicks, type SheetTick } from './sheet-ticks.ts';
 
 const NO_XLSX = 'Die Datei ist keine Excel-Tabelle (.xlsx).';
@@ -87,6 +88,7 @@ interface XlsxSheet {
   printAreas: string;
   /** What floats above its cells. */
   drawing(): { pictures: FlowImage[]; boxes: FlowRun[][]; ticks: SheetTick[] };
+  marginPictures(): ReturnType<typeof marginPictures>;
 }
 
 export interface CellFormat {
@@ -186,6 +188,7 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
       root,
       printAreas: printAreas.get(index) ?? '',
       drawing: () => readDrawing(opened, path, name, root),
+      marginPictures: () => marginPictures(opened, path, root),
     });
     const comments = [...opened.relationships(path).values()].find(({ target }) => /\/comments?\d*\.xml$/.test(target));
     opened.gaps.noteAside('Kommentar', allBelow(opened.part(comments?.target ?? ''), 's:comment').length);

@@ -227,9 +227,28 @@ export class DocxPart {
           // Columns such as "Pos." often hold nothing but the numbers that Word counts.
           if (runs.length === 0) lines.push(label?.ordered ? [{ text: label.text }] : []);
           else lines.push(label ? [{ text: `${label.text} ` }, ...runs] : runs);
-          const { images, boxes } = readDrawings(this.opened, this.context.relationships, inner);
+          const { images, boxes, letters, diagrams, charts } = readDrawings(
+            this.opened,
+            this.context.relationships,
+            inner,
+          );
           pictures.push(...images);
           for (const box of boxes) walk(box);
+          for (const text of letters) if (text.trim()) lines.push([{ text, bold: true }]);
+          for (const diagram of diagrams) {
+            lines.push(...diagramTexts(this.opened, this.context.relationships, diagram));
+          }
+          for (const frame of charts) {
+            const chart = chartTable(this.opened, this.context.relationships, frame);
+            if (chart?.title) lines.push([{ text: chart.title, bold: true }]);
+            for (const row of chart?.rows ?? [])
+              lines.push(
+                joinWith(
+                  ' ',
+                  row.map(({ runs }) => runs),
+                ),
+              );
+          }
         } else if (isNamed(inner, 'w:tbl')) {
           for (const row of this.rowsOf(inner)) {
             lines.push(
