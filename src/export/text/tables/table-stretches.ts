@@ -114,8 +114,20 @@ function areLevel(
   });
 }
 
+/** Without the sums at the end, as below the positions of an invoice: names and numbers in the last column only. */
+function withoutSums(
+  bands: readonly (readonly PlacedLine[])[],
+  columns: readonly (readonly PlacedLine[])[],
+): (readonly PlacedLine[])[] {
+  const last = columns.toSorted((a, b) => extentOf(b).left - extentOf(a).left)[0];
+  const isSum = (row: readonly PlacedLine[]) => row.length === 2 && isNumber({ text: row[1].line.text.trim() });
+  const areSums = (band: readonly PlacedLine[]) =>
+    band.every((line) => last.includes(line)) && inRows(band).every(isSum);
+  return bands.slice(0, bands.findLastIndex((band) => !areSums(band)) + 1);
+}
+
 function areTable(columns: readonly (readonly PlacedLine[])[], rulings: Barriers | undefined): boolean {
-  const bands = bandsOf(columns, rulings);
+  const bands = withoutSums(bandsOf(columns, rulings), columns);
   const isRow = (band: readonly PlacedLine[]) =>
     columns.filter((column) => column.some((line) => band.includes(line))).length > 1 &&
     inRows(band).length <= MOST_LINES_OF_ROW;
