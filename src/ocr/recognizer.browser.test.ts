@@ -99,6 +99,13 @@ test('a photo with a shadow full of specks is read whole, also when the sheet la
   expect(results.map((result) => textOf([result]))).toEqual(Array(2).fill(shaded.lines.join(' ')));
 });
 
+test('letters in boxes of their own are words, which a free box parts', async () => {
+  const page = { width: 420, height: 200, left: 20, top: 60, size: 12 };
+  const text = ['GÖTZ KRÜGER', 'DE02120300000000202051', '1284,57 EUR'];
+  const scan = await scannedPdf([{ lines: text.flatMap((line) => [line, '']), box: 16 }], page);
+  expect(textOf(await recognizer.recognize(scan))).toBe(text.join(' '));
+});
+
 test('squares, cubes and a millionth keep their signs', async () => {
   const text = [
     'Estrich 12,4 m² und Kies 35 m³,',

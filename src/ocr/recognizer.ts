@@ -25,8 +25,10 @@ import { deepenPaleInk, findLetters } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
 import { soften } from './picture/soften.ts';
 import { clearStampedText } from './picture/stamped-text.ts';
+import { readBoxedWords } from './words/boxed-words.ts';
+import { hasCoveredText } from './words/covered-text.ts';
 import { addLostMinus, mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './words/not-text.ts';
-import { readLightLetters, readPassedOver } from './words/passed-over.ts';
+import { insertLine, readLightLetters, readPassedOver } from './words/passed-over.ts';
 import { readLines } from './words/read-lines.ts';
 import { mendSectionSigns } from './words/section-signs.ts';
 import { mendSharpS } from './words/sharp-s.ts';
@@ -80,7 +82,8 @@ async function drawPage(proxy: PDFDocumentProxy, pageNumber: number, signal: Abo
 type DrawnPage = Awaited<ReturnType<typeof drawPage>>;
 
 /** With the letters that are seen in the picture, dark ones and light ones. `scale` is pixels per point. */
-async function readPicture(worker: OcrWorker, image: GrayImage, scale: number) {
+async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number) {
+  const { lines: boxed, rest: image } = await readBoxedWords(worker, picture, scale);
   const { letters, single } = findLetters(image, scale);
   const read = withoutTurnedColumns(withoutFlatWords(await readLines(worker, image)), [...letters, ...single]);
   const lightLetters = await readLightLetters(worker, image, read, scale);
@@ -97,6 +100,7 @@ async function readPicture(worker: OcrWorker, image: GrayImage, scale: number) {
   mendByContext(read);
   const lines = withoutRulings(image, read);
   addLostMinus(image, lines);
+  for (const line of boxed) insertLine(lines, line);
   offerImpossibleFigures(lines);
   offerBrokenIbans(lines);
   checkSums(lines);
@@ -124,14 +128,15 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
   const legible = withoutNonsense(lines);
   const kept = withoutScribbles(legible);
   const boxes = kept.flatMap(({ words }) => words.map(({ bbox }) => bbox));
+  const found = whole.isIllegible ? whole : assess(kept);
   const isPartlyIllegible =
     !whole.isIllegible &&
-    (legible.length < lines.length ||
+    (hasCoveredText(found.words) ||
+      legible.length < lines.length ||
       legible.some(mayBeSentence) ||
       seen.some((some) => hasUnreadPrint(some, boxes)) ||
       hasUnreadBoxes(single, kept));
-  const found = whole.isIllegible ? whole : { ...assess(kept), isPartlyIllegible };
-  return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found };
+  return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found, isPartlyIllegible };
 }
 
 export interface OcrProgress {

@@ -20,6 +20,8 @@ interface ScanPage {
   slant?: number;
   /** Ruled like a table, with a line of text in each row and its words in columns so many points wide. */
   column?: number;
+  /** Each letter in a box so many points wide, as on payment slips. */
+  box?: number;
   /** A photo with a shadow that falls slantwise over its lower part, full of the specks that phones see there. */
   isShaded?: boolean;
 }
@@ -64,7 +66,7 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
   const doc = await createPdf();
   typeface ??= loadTypeface();
   const family = await typeface;
-  for (const { lines, ink = 'black', paper = 'white', more, rotate = 0, slant = 0, column, isShaded } of pages) {
+  for (const { lines, ink = 'black', paper = 'white', more, rotate = 0, slant = 0, column, box, isShaded } of pages) {
     const [across, down] = rotate % 180 ? [height, width] : [width, height];
     const canvas = Object.assign(document.createElement('canvas'), { width: across * 3, height: down * 3 });
     const context = canvas.getContext('2d')!;
@@ -79,7 +81,12 @@ export async function scannedPdf(pages: ScanPage[], { width, height, left, top, 
     for (const [index, line] of [...lines, ...(more?.lines ?? [])].entries()) {
       context.fillStyle = inks[index];
       const baseline = top + index * size * 1.5;
-      if (!column) context.fillText(line, left, baseline);
+      if (!column && !box) context.fillText(line, left, baseline);
+      for (const [place, letter] of box ? [...line].entries() : []) {
+        const x = left + place * box!;
+        context.fillText(letter, x + (box! - context.measureText(letter).width) / 2, baseline);
+        context.strokeRect(x, baseline - size * 1.1, box!, size * 1.3);
+      }
       for (const [place, word] of column ? line.split(' ').entries() : []) {
         context.fillText(word, left + place * column!, baseline);
         context.strokeRect(left + place * column! - size / 3, baseline - size * 1.1, column!, size * 1.5);
