@@ -28,8 +28,20 @@ export function placeLine(line: TextLine, [ux, uy]: TextLine['dir'] = line.dir):
 const LONE_MARKER = /^\s*(?:[•●▪◦‣∙·○■□–—-]|\(?(?:\d{1,3}|[a-z])[.)]?)\s*$/;
 const MARKER_REACH = { beside: 3, rise: 0.35 };
 
+/** In points. */
+const SAME_HEIGHT = 0.05;
+
 /** Some programs lower the "2" of "CO2" by half the size of its text. */
 const LOWEST_MARK = -0.55;
+
+/** Whether a number stands exactly on the height of a text to its left, as in the last column of a table beside text. */
+function isInRow(mark: PlacedLine, index: number, sorted: readonly PlacedLine[]): boolean {
+  const isBeside = (other: PlacedLine | undefined) => other && Math.abs(other.baseline - mark.baseline) < SAME_HEIGHT;
+  for (const step of [1, -1]) {
+    for (let i = index + step; isBeside(sorted[i]); i += step) if (sorted[i].right < mark.left) return true;
+  }
+  return false;
+}
 
 /**
  * Footnote marks and the like get the baseline of the text they touch, so that they are read in their place. They come
@@ -40,7 +52,7 @@ export function settleMarks(lines: readonly PlacedLine[]): PlacedLine[] {
   return sorted.map((mark, index) => {
     const { size, text } = mark.line;
     if (text.length > 8) return mark;
-    const isMarker = LONE_MARKER.test(text);
+    const isMarker = LONE_MARKER.test(text) && !(/^\s*\d+\s*$/.test(text) && isInRow(mark, index, sorted));
     const isHost = (host: PlacedLine) => {
       const raised = mark.baseline - host.baseline;
       const { beside, rise } = MARKER_REACH;

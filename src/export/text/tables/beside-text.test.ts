@@ -32,6 +32,18 @@ test('a table written before the text that flows around it holds none of that, t
   expect(tablesOf([...table, ...text])).toEqual([PARTIES]);
 });
 
+test('whole numbers in the last column of a table are no numbers of the text beside it, which stands a little higher', () => {
+  const names = ['Haushalte', 'Geburten', 'Fortzüge', 'Zuzüge', 'Heiraten', 'Todesfälle'];
+  const rows = names.map((name, row) => [name, `${431 + 97 * row}`, '868']);
+  const table = [['', '2011', '2012'], ...rows].flatMap(([name, ...values], row) =>
+    lineOf(700 - 12 * row, ...(name ? [[name, 50] as LineText] : []), [values[0], 230], [values[1], 264]),
+  );
+  const text = Array.from({ length: 30 }, (_, row) =>
+    lineOf(701.8 - 12.4 * row, [`die Zahl der Betriebe stieg im ${row}. Jahr weiter`, 300]),
+  );
+  expect(tablesOf([...table, ...text.flat()])).toEqual([[['', '2011', '2012'], ...rows]]);
+});
+
 const NOTE = ['Wurden im Bereich', 'wurde der Anteil', 'gegenüber Vergleich', 'nochmals deutlich', 'auf lange Sicht'];
 
 const noteAt = (top: number, size: number, pitch: number) =>
