@@ -74,14 +74,22 @@ function writeCodes(codes: ReadonlyMap<number, number>, digits: number): string 
   return sections.join('\n');
 }
 
-/** What the font's own map says, in the form that the standard describes. */
-function writeMap(doc: PDFDocument, font: PDFDict, { registry, ordering, supplement }: Collection): PDFRef | undefined {
+/** What the font's own map says, in the form that the standard describes, but for the codes in `changed`. */
+function writeMap(
+  doc: PDFDocument,
+  font: PDFDict,
+  { registry, ordering, supplement }: Collection,
+  changed?: ReadonlyMap<number, number>,
+): PDFRef | undefined {
   const map = readCodeMap(doc, entryAt(font, 'Encoding'));
   if (!map.known) return undefined;
   const digits = map.twoByte ? 4 : 2;
   const last = 16 ** digits - 1;
   const codes = new Map<number, number>();
-  for (let code = 0; code <= last; code++) if (map.glyph(code) > 0) codes.set(code, map.glyph(code));
+  for (let code = 0; code <= last; code++) {
+    const glyph = changed?.get(code) ?? map.glyph(code);
+    if (glyph > 0) codes.set(code, glyph);
+  }
   const info = `/Registry (${registry}) def\n/Ordering (${ordering}) def\n/Supplement ${supplement} def`;
   const text = `/CIDInit /ProcSet findresource begin
 12 dict begin
@@ -154,6 +162,12 @@ export function hasSoundCodeMap(doc: PDFDocument, font: PDFDict): boolean {
   if (!(encoding instanceof PDFStream)) return false;
   const { content, collection, isWhole } = readStatedMap(doc, encoding);
   return isWhole && isPart(own, collection) && !/\bbeginbf(char|range)\b/.test(content);
+}
+
+/** Leads some codes to other glyphs. */
+export function changeCodeMap(doc: PDFDocument, font: PDFDict, changed: ReadonlyMap<number, number>): void {
+  const written = writeMap(doc, font, collectionOf(dictsAt(font, 'DescendantFonts')[0]), changed);
+  if (written) font.set(pdfName('Encoding'), written);
 }
 
 /** Changes the map where the file tells what it must say. */

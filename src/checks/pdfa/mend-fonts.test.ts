@@ -5,6 +5,7 @@ import { popplerPicture, popplerText } from '../../../scripts/judges/pdf-judges.
 import { encodeLatin1 } from '../../formats/bytes.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { readTables } from '../../pdf/fonts/files/true-type-font.ts';
 import { changeTrueType, readTrueTypeGlyphs } from '../../pdf/fonts/files/true-type-glyphs.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -114,15 +115,50 @@ test('a map of characters in a form that only some readers know is written anew'
   expect(map).toMatch(/\/Ordering \(Identity\)[\s\S]*<0001> <0002> 36/);
 });
 
-test('a font that lacks a letter is named, and the file gets no mark', async () => {
-  const { claims, notes } = await convertedWith((font, doc) => {
-    const descriptor = dictAt(font, 'FontDescriptor')!;
-    const file = tryDecodeStream(doc, entryAt(descriptor, 'FontFile2'))!;
-    const onlyG = changeTrueType(file, { widths: new Map(), codes: new Map([[G, 42]]) });
-    descriptor.set(pdfName('FontFile2'), doc.context.register(doc.context.flateStream(onlyG)));
-  });
+/** Only these letters are still found in the file. */
+function keepLetters(font: PDFDict, doc: PDFDocument, letters: string, hasNames = false): void {
+  const descriptor = dictAt(font, 'FontDescriptor')!;
+  const file = tryDecodeStream(doc, entryAt(descriptor, 'FontFile2'))!;
+  const { find } = readTrueTypeGlyphs(file);
+  const codes = new Map(Array.from(letters, (letter) => [letter.charCodeAt(0), find('3,1', letter.charCodeAt(0))]));
+  const changed = changeTrueType(file, { widths: new Map(), codes });
+  // By their names, readers would find the others all the same.
+  const { at } = readTables(changed).get('post')!;
+  if (!hasNames) new DataView(changed.buffer, changed.byteOffset).setUint32(at, 0x30000);
+  descriptor.set(pdfName('FontFile2'), doc.context.register(doc.context.flateStream(changed)));
+}
+
+test.each([
+  ['lacks most letters', 'G', false],
+  ['has letters that only their names lead to', 'Grün ', true],
+])('a font that %s is named, and the file gets no mark', async (_, letters, hasNames) => {
+  const { claims, notes } = await convertedWith((font, doc) => keepLetters(font, doc, letters, hasNames));
   expect(claims).toEqual([]);
   expect(notes.join()).toMatch(/Eingebettete Schriften mit allen Zeichen.*LiberationSans/);
+});
+
+test('the box that readers show for a missing letter stays, in simple and in composite fonts', async () => {
+  const simple = await convertedWith((font, doc) => {
+    keepLetters(font, doc, 'Gern ');
+    writePageContent(doc, doc.getPage(0), encodeLatin1('BT /F 20 Tf 5 50 Td (Gern 1) Tj ET'));
+  });
+  const composite = await convertedWith((font, doc) => {
+    const descriptor = dictAt(font, 'FontDescriptor')!;
+    const CIDSystemInfo = { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Identity'), Supplement: 0 };
+    const inner = { Type: 'Font', Subtype: 'CIDFontType2', BaseFont: 'F', FontDescriptor: descriptor, CIDSystemInfo };
+    const { width } = readTrueTypeGlyphs(tryDecodeStream(doc, entryAt(descriptor, 'FontFile2'))!);
+    const W = [0, [0, 42, 43].map(width)];
+    for (const key of ['Widths', 'FirstChar', 'LastChar']) font.delete(pdfName(key));
+    font.set(pdfName('Subtype'), pdfName('Type0'));
+    font.set(pdfName('Encoding'), pdfName('Identity-H'));
+    font.set(pdfName('DescendantFonts'), doc.context.obj([{ ...inner, DW: Math.round(width(42)), W }] as never));
+    writePageContent(doc, doc.getPage(0), encodeLatin1('BT /F 20 Tf 5 50 Td <002a0000002a> Tj ET'));
+  });
+  for (const { claims, original, bytes } of [simple, composite]) {
+    expect(claims).toEqual(['PDF/A-2b']);
+    const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 72)));
+    expect(after!.pixels).toEqual(before!.pixels);
+  }
 });
 
 test('letters that the file draws itself state the listed width, and a missing one becomes empty', async () => {

@@ -3,7 +3,7 @@
  * and the font file give it the same width. Readers find most glyphs anyway, so what is mended looks as before.
  */
 
-import { PDFDict, type PDFDocument } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
 import { isWithoutLetters } from '../../pdf/fonts/files/compact-font.ts';
@@ -13,7 +13,7 @@ import { changeTrueType, type TrueTypeGlyphs } from '../../pdf/fonts/files/true-
 import { changeType1Widths } from '../../pdf/fonts/files/type1-widths.ts';
 import { glyphCodePoint } from '../../pdf/fonts/glyph-tables.ts';
 import { findShownFonts, type ShownFont } from '../../pdf/fonts/shown-fonts.ts';
-import { writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
+import { readCodeTexts, writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
 import {
   deleteEntries,
   dictAt,
@@ -30,7 +30,7 @@ import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { emptyFontFile } from '../../pdf/typesetting/empty-font-file.ts';
 import { secondGlyphForAll } from '../../pdf/typesetting/invisible-letters.ts';
 import { describeFont } from '../font-usage.ts';
-import { hasSoundCodeMap, mendCodeMap } from './mend-code-map.ts';
+import { changeCodeMap, hasSoundCodeMap, mendCodeMap } from './mend-code-map.ts';
 import { mendDrawnFont } from './mend-drawn-font.ts';
 import { compositeGlyph, type OpenFont, openFont } from './open-font.ts';
 
@@ -145,11 +145,59 @@ function wantedWidths<Glyph>(
   return widths;
 }
 
+/**
+ * Where a font lacks a letter, readers show an empty box. Archives forbid to show that glyph, but not one that looks the
+ * same: one for each width that the PDF gives such letters.
+ */
+class MissingSigns {
+  private readonly widths: number[] = [];
+
+  constructor(private readonly file: NonNullable<OpenFont['file']>) {}
+
+  glyphFor(width: number): number {
+    if (!this.widths.includes(width)) this.widths.push(width);
+    return this.file.glyphs.count + 1 + this.widths.indexOf(width);
+  }
+
+  /** How many glyphs the file then has. */
+  get count(): number {
+    return this.file.glyphs.count + 1 + this.widths.length;
+  }
+}
+
+/** A file without most of its letters is damaged, and readers may look for them elsewhere. */
+const isFew = (missing: number, { drawn, hidden }: OpenFont) => missing <= (drawn.size + hidden.size) / 2;
+
+const UNKNOWN_LETTER = '\ufffd';
+
+/** Leads the codes without a letter in a composite font to signs of their own. Gives whether there are any. */
+function showMissingSigns(doc: PDFDocument, open: OpenFont, file: NonNullable<OpenFont['file']>): boolean {
+  const { font, inner, info, drawn, hidden } = open;
+  const glyphOf = glyphFinder(doc, open);
+  const missing = [...new Set([...drawn, ...hidden])].filter((code) => glyphOf(code) === 0);
+  // Where numbers and glyphs differ, there may be no free number.
+  if (missing.length === 0 || !isFew(missing.length, open) || entryAt(inner, 'CIDToGIDMap') instanceof PDFStream)
+    return false;
+  const signs = new MissingSigns(file);
+  const codes = new Map(missing.map((code) => [code, signs.glyphFor(info.width(code))]));
+  const widths = new Map(missing.map((code) => [codes.get(code)!, info.width(code)]));
+  const texts = new Map(readCodeTexts(doc, font));
+  for (const code of missing) if (!texts.get(code)?.replace('\0', '')) texts.set(code, UNKNOWN_LETTER);
+  changeCodeMap(doc, font, codes);
+  replaceFile(doc, open, changeTrueType(file.bytes, { widths, least: signs.count }));
+  const listed = [...widths].flatMap(([glyph, width]) => [doc.context.obj(glyph), doc.context.obj([width])]);
+  inner.set(pdfName('W'), doc.context.obj([...itemsOf(entryAt(inner, 'W')), ...listed]));
+  font.set(pdfName('ToUnicode'), writeToUnicode(doc, texts, 4));
+  return true;
+}
+
 /** Reaches every glyph by its code alone, as fonts of signs do. What the codes mean then stands in a map of its own. */
 function listCodes(doc: PDFDocument, open: OpenFont, file: NonNullable<OpenFont['file']>): void {
   const { font, held, info, drawn } = open;
   const codes = new Map<number, number>();
   const texts = new Map<number, string>();
+  const signs = new MissingSigns(file);
+  let missing = 0;
   for (let code = 0; code < 256; code++) {
     const name = info.glyphName?.(code);
     const text = info.decode(code);
@@ -158,12 +206,15 @@ function listCodes(doc: PDFDocument, open: OpenFont, file: NonNullable<OpenFont[
     // Half of a letter in two bytes means nothing, and the glyph that files keep for it counts as missing.
     const isNothing = code === 0 && !name && (text ?? '').replace('\0', '') === '';
     const ofFile = isKnown && !isNothing ? held.glyphOfCode?.(code, name) : 0;
-    const glyph = ofFile || (text === ' ' && drawn.has(code) ? file.glyphs.count : 0);
+    const isMissing = !ofFile && text !== ' ' && drawn.has(code) && !file.glyphs.hasNames;
+    if (isMissing) missing++;
+    const ofBlank = text === ' ' && drawn.has(code) ? file.glyphs.count : 0;
+    const glyph = ofFile || (isMissing ? signs.glyphFor(info.width(code)) : ofBlank);
     if (glyph > 0) codes.set(code, glyph);
     if (glyph > 0 && text) texts.set(code, text);
   }
   const widths = wantedWidths(open, (code) => codes.get(code) ?? 0);
-  if (!widths || ![...drawn].every((code) => codes.has(code))) return;
+  if (!widths || !isFew(missing, open) || ![...drawn].every((code) => codes.has(code))) return;
   const own = replaceFile(doc, open, changeTrueType(file.bytes, { widths, codes }));
   own.set(pdfName('Flags'), doc.context.obj(((numberAt(own, 'Flags') ?? 0) | SYMBOLIC) & ~NONSYMBOLIC));
   if (!entryAt(font, 'ToUnicode') && texts.size > 0) font.set(pdfName('ToUnicode'), writeToUnicode(doc, texts, 2));
@@ -294,7 +345,9 @@ export async function mendFonts(doc: PDFDocument): Promise<string[]> {
     if (isFaulty(doc, shown)) {
       try {
         const open = openFont(doc, shown);
-        if (open) mend(doc, open);
+        const isComplete = !open?.file || open.inner === font || !showMissingSigns(doc, open, open.file);
+        const changed = isComplete ? open : openFont(doc, shown);
+        if (changed) mend(doc, changed);
       } catch {
         // Readers put up with more damage than can be mended here.
       }
