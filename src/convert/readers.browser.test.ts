@@ -1078,13 +1078,14 @@ test('Excel: sums of minutes are no dates', async () => {
   expect(rows[0][0].text).toBe('720 min');
 });
 
-test('Excel: a sheet that hides its zeros has none, and months typed in show as such', async () => {
+test('Excel: a sheet that hides its zeros has none; months typed in and tick boxes show as such', async () => {
   const styles =
-    '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><cellXfs><xf numFmtId="0"/><xf numFmtId="17"/></cellXfs></styleSheet>';
+    '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><cellXfs><xf numFmtId="0"/><xf numFmtId="17"/><xf><extLst><ext><x:xfComplement xmlns:x="x" i="0"/></ext></extLst></xf></cellXfs></styleSheet>';
   const columns = '<sheetViews><sheetView showZeros="0"/></sheetViews>';
-  const rows = '<row><c><v>0</v></c><c><v>10</v></c><c t="b"><v>0</v></c><c s="1"><v>46082</v></c></row>';
+  const rows =
+    '<row><c><v>0</v></c><c><v>10</v></c><c t="b"><v>0</v></c><c s="1"><v>46082</v></c><c s="2" t="b"><v>1</v></c></row>';
   const [sheet] = await readXlsx(xlsx([{ name: 'A', columns, rows }], [], '', { 'xl/styles.xml': styles }));
-  expect(sheet.rows[0].map(({ text }) => text)).toEqual(['', '10', 'FALSCH', 'Mär 26']);
+  expect(sheet.rows[0].map(({ text }) => text)).toEqual(['', '10', 'FALSCH', 'Mär 26', '☒']);
 });
 
 test('Excel: a sheet too large to be parsed at once is read whole', async () => {

@@ -64,6 +64,7 @@ function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
     case 'inlineStr':
       return asText(stringText(cell));
     case 'b':
+      if (workbook.isTick(cell)) return { text: value === '1' ? '☒' : '☐', numeric: false };
       return { text: value === '1' ? 'WAHR' : 'FALSCH', numeric: false };
     case 'str':
       return asText(value);

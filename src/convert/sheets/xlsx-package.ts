@@ -102,6 +102,8 @@ export interface XlsxWorkbook {
   sharedString(index: number): string;
   formatOf(cell: Element): CellFormat;
   isStruck(cell: Element): boolean;
+  /** What is true or false there shows as a ticked or empty box. */
+  isTick(cell: Element): boolean;
   /** The sheet's looks that depend on conditions. */
   styles: Element | undefined;
   /** Whether its text breaks into lines, and so never runs over the next cell. */
@@ -215,6 +217,7 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
     const id = Number(format.getAttribute('numFmtId') ?? 0);
     return { id, code: codes.get(id) ?? BUILTIN_NUMBER_FORMATS[id] ?? '' };
   });
+  const ticks = cellStyles.map((format) => format.getElementsByTagNameNS('*', 'xfComplement').length > 0);
   const from1904 = /^(1|true)$/.test(child(workbook, 's:workbookPr')?.getAttribute('date1904') ?? '');
   return {
     sheets,
@@ -227,6 +230,7 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
     },
     formatOf: (cell) => formats[Number(cell.getAttribute('s') ?? 0)] ?? { id: 0, code: '' },
     isStruck: (cell) => struck[Number(cell.getAttribute('s') ?? 0)] ?? false,
+    isTick: (cell) => ticks[Number(cell.getAttribute('s') ?? 0)] ?? false,
     wraps: (cell) => wrapping[Number(cell.getAttribute('s') ?? 0)] ?? false,
     dayOffset: from1904 ? DAYS_TO_1904 : 0,
   };

@@ -16,6 +16,7 @@ import {
 import { symbolSign, withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type DocxStyles, isOn, readLook, readTabStops, type TextLook } from './docx-styles.ts';
+import { equationText } from './equation-field.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
 
 export interface RunContext {
@@ -139,7 +140,10 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
             add(formFieldText(element));
             fields.push({ code: '', result: false });
           } else if (type === 'separate' && fields.length > 0) fields.at(-1)!.result = true;
-          else if (type === 'end') fields.pop();
+          else if (type === 'end') {
+            const field = fields.pop();
+            if (field && !field.result) add(equationText(field.code));
+          }
         }
       }
     };
