@@ -204,6 +204,20 @@ test('a table without lines at its sides ends with its horizontal ones', () => {
   ]);
 });
 
+test('the words of a typed letter are no cells, though they stand far apart; amounts on a till receipt are', () => {
+  // As recognition reports them: each word by itself, with letters that are wide for their size.
+  const typed = (y: number, text: string) =>
+    [...text.matchAll(/\S+/g)].flatMap(({ 0: word, index }) =>
+      lineOf(y, [word, 50 + 7 * index + 2]).map((item) => ({ ...item, width: 7 * word.length - 3 })),
+    );
+  const letter = ['herzliche Grüße aus Königsberg.', 'Wir sind gesund angekommen,', 'Dein Jürgen', '12. März 1938'];
+  expect(read(letter.flatMap((text, index) => typed(700 - 20 * index, text)))).toEqual(letter);
+  const receipt = ['Druckerpapier weiß    4,99', 'Tinte schwarz        23,50', 'Briefmarken Ausland  17,00'];
+  expect(read(receipt.flatMap((text, index) => typed(700 - 20 * index, text)))).toEqual([
+    receipt.map((text) => text.split(/ {2,}/)),
+  ]);
+});
+
 test('contents, notes and the labels of a chart are no tables', () => {
   const contents = [3, 7, 12, 18].flatMap((page, index) =>
     lineOf(700 - 12 * index, [`Kapitel ${'. '.repeat(20)}`, 50], [`${page}`, 300]),

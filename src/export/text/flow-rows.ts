@@ -1,5 +1,6 @@
 /** The text of a page in rows, as it is read: from top to bottom, and column by column. */
 
+import { median } from '../../formats/arithmetic.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { PlacedLine } from '../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
@@ -85,6 +86,21 @@ function wordsOf({ items: indices, dir: [ux, uy], size }: TextLine, items: reado
   return words;
 }
 
+/** In letters: a typewriter's blank with the room that narrow letters leave beside it. */
+const TYPED_BLANK = 1.8;
+const FEWEST_TYPED_WORDS = 8;
+
+/**
+ * How wide the blanks between two words are at most on scans from a typewriter or a till, where each letter takes the
+ * same room; 0 on other pages. They are wider than in print, and would make columns of the words of a letter.
+ */
+function widestTypedBlank(items: readonly SeenItem[]): number {
+  const steps = items.flatMap(({ str, width }) => (/^\S{4,}\s*$/.test(str) ? [width / str.length] : []));
+  const usual = median(steps) ?? 0;
+  const even = steps.filter((step) => Math.abs(step - usual) < 0.08 * usual);
+  return steps.length >= FEWEST_TYPED_WORDS && even.length >= 0.8 * steps.length ? TYPED_BLANK * usual : 0;
+}
+
 export interface RowSource {
   /** What the lines were made of. */
   items: readonly SeenItem[];
@@ -96,6 +112,7 @@ export interface RowSource {
 /** The rows of lines that are in reading order. */
 export function rowsOf(lines: readonly PlacedLine[], { items, boldFonts, rulings }: RowSource): FlowRow[] {
   const rows: FlowRow[] = [];
+  const typedBlank = widestTypedBlank(items);
   const isBold = (line: TextLine) =>
     line.items.every((index) => items[index].heavy || boldFonts.has(items[index].fontName));
   for (const { line, left, right, baseline } of lines) {
@@ -111,7 +128,8 @@ export function rowsOf(lines: readonly PlacedLine[], { items, boldFonts, rulings
     }
     const isBehindMarker = row.pieces.length === 1 && (LONE_MARK.test(last.text) || FOOTNOTE_NUMBER.test(last.text));
     const gap = left - last.right;
-    if (gap < PIECE_GAP * line.size && !crossesVerticalRuling(rulings, last.right, left, baseline, line.size)) {
+    const widestBlank = Math.max(PIECE_GAP * line.size, typedBlank);
+    if (gap < widestBlank && !crossesVerticalRuling(rulings, last.right, left, baseline, line.size)) {
       const isNote = row.pieces.length === 1 && FOOTNOTE_NUMBER.test(last.text) && row.size < LARGEST_MARK * line.size;
       last.text += `${isNote || gap > NARROWEST_BLANK * line.size ? ' ' : ''}${piece.text}`;
       last.words.push(...piece.words);
