@@ -2,7 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { textOf } from '../annotations/appearances/annotation-entries.ts';
-import { ANNOTATION_TYPE_LABELS } from '../annotations/comments/comment-item.ts';
+import { ANNOTATION_TYPE_LABELS, COMMENTS_TO_OPEN } from '../annotations/comments/comment-item.ts';
 import { readConformanceClaims } from '../checks/conformance-claims.ts';
 import { listWithMore } from '../formats/list-text.ts';
 import { allFields } from '../forms/fields/form-fields.ts';
@@ -90,19 +90,6 @@ export function replacementNote(doc: PDFDocument, index: number): string {
   ];
   return gone.length > 0 ? ` Mit der alten Seite weg: ${gone.join(' und ')}.${deletionNote(doc, [index])}` : '';
 }
-
-/** Their looks don't show what was written in them, unlike those of text boxes, stamps and measures. */
-const COMMENTS_TO_OPEN = [
-  'Text',
-  'Highlight',
-  'Underline',
-  'Squiggly',
-  'StrikeOut',
-  'Caret',
-  'Square',
-  'Circle',
-  'Ink',
-];
 
 const hasHiddenTexts = (source: PDFDocument) =>
   source

@@ -73,3 +73,16 @@ export function filterThreads(threads: readonly CommentItem[], filter: string): 
     replies.some(matches);
   return wanted ? threads.filter(matches) : threads;
 }
+
+/** Their looks don't show what was written in them, unlike those of text boxes, stamps and measures. */
+export const COMMENTS_TO_OPEN: readonly string[] = [
+  'Text',
+  'Highlight',
+  'Underline',
+  'Squiggly',
+  'StrikeOut',
+  'Caret',
+  'Square',
+  'Circle',
+  'Ink',
+];

@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { addStickyNote } from '../../annotations/builders/add-annotations.ts';
+import { blankPages } from '../../annotations/comment-fixture.ts';
+import { modifyPdf } from '../../pdf/document.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { makeForm } from '../../workspace/documents/fixtures/form.ts';
 import { registerFinding } from '../../workspace/documents/open-drafts.ts';
@@ -27,4 +30,18 @@ test('an export says that the text found in a scan is not in the document yet, b
     throw new ExportRefusal('Keine Tabellen.');
   });
   expect(exportStore.getState()[id]?.errors).toEqual(['Keine Tabellen.', text]);
+});
+
+test('an export to Word says that the texts of notes are missing, one of other pages does not', async () => {
+  const pages = await modifyPdf(await blankPages(), (doc) =>
+    addStickyNote(doc, 1, [50, 50], { color: [1, 1, 0], contents: 'Stimmt das?' }),
+  );
+  const id = (await openDocumentBytes('Brief.pdf', pages))!;
+  const noticesOf = async (pageText: string, type: string) => {
+    toastStore.setState({ toasts: [] });
+    await runExport(id, 'Exportieren', pageText, async () => ({ name: 'Brief', blob: blobOf('x', type) }));
+    return toastStore.getState().toasts.length;
+  };
+  expect([await noticesOf('', 'text/rtf'), await noticesOf('1', 'text/rtf')]).toEqual([1, 0]);
+  expect(await noticesOf('', 'application/pdf')).toBe(0);
 });

@@ -3,6 +3,8 @@
  * a long export goes on while the person looks at another tab.
  */
 
+import { COMMENTS_TO_OPEN, inThreadOrder } from '../../annotations/comments/comment-item.ts';
+import { listComments } from '../../annotations/comments/list-comments.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { parsePageRange } from '../../pages/page-range.ts';
 import { createStore } from '../../ui/create-store.ts';
@@ -63,11 +65,25 @@ function selectedPages(pageText: string, count: number): number[] {
   }
 }
 
-/** Says what a tool has found and the document doesn't hold yet: the file lacks it, too. Pictures show no such text. */
-function missingNote(id: string, { type }: Blob): string | undefined {
-  const hasText = !type.startsWith('image/') && type !== 'application/zip';
-  const finding = hasText && openFinding(id);
+/** Pictures show no text that the pages don't. */
+const isText = ({ type }: Blob) => !type.startsWith('image/') && type !== 'application/zip';
+
+/** Says what a tool has found and the document doesn't hold yet: the file lacks it, too. */
+function missingNote(id: string, blob: Blob): string | undefined {
+  const finding = isText(blob) && openFinding(id);
   return finding ? `${finding.text} In der exportierten Datei fehlt er auch.` : undefined;
+}
+
+const COMMENTS_NOTE =
+  'Was in den Kommentaren steht, ist nicht in der Datei. Die Kommentarliste exportiert es als Tabelle oder PDF.';
+
+/** Their marks are on the pages, but only a PDF has what is written in them. */
+async function losesComments({ proxy }: OpenDocument, { pageNumbers }: ExportJob, blob: Blob): Promise<boolean> {
+  if (!isText(blob) || blob.type === 'application/pdf') return false;
+  const comments = inThreadOrder(await listComments(proxy).catch(() => []));
+  return comments.some(
+    ({ page, subtype, contents }) => contents && pageNumbers.includes(page) && COMMENTS_TO_OPEN.includes(subtype),
+  );
 }
 
 /** An empty `pageText` stands for all pages. */
@@ -98,6 +114,7 @@ export async function runExport(
       if (notice) notify[notice.tone](notice.text);
       const missing = missingNote(id, blob);
       if (missing) notify.info(missing);
+      if (await losesComments(record, job, blob)) notify.info(COMMENTS_NOTE);
       return { changes };
     } catch (error) {
       if (signal.aborted) return undefined;
