@@ -84,27 +84,38 @@ export function sharedWidth(a: Extent, b: Extent): number {
 export interface Stretch {
   lines: PlacedLine[];
   isColumn: boolean;
+  /** Columns that were written one after the other are frames: no table reaches over both. */
+  frame?: symbol;
+  /** Whether it is also a column within its frame. */
+  isColumnOfFrame?: boolean;
 }
 
 /**
  * The lines in reading order. All must have the same direction. A page without columns gives one stretch.
  */
 export function readingOrder(lines: readonly PlacedLine[]): Stretch[] {
-  return stretchesOf(lines, false, lines.length);
+  return stretchesOf(lines, { isColumn: false }, lines.length);
 }
 
 /** `onPage` is the number of all lines, of which these may be a part. */
-function stretchesOf(lines: readonly PlacedLine[], isColumn: boolean, onPage: number): Stretch[] {
+function stretchesOf(lines: readonly PlacedLine[], place: Omit<Stretch, 'lines'>, onPage: number): Stretch[] {
   if (!lines.length) return [];
   const sorted = inRows(lines).flat();
   const columns = findColumns(sorted, onPage);
-  if (!columns) return [{ lines: sorted, isColumn }];
+  if (!columns) return [{ lines: sorted, ...place }];
   const { from, to, left, right } = columns;
+  const areFrames = areWrittenApart(left, right);
+  const ofColumn = (side: readonly PlacedLine[]) => {
+    const inFrame = areFrames
+      ? { frame: Symbol(), isColumnOfFrame: false }
+      : { frame: place.frame, isColumnOfFrame: true };
+    return stretchesOf(side, { isColumn: true, ...inFrame }, onPage);
+  };
   return [
-    ...stretchesOf(sorted.slice(0, from), isColumn, onPage),
-    ...stretchesOf(left, true, onPage),
-    ...stretchesOf(right, true, onPage),
-    ...stretchesOf(sorted.slice(to), isColumn, onPage),
+    ...stretchesOf(sorted.slice(0, from), place, onPage),
+    ...ofColumn(left),
+    ...ofColumn(right),
+    ...stretchesOf(sorted.slice(to), place, onPage),
   ];
 }
 

@@ -73,6 +73,50 @@ test('a note in small type in the margin parts no table of long texts', () => {
   expect(tablesOf([...noteAt(661, 8, 9), ...table])).toEqual([rows]);
 });
 
+/** In type of eight points, whose letters are less than half as wide. */
+const smallLineOf = (y: number, ...texts: LineText[]) =>
+  lineOf(y, ...texts).map((item) => ({
+    ...item,
+    width: 0.76 * item.width!,
+    transform: [8, 0, 0, 8, ...item.transform.slice(4)],
+  }));
+
+test('a table of long texts whose rows have no room between them is whole beside a note written after it', () => {
+  const rows = [
+    [['Objective'], ['Activities in the reporting period'], ['Status']],
+    [
+      ['Improve access to services'],
+      [
+        'Two mobile offices were opened in rural',
+        'districts and the opening hours of the',
+        'central office were extended to',
+        'Saturday.',
+      ],
+      ['Completed'],
+    ],
+    [
+      ['Reduce processing time'],
+      ['The average time from application to', 'decision fell from 34 to 21 days.'],
+      ['On track'],
+    ],
+    [
+      ['Strengthen data protection'],
+      ['All staff took part in training; an', 'external audit of the main register is', 'planned for next year.'],
+      ['Delayed'],
+    ],
+    [['Digital applications'], ['Twelve forms are now available online.'], ['On track']],
+  ];
+  const heights = rows.map((_, row) => rows.slice(0, row).reduce((y, [, lines]) => y - 9.4 * lines.length, 739.4));
+  const table = rows.flatMap((cells, row) =>
+    cells.flatMap((lines, column) =>
+      lines.flatMap((line, at) => smallLineOf(heights[row] - 9.4 * at, [line, [66, 184, 350][column]])),
+    ),
+  );
+  const title = lineOf(751.3, ['Progress on strategic objectives', 57]);
+  const note = [...NOTE, ...NOTE].flatMap((line, row) => smallLineOf(751.3 - 9.4 * row, [line, 447]));
+  expect(tablesOf([...title, ...table, ...note])).toEqual([rows.map((cells) => cells.map((lines) => lines.join(' ')))]);
+});
+
 test('lines whose blanks are stretched to the edges of a narrow column are no table', () => {
   const lines = [
     'Verwaltungen wurden insgesamt',

@@ -294,7 +294,17 @@ function goOnAsRows(columns: readonly Stretch[], beside: readonly (Stretch | und
 
 /** Columns that are those of a table are put in rows again, together with the lines above and below them. */
 export function joinTableColumns(read: readonly Stretch[], rulings: Barriers | undefined): Stretch[] {
-  const stretches = joinFramed(read, rulings, ({ lines }) => holdsProse(lines));
+  const inFrames = read.map((stretch) => ({ ...stretch, isColumn: stretch.isColumnOfFrame ?? stretch.isColumn }));
+  const frames: Stretch[][] = [];
+  for (const stretch of joinFramed(inFrames, rulings, ({ lines }) => holdsProse(lines))) {
+    const last = frames.at(-1);
+    if (last && last[0].frame === stretch.frame) last.push(stretch);
+    else frames.push([stretch]);
+  }
+  return frames.flatMap((stretches) => joinColumns(stretches, rulings));
+}
+
+function joinColumns(stretches: readonly Stretch[], rulings: Barriers | undefined): Stretch[] {
   const joined: Stretch[] = [];
   let columns: Stretch[] = [];
   let isTableAbove = false;
