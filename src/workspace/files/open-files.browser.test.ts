@@ -200,6 +200,7 @@ test('kinds follow media type and ending, and convertible names have none', () =
     ['seite.htm', 'text/html', null],
     ['brief.docx', 'application/pdf', null],
     ['x.rtf', 'application/rtf', null],
+    ['x.dotx', 'application/vnd.openxmlformats-officedocument.wordprocessingml.template', null],
   ] as const;
   for (const [name, type, kind] of kinds) expect(classifyFile({ name, type })).toBe(kind);
 });

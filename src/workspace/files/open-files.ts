@@ -34,7 +34,7 @@ export function detectConversionKind(name: string): ConversionFormat | null {
 const KINDS: [kind: OpenKind, type: RegExp, ending: RegExp][] = [
   ['pdf', /^application\/pdf$/, /\.pdf$/i],
   ['image', /^image\/(png|jpeg)$/, /\.(png|jpe?g)$/i],
-  ['xml', /xml/, /\.xml$/i],
+  ['xml', /\bxml\b/, /\.xml$/i],
   ['text', /^text\/plain$/, /\.txt$/i],
 ];
 
