@@ -69,9 +69,9 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     label: 'Telefonnummern',
     hint: '+49 30 1234567, 030 1234567, 0171-1234567',
     // The beginning as in "+49 (0)30", "(0 30)", "02 11 /" or "030", or whatever follows "Tel."; then groups, of which none
-    // begins another number.
+    // begins another number or is an amount, as behind the number of an article.
     pattern:
-      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2}) ?\/ ?\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy)\.?:?\s{0,3})\d+)(?:(?:\s?[-–/]\s?|[\s.])(?!0\d\d)\d+){0,6}\b/g,
+      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2}) ?\/ ?\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy)\.?:?\s{0,3})\d+)(?:(?:\s?[-–/]\s?|[\s.])(?!0\d\d)\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|\s?(?:€|EUR\b))/g,
     check: isPhoneNumber,
   },
   {
