@@ -10,6 +10,7 @@ import { type ExportJob, withDrawnDocument, withEngineDocument } from '../export
 import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
 import { nameCoveredPlaces } from './covered-places.ts';
+import { partCutOffCells } from './cut-off-cells.ts';
 import { nameLetterVariants } from './letter-variants.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
 
@@ -45,6 +46,7 @@ export async function withTextCopy<Result>(
     await drawAnnotationText(doc, pages, signal),
     await showSoftHyphens(doc),
     await nameLetterVariants(doc),
+    await partCutOffCells(doc, pages, signal),
     // With the look of the page, its picture shows them.
     byColor ? await partTextByColor(doc, pages, signal) : await nameCoveredPlaces(doc, pages, signal),
   ];

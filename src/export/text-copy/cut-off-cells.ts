@@ -1,0 +1,90 @@
+/**
+ * Spreadsheets cut off a text that is too long for its cell, and the next cell's text follows at once. The engine reports
+ * both as one. Here such texts end before the next column, with the gap that columns have.
+ */
+
+import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { formatPdfNumber } from '../../pdf/content/content-write.ts';
+import { type ContentEdit, readPageContent, setContentStream, spliceContent } from '../../pdf/content/page-content.ts';
+import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import { readPageScene, type Setting } from '../../pdf/content/page-scene.ts';
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import { breathe } from '../../pdf/pause.ts';
+
+/** In text sizes. */
+const TOUCHING = 0.9;
+const COLUMN_GAP = 1;
+/** In points. */
+const SAME_PLACE = 0.6;
+/** No text is set closer: what is left of one would be a few strokes. */
+const NARROWEST = 0.2;
+
+interface CellText {
+  run: TextRun;
+  next: TextRun;
+}
+
+/** The texts that end where the next cell's text begins, each with that one. */
+function textsOfFullCells(runs: readonly TextRun[], clipOf: (run: TextRun) => Rect | undefined): CellText[] {
+  const level = runs.filter(({ dir, userSize }) => dir[0] > 0.999 && userSize > 0);
+  const lines = new Map<number, TextRun[]>();
+  for (const run of level) {
+    const height = Math.round(run.origin[1]);
+    lines.set(height, [...(lines.get(height) ?? []), run]);
+  }
+  const touching = level.flatMap((run): CellText[] => {
+    const [end, clip] = [run.end[0], clipOf(run)];
+    const height = Math.round(run.origin[1]);
+    const [next] = [height - 1, height, height + 1]
+      .flatMap((at) => lines.get(at) ?? [])
+      .filter(({ origin }) => origin[0] > run.origin[0] + SAME_PLACE && origin[0] < end + TOUCHING * run.userSize)
+      .filter((other) => clipOf(other)?.join() !== clip?.join())
+      .sort((a, b) => a.origin[0] - b.origin[0]);
+    return next ? [{ run, next }] : [];
+  });
+  const isCutOff = ({ run, next }: CellText) => next.origin[0] > (clipOf(run)?.[2] ?? Infinity) - SAME_PLACE;
+  const starts = touching.filter(isCutOff).map(({ next }) => next.origin[0]);
+  return touching.filter(({ next }) => starts.some((start) => Math.abs(start - next.origin[0]) < SAME_PLACE));
+}
+
+/** As a share of the page's width. */
+const WIDEST_CELL = 0.6;
+
+function partCells(doc: PDFDocument, page: PDFPage): boolean {
+  const { settings } = readPageScene(parseContentOps(readPageContent(doc, page)));
+  const isCell = ({ clip }: Setting) => clip && clip[2] - clip[0] < WIDEST_CELL * page.getWidth();
+  // Most pages have none, and needn't wait for the widths of their letters.
+  if (![...settings.values()].some(isCell)) return false;
+  const { content, ops, runs } = readPageRuns(doc, page);
+  const edits = textsOfFullCells(runs, ({ index }) => settings.get(index)?.clip).flatMap(({ run, next }) => {
+    const { start, end } = ops[run.index];
+    const room = next.origin[0] - COLUMN_GAP * run.userSize - run.origin[0];
+    const share = Math.min(1, Math.max(NARROWEST, room / (run.end[0] - run.origin[0])));
+    const stretch = (by: number) => `${formatPdfNumber(100 * run.horizontalScale * by)} Tz`;
+    // Marked content makes the engine begin a new text.
+    return [
+      { start, end: start, text: ` /Span BMC EMC ${stretch(share)} ` },
+      { start: end, end, text: ` ${stretch(1)} /Span BMC EMC ` },
+    ] satisfies ContentEdit[];
+  });
+  if (edits.length === 0) return false;
+  setContentStream(page, doc.context.stream(spliceContent(content, edits)));
+  return true;
+}
+
+/** True when something was changed. */
+export async function partCutOffCells(doc: PDFDocument, pages: readonly PDFPage[], signal?: AbortSignal) {
+  let isChanged = false;
+  for (const page of pages) {
+    try {
+      if (partCells(doc, page)) isChanged = true;
+    } catch (error) {
+      console.warn(error);
+    }
+    await breathe();
+    signal?.throwIfAborted();
+  }
+  return isChanged;
+}
