@@ -294,6 +294,45 @@ test('rows with common columns are a table, whose next rows make room for a text
   expect(xml).not.toContain('<wps:txbx>');
 });
 
+const cellTexts = (xml: string) =>
+  xml
+    .match(/<w:tr>.*?<\/w:tr>/g)!
+    .map((row) =>
+      row.match(/<w:tc>.*?<\/w:tc>/g)!.map((cell) => (cell.match(/(?<=preserve">).*?(?=<)/g) ?? []).join('/')),
+    );
+
+test('small print below a name stays in its row, also at the end of the table', () => {
+  const small = (str: string, y: number) => ({ ...item(str, 50, y, 4 * str.length), transform: [8, 0, 0, 8, 50, y] });
+  const rows = [
+    ['Schneiden', '45 min', '39 €'],
+    ['Föhnen', '20 min', '15 €'],
+    ['Dauerwelle', '90 min', '89 €'],
+  ].flatMap((texts, row) => texts.map((text, column) => item(text, 50 + 100 * column, 700 - 32 * row)));
+  const paras = paragraphsOf(...rows, small('kurzes Haar', 689), small('mit Schnitt', 625));
+  const xml = pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2);
+  expect(cellTexts(xml)).toEqual([
+    ['Schneiden/kurzes Haar', '45 min', '39 €'],
+    ['Föhnen', '20 min', '15 €'],
+    ['Dauerwelle/mit Schnitt', '90 min', '89 €'],
+  ]);
+});
+
+test('between the lines of a table without upright ones, each text that wraps is one cell', () => {
+  const rows = [
+    [item('Ware', 50, 700), item('Lieferung', 200, 700), item('Preis', 300, 700)],
+    [item('Fahrrad für Kinder mit', 50, 680), item('3 bis 5', 200, 680), item('189 €', 300, 680)],
+    [item('Stützrädern, rot', 50, 668), item('Werktage', 200, 668)],
+    [item('Flickzeug', 50, 648), item('sofort', 200, 648), item('4 €', 300, 648)],
+  ];
+  const horizontal = [715, 695, 663, 643].map((at) => ({ at, from: 45, to: 400 }));
+  const paras = buildLayoutParagraphs(rows.flat(), PAGE, { horizontal, vertical: [] }, measure);
+  expect(cellTexts(pageBodyXml({ width: 600, height: 800, paras }, 1, true, () => 2))).toEqual([
+    ['Ware', 'Lieferung', 'Preis'],
+    ['Fahrrad für Kinder mit Stützrädern, rot', '3 bis 5/Werktage', '189 €'],
+    ['Flickzeug', 'sofort', '4 €'],
+  ]);
+});
+
 test('the borders around a table are cut, so that each row moves with its own', () => {
   const bands: [number, number][] = [[85, 150]];
   const page = { width: 600, height: 800, paras: paragraphsOf(...TABLE), background: new Uint8Array(1), bands };

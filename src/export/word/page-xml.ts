@@ -13,7 +13,7 @@ import { anchoredTextBoxXml, backgroundPictureXml, type PictureBand } from './an
 import { footXml } from './foot-xml.ts';
 import { layoutParagraphXml, twips } from './paragraph-xml.ts';
 import { canFollowTab, joinWithTab } from './tabbed-lines.ts';
-import { partTableRows, type TableRow, tableXml } from './table-xml.ts';
+import { partTableRows, type TableRow, tableXml, textsWithinRows } from './table-xml.ts';
 
 /** In points. */
 interface PageMargins {
@@ -57,7 +57,8 @@ function flowingParagraphs(upright: readonly LayoutParagraph[], page: LayoutPage
     overlapping.has(paragraph) || (paragraph.column !== undefined && columns.has(paragraph.column));
   const fits = (paragraph: LayoutParagraph) =>
     paragraphTop(paragraph) >= SPACER_HEIGHT && paragraphBottom(paragraph) <= page.height - 3 * SPACER_HEIGHT;
-  return upright.filter((paragraph) => !isInBox(paragraph) && fits(paragraph));
+  const within = textsWithinRows(upright);
+  return upright.filter((paragraph) => !isInBox(paragraph) && fits(paragraph) && !within.has(paragraph));
 }
 
 /** What follows on the way down a page: one paragraph that flows, a row of a table, or other texts beside each other. */

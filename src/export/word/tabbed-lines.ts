@@ -37,7 +37,9 @@ export function joinLabels(
 ): LayoutParagraph[] | undefined {
   const ownValue = (label: LayoutParagraph) => values.find((value) => value.lines === 1 && canFollowTab(label, value));
   const found = labels.flatMap((label) => ownValue(label) ?? []);
-  if (labels.length < 2 || found.length < values.length) return undefined;
+  // What stands below a name in another size is its small print.
+  const areLabels = labels.length > 1 && labels.every(({ size }) => size === labels[0].size);
+  if (!areLabels || found.length < values.length) return undefined;
   const right = Math.max(...values.map(paragraphRight));
   return labels.map((label) => {
     const value = ownValue(label);

@@ -25,8 +25,8 @@ export interface TableRow {
 
 /** What two paragraphs may share of their height, in text sizes. */
 const LARGEST_OVERLAP = 0.25;
-/** Between edges that stand below each other, in points. */
-const TOLERANCE = 1.5;
+/** Between edges that stand below each other, in points. The names of columns may have other margins than their values. */
+const TOLERANCE = 2;
 /** Between two rows of a table, in text sizes. */
 const WIDEST_GAP = 5;
 /** Between the edge of a column and its text, in points. */
@@ -34,6 +34,7 @@ const LARGEST_PADDING = 2;
 
 const leftOf = (cell: Cell) => Math.min(...cell.map(paragraphLeft));
 const rightOf = (cell: Cell) => Math.max(...cell.map(paragraphRight));
+const middleOf = (cell: Cell) => (leftOf(cell) + rightOf(cell)) / 2;
 
 /** A value that grows takes the labels below it along. */
 function withJoinedLabels(cells: readonly Cell[]): Cell[] {
@@ -73,13 +74,54 @@ function byHeight(sorted: readonly LayoutParagraph[]): LayoutParagraph[][] {
   return groups;
 }
 
+/** In text sizes: the room above small print, and above a text that could also name the next rows. */
+const [ABOVE_SMALL_PRINT, WITHIN_TEXT] = [0.6, 0.1];
+
+/** Whether a text is the small print or the next line below one of some cells, and has nothing beside it. */
+function goesOnBelow(cells: readonly Cell[], [paragraph, ...others]: readonly LayoutParagraph[]): boolean {
+  const index = cells.findIndex((cell) => Math.abs(leftOf(cell) - paragraphLeft(paragraph)) < TOLERANCE);
+  if (index < 0 || others.length > 0) return false;
+  const [first] = cells[index];
+  const isSmall = paragraph.size < first.size;
+  if (!isSmall && paragraph.runs[0]?.bold !== first.runs[0]?.bold) return false;
+  const gap = paragraphTop(paragraph) - paragraphBottom(cells[index].at(-1)!);
+  const isBeside = index < cells.length - 1 && paragraphRight(paragraph) >= leftOf(cells[index + 1]);
+  return Math.abs(gap) < (isSmall ? ABOVE_SMALL_PRINT : WITHIN_TEXT) * paragraph.size && !isBeside;
+}
+
+/**
+ * The texts that stand alone on their lines and yet belong to the row of a table above them. `sorted` goes from top to
+ * bottom.
+ */
+export function textsWithinRows(sorted: readonly LayoutParagraph[]): Set<LayoutParagraph> {
+  const within = new Set<LayoutParagraph>();
+  let [before, row]: Cell[][] = [[], []];
+  let open: LayoutParagraph[] = [];
+  const begin = (cells: Cell[]) => {
+    // Only a table that goes on shows that they belong to it, or other small print in it.
+    const isInTable = areInOneTable(row, cells);
+    const isLikeOthers = ({ size }: LayoutParagraph) =>
+      areInOneTable(before, row) && [...within].some((other) => other.size === size);
+    for (const paragraph of open) if (isInTable || isLikeOthers(paragraph)) within.add(paragraph);
+    [before, row, open] = [row, cells, []];
+  };
+  for (const group of byHeight(sorted)) {
+    if (goesOnBelow(row, group)) {
+      open.push(group[0]);
+      row = cellsOf([...row.flat(), ...group].sort((a, b) => paragraphTop(a) - paragraphTop(b)));
+    } else begin(cellsOf(group));
+  }
+  begin([]);
+  return within;
+}
+
 const bottomOf = (cells: readonly Cell[]) => Math.max(...cells.flat().map(paragraphBottom));
 
 /** At least two texts of each stand in the same columns. */
 function areInOneTable(upper: readonly Cell[], lower: readonly Cell[]): boolean {
   const isNear = (a: number, b: number) => Math.abs(a - b) < TOLERANCE;
   const isBelow = (cell: Cell, other: Cell) =>
-    isNear(leftOf(cell), leftOf(other)) || isNear(rightOf(cell), rightOf(other));
+    [leftOf, rightOf, middleOf].some((placeOf) => isNear(placeOf(cell), placeOf(other)));
   const shared = upper.filter((cell) => lower.some((other) => isBelow(cell, other)));
   const [[first]] = lower.length > 0 ? lower : [[]];
   return shared.length > 1 && paragraphTop(first) - bottomOf(upper) < WIDEST_GAP * first.size;
@@ -107,7 +149,11 @@ interface Part {
  * `left` and `right` are the edges of the page's text.
  */
 export function partTableRows(sorted: readonly LayoutParagraph[], left: number, right: number): Part[] {
-  const groups = byHeight(sorted).map((paragraphs) => ({ paragraphs, cells: cellsOf(paragraphs) }));
+  const groups = byHeight(sorted).reduce<{ paragraphs: LayoutParagraph[]; cells: Cell[] }[]>((all, group) => {
+    const above = all.at(-1);
+    const paragraphs = above && goesOnBelow(above.cells, group) ? [...above.paragraphs, ...group] : group;
+    return [...(paragraphs === group ? all : all.slice(0, -1)), { paragraphs, cells: cellsOf(paragraphs) }];
+  }, []);
   const goesOn = groups.map(({ cells }, index) => index > 0 && areInOneTable(groups[index - 1].cells, cells));
   const parts: Part[] = [];
   for (let from = 0; from < groups.length; ) {
