@@ -329,3 +329,29 @@ test('the rows of a rota, which hold letters above the number of shifts, are non
     ],
   ]);
 });
+
+const small = (items: PageTextItem[]) =>
+  items.map((item) => ({ ...item, transform: [7.5, 0, 0, 7.5, ...item.transform.slice(4)] }));
+
+test('small print below the name of a service stays in its cell, also below the last one', () => {
+  const items = [
+    ...lineOf(700, ['Leistung', 50], ['Dauer', 250], ['Preis', 350]),
+    ...lineOf(680, ['Schneiden', 50], ['45 min', 250], ['39,00', 350]),
+    ...small(lineOf(669, ['kurzes Haar', 50])),
+    ...lineOf(649, ['Färben', 50], ['90 min', 250], ['ab 58,00', 335]),
+    ...small(lineOf(638, ['Ansatz bis 3 cm;', 50])),
+    ...small(lineOf(629, ['sonst nach Aufwand', 50])),
+    ...lineOf(609, ['Bartpflege', 50], ['20 min', 250], ['15,00', 350]),
+    ...lineOf(589, ['Dauerwelle', 50], ['120 min', 250], ['89,00', 350]),
+    ...small(lineOf(578, ['inklusive Schnitt', 50])),
+  ];
+  expect(tablesOf(items)).toEqual([
+    [
+      ['Leistung', 'Dauer', 'Preis'],
+      ['Schneiden kurzes Haar', '45 min', '39,00'],
+      ['Färben Ansatz bis 3 cm; sonst nach Aufwand', '90 min', 'ab 58,00'],
+      ['Bartpflege', '20 min', '15,00'],
+      ['Dauerwelle inklusive Schnitt', '120 min', '89,00'],
+    ],
+  ]);
+});

@@ -187,13 +187,28 @@ const secondLeft = (run: readonly FlowRow[]) =>
 const areTooMany = (lone: readonly FlowRow[], run: readonly FlowRow[]) =>
   lone.length >= MOST_LINES_OF_CELL || lone.filter(({ left }) => left <= secondLeft(run) - 1).length >= MOST_LONE_LINES;
 
+/**
+ * Whether the text at `index` is the small print of an item: right below its name, where the table goes on behind it as
+ * it did before, or where other items have such.
+ */
+function isSmallPrint(rows: readonly FlowRow[], index: number, run: readonly FlowRow[], blank: number): boolean {
+  const [above, row] = [rows[index - 1], rows[index]];
+  const isBelow = above && Math.abs(above.left - row.left) < 1 && distance(above, row) < WIDEST_CAPTION_PITCH;
+  if (!isBelow || run.length < 2) return false;
+  const isLike = ({ pieces, size, left }: FlowRow) =>
+    pieces.length === 1 && Math.abs(size - row.size) < 0.1 && Math.abs(left - row.left) < 1;
+  const next = rows.slice(index + 1).find((other) => !isLike(other));
+  const isNextRow = next && next.pieces.length > 1 && next.size > row.size && alignedShare(next, run, blank) > 0.6;
+  return isNextRow || run.some(isLike);
+}
+
 /** A single text that can stand between the rows of a table: a subheading, or a cell's next line. */
-function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[]): boolean {
+function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[], isDetail: boolean): boolean {
   const growth = (piece.size - run.at(-1)!.size) / piece.size;
   // Headings of the text are set in larger type, notes in smaller; but so are the details of an item, below its name.
   if (growth > 0.1) return false;
   if (piece.left > secondLeft(run) - 1) return true;
-  if (growth < -0.1) return false;
+  if (growth < -0.1) return isDetail;
   return piece.text.split(' ').length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
 }
 
@@ -364,7 +379,12 @@ function findInRows(rows: readonly FlowRow[], blank: number, rulings: Barriers |
     if (row.pieces.length > 1 || fillsColumns) {
       run.push(...lone, row);
       lone = [];
-    } else if (run.length > 0 && !areTooMany(lone, run) && isLoneLine(row, run)) lone.push(row);
+    } else if (
+      run.length > 0 &&
+      !areTooMany(lone, run) &&
+      isLoneLine(row, run, isSmallPrint(joined, index, run, blank))
+    )
+      lone.push(row);
     else {
       close();
       found.push(...plainRows([row]));

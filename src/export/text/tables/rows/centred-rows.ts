@@ -2,8 +2,8 @@
 
 import { joinBlockLines } from '../../../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
-import type { FlowRow } from '../../flow-rows.ts';
-import { type Atom, rowAtoms } from '../cells/row-atoms.ts';
+import { type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
+import { type Atom, rowAtoms, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
 import { hasNumbers } from '../header/names-or-values.ts';
 import { NARROWEST_PITCH } from './table-rows.ts';
 
@@ -17,10 +17,22 @@ export interface CentredRow extends FlowRow {
 
 export const plainRows = (rows: readonly CentredRow[]): FlowRow[] => rows.flatMap((row) => row.parts ?? row);
 
+/** The texts of a row, parted at gaps behind which one of another row begins. */
+const partBelow = ({ pieces }: FlowRow, { pieces: others }: FlowRow, blank: number): FlowPiece[] =>
+  pieces.flatMap((piece) => {
+    const isStart = ({ left }: FlowWord, index: number) =>
+      left - piece.words[index - 1].right > WIDER_THAN_BLANK * blank * piece.size &&
+      others.some((other) => Math.abs(other.left - left) < 1);
+    const starts = [0, ...piece.words.flatMap((word, index) => (index > 0 && isStart(word, index) ? index : []))];
+    return starts.length > 1
+      ? starts.map((start, part) => withWords(piece, piece.words.slice(start, starts[part + 1])))
+      : piece;
+  });
+
 /** The texts of both rows, with those below each other put together. */
-function joinTexts(upper: CentredRow, lower: FlowRow): CentredRow {
-  const pieces = [...upper.pieces];
-  for (const piece of lower.pieces) {
+function joinTexts(upper: CentredRow, lower: FlowRow, blank: number): CentredRow {
+  const pieces = partBelow(upper, lower, blank);
+  for (const piece of partBelow(lower, upper, blank)) {
     const index = pieces.findIndex((other) => sharedWidth(other, piece) > 0);
     if (index < 0) pieces.push(piece);
     else {
@@ -102,7 +114,7 @@ export function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow
     // Where the row has begun with such texts, its middle line may fill all columns.
     const goesOn = above && distance(above, row) < NARROWEST_PITCH && countBelow(above, row, blank) === 0;
     const isEnd = (isBeside(above, row) || goesOn) && joined.at(-1)?.parts?.at(-1) === above;
-    if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row);
+    if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row, blank);
     else joined.push(row);
   }
   return joined;

@@ -109,7 +109,10 @@ export function areNamesRare(lines: readonly TableLine[], columns: readonly Colu
 function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch {
   const distances = lines.slice(1).map((line, index) => distanceOf(lines[index], line));
   const ofRows = distances.filter((_, index) => lines[index].atoms.length > 1 && lines[index + 1].atoms.length > 1);
-  const nearest = Math.min(...distances.filter((distance) => distance >= NARROWEST_PITCH));
+  // Small print stands closer to the text above than a line of the same size.
+  const isSmaller = (index: number) => lines[index + 1].size < 0.9 * lines[index].size;
+  const ofLines = distances.filter((distance, index) => distance >= NARROWEST_PITCH && !isSmaller(index));
+  const nearest = Math.min(...ofLines);
   const ofNames = distances.filter((_, index) => columnsUnder(lines[index + 1].atoms[0], columns)[0] === 0);
   return {
     nearest,
@@ -205,6 +208,12 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const areLines = pitch.areRowsApart || (texts.length === cells.size && texts.every(isWithinSentence));
   if (areLines && !cells.has(0) && texts.every(isText)) return true;
   if (texts.length > 1 && areContinued(texts, filled, columns)) return true;
+  // Beside a name that can't end here, even numbers go on, as the second one of a phone does.
+  const isUnfinished = ([column, atom]: [number, Atom]) =>
+    /\p{L}.* /u.test(filled.get(column)!.text) &&
+    OPEN_END.test(filled.get(column)!.text) &&
+    hadNoRoom(filled.get(column)!, atom, columns[column]);
+  if (!cells.has(0) && texts.length === cells.size && texts.some(isUnfinished)) return true;
   // The last line of a text may hold only a date or the like, beside the rest of its row.
   const isNear = distance < 0.92 * pitch.usual && distance < pitch.usual - rounding;
   const isCut = hadNoRoom(upper, only, columns[column]) && /\p{L}.* /u.test(upper.text);

@@ -61,10 +61,9 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
       // As in "1 January" and "2007".
       const areTexts = above && !isNumeric(above.text) && (!isNumeric(text.text) || / /.test(above.text));
       if (!areTexts || !isNear || above.bold !== text.bold) return undefined;
-      return {
-        column,
-        isWrapped: hadNoRoom(above, text, columns[column]) || !beginsAnew(above, text, columns[column]),
-      };
+      // Behind a single word, as "ja", a small letter may just as well begin the next row.
+      const isWithin = / |-$/.test(above.text) && !beginsAnew(above, text, columns[column]);
+      return { column, isWrapped: isWithin || hadNoRoom(above, text, columns[column]) };
     }),
   );
   const known = goOn.filter((one) => one !== undefined);
