@@ -57,3 +57,16 @@ test('entries that stand a little above their labels make rows with them, and th
     ['Gruppe:', 'Wölfe'],
   ]);
 });
+
+test('so do entries above labels without a colon, where rows stand further apart than lines of text', () => {
+  const rows = [
+    ['Name, Vorname', 'Köhler, Lina'],
+    ['PLZ Ort', '04229 Leipzig'],
+    ['Telefon', '0341 5550177'],
+  ];
+  const items = rows.flatMap(([label, entry], row) => [
+    textAt(60, 740 - 26 * row, label),
+    textAt(200, 742.6 - 26 * row, entry),
+  ]);
+  expect(read(items, {})).toEqual(rows);
+});
