@@ -239,6 +239,32 @@ test('a form with tags of its own stays content, its lines become artifacts, and
   expect(contentOf('Again1')).not.toContain('MCID');
 });
 
+test('a picture without a tag in a half transparent part of a page gets one, and can be described', async () => {
+  const doc = await tagged({ content: '/Half Do' });
+  const { context, catalog } = doc;
+  const page = doc.getPage(0);
+  const Resources = {
+    XObject: dictAt(pageResources(page), 'XObject')!.clone(),
+    Font: dictAt(pageResources(page), 'Font'),
+  };
+  const entries = { Subtype: 'Form', BBox: [0, 0, 100, 100], StructParents: 0, Resources };
+  const content = `/P <</MCID 0>> BDC ${show('Blass', 5, 50)} EMC /Im Do`;
+  const Half = context.register(context.stream(content, entries as never));
+  dictAt(pageResources(page), 'XObject')!.set(PDFName.of('Half'), Half);
+  const [root, document] = [context.nextRef(), context.nextRef()];
+  const K = { Type: 'MCR', Stm: Half, MCID: 0 };
+  const element = context.register(literal(context, { S: 'P', P: document, Pg: page.ref, K }));
+  context.assign(document, literal(context, { S: 'Document', P: root, K: [element] }));
+  const ParentTree = { Nums: [0, [element]] };
+  context.assign(root, literal(context, { K: [document], ParentTree, ParentTreeNextKey: 1 }));
+  setEntries(catalog, { StructTreeRoot: root, MarkInfo: { Marked: true } });
+  const verdict = async () => (await checkStructure(doc)).find(({ id }) => id === 'ua-content')?.verdict;
+  expect(await verdict()).toBe('fail');
+  await tagLooseContent(doc);
+  expect(await verdict()).toBe('pass');
+  expect(listFigures(doc)).toMatchObject([{ pageIndex: 0, alt: '' }]);
+});
+
 test('a page that was placed on another as a picture of itself becomes content as a whole', async () => {
   const doc = await tagged({ K: [tag('P')], content: '/Placed Do' });
   const resources = pageResources(doc.getPage(0))!;

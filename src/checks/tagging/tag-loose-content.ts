@@ -8,7 +8,7 @@ import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { flattenNumberTree, resolveDict, resolveItems } from '../../pdf/object-readers.ts';
-import { dictAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { addToParentTree } from '../../pdf/objects/tag-tree.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources, rewriteForms } from '../../pdf/resources/stream-content.ts';
@@ -124,8 +124,46 @@ function markEdits(ops: readonly ContentOp[], spans: readonly ContentSpan[], mar
   ]);
 }
 
-/** In forms with tags. Their loose texts and pictures stay as they are, for the check to find. */
-function markLinesInForms(doc: PDFDocument): void {
+/**
+ * Content of a form is named together with the form, as the tags that it has already name theirs. Without such a tag the
+ * content stays loose, for the check to find.
+ */
+function tagSpansInForm(
+  doc: PDFDocument,
+  root: PDFDict,
+  form: PDFDict,
+  spans: readonly ContentSpan[],
+  firstId: number,
+): string[] | undefined {
+  const { context } = doc;
+  const numbers = flattenNumberTree(doc, dictAt(root, 'ParentTree'));
+  const list = context.lookup(numbers.get(numberAt(form, 'StructParents') ?? Number.NaN));
+  if (!(list instanceof PDFArray)) return undefined;
+  const elements = resolveItems(doc, list).map((element) => resolveDict(doc, element));
+  const contents = elements.flatMap((element) => [dictAt(element, 'K'), ...dictsAt(element, 'K')]);
+  const known = contents.find((content) => content?.get(pdfName('Stm')) instanceof PDFRef);
+  const pageRef = elements.map((element) => pageOf(doc, element)).find((ref) => ref !== undefined);
+  const page = doc.getPages().find(({ ref }) => ref === pageRef);
+  if (!known || !page) return undefined;
+  let next = Math.max(firstId, list.size());
+  const added: PDFRef[] = [];
+  const marks = spans.map(({ owner }) => {
+    if (owner.kind === 'artifact') return '/Artifact BMC ';
+    const role = owner.kind === 'figure' ? 'Figure' : 'P';
+    const content = known.clone();
+    content.set(pdfName('MCID'), context.obj(next));
+    const element = context.register(context.obj({ Type: 'StructElem', S: role, Pg: page.ref, K: content }));
+    while (list.size() < next) list.push(PDFNull);
+    list.push(element);
+    added.push(element);
+    return `/${role} <</MCID ${next++}>> BDC `;
+  });
+  if (added.length > 0) placeElements(doc, root, page, added);
+  return marks;
+}
+
+/** In forms with tags. */
+function markLooseInForms(doc: PDFDocument, root: PDFDict): void {
   rewriteForms(doc, (content, resources, form) => {
     const ops = parseContentOps(content);
     const isMarked = opensMark(form, ops, resources);
@@ -134,11 +172,16 @@ function markLinesInForms(doc: PDFDocument): void {
     const pictures = ops
       .map(drawnName)
       .filter((name) => hasName(dictAt(dictAt(resources, 'XObject'), name), 'Subtype', 'Image'));
-    const lines = assignContentSpans(ops, tagged, new Set(pictures), isMarked).filter(
-      ({ owner }) => owner.kind === 'artifact',
+    const spans = assignContentSpans(ops, tagged, new Set(pictures), isMarked).filter(
+      ({ owner }) => owner.kind !== 'tagged',
     );
-    const marks = lines.map(() => '/Artifact BMC ');
-    return lines.length > 0 ? spliceContent(content, markEdits(ops, lines, marks)) : undefined;
+    if (spans.length === 0) return undefined;
+    const firstId = firstFreeId(ops, dictAt(resources, 'Properties'));
+    const marks = tagSpansInForm(doc, root, form, spans, firstId);
+    if (marks) return spliceContent(content, markEdits(ops, spans, marks));
+    const lines = spans.filter(({ owner }) => owner.kind === 'artifact');
+    const plain = lines.map(() => '/Artifact BMC ');
+    return lines.length > 0 ? spliceContent(content, markEdits(ops, lines, plain)) : undefined;
   });
 }
 
@@ -174,5 +217,5 @@ export async function tagLooseContent(
       write(page, spliceContent(content, markEdits(ops, spans, marks)));
     }
   });
-  markLinesInForms(doc);
+  markLooseInForms(doc, root);
 }
