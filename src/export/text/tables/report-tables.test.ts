@@ -101,3 +101,19 @@ test('the name of a numbered item goes on in lines that stand as far apart as th
     'Betriebsergebnis|84 126|11 804',
   ]);
 });
+
+test('a heading in the middle over names that repeat below the next one is no first line of the name below it', () => {
+  const values = (y: number, name: string): [number, ...LineText[]] => [
+    y,
+    ...[[name, 50] as LineText],
+    ...[180, 220, 262, 360, 400, 442].map((left): LineText => [`${left}`, left]),
+  ];
+  expect(
+    tablesOf([
+      [700, ['Urban', 217], ['Rural', 397]],
+      [693, ['Characteristic', 50]],
+      [686, ['n', 190], ['%', 230], ['95% CI', 260], ['n', 370], ['%', 410], ['95% CI', 440]],
+      ...['Primary', 'Secondary', 'Tertiary'].map((name, row) => values(668 - 14 * row, name)),
+    ])[0].slice(0, 3),
+  ).toEqual(['Characteristic|Urban|||Rural||', '|n|%|95% CI|n|%|95% CI', 'Primary|180|220|262|360|400|442']);
+});

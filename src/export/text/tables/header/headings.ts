@@ -85,6 +85,27 @@ function areOverGroups({ atoms, baseline }: TableLine, below: TableLine, columns
   return covered === columns.length - Math.max(1, spans[0][0]) && spans.every(isCentred);
 }
 
+const FEWEST_OF_GROUP = 3;
+
+/** Whether the same names follow each other below every other text of a line, as "n", "%" and "95% CI" below "Men" and "Women". */
+function areOverRepeated(upper: readonly Atom[], all: readonly Atom[]): boolean {
+  // That of the rows can stand before them.
+  const names = all.slice(all.length % upper.length);
+  const width = names.length / upper.length;
+  const isOver = (heading: Atom, index: number) => {
+    const [first, last] = [names[index * width], names[(index + 1) * width - 1]];
+    return heading.left > first.left && heading.right < last.right;
+  };
+  return (
+    new Set(upper.map(({ text }) => text)).size === upper.length &&
+    upper.length > 1 &&
+    Number.isInteger(width) &&
+    width >= FEWEST_OF_GROUP &&
+    names.every(({ text }, index) => text === names[index % width].text) &&
+    upper.every(isOver)
+  );
+}
+
 /** Whether a text stands in the middle below several names, as the unit of their columns; so does what is beside it. */
 const isBelowSeveral = (atoms: readonly Atom[], headings: readonly Heading[]) =>
   atoms.some((atom) => {
@@ -115,7 +136,11 @@ export function findHeadings(
   for (const [index, line] of lines.entries()) {
     const { atoms, baseline } = line;
     const upper = lines[index - 1];
-    const isBelowGroups = upper && areOverGroups(upper, line, columns);
+    // That of the rows can stand on a line of its own between them.
+    const isOver = (other: TableLine) => other.atoms.some((text) => atoms.some((atom) => sharedWidth(text, atom) > 0));
+    const nearest = lines.slice(0, index).findLast(isOver);
+    const isBelowGroups =
+      (upper && areOverGroups(upper, line, columns)) || (nearest && areOverRepeated(nearest.atoms, atoms));
     const isGroup = (atom: Atom) => {
       const below = atoms.filter((other) => sharedWidth(atom, other) > 0);
       return headedColumns(atom, columns)[1] > 0 && below.length > 0 && !below.some((other) => areAligned(atom, other));
