@@ -139,7 +139,7 @@ export function unreadNotice(results: readonly OcrPageResult[]): string | undefi
   const empty = results.filter((page) => !page.isIllegible && !page.hasOwnText && page.words.length === 0);
   const notices = [
     illegible.length > 0 &&
-      `Nicht lesbar: ${listed(illegible)}. Liegt ein Blatt auf dem Kopf oder auf der Seite, drehe es und starte die Erkennung noch einmal. Ist ein Foto dunkel oder unscharf, nimm es neu auf.`,
+      `Nicht lesbar: ${listed(illegible)}. Liegt ein Blatt auf dem Kopf oder auf der Seite, drehe es in „Seiten organisieren“ und starte die Erkennung noch einmal. Ist ein Foto dunkel oder unscharf, nimm es neu auf.`,
     partly.length > 0 &&
       `Nur zum Teil lesbar: ${listed(partly)}. Sieh dort nach, ob etwas fehlt, etwa unter einem Stempel. Steht etwas auf dem Kopf oder auf der Seite, scanne es einzeln.`,
     empty.length > 0 && `Kein Text gefunden: ${listed(empty)}.`,
