@@ -355,3 +355,32 @@ test('small print below the name of a service stays in its cell, also below the 
     ],
   ]);
 });
+
+test('rows with empty cells are no further lines of the full ones above them', () => {
+  const rows = [
+    ['Name', 'Zusage', 'Essen', 'Bemerkung'],
+    ['Annemarie Wolkens', 'ja', 'vegetarisch', 'kommt später'],
+    ['Bernd', 'nein', '', ''],
+    ['Christiane und Uwe', 'ja', 'alles', 'bringen Kuchen'],
+    ['Doğan', 'ja', 'kein Schwein', ''],
+    ['Familie Eberhardt', 'unsicher', '2 Kinder', 'Hochstuhl'],
+  ];
+  const lefts = [50, 150, 205, 285];
+  const items = rows.flatMap((texts, row) =>
+    texts.flatMap((text, column) => (text ? lineOf(700 - 13.6 * row, [text, lefts[column]]) : [])),
+  );
+  expect(tablesOf(items)).toEqual([rows]);
+});
+
+test('texts that wrap beside each other keep their columns, also with little room between these', () => {
+  const items = [
+    ...lineOf(700, ['Artikel', 50], ['Farbe', 192], ['Stk.', 260], ['Preis', 300]),
+    ...lineOf(680, ['Damen Regenjacke mit Kapuze', 50], ['Dunkelblau', 192]),
+    ...lineOf(674, ['1', 275], ['79,95', 300]),
+    ...lineOf(668, ['und Reißverschluss', 50], ['meliert', 192]),
+    ...lineOf(648, ['Gummistiefel', 50], ['Gelb', 192], ['1', 275], ['34,95', 300]),
+    ...lineOf(628, ['Wollmütze', 50], ['Grau', 192], ['2', 275], ['39,90', 300]),
+  ];
+  const [[, jacket]] = tablesOf(items);
+  expect(jacket).toEqual(['Damen Regenjacke mit Kapuze und Reißverschluss', 'Dunkelblau meliert', '1', '79,95']);
+});
