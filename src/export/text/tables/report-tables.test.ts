@@ -117,3 +117,21 @@ test('a heading in the middle over names that repeat below the next one is no fi
     ])[0].slice(0, 3),
   ).toEqual(['Characteristic|Urban|||Rural||', '|n|%|95% CI|n|%|95% CI', 'Primary|180|220|262|360|400|442']);
 });
+
+test('a note that begins with a number of posts is whole in its column, also close behind an amount', () => {
+  const rows = ['18,61', '9,10', '35,79', '27,99'].map((posts, row): [number, ...LineText[]] => [
+    686 - 14 * row,
+    [`A ${row + 11}`, 50],
+    ['44,71', 120],
+    [row === 0 ? posts : `${posts} ${row % 2 ? '2 ku nach A 13' : '1 kw'}`, 230 - 5 * posts.length],
+  ]);
+  expect(tablesOf([[700, ['Gruppe', 50], ['Stellen', 115], ['Besetzt', 195], ['Vermerke', 240]], ...rows])).toEqual([
+    [
+      'Gruppe|Stellen|Besetzt|Vermerke',
+      'A 11|44,71|18,61|',
+      'A 12|44,71|9,10|2 ku nach A 13',
+      'A 13|44,71|35,79|1 kw',
+      'A 14|44,71|27,99|2 ku nach A 13',
+    ],
+  ]);
+});

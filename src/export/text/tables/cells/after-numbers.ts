@@ -47,9 +47,15 @@ const DATE = /^\d{1,2} \p{L}{3,}\.? (?:19|20)\d\d(?: |$)/u;
 /** As in "10,000 to 14,999" and "65 or older". */
 const GOES_ON = /^(?:to|or|and|bis|und|oder)$/;
 
+/** As in "27,99 2 ku nach A 13", where a number of posts and a note on two of them stand in two columns. */
+const beginsWithCount = ([amount, count, next]: readonly string[]) =>
+  /^\d[\d.]*[.,]\d+$/.test(amount) && /^\d{1,2}$/.test(count) && /^\p{Ll}{2}/u.test(next ?? '');
+
 function leadingNumber(piece: FlowPiece, index: number, pieces: readonly FlowPiece[]): LeadingNumber[] {
-  const texts = piece.words.map(({ text }) => text);
-  const count = texts.findIndex((text, index) => index > 0 && /^\p{L}/u.test(text) && text !== 'EUR');
+  const words = piece.words.map(({ text }) => text);
+  const texts = beginsWithCount(words) ? [words[0], words.slice(1, 3).join(' ')] : words;
+  const isText = (text: string) => /^\p{L}/u.test(text) || /^\d+ \p{L}/u.test(text);
+  const count = texts.findIndex((text, index) => index > 0 && isText(text) && text !== 'EUR');
   const number = texts.slice(0, count).join(' ');
   // Items of lists begin with one too.
   if (count < 1 || GOES_ON.test(texts[count]) || !isNumeric(number) || number.endsWith('.')) return [];
