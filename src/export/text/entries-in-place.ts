@@ -11,6 +11,8 @@ const OFF_LEVEL = 0.7;
 const FARTHEST_ABOVE = 2.5;
 const WIDEST_PITCH = 1.6;
 const SAME_EDGE = 0.5;
+const WIDEST_BLANK = 1;
+const NARROWEST_BLANK = 0.15;
 
 const startOf = ({ transform }: PageTextItem) => transform[4];
 const endOf = ({ transform, width }: PageTextItem) => transform[4] + width;
@@ -34,7 +36,8 @@ function linesOf<Item extends PageTextItem>(items: readonly Item[]): Item[][] {
       startOf(item) > startOf(before) &&
       startOf(item) - endOf(before) < size;
     if (last && (isTurned(item) ? isTurned(last) && !last.hasEOL : isBeside(last))) {
-      lines[lines.length - 1].push(...blanks, item);
+      const isApart = blanks.length === 0 && !isTurned(item) && startOf(item) - endOf(last) > NARROWEST_BLANK * size;
+      lines[lines.length - 1].push(...blanks, isApart ? { ...item, str: ` ${item.str}` } : item);
     } else lines.push([item]);
     last = item;
     blanks = [];
@@ -46,6 +49,35 @@ interface Place<Item> {
   item: Item;
   /** Captions of lines to write on stand below what is written there. */
   isCaption: boolean;
+}
+
+const areLevel = (one: PageTextItem, other: PageTextItem) =>
+  Math.abs(baselineOf(one) - baselineOf(other)) < OFF_LEVEL * itemSize(other);
+
+/** A label can be written in several texts, of which an entry may stand below the first letter only. */
+function endOfLabel<Item extends PageTextItem>(part: Item, own: readonly Item[]): Item {
+  let end = part;
+  for (const item of own.slice(own.indexOf(part) + 1)) {
+    if (end.hasEOL) break;
+    if (!item.str.trim()) {
+      if (item.hasEOL) break;
+      continue;
+    }
+    const gap = startOf(item) - endOf(end);
+    if (!areLevel(item, end) || Math.abs(gap) > WIDEST_BLANK * itemSize(end)) break;
+    end = item;
+  }
+  return end;
+}
+
+/** Before the first of several captions beside each other, so that none stands before the entry of the next. */
+function startOfCaptions<Item extends PageTextItem>(part: Item, own: readonly Item[]): Item {
+  let start = part;
+  for (const item of own.slice(0, own.indexOf(part)).reverse()) {
+    if (item.hasEOL || (item.str.trim() && !areLevel(item, start))) break;
+    if (item.str.trim()) start = item;
+  }
+  return start;
 }
 
 /** The label to the left of an entry, else the nearest one above or below it. */
@@ -63,11 +95,9 @@ function labelOf<Item extends PageTextItem>(entry: Item, own: readonly Item[]): 
     .filter((item) => startOf(item) < endOf(entry) && endOf(item) > startOf(entry))
     .sort((one, other) => Math.abs(heightOf(one)) - Math.abs(heightOf(other)));
   if (!nearest || Math.abs(heightOf(nearest)) > FARTHEST_ABOVE) return undefined;
-  return { item: nearest, isCaption: heightOf(nearest) < 0 };
+  const isCaption = heightOf(nearest) < 0;
+  return { item: isCaption ? startOfCaptions(nearest, own) : endOfLabel(nearest, own), isCaption };
 }
-
-const areLevel = (one: PageTextItem, other: PageTextItem) =>
-  Math.abs(baselineOf(one) - baselineOf(other)) < OFF_LEVEL * itemSize(other);
 
 /** The lines of entries behind a label, or before their caption, in the order in which they are seen. */
 function inOrder<Item extends PageTextItem>(lines: readonly Item[][], label: Item, isCaption: boolean): Item[] {
