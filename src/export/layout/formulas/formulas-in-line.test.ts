@@ -27,6 +27,16 @@ test.each<[string, string, Text[], ReturnType<typeof line>[]]>([
     [line(81, 85.5, 502.5)],
   ],
   [
+    'a fraction of words behind a sign',
+    'Quote = Gewinn/Umsatz',
+    [
+      ['Quote = ', 10, 500],
+      ['Gewinn', 50, 507],
+      ['Umsatz', 50, 493],
+    ],
+    [line(50, 80, 502.5)],
+  ],
+  [
     'a root in a fraction',
     'x=(−b±√(b²−4c))/(2a)',
     [
@@ -90,6 +100,16 @@ test.each<[string, Text[], ReturnType<typeof line>[]]>([
       ['Vermieter', 50, 490],
     ],
     [line(50, 95, 500)],
+  ],
+  [
+    'a cell with a line across it between two that reach over both rows',
+    [
+      ['Preis', 20, 500],
+      ['12,50 €', 50, 507],
+      ['15,00 €', 50, 493],
+      ['je Person', 90, 500],
+    ],
+    [line(50, 85, 502.5)],
   ],
   [
     'an underlined word',

@@ -97,6 +97,10 @@ function withRoot<Item extends MarkableItem>(items: readonly Item[], line: Box):
   return replaceRun(items, { from: at, to: inside[inside.length - 1] + 1 }, { str, ...place });
 }
 
+/** Words, dates and amounts above each other are a fraction only beside a number or a sign of a formula. */
+const EVERYDAY_TEXT = /\p{L}{3}|\d\.\d+\.|[€$£]/u;
+const [ENDS_FORMULA, GOES_ON_AS_FORMULA] = [/[\d=+−·⋅×*/<>≤≥≈(]\s*$/u, /^\s*[=+−·⋅×*/<>≤≥≈)]/u];
+
 /** The item beside a fraction that tells on which line its formula stands. */
 function isBeside<Item extends MarkableItem>(item: Item | undefined, line: Box): item is Item {
   if (!item || BRACKET.test(item.str) || item.str.trim() === ROOT) return false;
@@ -140,6 +144,8 @@ function withFraction<Item extends MarkableItem>(items: readonly Item[], line: B
     const beside = [before, after].find((item) => isBeside(item, line));
     const isPart = isBracketAround(before, line) || isBracketAround(after, line) || isInFraction(line, lines, size);
     if (!beside && !isPart) continue;
+    const isInFormula = ENDS_FORMULA.test(before?.str ?? '') || GOES_ON_AS_FORMULA.test(after?.str ?? '');
+    if (!isInFormula && held.some(({ str }) => EVERYDAY_TEXT.test(str))) continue;
     const base = beside ?? over[0];
     const baseline = beside ? baselineOf(beside) : line.y1 - AXIS * itemSize(base);
     const str = [over, under].map((row) => inBrackets(textInLine(row))).join('/');

@@ -34,6 +34,26 @@ test('two tables of texts with only a title between them stay two, also where a 
   expect(tablesOf(items)).toEqual([PEOPLE, PLACES]);
 });
 
+test('details in smaller type below the names of a price list belong to these', () => {
+  const small = (items: ReturnType<typeof lineOf>) =>
+    items.map((item) => ({
+      ...item,
+      transform: [8, 0, 0, 8, 50, item.transform[5]],
+      width: 0.8 * item.width,
+      height: 8,
+    }));
+  const dishes = [
+    ['Kürbissuppe', 'mit Kernöl', '6,80 €'],
+    ['Rehragout', 'mit Klößen', '21,50 €'],
+    ['Forelle', 'mit Kartoffeln', '19,80 €'],
+  ];
+  const items = dishes.flatMap(([name, detail, price], index) => [
+    ...lineOf(700 - 30 * index, [name, 50], [price, 300 - 5 * price.length]),
+    ...small(lineOf(688 - 30 * index, [detail, 50])),
+  ]);
+  expect(tablesOf(items)).toEqual([dishes.map(([name, detail, price]) => [`${name} ${detail}`, price])]);
+});
+
 test('a subheading with room above it parts no table', () => {
   const more = [
     ['Jens Meier', 'Deichweg 8', 'Kiel'],

@@ -194,7 +194,7 @@ const areTooMany = (lone: readonly FlowRow[], run: readonly FlowRow[]) =>
 function isSmallPrint(rows: readonly FlowRow[], index: number, run: readonly FlowRow[], blank: number): boolean {
   const [above, row] = [rows[index - 1], rows[index]];
   const isBelow = above && Math.abs(above.left - row.left) < 1 && distance(above, row) < WIDEST_CAPTION_PITCH;
-  if (!isBelow || run.length < 2) return false;
+  if (!isBelow || !run.some(hasNumbers)) return false;
   const isLike = ({ pieces, size, left }: FlowRow) =>
     pieces.length === 1 && Math.abs(size - row.size) < 0.1 && Math.abs(left - row.left) < 1;
   const next = rows.slice(index + 1).find((other) => !isLike(other));
