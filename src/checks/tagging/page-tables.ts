@@ -40,7 +40,7 @@ export function findPageTables(
   // Where the page was turned after it was written, its rows would be taken for columns.
   const drawn = text.stretches.some(({ lines }) => lines.some(({ line }) => line.dir[0] < 0.9))
     ? []
-    : lined.map((table) => partOpenCells(table, items));
+    : lined.map((table) => partOpenCells(table, items, runs));
   const onlyFilled = <Table extends TextTable>(
     tables: readonly Table[],
     find: (run: TextRun, tables: readonly Table[]) => TableCellRef | null,
