@@ -41,6 +41,26 @@ test.each([
   expect(table.columns).toHaveLength(count);
 });
 
+test('the name of a column stands at its left, the numbers at its right', () => {
+  const line = (y: number, ...places: [string, number][]) => places.map(([text, x]) => item(text, x, y, 20));
+  const head = line(100, ['Monat', 10], ['Strom', 60], ['Gas', 160]);
+  const body = [line(88, ['Jan', 10], ['310', 120], ['52', 220]), line(76, ['Feb', 10], ['290', 120], ['48', 220])];
+  const cellsOf = (items: PageTextItem[]) => detectTables(items).map(({ cells }) => cells);
+  expect(cellsOf([...head, ...body.flat()])).toEqual([
+    [
+      ['Monat', 'Strom', 'Gas'],
+      ['Jan', '310', '52'],
+      ['Feb', '290', '48'],
+    ],
+  ]);
+  expect(cellsOf([...head, ...line(88, ['Jan', 10], ['hoch', 120])])).toEqual([
+    [
+      ['Monat', 'Strom', '', 'Gas'],
+      ['Jan', '', 'hoch', ''],
+    ],
+  ]);
+});
+
 test('a row goes on below where one of its texts does; a heading of the next rows belongs to none', () => {
   const cells = (y: number, ...texts: string[]) => texts.map((text, column) => item(text, 10 + 90 * column, y));
   const rows = (x: number, y: number) =>

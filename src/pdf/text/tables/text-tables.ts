@@ -60,10 +60,26 @@ function cellsForLine({ chunks }: ChunkLine, columns: readonly Column[]): string
   return cells;
 }
 
+/**
+ * Spreadsheets set words at the left and numbers at the right of their cells, so that the name of a wide column stands
+ * beside its numbers and not above them.
+ */
+function joinNames(columns: readonly Column[], run: readonly ChunkLine[]): Column[] {
+  const cells = run.map((line) => cellsForLine(line, columns));
+  const isName = (column: number) => cells.every((row, index) => (row[column] !== '') === (index === 0));
+  const isNameless = (column: number) =>
+    cells[0][column] === '' && cells.slice(1).every((row) => !row[column] || NUMERIC_CELL.test(row[column].trim()));
+  return columns.flatMap(([start, end], column): Column[] => {
+    if (column > 0 && isName(column - 1) && isNameless(column)) return [];
+    const isJoined = column + 1 < columns.length && isName(column) && isNameless(column + 1);
+    return [[start, isJoined ? columns[column + 1][1] : end]];
+  });
+}
+
 /** Here a row may take several lines. */
 export function detectTables(items: readonly PageTextItem[]): TextTable[] {
   return groupTableRuns(joinWrappedRows(groupChunkLines(items))).flatMap((run) => {
-    const columns = mergeColumns(run);
+    const columns = joinNames(mergeColumns(run), run);
     if (columns.length < 2) return [];
     const rows = run.map(({ y, size, wrapped }) => ({ y, size, wrapped }));
     return [{ rows, columns, cells: run.map((line) => cellsForLine(line, columns)) }];
