@@ -288,6 +288,21 @@ test('a row that is written in one go, with blanks between its texts, keeps its 
   ]);
 });
 
+test('the cells of a row that is written in one go, with gaps between them, are told apart', async () => {
+  const rows = [
+    '(Posten) -9000 (Menge) -6000 (Preis)',
+    '(Stuhl) -10011.25 <34> -9002.5 (89,00)',
+    '(Tisch) -10200 (1) -9002 (640,00)',
+  ];
+  const { page } = await repair(
+    await documentOf(rows.map((row, line) => `BT /F 10 Tf 50 ${700 - 14 * line} Td [${row}] TJ ET `).join('')),
+  );
+  expect(page.outline).toEqual([
+    ...['Posten', 'Menge', 'Preis'].map((text) => `Table/TR/TH ${text}`),
+    ...['Stuhl', '4', '89,00', 'Tisch', '1', '640,00'].map((text) => `Table/TR/TD ${text}`),
+  ]);
+});
+
 test('heading levels have no gaps, also from page to page', async () => {
   const page = (...headings: [text: string, size: number][]) =>
     headings

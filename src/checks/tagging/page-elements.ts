@@ -28,25 +28,30 @@ function inReadingOrder(marked: readonly SpanOwner[], { tables }: PageLayout): S
 const reaches = (cell: Record<'row' | 'col' | 'rows' | 'cols', number>, row: number, col: number) =>
   row >= cell.row && row < cell.row + cell.rows && col >= cell.col && col < cell.col + cell.cols;
 
-/** `marked` holds the owner of each marked-content id. Gives the owners that got a place in the document. */
+/**
+ * `marked` holds the owner of each marked-content id, from `firstId` on. Gives the element of each, and the owners that
+ * got a place in the document.
+ */
 export function addPageElements(
   tree: TreeBuilder,
   page: PDFPage,
   marked: readonly SpanOwner[],
   layout: PageLayout,
-): SpanOwner[] {
+  firstId = 0,
+): { owners: SpanOwner[]; elements: PDFRef[] } {
   const { context } = page.doc;
-  const idsByOwner = groupBy(marked.keys(), (id) => ownerKey(marked[id]));
-  const elementsById: PDFRef[] = [];
+  const indicesByOwner = groupBy(marked.keys(), (index) => ownerKey(marked[index]));
+  const elements: PDFRef[] = [];
 
   const addContent = (parent: Group, owner: SpanOwner, spans: Record<string, number> = {}) => {
-    const ids = idsByOwner.get(ownerKey(owner)) ?? [];
+    const indices = indicesByOwner.get(ownerKey(owner)) ?? [];
+    const ids = indices.map((index) => firstId + index);
     const role = roleOf(owner, layout);
     const isBare = ids.length === 1 && parent === tree.document;
     const { ref, dict } = tree.addElement(parent, role, isBare ? PDFNumber.of(ids[0]) : context.obj(ids), page);
     const attributes = { ...(role === 'TH' && { Scope: 'Column' }), ...spans };
     if (Object.keys(attributes).length > 0) dict.set(pdfName('A'), context.obj({ O: 'Table', ...attributes }));
-    for (const id of ids) elementsById[id] = ref;
+    for (const index of indices) elements[index] = ref;
   };
 
   const addTable = (table: number) => {
@@ -74,6 +79,5 @@ export function addPageElements(
     if (owner.kind === 'cell') addTable(owner.table);
     else addContent(list ? tree.addGroup(list, 'LI') : tree.document, owner);
   }
-  page.node.set(pdfName('StructParents'), tree.addParent(context.obj(elementsById)));
-  return owners;
+  return { owners, elements };
 }
