@@ -3,7 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { stripExtension } from '../../formats/file-names.ts';
-import { analyzePageBlocks, runningLinesFor } from '../../pdf/text/page-blocks.ts';
+import { runningLinesFor } from '../../pdf/text/page-blocks.ts';
 import { documentLanguage } from '../../viewer/document-language.ts';
 import type { TaskContext } from '../../workspace/documents/document-task.ts';
 import { guessLanguage } from '../guess-language.ts';
@@ -34,13 +34,13 @@ export async function repairAccessibility(
   const isNew = ids.includes('tagged') && !hasStructTree(doc);
   // Their findings only follow once there are tags.
   const wanted = isNew ? [...ids, 'ua-layers', 'ua-unicode', 'ua-files'] : ids;
-  fixAccessibility(doc, wanted, { title: stripExtension(name), lang });
+  const defaults = { title: stripExtension(name), lang };
+  fixAccessibility(doc, wanted, defaults);
   if (wanted.includes('ua-unicode')) await completeUnicode(doc);
   if (wanted.includes('ua-content')) {
-    const keys = await runningLinesFor(proxy);
-    await tagLooseContent(doc, async (pageIndex) =>
-      keys.size > 0 ? analyzePageBlocks(await textOfPage(proxy, pageIndex), keys).running : [],
-    );
+    await tagLooseContent(doc, (pageIndex) => textOfPage(proxy, pageIndex), await runningLinesFor(proxy));
+    // New headings may stand between old ones.
+    fixAccessibility(doc, ['ua-headings'], defaults);
   }
   if (!isNew) return undefined;
   readTextAhead(proxy, context?.signal);

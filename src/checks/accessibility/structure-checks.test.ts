@@ -8,6 +8,7 @@ import { savePdf } from '../../pdf/document.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { dictAt, entryAt } from '../../pdf/objects/dict-entries.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { runningLineKey } from '../../pdf/text/running-lines.ts';
 import { groupTextLines } from '../../pdf/text/text-lines.ts';
 import { readDisplayDocTitle, readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
 import { unmarkRepeatedForms } from '../tagging/repeated-forms.ts';
@@ -209,10 +210,8 @@ test('what a tagged page paints without a tag gets one, and lines become artifac
   setEntries(catalog, { StructTreeRoot: root, MarkInfo: { Marked: true } });
   const verdict = async () => (await checkStructure(doc)).find(({ id }) => id === 'ua-content')?.verdict;
   expect(await verdict()).toBe('fail');
-  const [footer] = groupTextLines([
-    { str: 'Fuss', transform: [10, 0, 0, 10, 50, 30], width: 20, height: 10, fontName: 'F' },
-  ]);
-  await tagLooseContent(doc, async () => [footer]);
+  const footer = { str: 'Fuss', transform: [10, 0, 0, 10, 50, 30], width: 20, height: 10, fontName: 'F' };
+  await tagLooseContent(doc, async () => [footer], new Set([runningLineKey(groupTextLines([footer])[0])]));
   expect(await verdict()).toBe('pass');
   expect((await popplerStructure(await savePdf(doc))).replace(/\s+/g, ' ')).toMatch(/Anfang\W*Nachtrag\W*Ende/);
   expect(new TextDecoder().decode(readPageContent(doc, doc.getPage(0)))).toContain('/Artifact BMC 50 690 m');

@@ -13,7 +13,7 @@ import { openRenderDocument } from '../../pdf/render-document.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { checkAccessibility } from '../accessibility/check-accessibility.ts';
 import { isRepairable } from '../accessibility/check-item.ts';
-import { documentOf, setEntries, show, untaggedArticle } from '../accessibility/page-fixture.ts';
+import { documentOf, literal, setEntries, show, untaggedArticle } from '../accessibility/page-fixture.ts';
 import { repairAccessibility } from '../accessibility/repair-accessibility.ts';
 import { walkStructTree } from '../accessibility/struct-tree.ts';
 import { textAt } from '../catalog-readers.ts';
@@ -301,6 +301,34 @@ test('the cells of a row that is written in one go, with gaps between them, are 
     ...['Posten', 'Menge', 'Preis'].map((text) => `Table/TR/TH ${text}`),
     ...['Stuhl', '4', '89,00', 'Tisch', '1', '640,00'].map((text) => `Table/TR/TD ${text}`),
   ]);
+});
+
+test('a sheet of which only the chart has tags is read as a table before it', async () => {
+  const cells = ['Jahr;Umsatz', '2027;310', '2028;290'].flatMap((row, line) =>
+    row.split(';').map((text, column) => show(text, 50 + 100 * column, 700 - 14 * line)),
+  );
+  const chart = `/Figure <</MCID 0>> BDC 50 500 99 99 re f EMC /P <</MCID 1>> BDC ${show('Kurve', 50, 480)} EMC`;
+  const doc = await documentOf(`${cells.join('')} ${chart}`);
+  const { context, catalog } = doc;
+  const Pg = doc.getPage(0).ref;
+  const [root, figure] = [context.nextRef(), context.nextRef()];
+  const label = context.register(literal(context, { S: 'P', P: figure, Pg, K: 1 }));
+  context.assign(figure, literal(context, { S: 'Figure', P: root, Pg, K: [0, label], Alt: PDFString.of('Chart') }));
+  context.assign(
+    root,
+    literal(context, { Type: 'StructTreeRoot', K: figure, ParentTree: { Nums: [0, [figure, label]] } }),
+  );
+  setEntries(catalog, { StructTreeRoot: root, MarkInfo: { Marked: true } });
+  setEntries(doc.getPage(0).node, { StructParents: 0 });
+  const { page, failed } = await repair(doc);
+  expect(page.outline).toEqual([
+    'Table/TR/TH Jahr',
+    'Table/TR/TH Umsatz',
+    ...['2027', '310', '2028', '290'].map((text) => `Table/TR/TD ${text}`),
+    'Figure',
+    'Figure/P Kurve',
+  ]);
+  expect(failed).toEqual([]);
 });
 
 test('heading levels have no gaps, also from page to page', async () => {

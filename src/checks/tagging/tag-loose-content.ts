@@ -1,10 +1,18 @@
 /** Marks what a tagged document paints without a tag: lines and surfaces as artifacts, texts and pictures as content. */
 
-import { PDFArray, type PDFDict, type PDFDocument, PDFNull, type PDFPage, PDFRef } from '@cantoo/pdf-lib';
+import {
+  PDFArray,
+  type PDFDict,
+  type PDFDocument,
+  PDFNull,
+  type PDFObject,
+  type PDFPage,
+  PDFRef,
+} from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { dictEntry, operandNumber } from '../../pdf/content/operands.ts';
-import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/content/page-content.ts';
-import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
+import { type ContentEdit, spliceContent } from '../../pdf/content/page-content.ts';
+import { interpretTextRuns, type TextRun } from '../../pdf/content/text-runs.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { flattenNumberTree, resolveDict, resolveItems } from '../../pdf/object-readers.ts';
@@ -12,23 +20,19 @@ import { dictAt, dictsAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/
 import { addToParentTree } from '../../pdf/objects/tag-tree.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources, rewriteForms } from '../../pdf/resources/stream-content.ts';
-import type { TextLine } from '../../pdf/text/text-lines.ts';
-import { hasContentId, opensArtifact } from '../marked-content.ts';
-import {
-  ARTIFACT,
-  assignContentSpans,
-  type ContentSpan,
-  drawnName,
-  ownerKey,
-  type SpanOwner,
-} from './content-spans.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { walkStructTree } from '../accessibility/struct-tree.ts';
+import { hasContentId, opensArtifact, sequenceWatcher } from '../marked-content.ts';
+import { PAINTING_OPERATORS } from '../structure-tables.ts';
+import { assignContentSpans, type ContentSpan, drawnName, type SpanOwner } from './content-spans.ts';
 import { drawsTagged, drawsText, opensMark } from './form-contents.ts';
-import { dropInnerArtifacts } from './old-marks.ts';
-import { findPageSpans } from './page-spans.ts';
-import { runOnLine } from './run-on-line.ts';
+import { HeadingLevels } from './heading-levels.ts';
+import { markPage, readPageSource } from './mark-page.ts';
+import { addPageElements } from './page-elements.ts';
+import { TreeBuilder } from './tree-builder.ts';
 
 /** One more than the highest id on the page. */
-function firstFreeId(ops: readonly ContentOp[], named: PDFDict | undefined): number {
+function firstIdAbove(ops: readonly ContentOp[], named: PDFDict | undefined): number {
   const ids = ops.map(({ operator, operands: [, properties] }) => {
     if (operator !== 'BDC') return -1;
     if (properties?.type === 'dict') return operandNumber(dictEntry(properties.entries, 'MCID'), -1);
@@ -51,8 +55,14 @@ function pageOf(doc: PDFDocument, element: PDFDict | undefined, depth = 0): PDFR
 
 const MAX_DEPTH = 30;
 
-/** Puts elements behind the last one of their page. */
-function placeElements(doc: PDFDocument, root: PDFDict, page: PDFPage, elements: readonly PDFRef[]): void {
+/** Puts elements behind the last one of their page, or before its first. */
+function placeElements(
+  doc: PDFDocument,
+  root: PDFDict,
+  page: PDFPage,
+  elements: readonly PDFObject[],
+  isAhead = false,
+): void {
   const rootRef = doc.catalog.get(pdfName('StructTreeRoot'));
   const [first] = resolveItems(doc, root.get(pdfName('K')));
   const top = first ?? root.get(pdfName('K'));
@@ -60,55 +70,24 @@ function placeElements(doc: PDFDocument, root: PDFDict, page: PDFPage, elements:
   const parent = isGroup ? resolveDict(doc, top)! : root;
   const stored = parent.get(pdfName('K'));
   const kids = entryAt(parent, 'K') instanceof PDFArray ? resolveItems(doc, stored) : stored ? [stored] : [];
-  const last = kids.findLastIndex((kid) => pageOf(doc, resolveDict(doc, kid)) === page.ref);
-  const at = last < 0 ? kids.length : last + 1;
+  const own = kids.flatMap((kid, index) => (pageOf(doc, resolveDict(doc, kid)) === page.ref ? [index] : []));
+  const at = own.length === 0 ? kids.length : isAhead ? own[0] : own.at(-1)! + 1;
   parent.set(pdfName('K'), doc.context.obj([...kids.slice(0, at), ...elements, ...kids.slice(at)]));
   for (const element of elements) resolveDict(doc, element)?.set(pdfName('P'), isGroup ? top : rootRef!);
 }
 
 /** The list that leads from the page's ids to their elements. */
-function idList(doc: PDFDocument, root: PDFDict, page: PDFPage): PDFArray {
-  const known = flattenNumberTree(doc, dictAt(root, 'ParentTree')).get(
-    numberAt(page.node, 'StructParents') ?? Number.NaN,
-  );
-  const list = doc.context.lookup(known);
-  if (list instanceof PDFArray) return list;
-  const added = doc.context.obj([]);
-  const ref = doc.context.register(added);
-  page.node.set(pdfName('StructParents'), doc.context.obj(addToParentTree(doc, root, ref)));
-  return added;
+function idList(doc: PDFDocument, root: PDFDict, page: PDFPage): PDFArray | undefined {
+  const number = numberAt(page.node, 'StructParents') ?? Number.NaN;
+  const list = doc.context.lookup(flattenNumberTree(doc, dictAt(root, 'ParentTree')).get(number));
+  return list instanceof PDFArray ? list : undefined;
 }
 
-function tagSpans(
-  doc: PDFDocument,
-  root: PDFDict,
-  page: PDFPage,
-  spans: readonly ContentSpan[],
-  firstId: number,
-): string[] {
-  const { context } = doc;
-  const list = idList(doc, root, page);
-  const elements = new Map<string, { ref: PDFRef; ids: PDFArray }>();
-  let next = Math.max(firstId, list.size());
-  const marks = spans.map(({ owner }) => {
-    if (owner.kind === 'artifact') return '/Artifact BMC ';
-    const role = owner.kind === 'figure' ? 'Figure' : 'P';
-    const known = elements.get(ownerKey(owner));
-    const ids = known?.ids ?? context.obj([]);
-    const element = known ?? {
-      ids,
-      ref: context.register(context.obj({ Type: 'StructElem', S: role, Pg: page.ref, K: ids })),
-    };
-    elements.set(ownerKey(owner), element);
-    const id = next++;
-    ids.push(context.obj(id));
-    while (list.size() < id) list.push(PDFNull);
-    list.push(element.ref);
-    return `/${role} <</MCID ${id}>> BDC `;
-  });
-  const refs = Array.from(elements.values(), ({ ref }) => ref);
-  if (refs.length > 0) placeElements(doc, root, page, refs);
-  return marks;
+function addIdList(doc: PDFDocument, root: PDFDict, page: PDFPage): PDFArray {
+  const list = doc.context.obj([]);
+  const number = addToParentTree(doc, root, doc.context.register(list));
+  page.node.set(pdfName('StructParents'), doc.context.obj(number));
+  return list;
 }
 
 const isMarkedIn = (resources: PDFDict | undefined) => (op: ContentOp) =>
@@ -176,7 +155,7 @@ function markLooseInForms(doc: PDFDocument, root: PDFDict): void {
       ({ owner }) => owner.kind !== 'tagged',
     );
     if (spans.length === 0) return undefined;
-    const firstId = firstFreeId(ops, dictAt(resources, 'Properties'));
+    const firstId = firstIdAbove(ops, dictAt(resources, 'Properties'));
     const marks = tagSpansInForm(doc, root, form, spans, firstId);
     if (marks) return spliceContent(content, markEdits(ops, spans, marks));
     const lines = spans.filter(({ owner }) => owner.kind === 'artifact');
@@ -185,36 +164,79 @@ function markLooseInForms(doc: PDFDocument, root: PDFDict): void {
   });
 }
 
-/** Headers and footers are read on no page. */
-function runningOwners(page: PDFPage, ops: readonly ContentOp[], lines: readonly TextLine[]): [number, SpanOwner][] {
-  if (lines.length === 0) return [];
-  const runs = interpretTextRuns(ops, pageFontResolver(page.doc, page));
-  return runs.filter((run) => lines.some((line) => runOnLine(line, run))).map(({ index }) => [index, ARTIFACT]);
+/** Whether the text that the engine read begins on the run. */
+function beginsOn(
+  { transform: [, , , , x, y], height }: PageTextItem,
+  { origin, dir, end, userSize }: TextRun,
+): boolean {
+  const tolerance = 0.3 * Math.max(height, userSize);
+  const [dx, dy] = [x - origin[0], y - origin[1]];
+  const along = dx * dir[0] + dy * dir[1];
+  const length = Math.hypot(end[0] - origin[0], end[1] - origin[1]);
+  return Math.abs(dy * dir[0] - dx * dir[1]) < tolerance && along > -tolerance && along < length + tolerance;
 }
 
-/** `runningLinesOn` gives a page's headers and footers, which become artifacts. */
+/** Some spreadsheets tag only their charts, and hang them directly below the root: what follows would become part of one. */
+function gatherInDocument(doc: PDFDocument, root: PDFDict): void {
+  const { elems } = walkStructTree(doc);
+  const tops = elems.filter(({ parent }) => !parent);
+  const hasGroup = tops.length === 1 && GROUPS.has(tops[0].type);
+  if (tops.length === 0 || hasGroup || tops.some(({ ref }) => !ref)) return;
+  const { context, catalog } = doc;
+  const P = catalog.get(pdfName('StructTreeRoot'));
+  const K = tops.map(({ ref }) => ref!);
+  const document = context.register(context.obj({ Type: 'StructElem', S: 'Document', P, K }));
+  for (const { dict } of tops) dict.set(pdfName('P'), document);
+  root.set(pdfName('K'), context.obj([document]));
+}
+
+const GROUPS: ReadonlySet<string> = new Set(['Document', 'Part', 'Art', 'Sect', 'Div']);
+
+/** `itemsOf` gives the engine's text of a page; `runningKeys` tell headers and footers, which become artifacts. */
 export async function tagLooseContent(
   doc: PDFDocument,
-  runningLinesOn: (pageIndex: number) => Promise<readonly TextLine[]> = async () => [],
+  itemsOf: (pageIndex: number) => Promise<readonly PageTextItem[]> = async () => [],
+  runningKeys: ReadonlySet<string> = new Set(),
 ): Promise<void> {
   const root = dictAt(doc.catalog, 'StructTreeRoot');
   if (!root) return;
+  gatherInDocument(doc, root);
+  const headings = new HeadingLevels();
   await writePageContents(async (write) => {
     for (const [pageIndex, page] of doc.getPages().entries()) {
       await breathe();
-      const content = readPageContent(doc, page);
-      const ops = parseContentOps(content);
+      const source = readPageSource(page);
+      const { content, ops } = source;
       const resources = pageResources(page);
-      const tagged = taggedOwners(ops, (op) => drawsTagged(doc, op, resources));
-      const running = runningOwners(page, ops, await runningLinesOn(pageIndex));
-      const owners = new Map([...running, ...tagged]);
-      const spans = findPageSpans(page, ops, owners, isMarkedIn(resources)).filter(
-        ({ owner }) => owner.kind !== 'tagged',
+      const isMarked = isMarkedIn(resources);
+      const isInMark = sequenceWatcher(isMarked);
+      const inMarks = new Set(ops.filter(isInMark));
+      if (ops.every((op) => inMarks.has(op) || !PAINTING_OPERATORS.has(op.operator))) continue;
+      const runs = interpretTextRuns(ops, pageFontResolver(doc, page));
+      const [tagged, loose] = [true, false].map((isTagged) =>
+        runs.filter((run) => inMarks.has(ops[run.index]) === isTagged),
       );
-      if (spans.length === 0) continue;
-      dropInnerArtifacts(page, ops, spans);
-      const marks = tagSpans(doc, root, page, spans, firstFreeId(ops, dictAt(resources, 'Properties')));
-      write(page, spliceContent(content, markEdits(ops, spans, marks)));
+      const items = loose.length > 0 ? await itemsOf(pageIndex) : [];
+      const text = {
+        runs: loose,
+        items: items.filter((item) => !tagged.some((run) => beginsOn(item, run))),
+        runningKeys,
+        headings,
+      };
+      const known = idList(doc, root, page);
+      const firstFreeId = Math.max(firstIdAbove(ops, dictAt(resources, 'Properties')), known?.size() ?? 0);
+      const forms = taggedOwners(ops, (op) => drawsTagged(doc, op, resources));
+      const { edits, marked, layout } = markPage(page, source, text, { isMarked, forms, firstFreeId });
+      if (edits.length > 0) write(page, spliceContent(content, edits));
+      if (marked.length === 0) continue;
+      const list = known ?? addIdList(doc, root, page);
+      while (list.size() < firstFreeId) list.push(PDFNull);
+      // Only its elements are wanted, which go into the tree that stands.
+      const tree = new TreeBuilder(doc);
+      for (const element of addPageElements(tree, page, marked, layout, firstFreeId).elements) list.push(element);
+      // Spreadsheets draw their cells before their charts.
+      const isAhead = loose.length > 0 && tagged.length > 0 && loose.at(-1)!.index < tagged[0].index;
+      placeElements(doc, root, page, tree.document.kids.asArray(), isAhead);
     }
   });
   markLooseInForms(doc, root);
