@@ -90,6 +90,6 @@ export function partOpenCells(
     hasRowsInside ||= holdRows(own, parts);
     return parts;
   });
-  const isTorn = (text: WrittenText) => reachesOver(text, placed) && !reachesOver(text, table.placed);
+  const isTorn = (text: WrittenText) => reachesOver(text, placed);
   return hasRowsInside || written.some(isTorn) ? table : { ...table, placed };
 }
