@@ -31,14 +31,16 @@ import { markPage, readPageSource } from './mark-page.ts';
 import { addPageElements } from './page-elements.ts';
 import { TreeBuilder } from './tree-builder.ts';
 
+/** -1 for an operation that opens no tagged content. */
+function idOf({ operator, operands: [, properties] }: ContentOp, named: PDFDict | undefined): number {
+  if (operator !== 'BDC') return -1;
+  if (properties?.type === 'dict') return operandNumber(dictEntry(properties.entries, 'MCID'), -1);
+  return properties?.type === 'name' ? (numberAt(dictAt(named, properties.value), 'MCID') ?? -1) : -1;
+}
+
 /** One more than the highest id on the page. */
 function firstIdAbove(ops: readonly ContentOp[], named: PDFDict | undefined): number {
-  const ids = ops.map(({ operator, operands: [, properties] }) => {
-    if (operator !== 'BDC') return -1;
-    if (properties?.type === 'dict') return operandNumber(dictEntry(properties.entries, 'MCID'), -1);
-    return properties?.type === 'name' ? (numberAt(dictAt(named, properties.value), 'MCID') ?? -1) : -1;
-  });
-  return ids.reduce((highest, id) => Math.max(highest, id), -1) + 1;
+  return ops.reduce((highest, op) => Math.max(highest, idOf(op, named)), -1) + 1;
 }
 
 /** The page that the first content below the element stands on. */
@@ -55,13 +57,13 @@ function pageOf(doc: PDFDocument, element: PDFDict | undefined, depth = 0): PDFR
 
 const MAX_DEPTH = 30;
 
-/** Puts elements behind the last one of their page, or before its first. */
+/** Puts elements behind the last one of their page, or before `next`. */
 function placeElements(
   doc: PDFDocument,
   root: PDFDict,
   page: PDFPage,
   elements: readonly PDFObject[],
-  isAhead = false,
+  next?: PDFDict,
 ): void {
   const rootRef = doc.catalog.get(pdfName('StructTreeRoot'));
   const [first] = resolveItems(doc, root.get(pdfName('K')));
@@ -70,8 +72,9 @@ function placeElements(
   const parent = isGroup ? resolveDict(doc, top)! : root;
   const stored = parent.get(pdfName('K'));
   const kids = entryAt(parent, 'K') instanceof PDFArray ? resolveItems(doc, stored) : stored ? [stored] : [];
-  const own = kids.flatMap((kid, index) => (pageOf(doc, resolveDict(doc, kid)) === page.ref ? [index] : []));
-  const at = own.length === 0 ? kids.length : isAhead ? own[0] : own.at(-1)! + 1;
+  const last = kids.findLastIndex((kid) => pageOf(doc, resolveDict(doc, kid)) === page.ref);
+  const before = next ? kids.findIndex((kid) => resolveDict(doc, kid) === next) : -1;
+  const at = before >= 0 ? before : last < 0 ? kids.length : last + 1;
   parent.set(pdfName('K'), doc.context.obj([...kids.slice(0, at), ...elements, ...kids.slice(at)]));
   for (const element of elements) resolveDict(doc, element)?.set(pdfName('P'), isGroup ? top : rootRef!);
 }
@@ -234,9 +237,13 @@ export async function tagLooseContent(
       // Only its elements are wanted, which go into the tree that stands.
       const tree = new TreeBuilder(doc);
       for (const element of addPageElements(tree, page, marked, layout, firstFreeId).elements) list.push(element);
-      // Spreadsheets draw their cells before their charts.
-      const isAhead = loose.length > 0 && tagged.length > 0 && loose.at(-1)!.index < tagged[0].index;
-      placeElements(doc, root, page, tree.document.kids.asArray(), isAhead);
+      // Spreadsheets draw their cells before their charts, and some invoices their letterhead before all that has tags.
+      const named = dictAt(resources, 'Properties');
+      const end = loose.at(-1)?.index ?? ops.length;
+      const following = ops.slice(end + 1).find((op) => idOf(op, named) >= 0);
+      const next = following && resolveDict(doc, list.get(idOf(following, named)));
+      const isBeforeNext = hasName(next, 'S', 'Figure') || tagged.every(({ index }) => index > end);
+      placeElements(doc, root, page, tree.document.kids.asArray(), isBeforeNext ? next : undefined);
     }
   });
   markLooseInForms(doc, root);
