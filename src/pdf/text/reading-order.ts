@@ -270,7 +270,8 @@ function columnsBetween(
   const isLeft = (line: PlacedLine) => line.right <= x;
   const lines = sorted.slice(from, to);
   const above = titleAbove(lines) || (from === 0 ? headerAbove(lines, isLeft) : 0);
-  const start = from + (above || loneLines(lines, sorted[from - 1], isLeft));
+  const alone = loneLines(lines, sorted[from - 1], isLeft);
+  const start = from + (above || Math.max(alone, endsSentence(lines, sorted[from - 1]) ? 1 : 0));
   const end = to - loneLines(sorted.slice(start, to).reverse(), sorted[to], isLeft);
   const left = sorted.slice(start, end).filter(isLeft);
   const right = sorted.slice(start, end).filter((line) => !isLeft(line));
@@ -349,6 +350,15 @@ function loneLines(
     count = i;
   }
   return count;
+}
+
+/** Whether the first line is the short last one of the text that runs over both columns above them. */
+function endsSentence([line, next]: readonly PlacedLine[], outside: PlacedLine | undefined): boolean {
+  if (!outside || !next || !/^\s*\p{Ll}/u.test(line.line.text)) return false;
+  const { size } = line.line;
+  const isBelow = outside.baseline - line.baseline < 1.6 * size && Math.abs(outside.left - line.left) < 0.1 * size;
+  const isAlone = line.baseline - next.baseline > 0.8 * size;
+  return isBelow && isAlone && outside.right > next.right && Math.abs(outside.line.size - size) < 0.1 * size;
 }
 
 /**

@@ -155,6 +155,20 @@ describe('findParagraphLines', () => {
     expect(lengthWith(90.5, 120, 130)).toBe(2);
   });
 
+  it('keeps its short last line where two tables beside each other follow', () => {
+    const table = (x: number) =>
+      ['Brot', 'Käse', 'Milch', 'Eier'].flatMap((name, row) => [
+        item(name, x, 52 - 12 * row, { width: 40 }),
+        item(`${row + 2},50`, x + 80, 52 - 12 * row, { width: 20 }),
+      ]);
+    const text = [
+      item('Die Preise gelten von Montag an', 100, 88, wide),
+      item('und stehen für die Woche', 100, 76, wide),
+      item('fest.', 100, 64, { width: 30 }),
+    ];
+    expect(paragraphOf([...text, ...table(100), ...table(300)], 0)).toHaveLength(3);
+  });
+
   it('goes on with a number that ends a sentence, but not with that of an item', () => {
     const sentence = [item('Bitte rufen Sie an: 030 555', 100, 100, wide), item('010.', 100, 88)];
     expect(paragraphOf(sentence, 0)).toHaveLength(2);
