@@ -390,3 +390,11 @@ test('a cancelled export stops after the page it is on', async () => {
   await expect(exportPages(job, 'pptx')).rejects.toThrow('abort');
   expect(done).toEqual([0.5]);
 });
+
+test('the line above a sum makes no fraction of the amounts in a sheet', async () => {
+  const sum = `${textAt('=', 88, 671)}${textAt('800,00', 100, 684)}${textAt('920,00', 100, 664)}100 675 37 0.5 re f\n`;
+  const { bytes } = await exported(await pdfOf([{ content: sum }]), 'xlsx', [1], { sheets: 'pages' });
+  const sheet = partOf(bytes, 'xl/worksheets/sheet1.xml');
+  expect(sheet).toMatch(/800.*920/);
+  expect(sheet).not.toContain('800,00/920,00');
+});

@@ -52,7 +52,7 @@ export async function readFlowPageWithBullets(
   page: PDFPageProxy,
   { runningKeys, barriers, leftOut }: { runningKeys: ReadonlySet<string>; barriers?: Barriers; leftOut: LeftOut },
 ): Promise<FlowPage> {
-  const text = await readPageText(page, barriers, leftOut);
+  const text = await readPageText(page, barriers, leftOut, withFormulasInLine);
   const shapes = [...text.shapes, ...iconBullets(text.icons)];
   return flowPageOf(
     { ...text, items: withDrawnBullets(withDrawnGaps(text.items, text.strokes), shapes) },
@@ -61,15 +61,19 @@ export async function readFlowPageWithBullets(
   );
 }
 
-async function readPageText(page: PDFPageProxy, barriers?: Barriers, leftOut?: LeftOut) {
+/** Tables come without formulas: there, a line between two numbers is that above a sum. */
+async function readPageText(
+  page: PDFPageProxy,
+  barriers?: Barriers,
+  leftOut?: LeftOut,
+  inFormulas: typeof withFormulasInLine = (items) => items,
+) {
   const isHeavy = await readHeavyTexts(page);
   const fonts = await readFonts(page, (await readTextContent(page)).items);
   const seen = await readSeenPage(page, { exactly: true, isHeavy, fonts });
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
-  const rows = inStraightRows(seen.items);
-  // In tables, a line between two numbers is that above a sum.
-  const written = leftOut ? withFormulasInLine(rows, strokes) : rows;
+  const written = inFormulas(inStraightRows(seen.items), strokes);
   const items = withDrawnEuros(withTickSigns(inLine({ ...seen, items: written }), ticks), strokes);
   const boxes = [...ticks.drawn, ...ticks.fields];
   for (const text of aroundUnknownSigns(seen.icons, items, boxes)) leftOut?.note('Unlesbares Zeichen', text);
