@@ -74,6 +74,21 @@ function compile(source: string): RegExp | undefined {
   }
 }
 
+/** Between two words, as a share of the text size. Justified lines have none as wide. */
+const WIDEST_BLANK = 0.9;
+
+/** With a tab for each gap between two cells of a table. */
+function withTabs({ text, spans }: PageText): string {
+  const isGap = ({ str, width, transform: [, , c, d] }: PageTextItem) =>
+    str === ' ' && width > WIDEST_BLANK * Math.hypot(c, d);
+  let [tabbed, done] = ['', 0];
+  for (const { start, end } of spans.filter(({ item }) => isGap(item))) {
+    tabbed += `${text.slice(done, start)}\t`;
+    done = end;
+  }
+  return tabbed + text.slice(done);
+}
+
 interface ReadPage extends PageText {
   page: PDFPageProxy;
   words: readonly PageTextItem[];
@@ -122,10 +137,10 @@ export async function searchSensitiveText(
     if (isBare || !text.trim()) result.pagesWithoutText.push(pageNumber);
     else if (kind === 'recognised') result.recognisedPages.push(pageNumber);
     else if (MISSPELT.test(text.replaceAll('\n', ' '))) result.misspeltPages.push(pageNumber);
-    const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>) => {
+    const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>, tabbed = text) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
       const own = request && (await findHitsInWorker(request, signal));
-      return findSensitiveMatches(text, patternIds, terms, own, undivided);
+      return findSensitiveMatches(tabbed, patternIds, terms, own, undivided);
     };
     for (const typed of typedTexts(doc, pageNumber - 1)) {
       const [first] = await find(typed.text);
@@ -135,7 +150,11 @@ export async function searchSensitiveText(
       result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
       hitTexts.push(typed.text);
     }
-    const whole = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))));
+    const whole = await find(
+      text,
+      joinedAtAccents(spans.filter(({ item }) => spaced.has(item))),
+      withTabs({ text, spans }),
+    );
     const recognised = kind === 'recognised' ? findRecognisedTerms(text, terms) : [];
     const matches = mergeOverlaps([...whole, ...recognised, ...begun, ...(across?.ends ?? [])]);
     begun = across?.starts ?? [];

@@ -28,13 +28,14 @@ function isCardNumber(text: string): boolean {
 }
 
 /**
- * Postcodes and short numbers begin with a zero too, amounts with a plus, and the next line with a number of its own.
+ * Postcodes and short numbers begin with a zero too, amounts with a plus, and the next line or cell with a number of its
+ * own.
  * Without an area code it is a local number behind "Tel.", which may be short.
  */
 function isPhoneNumber(text: string): boolean {
   const isLocal = /^[1-9]/.test(text);
-  const [firstLine, ...others] = text.split('\n');
-  const isComplete = others.length > 0 && digitsOf(firstLine).length >= (isLocal ? 4 : 9);
+  const [first, ...others] = text.split(/[\n\t]/);
+  const isComplete = others.length > 0 && digitsOf(first).length >= (isLocal ? 4 : 9);
   return digitsOf(text).length >= (isLocal ? 4 : 7) && !isComplete && !/^\+\d{1,3}(\.\d{3})+$/.test(text);
 }
 
@@ -69,9 +70,10 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     label: 'Telefonnummern',
     hint: '+49 30 1234567, 030 1234567, 0171-1234567',
     // The beginning as in "+49 (0)30", "(0 30)", "02 11 /" or "030", or whatever follows "Tel."; then groups, of which none
-    // begins another number or is an amount, as behind the number of an article.
+    // begins another number, a date or a time, or is an amount, as behind the number of an article. "Telefon 2024" tells
+    // of a year.
     pattern:
-      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2}) ?\/ ?\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy)\.?:?\s{0,3})\d+)(?:(?:\s?[-–/]\s?|[\s.])(?!0\d\d)\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|\s?(?:€|EUR\b))/g,
+      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2}) ?\/ ?\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy)\.?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+)(?:(?:\s?[-–/]\s?|[\s.])(?!0\d\d|\d\d?\.\d\d?\.(?:19|20)\d\d)\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/g,
     check: isPhoneNumber,
   },
   {
@@ -210,7 +212,7 @@ function otherOrders(term: string): string[] {
 }
 
 /**
- * `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. `undivided` are
+ * A tab in the text is the gap between two cells of a table. `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. `undivided` are
  * places where words follow each other without a blank.
  */
 export function findSensitiveMatches(
@@ -233,7 +235,7 @@ export function findSensitiveMatches(
     for (const { index, match } of matchesOf(kind, plain, kind === IBAN ? [] : ibans))
       add(kind.id, kind.label, index, match);
   }
-  const typed = asTyped(text);
+  const typed = asTyped(text.replaceAll('\t', ' '));
   for (const term of new Set(
     terms
       .map((line) => asTyped(line).trim())
