@@ -20,6 +20,7 @@ import { liftCentredNames } from './centred-names.ts';
 import { partGreeting } from './greetings.ts';
 import { hasNumbers } from './header/names-or-values.ts';
 import { HEADER_DISTANCE, isHeaderPart, namesColumns, reachOf } from './header/rows-above.ts';
+import { withLoneRows } from './lone-rows.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { distance } from './rows/centred-rows.ts';
 import { isUnit, OPEN_END } from './rows/table-rows.ts';
@@ -155,10 +156,13 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
   const stretches = page.map((parts) => partShortValues(partGreeting(markAddresses(joinJustifiedLines(parts)))));
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
-    findInStretch(
-      joinStretchedLines(joinLetterUnits(partBeforeEmpty(partAtRightEdges(partNumberedNames(partPairs(stretch)))))),
+    withLoneRows(
+      findInStretch(
+        joinStretchedLines(joinLetterUnits(partBeforeEmpty(partAtRightEdges(partNumberedNames(partPairs(stretch)))))),
+        blank,
+        rulings,
+      ),
       blank,
-      rulings,
     ),
   );
   const tables = found.flat().filter(isFound);

@@ -13,6 +13,7 @@ import { hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
 import { isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
+import { joinWrappedNames } from './rows/wrapped-names.ts';
 import { type Column, columnsOf, columnsUnder, isAligned, middleOf } from './table-columns.ts';
 
 /** In text sizes. */
@@ -358,7 +359,7 @@ function findInRows(rows: readonly FlowRow[], blank: number, rulings: Barriers |
     run = [];
     lone = [];
   };
-  const joined = joinCentred(rows, blank);
+  const joined = joinWrappedNames(joinCentred(rows, blank));
   for (const [index, row] of joined.entries()) {
     if (isCaption(joined, index) || endsWithSignature(row, joined[index + 1], run)) {
       close();
