@@ -359,6 +359,43 @@ test('whoever changes a protected document is told to save it before the phone c
   expect(errors).toEqual([]);
 });
 
+test('the buttons of a dialog stand above the keyboard, also where the browser has moved the window up', async () => {
+  const { page, errors } = await openOnPhone(1);
+  await button(page, 'Werkzeuge').first().tap();
+  await press(await openTool(page, 'Ausfüllen & Unterschreiben'), 'Mit meinen Daten ausfüllen');
+  const dialog = page.getByRole('dialog', { name: 'Meine Daten' });
+  const field = dialog.getByLabel('Ort', { exact: true });
+  await field.tap();
+  // A browser without a screen has no keyboard to show.
+  const showKeyboard = (height: number, offsetTop: number) =>
+    page.evaluate(
+      (seen) => {
+        for (const [name, value] of Object.entries(seen))
+          Object.defineProperty(visualViewport, name, { value, configurable: true });
+        visualViewport!.dispatchEvent(new Event('resize'));
+      },
+      { height, offsetTop },
+    );
+  const middle = async () => {
+    const { y, height } = (await dialog.boundingBox())!;
+    return y + height / 2;
+  };
+  const isSeen = async (top: number, bottom: number) => {
+    for (const part of [dialog, field, button(dialog, 'Speichern')]) {
+      const { y, height } = (await part.boundingBox())!;
+      if (y < top || y + height > bottom) return false;
+    }
+    return true;
+  };
+  for (const top of [0, 150]) {
+    await showKeyboard(450, top);
+    await expect.poll(() => isSeen(top, top + 450)).toBe(true);
+  }
+  await showKeyboard(800, 0);
+  await expect.poll(middle).toBeCloseTo(400, 0);
+  expect(errors).toEqual([]);
+});
+
 test('turning a phone upright leaves the page in view', async () => {
   const { page, errors } = await openProgram({ ...PHONE, viewport: { width: 800, height: 390 } });
   await openFiles(page, await makePdf('Vertrag.pdf', 2));

@@ -17,7 +17,6 @@ import { runShortcut } from './keys/shortcuts.ts';
 import { registerServiceWorker } from './register-worker.ts';
 import { keepBackInside } from './window/back-gesture.ts';
 import { focusPressedControls } from './window/focus-pressed.ts';
-import { keepPagesInViewWhenTurned } from './window/turned-screen.ts';
 import './document/document-workspace.tsx';
 
 /** The browser asks before the page goes while work would be lost. */
@@ -47,9 +46,8 @@ async function goOnInDialog() {
   if (dialog && !dialogStore.getState().current) dialogStore.getState().open(dialog);
 }
 
-/** Phones close a page without asking first. */
-async function watchOnPhones() {
-  if (isTouchScreen()) (await import('../documents/recovery/unkept-changes.ts')).watchUnkeptChanges();
+async function startOnTouchScreen() {
+  if (isTouchScreen()) (await import('./window/touch-screen.ts')).startOnTouchScreen();
 }
 
 export function startDocuments(): void {
@@ -57,10 +55,9 @@ export function startDocuments(): void {
   window.addEventListener('beforeunload', guardUnsavedWork);
   keepBackInside();
   focusPressedControls();
-  keepPagesInViewWhenTurned();
   wireLaunchAndDesktop();
   void startAccount();
   void restoreSession().then(goOnInDialog).catch(console.error);
-  void watchOnPhones().catch(console.error);
+  void startOnTouchScreen().catch(console.error);
   void keepForOffline();
 }

@@ -3,12 +3,11 @@
  * panel that somebody works in stays.
  */
 
-import { isTouchScreen } from '../../../ui/taps.ts';
 import { documentStore, NARROW_SCREEN } from '../../documents/document-store.ts';
 
 export function keepPagesInViewWhenTurned(): void {
   window.matchMedia(NARROW_SCREEN).addEventListener('change', ({ matches }) => {
-    if (!matches || !isTouchScreen()) return;
+    if (!matches) return;
     const { docs, patch } = documentStore.getState();
     for (const { id, panel, tool } of docs) {
       patch(id, {
