@@ -129,7 +129,7 @@ export const STEP_WORK: Record<StepId, StepWork> = {
   sanitize: (bytes, _options, _context, _fileName, note) =>
     modify(bytes, note, async (doc) => {
       await cleanDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false });
-      stayingTextWarnings(doc).forEach(note);
+      for (const warning of await stayingTextWarnings(doc)) note(warning);
       const names = [...listEmbeddedFiles(doc).map(({ name }) => name), ...filesOnPages(doc)];
       const others = names.filter((name) => !INVOICE_ATTACHMENTS.test(name));
       if (others.length < names.length) note('Die Daten der E-Rechnung (XML) bleiben enthalten.');

@@ -7,6 +7,7 @@ import { COMMENTS_TO_OPEN, inThreadOrder } from '../../annotations/comments/comm
 import { listComments } from '../../annotations/comments/list-comments.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { parsePageRange } from '../../pages/page-range.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
@@ -77,6 +78,9 @@ function missingNote(id: string, blob: Blob): string | undefined {
 const COMMENTS_NOTE =
   'Was in den Kommentaren steht, ist nicht in der Datei. Die Kommentarliste exportiert es als Tabelle oder PDF.';
 
+const BLACKENED_NOTE =
+  'Im PDF steht unter schwarzen Flächen noch Text. In der exportierten Datei ist er offen zu lesen.';
+
 /** Their marks are on the pages, but only a PDF has what is written in them. */
 async function losesComments({ proxy }: OpenDocument, { pageNumbers }: ExportJob, blob: Blob): Promise<boolean> {
   if (!isText(blob) || blob.type === 'application/pdf') return false;
@@ -84,6 +88,16 @@ async function losesComments({ proxy }: OpenDocument, { pageNumbers }: ExportJob
   return comments.some(
     ({ page, subtype, contents }) => contents && pageNumbers.includes(page) && COMMENTS_TO_OPEN.includes(subtype),
   );
+}
+
+/** What a bar only covers on the page stands in the open in a text. */
+async function showsBlackenedText({ bytes, password, pageNumbers }: ExportJob, blob: Blob): Promise<boolean> {
+  if (!isText(blob) || blob.type === 'application/pdf') return false;
+  const { blackenedPages } = await import('../../protection/sanitising/blackened-text.ts');
+  const pages = await pdfDocumentCache(bytes, password)
+    .then(blackenedPages)
+    .catch(() => []);
+  return pages.some((page) => pageNumbers.includes(page));
 }
 
 /** An empty `pageText` stands for all pages. */
@@ -115,6 +129,7 @@ export async function runExport(
       const missing = missingNote(id, blob);
       if (missing) notify.info(missing);
       if (await losesComments(record, job, blob)) notify.info(COMMENTS_NOTE);
+      if (await showsBlackenedText(job, blob)) notify.info(BLACKENED_NOTE);
       return { changes };
     } catch (error) {
       if (signal.aborted) return undefined;

@@ -22,6 +22,7 @@ export interface Shape {
   filled: boolean;
   /** As in `Setting`. */
   painting: readonly ContentOp[];
+  clip: Rect | undefined;
 }
 
 export interface Setting {
@@ -61,14 +62,14 @@ export function readPageScene(ops: readonly ContentOp[]): PageScene {
   };
   const saved: (typeof state)[] = [];
   let marks: readonly ContentOp[] = [];
-  let path: Omit<Shape, 'stroked' | 'filled' | 'isBlank' | 'painting'>[] = [];
+  let path: Omit<Shape, 'stroked' | 'filled' | 'isBlank' | 'painting' | 'clip'>[] = [];
   let clips = false;
 
   const endPath = (stroked: boolean, filled: boolean) => {
     if (clips && path.length > 0) state.clip = narrowed(state.clip, path);
     const isBlank = !stroked && state.isWhite;
     for (const part of path) {
-      const shape = { ...part, stroked, filled, isBlank, painting: state.painting };
+      const shape = { ...part, stroked, filled, isBlank, painting: state.painting, clip: state.clip };
       if (clips) scene.clips.push(shape);
       if (stroked || filled) scene.shapes.push(shape);
     }

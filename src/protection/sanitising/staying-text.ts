@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { entryAt, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { listRedactionMarks } from '../redaction/redaction-marks.ts';
+import { blackenedTextWarning } from './blackened-text.ts';
 import { hasCroppedText } from './cropped-text.ts';
 import { allAnnots } from './erase-annotations.ts';
 
@@ -32,5 +33,8 @@ const STAYING: readonly { isIn: (doc: PDFDocument) => boolean; warning: string }
   },
 ];
 
-export const stayingTextWarnings = (doc: PDFDocument): string[] =>
-  STAYING.filter(({ isIn }) => isIn(doc)).map(({ warning }) => warning);
+export async function stayingTextWarnings(doc: PDFDocument): Promise<string[]> {
+  const warnings = STAYING.filter(({ isIn }) => isIn(doc)).map(({ warning }) => warning);
+  const blackened = await blackenedTextWarning(doc);
+  return blackened ? [...warnings, blackened] : warnings;
+}

@@ -30,10 +30,19 @@ async function cropped() {
   return savePdf(doc);
 }
 
+async function blackened() {
+  const doc = await loadPdf(await makeForm());
+  const page = doc.getPage(0);
+  page.drawText('Nur für uns', { x: 50, y: 10 });
+  page.drawRectangle({ x: 40, y: 0, width: 200, height: 40 });
+  return savePdf(doc);
+}
+
 test.each([
   ['signed', () => makeForm({ signed: true }), /^Die Signaturen des Dokuments sind in der Kopie ungültig/],
   ['marked', marked, /^Im Dokument sind Schwärzungen markiert, aber nicht angewendet/],
   ['cropped', cropped, /^Auf zugeschnittenen Seiten steht noch Text/],
+  ['blackened', blackened, /^Unter schwarzen Flächen steht noch Text \(Seite 1\)/],
   ['commented', commented, /^Die Kommentare des Dokuments bleiben lesbar/],
 ])('the copy of a %s document comes with its own warning alone', async (_, make, warning) => {
   const root = createRoot(document.body.appendChild(document.createElement('div')));

@@ -109,7 +109,13 @@ function paintedAreas(doc: PDFDocument, stream: PDFRawStream, matrix: Matrix, de
   ];
 }
 
-function coveredAreas(doc: PDFDocument, page: PDFPage, annotation: PDFDict, letters: readonly PlacedGlyph[]): Rect[] {
+/** Where it hides what the page shows. `letters` are those that it draws itself. */
+export function coveredAreas(
+  doc: PDFDocument,
+  page: PDFPage,
+  annotation: PDFDict,
+  letters: readonly PlacedGlyph[] = [],
+): Rect[] {
   const look = appearanceStreamOf(doc, annotation)?.stream;
   const corners = numberArray(entryAt(annotation, 'Rect'), 4);
   if (!corners) return [];

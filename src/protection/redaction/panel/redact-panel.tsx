@@ -1,9 +1,11 @@
 /** The tool "Schwärzen": mark by hand or by search, choose the look, apply; and the way to sanitising. */
 
 import { useState } from 'react';
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Hint } from '../../../ui/controls/hint.tsx';
 import { LabelledChoice, SelectField } from '../../../ui/controls/labelled-choice.tsx';
+import { Note } from '../../../ui/controls/note.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
 import { SegmentedControl } from '../../../ui/controls/segmented-control.tsx';
 import { TextInput } from '../../../ui/controls/text-input.tsx';
@@ -12,6 +14,7 @@ import { useLoaded } from '../../../ui/use-loaded.ts';
 import { OnlyFields } from '../../../viewer/only-fields.tsx';
 import { rememberedChoice } from '../../../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
+import { blackenedTextWarning } from '../../sanitising/blackened-text.ts';
 import { SanitizeDialog } from '../../sanitising/sanitize-dialog.tsx';
 import { REDACTION_FILLS, REDACTION_REASONS, shortReason } from '../redaction-marks.ts';
 import { redactionMarksOf } from './mark-commands.ts';
@@ -59,6 +62,11 @@ function RedactSections({ doc }: DocumentProps) {
   const { value: marks, error } = useLoaded(() => redactionMarksOf({ bytes, password }), [bytes, password], {
     keep: true,
   });
+  const { value: blackened } = useLoaded(
+    () => pdfDocumentCache(bytes, password).then(blackenedTextWarning),
+    [bytes, password],
+    { keep: true },
+  );
   const marksSection = <MarksSection doc={doc} marks={marks} error={error} />;
   // A phone shows only the panel's beginning beside the page: what was marked by mistake is taken back there.
   const isFirst = isTouchScreen() && !!marks?.count;
@@ -70,6 +78,7 @@ function RedactSections({ doc }: DocumentProps) {
           Erst markieren, dann anwenden. Markierungen lassen sich speichern und prüfen; erst beim Anwenden wird der
           Inhalt entfernt.
         </Hint>
+        {blackened && <Note tone="warn">{blackened}</Note>}
         <SelectField label="Grund" value={reason} onChange={setReason} options={REASONS} />
       </PanelSection>
       <PanelSection title="Markieren">

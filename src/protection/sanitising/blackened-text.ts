@@ -1,0 +1,158 @@
+/**
+ * Text beneath a black area that was only laid over it: a bar from an office program, a rectangle drawn as a comment, or
+ * black letters on black. It looks redacted, and everybody can copy it.
+ */
+
+import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import { groupsOf, numbersOf } from '../../annotations/appearances/annotation-entries.ts';
+import { pageListText } from '../../formats/list-text.ts';
+import { ANNOT_FLAGS, annotFlags, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import { operandNumber } from '../../pdf/content/operands.ts';
+import { type Glyph, isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
+import { type PageLook, readPageLook } from '../../pdf/content/page-look.ts';
+import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import { readPageScene, type Shape } from '../../pdf/content/page-scene.ts';
+import { colorToRgb } from '../../pdf/content/text-runs.ts';
+import { type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { quadRect } from '../../pdf/geometry/quad.ts';
+import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
+import { nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import { coveredAreas } from '../../validation/revisions/covering-annotations.ts';
+
+/** Of every colour component, from black to white. */
+const DARK = 0.25;
+/** Nothing lower or narrower covers a letter. In points. */
+const LEAST_SIDE = 4;
+/** On a page. A single one may lie beneath a thick line. */
+const FEWEST_LETTERS = 3;
+/** The middle of a letter above its baseline, as a share of the text size. */
+const MIDDLE = 0.3;
+
+/** What one filling operation paints. */
+interface Area {
+  /** Index of its last operation before the one that fills. */
+  at: number;
+  rects: Rect[];
+  clip: Rect | undefined;
+  isDark: boolean;
+}
+
+const isIn = ([x1, y1, x2, y2]: Rect, [x, y]: Point) => x > x1 && x < x2 && y > y1 && y < y2;
+
+/** A frame is a rectangle in another one, and hides nothing within. */
+const covers = ({ rects, clip }: Area, point: Point) =>
+  rects.filter((rect) => isIn(rect, point)).length % 2 === 1 && (!clip || isIn(clip, point));
+
+/** Office programs begin a rectangle in the middle of a side. */
+function isBox({ points, isCurved }: Shape): boolean {
+  const bounds = boundingRect(points);
+  const [x1, y1, x2, y2] = bounds;
+  if (isCurved || Math.min(x2 - x1, y2 - y1) < LEAST_SIDE) return false;
+  const isNear = (distance: number) => Math.abs(distance) < 0.5;
+  const isOnSide = ([x, y]: Point) => [x - x1, x2 - x, y - y1, y2 - y].some(isNear);
+  const corners = cornersOf(bounds);
+  return (
+    points.every(isOnSide) && corners.every(([x, y]) => points.some((at) => isNear(at[0] - x) && isNear(at[1] - y)))
+  );
+}
+
+function isDarkPaint(painting: readonly ContentOp[], { colorMeaning }: PageLook): boolean {
+  const color = painting.findLast(({ operator }) => /^(g|rg|k|scn?)$/.test(operator));
+  const values = color?.operands.flatMap((operand) => (operand.type === 'number' ? operandNumber(operand) : [])) ?? [0];
+  const space = painting.findLast(({ operator }) => operator === 'cs')?.operands[0];
+  const meaning =
+    /^scn?$/.test(color?.operator ?? '') && space?.type === 'name' ? colorMeaning(space.value) : undefined;
+  if (meaning === 'other' || values.length === 0) return false;
+  if (meaning === 'tint') return values[0] > 1 - DARK;
+  const [cyan, magenta, yellow, black] = values;
+  if (values.length === 4) return black > 1 - DARK || Math.min(cyan, magenta, yellow) > 1 - DARK;
+  return Math.max(...values) < DARK;
+}
+
+function isOpaque(painting: readonly ContentOp[], { fillAlpha }: PageLook): boolean {
+  const alphas = painting.flatMap(({ operator, operands: [name] }) =>
+    operator === 'gs' && name?.type === 'name' ? (fillAlpha(name.value) ?? []) : [],
+  );
+  return (alphas.at(-1) ?? 1) === 1;
+}
+
+/** In the order in which they are painted. */
+function paintedAreas(ops: readonly ContentOp[], look: PageLook): Area[] {
+  const areas: Area[] = [];
+  for (const shape of readPageScene(ops).shapes) {
+    const { first, last, clip, painting } = shape;
+    if (!shape.filled || !isBox(shape) || !isOpaque(painting, look)) continue;
+    const rect = boundingRect(shape.points);
+    const path = areas.at(-1);
+    if (path?.at === first - 1) Object.assign(path, { at: last, rects: [...path.rects, rect] });
+    else areas.push({ at: last, rects: [rect], clip, isDark: isDarkPaint(painting, look) });
+  }
+  return areas;
+}
+
+/** The entries that hold the colour an annotation covers the page with. */
+const COVERING: Record<string, string | undefined> = {
+  Square: 'IC',
+  Circle: 'IC',
+  Polygon: 'IC',
+  FreeText: 'C',
+  Highlight: 'C',
+  Ink: 'C',
+};
+
+function annotationAreas(doc: PDFDocument, page: PDFPage): Rect[] {
+  return pageAnnots(page).flatMap((annot) => {
+    const subtype = nameAt(annot, 'Subtype') ?? '';
+    const color = numbersOf(annot, COVERING[subtype] ?? '');
+    const isHidden = annotFlags(annot) & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView);
+    if (isHidden || color.length === 0 || !(Math.max(...color) < DARK) || (numberAt(annot, 'CA') ?? 1) < 1) return [];
+    if (subtype !== 'Highlight') return coveredAreas(doc, page, annot);
+    return groupsOf(numbersOf(annot, 'QuadPoints'), 8).map(quadRect);
+  });
+}
+
+function isBlackened({ run }: Glyph, middle: Point, areas: readonly Area[]): boolean {
+  const isOver = ({ at }: Area) => at > run.index;
+  if (areas.some((area) => area.isDark && isOver(area) && covers(area, middle))) return true;
+  const ground = areas.findLast((area) => !isOver(area) && covers(area, middle));
+  return !!ground?.isDark && Math.max(...colorToRgb(run.fill)) < DARK;
+}
+
+function hasBlackenedText(doc: PDFDocument, page: PDFPage): boolean {
+  const pageRuns = readPageRuns(doc, page);
+  const areas = paintedAreas(pageRuns.ops, readPageLook(doc, page));
+  const drawn = annotationAreas(doc, page);
+  if (drawn.length === 0 && !areas.some(({ isDark }) => isDark)) return false;
+  let letters = 0;
+  for (const glyph of pageGlyphs(pageRuns)) {
+    if (isInvisible(glyph.run) || isBlankGlyph(glyph)) continue;
+    const [a, b] = glyph.matrix;
+    const middle = transformPoint(glyph.matrix, [glyph.width / 2 / (Math.hypot(a, b) || 1), MIDDLE]);
+    if (drawn.some((area) => isIn(area, middle)) || isBlackened(glyph, middle, areas)) letters++;
+    if (letters >= FEWEST_LETTERS) return true;
+  }
+  return false;
+}
+
+/** The numbers of the pages that have such text. */
+export async function blackenedPages(doc: PDFDocument): Promise<number[]> {
+  const found: number[] = [];
+  for (const [index, page] of doc.getPages().entries()) {
+    try {
+      if (hasBlackenedText(doc, page)) found.push(index + 1);
+    } catch (error) {
+      // A page that can't be read is no reason to leave out the others.
+      console.warn(error);
+    }
+    await breathe();
+  }
+  return found;
+}
+
+export async function blackenedTextWarning(doc: PDFDocument): Promise<string | undefined> {
+  const pages = await blackenedPages(doc);
+  if (pages.length === 0) return undefined;
+  return `Unter schwarzen Flächen steht noch Text (${pageListText(pages)}). Er ist nur verdeckt: Wer die Datei bekommt, kann ihn lesen und kopieren. Weg ist er erst, wenn du die Stellen mit „Schwärzen“ markierst und die Schwärzung anwendest.`;
+}
