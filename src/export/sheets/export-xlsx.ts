@@ -20,6 +20,7 @@ import {
   parseTable,
   writesEnglishNumbers,
 } from './cell-value.ts';
+import { joinPartedCells } from './parted-cells.ts';
 import {
   hasLooseRows,
   isCutOffColumn,
@@ -55,7 +56,7 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const read = await mapPages(proxy, job, (page) =>
       readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber), leftOut),
     );
-    const joined = joinPartedRows(read);
+    const joined = joinPartedCells(joinPartedRows(read));
     const ofStatement = statementWidths(joined);
     const pages = await mapBreathing(joined, (page, index) => ({
       name: `Seite ${job.pageNumbers[index]}`,

@@ -11,6 +11,7 @@ import {
   parseTable,
   writesEnglishNumbers,
 } from './cell-value.ts';
+import { joinPartedCells } from './parted-cells.ts';
 import { hasLooseRows, isCutOffColumn, joinPartedRows, sheetRows, statementWidths } from './sheet-rows.ts';
 import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
@@ -164,6 +165,23 @@ test('the further pages of a bank statement have its signs, and amounts behind E
     parseCellValue,
   );
   expect(bill.map((row) => row[1])).toEqual([{ n: 1891.41, format: 'euro', decimals: 2 }, 'EUR 5']);
+});
+
+test('a booking that the end of a page cuts through stays whole on its sheet, and a row of its own stays one', () => {
+  const names = ['Tag', 'Zweck', 'Betrag'];
+  const page = (...rows: string[][]): FlowPage => [[{ kind: 'table', rows: [names, ...rows], headerRows: 1 }]];
+  const first = page(['02.05.', 'Miete Mai', '-980,00'], ['04.05.', 'Kartenzahlung', '-63,28']);
+  const next = ['05.05.', 'Gehalt', '2.845,17'];
+  const read = (pages: FlowPage[]) => joinPartedCells(pages).map((all) => sheetRows(all, 'tables').rows.slice(1));
+  expect(read([first, page(['', 'REWE Markt', ''], next)])).toEqual([
+    [
+      ['02.05.', 'Miete Mai', '-980,00'],
+      ['04.05.', 'Kartenzahlung REWE Markt', '-63,28'],
+    ],
+    [next],
+  ]);
+  const rows = [['', 'Ausgaben Juni', ''], next, ['', 'Ausgaben Juli', ''], next];
+  expect(read([first, page(...rows)])[1]).toEqual(rows);
 });
 
 test('digits of one length stay texts where some begin with a zero', () => {

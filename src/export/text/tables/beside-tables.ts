@@ -156,6 +156,16 @@ export function findFurtherTables(
     columns.length === 2 * (starts.length + 1) &&
     table.rows[0].every((text, column) => Boolean(text) === (column % 2 === 0)) &&
     table.rows.slice(1).every((row) => row.every((text, column) => column % 2 === 0 || !text || PRICE.test(text)));
+  // Or with the same names above their numbers, and more rows on one side. The goals of two teams fill all rows.
+  const isEmptyBelow = (start: number, index: number) =>
+    cells
+      .at(-1)
+      ?.slice(start, starts[index] ?? columns.length)
+      .every((text) => !text) ?? false;
+  const names = table.rows[table.headerRows - 1] ?? [];
+  const areNamedAlike =
+    starts.every((start) => names.slice(1, starts[0]).every((name, at) => name && name === names[start + 1 + at])) &&
+    [0, ...starts].some(isEmptyBelow);
   const isParted = (start: number) => {
     const [own, end] = [gaps[start - 1], columns[start - 1][1]];
     const middle = end + own / 2;
@@ -163,6 +173,7 @@ export function findFurtherTables(
     const isBetween = (x: number) => x > end - 2 && x < columns[start][0] + 2;
     return (
       arePrices ||
+      areNamedAlike ||
       own > ROOM_BETWEEN_TABLES * widest ||
       (lines.some(({ to }) => isBetween(to)) && lines.some(({ from }) => isBetween(from)))
     );

@@ -66,8 +66,8 @@ function leadingNumber(piece: FlowPiece, index: number, pieces: readonly FlowPie
 }
 
 /** Begins with the number of its row, as in "1. TSV Nord". */
-const isCounted = ({ words }: FlowPiece) =>
-  words.length > 1 && /^\d{1,3}\.?$/.test(words[0].text) && !/^\d{3}(?:[.,]|$)/.test(words[1].text);
+const isCounted = ({ words, text }: FlowPiece) =>
+  words.length > 1 && !DATE.test(text) && /^\d{1,3}\.?$/.test(words[0].text) && !/^\d{3}(?:[.,]|$)/.test(words[1].text);
 
 const NARROWER_THAN_BLANK = 0.9;
 
@@ -115,6 +115,15 @@ const areNamed = (seam: Seam, rows: readonly FlowRow[]) =>
       ),
   );
 
+/** Whether a name of a column begins exactly where the texts behind the numbers do, and another stands before it. */
+const beginBelowName = ([, start]: Seam, rows: readonly FlowRow[]) =>
+  rows.some(({ pieces }) =>
+    pieces.some(
+      ({ left, text }, index) =>
+        index === 1 && Math.abs(left - start) < TOLERANCE && !/\d/.test(text) && !/\d/.test(pieces[0].text),
+    ),
+  );
+
 /** Whether one name stands above the numbers, and another above the texts behind them, which has nothing else below it. */
 function haveOwnNames(own: readonly LeadingNumber[], rows: readonly FlowRow[]): boolean {
   const [[end, start]] = own.map(({ seam }) => seam);
@@ -156,7 +165,7 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
   const counted = inTables.flatMap(({ pieces }) => pieces.filter(isCounted).map((piece) => seamBefore(piece, 1)));
   while (counted.length > 0) {
     const own = counted.filter((seam) => isSame(seam, counted[0]));
-    if (own.length >= FEWEST_NUMBERS && areNamed(own[0], rows)) seams.push(own[0]);
+    if (own.length >= FEWEST_NUMBERS && (areNamed(own[0], rows) || beginBelowName(own[0], rows))) seams.push(own[0]);
     for (const one of own) counted.splice(counted.indexOf(one), 1);
   }
   if (seams.length === 0) return [...parts];

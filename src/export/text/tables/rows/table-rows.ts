@@ -268,8 +268,16 @@ export function groupLines(
   // Behind the last border, as below the boxes of a form, only distances tell what belongs together.
   const isBehindGrid = (upper: TableLine, lower: TableLine) =>
     lines.indexOf(lower) > lastDivided && distanceOf(upper, lower) > WIDEST_PITCH;
-  for (const line of lines) {
-    const group = groups.at(-1);
+  // Above rows of one line each stand the names of their columns, also where none heads the first.
+  const widths = lines.map((line) => textsByColumn(line, columns).size);
+  const areNames =
+    columns.length > 2 &&
+    widths.length > 2 &&
+    widths[0] === columns.length - 1 &&
+    !textsByColumn(lines[0], columns).has(0) &&
+    widths.slice(1).every((width) => width === columns.length);
+  for (const [index, line] of lines.entries()) {
+    const group = areNames && index === 1 ? undefined : groups.at(-1);
     const above = group?.at(-1);
     const isRowOfGrid = above && hasGrid && !areRows(above, line) && !isBehindGrid(above, line);
     if (group && above && !divides(above, line) && (isRowOfGrid || goesOn(group, line, columns, pitch)))

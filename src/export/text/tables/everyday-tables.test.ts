@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest';
+import { flowPageOf } from '../flow-page.ts';
+import { lineOf } from './text-line-fixture.ts';
+
+const heading = (y: number, text: string) =>
+  lineOf(y, [text, 50]).map((item) => ({ ...item, transform: [14, 0, 0, 14, 50, y], height: 14 }));
+const dish = (y: number, name: string, price: string, tab = '.'.repeat(80 - name.length - price.length)) =>
+  tab ? lineOf(y, [name + tab + price, 50]) : lineOf(y, [name, 50], [price, 450 - 5 * price.length]);
+const tablesOf = (items: ReturnType<typeof lineOf>) =>
+  flowPageOf({ items, boldFonts: new Set() })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows] : []));
+
+test.each([
+  ['dots lead', undefined],
+  ['only tabs lead', ''],
+])(
+  'a menu keeps dishes whose names take several lines, and sections of a single one, where %s to the price',
+  (_, tab) => {
+    const soup = ['Klare Brühe mit Flädle und Schnittlauch aus dem eigenen Garten, den wir hinter', 'dem Haus haben'];
+    const roast = ['Schweinebraten in Dunkelbiersoße mit zwei Knödeln und Krautsalat nach der Art', 'Niederbayerns'];
+    const items = [
+      ...heading(720, 'Suppen'),
+      ...lineOf(700, [soup[0], 50]),
+      ...dish(688, soup[1], '5,90 €', tab),
+      ...dish(672, 'Gulaschsuppe', '7,20 €', tab),
+      ...heading(642, 'Hauptgerichte'),
+      ...dish(622, 'Käsespätzle', '12,50 €', tab),
+      ...lineOf(606, [roast[0], 50]),
+      ...dish(594, roast[1], '15,90 €', tab),
+      ...heading(564, 'Nachspeise'),
+      ...dish(544, 'Apfelstrudel', '7,50 €', tab),
+      ...heading(514, 'Hinweise'),
+      ...lineOf(494, ['Alle Preise enthalten die Mehrwertsteuer.', 50]),
+    ];
+    expect(tablesOf(items)).toEqual([
+      [
+        [soup.join(' '), '5,90 €'],
+        ['Gulaschsuppe', '7,20 €'],
+      ],
+      [
+        ['Käsespätzle', '12,50 €'],
+        [roast.join(' '), '15,90 €'],
+      ],
+      [['Apfelstrudel', '7,50 €']],
+    ]);
+  },
+);
+
+test('the number of each row stands before its name, and names without one above the first column head the others', () => {
+  const pupils = ['Arslan', 'Böhm', 'Groß'].flatMap((name, row) =>
+    lineOf(688 - 12 * row, [`${row + 1} ${name}`, 95], ['Elif', 200], ['2,3', 300]),
+  );
+  expect(tablesOf([...lineOf(700, ['Nr.', 50], ['Name', 105], ['Vorname', 200], ['Note', 295]), ...pupils])).toEqual([
+    [
+      ['Nr.', 'Name', 'Vorname', 'Note'],
+      ['1', 'Arslan', 'Elif', '2,3'],
+      ['2', 'Böhm', 'Elif', '2,3'],
+      ['3', 'Groß', 'Elif', '2,3'],
+    ],
+  ]);
+  const items = [
+    ...lineOf(700, ['Sommer (1.4.–30.9.)', 160], ['Winter (1.10.–31.3.)', 280]),
+    ...lineOf(685, ['Montag', 50], ['geschlossen', 200], ['geschlossen', 325]),
+    ...lineOf(670, ['Dienstag', 50], ['9 – 18 Uhr', 205], ['10 – 16 Uhr', 325]),
+    ...lineOf(655, ['Samstag', 50], ['10 – 20 Uhr', 200], ['10 – 17 Uhr', 325]),
+  ];
+  expect(tablesOf(items)[0].slice(0, 2)).toEqual([
+    ['', 'Sommer (1.4.–30.9.)', 'Winter (1.10.–31.3.)'],
+    ['Montag', 'geschlossen', 'geschlossen'],
+  ]);
+});
+
+test('price lists beside each other are two tables where one is longer; the goals of two teams are one', () => {
+  const lists = (...rows: string[][]) =>
+    rows.flatMap((row, index) =>
+      lineOf(700 - 15 * index, ...row.map((text, column): [string, number] => [text, 50 + 100 * column])),
+    );
+  const [drinks, meals] = [
+    [
+      ['Artikel', 'Preis'],
+      ['Wasser', '2,50'],
+      ['Limonade', '3,20'],
+      ['Tee', '2,20'],
+    ],
+    [
+      ['Gericht', 'Preis'],
+      ['Bratwurst', '4,00'],
+      ['Pommes', '3,50'],
+    ],
+  ];
+  expect(tablesOf(lists(...drinks.map((row, index) => [...row, ...(meals[index] ?? [])])))).toEqual([drinks, meals]);
+  const goals = [
+    ['Heim', 'Tore', 'Gast', 'Tore'],
+    ['Weingarten', '3', 'Ravensburg', '1'],
+    ['Wangen', '0', 'Biberach', '2'],
+  ];
+  expect(tablesOf(lists(...goals))).toEqual([goals]);
+});
