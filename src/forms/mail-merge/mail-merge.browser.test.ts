@@ -49,7 +49,7 @@ test.each([
   expect(readMergeTable(encodeLatin1(text))).toEqual(rows);
 });
 
-test('reads dates of the 1904 calendar, times, numbers, amounts, postcodes and ticks from Excel', () => {
+test('reads dates of the 1904 calendar, times, numbers, amounts, percentages, postcodes and ticks from Excel', () => {
   const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
   const ns = `xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="${relations}"`;
   const parts = {
@@ -62,7 +62,7 @@ test('reads dates of the 1904 calendar, times, numbers, amounts, postcodes and t
   const uncalculated: string[] = [];
   expect(readMergeTable(file, (cell) => uncalculated.push(cell))).toEqual([
     ['', 'ja', '', '', '', '', '', '', ''],
-    ['31.12.2023', '1234,5', '01067', '14:30', '31.01.2024', '12,50', '0,19', '', ''],
+    ['31.12.2023', '1234,5', '01067', '14:30', '31.01.2024', '12,50', '19,00 %', '', ''],
   ]);
   expect(uncalculated).toEqual(['H5']);
 });

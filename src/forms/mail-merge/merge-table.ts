@@ -1,11 +1,17 @@
 /**
- * Reads the table of a mail merge from CSV or Excel. Dates and times come as they are read, and so do the decimals of
- * amounts; other numbers come as they are stored.
+ * Reads the table of a mail merge from CSV or Excel. Dates, times and percentages come as they are read, and so do
+ * the decimals of amounts; other numbers come as they are stored.
  */
 
 import { ConversionError } from '../../convert/flow-document.ts';
 import { allBelow, child, children } from '../../convert/package/office-package.ts';
-import { formatFields, isoDateText, isTimeOfDay, serialTimeText } from '../../convert/sheets/sheet-numbers.ts';
+import {
+  formatFields,
+  formatSheetNumber,
+  isoDateText,
+  isTimeOfDay,
+  serialTimeText,
+} from '../../convert/sheets/sheet-numbers.ts';
 import {
   type CellFormat,
   COLUMN_LIMIT,
@@ -69,9 +75,12 @@ function leastDigits({ code }: CellFormat): number {
   return /^0+$/.exec(withoutLiterals(code))?.[0].length ?? 0;
 }
 
+/** Excel keeps 8,5 % as 0.085, which nobody reads as a percentage in a letter. */
+const isPercentage = ({ code }: CellFormat) => withoutLiterals(code).includes('%');
+
 /** As many as an amount shows: 12.5 stands in the table as "12,50 €", and a third of it as "4,17 €". */
 function shownDecimals({ code }: CellFormat): number | undefined {
-  return /\.(0+)(?![#?0%E])/i.exec(withoutLiterals(code))?.[1].length;
+  return /\.(0+)(?![#?0E])/i.exec(withoutLiterals(code))?.[1].length;
 }
 
 function mergeNumberText(number: number, decimals?: number): string {
@@ -99,6 +108,7 @@ function cellText(workbook: XlsxWorkbook, cell: Element): string {
   if (!Number.isFinite(number)) return stored;
   if (!cell.hasAttribute('s')) return mergeNumberText(number);
   const format = workbook.formatOf(cell);
+  if (isPercentage(format)) return formatSheetNumber(number, format.code);
   if (Number.isInteger(number) && number >= 0 && leastDigits(format) > 1)
     return mergeNumberText(number).padStart(leastDigits(format), '0');
   const fields = formatFields(format.code);
