@@ -36,10 +36,21 @@ export function wordAtSelection(
   const texts = [...layer.querySelectorAll('span')].filter((span) => !span.querySelector('span') && span.textContent);
   const hit = elements[texts.findIndex((span) => span.contains(element))];
   let before = 0;
-  for (const { text, items: parts } of lines) {
+  for (const { text, items: parts, letterGap } of lines) {
     let position = 0;
     for (const index of parts) {
       const { str } = items[index];
+      if (letterGap !== undefined) {
+        // The item has blanks where the line has none, so only their letters can be counted.
+        const count = (part: string) => part.replace(/\s/g, '').length;
+        if (index === hit) {
+          const letters = position + count(str.slice(0, range.startOffset));
+          const at = [...text.matchAll(/\S/g)][letters]?.index ?? text.length;
+          return wordAround(lines.map((line) => line.text).join(' '), before + at);
+        }
+        position += count(str);
+        continue;
+      }
       // The item may go on beyond the line, into the next cell of a table.
       const found = str.includes(text) ? -str.indexOf(text) : text.indexOf(str, position);
       const isOutside = index === hit && (found + range.startOffset < 0 || found + range.startOffset > text.length);

@@ -16,6 +16,7 @@ import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { isDrawnBy, loadOwnTexts, type PlacedOwnText, runsInSpan } from '../own-text/own-text-hits.ts';
 import { splitAtBorders, splitAtClips, splitAtColumns, splitAtMarkers } from './cell-texts.ts';
+import { withWholeWords } from './spaced-letters.ts';
 
 export interface PageTextLines {
   /** Without the program's own texts. Its watermarks and footers come last: a pointer means the text beneath them. */
@@ -57,12 +58,12 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
     items.map((item) => (isDrawnBy(stamped, item) === isStamp ? item : blanked(item))),
   );
   const elements = content.items.flatMap(({ str }, index) => (str ? [index] : []));
-  const lines = joinBrokenLines(groupTextLines(body, barriers), barriers);
   let glyphs: Glyph[] | undefined;
   const readGlyphs = () => {
     glyphs ??= pageRuns ? pageGlyphs(pageRuns) : [];
     return glyphs;
   };
+  const lines = withWholeWords(joinBrokenLines(groupTextLines(body, barriers), barriers), readGlyphs);
   const scene = readPageScene(pageRuns?.ops ?? []);
   const clips = new Map([...scene.settings].flatMap(([index, { clip }]) => (clip ? [[index, clip]] : [])));
   const cells = splitAtBorders(

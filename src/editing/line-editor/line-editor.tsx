@@ -85,12 +85,16 @@ function ownLook({ lines, items, style }: LineEdit, fontPx: number) {
   const real = lines.reduce((total, { width }) => total + width, 0) * (fontPx / lines[0].size);
   const perLetter = letters > 0 ? (real - natural) / letters : 0;
   const perBlank = blanks > 0 ? (real - natural) / blanks : 0;
+  const isSpaced = lines.some(({ letterGap }) => letterGap);
   const isLetters =
-    blanks === 0 || Math.abs(perLetter) < LETTER_SPACING_MAX * fontPx || perBlank < -BLANK_LOSS_MAX * fontPx;
+    isSpaced ||
+    blanks === 0 ||
+    Math.abs(perLetter) < LETTER_SPACING_MAX * fontPx ||
+    perBlank < -BLANK_LOSS_MAX * fontPx;
   return {
     stack,
     cssFont,
-    letterSpacing: isLetters && Math.abs(perLetter) < 0.12 * fontPx ? perLetter : 0,
+    letterSpacing: isLetters && (isSpaced || Math.abs(perLetter) < 0.12 * fontPx) ? perLetter : 0,
     wordSpacing: !isLetters && Math.abs(perBlank) < BLANK_SPACING_MAX * fontPx ? perBlank : 0,
   };
 }
