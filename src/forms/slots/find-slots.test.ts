@@ -51,6 +51,16 @@ describe('findSlots', () => {
     expect(nextEmptySlot(slots, slots[4], true)).toBeNull();
   });
 
+  it.each([
+    ['a name that runs up', [0, 10, -10, 0, 205, 622], true],
+    ['text upside down', [-10, 0, 0, -10, 220, 632], true],
+    ['a stamp across the page', [7, 7, -7, 7, 195, 625], false],
+  ])('a cell is filled by text in another direction: %s', async (_, transform, filled) => {
+    const text = { ...formText('Bem.', 0, 0, 10, 16), transform };
+    const cells = (await slotsOf(TABLE, [text])).filter((slot) => slotAt([slot], 203, 630));
+    expect(cells.map((cell) => cell.filled)).toEqual([filled]);
+  });
+
   it('goes on from left to right on one line, also where a place is higher than the one before', () => {
     const place = { kind: 'line', filled: false } as const;
     const date = { ...place, x1: 124, y1: 542, x2: 257, y2: 558 };

@@ -10,7 +10,7 @@ import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
 import { isRedacted } from '../../pdf/content/redacted-point.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { oppositeTurn, type PageTurn, turnBox } from '../../pdf/text/page-turn.ts';
+import { oppositeTurn, type PageTurn, turnBox, turnItem } from '../../pdf/text/page-turn.ts';
 import { findSheetCells } from '../../pdf/text/tables/sheet-cells.ts';
 import { detectFieldsOn } from '../detection/detect-fields.ts';
 import { type FormPage, readFormPage } from '../detection/form-page.ts';
@@ -82,11 +82,31 @@ export function findSlots(
   const pictures = picturesOn(document, pageIndex, pageRuns.ops);
   // Form fields take what is typed and ticked there themselves.
   const fields = fieldRects(document.getPage(pageIndex)).map(([x1, y1, x2, y2]) => ({ x1, y1, x2, y2 }));
+  const sideways = sidewaysTexts(items, turn);
   return slots
     .filter(
       (slot) => !(slot.kind === 'check' ? isCovered(slot, fields) : slot.kind === 'gap' && isAnswered(slot, fields)),
     )
-    .map((slot) => (isCovered(slot, [...pictures, ...fields]) ? { ...slot, filled: true } : slot));
+    .map((slot) => {
+      const isTaken = isCovered(slot, [...pictures, ...fields]) || sideways.some((text) => centreIn(slot, text));
+      return isTaken ? { ...slot, filled: true } : slot;
+    });
+}
+
+/** Texts that run up, down or upside down, such as the names of narrow columns. A slanted stamp fills no place. */
+function sidewaysTexts(items: readonly PageTextItem[], turn: PageTurn): Box[] {
+  return items.flatMap((item) => {
+    if (!item.transform || !isRealWord(item)) return [];
+    const [a, b] = turnItem(item, turn).transform;
+    const scale = Math.hypot(a, b);
+    if (!scale || a > 0.01 * scale || Math.min(Math.abs(a), Math.abs(b)) > 0.01 * scale) return [];
+    const [along, up, , , x, y] = item.transform;
+    const reach = item.width / scale;
+    return boundingBox([
+      [x, y],
+      [x + along * reach - 0.7 * up, y + up * reach + 0.7 * along],
+    ]);
+  });
 }
 
 /** A field that begins in the gap after a label, or right beneath, is the place for what the label asks. */
