@@ -148,7 +148,9 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
 
   const onAlign = (chosen: BoxAlignment) => {
     const natural = measureWidth(text, cssFont) / scale;
-    patchLineEdit({ align: chosen, ...(!paragraph && !width && { width: Math.max(shownWidth, natural + 1) }) });
+    // A heading goes to the middle of its column, not of its own width.
+    const column = edit.oldAlign === 'left' ? edit.room : 0;
+    patchLineEdit({ align: chosen, ...(!paragraph && !width && { width: Math.max(shownWidth, natural + 1, column) }) });
   };
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (isWindowKey(event)) return;
