@@ -135,12 +135,12 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
   }
 
   /** One step to undo. */
-  async function edit(label: string, step: PageStep, { before, after }: PageStepWatch = {}) {
+  async function edit(label: string, step: PageStep, { after, ...watch }: PageStepWatch = {}) {
     const done = await writePageStep(
       documentId,
       { label, step },
       {
-        before,
+        ...watch,
         after: (doc, taken) => {
           after?.(doc, taken);
           coming = { origins: taken.origins, redrawn: redrawnPages(step) };

@@ -18,7 +18,7 @@ import { openPageCopies } from '../open-page-copies.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
 import { describePageList } from '../page-texts.ts';
 import type { Organiser } from './organiser-store.ts';
-import { type CopiedPages, insertCopied, remove } from './page-edits.ts';
+import { type CopiedPages, insertCopied, removeCopied } from './page-edits.ts';
 import { selectOnly } from './selection.ts';
 
 /** One for all documents. A promise, so that pasting right after copying waits for the copy. */
@@ -66,7 +66,15 @@ export function copy(organiser: Organiser, pages: number[]): Promise<boolean> {
   return copying;
 }
 
-export const cut = (organiser: Organiser, pages: number[]) => remove(organiser, pages, copy(organiser, pages));
+export async function cut(organiser: Organiser, pages: number[]): Promise<void> {
+  const copying = copy(organiser, pages);
+  const copied = pageClipboard;
+  await removeCopied(
+    organiser,
+    pages,
+    copying.then((isDone) => (isDone ? copied : undefined)),
+  );
+}
 
 export const paste = (organiser: Organiser, place: number) => insertCopied(organiser, pageClipboard, place);
 

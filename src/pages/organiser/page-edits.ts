@@ -1,6 +1,7 @@
 /** The organiser's changes of the document, each one step to undo. Pages are indices, a place is the gap before one. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { stateOf } from '../../formats/copied-ranges.ts';
 import { listWithMore } from '../../formats/list-text.ts';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { isEncryptedPdf } from '../../pdf/document.ts';
@@ -19,7 +20,7 @@ import { areUntagged } from '../operations/page-tags.ts';
 import { pageRun } from '../page-range.ts';
 import { describePageList } from '../page-texts.ts';
 import type { Organiser } from './organiser-store.ts';
-import type { PageStep, PageStepWatch } from './page-steps.ts';
+import type { CutPages, PageStep, PageStepWatch } from './page-steps.ts';
 import { selectOnly } from './selection.ts';
 
 const labelFor = (count: number, verb: string) => `${count === 1 ? 'Seite' : 'Seiten'} ${verb}`;
@@ -28,10 +29,11 @@ export function rotate({ inTurn, edit }: Organiser, pages: number[], turn: 90 | 
   return inTurn({ pages }, ({ pages }) => edit(labelFor(pages.length, 'drehen'), { kind: 'rotate', pages, turn }));
 }
 
-async function removeNow({ documentId, store, edit }: Organiser, pages: number[], pageCount: number): Promise<void> {
+/** True when they are gone. */
+async function removeNow({ documentId, store, edit }: Organiser, pages: number[], pageCount: number): Promise<boolean> {
   if (pages.length >= pageCount) {
     notify.error('Alle Seiten zu löschen geht nicht. Ein Dokument braucht mindestens eine Seite.');
-    return;
+    return false;
   }
   let note = '';
   const watch: PageStepWatch = {
@@ -43,15 +45,23 @@ async function removeNow({ documentId, store, edit }: Organiser, pages: number[]
     },
   };
   const done = await edit(labelFor(pages.length, 'löschen'), { kind: 'delete', pages }, watch);
-  if (!done) return;
+  if (!done) return false;
   store.setState({ selected: new Set() });
   notifyUndoable(documentId, `${describePageList(pages)} gelöscht.${note}`);
+  return true;
 }
 
-/** `allowed` is asked when its turn has come. */
-export function remove(organiser: Organiser, pages: number[], allowed?: Promise<boolean>) {
+export function remove(organiser: Organiser, pages: number[]) {
+  return organiser.inTurn({ pages }, ({ pages }, pageCount) => removeNow(organiser, pages, pageCount));
+}
+
+/** They go once they are copied. */
+export function removeCopied(organiser: Organiser, pages: number[], copying: Promise<CopiedPages | undefined>) {
   return organiser.inTurn({ pages }, async ({ pages }, pageCount) => {
-    if (await (allowed ?? true)) await removeNow(organiser, pages, pageCount);
+    const copied = await copying;
+    if (!copied || !(await removeNow(organiser, pages, pageCount))) return;
+    const record = getDocument(organiser.documentId);
+    if (record) copied.cut = { pages, state: stateOf(record.bytes) };
   });
 }
 
@@ -84,6 +94,7 @@ async function editInserting(
   label: string,
   step: PageStep & { place: number },
   note: () => readonly string[] = () => [],
+  cut?: CutPages,
 ): Promise<true | undefined> {
   let [known, attached]: string[][] = [[], []];
   let severalInvoices = '';
@@ -91,10 +102,12 @@ async function editInserting(
   let isUntagged = false;
   const attachmentsOf = (doc: PDFDocument) => listEmbeddedFiles(doc).map(({ id }) => id);
   const done = await edit(label, step, {
+    cut,
     before: (doc) => {
       known = attachmentsOf(doc);
     },
-    after: (doc, { origins, invoicesNote = '', insertionNotes = [] }) => {
+    after: (doc, { origins, invoicesNote = '', insertionNotes = [], isMove }) => {
+      if (isMove) return;
       severalInvoices = invoicesNote;
       for (const text of [...insertionNotes, ...note()]) notes.add(text);
       attached = attachmentsOf(doc).filter((id) => !known.includes(id));
@@ -173,6 +186,8 @@ export interface CopiedPages {
   /** The same in another document than theirs. */
   missingElsewhere: string;
   origin: PageOrigin;
+  /** They are no longer in their document. */
+  cut?: CutPages;
 }
 
 export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages | undefined>, place: number) {
@@ -181,10 +196,11 @@ export function insertCopied(organiser: Organiser, copied: Promise<CopiedPages |
     if (!pages) return notify.info(forPointer('Erst Seiten kopieren (Strg+C).', 'Erst Seiten kopieren.'));
     const label = labelFor(pages.count, 'einfügen');
     const { bytes, origin } = pages;
-    const missing = organiser.documentId === origin.id ? pages.missing : pages.missingElsewhere;
+    const isAtHome = organiser.documentId === origin.id;
+    const missing = isAtHome ? pages.missing : pages.missingElsewhere;
     const step = { kind: 'insert', files: [{ bytes }], place, isConfidential: origin.isConfidential } as const;
     const note = () => [missing, receivePages(organiser.documentId, origin)];
-    const done = await editInserting(organiser, label, step, note);
+    const done = await editInserting(organiser, label, step, note, isAtHome ? pages.cut : undefined);
     if (done) organiser.store.setState(selectOnly(pageRun(place, pages.count)));
   });
 }

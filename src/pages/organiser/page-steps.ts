@@ -4,10 +4,15 @@
  */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { type FileState, stateOf } from '../../formats/copied-ranges.ts';
 import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { errorMessage } from '../../ui/error-message.ts';
-import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { notify } from '../../ui/notify.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { bytesOfState } from '../../workspace/documents/drawing-steps.ts';
+import { currentBytes, editDocument, replaceDocumentBytes } from '../../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
+import { rewrite } from '../../workspace/documents/write-change.ts';
 import { insertionNote, scriptsNote } from '../copy-notes.ts';
 import { deletePages, type LostWays, replacePage } from '../operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
@@ -44,6 +49,8 @@ interface TakenStep {
   insertionNotes?: string[];
   /** Said when e-invoices came together. */
   invoicesNote?: string;
+  /** The pages were cut out before, and have moved with all that belongs to them. */
+  isMove?: true;
 }
 
 /** Pages that look different afterwards. */
@@ -108,14 +115,55 @@ interface PageEdit {
 export interface PageStepWatch {
   before?: (doc: PDFDocument) => void;
   after?: (doc: PDFDocument, taken: TakenStep) => void;
+  /** What is inserted was cut out of this document. */
+  cut?: CutPages;
 }
 
-const write = (documentId: string, { label, step }: PageEdit, { before, after }: PageStepWatch = {}) =>
-  editDocument(documentId, label, async (doc) => {
+export interface CutPages {
+  /** Their indices before the cut. */
+  pages: readonly number[];
+  /** The document without them. */
+  state: FileState;
+}
+
+/**
+ * The pages move in the document as it was before the cut: a copy would lack the links to and from other pages, and its
+ * bookmarks would stand at the end. Gives nothing when the document has changed since.
+ */
+function moveCutPages(documentId: string, label: string, place: number, { before, after, cut }: PageStepWatch) {
+  return runDocumentTask(documentId, label, async (record, { signal }) => {
+    const present = await currentBytes(record);
+    const cutting = record.undo.at(-1);
+    if (!cut || !cutting || stateOf(present) !== cut.state) return undefined;
+    const { password } = record;
+    const change = (doc: PDFDocument) => {
+      before?.(doc);
+      const count = doc.getPageCount();
+      const staying = doc.getPageIndices().filter((index) => !cut.pages.includes(index));
+      const target = staying[place] ?? count;
+      movePages(doc, cut.pages, target);
+      const placesNow = new Map(staying.map((index, now) => [index, now]));
+      const origins = movedOrder(count, cut.pages, target).map((index) => placesNow.get(index));
+      after?.(doc, { origins, isMove: true });
+    };
+    const bytes = await bytesOfState(cutting, password);
+    const moved = await rewrite({ bytes, change, password, isPureXfa: false });
+    signal.throwIfAborted();
+    await replaceDocumentBytes(documentId, moved.bytes, label, present);
+    for (const sentence of moved.lost) notify.info(sentence);
+    return true as const;
+  });
+}
+
+async function write(documentId: string, { label, step }: PageEdit, watch: PageStepWatch = {}) {
+  const { before, after, cut } = watch;
+  if (cut && step.kind === 'insert' && (await moveCutPages(documentId, label, step.place, watch))) return true;
+  return editDocument(documentId, label, async (doc) => {
     before?.(doc);
     const taken = await takeStep(doc, step);
     after?.(doc, taken);
   });
+}
 
 const writeLasting = lastingEdit('pages', write);
 

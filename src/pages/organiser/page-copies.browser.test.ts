@@ -1,0 +1,42 @@
+import { afterEach, expect, test } from 'vitest';
+import { linkedPages } from '../../pdf/copying/linked-pages-fixture.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { dictsAt } from '../../pdf/objects/dict-entries.ts';
+import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
+import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { undoEdit } from '../../workspace/documents/undo.ts';
+import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { bookmark } from '../pages-fixture.ts';
+import { createOrganiser } from './organiser-store.ts';
+import { cut, paste } from './page-copies.ts';
+import { rotate } from './page-edits.ts';
+
+afterEach(() => documentStore.setState({ docs: [], active: null }));
+
+test('pages that are cut and pasted in their document keep their bookmarks and the links to them', async () => {
+  const source = await linkedPages();
+  writeOutline(source, [bookmark('zwei', 1, [bookmark('drei', 2)])]);
+  const id = (await openDocumentBytes('Akte.pdf', await savePdf(source)))!;
+  const organiser = createOrganiser(id, getDocument(id)!.proxy);
+  /** The bookmarks, and how many links and fields each page has. */
+  const state = async () => {
+    const doc = await loadPdf(getDocument(id)!.bytes);
+    return [readOutline(doc), doc.getPages().map(({ node }) => dictsAt(node, 'Annots').length)];
+  };
+
+  await cut(organiser, [1]);
+  const without = [[bookmark('drei', 1)], [2, 1]];
+  expect(await state()).toEqual(without);
+  await paste(organiser, 0);
+  expect(await state()).toEqual([[bookmark('zwei', 0, [bookmark('drei', 2)])], [1, 3, 1]]);
+  expect([...organiser.store.getState().selected]).toEqual([0]);
+
+  await undoEdit(id);
+  expect(await state()).toEqual(without);
+  organiser.followDocument();
+  await rotate(organiser, [0], 90);
+  // What was done in between must stay.
+  await paste(organiser, 0);
+  const doc = await loadPdf(getDocument(id)!.bytes);
+  expect(doc.getPages().map((page) => page.getRotation().angle)).toEqual([0, 90, 0]);
+});
