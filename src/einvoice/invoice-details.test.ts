@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Invoice } from './invoice.ts';
 import {
+  accountLines,
   lineRemarks,
   noticesOf,
   payeeLine,
   paymentReference,
+  referenceFacts,
   representativeLine,
   supplyFacts,
   termLines,
@@ -124,8 +126,14 @@ test('sums, dates and reasons that explain the amounts', () => {
     '',
   ]);
   expect(noticesOf({ ...invoice, notes: [`#AAI#${reason}.\n   Danke`] })).toEqual([`${reason}.\nDanke`]);
+  const links = [{ id: 'Aufmaß', link: 'https://a.example' }, { link: 'https://b.example' }];
+  expect(noticesOf({ ...invoice, taxes: [], attachments: links }).at(-1)).toBe(
+    'Weitere Unterlagen im Internet: Aufmaß: https://a.example, https://b.example',
+  );
   const line = {
     ...invoice.lines[0],
+    articleNumber: 'A-1',
+    properties: [{ name: 'Farbe', value: 'blau' }],
     note: 'laut\n  Aufmaß',
     hasParts: true as const,
     period: { start: '2026-01-01', end: '2026-12-31' },
@@ -134,10 +142,29 @@ test('sums, dates and reasons that explain the amounts', () => {
       { charge: true, amount: 0 },
     ],
   };
+  expect(lineRemarks({ ...line, description: 'Art.-Nr. A-1' }, 'EUR')).not.toContain('Artikelnummer: A-1');
   expect(lineRemarks(line, 'EUR')).toEqual([
+    'Artikelnummer: A-1',
+    'Farbe: blau',
     'laut\nAufmaß',
     'Leistungszeitraum: 01.01.2026 – 31.12.2026',
     'Nachlass (Treue): -5,00\u00a0€',
     'Besteht aus den folgenden Positionen.',
   ]);
+});
+
+test('numbers to look the invoice up by, and every account that is named', () => {
+  const buyer = { name: 'Bau GmbH', ids: [{ value: '4012345000009', scheme: '0088' }, { value: 'K-12' }] };
+  expect(referenceFacts({ ...built(), buyer, contractReference: 'V-8' })).toEqual([
+    ['Bestellnummer', undefined],
+    ['Vertragsnummer', 'V-8'],
+    ['Kundennummer', 'K-12'],
+  ]);
+  const means = [{ account: 'DE1' }, { account: 'DE2' }, { account: 'DE2' }];
+  const payment = { iban: 'DE1', mandate: 'M-3', creditorId: 'DE98ZZZ', debitedAccount: 'DE89370400', means };
+  expect(accountLines({ ...built(), payment })).toEqual([
+    'Mandatsreferenz M-3, Gläubiger-ID DE98ZZZ, abgebucht von DE89 3704 00',
+    'Oder auf IBAN DE2',
+  ]);
+  expect(accountLines({ ...built(), payment: { iban: 'DE1', creditorId: 'DE98ZZZ', means: [] } })).toEqual([]);
 });

@@ -1,5 +1,6 @@
 /** What the screen and the printed page both say about an invoice, beyond its single values. */
 
+import { groupIban } from '../formats/iban.ts';
 import type { Invoice, InvoiceAllowance, InvoiceLine, InvoicePeriod } from './invoice.ts';
 import { addressLines, formatInvoiceDate, formatMoney, formatQuantity } from './invoice-format.ts';
 import { sameCents, sumCents } from './rules/cents.ts';
@@ -31,6 +32,16 @@ export function supplyFacts(invoice: Invoice): Fact[] {
   ];
 }
 
+/** Under which numbers the two know the order, the contract and the buyer. */
+export function referenceFacts({ orderReference, contractReference, buyer }: Invoice): Fact[] {
+  return [
+    ['Bestellnummer', orderReference],
+    ['Vertragsnummer', contractReference],
+    // Those from a common list, such as a GLN, say nothing to people.
+    ['Kundennummer', buyer.ids.find(({ scheme }) => !scheme)?.value],
+  ];
+}
+
 function adjustments(allowances: readonly InvoiceAllowance[], currency: string): string[] {
   return allowances.flatMap(({ charge, amount, reason }) => {
     if (!amount) return [];
@@ -39,10 +50,17 @@ function adjustments(allowances: readonly InvoiceAllowance[], currency: string):
   });
 }
 
-/** What is noted on a line, when its supply was made, and why its amount isn't its quantity times its price. */
-export function lineRemarks({ note, allowances, period, hasParts }: InvoiceLine, currency: string): string[] {
+/**
+ * Which article a line means, what is noted on it, when its supply was made, and why its amount isn't its quantity times
+ * its price.
+ */
+export function lineRemarks(line: InvoiceLine, currency: string): string[] {
+  const { articleNumber, properties = [], note, allowances, period, hasParts } = line;
   const span = formatPeriod(period);
+  const isNamed = [line.name, line.description].some((text) => articleNumber && text?.includes(articleNumber));
   return [
+    ...(articleNumber && !isNamed ? [`Artikelnummer: ${articleNumber}`] : []),
+    ...properties.map(({ name, value }) => `${name}: ${value}`),
     ...(note ? [note.replace(/\s*\n\s*/g, '\n')] : []),
     ...(span ? [`Leistungszeitraum: ${span}`] : []),
     ...adjustments(allowances, currency),
@@ -53,17 +71,34 @@ export function lineRemarks({ note, allowances, period, hasParts }: InvoiceLine,
 /** What only the data hold: nobody would look for it there without being told. */
 function onlyInData({ attachments, currency, taxCurrency, taxInTaxCurrency }: Invoice): string[] {
   const files = attachments.flatMap(({ filename }) => filename || []);
+  const links = attachments.flatMap(({ id, link }) => (link ? [id, link].filter(Boolean).join(': ') : []));
   return [
     ...(taxInTaxCurrency !== undefined && taxCurrency && taxCurrency !== currency
       ? [`Umsatzsteuer in ${taxCurrency}: ${formatMoney(taxInTaxCurrency, taxCurrency)}`]
       : []),
     ...(files.length > 0 ? [`Die strukturierten Daten enthalten weitere Anlagen: ${files.join(', ')}`] : []),
+    ...(links.length > 0 ? [`Weitere Unterlagen im Internet: ${links.join(', ')}`] : []),
   ];
 }
 
 /** Nothing where it only repeats the invoice's number. */
 export function paymentReference({ number, payment: { reference } }: Invoice): string {
   return reference && reference !== number ? `Verwendungszweck: ${reference}` : '';
+}
+
+/** Who has allowed a direct debit looks for its reference; who pays may choose between the seller's accounts. */
+export function accountLines({ payment }: Invoice): string[] {
+  const { iban, mandate, creditorId, debitedAccount, means } = payment;
+  const debit = [
+    mandate && `Mandatsreferenz ${mandate}`,
+    creditorId && `Gläubiger-ID ${creditorId}`,
+    debitedAccount && `abgebucht von ${groupIban(debitedAccount)}`,
+  ];
+  const others = new Set(means.flatMap(({ account }) => (account && account !== iban ? groupIban(account) : [])));
+  return [
+    mandate ? debit.filter(Boolean).join(', ') : '',
+    ...Array.from(others, (one) => `Oder auf IBAN ${one}`),
+  ].filter(Boolean);
 }
 
 /** Paying the seller instead wouldn't settle the invoice. */

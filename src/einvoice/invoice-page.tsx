@@ -5,11 +5,13 @@ import { groupIban } from '../formats/iban.ts';
 import { Hint } from '../ui/controls/hint.tsx';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
+  accountLines,
   type Fact,
   lineRemarks,
   noticesOf,
   payeeLine,
   paymentReference,
+  referenceFacts,
   representativeLine,
   supplyFacts,
   termLines,
@@ -61,6 +63,7 @@ function Facts({ invoice }: { invoice: Invoice }) {
     ...supplyFacts(invoice),
     ['Fällig am', formatInvoiceDate(invoice.dueDate)],
     ['Leitweg-ID', invoice.buyerReference],
+    ...referenceFacts(invoice),
   ];
   return (
     <dl className="mt-5 grid grid-cols-2 gap-x-6 gap-y-3 @xl:flex @xl:flex-wrap @xl:gap-x-10">
@@ -160,7 +163,8 @@ function Payment({ invoice }: { invoice: Invoice }) {
   const { iban, bic, accountName, meansCode } = invoice.payment;
   const terms = termLines(invoice);
   const [payee, reference] = [payeeLine(invoice), paymentReference(invoice)];
-  if (!iban && terms.length === 0 && !payee) return null;
+  const accounts = accountLines(invoice);
+  if (!iban && terms.length === 0 && !payee && accounts.length === 0) return null;
   const means = meansName(meansCode);
   return (
     <section className="mt-8 text-label wrap-anywhere">
@@ -179,6 +183,11 @@ function Payment({ invoice }: { invoice: Invoice }) {
           {accountName && `, ${accountName}`}
         </p>
       )}
+      {accounts.map((text) => (
+        <p key={text} className="mt-1">
+          {text}
+        </p>
+      ))}
       {reference && <p className="mt-1">{reference}</p>}
     </section>
   );
@@ -203,6 +212,7 @@ export function InvoicePage({ invoice }: { invoice: Invoice }) {
             labelled('Steuernummer', seller.taxNumber),
             representativeLine(invoice),
             joinPresent([seller.contactName, seller.email, seller.phone]),
+            seller.legalNotes ?? '',
           ]}
         />
         <InfoSection title="An" lines={addressLines(buyer)} extra={[labelled('USt-IdNr.', buyer.vatId)]} />

@@ -1,5 +1,7 @@
 /** An e-invoice as a readable PDF that carries the XML it was made from. */
 
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { fromBase64 } from '../formats/bytes.ts';
 import { groupIban } from '../formats/iban.ts';
 import { attachFile } from '../pdf/attachments/embedded-files.ts';
 import { createPdf, savePdf } from '../pdf/document.ts';
@@ -8,11 +10,13 @@ import { breathe } from '../pdf/pause.ts';
 import { ReportWriter, type TextStyle } from '../pdf/typesetting/report-page.ts';
 import type { Invoice, InvoiceLine } from './invoice.ts';
 import {
+  accountLines,
   type Fact,
   lineRemarks,
   noticesOf,
   payeeLine,
   paymentReference,
+  referenceFacts,
   representativeLine,
   supplyFacts,
   termLines,
@@ -53,6 +57,14 @@ const TOTALS_LEFT = 330;
 
 const join = (parts: readonly (string | undefined)[], separator = ', ') => parts.filter(Boolean).join(separator);
 
+function readBase64(text: string): Uint8Array | undefined {
+  try {
+    return fromBase64(text);
+  } catch {
+    return undefined;
+  }
+}
+
 function drawAddressAndFacts(paper: ReportWriter, invoice: Invoice): void {
   const top = paper.y;
   const width = FACTS_LEFT - MARGIN - 20;
@@ -72,7 +84,7 @@ function drawAddressAndFacts(paper: ReportWriter, invoice: Invoice): void {
     ['Rechnungsdatum', formatInvoiceDate(invoice.issueDate)],
     ...supplyFacts(invoice),
     ['Fällig am', formatInvoiceDate(invoice.dueDate)],
-    ['Bestellnummer', invoice.orderReference],
+    ...referenceFacts(invoice),
   ];
   for (const [label, value] of facts) {
     if (!value) continue;
@@ -138,7 +150,17 @@ function drawTotals(paper: ReportWriter, invoice: Invoice): void {
   paper.y -= 14;
 }
 
-function closingBlocks(invoice: Invoice): [title: string, lines: string[]][] {
+/** Time sheets and the like lie inside the XML, where nobody could open them. Gives whether there are any. */
+function attachDocuments(doc: PDFDocument, { attachments }: Invoice): boolean {
+  const files = attachments.flatMap(({ id, filename, base64 }) => {
+    const bytes = filename && base64 && readBase64(base64);
+    return bytes ? { id, filename, bytes } : [];
+  });
+  for (const { id, filename, bytes } of files) attachFile(doc, filename, bytes, { description: id });
+  return files.length > 0;
+}
+
+function closingBlocks(invoice: Invoice, hasDocuments: boolean): [title: string, lines: string[]][] {
   const { seller, payment } = invoice;
   const { iban, bic, accountName } = payment;
   const [firstTerm, ...moreTerms] = termLines(invoice);
@@ -151,10 +173,11 @@ function closingBlocks(invoice: Invoice): [title: string, lines: string[]][] {
         ...moreTerms,
         payeeLine(invoice),
         account ?? '',
+        ...accountLines(invoice),
         paymentReference(invoice),
       ],
     ],
-    ['Hinweise', noticesOf(invoice)],
+    ['Hinweise', [...noticesOf(invoice), hasDocuments ? 'Die Anlagen aus den Daten hängen auch an diesem PDF.' : '']],
     [
       'Verkäufer',
       [
@@ -162,6 +185,7 @@ function closingBlocks(invoice: Invoice): [title: string, lines: string[]][] {
         join([seller.vatId && `USt-IdNr. ${seller.vatId}`, seller.taxNumber && `Steuernummer ${seller.taxNumber}`]),
         representativeLine(invoice),
         join([seller.contactName, seller.phone, seller.email]),
+        seller.legalNotes ?? '',
       ],
     ],
   ];
@@ -216,7 +240,8 @@ export async function renderInvoice(
   paper.rule();
   paper.y -= 12;
   drawTotals(paper, invoice);
-  for (const [title, lines] of closingBlocks(invoice)) drawBlock(paper, title, lines);
+  const hasDocuments = attachDocuments(doc, invoice);
+  for (const [title, lines] of closingBlocks(invoice, hasDocuments)) drawBlock(paper, title, lines);
   drawFooter(
     paper,
     facturX

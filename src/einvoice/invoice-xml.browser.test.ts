@@ -55,6 +55,44 @@ test('another payee than the seller is read from both syntaxes', () => {
   expect([inCii.payment.payee, inUbl.payment.payee]).toEqual(['Inkasso GmbH', 'Inkasso GmbH']);
 });
 
+test('what people look an invoice up by is read from both syntaxes: article, contract, documents, the whole address', () => {
+  const inCii = changed(cii, [
+    ['<ram:Name>Handbuch</ram:Name>', '<ram:SellerAssignedID>HB-7</ram:SellerAssignedID>$&'],
+    [
+      '</ram:SpecifiedTradeProduct>',
+      '<ram:ApplicableProductCharacteristic><ram:Description>Farbe</ram:Description><ram:Value>blau</ram:Value></ram:ApplicableProductCharacteristic>$&',
+    ],
+    [
+      '</ram:ApplicableHeaderTradeAgreement>',
+      '<ram:ContractReferencedDocument><ram:IssuerAssignedID>V-8</ram:IssuerAssignedID></ram:ContractReferencedDocument><ram:AdditionalReferencedDocument><ram:IssuerAssignedID>Aufmaß</ram:IssuerAssignedID><ram:URIID>https://a.example</ram:URIID><ram:TypeCode>916</ram:TypeCode></ram:AdditionalReferencedDocument>$&',
+    ],
+    ['</ram:PostalTradeAddress>', '<ram:LineThree>Haus 4</ram:LineThree>$&'],
+  ]);
+  const inUbl = changed(ubl, [
+    [
+      '<cbc:Name>Handbuch</cbc:Name>',
+      '$&<cac:SellersItemIdentification><cbc:ID>HB-7</cbc:ID></cac:SellersItemIdentification>',
+    ],
+    [
+      '</cac:Item>',
+      '<cac:AdditionalItemProperty><cbc:Name>Farbe</cbc:Name><cbc:Value>blau</cbc:Value></cac:AdditionalItemProperty>$&',
+    ],
+    [
+      '<cac:AccountingSupplierParty>',
+      '<cac:ContractDocumentReference><cbc:ID>V-8</cbc:ID></cac:ContractDocumentReference><cac:AdditionalDocumentReference><cbc:ID>Aufmaß</cbc:ID><cac:Attachment><cac:ExternalReference><cbc:URI>https://a.example</cbc:URI></cac:ExternalReference></cac:Attachment></cac:AdditionalDocumentReference>$&',
+    ],
+    ['</cac:PostalAddress>', '<cac:AddressLine><cbc:Line>Haus 4</cbc:Line></cac:AddressLine>$&'],
+  ]);
+  for (const invoice of [inCii, inUbl]) {
+    expect(invoice).toMatchObject({
+      contractReference: 'V-8',
+      attachments: [{ id: 'Aufmaß', link: 'https://a.example' }],
+      seller: { street: expect.stringMatching(/, Haus 4$/) },
+      lines: [{ properties: [{ name: 'Farbe', value: 'blau' }] }, { articleNumber: 'HB-7', properties: [] }],
+    });
+  }
+});
+
 test('notes on a line and the lines within one are read, and count in no sum', () => {
   const part = (id: string, net: string) =>
     `<cac:SubInvoiceLine><cbc:ID>${id}</cbc:ID><cbc:Note>laut Aufmaß</cbc:Note><cbc:LineExtensionAmount>${net}</cbc:LineExtensionAmount>

@@ -36,6 +36,8 @@ export interface InvoiceParty {
   contactName?: string;
   phone?: string;
   email?: string;
+  /** Only when read: register, seat and managing directors, as the company writes them. */
+  legalNotes?: string;
 }
 
 export interface InvoiceAllowance {
@@ -79,6 +81,10 @@ export interface InvoiceLine {
   hasNet?: boolean;
   /** The article's number in a common list, such as a GTIN. */
   standardId?: SchemedId;
+  /** Only when read: the number that the seller gives the article. */
+  articleNumber?: string;
+  /** Only when read, like the article's colour or serial number. */
+  properties?: { name: string; value: string }[];
   /** Heads a group of lines, belongs to another line or only informs: its amount is in none of the sums. */
   uncounted?: boolean;
   /** Only when read: its amount is made up of the uncounted lines after it. */
@@ -147,6 +153,16 @@ export interface InvoiceFault {
   level?: 'warning';
 }
 
+/** A document that explains the invoice. Only when read. */
+export interface InvoiceAttachment {
+  id?: string;
+  /** Of a file inside the invoice, like its contents. */
+  filename?: string;
+  base64?: string;
+  /** Where the document lies instead. */
+  link?: string;
+}
+
 export interface Invoice {
   syntax: 'CII' | 'UBL';
   /** Identifier of the specification that the invoice follows. */
@@ -172,7 +188,7 @@ export interface Invoice {
   allowances: InvoiceAllowance[];
   taxRepresentative?: { name: string; vatId?: string; country?: string };
   deliverTo?: { name?: string; street?: string; city?: string; postcode?: string; country?: string };
-  attachments: { id?: string; filename?: string }[];
+  attachments: InvoiceAttachment[];
   /** Only when read: what is wrong in the XML itself and can't be seen in this record. */
   faults?: InvoiceFault[];
   /** Only when read: which totals the file states. */
@@ -180,6 +196,8 @@ export interface Invoice {
   /** The Leitweg-ID in invoices to public authorities. */
   buyerReference?: string;
   orderReference?: string;
+  /** Only when read. */
+  contractReference?: string;
   seller: InvoiceParty;
   buyer: InvoiceParty;
   lines: InvoiceLine[];

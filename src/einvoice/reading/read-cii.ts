@@ -10,10 +10,12 @@ import {
   numberAt,
   readBoolean,
   readCiiPeriod,
+  readEmbeddedFile,
   readLines,
   readMultilineText,
   readNumber,
   readParagraphs,
+  readProperties,
   readSchemedId,
   sumAmounts,
   textAt,
@@ -32,7 +34,10 @@ function registeredId(party: Maybe, scheme: string): string | undefined {
 }
 
 const streetOf = (address: Maybe) =>
-  [textAt(address, 'LineOne'), textAt(address, 'LineTwo')].filter(isText).join(', ') || undefined;
+  ['LineOne', 'LineTwo', 'LineThree']
+    .map((path) => textAt(address, path))
+    .filter(isText)
+    .join(', ') || undefined;
 
 function readParty(party: Maybe): InvoiceParty {
   const address = findAt(party, 'PostalTradeAddress');
@@ -58,6 +63,7 @@ function readParty(party: Maybe): InvoiceParty {
     contactName: textAt(party, 'DefinedTradeContact/PersonName') ?? textAt(party, 'DefinedTradeContact/DepartmentName'),
     phone: textAt(party, 'DefinedTradeContact/TelephoneUniversalCommunication/CompleteNumber'),
     email: textAt(party, 'DefinedTradeContact/EmailURIUniversalCommunication/URIID'),
+    legalNotes: textAt(party, 'Description'),
   };
 }
 
@@ -118,6 +124,8 @@ function readLine(line: Element): InvoiceLine {
     hasQuantity: quantity !== undefined,
     hasNet: net !== undefined,
     standardId: readSchemedId(findAt(product, 'GlobalID')),
+    articleNumber: textAt(product, 'SellerAssignedID'),
+    properties: readProperties(product, 'ApplicableProductCharacteristic', 'Description'),
     uncounted: (status !== undefined && status !== 'DETAIL') || undefined,
   };
 }
@@ -223,7 +231,8 @@ export function readCii(root: Element): Invoice {
       .filter((reference) => textAt(reference, 'TypeCode') === '916')
       .map((reference) => ({
         id: textAt(reference, 'IssuerAssignedID'),
-        filename: findAt(reference, 'AttachmentBinaryObject')?.getAttribute('filename') ?? undefined,
+        ...readEmbeddedFile(findAt(reference, 'AttachmentBinaryObject')),
+        link: textAt(reference, 'URIID'),
       })),
     present: {
       lines: findAt(summation, 'LineTotalAmount') !== undefined,
@@ -233,6 +242,7 @@ export function readCii(root: Element): Invoice {
     },
     buyerReference: textAt(agreement, 'BuyerReference'),
     orderReference: textAt(agreement, 'BuyerOrderReferencedDocument/IssuerAssignedID'),
+    contractReference: textAt(agreement, 'ContractReferencedDocument/IssuerAssignedID'),
     seller: readParty(findAt(agreement, 'SellerTradeParty')),
     buyer: readParty(findAt(agreement, 'BuyerTradeParty')),
     lines: findDescendants(transaction, 'IncludedSupplyChainTradeLineItem').map(readLine),

@@ -6,10 +6,12 @@ import {
   findChildren,
   numberAt,
   readBoolean,
+  readEmbeddedFile,
   readLines,
   readMultilineText,
   readNumber,
   readParagraphs,
+  readProperties,
   readSchemedId,
   readUblPeriod,
   sumAmounts,
@@ -30,7 +32,10 @@ function partyIds(party: Maybe): SchemedId[] {
 }
 
 const streetOf = (address: Maybe) =>
-  [textAt(address, 'StreetName'), textAt(address, 'AdditionalStreetName')].filter(isText).join(', ') || undefined;
+  ['StreetName', 'AdditionalStreetName', 'AddressLine/Line']
+    .map((path) => textAt(address, path))
+    .filter(isText)
+    .join(', ') || undefined;
 
 function readParty(party: Maybe): InvoiceParty {
   const address = findAt(party, 'PostalAddress');
@@ -55,6 +60,7 @@ function readParty(party: Maybe): InvoiceParty {
     contactName: textAt(party, 'Contact/Name'),
     phone: textAt(party, 'Contact/Telephone'),
     email: textAt(party, 'Contact/ElectronicMail'),
+    legalNotes: textAt(party, 'PartyLegalEntity/CompanyLegalForm'),
   };
 }
 
@@ -97,6 +103,8 @@ function readLine(line: Element, quantityName: string): InvoiceLine {
     hasQuantity: quantity !== undefined,
     hasNet: net !== undefined,
     standardId: readSchemedId(findAt(item, 'StandardItemIdentification/ID')),
+    articleNumber: textAt(item, 'SellersItemIdentification/ID'),
+    properties: readProperties(item, 'AdditionalItemProperty', 'Name'),
   };
 }
 
@@ -202,7 +210,8 @@ export function readUbl(root: Element): Invoice {
     },
     attachments: findChildren(root, 'AdditionalDocumentReference').map((reference) => ({
       id: textAt(reference, 'ID'),
-      filename: findAt(reference, 'Attachment/EmbeddedDocumentBinaryObject')?.getAttribute('filename') ?? undefined,
+      ...readEmbeddedFile(findAt(reference, 'Attachment/EmbeddedDocumentBinaryObject')),
+      link: textAt(reference, 'Attachment/ExternalReference/URI'),
     })),
     present: {
       lines: findAt(total, 'LineExtensionAmount') !== undefined,
@@ -212,6 +221,7 @@ export function readUbl(root: Element): Invoice {
     },
     buyerReference: textAt(root, 'BuyerReference'),
     orderReference: textAt(root, 'OrderReference/ID'),
+    contractReference: textAt(root, 'ContractDocumentReference/ID'),
     seller: readParty(findAt(root, 'AccountingSupplierParty/Party')),
     buyer: readParty(findAt(root, 'AccountingCustomerParty/Party')),
     lines: lines.flatMap((line) => readLineGroup(line, kind, quantityName)),

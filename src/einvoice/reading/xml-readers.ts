@@ -1,6 +1,6 @@
 /** Reads e-invoice XML by local names: prefixes and namespaces never matter, missing elements give nothing. */
 
-import type { InvoicePeriod, SchemedId } from '../invoice.ts';
+import type { InvoiceAttachment, InvoiceLine, InvoicePeriod, SchemedId } from '../invoice.ts';
 
 type Node = Element | Document;
 type Maybe<T> = T | null | undefined;
@@ -128,4 +128,15 @@ export function readCiiPeriod(element: Maybe<Element>): InvoicePeriod | undefine
 export function readUblPeriod(element: Maybe<Element>): InvoicePeriod | undefined {
   if (!element) return undefined;
   return { start: readText(findChildren(element, 'StartDate')[0]), end: readText(findChildren(element, 'EndDate')[0]) };
+}
+
+export function readProperties(item: Maybe<Element>, entryName: string, label: string): InvoiceLine['properties'] {
+  return findChildren(item, entryName).flatMap((entry) => {
+    const [name, value] = [textAt(entry, label), textAt(entry, 'Value')];
+    return name && value ? { name, value } : [];
+  });
+}
+
+export function readEmbeddedFile(element: Maybe<Element>): Omit<InvoiceAttachment, 'id' | 'link'> {
+  return { filename: element?.getAttribute('filename') ?? undefined, base64: element?.textContent ?? undefined };
 }

@@ -2,6 +2,9 @@ import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { precheckPdfABytes } from '../../checks/pdfa/rules/precheck.ts';
+import { embeddedFileBytes, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { loadPdf } from '../../pdf/document.ts';
+import type { Invoice } from '../invoice.ts';
 import { renderInvoice } from '../invoice-pdf.ts';
 import { parseInvoice } from '../reading/parse-invoice.ts';
 import { checkInvoiceRules } from '../rules/check-rules.ts';
@@ -249,4 +252,19 @@ test('a received invoice keeps a very long text and a file name with a bracket',
   expect((await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': pdf })).files).toEqual({
     'Rechnung 5).xml': xml,
   });
+});
+
+test('documents inside a received invoice hang on its PDF, where they can be opened', async () => {
+  const invoice: Invoice = {
+    ...buildInvoice(DRAFT),
+    attachments: [
+      { id: 'Zettel', filename: 'Stunden.csv', base64: btoa('8;12') },
+      { filename: 'Kaputt.pdf', base64: '?' },
+    ],
+  };
+  const pdf = await renderInvoice(invoice, new TextEncoder().encode('<Invoice/>'), 'Mai.xml');
+  const doc = await loadPdf(pdf);
+  const files = listEmbeddedFiles(doc);
+  expect(files.map(({ name }) => name)).toEqual(['Mai.xml', 'Stunden.csv']);
+  expect(new TextDecoder().decode(embeddedFileBytes(doc, files[1]))).toBe('8;12');
 });
