@@ -97,3 +97,49 @@ test('price lists beside each other are two tables where one is longer; the goal
   ];
   expect(tablesOf(lists(...goals))).toEqual([goals]);
 });
+
+test('income and expenses of a cash book are two columns, though no row has both', () => {
+  const row = (y: number, day: string, text: string, amount: string, end: number, rest: string) =>
+    lineOf(y, [`${day}.06.2026`, 50], [text, 120], [amount, end - 5 * amount.length], [rest, 450 - 5 * rest.length]);
+  const items = [
+    ...lineOf(700, ['Datum', 50], ['Text', 120], ['Einnahme Ausgabe', 260], ['Bestand', 405]),
+    ...row(685, '01', 'Spende', '120,00', 300, '370,00'),
+    ...row(670, '03', 'Porto', '4,50', 350, '365,50'),
+    ...row(655, '05', 'Flohmarkt', '88,20', 300, '453,70'),
+    ...row(640, '09', 'Miete', '180,00', 350, '273,70'),
+    ...row(625, '12', 'Beitrag', '48,00', 300, '321,70'),
+  ];
+  expect(tablesOf(items)[0].slice(0, 3)).toEqual([
+    ['Datum', 'Text', 'Einnahme', 'Ausgabe', 'Bestand'],
+    ['01.06.2026', 'Spende', '120,00', '', '370,00'],
+    ['03.06.2026', 'Porto', '', '4,50', '365,50'],
+  ]);
+});
+
+test('names at the left of wide cells keep the numbers at the right of theirs', () => {
+  const items = [
+    ...lineOf(715, ['2024', 210], ['2025', 330]),
+    ...lineOf(700, ['Filiale', 50], ['1. Hj.', 155], ['2. Hj.', 216], ['1. Hj.', 277], ['2. Hj.', 338]),
+    ...['Weingarten', 'Ravensburg', 'Wangen', 'Summe'].flatMap((name, index) =>
+      lineOf(
+        685 - 15 * index,
+        [name, 50],
+        ...[213, 274, 335, 396].map((end): [string, number] => ['118.400', end - 35]),
+      ),
+    ),
+  ];
+  expect(tablesOf(items)[0][2]).toEqual(['Weingarten', '118.400', '118.400', '118.400', '118.400']);
+});
+
+test.each([
+  ['3 : 1', '– : –'],
+  ['12 Monate', '1 Monat'],
+])('%s stays in one cell', (...values) => {
+  const items = [
+    ...lineOf(700, ['Heim', 50], ['Gast', 150], ['Wert', 280]),
+    ...[...values, values[0].replace('1', '2'), values[0]].flatMap((value, index) =>
+      lineOf(685 - 15 * index, ['Wangen', 50], ['Berg', 150], [value, 300 - 5 * value.indexOf(' ')]),
+    ),
+  ];
+  expect(tablesOf(items)[0].slice(1, 3)).toEqual(values.map((value) => ['Wangen', 'Berg', value]));
+});

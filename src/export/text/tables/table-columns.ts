@@ -152,6 +152,62 @@ function partingGaps(all: readonly Gap[], rows: readonly (readonly Atom[])[], bl
   }
 }
 
+const FEWEST_AMOUNTS = 3;
+const AMOUNT = /^[-+−–]?[\d.,' ]*\d[.,]\d\d[-+]?(?: ?(?:€|EUR))?$/;
+
+/**
+ * Parts a column of numbers in two where some end before the others begin, as what comes in and what goes out: no row
+ * holds both, so that no gap between them shows.
+ */
+function partAtEnds([left, right]: Column, rows: readonly (readonly Atom[])[]): Column[] {
+  const inside = rows.map((atoms) => atoms.filter((atom) => atom.left > left - 1 && atom.right < right + 1));
+  const numbers = inside.flat().filter(({ text }) => AMOUNT.test(text));
+  const end = Math.min(...numbers.map((number) => number.right));
+  const sides = [true, false].map((isFirst) =>
+    numbers.filter((number) => number.right < end + EDGE_TOLERANCE === isFirst),
+  );
+  const areAligned = sides.every(
+    (side) =>
+      side.length > 0 &&
+      Math.max(...side.map((number) => number.right)) - Math.min(...side.map((number) => number.right)) <
+        EDGE_TOLERANCE,
+  );
+  const start = Math.min(...sides[1].map((number) => number.left));
+  if (!areAligned || start < end + EDGE_TOLERANCE || Math.max(...sides.map(({ length }) => length)) < FEWEST_AMOUNTS) {
+    return [[left, right]];
+  }
+  // Above them stand only their names.
+  const below = inside.slice(inside.findIndex((atoms) => atoms.some((atom) => numbers.includes(atom))));
+  if (below.flat().length > numbers.length || below.some(({ length }) => length > 1)) return [[left, right]];
+  return [
+    [Math.min(...sides[0].map((number) => number.left)), end],
+    [start, Math.max(...sides[1].map((number) => number.right))],
+  ];
+}
+
+const FEWEST_FULL_ROWS = 3;
+
+/**
+ * The columns by the order of the texts, where no row has as many of them as columns were found: names at the left of
+ * wide cells then stand beside their numbers at the right. `undefined` where the texts of one place are no column.
+ */
+function columnsByOrder(rows: readonly (readonly Atom[])[]): Column[] | undefined {
+  const count = Math.max(...rows.map(({ length }) => length));
+  const [names, ...body] = rows.filter(({ length }) => length === count);
+  if (count < 3 || body.length < FEWEST_FULL_ROWS || names.some(({ text }) => isNumeric(text))) return undefined;
+  const areAligned = (atoms: readonly Atom[]) =>
+    [(atom: Atom) => atom.left, (atom: Atom) => atom.right, middleOf].some((placeOf) => {
+      const places = atoms.map(placeOf);
+      return Math.max(...places) - Math.min(...places) < EDGE_TOLERANCE;
+    });
+  if (!names.every((_, index) => areAligned(body.map((atoms) => atoms[index])))) return undefined;
+  const columns = names.map((name, index): Column => {
+    const own = [name, ...body.map((atoms) => atoms[index])];
+    return [Math.min(...own.map(({ left }) => left)), Math.max(...own.map(({ right }) => right))];
+  });
+  return columns.every(([left], index) => index === 0 || columns[index - 1][1] < left) ? columns : undefined;
+}
+
 export function columnsOf(rows: readonly (readonly Atom[])[], blank: number): Column[] {
   const inColumns = rows.filter(({ length }) => length > 1);
   const all = findGaps(inColumns);
@@ -173,7 +229,10 @@ export function columnsOf(rows: readonly (readonly Atom[])[], blank: number): Co
       ? [Math.min(column[0], atom.left), Math.max(column[1], atom.right)]
       : [atom.left, atom.right];
   }
-  return columns.filter((column) => column !== undefined);
+  const found = columns
+    .filter((column) => column !== undefined)
+    .flatMap((column, index) => (index > 0 ? partAtEnds(column, inColumns) : [column]));
+  return (inColumns.every(({ length }) => length < found.length) && columnsByOrder(inColumns)) || found;
 }
 
 export const middleOf = ({ left, right }: { left: number; right: number }) => (left + right) / 2;

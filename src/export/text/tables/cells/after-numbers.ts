@@ -83,7 +83,9 @@ function areParted(own: readonly LeadingNumber[], rows: readonly FlowRow[], blan
   const isLone = ({ text, left }: FlowPiece) => /^\p{L}/u.test(text) && Math.abs(left - own[0].seam[1]) < TOLERANCE;
   const isColumn = own.every(({ isFirst }) => !isFirst) && rows.filter(({ pieces }) => pieces.some(isLone)).length > 1;
   const lefts = own.map(({ left }) => left);
-  const nexts = new Set(own.map(({ next }) => next));
+  // "Monat" and "Monate" are one unit.
+  const isLonger = (next: string) => own.some((other) => other.next !== next && next.startsWith(other.next));
+  const nexts = new Set(own.flatMap(({ next }) => (isLonger(next) ? [] : next)));
   const areCounted = own.every(
     ({ number }, index) => index === 0 || Number(number) === Number(own[index - 1].number) + 1,
   );
@@ -109,7 +111,7 @@ const areNamed = (seam: Seam, rows: readonly FlowRow[]) =>
       pieces.length > 1 &&
       pieces.some(
         (piece) =>
-          !/\d/.test(piece.text) &&
+          /^\D*\p{L}\D*$/u.test(piece.text) &&
           !UNIT_OF_TABLE.test(piece.text) &&
           piece.words.some((_, at) => at > 0 && isSame(seam, seamBefore(piece, at))),
       ),

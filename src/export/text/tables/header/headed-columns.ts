@@ -87,6 +87,8 @@ export function columnsOver(
   // A heading that fills its first column says nothing about where it begins.
   const areLeft =
     open.length > 1 && open.every((heading) => edgesOf(heading)[0]) && !open.every((heading) => edgesOf(heading)[1]);
+  // One above the names of the rows too: each begins where its columns do.
+  const areTitles = areLeft && open[0].columns[0] === 0;
   const costOf = ({ last }: Heading, first: number, end: number) => {
     const offset = areLeft ? 0 : middleOf(last) - (columns[first][0] + columns[end][1]) / 2;
     return (offset / step) ** 2 - OFF_CENTRE ** 2 * (end - first);
@@ -108,7 +110,7 @@ export function columnsOver(
       if (ruled) add(Math.min(own, Math.max(start, ruled[0])), Math.max(end, Math.min(next - 1, ruled[1])), 0);
       else if (!isOpen(heading)) add(own, end, 0);
       else {
-        for (let first = own; first === own || (first >= Math.max(1, start) && isNamed(first)); first--) {
+        for (let first = own; first === own || (!areTitles && first >= Math.max(1, start) && isNamed(first)); first--) {
           for (let last = end; last === end || (last < next && isNamed(last)); last++) {
             add(first, last, costOf(heading, first, last));
           }

@@ -4,7 +4,7 @@ import { median } from '../../../../formats/arithmetic.ts';
 import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import { type Atom, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
-import { isDivided, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';
+import { isDivided, OPEN_END, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';
 import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
 import { areAligned, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
 import { areColumnNumbers } from './names-or-values.ts';
@@ -117,13 +117,16 @@ const isBelowSeveral = (atoms: readonly Atom[], headings: readonly Heading[]) =>
 /** In text sizes; lines of one text stand nearer. */
 const NARROWEST_ROW_PITCH = 1.35;
 
-/** Whether two lines that name all columns are as far apart as the rows below them: then they are two rows as well. */
+/** Whether names of all columns stand as far below a line as the rows from each other: then they are two rows as well. */
 function areFullRows(upper: TableLine, line: TableLine, body: readonly TableLine[], columns: readonly Column[]) {
-  if ([upper, line].some(({ atoms }) => atoms.length !== columns.length)) return false;
+  if (line.atoms.length !== columns.length || upper.atoms.some(({ text }) => OPEN_END.test(text))) return false;
   const pitches = body.slice(1).map(({ baseline }, index) => body[index].baseline - baseline);
   const pitch = upper.baseline - line.baseline;
   return pitch > NARROWEST_ROW_PITCH * line.size && pitch > (median(pitches) ?? pitch) - 0.1 * line.size;
 }
+
+/** Heads the columns that a total is made of; before a small letter it is the first word of a single name. */
+const PARTS = /^(?:darunter|davon|hiervon|of which|thereof):?$/i;
 
 export function findHeadings(
   lines: readonly TableLine[],
@@ -162,6 +165,7 @@ export function findHeadings(
         !isBelowGroups &&
         !isOwnRow &&
         !isOwn(atom) &&
+        !(PARTS.test(heading.last.text) && /^\p{Lu}/u.test(atom.text)) &&
         areAligned(heading.last, atom) &&
         (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
         Math.abs(heading.last.size - atom.size) < 0.1 * atom.size &&
