@@ -29,7 +29,7 @@ import { LostWords } from './lost-words.ts';
 import { fillOperators } from './mark-fills.ts';
 import { MarkedNames, type ReadableNames } from './marked-names.ts';
 import type { PagePicture, RedactionRasterizer } from './page-pictures.ts';
-import { listRedactionMarks, REDACTION_REASONS, type RedactionMark } from './redaction-marks.ts';
+import { countAreas, listRedactionMarks, REDACTION_REASONS, type RedactionMark } from './redaction-marks.ts';
 import { clearRepeatedWords } from './repeated-words.ts';
 import { seenAreas } from './seen-areas.ts';
 import { removeUnderMarks } from './under-marks.ts';
@@ -66,7 +66,7 @@ interface ApplyOptions {
   onPage?: (done: number, total: number) => void;
 }
 
-export const countAreas = ({ marks }: RedactionReport) => marks.reduce((sum, { count }) => sum + count, 0);
+export const redactedAreas = ({ marks }: RedactionReport) => marks.reduce((sum, { count }) => sum + count, 0);
 
 function contentStreams({ node }: PDFPage): PDFStream[] {
   const contents = entryAt(node, 'Contents');
@@ -166,7 +166,7 @@ function countByReason(pageIndex: number, marks: readonly RedactionMark[], lost:
   return Array.from(groupBy(marks, reasonOf), ([reason, group]) => ({
     pageIndex,
     reason,
-    count: group.reduce((sum, { rects }) => sum + rects.length, 0),
+    count: countAreas(group),
   }));
 }
 

@@ -2,7 +2,7 @@
 
 import { pageListText } from '../../formats/list-text.ts';
 import { ReportWriter } from '../../pdf/typesetting/report-page.ts';
-import { countAreas, type RedactionReport } from './apply-redactions.ts';
+import { type RedactionReport, redactedAreas } from './apply-redactions.ts';
 
 interface RedactionLogInput {
   author?: string;
@@ -82,7 +82,7 @@ export async function writeRedactionLog(input: RedactionLogInput): Promise<Uint8
     'Bearbeitet von': author || 'Nicht angegeben',
     'Seiten des Dokuments': input.pageCount,
     'Seiten mit Schwärzungen': report.pages.map((pageIndex) => pageIndex + 1).join(', '),
-    'Geschwärzte Bereiche': countAreas(report),
+    'Geschwärzte Bereiche': redactedAreas(report),
     'Entfernte Anmerkungen': report.annotationsRemoved,
     'Entfernte Formularfelder': report.fieldsRemoved,
     Metadaten: input.metadataRemoved ? 'Entfernt' : 'Unverändert',

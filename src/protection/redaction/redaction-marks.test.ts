@@ -4,6 +4,7 @@ import { savePdf } from '../../pdf/document.ts';
 import { rawDocument, survivors } from '../secrets-fixture.ts';
 import {
   addRedactionMark,
+  countAreas,
   listRedactionMarks,
   REDACTION_REASONS,
   removeRedactionMarks,
@@ -46,6 +47,16 @@ test('a slanted piece is covered by itself, not by a box that takes its neighbou
   for (let at = 1; at < 100; at += 1.7)
     for (const up of [1, 5, 9]) expect(covers(100 + at - up, 100 + at + up)).toBe(true);
   expect([covers(110, 180), covers(150, 145), covers(97, 98)]).toEqual([false, false, false]);
+});
+
+test('the words of a scanned line are one area, the next line another', () => {
+  const line = (y: number) => [
+    [100, y, 140, y + 18],
+    [130, y + 1, 146, y + 15],
+    [141, y, 200, y + 18],
+  ];
+  const rects = [...line(500), ...line(484), [300, 500, 340, 518]] as [number, number, number, number][];
+  expect(countAreas([{ rects }, { rects: rects.slice(0, 1) }])).toBe(4);
 });
 
 test('the short form of a reason', () => {

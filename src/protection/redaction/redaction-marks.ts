@@ -67,6 +67,21 @@ export function rectAround(rects: readonly Rect[]): Rect {
   return boundingRect(rects.flatMap(([x1, y1, x2, y2]) => [[x1, y1] as const, [x2, y2] as const]));
 }
 
+/** Beside each other on one line, as the words of a scan and the blanks between them are. */
+function goesOn([x1, y1, x2, y2]: Rect, [otherX1, otherY1, otherX2, otherY2]: Rect): boolean {
+  const shared = Math.min(y2, otherY2) - Math.max(y1, otherY1);
+  return x1 <= otherX2 && otherX1 <= x2 && shared > Math.min(y2 - y1, otherY2 - otherY1) / 2;
+}
+
+/** As many as one sees: a line counts once, however many pieces its text has. */
+export function countAreas(marks: readonly Pick<RedactionMark, 'rects'>[]): number {
+  return marks
+    .map(
+      ({ rects }) => rects.filter((rect, index) => !rects.slice(0, index).some((other) => goesOn(rect, other))).length,
+    )
+    .reduce((sum, count) => sum + count, 0);
+}
+
 function rectOperator([x1, y1, x2, y2]: Rect): string {
   return `${[x1, y1, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ')} re`;
 }

@@ -10,7 +10,13 @@ import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { onRealLetters } from '../finding/selected-letters.ts';
-import { addRedactionMark, listRedactionMarks, type RedactionMarkOptions, rectAround } from '../redaction-marks.ts';
+import {
+  addRedactionMark,
+  countAreas,
+  listRedactionMarks,
+  type RedactionMarkOptions,
+  rectAround,
+} from '../redaction-marks.ts';
 
 /** What the person chooses for new marks. */
 export type MarkLook = Omit<RedactionMarkOptions, 'author'>;
@@ -105,7 +111,7 @@ export async function redactionMarksOf({
 }: Pick<OpenDocument, 'bytes' | 'password'>): Promise<RedactionOverview> {
   const marks = listRedactionMarks(await pdfDocumentCache(bytes, password)).filter(({ rects }) => rects.length > 0);
   return {
-    count: marks.reduce((sum, { rects }) => sum + rects.length, 0),
+    count: countAreas(marks),
     pages: new Set(marks.map(({ pageIndex }) => pageIndex)).size,
     rows: marks.map(({ pageIndex, ref, reason, overlay, rects }, index) => ({
       key: `${pageIndex}:${index}`,

@@ -16,7 +16,7 @@ import { listVersions, versionStore } from '../../../workspace/documents/version
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
-import { countAreas, type RedactionReport } from '../apply-redactions.ts';
+import { type RedactionReport, redactedAreas } from '../apply-redactions.ts';
 import { redactBytes } from '../redact-bytes.ts';
 import { describeReadable, describeRemains, writeRedactionLog } from '../redaction-log.ts';
 
@@ -37,7 +37,7 @@ function describeRemoved(report: RedactionReport): string {
   const fields = pluralCount(report.fieldsRemoved, 'berührtes Formularfeld ist', 'berührte Formularfelder sind');
   const links = pluralCount(report.linksRemoved, 'Link', 'Links');
   return [
-    `${describeAreas(countAreas(report), report.pages.length)} endgültig entfernt.`,
+    `${describeAreas(redactedAreas(report), report.pages.length)} endgültig entfernt.`,
     report.linksRemoved > 0 && `Ebenso ${links} mit geschwärzten Wörtern in der Adresse.`,
     report.fieldsRemoved > 0 && `${fields} als Ganzes entfernt.`,
     report.totals.length > 0 && `Bitte ${listWithMore(report.totals)} prüfen: Entfernte Felder zählten darin mit.`,
