@@ -6,6 +6,7 @@ import type { Quad } from '../../../pdf/geometry/quad.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
 import { type PageTextItem, readTextContent } from '../../../pdf/text/page-text-items.ts';
+import { findRulings, type RulingLine } from '../../../pdf/text/tables/rulings.ts';
 import { indexTextItems, type PageText, rangeQuads, type TextSpan } from '../../../pdf/text/text-index.ts';
 import { errorMessage } from '../../../ui/error-message.ts';
 import type { RunContext } from '../../../ui/use-run.ts';
@@ -13,6 +14,7 @@ import { isPageInView } from '../../../viewer/registry.ts';
 import { findHitsInWorker } from '../../../viewer/search/hits-in-worker.ts';
 import { sparingNeighbours } from '../tight-lines.ts';
 import { findAcrossPages } from './across-pages.ts';
+import { withCells } from './cell-breaks.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
 import { rowOrder } from './scanned-rows.ts';
@@ -74,19 +76,14 @@ function compile(source: string): RegExp | undefined {
   }
 }
 
-/** Between two words, as a share of the text size. Justified lines have none as wide. */
-const WIDEST_BLANK = 0.9;
-
-/** With a tab for each gap between two cells of a table. */
-function withTabs({ text, spans }: PageText): string {
-  const isGap = ({ str, width, transform: [, , c, d] }: PageTextItem) =>
-    str === ' ' && width > WIDEST_BLANK * Math.hypot(c, d);
-  let [tabbed, done] = ['', 0];
-  for (const { start, end } of spans.filter(({ item }) => isGap(item))) {
-    tabbed += `${text.slice(done, start)}\t`;
-    done = end;
+/** None of a page that can't be read. */
+function bordersOf(doc: PDFDocument, pageIndex: number): readonly RulingLine[] {
+  try {
+    return findRulings(doc, pageIndex).vertical;
+  } catch (error) {
+    console.warn(error);
+    return [];
   }
-  return tabbed + text.slice(done);
 }
 
 interface ReadPage extends PageText {
@@ -137,10 +134,10 @@ export async function searchSensitiveText(
     if (isBare || !text.trim()) result.pagesWithoutText.push(pageNumber);
     else if (kind === 'recognised') result.recognisedPages.push(pageNumber);
     else if (MISSPELT.test(text.replaceAll('\n', ' '))) result.misspeltPages.push(pageNumber);
-    const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>, tabbed = text) => {
+    const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>, inCells = text) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
       const own = request && (await findHitsInWorker(request, signal));
-      return findSensitiveMatches(tabbed, patternIds, terms, own, undivided);
+      return findSensitiveMatches(inCells, patternIds, terms, own, undivided);
     };
     for (const typed of typedTexts(doc, pageNumber - 1)) {
       const [first] = await find(typed.text);
@@ -153,7 +150,7 @@ export async function searchSensitiveText(
     const whole = await find(
       text,
       joinedAtAccents(spans.filter(({ item }) => spaced.has(item))),
-      withTabs({ text, spans }),
+      withCells({ text, spans }, bordersOf(doc, pageNumber - 1)),
     );
     const recognised = kind === 'recognised' ? findRecognisedTerms(text, terms) : [];
     const matches = mergeOverlaps([...whole, ...recognised, ...begun, ...(across?.ends ?? [])]);

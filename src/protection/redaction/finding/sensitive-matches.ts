@@ -2,6 +2,7 @@
 
 import { ibanCheckDigitsOk } from '../../../formats/iban.ts';
 import { literalSource } from '../../../viewer/search/search-pattern.ts';
+import { BROKEN_WORD, NEXT_CELL } from './cell-breaks.ts';
 import { asMisread, withOneI, withoutForeignMarks } from './foreign-letters.ts';
 
 interface SensitivePattern {
@@ -17,6 +18,9 @@ const digitsOf = (text: string) => text.replace(/\D/g, '');
 /** In scans a zero is often read as an O, and a one as an I or l. */
 const asRecognised = (iban: string) => iban.slice(0, 2) + iban.slice(2).replace(/O/gi, '0').replace(/[IL]/gi, '1');
 
+/** At most: numbers on more lines are the column of a table. */
+const isOnTwoLines = (text: string) => text.split(/[\n\f]/).length <= 2;
+
 /** Groups shorter than those on a card are the columns of a table. */
 function isCardNumber(text: string): boolean {
   const digits = digitsOf(text);
@@ -29,25 +33,28 @@ function isCardNumber(text: string): boolean {
 
 /**
  * Postcodes and short numbers begin with a zero too, amounts with a plus, and the next line or cell with a number of its
- * own.
+ * own. Only a number written in small groups may end with another one there.
  * Without an area code it is a local number behind "Tel.", which may be short.
  */
 function isPhoneNumber(text: string): boolean {
   const isLocal = /^[1-9]/.test(text);
   const [first, ...others] = text.split(/[\n\t]/);
-  const isComplete = others.length > 0 && digitsOf(first).length >= (isLocal ? 4 : 9);
+  const isWrapped = /(?<!\d)\d{2,3}$/.test(first) && /^\d{1,3}$/.test(`${others}`) && digitsOf(text).length <= 12;
+  const isComplete = others.length > 0 && digitsOf(first).length >= (isLocal ? 4 : 9) && !isWrapped;
   return digitsOf(text).length >= (isLocal ? 4 : 7) && !isComplete && !/^\+\d{1,3}(\.\d{3})+$/.test(text);
 }
 
 const MONTHS =
-  'Jan(?:uar)?|Feb(?:ruar)?|März?|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
+  'Jan(?:uar)?|Jän(?:ner)?|Feb(?:ruar)?|März?|Mrz|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
 const DAY = '(?:0?[1-9]|[12]\\d|3[01])';
+const MONTH = '(?:0?[1-9]|1[0-2])';
 
 const IBAN: SensitivePattern = {
   id: 'iban',
   label: 'IBAN',
   hint: 'Kontonummern im IBAN-Format, mit Prüfziffer kontrolliert',
-  pattern: /(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}[A-Z\d]{4}){2,7}(?:[\s-]{0,2}[A-Z\d]{1,3})?\b/gi,
+  pattern:
+    /(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}(?:[A-Z\d][\n\f]?){3}[A-Z\d]){2,7}(?:[\s-]{0,2}[A-Z\d](?:[\n\f]?[A-Z\d]){0,2})?\b/gi,
   // Short words of a sentence fit the pattern too, and one in a hundred of those the check.
   check: (match) => {
     const iban = match.replaceAll('-', '');
@@ -61,9 +68,10 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     id: 'email',
     label: 'E-Mail-Adressen',
     hint: 'name@example.de',
-    // Long addresses are broken beside the @, and some are written with "(at)" against robots.
+    // Long addresses are broken beside the @, behind a hyphen, and in narrow cells anywhere; before its first dot no domain
+    // ends. Some are written with "(at)" against robots.
     pattern:
-      /[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.%+'’&-]*(?:\n?@\n?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}-]+\.)+\p{L}{2,}(?![\p{L}\p{N}])/giu,
+      /[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.%+'’&\f-]|(?<=\p{L}-)\n(?=\p{L}))*(?:[\n\f]?@[\n\f]?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}\f-]|(?<=-)\n)+(?:\n[\p{L}\p{M}\p{N}-]+)?\.(?:(?:[\p{L}\p{M}\p{N}\f]|-\n?)+\.)*\f?\p{L}[\p{L}\f]*\p{L}(?![\p{L}\p{N}])/giu,
   },
   {
     id: 'phone',
@@ -73,28 +81,29 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     // begins another number, a date or a time, or is an amount, as behind the number of an article. "Telefon 2024" tells
     // of a year.
     pattern:
-      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2}) ?\/ ?\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy)\.?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+)(?:(?:\s?[-–/]\s?|[\s.])(?!0\d\d|\d\d?\.\d\d?\.(?:19|20)\d\d)\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/g,
+      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2})(?: ?\/ ?| ?- ?(?=\d[\d ]{6}))\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy|Ruf)\.?(?:[- ]?[Nn](?:r|ummer))?\.?(?: \(?(?:privat|mobil|dienstlich|geschäftlich)\)?)?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+)(?:(?:\s?[-–/]\s?|\s{1,2}|\.)(?!0\d\d|\d\d?\.\d\d?\.(?:19|20)\d\d)\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/g,
     check: isPhoneNumber,
   },
   {
     id: 'taxid',
     label: 'Steuer-ID',
     hint: 'Elf Ziffern, auch in Gruppen geschrieben',
-    pattern: /\b\d{2}[ -]?\d{3}[ -]?\d{3}[ -]?\d{3}\b/g,
+    pattern: /\b\d{2}[ \n\f-]?\d{3}[ \n\f-]?\d{3}[ \n\f-]?\d{3}\b/g,
+    check: (match) => isOnTwoLines(match) && digitsOf(match).length === 11,
   },
   {
     id: 'card',
     label: 'Kartennummern',
     hint: 'Kreditkarten, mit Luhn-Prüfung',
-    pattern: /\b(?:\d[ -]?){12,18}\d\b/g,
-    check: isCardNumber,
+    pattern: /\b(?:\d[ \n\f-]?){12,18}\d\b/g,
+    check: (match) => isOnTwoLines(match) && isCardNumber(match),
   },
   {
     id: 'date',
     label: 'Datumsangaben',
     hint: '01.10.2026, 1.10.26, 2026-10-01',
     pattern: new RegExp(
-      `(?<![\\w.])(?:${DAY}\\.\\s?(?:(?:0?[1-9]|1[0-2])\\.\\s?(?:\\d{4}|\\d{2})|(?:${MONTHS})\\.?\\s\\d{4})|\\d{4}-\\d{2}-\\d{2})(?!\\w|\\.\\d)`,
+      `(?<!\\w|\\d\\.)(?:${DAY}\\.\\s?${MONTH}\\.\\s?(?:\\d{4}|\\d{2})|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)\\d{4}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1\\d{4}(?![/-]\\d)|\\d{4}-\\d{2}-\\d{2})(?!\\w|\\.\\d)`,
       'g',
     ),
   },
@@ -137,8 +146,11 @@ function* matchesOf(
   }
 }
 
-/** Programs draw the place where a word could be divided as a hyphen, also in the middle of a line. */
-const DIVISION = '(?:[-\\u2010\\u00AD]\\n?)?';
+/**
+ * Programs draw the place where a word could be divided as a hyphen, also in the middle of a line. In a narrow cell, names
+ * break without one.
+ */
+const DIVISION = '(?:[-\\u2010\\u00AD]\\n?|\\n)?';
 
 /**
  * Programs put a dash or a minus sign where a hyphen was typed, as in the name "Meier–Wolf". A dash with a blank on
@@ -212,7 +224,7 @@ function otherOrders(term: string): string[] {
 }
 
 /**
- * A tab in the text is the gap between two cells of a table. `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. `undivided` are
+ * `text` may have the signs of `withCells`. `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. `undivided` are
  * places where words follow each other without a blank.
  */
 export function findSensitiveMatches(
@@ -235,7 +247,7 @@ export function findSensitiveMatches(
     for (const { index, match } of matchesOf(kind, plain, kind === IBAN ? [] : ibans))
       add(kind.id, kind.label, index, match);
   }
-  const typed = asTyped(text.replaceAll('\t', ' '));
+  const typed = asTyped(text.replaceAll(NEXT_CELL, ' ').replaceAll(BROKEN_WORD, '\n'));
   for (const term of new Set(
     terms
       .map((line) => asTyped(line).trim())

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { indexTextItems } from '../../../pdf/text/text-index.ts';
+import { withCells } from './cell-breaks.ts';
+
+const at = (x: number, y: number, str: string, width: number, hasEOL = false) =>
+  ({ str, width, transform: [10, 0, 0, 10, x, y], hasEOL }) as PageTextItem;
+
+const border = (x: number) => ({ at: x, from: 0, to: 200 });
+
+test('a cell ends with a tab, and a word that it is too narrow for with a sign of its own', () => {
+  const items = [
+    at(105, 100, 'anna.wolf@we', 60, true),
+    at(105, 88, 'b.de', 20, true),
+    at(105, 70, 'Ulm', 18, true),
+    at(105, 58, 'Herr Schönfe', 60, true),
+    at(105, 46, 'ld', 10),
+    at(115, 46, ' ', 3),
+    at(118, 46, 'x', 5),
+    at(123, 46, ' ', 60),
+    at(183, 46, '12', 10),
+  ];
+  const cells = withCells(indexTextItems(items), [border(100), border(170)]);
+  expect(cells).toBe('anna.wolf@we\fb.de\nUlm\nHerr Schönfe\nld x\t12');
+  expect(withCells(indexTextItems(items), [border(100)])).not.toContain('\f');
+});

@@ -1,0 +1,45 @@
+/** What only the layout tells of a page's text: where a cell of a table ends, and where one was too narrow for a word. */
+
+import type { RulingLine } from '../../../pdf/text/tables/rulings.ts';
+import type { PageText, TextSpan } from '../../../pdf/text/text-index.ts';
+
+/** Stands for the blank between two cells. */
+export const NEXT_CELL = '\t';
+/** Stands for the end of a line in the middle of a word. */
+export const BROKEN_WORD = '\f';
+
+/** Between two words, as a share of the text size. Justified lines have none as wide. */
+const WIDEST_BLANK = 0.9;
+/** Between a border and the text, in points. */
+const WIDEST_PADDING = 6;
+/** As a share of the text size. */
+const WIDE_LETTER = 0.85;
+
+const sizeOf = ({ item: { transform } }: TextSpan) => Math.hypot(transform[2], transform[3]);
+
+/** Whether the first line goes on in the second because its cell has no room for another letter. */
+function isBroken(line: TextSpan, next: TextSpan, borders: readonly RulingLine[]): boolean {
+  const [, slope, , , x, y] = line.item.transform;
+  const [nextX, nextY] = next.item.transform.slice(4);
+  const [size, end] = [sizeOf(line), x + line.item.width];
+  if (slope !== 0 || nextY >= y || y - nextY > 2 * size) return false;
+  const beside = borders.filter(({ from, to }) => from < y && y < to).map(({ at }) => at);
+  const left = Math.max(...beside.filter((at) => at <= x));
+  const right = Math.min(...beside.filter((at) => at >= end - 1));
+  return nextX > left && nextX < right && right - end < WIDEST_PADDING + WIDE_LETTER * size;
+}
+
+/** The same text, letter for letter, with these two signs in place of blanks and line ends. */
+export function withCells({ text, spans }: PageText, borders: readonly RulingLine[]): string {
+  const letters = text.split('');
+  for (const [index, span] of spans.entries()) {
+    const { start, end, item } = span;
+    const next = spans[index + 1];
+    if (item.str === ' ' && item.width > WIDEST_BLANK * sizeOf(span)) letters[start] = NEXT_CELL;
+    // A word is only broken where it has the line for itself.
+    const isAlone = /(?:^|[\n\t])\S+$/.test(text.slice(Math.max(0, end - 80), end));
+    if (text[end] === '\n' && next?.start === end + 1 && isAlone && isBroken(span, next, borders))
+      letters[end] = BROKEN_WORD;
+  }
+  return letters.join('');
+}
