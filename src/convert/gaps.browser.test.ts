@@ -153,6 +153,14 @@ test.each([
     letter({ 'docProps/app.xml': '<Properties><Pages>1</Pages></Properties>' }, 'Bescheid '.repeat(900)),
     'Kopf- oder Fußzeile der Folgeseiten („Az. 12/34“)',
   ],
+  [
+    'docx',
+    letter(
+      { 'docProps/app.xml': '<Properties><Pages>1</Pages></Properties>' },
+      'Text</w:t><w:br w:type="page"/><w:t>Anlage',
+    ),
+    'Kopf- oder Fußzeile der Folgeseiten („Az. 12/34“)',
+  ],
   ['odt', report(), 'Kopf- oder Fußzeile der Folgeseiten („Anlage 1“)'],
   [
     'odt',

@@ -1,13 +1,9 @@
 /** Which elements of a page its own styles hide, such as the second copy that mails hold for phones. */
 
-/** Far more than pages have; each one looks through the whole page. */
-const MOST_RULES = 2000;
+import { MOST_RULES, pageRules } from './page-rules.ts';
 
-/** Rules for narrow screens and the like don't count. */
 export function hiddenByStyles(page: Document): Set<Element> {
-  const sheet = new CSSStyleSheet();
-  sheet.replaceSync(Array.from(page.querySelectorAll('style'), ({ textContent }) => textContent).join('\n'));
-  const all = Array.from(sheet.cssRules).filter((rule) => rule instanceof CSSStyleRule);
+  const all = pageRules(page);
   const switchedOff = (property: 'display' | 'visibility' | 'clip', off: RegExp) => {
     const elements = new Set<Element>();
     for (const { selectorText, style } of all.filter((rule) => rule.style[property]).slice(0, MOST_RULES)) {

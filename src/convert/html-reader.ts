@@ -11,6 +11,7 @@ import { hiddenByStyles } from './hidden-by-styles.ts';
 import { formulaText } from './package/formula-text.ts';
 import { isElement } from './package/office-package.ts';
 import { FORMAT_BY_SIGN, numberText } from './texts/number-text.ts';
+import { writeTextsFromStyles } from './texts-from-styles.ts';
 import { webLink } from './web-link.ts';
 
 const words = (text: string) => new Set(text.split(' '));
@@ -355,6 +356,7 @@ function withoutEndlessNesting(text: string): string {
 export function readHtml(text: string, gaps = new Gaps()): FlowDocument {
   const page = new DOMParser().parseFromString(withoutEndlessNesting(text), 'text/html');
   const root = page.documentElement;
+  writeTextsFromStyles(page);
   const read = (withForms: boolean) => {
     const reader = new HtmlReader(page, withForms);
     reader.walk(page.getElementsByTagName('body')[0] ?? root);

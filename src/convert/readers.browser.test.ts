@@ -863,6 +863,13 @@ test('HTML: a mail made of tables keeps its headings, the table in it and the nu
   expect(outline(blocks)).toEqual(['h1 Danke', 'table Artikel|Preis / Schraube|9,99 €', 'ol 2 b.x|e.y', 'p Hilfe']);
 });
 
+test('words that a page’s style sheet writes are text, its icons and what only pointing at them shows are not', () => {
+  const styles = `<style>.p::after { content: "\\20AC" } .p:first-child::after, b::before { content: "\\f007" }
+    i::before { content: "Tipp: " } i:hover::before { content: "Klick" } u::after { content: "Kopiert"; opacity: 0 }</style>`;
+  const page = `${styles}<div><p class="p">Gratis</p><p class="p">12,50 </p></div><p><b>Anna</b> <i>neu</i> <u>Nr. 5</u></p>`;
+  expect(outline(readHtml(page).blocks)).toEqual(['p Gratis', 'p 12,50 €', 'p Anna Tipp: neu Nr. 5']);
+});
+
 test('HTML: cells that reach into further rows keep the columns in line', () => {
   const { blocks } = readHtml('<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td>d<td>e</table>');
   expect(outline(blocks)).toEqual(['table a|b / |c / d|e']);

@@ -39,6 +39,16 @@ function laterMargins(opened: OfficePackage, body: Element): Element[] {
   });
 }
 
+/** Programs that fill in a template leave its count of pages, also where they begin new ones. */
+function beginsFurtherPage(body: Element): boolean {
+  return (
+    allBelow(body, 'w:br').some((one) => attribute(one, 'w:type') === 'page') ||
+    allBelow(body, 'w:sectPr')
+      .slice(1)
+      .some((section) => attribute(child(section, 'w:type'), 'w:val') !== 'continuous')
+  );
+}
+
 export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const opened = openPackage(bytes, MAIN, NO_DOCX, gaps);
   const body = below(opened.part(opened.main), 'w:body');
@@ -82,7 +92,8 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const header = atMargin('w:headerReference');
   blocks.unshift(...header);
   const footer = atMargin('w:footerReference');
-  if (!isOnePage(opened.part('docProps/app.xml')?.querySelector('Pages')?.textContent, body)) {
+  const pages = opened.part('docProps/app.xml')?.querySelector('Pages')?.textContent;
+  if (!isOnePage(pages, body) || beginsFurtherPage(body)) {
     const later = laterMargins(opened, body).flatMap((reference) => marginPart(marginPath(reference)));
     noteLaterMargins(opened.gaps, [...header, ...footer], later);
   }
