@@ -278,6 +278,10 @@ export function formatSheetText(text: string, code: string): string {
 
 const isGeneral = (pattern: string) => /general/i.test(pattern) || !/[0#?]/.test(pattern);
 
+/** Accounts say "Haben" or "H" where others write a minus; both together would turn the amount around. */
+const hasOwnWord = (texts: string, positiveTexts: string) =>
+  /\p{L}/u.test(texts) && texts.replace(/\s/g, '') !== positiveTexts.replace(/\s/g, '');
+
 /** `code` is the spreadsheet's own format, such as "#,##0.00 €;-#,##0.00 €". */
 export function formatSheetNumber(value: number, code: string): string {
   const sections = sectionsOf(code);
@@ -298,7 +302,12 @@ export function formatSheetNumber(value: number, code: string): string {
 
   let text = withTextsBetween(patternText(value, pattern), texts);
   // A negative number always shows that it is one, also where the sheet leaves that to a colour.
-  const isMarkedInQuotes = chosen === 1 && (/[-\u2212]/.test(before) || after.trim() === '-' || /\(\s*$/.test(before));
+  const isMarkedInQuotes =
+    chosen === 1 &&
+    (/[-\u2212]/.test(before) ||
+      after.trim() === '-' ||
+      /\(\s*$/.test(before) ||
+      hasOwnWord(before + after, literals(textsBetween(sections[0]).rest).join('')));
   if (value < 0 && !isMarkedInQuotes) {
     const unquoted = section.replace(/"[^"]*"?/g, '').replace(WIDTHS_AND_BRACKETS, '');
     text = chosen === 1 && unquoted.includes('(') ? `(${text})` : `-${text}`;
