@@ -24,6 +24,8 @@ test.each<[string, string, object?]>([
 test.each([
   ['white letters on black', `0 g ${BAR} 1 g ${NAME}`],
   ['black letters on white on black', `0 g 0 0 400 400 re f 1 g ${BAR} 0 g ${NAME}`],
+  ['a white card on its shadow', `${BAR} 1 g 90 290 m 180 290 l 190 300 l 180 320 l 90 320 l h f 0 g ${NAME}`],
+  ['a picture on black', `${BAR} /Card Do ${NAME}`],
   ['a frame', `${NAME} 0 g 0 0 400 400 re 9 9 380 380 re f*`],
   ['a bar cut off beside the text', `${NAME} q 95 200 80 16 re W n 0 0 400 400 re f Q`],
   ['the invisible text of a scan', `3 Tr ${NAME} ${BAR}`],

@@ -36,6 +36,7 @@ interface Area {
   at: number;
   rects: Rect[];
   clip: Rect | undefined;
+  /** And covers all of its place. */
   isDark: boolean;
 }
 
@@ -49,7 +50,7 @@ const covers = ({ rects, clip }: Area, point: Point) =>
 function isBox({ points, isCurved }: Shape): boolean {
   const bounds = boundingRect(points);
   const [x1, y1, x2, y2] = bounds;
-  if (isCurved || Math.min(x2 - x1, y2 - y1) < LEAST_SIDE) return false;
+  if (isCurved || !isLarge(bounds)) return false;
   const isNear = (distance: number) => Math.abs(distance) < 0.5;
   const isOnSide = ([x, y]: Point) => [x - x1, x2 - x, y - y1, y2 - y].some(isNear);
   const corners = cornersOf(bounds);
@@ -71,25 +72,32 @@ function isDarkPaint(painting: readonly ContentOp[], { colorMeaning }: PageLook)
   return Math.max(...values) < DARK;
 }
 
-function isOpaque(painting: readonly ContentOp[], { fillAlpha }: PageLook): boolean {
-  const alphas = painting.flatMap(({ operator, operands: [name] }) =>
-    operator === 'gs' && name?.type === 'name' ? (fillAlpha(name.value) ?? []) : [],
+/** A state that can't be carried elsewhere has a mask, which may leave out the very place where the text is. */
+function isOpaque(painting: readonly ContentOp[], { fillAlpha, isPortableState }: PageLook): boolean {
+  const states = painting.flatMap(({ operator, operands: [name] }) =>
+    operator === 'gs' && name?.type === 'name' ? name.value : [],
   );
-  return (alphas.at(-1) ?? 1) === 1;
+  return states.every(isPortableState) && (states.flatMap((name) => fillAlpha(name) ?? []).at(-1) ?? 1) === 1;
 }
+
+const isLarge = ([x1, y1, x2, y2]: Rect) => Math.min(x2 - x1, y2 - y1) >= LEAST_SIDE;
 
 /** In the order in which they are painted. */
 function paintedAreas(ops: readonly ContentOp[], look: PageLook): Area[] {
   const areas: Area[] = [];
   for (const shape of readPageScene(ops).shapes) {
     const { first, last, clip, painting } = shape;
-    if (!shape.filled || !isBox(shape) || !isOpaque(painting, look)) continue;
+    if (!shape.filled) continue;
     const rect = boundingRect(shape.points);
+    const isSolid = isBox(shape) && isOpaque(painting, look);
     const path = areas.at(-1);
-    if (path?.at === first - 1) Object.assign(path, { at: last, rects: [...path.rects, rect] });
-    else areas.push({ at: last, rects: [rect], clip, isDark: isDarkPaint(painting, look) });
+    if (path?.at === first - 1) {
+      path.at = last;
+      path.rects.push(rect);
+      path.isDark &&= isSolid;
+    } else areas.push({ at: last, rects: [rect], clip, isDark: isSolid && isDarkPaint(painting, look) });
   }
-  return areas;
+  return areas.filter(({ rects }) => rects.some(isLarge));
 }
 
 /** The entries that hold the colour an annotation covers the page with. */
@@ -113,11 +121,13 @@ function annotationAreas(doc: PDFDocument, page: PDFPage): Rect[] {
   });
 }
 
-function isBlackened({ run }: Glyph, middle: Point, areas: readonly Area[]): boolean {
+/** `pictures` are the indices of operations that paint anything else. */
+function isBlackened({ run }: Glyph, middle: Point, areas: readonly Area[], pictures: readonly number[]): boolean {
   const isOver = ({ at }: Area) => at > run.index;
   if (areas.some((area) => area.isDark && isOver(area) && covers(area, middle))) return true;
   const ground = areas.findLast((area) => !isOver(area) && covers(area, middle));
-  return !!ground?.isDark && Math.max(...colorToRgb(run.fill)) < DARK;
+  if (!ground?.isDark || Math.max(...colorToRgb(run.fill)) >= DARK) return false;
+  return !pictures.some((at) => at > ground.at && at < run.index);
 }
 
 function hasBlackenedText(doc: PDFDocument, page: PDFPage): boolean {
@@ -125,12 +135,13 @@ function hasBlackenedText(doc: PDFDocument, page: PDFPage): boolean {
   const areas = paintedAreas(pageRuns.ops, readPageLook(doc, page));
   const drawn = annotationAreas(doc, page);
   if (drawn.length === 0 && !areas.some(({ isDark }) => isDark)) return false;
+  const pictures = pageRuns.ops.flatMap(({ operator }, at) => (/^(Do|sh|BI)$/.test(operator) ? at : []));
   let letters = 0;
   for (const glyph of pageGlyphs(pageRuns)) {
     if (isInvisible(glyph.run) || isBlankGlyph(glyph)) continue;
     const [a, b] = glyph.matrix;
     const middle = transformPoint(glyph.matrix, [glyph.width / 2 / (Math.hypot(a, b) || 1), MIDDLE]);
-    if (drawn.some((area) => isIn(area, middle)) || isBlackened(glyph, middle, areas)) letters++;
+    if (drawn.some((area) => isIn(area, middle)) || isBlackened(glyph, middle, areas, pictures)) letters++;
     if (letters >= FEWEST_LETTERS) return true;
   }
   return false;
