@@ -41,3 +41,28 @@ test('an entry stands neither within a word of its label nor before the caption 
     .join('');
   expect(text).toBe('GEBOREN AM 3. Mai 1984 ORT\n0341 1234 0171 5678\nTelefon Mobil\n');
 });
+
+test('rows of a table to fill in stay rows, and each further entry of a list stands below the first', () => {
+  const own = [
+    ...[item('Datum ', 50, 700), item('Strecke ', 150, 700), item('km', 300, 700, true)],
+    ...[item('Mitreisende', 50, 620, true), item('Bitte Belege beilegen.', 50, 540, true)],
+  ];
+  const entries = [
+    ...[item('3. März', 50, 680), item('Köln–Fulda', 150, 680), item('232', 300, 680)],
+    ...[item('4. März', 50, 660), item('41', 300, 660)],
+    ...[item('Max Groß', 50, 600), item('Ida Weiß', 50, 578)],
+  ];
+  const text = withEntriesInPlace([...own, ...entries], own.length)
+    .map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str))
+    .join('');
+  expect(text).toBe(
+    'Datum Strecke km\n3. März Köln–Fulda 232\n4. März 41\nMitreisende Max Groß\nIda Weiß\nBitte Belege beilegen.\n',
+  );
+});
+
+test('an entry belongs to the small label above it, not to text far to its left', () => {
+  const label = { ...item('Datum', 300, 712, true), transform: [7, 0, 0, 7, 300, 712], height: 7 };
+  const own = [item('Frau Groß', 50, 700, true), label];
+  const text = withEntriesInPlace([...own, item('3. Mai', 300, 700)], own.length);
+  expect(text.map(({ str }) => str)).toEqual(['Frau Groß', 'Datum', ' 3. Mai']);
+});

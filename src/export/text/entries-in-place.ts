@@ -8,8 +8,15 @@ import { itemSize } from '../layout/seen-page.ts';
 
 /** In text sizes. */
 const OFF_LEVEL = 0.7;
-const FARTHEST_ABOVE = 2.5;
+const FARTHEST_LABEL = 4;
+const FARTHEST_CAPTION = 2.5;
 const WIDEST_PITCH = 1.6;
+/** Of lines and rows to fill in, which have no labels of their own. */
+const WIDEST_ROW = 3.5;
+/** From text beside an entry that has a small label of its own above it. */
+const WIDEST_GAP = 3;
+/** Of the text around it. */
+const SMALL_LABEL = 0.9;
 const SAME_EDGE = 0.5;
 const WIDEST_BLANK = 1;
 const NARROWEST_BLANK = 0.15;
@@ -47,8 +54,8 @@ function linesOf<Item extends PageTextItem>(items: readonly Item[]): Item[][] {
 
 interface Place<Item> {
   item: Item;
-  /** Captions of lines to write on stand below what is written there. */
-  isCaption: boolean;
+  /** Captions of lines to write on stand below what is written there, the names of columns above their rows. */
+  kind: 'label' | 'caption' | 'names';
 }
 
 const areLevel = (one: PageTextItem, other: PageTextItem) =>
@@ -80,34 +87,94 @@ function startOfCaptions<Item extends PageTextItem>(part: Item, own: readonly It
   return start;
 }
 
+function textBeside<Item extends PageTextItem>(entry: Item, texts: readonly Item[]): Item | undefined {
+  const furthest = startOf(entry) + SAME_EDGE * itemSize(entry);
+  return texts
+    .filter((item) => areLevel(item, entry) && startOf(item) < furthest)
+    .reduce<Item | undefined>((last, item) => (last && endOf(last) > endOf(item) ? last : item), undefined);
+}
+
 /** The label to the left of an entry, else the nearest one above or below it. */
 function labelOf<Item extends PageTextItem>(entry: Item, own: readonly Item[]): Place<Item> | undefined {
   const size = itemSize(entry);
   const texts = own.filter((item) => item.str.trim() && !isTurned(item));
   const heightOf = (item: Item) => (baselineOf(item) - baselineOf(entry)) / size;
-  const left = texts.filter(
-    (item) => Math.abs(heightOf(item)) < OFF_LEVEL && startOf(item) < startOf(entry) + SAME_EDGE * size,
-  );
-  if (left.length > 0) {
-    return { item: left.reduce((last, item) => (endOf(item) >= endOf(last) ? item : last)), isCaption: false };
-  }
   const [nearest] = texts
     .filter((item) => startOf(item) < endOf(entry) && endOf(item) > startOf(entry))
     .sort((one, other) => Math.abs(heightOf(one)) - Math.abs(heightOf(other)));
-  if (!nearest || Math.abs(heightOf(nearest)) > FARTHEST_ABOVE) return undefined;
-  const isCaption = heightOf(nearest) < 0;
-  return { item: isCaption ? startOfCaptions(nearest, own) : endOfLabel(nearest, own), isCaption };
+  const beside = textBeside(entry, texts);
+  const hasOwn =
+    beside &&
+    nearest &&
+    startOf(entry) - endOf(beside) > WIDEST_GAP * size &&
+    Math.abs(startOf(nearest) - startOf(entry)) < SAME_EDGE * size &&
+    heightOf(nearest) > 0 &&
+    heightOf(nearest) < FARTHEST_CAPTION &&
+    itemSize(nearest) < SMALL_LABEL * Math.min(size, itemSize(beside));
+  if (beside && !hasOwn) return { item: beside, kind: 'label' };
+  if (!nearest || heightOf(nearest) > FARTHEST_LABEL || heightOf(nearest) < -FARTHEST_CAPTION) return undefined;
+  return heightOf(nearest) < 0
+    ? { item: startOfCaptions(nearest, own), kind: 'caption' }
+    : { item: endOfLabel(nearest, own), kind: 'label' };
+}
+
+const shareColumn = (one: PageTextItem, other: PageTextItem) =>
+  startOf(one) < endOf(other) && startOf(other) < endOf(one);
+
+/** The last text on the line of names above the first of these rows. */
+function endOfNames<Item extends PageTextItem>(row: readonly Item[][], own: readonly Item[]): Item | undefined {
+  const places = row.map(([first]) => labelOf(first, own)).filter((place) => place?.kind === 'label');
+  const at = Math.max(...places.map((place) => (place ? own.indexOf(place.item) : -1)));
+  let end = own[at];
+  for (const item of own.slice(at + 1)) {
+    if (!end || end.hasEOL || (item.str.trim() && !areLevel(item, end))) break;
+    if (item.str.trim()) end = item;
+  }
+  return end;
+}
+
+/** Where a table is filled in, its rows stay rows below the names of its columns. */
+function placesInTables<Item extends PageTextItem>(lines: readonly Item[][], own: readonly Item[]) {
+  const texts = own.filter((item) => item.str.trim() && !isTurned(item));
+  const rows: Item[][][] = [];
+  const sorted = lines
+    .filter(([first]) => !isTurned(first))
+    .toSorted(([one], [other]) => baselineOf(other) - baselineOf(one));
+  for (const line of sorted) {
+    const row = rows.at(-1);
+    if (row && areLevel(row[0][0], line[0])) row.push(line);
+    else rows.push([line]);
+  }
+  const goesOn = (upper: readonly Item[][], lower: readonly Item[][]) => {
+    const [[[above]], [[below]]] = [upper, lower];
+    const isBetween = (item: Item) => baselineOf(item) < baselineOf(above) && baselineOf(item) > baselineOf(below);
+    return (
+      baselineOf(above) - baselineOf(below) < WIDEST_ROW * itemSize(below) &&
+      lower.every(([entry]) => !textBeside(entry, texts)) &&
+      lower.some(([entry]) => upper.some(([other]) => shareColumn(entry, other))) &&
+      !texts.some((item) => isBetween(item) && [...upper, ...lower].some(([entry]) => shareColumn(entry, item)))
+    );
+  };
+  const places = new Map<Item[], Place<Item>>();
+  for (let from = 0, to = 1; from < rows.length; from = to++) {
+    while (rows[to] && goesOn(rows[to - 1], rows[to])) to++;
+    const table = rows.slice(from, to);
+    const isTable = table.filter(({ length }) => length > 1).length > 1;
+    const end = isTable && !textBeside(table[0][0][0], texts) ? endOfNames(table[0], own) : undefined;
+    if (end) for (const line of table.flat()) places.set(line, { item: end, kind: 'names' });
+  }
+  return places;
 }
 
 /** The lines of entries behind a label, or before their caption, in the order in which they are seen. */
-function inOrder<Item extends PageTextItem>(lines: readonly Item[][], label: Item, isCaption: boolean): Item[] {
+function inOrder<Item extends PageTextItem>(lines: readonly Item[][], { item: label, kind }: Place<Item>): Item[] {
   const sorted = lines.toSorted(([one], [other]) =>
     areLevel(one, other) ? startOf(one) - startOf(other) : baselineOf(other) - baselineOf(one),
   );
   return sorted.flatMap((line, index) => {
     const [above, next] = [sorted[index - 1], sorted[index + 1]];
-    const isBehind = above ? areLevel(above[0], line[0]) : !isCaption;
-    const isEnd = next ? !areLevel(line[0], next[0]) : isCaption || !!label.hasEOL;
+    const isBehind = above ? areLevel(above[0], line[0]) : kind === 'label';
+    const isEnd = next ? !areLevel(line[0], next[0]) : kind === 'caption' || !!label.hasEOL;
     return line.map((part, at) => ({
       ...part,
       str: at === 0 && isBehind ? ` ${part.str}` : part.str,
@@ -121,21 +188,27 @@ export function withEntriesInPlace<Item extends PageTextItem>(items: readonly It
   const own = items
     .slice(0, ownCount)
     .map((item, index) => (index === ownCount - 1 ? { ...item, hasEOL: true } : item));
-  const entries = new Map<Item, { lines: Item[][]; isCaption: boolean }>();
+  const entries = new Map<Item, { lines: Item[][]; place: Place<Item> }>();
   const rest: Item[] = [];
+  const lines = linesOf(items.slice(ownCount));
+  const inTables = placesInTables(lines, own);
   let above: { first: Item; place: Place<Item> } | undefined;
-  for (const line of linesOf(items.slice(ownCount))) {
+  for (const line of lines) {
     const [first] = line;
     const size = itemSize(first);
     const pitch = above ? (baselineOf(above.first) - baselineOf(first)) / size : 0;
-    const goesOn = above && pitch > 0 && pitch < WIDEST_PITCH && Math.abs(startOf(above.first) - startOf(first)) < 1;
     const label = isTurned(first) ? undefined : labelOf(first, own);
-    const place = goesOn && !(label && areLevel(label.item, first)) ? above?.place : label;
+    const goesOn =
+      above &&
+      pitch > 0 &&
+      pitch < (label ? WIDEST_PITCH : WIDEST_ROW) &&
+      Math.abs(startOf(above.first) - startOf(first)) < 1;
+    const place = inTables.get(line) ?? (goesOn && !(label && areLevel(label.item, first)) ? above?.place : label);
     if (!place) {
       rest.push(...line.map((item, index) => ({ ...item, hasEOL: index === line.length - 1 })));
       continue;
     }
-    const found = entries.get(place.item) ?? { lines: [], isCaption: place.isCaption };
+    const found = entries.get(place.item) ?? { lines: [], place };
     found.lines.push(line);
     entries.set(place.item, found);
     above = { first, place };
@@ -144,9 +217,10 @@ export function withEntriesInPlace<Item extends PageTextItem>(items: readonly It
   return [...own, ...rest].flatMap((item, index) => {
     const found = entries.get(item);
     if (!found) return item;
-    const texts = inOrder(found.lines, item, found.isCaption);
+    const texts = inOrder(found.lines, found.place);
     const last = texts[texts.length - 1];
     if (!last.hasEOL && /^\S/.test(own[index + 1]?.str ?? '')) last.str += ' ';
-    return found.isCaption ? [...texts, item] : [{ ...item, hasEOL: false }, ...texts];
+    const { kind } = found.place;
+    return kind === 'caption' ? [...texts, item] : [{ ...item, hasEOL: kind === 'names' }, ...texts];
   });
 }

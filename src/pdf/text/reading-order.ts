@@ -368,10 +368,14 @@ function endsSentence([line, next]: readonly PlacedLine[], outside: PlacedLine |
 function areColumns(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
   if ([left, right].every((side) => strips(side).every((strip) => wordsPerRow(strip) >= 2))) return true;
   const [text, box] = wordsPerRow(left) > wordsPerRow(right) ? [left, right] : [right, left];
-  const shared = box.filter((line) => text.some((other) => Math.abs(other.baseline - line.baseline) < 0.5));
+  const shared = box.filter((line) => text.some((other) => areLevel(line, other)));
   if (text.length < 5 || wordsPerRow(text) < 5) return false;
   return shared.length < 0.5 * box.length || beginsBesideSentences(box, text);
 }
+
+/** In points. Smaller text, such as the years in a curriculum vitae, can stand a little off the line it belongs to. */
+const areLevel = (one: PlacedLine, other: PlacedLine) =>
+  Math.abs(other.baseline - one.baseline) < 0.5 + Math.abs(other.line.size - one.line.size);
 
 const FEWEST_BESIDE_SENTENCES = 3;
 const LEAST_BESIDE_SENTENCES = 0.75;

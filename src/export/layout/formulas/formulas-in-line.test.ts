@@ -66,6 +66,26 @@ test.each<[string, string, Text[], ReturnType<typeof line>[]]>([
     [],
   ],
   [
+    'a fraction in a table',
+    '3/8 0,375',
+    [
+      ['3', 51, 504, 7],
+      ['8', 51, 497, 7],
+      ['0,375', 120, 500],
+    ],
+    [line(51, 55, 502.5)],
+  ],
+  [
+    'amounts in a formula',
+    'Quote = 800,00/920,00',
+    [
+      ['Quote =', 13, 500],
+      ['800,00', 50, 507],
+      ['920,00', 50, 493],
+    ],
+    [line(50, 80, 502.5)],
+  ],
+  [
     'a power behind brackets as high as their fraction',
     'K·(1+p/100)^n',
     [
@@ -92,6 +112,15 @@ test.each<[string, Text[], ReturnType<typeof line>[]]>([
       ['24,00', 60, 488],
     ],
     [line(60, 85, 500)],
+  ],
+  [
+    'a sum with its sign beside the line',
+    [
+      ['=', 40, 500],
+      ['800,00', 50, 507],
+      ['920,00', 50, 493],
+    ],
+    [line(50, 80, 502.5)],
   ],
   [
     'a name above a line to sign on',

@@ -109,6 +109,40 @@ function isBeside<Item extends MarkableItem>(item: Item | undefined, line: Box):
   return gap < FARTHEST_NEIGHBOUR * size && gap > -MARGIN * size && axis > LOWEST_AXIS && axis < HIGHEST_AXIS;
 }
 
+const AMOUNT = /^\d[\d.]*,\d\d$/;
+const SIGN_OF_SUM = /^\s*[=+−–-]\s*$/;
+
+/** Whether nothing but the sign of a sum stands beside two amounts, as no formula begins and ends there. */
+function isSum<Item extends MarkableItem>(items: readonly Item[], held: readonly Item[], sign: Item, line: Box) {
+  if (!SIGN_OF_SUM.test(sign.str) || startOf(sign) > line.x1 || !held.every(({ str }) => AMOUNT.test(str.trim())))
+    return false;
+  const reach = FARTHEST_NEIGHBOUR * itemSize(sign);
+  return !items.some(
+    (item) =>
+      item !== sign &&
+      !held.includes(item) &&
+      item.str.trim() &&
+      Math.abs(baselineOf(item) - baselineOf(sign)) < LARGEST_SHIFT * itemSize(sign) &&
+      startOf(item) < line.x2 + reach &&
+      endOf(item) > startOf(sign) - reach,
+  );
+}
+
+const WHOLE_NUMBER = /^\d{1,4}$/;
+/** In sizes of the text in its row. */
+const LARGEST_ALONE = 0.85;
+
+/** A fraction alone in the cell of a table is smaller than the text of its row, which stands between its two numbers. */
+function textOfRow<Item extends MarkableItem>(items: readonly Item[], held: readonly Item[], line: Box) {
+  if (held.length !== 2 || !held.every(({ str }) => WHOLE_NUMBER.test(str.trim()))) return undefined;
+  return items.find((item) => {
+    const size = itemSize(item);
+    const axis = (line.y1 - baselineOf(item)) / size;
+    const isLarger = held.every((part) => itemSize(part) < LARGEST_ALONE * size);
+    return item.str.trim() && isLarger && axis > LOWEST_AXIS && axis < HIGHEST_AXIS;
+  });
+}
+
 function isBracketAround<Item extends MarkableItem>(item: Item | undefined, line: Box): boolean {
   if (!item || !BRACKET.test(item.str)) return false;
   const gap = Math.max(startOf(item) - line.x2, line.x1 - endOf(item));
@@ -141,7 +175,8 @@ function withFraction<Item extends MarkableItem>(items: readonly Item[], line: B
     );
     if (!isFilled || !isCentred) continue;
     const [before, after] = [textBefore(items, run.from), textFrom(items, run.to)];
-    const beside = [before, after].find((item) => isBeside(item, line));
+    const beside = [before, after].find((item) => isBeside(item, line)) ?? textOfRow(items, held, line);
+    if (beside && isSum(items, held, beside, line)) continue;
     const isPart = isBracketAround(before, line) || isBracketAround(after, line) || isInFraction(line, lines, size);
     if (!beside && !isPart) continue;
     const isInFormula = ENDS_FORMULA.test(before?.str ?? '') || GOES_ON_AS_FORMULA.test(after?.str ?? '');

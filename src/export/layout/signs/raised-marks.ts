@@ -10,6 +10,10 @@ export interface MarkableItem extends SeenItem {
 
 const LONGEST_MARK = 16;
 
+/** Some programs lower the "2" of "CO2" by half the size of its text. */
+const INDEX = /^\d{1,2}$/;
+const LOWEST_INDEX = -0.55;
+
 /** Along and across the direction of `base`, from its end, in its text size. */
 function placeBehind(base: PageTextItem, item: PageTextItem): { gap: number; rise: number; isParallel: boolean } {
   const [a, b, , , x, y] = base.transform;
@@ -27,7 +31,8 @@ function asMarkOf<Item extends MarkableItem>(base: Item, item: Item): Item | und
   const [size, ownSize] = [itemSize(base), itemSize(item)];
   if (item.str.length > LONGEST_MARK || ownSize > 0.88 * size || ownSize < 0.4 * size) return undefined;
   const { gap, rise, isParallel } = placeBehind(base, item);
-  if (!isParallel || gap < -0.45 || gap > 0.4 || rise < -0.35 || rise > 0.6) return undefined;
+  const lowest = INDEX.test(item.str) && Math.abs(gap) < 0.1 ? LOWEST_INDEX : -0.35;
+  if (!isParallel || gap < -0.45 || gap > 0.4 || rise < lowest || rise > 0.6) return undefined;
   const [a, b, c, d] = base.transform;
   const shift = (rise * size) / Math.hypot(a, b);
   const transform = [a, b, c, d, item.transform[4] + b * shift, item.transform[5] - a * shift];
