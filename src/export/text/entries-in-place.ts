@@ -112,7 +112,10 @@ function labelOf<Item extends PageTextItem>(entry: Item, own: readonly Item[]): 
     heightOf(nearest) < FARTHEST_CAPTION &&
     itemSize(nearest) < SMALL_LABEL * Math.min(size, itemSize(beside));
   if (beside && !hasOwn) return { item: beside, kind: 'label' };
-  if (!nearest || heightOf(nearest) > FARTHEST_LABEL || heightOf(nearest) < -FARTHEST_CAPTION) return undefined;
+  if (!nearest || Math.abs(heightOf(nearest)) > FARTHEST_LABEL) return undefined;
+  // A long answer begins far below its label, though right below its start.
+  const isFar = Math.abs(heightOf(nearest)) > FARTHEST_CAPTION;
+  if (isFar && (heightOf(nearest) < 0 || Math.abs(startOf(nearest) - startOf(entry)) > size)) return undefined;
   return heightOf(nearest) < 0
     ? { item: startOfCaptions(nearest, own), kind: 'caption' }
     : { item: endOfLabel(nearest, own), kind: 'label' };
