@@ -33,13 +33,14 @@ test('entries follow their labels, and stand above the captions of lines to writ
 test('an entry stands neither within a word of its label nor before the caption of the next one', () => {
   const own = [
     ...[item('G', 50, 700), item('EBOREN AM', 55, 700), item('ORT', 200, 700, true)],
+    ...[item('Im Notfall anrufen', 50, 623, true)],
     ...[item('Telefon', 50, 600), item(' ', 85, 600), item('Mobil', 150, 600, true)],
   ];
   const entries = [item('3. Mai 1984', 50, 685), item('0341 1234', 50, 612), item('0171 5678', 150, 612)];
   const text = withEntriesInPlace([...own, ...entries], own.length)
     .map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str))
     .join('');
-  expect(text).toBe('GEBOREN AM 3. Mai 1984 ORT\n0341 1234 0171 5678\nTelefon Mobil\n');
+  expect(text).toBe('GEBOREN AM 3. Mai 1984 ORT\nIm Notfall anrufen\n0341 1234 0171 5678\nTelefon Mobil\n');
 });
 
 test('rows of a table to fill in stay rows, and each further entry of a list stands below the first', () => {

@@ -186,6 +186,19 @@ function inOrder<Item extends PageTextItem>(lines: readonly Item[][], { item: la
   });
 }
 
+/** Entries beside each other above a row of captions belong to it, also where one stands as near to a title above. */
+function captionOfRow<Item extends PageTextItem>(
+  entry: Item,
+  places: ReadonlyMap<Item[], Place<Item> | undefined>,
+  own: readonly Item[],
+): Place<Item> | undefined {
+  for (const [[other], place] of places) {
+    if (place?.kind !== 'caption' || !areLevel(entry, other)) continue;
+    if (own.some((item) => item.str.trim() && areLevel(item, place.item) && shareColumn(item, entry))) return place;
+  }
+  return undefined;
+}
+
 /** Measured as the page is seen. The first `ownCount` items are the page's own. */
 export function withEntriesInPlace<Item extends PageTextItem>(items: readonly Item[], ownCount: number): Item[] {
   const own = items
@@ -195,12 +208,15 @@ export function withEntriesInPlace<Item extends PageTextItem>(items: readonly It
   const rest: Item[] = [];
   const lines = linesOf(items.slice(ownCount));
   const inTables = placesInTables(lines, own);
+  const labels = new Map(lines.map((line) => [line, isTurned(line[0]) ? undefined : labelOf(line[0], own)]));
   let above: { first: Item; place: Place<Item> } | undefined;
   for (const line of lines) {
     const [first] = line;
     const size = itemSize(first);
     const pitch = above ? (baselineOf(above.first) - baselineOf(first)) / size : 0;
-    const label = isTurned(first) ? undefined : labelOf(first, own);
+    const nearest = labels.get(line);
+    const isAbove = nearest?.kind === 'label' && !areLevel(nearest.item, first);
+    const label = (isAbove && captionOfRow(first, labels, own)) || nearest;
     const goesOn =
       above &&
       pitch > 0 &&
