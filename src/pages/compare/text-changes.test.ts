@@ -138,6 +138,7 @@ test('neighbours with the same change of style are one change', () => {
     'e: fett',
     'f: fett',
   ]);
+  expect(findFormatChanges(styled(['a b', '']), styled(['a b', 'fett']))).toEqual([]);
 });
 
 test('pages of different sizes: lost ink is red, new ink green, the rest faded', () => {

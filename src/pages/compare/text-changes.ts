@@ -29,6 +29,7 @@ export interface Passage {
 }
 
 export interface StyledText extends TextPiece {
+  /** Empty where the text isn't seen, as that of a scan. */
   style: string;
 }
 
@@ -82,7 +83,7 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
     for (let index = 0; index < count; index++) {
       const old = oldWords.pieceAt(a + index);
       const now = newWords.pieceAt(b + index);
-      if (old.style === now.style) open = undefined;
+      if (old.style === now.style || !old.style || !now.style) open = undefined;
       else if (open?.old.style === old.style && open.now.style === now.style) open.to++;
       else {
         open = { old, now, from: b + index, to: b + index + 1 };

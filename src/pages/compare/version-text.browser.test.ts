@@ -1,3 +1,4 @@
+import { StandardFonts, TextRenderingMode } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
@@ -44,5 +45,18 @@ test('form feeds stand around the footnotes, not around small cells of a table',
   expect(texts.map((text) => text.split('\f').map((part) => part.trim()))).toEqual([
     ['Der Zug nach Lodz fuhr am Morgen ab.', '1 Vergleiche das Tagebuch, Seite 12.', '- 7 -'],
     ['Der Zug nach Lodz fuhr am Morgen ab.\n1 Fahrt\n12,00'],
+  ]);
+});
+
+test('recognised text has no style, the text beside it has its own', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([400, 300]);
+  const font = await doc.embedFont(StandardFonts.Courier);
+  page.drawText('Kaufpreis', { x: 20, y: 200, size: 9, font, renderMode: TextRenderingMode.Invisible });
+  page.drawText('Seite 1', { x: 20, y: 20, size: 9, font: await doc.embedFont(StandardFonts.Helvetica) });
+  const { styled } = await readVersionText(await openRenderDocument(await savePdf(doc), { fontNames: true }));
+  expect(styled.map(({ text, style }) => [text, style])).toEqual([
+    ['Kaufpreis', ''],
+    ['Seite 1', 'Helvetica, 9 pt'],
   ]);
 });

@@ -1,6 +1,6 @@
 /** Reads a version for the comparison, in one pass: its page texts, and the same text with its styles. */
 
-import { AnnotationMode, normalizeUnicode, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
+import { AnnotationMode, normalizeUnicode, OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
 import { withoutSubsetTag } from '../../pdf/fonts/subset-tag.ts';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
@@ -42,6 +42,24 @@ function styleOfFont(id: string, font: EngineFont | undefined): (size: number) =
   const bold = font?.bold || /bold|black|heavy|demi/i.test(name) ? ', fett' : '';
   const italic = font?.italic || /italic|oblique/i.test(name) ? ', kursiv' : '';
   return (size) => `${family}, ${String(Math.round(size * 2) / 2).replace('.', ',')} pt${bold}${italic}`;
+}
+
+const INVISIBLE = 3;
+
+/** The ids of the fonts that only recognised text has, which lies unseen over its scan: nobody chose their look. */
+function hiddenFonts({ fnArray, argsArray }: { fnArray: number[]; argsArray: unknown[][] }): Set<string> {
+  const hidden = new Set<string>();
+  const seen = new Set<string>();
+  const saved: { font: string; mode: number }[] = [];
+  let now = { font: '', mode: 0 };
+  for (const [index, operator] of fnArray.entries()) {
+    if (operator === OPS.save) saved.push(now);
+    else if (operator === OPS.restore) now = saved.pop() ?? now;
+    else if (operator === OPS.setFont) now = { ...now, font: String(argsArray[index][0]) };
+    else if (operator === OPS.setTextRenderingMode) now = { ...now, mode: Number(argsArray[index][0]) };
+    else if (operator === OPS.showText) (now.mode === INVISIBLE ? hidden : seen).add(now.font);
+  }
+  return new Set([...hidden].filter((font) => !seen.has(font)));
 }
 
 /** A ligature in one version and two letters in the other is no change, and neither is another code for a hyphen. */
@@ -87,8 +105,9 @@ export async function readVersionText(
     const newFonts = [...new Set(shown.map(({ fontName }) => fontName))].filter((id) => !styles.has(id));
     if (newFonts.length > 0) {
       // Only this loads the fonts, but it also decodes the page's pictures: so only where a font is new.
-      await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
-      await Promise.all(newFonts.map(async (id) => styles.set(id, styleOfFont(id, await waitForFont(page, id)))));
+      const hidden = hiddenFonts(await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE }));
+      const styleOf = async (id: string) => (hidden.has(id) ? () => '' : styleOfFont(id, await waitForFont(page, id)));
+      await Promise.all(newFonts.map(async (id) => styles.set(id, await styleOf(id))));
       page.cleanup();
     }
     for (const { str, fontName, transform } of shown) {
