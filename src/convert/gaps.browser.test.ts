@@ -91,6 +91,22 @@ test.each([
     '1 Kommentar (nicht umgewandelt)',
   ],
   [
+    'docx',
+    docx({
+      body: p(
+        `<w:ins w:author="A">${t('neu')}</w:ins><w:ins w:author="A">${t('er')}</w:ins><w:del w:author="A"><w:r><w:delText>alt</w:delText></w:r></w:del>`,
+      ),
+    }),
+    '2 Änderungsmarken (der Text zeigt alle Änderungen als angenommen)',
+  ],
+  [
+    'odt',
+    odf(
+      '<office:text><text:tracked-changes><text:changed-region><text:deletion><text:p>alt</text:p></text:deletion></text:changed-region></text:tracked-changes><text:p>Text</text:p></office:text>',
+    ),
+    '1 Änderungsmarke (der Text zeigt alle Änderungen als angenommen)',
+  ],
+  [
     'odt',
     odf(`<office:text><text:p>Text${comment}${comment}</text:p></office:text>`),
     '2 Kommentare (nicht umgewandelt)',

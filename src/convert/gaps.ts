@@ -9,6 +9,7 @@ const PLURALS: Record<string, string> = {
   Formular: 'Formulare',
   Formularfeld: 'Formularfelder',
   Kommentar: 'Kommentare',
+  Änderungsmarke: 'Änderungsmarken',
   Foliennotiz: 'Foliennotizen',
 };
 

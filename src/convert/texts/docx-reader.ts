@@ -18,6 +18,7 @@ import { DocxPart } from './docx-part.ts';
 import type { RunContext } from './docx-runs.ts';
 import { isOn, readDocxStyles } from './docx-styles.ts';
 import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
+import { noteWordChanges } from './tracked-changes.ts';
 
 const NO_DOCX = 'Die Datei ist kein Word-Dokument (.docx).';
 const MAIN = 'word/document.xml';
@@ -75,6 +76,7 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const main = new DocxPart(opened, { styles, noteMark }, opened.main);
   const blocks = main.blocks(body);
   opened.gaps.noteAside('Kommentar', allBelow(body, 'w:commentReference').length);
+  noteWordChanges(opened.gaps, body);
   const references = opened.relationships(opened.main);
   const firstSection = below(body, 'w:sectPr');
   const marginType = isOn(child(firstSection, 'w:titlePg')) ? 'first' : 'default';

@@ -35,6 +35,7 @@ import { webLink } from '../web-link.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
 import { countItem, innerPlace, ListCounts, listItems } from './odt-numbers.ts';
 import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
+import { noteOdtChanges } from './tracked-changes.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
 
@@ -464,6 +465,7 @@ export function readOdt(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const blocks = body ? reader.blocks(body) : [];
   opened.gaps.note('Formularfeld', 'nicht umgewandelt', allBelow(body, 'draw:control').length);
   opened.gaps.noteAside('Kommentar', allBelow(body, 'office:annotation').length);
+  noteOdtChanges(opened.gaps, body);
   blocks.unshift(...reader.margin(body, 'style:header'));
   const footer = reader.margin(body, 'style:footer');
   if (reader.notes.length > 0) {
