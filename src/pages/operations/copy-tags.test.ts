@@ -2,9 +2,10 @@ import { type PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { expectQpdfAccepts, popplerText, unpackedObjects } from '../../../scripts/judges/pdf-judges.ts';
 import { popplerStructure } from '../../../scripts/judges/tagged-text.ts';
+import { walkStructTree } from '../../checks/accessibility/struct-tree.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
-import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { extractPages } from './insert-pages.ts';
 
@@ -65,4 +66,18 @@ test('merged files keep their tags when all have some', async () => {
   const mixed = await loadPdf(await mergePdfs([...files, { bytes: await savePdf(plain) }], { note }));
   expect(dictAt(mixed.catalog, 'StructTreeRoot')).toBeUndefined();
   expect(notes).toEqual([expect.stringContaining('Die Tags für Screenreader fehlen')]);
+});
+
+test('named tags keep names of their own in a merged file, and cells find their headings by them', async () => {
+  const doc = await loadPdf(await taggedPdf('eins'));
+  const [heading, cell] = walkStructTree(doc).elems.map(({ dict }) => dict);
+  heading.set(pdfName('ID'), PDFString.of('n1'));
+  cell.set(pdfName('A'), doc.context.obj({ O: 'Table', Headers: [PDFString.of('n1')] }));
+  const bytes = await savePdf(doc);
+  const merged = await loadPdf(await mergePdfs([{ bytes }, { bytes }]));
+  const { elems } = walkStructTree(merged);
+  const names = elems.flatMap(({ dict }) => entryAt(dict, 'ID') ?? []).map(String);
+  const headings = elems.flatMap(({ dict }) => itemsOf(entryAt(dictAt(dict, 'A'), 'Headers'))).map(String);
+  expect(new Set(names).size).toBe(2);
+  expect(headings).toEqual(names);
 });

@@ -7,7 +7,7 @@ import { PDFDict, type PDFDocument, PDFNull, PDFNumber, type PDFObject, PDFRef }
 import { isTagged } from '../../checks/catalog-readers.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../../checks/structure-tables.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
-import { readNameTree, resolveDict, resolveObject } from '../../pdf/object-readers.ts';
+import { resolveDict, resolveObject } from '../../pdf/object-readers.ts';
 import {
   deleteEntries,
   dictAt,
@@ -20,8 +20,9 @@ import {
 } from '../../pdf/objects/dict-entries.ts';
 import { addToParentTree, DEEPEST_TAG, tagKids } from '../../pdf/objects/tag-tree.ts';
 import { orderTagsOf } from './order-tags.ts';
+import { tagNames } from './tag-names.ts';
 
-const [KIDS, PARENT, PAGE, OBJECT, ROLE, ID, LANGUAGE] = ['K', 'P', 'Pg', 'Obj', 'S', 'ID', 'Lang'].map(pdfName);
+const [KIDS, PARENT, PAGE, OBJECT, ROLE, LANGUAGE] = ['K', 'P', 'Pg', 'Obj', 'S', 'Lang'].map(pdfName);
 /** Places in the old tree, which are made anew. */
 const PLACE_KEYS = new Set([KIDS, PARENT, PAGE, pdfName('Ref')]);
 /** They may repeat what stands on a page that stays behind. */
@@ -82,9 +83,7 @@ export function tagCopier(target: PDFDocument) {
   /** By number, which pages and annotations name: the tag, or those of a page's pieces of content. */
   const parents: (PDFRef | PDFRef[])[] = [];
   const numbered = new Map<PDFObject, { dict: PDFDict; key: string; number: number }>();
-  const ids = new Map<string, [id: PDFObject, tag: PDFObject]>(
-    readNameTree(target, dictAt(ownRoot, 'IDTree')).map(({ key, value }) => [`${key}`, [key, value]]),
-  );
+  const names = tagNames(target, ownRoot);
   /** Copies that stand in another order than their originals. */
   const reordered: PDFRef[] = [];
   // What is tagged in part would be read aloud in part.
@@ -111,6 +110,7 @@ export function tagCopier(target: PDFDocument) {
       return copy instanceof PDFRef ? copy : undefined;
     };
     const done = new Set<PDFDict>();
+    const copiedNames = names.ofCopies();
 
     function copyContent(kid: PDFObject, pageAbove: PDFObject | undefined, tag: PDFRef): PDFObject | undefined {
       const piece = resolveDict(source, kid);
@@ -167,9 +167,7 @@ export function tagCopier(target: PDFDocument) {
       if (page) copy.set(PAGE, page);
       copyRole(copy);
       if (!pages.every(copyOf)) deleteEntries(copy, ...TEXT_KEYS);
-      const id = copy.get(ID);
-      if (id && ids.has(`${id}`)) copy.delete(ID);
-      else if (id) ids.set(`${id}`, [id, ref]);
+      copiedNames.take(copy, ref);
       const kids = copyKids(tag, ref, pageAbove);
       if (kids.length > 0) copy.set(KIDS, context.obj(kids));
       return ref;
@@ -180,7 +178,9 @@ export function tagCopier(target: PDFDocument) {
       const map = ensureDict(root, 'ClassMap');
       if (!map.has(name)) map.set(name, copier.copy(value));
     }
-    return copyKids(oldRoot, rootRef, undefined).filter((kid) => kid instanceof PDFRef);
+    const tops = copyKids(oldRoot, rootRef, undefined).filter((kid) => kid instanceof PDFRef);
+    copiedNames.follow();
+    return tops;
   }
 
   function nameLanguage(source: PDFDocument, tops: readonly PDFRef[]): void {
@@ -223,8 +223,8 @@ export function tagCopier(target: PDFDocument) {
       if (!ownRoot) root.set(pdfName('ParentTree'), context.register(context.obj({ Nums: [] })));
       const numbers = listed.map((tags) => addToParentTree(target, root, tags));
       for (const { dict, key, number } of numbered.values()) dict.set(pdfName(key), PDFNumber.of(numbers[number]));
-      const names = [...ids.keys()].sort().flatMap((id) => ids.get(id)!);
-      if (names.length > 0) root.set(pdfName('IDTree'), context.obj({ Names: names }));
+      const list = names.list();
+      if (list.length > 0) root.set(pdfName('IDTree'), context.obj({ Names: list }));
       if (ownRoot) joinOwn(tops);
       else root.set(KIDS, context.obj(files.length > 1 ? [joinFiles(tops)] : tops));
       catalog.set(pdfName('StructTreeRoot'), rootRef);
