@@ -154,6 +154,14 @@ describe('one line', () => {
     expect(await wordsOf(document)).toEqual(['Einleitung 0,700', '........ 66,700', '12 120,700']);
   });
 
+  test.each(['148,00', '9,5'])('a price behind its dots ends where the old one did: %s', async (price) => {
+    const old = `Schnitt${'.'.repeat(20)}48,00`;
+    const document = await pageWith(`BT /F1 12 Tf 80 700 Td (${old}) Tj ET`);
+    await replaceLineText(document, 0, line(old, 80, 700), old.replace('48,00', price));
+    expect((await drawnWords(document)).at(-1)?.end).toBeCloseTo(80 + 6 * old.length);
+    expect(await linesOf(document)).toEqual([expect.stringMatching(`^Schnitt ?\\.{19,22} ?${price}$`)]);
+  });
+
   test('new letters take nothing of the space between the dots', async () => {
     const dots = '.'.repeat(12);
     const document = await pageWith(`BT /F1 12 Tf 0 700 Td (Anfang ) Tj 3 Tc (${dots}) Tj ET`);

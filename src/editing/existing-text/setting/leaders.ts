@@ -3,20 +3,22 @@
 import { LEADER } from '../reading/surroundings.ts';
 import type { SetLetter } from './set-letters.ts';
 
-/** For a text of one line. */
-export function withLeaderAdjusted(text: readonly SetLetter[]): readonly SetLetter[] {
+/** For a text of one line, which ended at `right`. A price behind its dots ends there again. */
+export function withLeaderAdjusted(text: readonly SetLetter[], right: number): readonly SetLetter[] {
   const firstChange = text.findIndex(({ isKept, model: { offset } }, index) => {
     const before = index > 0 ? text[index - 1].model : undefined;
     const expected = before?.offset === undefined ? 0 : before.offset + before.text.length;
     return !isKept || (offset !== undefined && offset > expected && (!before || before.offset !== undefined));
   });
   const shown = text.map(({ text: letter, isKept }) => (isKept && letter.length === 1 ? letter : 'x')).join('');
-  const found = [...shown.matchAll(new RegExp(LEADER, 'g'))].find(({ index }) => index > 0 && index >= firstChange);
+  const leaders = [...shown.matchAll(new RegExp(LEADER, 'g'))].filter(({ index }) => index > 0);
+  const next = leaders.find(({ index }) => index >= firstChange);
+  const found = next ?? leaders.findLast(([dots]) => !dots.startsWith('_'));
   if (!found || firstChange < 0) return text;
   const step = found[0][1] === ' ' ? 2 : 1;
   const [start, end] = [found.index, found.index + found[0].length];
-  const origin = text[end - 1].model.x;
-  const now = text.slice(0, end - 1).reduce((total, { width }) => total + width, 0);
+  const origin = next ? text[end - 1].model.x : right;
+  const now = text.slice(0, next ? end - 1 : undefined).reduce((total, { width }) => total + width, 0);
   const pitch = text.slice(start, start + step).reduce((total, { width }) => total + width, 0);
   // The frame begins with the line, so a letter's old place is its distance from the start.
   const growth = now - origin;

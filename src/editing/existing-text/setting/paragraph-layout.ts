@@ -150,7 +150,7 @@ export function missingHeight(
   text: readonly SetLetter[],
   layout: ParagraphLayout,
 ): number | undefined {
-  const isInColumn = () => setInColumn(paragraph, withLeaderAdjusted(text), layout);
+  const isInColumn = () => setInColumn(paragraph, withLeaderAdjusted(text, paragraph.lines[0].right), layout);
   if (isPlacedByHand(layout) || (layout.wrap === false && isInColumn())) return undefined;
   const close = CLOSER.filter(({ letters }) => letters >= LEAST_TO_SPARE_A_LINE);
   const fits = [undefined, ...close].some((tightness) => {
@@ -182,9 +182,9 @@ function setSingleLine(
   layout: ParagraphLayout,
   isByHand: boolean,
 ): PlacedLine[] {
-  const letters = withLeaderAdjusted(text);
   const { lines, around, align } = paragraph;
   const [{ left, right, size }] = lines;
+  const letters = withLeaderAdjusted(text, right);
   const place = (tightness: Tightness, of = paragraph) =>
     setLines(of, letters, layout, { tightness, pitchShare: 1, isByHand });
   const inColumn = isByHand ? place(CLOSEST) : setInColumn(paragraph, letters, layout);
