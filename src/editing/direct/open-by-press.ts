@@ -28,6 +28,7 @@ import {
 } from './direct-edit-hits.ts';
 import { type DirectView, type HoveredText, isTextOpen } from './hovered-text.ts';
 import { ownTextAt } from './object-hits.ts';
+import { wordInOwnText } from './word-at-selection.ts';
 
 type Spot = Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>;
 
@@ -94,7 +95,9 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     hideBar();
     if (!own) return openLineAt(documentId, hit, { caret });
     getSelection()?.removeAllRanges();
-    await editOwnText(documentId, own);
+    const node = caret?.startContainer;
+    const word = node instanceof Text ? wordInOwnText(own.text, node.data, caret?.startOffset ?? 0) : undefined;
+    await editOwnText(documentId, own, word);
   };
   /** `isAwaited` as for what is typed meanwhile, which is for the text that opens. */
   const openByDoubleClick = async (event: Spot, isAwaited = () => false) => {

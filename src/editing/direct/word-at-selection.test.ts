@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { wordAround } from './word-at-selection.ts';
+import { wordAround, wordInOwnText } from './word-at-selection.ts';
 
 test.each([
   'kostet |0,32| €',
@@ -19,4 +19,13 @@ test.each([
 
 test('there is no word between two blanks', () => {
   expect(wordAround('a  b', 2)).toBeNull();
+});
+
+test.each([
+  ['Bitte bis Freitag\nzum Rathaus bringen', 'zum Rathaus bringen', 6, 'Rathaus'],
+  ['Anna Müller', 'Anna Müller', 6, undefined],
+  ['so und so und so', 'so', 1, undefined],
+])('a double-click in a longer added text means its word: %s', (text, shown, offset, word) => {
+  const range = wordInOwnText(text, shown, offset);
+  expect(range && text.replaceAll('\n', '').slice(...range)).toBe(word);
 });

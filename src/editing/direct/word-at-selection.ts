@@ -19,6 +19,21 @@ export function wordAround(text: string, offset: number): [start: number, end: n
   return null;
 }
 
+const FEW_WORDS = 4;
+
+/**
+ * The word at a caret in a text that was added to the page, or nothing where all of it is meant: an entry of a few words
+ * is mostly replaced as a whole. `shown` is the piece of it that the caret stands in.
+ */
+export function wordInOwnText(text: string, shown: string, offset: number): [start: number, end: number] | undefined {
+  const piece = shown.trimEnd();
+  const at = text.indexOf(piece);
+  if (text.trim().split(/\s+/).length <= FEW_WORDS || !piece || at !== text.lastIndexOf(piece)) return undefined;
+  const word = at < 0 ? null : wordAround(text, at + offset);
+  const [start, end] = (word ?? []).map((place) => text.slice(0, place).replaceAll('\n', '').length);
+  return word ? [start, end] : undefined;
+}
+
 /**
  * The word at the range's start in the lines' texts, joined by blanks. `elements` gives the item number behind each
  * text element of the page's text layer.

@@ -254,7 +254,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             scale={scale}
             label={isNew ? 'Neuer Text' : 'Text ändern'}
             lang={language}
-            selectAt={outside > 0 || isReopened ? [draft.text.length, draft.text.length] : undefined}
+            selectAt={outside > 0 || isReopened ? [draft.text.length, draft.text.length] : placement.selectAt}
             autoFocus={!document.activeElement?.closest('[data-draft-props]')}
             onAlign={align}
             look={{ place: placeOf(placement), base: baseOf(draft) }}

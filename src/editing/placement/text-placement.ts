@@ -18,6 +18,8 @@ export interface TextPlacement extends PagePlace {
   slot?: Slot;
   /** The own text that is being changed. */
   replace?: OwnText;
+  /** Characters to select at first, without line breaks; all of them when absent. */
+  selectAt?: readonly [start: number, end: number];
   /** What stands in the boxes of a row already, with the ids of the boxes' letters. */
   letters?: { ids: readonly string[]; draft: TextDraft };
 }

@@ -155,10 +155,14 @@ export function openComment(place: CommentPlace): void {
 }
 
 /** With a letter in a row of boxes the whole entry opens. */
-export async function editOwnText(documentId: string, text: OwnText): Promise<void> {
+export async function editOwnText(
+  documentId: string,
+  text: OwnText,
+  selectAt?: TextPlacement['selectAt'],
+): Promise<void> {
   const record = getDocument(documentId);
   const row = record && (await placementOfLetterRow(record, text));
-  openPlacement(row ?? placementOfOwnText(documentId, text));
+  openPlacement(row ?? { ...placementOfOwnText(documentId, text), selectAt });
 }
 
 export function openLines(target: LineEditTarget): Promise<void> {
