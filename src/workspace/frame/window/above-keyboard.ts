@@ -1,6 +1,6 @@
 /**
  * The keyboard of a touch screen lies over the window, which keeps its size. The style sheet needs to know which part of
- * it is still in sight, to keep dialogs and the tool that is typed into above the keyboard.
+ * it is still in sight, to keep dialogs and the panel that is typed into above the keyboard.
  */
 
 import './above-keyboard.css';
@@ -12,7 +12,7 @@ const LOW = 320;
 /** Rounded by some browsers. */
 const MOST_SCALE = 1.05;
 
-const FIELDS = ':is(.pv-dialog, #tool-area) :is(input, textarea, select)';
+const FIELDS = ':is(.pv-dialog, .pv-side-panel, .pv-tool-panel) :is(input, textarea, select)';
 
 export function keepAboveKeyboard(): void {
   const view = window.visualViewport;
