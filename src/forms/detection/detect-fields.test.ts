@@ -408,6 +408,21 @@ describe('detectFields', () => {
     expect(detectFields(saved, 0, items, new Set()).map(({ label }) => label)).toEqual([name]);
   });
 
+  it('begins behind words that are shown apart from their underscores, which lie a little wider than the font says', async () => {
+    const pdf = await createPdf();
+    const page = pdf.addPage([600, 800]);
+    const font = await embedAppFont(pdf);
+    const [label, line] = ['Name, Vorname:', '_'.repeat(30)];
+    const widthOf = (text: string) => font.widthOfTextAtSize(text, 10);
+    const start = 50 + widthOf(label);
+    page.drawText(label, { x: 50, y: 500, size: 10, font });
+    const step = widthOf(line) + 1;
+    for (const part of [0, 1, 2]) page.drawText(line, { x: start + part * step, y: 500, size: 10, font });
+    const item = formText(label + line.repeat(3), 50, 500, 10, widthOf(label) + 3 * step);
+    const [found] = detectFields(await loadPdf(await savePdf(pdf)), 0, [item], new Set());
+    expect(found.rect[0]).toBeCloseTo(start, 1);
+  });
+
   it('names a place in running text after the words before it', async () => {
     const items = [
       formText('Ich,', 50, 502),

@@ -1,10 +1,9 @@
 /** Which printed words name a place for an entry, and what kind of entry they ask for. */
 
-import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { joinLines, joinNames } from './joined-text.ts';
-import { letterBounds } from './letter-bounds.ts';
+import { type FormRun, letterBounds } from './letter-bounds.ts';
 import { smallest } from './word-boxes.ts';
 
 export type DetectedKind = 'checkbox' | 'text' | 'multiline' | 'signature' | 'date';
@@ -62,7 +61,7 @@ interface Piece extends LabelSpan {
   isLast: boolean;
 }
 
-function piecesOf(item: PageTextItem, runs: readonly TextRun[]): Piece[] {
+function piecesOf(item: PageTextItem, runs: readonly FormRun[]): Piece[] {
   const { str = '', transform, height } = item;
   const pieces: Piece[] = [];
   const add = (start: number, end: number, isFirst: boolean, isLast: boolean) => {
@@ -85,7 +84,7 @@ function piecesOf(item: PageTextItem, runs: readonly TextRun[]): Piece[] {
 const isTickAlone = ({ str }: PageTextItem) => str.trim() !== '' && !str.replace(TICK_SIGN, '').trim();
 
 /** The engine gives parts of words as well as whole lines; a label is what stands together in a line. */
-export function findLabels(items: readonly PageTextItem[], runs: readonly TextRun[]): LabelSpan[] {
+export function findLabels(items: readonly PageTextItem[], runs: readonly FormRun[]): LabelSpan[] {
   const pieces = items.flatMap((item) => piecesOf(item, runs)).sort((a, b) => a.rect[0] - b.rect[0]);
   const loneTicks = items.filter(isTickAlone).map(({ transform: [, , , , x, y] }) => ({ x, y }));
   const labels: Piece[] = [];

@@ -2,7 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type PageRuns, readPageRuns } from '../../pdf/content/page-runs.ts';
-import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { shownOperand } from '../../pdf/content/text-runs.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
@@ -18,6 +18,7 @@ import {
 } from '../../pdf/text/tables/rulings.ts';
 import { gridCells } from '../../pdf/text/tables/table-cells.ts';
 import { joinDots } from './dotted-lines.ts';
+import type { FormRun } from './letter-bounds.ts';
 import { findPaintedPlaces } from './painted-places.ts';
 import { joinBrackets } from './tick-signs.ts';
 import { isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';
@@ -40,7 +41,7 @@ export interface FormPage {
   looseTicks: Box[];
   /** Words of a scan that nobody has read yet. */
   print?: WordBox[];
-  runs: TextRun[];
+  runs: FormRun[];
   rulings: Rulings;
   /** The cells of all tables; none on squared paper and drawings. */
   cells: Box[];
@@ -141,9 +142,12 @@ export function readFormPage(
     cells: isForm ? cells : [],
     looseTicks: drawn.flatMap(({ circles }) => circles),
     items: placed,
-    runs: turn
-      ? runs.map((run) => ({ ...run, origin: turnPoint(run.origin, turn), dir: turnPoint(run.dir, turn) }))
-      : runs,
+    runs: runs.map((run) => ({
+      ...run,
+      origin: turnPoint(run.origin, turn),
+      dir: turnPoint(run.dir, turn),
+      shown: shownOperand(ops[run.index]),
+    })),
     rightEdge: visible.x2,
   };
 }

@@ -1,18 +1,23 @@
 /** Where some letters of a text item stand. */
 
-import { measureEncoded } from '../../editing/existing-text/run-tools.ts';
-import type { TextRun } from '../../pdf/content/text-runs.ts';
+import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
+import { type TextRun, walkShownCodes } from '../../pdf/content/text-runs.ts';
 import { quadRect } from '../../pdf/geometry/quad.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { indexTextItems, rangeQuads } from '../../pdf/text/text-index.ts';
+
+/** A run on a page as it is read. */
+export interface FormRun extends TextRun {
+  shown: ContentOperand | undefined;
+}
 
 /** As exactly as the font allows: what is estimated for words may reach into the underscores behind them. */
 export function letterBounds(
   item: PageTextItem,
   start: number,
   end: number,
-  runs: readonly TextRun[],
+  runs: readonly FormRun[],
 ): Rect | undefined {
   const quad = rangeQuads(indexTextItems([item]), start, end)[0];
   if (!quad) return undefined;
@@ -22,27 +27,39 @@ export function letterBounds(
   return [x1, bounds[1], x2, bounds[3]];
 }
 
+const lettersOf = (text: string) =>
+  Array.from(text.replace(/\s/g, '').replace(/[\ufb00-\ufb06]/g, (joined) => joined.normalize('NFKC')));
+
 /**
- * The exact x positions at which characters of an item start and end, from the font they are set in. Null when that
- * font doesn't give the width that the engine reports.
+ * The x positions at which letters of an item start and end. Null when the page doesn't show as many of them there as
+ * the engine reports. Office programs show words and the underscores behind them in several runs, which the engine joins.
  */
 function measureLetters(
-  runs: readonly TextRun[],
+  runs: readonly FormRun[],
   item: PageTextItem,
   start: number,
   end: number,
 ): [number, number] | null {
   const [x, y] = item.transform.slice(4);
-  const onLine = runs.filter(
-    ({ info, origin, dir }) => info && origin[0] - x < 0.5 && Math.abs(origin[1] - y) < 0.5 && dir[0] > 0.999,
-  );
-  // After several blanks the engine begins another item, though the file writes on.
-  const run = onLine.find(({ origin }) => x - origin[0] < 0.5) ?? onLine.find(({ end }) => x < end[0]);
-  if (!run) return null;
-  const widthOf = (text: string) => {
-    const bytes = run.info?.encode(text);
-    return bytes ? measureEncoded(run, bytes) : Number.NaN;
-  };
-  if (!(Math.abs(widthOf(item.str) - item.width) <= 1)) return null;
-  return [x + widthOf(item.str.slice(0, start)), x + widthOf(item.str.slice(0, end))];
+  const letters: [number, number][] = [];
+  for (const run of runs) {
+    const { info, origin, dir, matrix, shown } = run;
+    if (!info || Math.abs(origin[1] - y) >= 0.5 || dir[0] <= 0.999) continue;
+    const scale = Math.hypot(matrix[0], matrix[1]);
+    walkShownCodes(shown, run, (from, width, _advance, code) => {
+      const [left, size] = [origin[0] + from * scale, width * scale];
+      const middle = left + size / 2;
+      if (middle < x || middle > x + item.width) return;
+      // The letters of a ligature share its room.
+      const count = lettersOf(info.decode(code) ?? '?').length;
+      for (let part = 0; part < count; part++) {
+        letters.push([left + (part / count) * size, left + ((part + 1) / count) * size]);
+      }
+    });
+  }
+  if (letters.length !== lettersOf(item.str).length) return null;
+  letters.sort((a, b) => a[0] - b[0]);
+  const before = lettersOf(item.str.slice(0, start)).length;
+  const measured = letters.slice(before, before + lettersOf(item.str.slice(start, end)).length);
+  return measured.length > 0 ? [measured[0][0], measured[measured.length - 1][1]] : null;
 }

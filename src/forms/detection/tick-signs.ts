@@ -1,11 +1,10 @@
 /** Tick boxes that are letters of a font, "☐ Ja" or "( ) Ja", and the words that they belong to. */
 
-import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { cleanLabel, TICK_SIGN } from './field-labels.ts';
 import { joinNames } from './joined-text.ts';
-import { letterBounds } from './letter-bounds.ts';
+import { type FormRun, letterBounds } from './letter-bounds.ts';
 
 /** Of the text's size. */
 const BRACKET_WIDTH = 0.33;
@@ -94,7 +93,7 @@ function answersBefore(part: readonly string[]): (string | undefined)[] {
 }
 
 /** Line by line, from left to right. */
-export function findTickSigns(items: readonly PageTextItem[], runs: readonly TextRun[]): TickSign[] {
+export function findTickSigns(items: readonly PageTextItem[], runs: readonly FormRun[]): TickSign[] {
   return linesOf(items).flatMap((line) => {
     const parts = partsOf(line);
     const answers = parts.flatMap(answersBefore);
