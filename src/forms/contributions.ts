@@ -12,6 +12,7 @@ export const forms: Contributions = {
   ],
   draftEditors: {
     fieldSettings: () => import('./field-settings.ts'),
+    formStep: () => import('./form-steps.ts'),
     newFields: () => import('./fields/write-new-fields.ts'),
   },
   converters: {

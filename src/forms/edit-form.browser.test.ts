@@ -11,8 +11,9 @@ import { writeFieldSettings } from './field-settings.ts';
 import { readFieldProps } from './fields/field-props.ts';
 import { fieldValueText } from './fields/field-value.ts';
 import { fieldNamed, makeForm } from './fields/fields-fixture.ts';
-import { acroFormOf } from './fields/form-fields.ts';
+import { acroFormOf, allFields } from './fields/form-fields.ts';
 import { deleteField } from './fields/remove-fields.ts';
+import { takeFormStep } from './form-steps.ts';
 import { readAllRules } from './rules/stored-rules.ts';
 
 const DATA =
@@ -46,4 +47,25 @@ test('a field’s properties and rules that no copy held are written again after
   reopenDrafts(again, {}, kept);
   await writeDrafts(again);
   expect(await settingsOf(again)).toEqual(['Betrag', calculation]);
+});
+
+test('a deleted field and a flattened form come back neither after a crash', async () => {
+  const form = await makeForm([{ name: 'Ort' }, { name: 'Land' }]);
+  const { id } = await openTestDocument(form);
+  const fieldsOf = async (documentId: string) => {
+    return allFields(await loadPdf(getDocument(documentId)!.bytes)).map(({ name }) => name);
+  };
+  const steps: [Parameters<typeof takeFormStep>[1], string[]][] = [
+    [{ step: 'delete', field: 'Land' }, ['Ort']],
+    [{ step: 'flatten' }, []],
+  ];
+  for (const [step, left] of steps) {
+    await takeFormStep(id, step);
+    expect(await fieldsOf(id)).toEqual(left);
+    const kept = structuredClone(closedDrafts(id, 0));
+    const { id: again } = await openTestDocument(form);
+    reopenDrafts(again, {}, kept);
+    await writeDrafts(again);
+    expect(await fieldsOf(again)).toEqual(left);
+  }
 });

@@ -1,6 +1,6 @@
 /** What all steps of a text edit share: the refusal, and lines as the reader sees them. */
 
-import { type TextRun, walkShownCodes } from '../../pdf/content/text-runs.ts';
+import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 
 /** A refusal to edit, in the words that the user reads. */
@@ -10,12 +10,6 @@ export class TextEditError extends Error {
 
 /** What the engine needs to know of a line to find it again. */
 export type LineAnchor = Pick<TextLine, 'text' | 'origin' | 'dir' | 'width' | 'size'>;
-
-/** How wide codes of the run's font are on the page, in the run's size and spacing. */
-export function measureEncoded(run: TextRun, bytes: Uint8Array): number {
-  const advance = walkShownCodes({ type: 'string', bytes, hex: true }, run, () => {});
-  return Math.abs(advance) * Math.hypot(run.matrix[0], run.matrix[1]);
-}
 
 /** The size that text has on the page. Some fonts with drawn glyphs have a scale of their own, which only the engine knows. */
 export function seenSize({ userSize, info }: TextRun, engineSize: number): number {

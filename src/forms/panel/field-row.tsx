@@ -6,11 +6,10 @@ import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { notify } from '../../ui/notify.ts';
 import { flashStore } from '../../viewer/overlays/flash-store.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
-import { editForm } from '../edit-form.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import { listFieldNames, readableFieldName } from '../fields/field-names.ts';
 import { fieldTitle, otherFieldName } from '../fields/field-tables.ts';
-import { deleteFieldWithRules } from '../rules/delete-with-rules.ts';
+import { takeFormStep } from '../form-steps.ts';
 import { describeRules, type FieldRules } from '../rules/field-rules.ts';
 
 export type FieldDialogKind = 'properties' | 'rules';
@@ -32,15 +31,11 @@ export function FieldRow({ documentId, field, rules = {}, onOpen }: FieldRowProp
     goToPage(documentId, at.page);
     flashStore.getState().show({ docId: documentId, ...at });
   };
-  const remove = async () => {
-    let totals: string[] = [];
-    const isDone = await editForm(documentId, 'Feld löschen', (doc) => {
-      totals = deleteFieldWithRules(doc, name);
-    });
-    if (isDone && totals.length > 0) {
+  const remove = () =>
+    takeFormStep(documentId, { step: 'delete', field: name }, (totals) => {
+      if (totals.length === 0) return;
       notify.info(`Bitte ${listFieldNames(totals)} prüfen: Das gelöschte Feld zählte darin mit.`);
-    }
-  };
+    });
   return (
     <div className="flex items-start">
       <div className="relative min-w-0 flex-1 rounded-field px-2 py-1.5 text-caption wrap-anywhere transition hover:bg-hover">

@@ -9,13 +9,11 @@ import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { editForm } from '../edit-form.ts';
 import { exportFormData, importFormData } from '../exchange/form-data-commands.ts';
 import { FORM_DATA_FORMATS, type FormDataFormat } from '../exchange/write-form-data.ts';
-import { cutFields, reportCut } from '../fields/cut-texts.ts';
+import { reportCut } from '../fields/cut-texts.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
-import { flattenForm } from '../fields/remove-fields.ts';
-import { clearForm } from '../fields/whole-form.ts';
+import { takeFormStep } from '../form-steps.ts';
 import { MailMergeDialog } from '../mail-merge/mail-merge-dialog.tsx';
 import { type MergeTable, pickMergeTable } from '../mail-merge/pick-merge-table.ts';
 
@@ -28,13 +26,7 @@ async function askAndFlatten(documentId: string): Promise<void> {
       { key: 'flatten', label: 'Abflachen', variant: 'primary' },
     ],
   );
-  if (answer !== 'flatten') return;
-  let cut: string[] = [];
-  const isDone = await editForm(documentId, 'Formular abflachen', async (pdf) => {
-    cut = await cutFields(pdf);
-    await flattenForm(pdf);
-  });
-  if (isDone) reportCut(cut);
+  if (answer === 'flatten') await takeFormStep(documentId, { step: 'flatten' }, reportCut);
 }
 
 export function FormDataSection({ doc, fields }: DocumentProps & { fields: readonly FieldInfo[] }) {
@@ -64,11 +56,7 @@ export function FormDataSection({ doc, fields }: DocumentProps & { fields: reado
         <Button size="sm" icon={<Upload aria-hidden />} onClick={() => void importFormData(doc.id)}>
           Einlesen
         </Button>
-        <Button
-          size="sm"
-          icon={<Eraser aria-hidden />}
-          onClick={() => void editForm(doc.id, 'Formular zurücksetzen', clearForm)}
-        >
+        <Button size="sm" icon={<Eraser aria-hidden />} onClick={() => void takeFormStep(doc.id, { step: 'clear' })}>
           Zurücksetzen
         </Button>
         <Button size="sm" icon={<Layers2 aria-hidden />} onClick={() => void askAndFlatten(doc.id)}>
