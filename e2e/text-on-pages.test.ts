@@ -319,3 +319,13 @@ test('a form is filled with Tab, ticked, saved while typing, and changed after i
   await words('Schulze').waitFor();
   expect(await words('Müller').count()).toBe(0);
 });
+
+test('a selection follows a quick mouse that first leaves the line', async () => {
+  const [from, to] = [(await words('Antrag').boundingBox())!, (await words('Zweite Zeile').boundingBox())!];
+  await page.mouse.move(from.x + 1, from.y + from.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(from.x + from.width + 60, from.y + from.height / 2);
+  await page.mouse.move(to.x + to.width - 1, to.y + to.height / 2, { steps: 2 });
+  await page.mouse.up();
+  expect(await page.evaluate(() => getSelection()!.toString())).toBe('Antrag\nErste Zeile\nZweite Zeile');
+});

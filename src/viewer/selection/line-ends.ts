@@ -78,6 +78,7 @@ interface Drag {
   layer: Element;
   /** Where the selection has to begin, if the browser doesn't know. */
   anchor: Place | null;
+  isExtended?: boolean;
 }
 
 export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): void {
@@ -105,7 +106,10 @@ export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): v
     const place = layer ? placeNear(layer, pointer, [0, -NEAR, NEAR], () => pointer.x < start.x) : textAt(pointer);
     if (!place) return;
     if (anchor) getSelection()!.setBaseAndExtent(...anchor, ...place);
-    else if (layer && getSelection()!.anchorNode) getSelection()!.extend(...place);
+    else if (layer && getSelection()!.anchorNode) {
+      getSelection()!.extend(...place);
+      drag.isExtended = true;
+    }
   };
 
   const end = (event: PointerEvent) => {
@@ -114,8 +118,9 @@ export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): v
   };
 
   container.addEventListener('mousedown', begin, { signal });
-  // Beside a line that is selected by now, the press would drag its text away.
-  container.addEventListener('dragstart', (event) => drag?.anchor && event.preventDefault(), { signal });
+  // Where text is selected by now, the press would drag it away.
+  const keep = (event: DragEvent) => (drag?.anchor || drag?.isExtended) && event.preventDefault();
+  container.addEventListener('dragstart', keep, { signal });
   // Past the edge of the view, the browser goes on to the texts of the window.
   window.addEventListener('pointermove', extend, { signal });
   window.addEventListener('pointerup', end, { signal });
