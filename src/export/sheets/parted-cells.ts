@@ -25,7 +25,8 @@ function restOf(before: FlowTable, table: FlowTable): number | undefined {
   if (start < 0 || table.merged?.some(({ row, rows }) => start >= row && start < row + rows)) return undefined;
   const rest = table.rows[start];
   const columns = filledIn(rest);
-  const goesOn = columns.every((column) => isText(rest[column]) && isText(last[column]));
+  // As in "REWE" and "118".
+  const goesOn = columns.every((column) => isText(last[column]) && (column < last.length - 1 || isText(rest[column])));
   const isPart = columns.length > 0 && columns[0] > 0 && columns.length <= last.length / 2;
   const isLike = (row: readonly string[]) => filledIn(row).join() === columns.join();
   const others = [...before.rows, ...table.rows.filter((row) => row !== rest)];

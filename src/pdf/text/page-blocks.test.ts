@@ -287,6 +287,9 @@ it.each([
   ['for low-', 'income households', 'for low-income households'],
   ['Cereal-', 'based food', 'Cereal-based food'],
   ['has de-', 'based itself', 'has debased itself'],
+  ['1EMH001183772', '0', '1EMH0011837720'],
+  ['DE89370400440532', '013000', 'DE89370400440532013000'],
+  ['RECHNUNG 2026', '7', 'RECHNUNG 2026 7'],
 ])('tells a divided word from a part that is left out: %s %s', (first, second, text) => {
   expect(joinBlockLines([first, second])).toBe(text);
 });

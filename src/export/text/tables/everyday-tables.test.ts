@@ -143,3 +143,26 @@ test.each([
   ];
   expect(tablesOf(items)[0].slice(1, 3)).toEqual(values.map((value) => ['Wangen', 'Berg', value]));
 });
+
+test('a plan of medicines keeps each dose in its column, where the last one touches the remark behind it', () => {
+  const doses = (y: number, name: string, ...texts: [string, number][]) => lineOf(y, [name, 50], ...texts);
+  const items = [
+    ...doses(700, 'Mittel', ['morgens', 160], ['mittags', 205], ['abends', 250], ['nachts', 295], ['Hinweis', 343]),
+    ...doses(685, 'Ramipril', ['1', 198], ['0', 243], ['0', 288], ['0 vor dem Essen', 333]),
+    ...doses(670, 'Metformin', ['1', 198], ['0', 243], ['1', 288], ['0 zum Essen', 333]),
+    ...doses(655, 'Simvastatin', ['0', 198], ['0', 243], ['0', 288], ['1', 333]),
+    ...doses(640, 'Ibuprofen', ['bei Bedarf', 343]),
+  ];
+  expect(tablesOf(items)[0].slice(0, 3)).toEqual([
+    ['Mittel', 'morgens', 'mittags', 'abends', 'nachts', 'Hinweis'],
+    ['Ramipril', '1', '0', '0', '0', 'vor dem Essen'],
+    ['Metformin', '1', '0', '1', '0', 'zum Essen'],
+  ]);
+});
+
+test('rows are counted in a column of their own on a page without the names of the columns', () => {
+  const items = ['16.03.26', '16.03.26', '17.03.26', '17.03.26', '18.03.26'].flatMap((day, index) =>
+    lineOf(700 - 15 * index, [`${46 + index} ${day}`, 50], ['Porto', 150], ['4,50', 300]),
+  );
+  expect(tablesOf(items)[0][1]).toEqual(['47', '16.03.26', 'Porto', '4,50']);
+});

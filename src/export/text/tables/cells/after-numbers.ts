@@ -1,7 +1,7 @@
 /** What stands right behind a number: the text of the next column, as in "10042 Weiß & Söhne", or its unit. */
 
 import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
-import { type FlowPart, type FlowPiece, type FlowRow, withWords } from '../../flow-rows.ts';
+import { type FlowPart, type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
 import { isNumeric } from './numeric-text.ts';
 import { usualBlank } from './row-atoms.ts';
 
@@ -9,6 +9,9 @@ const FEWEST_NUMBERS = 3;
 const MOST_NAME_LINES = 3;
 /** In points. */
 const TOLERANCE = 0.6;
+/** Texts don't begin or end there by chance. */
+const SAME_PLACE = 0.2;
+const FEWEST_COUNTED = 5;
 
 const isRow = (part: FlowPart): part is FlowRow => 'pieces' in part;
 
@@ -126,6 +129,27 @@ const beginBelowName = ([, start]: Seam, rows: readonly FlowRow[]) =>
     ),
   );
 
+/** Whether numbers of other rows end, and texts begin, exactly where a number and the text behind it meet. */
+const isEdge = ([end, start]: Seam, rows: readonly FlowRow[]) =>
+  rows.some(({ pieces }) =>
+    pieces.some(({ text, right }, index) => index > 0 && isNumeric(text) && Math.abs(right - end) < SAME_PLACE),
+  ) &&
+  rows.filter(({ pieces }) =>
+    pieces.some(({ text, left }, index) => index > 0 && /^\p{L}/u.test(text) && Math.abs(left - start) < SAME_PLACE),
+  ).length > 1;
+
+/** Whether rows are counted, as "46 16.03.2026", "47 16.03.2026" on a page without the names of the columns. */
+function countRows(words: readonly (readonly FlowWord[])[]): boolean {
+  const numbers = words.map(([{ text }]) => (/^\d+$/.test(text) ? Number(text) : Number.NaN));
+  // As in "5 years", "6 years".
+  const isUnit = new Set(words.map(([, { text }]) => text.slice(0, 3))).size === 1;
+  return (
+    numbers.length >= FEWEST_COUNTED &&
+    !isUnit &&
+    numbers.slice(1).every((number, index) => number === numbers[index] + 1)
+  );
+}
+
 /** Whether one name stands above the numbers, and another above the texts behind them, which has nothing else below it. */
 function haveOwnNames(own: readonly LeadingNumber[], rows: readonly FlowRow[]): boolean {
   const [[end, start]] = own.map(({ seam }) => seam);
@@ -157,17 +181,25 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
     const haveNames = () => areNamed(own[0].seam, rows) || haveOwnNames(own, rows);
     // Mere dashes lead the items of lists.
     const holdNumbers = own.some(({ number }) => /\d/.test(number));
-    if (holdNumbers && (areParted(own, rows, blank) || (own.length >= FEWEST_NUMBERS && haveNames()))) {
+    if (
+      holdNumbers &&
+      (isEdge(own[0].seam, rows) || areParted(own, rows, blank) || (own.length >= FEWEST_NUMBERS && haveNames()))
+    ) {
       seams.push(own[0].seam);
     }
     for (const one of own) open.splice(open.indexOf(one), 1);
   }
   // Items of a list stand alone.
   const inTables = rows.filter(({ pieces }) => pieces.length > 1);
-  const counted = inTables.flatMap(({ pieces }) => pieces.filter(isCounted).map((piece) => seamBefore(piece, 1)));
+  const counted = inTables.flatMap(({ pieces }) =>
+    pieces.filter(isCounted).map((piece) => ({ seam: seamBefore(piece, 1), words: piece.words })),
+  );
   while (counted.length > 0) {
-    const own = counted.filter((seam) => isSame(seam, counted[0]));
-    if (own.length >= FEWEST_NUMBERS && (areNamed(own[0], rows) || beginBelowName(own[0], rows))) seams.push(own[0]);
+    const [{ seam }] = counted;
+    const own = counted.filter((other) => isSame(other.seam, seam));
+    const areRows = () =>
+      areNamed(seam, rows) || beginBelowName(seam, rows) || countRows(own.map(({ words }) => words));
+    if (own.length >= FEWEST_NUMBERS && areRows()) seams.push(seam);
     for (const one of own) counted.splice(counted.indexOf(one), 1);
   }
   if (seams.length === 0) return [...parts];

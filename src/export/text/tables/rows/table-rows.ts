@@ -117,7 +117,7 @@ function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch
   return {
     nearest,
     usual: median(ofRows) ?? 0,
-    beginsWithName: isAlone(lines[0], columns),
+    beginsWithName: isAlone(lines[0], columns) && !isNumber(lines[0].atoms[0]),
     areNamesRare: areNamesRare(lines, columns),
     areRowsApart:
       ofNames.length > 1 &&
