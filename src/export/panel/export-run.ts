@@ -91,11 +91,11 @@ async function losesComments({ proxy }: OpenDocument, { pageNumbers }: ExportJob
 }
 
 /** What a bar only covers on the page stands in the open in a text. */
-async function showsBlackenedText({ bytes, password, pageNumbers }: ExportJob, blob: Blob): Promise<boolean> {
+async function showsBlackenedText({ bytes, password, pageNumbers, signal }: ExportJob, blob: Blob): Promise<boolean> {
   if (!isText(blob) || blob.type === 'application/pdf') return false;
   const { blackenedPages } = await import('../../protection/sanitising/blackened-text.ts');
   const pages = await pdfDocumentCache(bytes, password)
-    .then(blackenedPages)
+    .then((doc) => blackenedPages(doc, signal))
     .catch(() => []);
   return pages.some((page) => pageNumbers.includes(page));
 }

@@ -5,10 +5,12 @@
 
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { groupsOf, numbersOf } from '../../annotations/appearances/annotation-entries.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { pageListText } from '../../formats/list-text.ts';
 import { ANNOT_FLAGS, annotFlags, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
-import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { operandNumber } from '../../pdf/content/operands.ts';
+import { readPageContent } from '../../pdf/content/page-content.ts';
 import { type Glyph, isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { type PageLook, readPageLook } from '../../pdf/content/page-look.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
@@ -29,6 +31,8 @@ const LEAST_SIDE = 4;
 const FEWEST_LETTERS = 3;
 /** The middle of a letter above its baseline, as a share of the text size. */
 const MIDDLE = 0.3;
+
+const PAINTS_AREAS = /(?:^|[\s\])>])[fFbB]\*?(?=\s|$)/;
 
 /** What one filling operation paints. */
 interface Area {
@@ -131,10 +135,14 @@ function isBlackened({ run }: Glyph, middle: Point, areas: readonly Area[], pict
 }
 
 function hasBlackenedText(doc: PDFDocument, page: PDFPage): boolean {
-  const pageRuns = readPageRuns(doc, page);
-  const areas = paintedAreas(pageRuns.ops, readPageLook(doc, page));
+  const content = readPageContent(doc, page);
   const drawn = annotationAreas(doc, page);
+  const areas = PAINTS_AREAS.test(decodeLatin1(content))
+    ? paintedAreas(parseContentOps(content), readPageLook(doc, page))
+    : [];
+  // Reading the letters takes longest, and hardly a page has such areas.
   if (drawn.length === 0 && !areas.some(({ isDark }) => isDark)) return false;
+  const pageRuns = readPageRuns(doc, page);
   const pictures = pageRuns.ops.flatMap(({ operator }, at) => (/^(Do|sh|BI)$/.test(operator) ? at : []));
   let letters = 0;
   for (const glyph of pageGlyphs(pageRuns)) {
@@ -148,7 +156,7 @@ function hasBlackenedText(doc: PDFDocument, page: PDFPage): boolean {
 }
 
 /** The numbers of the pages that have such text. */
-export async function blackenedPages(doc: PDFDocument): Promise<number[]> {
+export async function blackenedPages(doc: PDFDocument, signal?: AbortSignal): Promise<number[]> {
   const found: number[] = [];
   for (const [index, page] of doc.getPages().entries()) {
     try {
@@ -158,12 +166,13 @@ export async function blackenedPages(doc: PDFDocument): Promise<number[]> {
       console.warn(error);
     }
     await breathe();
+    signal?.throwIfAborted();
   }
   return found;
 }
 
-export async function blackenedTextWarning(doc: PDFDocument): Promise<string | undefined> {
-  const pages = await blackenedPages(doc);
+export async function blackenedTextWarning(doc: PDFDocument, signal?: AbortSignal): Promise<string | undefined> {
+  const pages = await blackenedPages(doc, signal);
   if (pages.length === 0) return undefined;
   return `Unter schwarzen Flächen steht noch Text (${pageListText(pages)}). Er ist nur verdeckt: Wer die Datei bekommt, kann ihn lesen und kopieren. Weg ist er erst, wenn du die Stellen mit „Schwärzen“ markierst und die Schwärzung anwendest.`;
 }

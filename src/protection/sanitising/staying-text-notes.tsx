@@ -8,7 +8,7 @@ import { stayingTextWarnings } from './staying-text.ts';
 
 export function StayingTextNotes({ doc: { bytes, password } }: DocumentProps) {
   const { value: warnings = [] } = useLoaded(
-    () => pdfDocumentCache(bytes, password).then(stayingTextWarnings),
+    (signal) => pdfDocumentCache(bytes, password).then((pdf) => stayingTextWarnings(pdf, signal)),
     [bytes, password],
   );
   return warnings.map((warning) => (

@@ -33,8 +33,8 @@ const STAYING: readonly { isIn: (doc: PDFDocument) => boolean; warning: string }
   },
 ];
 
-export async function stayingTextWarnings(doc: PDFDocument): Promise<string[]> {
+export async function stayingTextWarnings(doc: PDFDocument, signal?: AbortSignal): Promise<string[]> {
   const warnings = STAYING.filter(({ isIn }) => isIn(doc)).map(({ warning }) => warning);
-  const blackened = await blackenedTextWarning(doc);
+  const blackened = await blackenedTextWarning(doc, signal);
   return blackened ? [...warnings, blackened] : warnings;
 }

@@ -12,6 +12,7 @@ import { TextInput } from '../../../ui/controls/text-input.tsx';
 import { forPointer, isTouchScreen } from '../../../ui/taps.ts';
 import { useLoaded } from '../../../ui/use-loaded.ts';
 import { OnlyFields } from '../../../viewer/only-fields.tsx';
+import { getDocument } from '../../../workspace/documents/document-store.ts';
 import { rememberedChoice } from '../../../workspace/settings/remembered-choice.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { blackenedTextWarning } from '../../sanitising/blackened-text.ts';
@@ -43,6 +44,12 @@ const MODES = [
 const REASONS = REDACTION_REASONS.map((reason) => ({ value: reason, label: reason }));
 const FILLS = Object.entries(REDACTION_FILLS).map(([value, fill]) => ({ value, ...fill }));
 
+/** Asked for by its id: the panel keeps this while the document changes, and would keep its old bytes as well. */
+const blackenedTextIn = (documentId: string) => async (signal: AbortSignal) => {
+  const { bytes, password } = getDocument(documentId) ?? {};
+  return bytes && blackenedTextWarning(await pdfDocumentCache(bytes, password), signal);
+};
+
 function RedactSections({ doc }: DocumentProps) {
   const [storedReason, setReason] = rememberedChoice('redact.reason', REDACTION_REASONS[0]);
   const [fillId, setFillId] = rememberedChoice('redact.fill', 'black');
@@ -62,11 +69,8 @@ function RedactSections({ doc }: DocumentProps) {
   const { value: marks, error } = useLoaded(() => redactionMarksOf({ bytes, password }), [bytes, password], {
     keep: true,
   });
-  const { value: blackened } = useLoaded(
-    () => pdfDocumentCache(bytes, password).then(blackenedTextWarning),
-    [bytes, password],
-    { keep: true },
-  );
+  // Marking changes nothing about it, and applying gives the document another name.
+  const { value: blackened } = useLoaded(blackenedTextIn(doc.id), [doc.id, doc.name]);
   const marksSection = <MarksSection doc={doc} marks={marks} error={error} />;
   // A phone shows only the panel's beginning beside the page: what was marked by mistake is taken back there.
   const isFirst = isTouchScreen() && !!marks?.count;
