@@ -111,6 +111,7 @@ test.each([
     odf(`<office:text><text:p>Text${comment}${comment}</text:p></office:text>`),
     '2 Kommentare (nicht umgewandelt)',
   ],
+  ['docx', docx({ body: p(`${t('Name: ')}<w:object><w:control/></w:object>`) }), '1 Formularfeld (nicht umgewandelt)'],
   [
     'odt',
     odf('<office:text><text:p>Name: <draw:control/></text:p></office:text>'),

@@ -136,6 +136,9 @@ test('Word: only the result of a field shows, also when its code holds another f
     docx({ body: p(field(`<w:r><w:instrText>IF</w:instrText></w:r>${inner}`, 'Sehr geehrte')) }),
   );
   expect(outline(blocks)).toEqual(['p Sehr geehrte']);
+  const kept = field('<w:r><w:instrText xml:space="preserve"> SET Name "Groß" </w:instrText></w:r>', 'Groß');
+  const shown = field('<w:r><w:instrText>REF Name</w:instrText></w:r>', 'Groß');
+  expect(outline(readDocx(docx({ body: p(kept + shown) })).blocks)).toEqual(['p Groß']);
 });
 
 test('signs of symbol fonts stay: 5 µg must not become 5 g', () => {

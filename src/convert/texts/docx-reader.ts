@@ -77,6 +77,7 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
   const blocks = main.blocks(body);
   opened.gaps.noteAside('Kommentar', allBelow(body, 'w:commentReference').length);
   noteWordChanges(opened.gaps, body);
+  opened.gaps.note('Formularfeld', 'nicht umgewandelt', allBelow(body, 'w:control').length);
   const references = opened.relationships(opened.main);
   const firstSection = below(body, 'w:sectPr');
   const marginType = isOn(child(firstSection, 'w:titlePg')) ? 'first' : 'default';

@@ -43,6 +43,8 @@ function symbol(element: Element): string {
 
 /** Numbers of pages, and the heading that each page repeats at its top. */
 const PAGE_FIELD = /^\s*(PAGE|NUMPAGES|SECTIONPAGES|PAGEREF|STYLEREF)\b/i;
+/** They only keep a text for other fields, which show it. */
+const SILENT_FIELD = /^\s*(?:SET|ASK)\s/i;
 
 /** Elements whose content counts as if it stood there directly. */
 const WRAPPERS = new Set(['ins', 'moveTo', 'smartTag', 'customXml', 'dir', 'bdo']);
@@ -86,6 +88,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
       const text = shifted(look.capitals ? capitals(source) : source, offset);
       // A field may stand in the code of another one, such as the name that a condition looks at.
       if (!text || look.hidden || fields.some(({ result }) => !result)) return;
+      if (fields.some(({ code }) => SILENT_FIELD.test(code))) return;
       if (context.withoutPageNumbers && fields.some(({ code }) => PAGE_FIELD.test(code))) return;
       const address = link ?? fieldLink();
       runs.push({
