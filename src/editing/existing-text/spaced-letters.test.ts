@@ -10,6 +10,7 @@ test.each([
   ['a word gap that is drawn as a blank', SPACED, 'A M S E E', 57, 'AM SEE'],
   ['a word gap that is only a place', '3 Tc (AM) Tj 28 0 Td (SEE) Tj 0 Tc', 'A M S E E', 55, 'AM SEE'],
   ['blanks that were typed', '(S E E) Tj', 'S E E', 30, 'S E E'],
+  ['the days of a calendar', '8 Tc (MDMDF) Tj 0 Tc', 'M D M D F', 62, 'M D M D F'],
   ['a formula', '3 Tc (a=b+c) Tj 0 Tc', 'a = b + c', 42, 'a = b + c'],
 ])('letters far apart: %s', async (_, shown, seen, width, expected) => {
   const document = await pageWith(`BT /F1 12 Tf 80 700 Td ${shown} ET`);

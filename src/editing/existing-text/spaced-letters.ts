@@ -8,6 +8,8 @@ import type { TextLine } from '../../pdf/text/text-lines.ts';
 const SPACED = /(?<!\S)\p{L}(?:\s\p{L}){2,}(?!\S)/u;
 /** How much wider than the gaps between letters one between words is, in text sizes. */
 const WORD_GAP = 0.15;
+/** Letters further apart stand in boxes or columns of their own. */
+const WIDEST_GAP = 0.5;
 
 /** The lines with whole words in place of single letters. `readGlyphs` gives the letters of the page. */
 export function withWholeWords(lines: readonly TextLine[], readGlyphs: () => readonly Glyph[]): TextLine[] {
@@ -31,6 +33,7 @@ function joinLetters(line: TextLine, glyphs: readonly Glyph[]): TextLine {
   const isLone = (index: number) =>
     [-1, 1].every((side) => !text[letters[index].index + (side < 0 ? -1 : letters[index][0].length)]?.trim());
   const usual = median(gaps.filter((_, index) => isLone(index) && isLone(index + 1))) ?? 0;
+  if (usual > WIDEST_GAP * size) return line;
   const hasBlank = (index: number) =>
     placed.slice(placed.indexOf(shown[index]) + 1, placed.indexOf(shown[index + 1])).length > 0;
   const joined = letters.map(([letter], index) => {
