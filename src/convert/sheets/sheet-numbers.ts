@@ -307,7 +307,7 @@ export function formatSheetNumber(value: number, code: string): string {
     (/[-\u2212]/.test(before) ||
       after.trim() === '-' ||
       /\(\s*$/.test(before) ||
-      hasOwnWord(before + after, literals(textsBetween(sections[0]).rest).join('')));
+      (!/[-\u2212(]/.test(pattern) && hasOwnWord(before + after, literals(textsBetween(sections[0]).rest).join(''))));
   if (value < 0 && !isMarkedInQuotes) {
     const unquoted = section.replace(/"[^"]*"?/g, '').replace(WIDTHS_AND_BRACKETS, '');
     text = chosen === 1 && unquoted.includes('(') ? `(${text})` : `-${text}`;
