@@ -678,6 +678,21 @@ test('lines to write on are drawn as long as their tabs; other tabs keep columns
   expect(fills(readOdt(odf(`${style}${line}`)))).toEqual([['Name:', 450]]);
 });
 
+test('captions stay below their lines where people have put them there with blanks, but not in narrow cells', () => {
+  const lines = ['_'.repeat(20), '_'.repeat(20)].join(' '.repeat(10));
+  const caption = `Vermieter${' '.repeat(32)}Mieter`;
+  const cell = `<w:tbl><w:tr><w:tc>${p(t(caption))}</w:tc></w:tr></w:tbl>`;
+  const { blocks } = readDocx(docx({ body: p(t(lines)) + p(t(caption)) + cell }));
+  const [drawn, named] = blocks.map((block) => (block.kind === 'paragraph' ? block.runs : []));
+  const [first, gap, second] = drawn;
+  const place = named[1].tabStops![0].at;
+  expect(named.map(({ text }) => text)).toEqual(['Vermieter', ' ', 'Mieter']);
+  expect(first.fillTo).toBeLessThan(gap.tabStops![0].at);
+  expect(place).toBeGreaterThan(first.fillTo!);
+  expect(place).toBeLessThan(second.fillTo!);
+  expect(JSON.stringify(blocks[2])).toContain('Vermieter Mieter');
+});
+
 test('the boxes of a checklist stay boxes', () => {
   const numbering =
     '<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="\uf071"/>' +

@@ -171,7 +171,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
   walk(parent, undefined);
   const properties = child(parent, 'w:pPr');
   const styleId = attribute(child(properties, 'w:pStyle'), 'w:val') ?? '';
-  return withFillLines(runs, readTabStops(properties) ?? context.styles.paragraph(styleId).tabStops);
+  return withFillLines(runs, parent, readTabStops(properties) ?? context.styles.paragraph(styleId).tabStops);
 }
 
 /** Whether the paragraph breaks the page, and if so, whether text stands before the break. */

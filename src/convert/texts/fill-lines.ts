@@ -1,6 +1,7 @@
 /**
  * The lines of a form to write on: tabs that draw a line or dots up to their stop, and underlined blanks. All other tabs are
- * the room between columns: without it, "12" and "345,00" would read as one number.
+ * the room between columns: without it, "12" and "345,00" would read as one number. Many blanks in a row are such room too:
+ * with them people put "Mieter" below the second of two lines to sign on.
  */
 
 import { type TabStop, USUAL_TAB_STEP } from '../../pdf/typesetting/styled-text.ts';
@@ -31,14 +32,41 @@ const BLANKS = /^[ \u00a0]{4,}$/;
 /** Of an underscore's width. */
 const BLANK_WIDTH = 0.55;
 
+const UNDERSCORES = /^_{4,}$/;
+const GAPS_AND_LINES = /([ \u00a0]{4,}|_{4,})/;
+/** In points, as in the fonts that letters are mostly written in. */
+const UNDERSCORE_WIDTH = 5.6;
+
+/** Underscores end where they did in the file, or the captions below them would stand elsewhere. */
+function withGaps(all: readonly TabbedRun[]): readonly TabbedRun[] {
+  const pieces = all.flatMap((run) =>
+    run.isTab ? run : run.text.split(GAPS_AND_LINES).flatMap((text) => (text ? { ...run, text } : [])),
+  );
+  const isText = ({ isTab, text }: TabbedRun) => !isTab && text.trim() !== '' && !text.includes(LINE_BREAK);
+  const isGap = (at: number) =>
+    BLANKS.test(pieces[at].text) && [at - 1, at + 1].every((beside) => pieces[beside] && isText(pieces[beside]));
+  if (!pieces.some((_, at) => isGap(at))) return all;
+  let end = 0;
+  return pieces.map((piece, at) => {
+    const { text } = piece;
+    if (isGap(at)) {
+      end += text.length * BLANK_WIDTH * UNDERSCORE_WIDTH;
+      return { ...piece, text: ' ', tabStops: [{ at: end }] };
+    }
+    end = UNDERSCORES.test(text) ? end + text.length * UNDERSCORE_WIDTH : afterText(end, text);
+    return UNDERSCORES.test(text) ? { ...piece, text: '_', fillTo: end } : piece;
+  });
+}
+
 function asLine<Run extends TabbedRun>(run: Run): Run {
   if (!run.underline || !BLANKS.test(run.text)) return run;
   return { ...run, underline: false, text: '_'.repeat(Math.round(BLANK_WIDTH * run.text.length)) };
 }
 
-export function withFillLines(all: readonly TabbedRun[], stops: readonly TabStop[] = []): FlowRun[] {
+/** `parent` is what holds the runs in its file. A table's cells have no room for wide gaps. */
+export function withFillLines(all: readonly TabbedRun[], parent: Element, stops: readonly TabStop[] = []): FlowRun[] {
   const runs = all.map(asLine);
-  if (!runs.some(({ isTab }) => isTab)) return runs;
+  if (!runs.some(({ isTab }) => isTab)) return parent.closest('tc, table-cell') ? runs : [...withGaps(runs)];
   const following: (TabbedRun | undefined)[] = [];
   let next: TabbedRun | undefined;
   for (const run of runs.toReversed()) {

@@ -184,7 +184,7 @@ class OdtReader {
     const read = this.runs(element, isNamed(element, 'text:h') ? { capitals: look.capitals } : look);
     const runs = read.map((run) => (run.capitals ? { ...run, text: capitals(run.text) } : run));
     return normalizeRuns(
-      withFillLines(runs, this.styleOf(element).tabStops).map(
+      withFillLines(runs, element, this.styleOf(element).tabStops).map(
         ({ text, bold, italic, underline, strike, link, fillTo, tabStops }) => ({
           text,
           ...(bold && { bold }),
