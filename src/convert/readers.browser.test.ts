@@ -691,6 +691,9 @@ test('captions stay below their lines where people have put them there with blan
   expect(place).toBeGreaterThan(first.fillTo!);
   expect(place).toBeLessThan(second.fillTo!);
   expect(JSON.stringify(blocks[2])).toContain('Vermieter Mieter');
+
+  const written = '<office:text><text:p>____ <text:s text:c="9"/>____</text:p></office:text>';
+  expect(readOdt(odf(written)).blocks).toMatchObject([{ runs: [{ text: '_' }, { text: ' ' }, { text: '_' }] }]);
 });
 
 test('the boxes of a checklist stay boxes', () => {

@@ -4,7 +4,7 @@
  * with them people put "Mieter" below the second of two lines to sign on.
  */
 
-import { type TabStop, USUAL_TAB_STEP } from '../../pdf/typesetting/styled-text.ts';
+import { sameStyle, type TabStop, USUAL_TAB_STEP } from '../../pdf/typesetting/styled-text.ts';
 import type { FlowRun } from '../flow-document.ts';
 import { LINE_BREAK } from '../flow-runs.ts';
 
@@ -37,9 +37,21 @@ const GAPS_AND_LINES = /([ \u00a0]{4,}|_{4,})/;
 /** In points, as in the fonts that letters are mostly written in. */
 const UNDERSCORE_WIDTH = 5.6;
 
+/** Some files write the first blank with the word before it, and the others by themselves. */
+function withWholeGaps(all: readonly TabbedRun[]): TabbedRun[] {
+  const joined: TabbedRun[] = [];
+  for (const run of all) {
+    const last = joined.at(-1);
+    const isOne = last && [last, run].every(({ isTab, text }) => !isTab && !text.includes(LINE_BREAK));
+    if (isOne && sameStyle(last, run)) joined[joined.length - 1] = { ...last, text: last.text + run.text };
+    else joined.push(run);
+  }
+  return joined;
+}
+
 /** Underscores end where they did in the file, or the captions below them would stand elsewhere. */
 function withGaps(all: readonly TabbedRun[]): readonly TabbedRun[] {
-  const pieces = all.flatMap((run) =>
+  const pieces = withWholeGaps(all).flatMap((run) =>
     run.isTab ? run : run.text.split(GAPS_AND_LINES).flatMap((text) => (text ? { ...run, text } : [])),
   );
   const isText = ({ isTab, text }: TabbedRun) => !isTab && text.trim() !== '' && !text.includes(LINE_BREAK);
