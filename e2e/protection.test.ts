@@ -160,6 +160,7 @@ test('a password hides every text of the saved file, and it opens with it again'
   await page.getByText('„make.sh“ ist keine Zertifikatsdatei.').waitFor();
   await panel.getByText('Verschlüsselt für einen Empfänger.').waitFor();
   expect(Buffer.from(await savedBytes(page)).includes('PubSec')).toBe(true);
+  await (await openTool(page, 'Exportieren')).getByText('Die exportierte Datei ist nicht verschlüsselt.').waitFor();
   expect(errors).toEqual([]);
 });
 

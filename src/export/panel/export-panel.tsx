@@ -4,6 +4,7 @@ import type { FormEvent, ReactNode } from 'react';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { CHOICE_CARD, RadioGroup } from '../../ui/controls/radio-group.tsx';
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
@@ -102,6 +103,8 @@ export function ExportPanel({ doc }: DocumentProps) {
           optionClass={classes(CHOICE_CARD, 'px-2')}
           renderOption={(option) => <FormatTile {...option} />}
         />
+        {/* A print file of a protected document is refused. */}
+        {doc.protection && format !== 'pdfx' && <Note tone="warn">Die exportierte Datei ist nicht verschlüsselt.</Note>}
       </PanelSection>
       {['png', 'jpg', 'tiff', 'pptx'].includes(format) && <ChoiceSection title="Auflösung" {...dpi} />}
       {format === 'docx' && (
