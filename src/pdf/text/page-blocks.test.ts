@@ -310,3 +310,16 @@ it('knows the start of a list item', () => {
     ['2024. a', 'A) b', 'iv. b', '-b', '1. Mai', '3. Etage', 'i. A. Ott'].some((text) => LIST_ITEM_START.test(text)),
   ).toBe(false);
 });
+
+it('keeps the years of a curriculum vitae, smaller and a little higher, beside their entries', () => {
+  const entry = (years: string, lines: string[], y: number) => [
+    item(years, 50, y + 1.4, 45, 8.3),
+    ...lines.map((line, row) => item(line, 130, y - row * 13.5, 240 - 200 * row)),
+  ];
+  const items = [
+    ...entry('2017 – 2018', ['Weiterbildung zur Buchhalterin bei der IHK zu Leipzig', 'mit Prüfung'], 500),
+    ...entry('2011 – 2014', ['Ausbildung zur Fachangestellten in der Kanzlei Böhm und', 'Partner'], 464),
+    ...entry('2003 – 2011', ['Abitur am Gymnasium der Stadt Görlitz an der Neiße'], 428),
+  ];
+  expect(texts(items).join(' ')).toMatch(/2018 Weiter.*2014 Ausbildung.*2011 Abitur/);
+});

@@ -368,14 +368,29 @@ function endsSentence([line, next]: readonly PlacedLine[], outside: PlacedLine |
 function areColumns(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
   if ([left, right].every((side) => strips(side).every((strip) => wordsPerRow(strip) >= 2))) return true;
   const [text, box] = wordsPerRow(left) > wordsPerRow(right) ? [left, right] : [right, left];
-  const shared = box.filter((line) => text.some((other) => areLevel(line, other)));
   if (text.length < 5 || wordsPerRow(text) < 5) return false;
-  return shared.length < 0.5 * box.length || beginsBesideSentences(box, text);
+  return !standsOnLines(box, text) || beginsBesideSentences(box, text);
 }
 
-/** In points. Smaller text, such as the years in a curriculum vitae, can stand a little off the line it belongs to. */
-const areLevel = (one: PlacedLine, other: PlacedLine) =>
-  Math.abs(other.baseline - one.baseline) < 0.5 + Math.abs(other.line.size - one.line.size);
+/** In points. */
+const OFF_LINE = 0.5;
+const EVEN_STEP = 0.3;
+
+/**
+ * Whether the rows of a box stand on the lines of the text beside it. Smaller ones, such as the years in a curriculum
+ * vitae, can all stand a little off the line that they belong to.
+ */
+function standsOnLines(box: readonly PlacedLine[], text: readonly PlacedLine[]): boolean {
+  const steps = box.map(({ baseline }) =>
+    text.reduce((nearest, other) => {
+      const step = other.baseline - baseline;
+      return Math.abs(step) < Math.abs(nearest) ? step : nearest;
+    }, Number.POSITIVE_INFINITY),
+  );
+  const isEven = Math.max(...steps) - Math.min(...steps) < EVEN_STEP;
+  const reach = OFF_LINE + (isEven ? Math.abs(text[0].line.size - box[0].line.size) : 0);
+  return steps.filter((step) => Math.abs(step) < reach).length >= 0.5 * box.length;
+}
 
 const FEWEST_BESIDE_SENTENCES = 3;
 const LEAST_BESIDE_SENTENCES = 0.75;
