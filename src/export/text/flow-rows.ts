@@ -9,6 +9,7 @@ import { crossesVerticalRuling, type TextLine, withSingleBlanks } from '../../pd
 import { areTwoValues } from '../../pdf/text/touching-values.ts';
 import type { SeenItem } from '../layout/seen-page.ts';
 import type { FlowTable } from './flow-text.ts';
+import { isNumeric } from './tables/cells/numeric-text.ts';
 
 export interface FlowWord {
   text: string;
@@ -174,6 +175,8 @@ export const isTextRow = (part: FlowPart | undefined): part is FlowRow =>
 /** A gap to fill in, as on a worksheet ("Der ______ frisst Gras."): behind it, the text goes on. */
 function isGapInText(words: readonly string[], index: number): boolean {
   if (!LEADER.test(words[index]) || index === words.length - 1 || /^\P{L}*\d/u.test(words[index + 1])) return false;
+  // As in "ab 20 €".
+  if (isNumeric(words.slice(index + 1).join(' '))) return false;
   if (words[index].endsWith('_')) return true;
   return index === 0 || (/^\p{Ll}/u.test(words[index + 1]) && index < words.length - 2);
 }

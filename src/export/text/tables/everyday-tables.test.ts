@@ -29,7 +29,7 @@ test.each([
       ...lineOf(606, [roast[0], 50]),
       ...dish(594, roast[1], '15,90 €', tab),
       ...heading(564, 'Nachspeise'),
-      ...dish(544, 'Apfelstrudel', '7,50 €', tab),
+      ...dish(544, 'Apfelstrudel', 'ab 7,50 €', tab),
       ...heading(514, 'Hinweise'),
       ...lineOf(494, ['Alle Preise enthalten die Mehrwertsteuer.', 50]),
     ];
@@ -42,10 +42,25 @@ test.each([
         ['Käsespätzle', '12,50 €'],
         [roast.join(' '), '15,90 €'],
       ],
-      [['Apfelstrudel', '7,50 €']],
+      [['Apfelstrudel', 'ab 7,50 €']],
     ]);
   },
 );
+
+test('the last line of a dish keeps its price where dots fill it up to the edge of the lines around it', () => {
+  const wine = 'Müller-Thurgau vom Bodensee, trocken, mit feiner Muskatnote, auch zu Fisch und aus';
+  const items = [
+    ...lineOf(700, [wine, 50]),
+    ...dish(688, 'Meersburg ', ' 4,50', '.'.repeat(67)),
+    ...dish(676, 'Helles ', ' 3,90', '.'.repeat(70)),
+  ];
+  expect(tablesOf(items)).toEqual([
+    [
+      [`${wine} Meersburg`, '4,50'],
+      ['Helles', '3,90'],
+    ],
+  ]);
+});
 
 test('the number of each row stands before its name, and names without one above the first column head the others', () => {
   const pupils = ['Arslan', 'Böhm', 'Groß'].flatMap((name, row) =>

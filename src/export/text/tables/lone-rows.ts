@@ -7,8 +7,9 @@ import { joinWrappedNames } from './rows/wrapped-names.ts';
 import { columnsUnder } from './table-columns.ts';
 import type { Found } from './table-runs.ts';
 
-/** As in "7,50 €" and "12 €". */
-const PRICE = /^(?:[€$£] ?)?\d[\d.' ]*[.,](?:\d\d|[-–—]{1,2})(?: ?(?:€|EUR|CHF))?$|^\d+ ?(?:€|EUR|CHF)$/;
+/** As in "7,50 €" and "ab 12 €". */
+const PRICE =
+  /^(?:(?:ab|bis|ca\.|je) )?(?:(?:[€$£] ?)?\d[\d.' ]*[.,](?:\d\d|[-–—]{1,2})(?: ?(?:€|EUR|CHF))?|\d+ ?(?:€|EUR|CHF))$/;
 
 /** Whether a row is set like those of a table that have a price at its right edge. */
 function isLike(row: FlowRow, { rows, columns }: Found, blank: number): boolean {

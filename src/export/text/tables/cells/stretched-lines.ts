@@ -79,7 +79,8 @@ export function joinJustifiedLines(parts: readonly FlowPart[]): FlowPart[] {
       return isNear && Math.abs(blank - (blanks[index] ?? 0)) > UNEVEN;
     });
   return parts.map((row, index) => {
-    if (!isRow(row) || row.pieces.length < 2 || !isBesideText(row, index)) return row;
+    // Dots fill the last line of a dish up to the same edge.
+    if (!isRow(row) || row.pieces.length < 2 || row.hasLeader || !isBesideText(row, index)) return row;
     const words = row.pieces.flatMap((piece) => piece.words);
     if (blanks[index] === undefined && words.length > 2) return row;
     const text = words.map((word) => word.text).join(' ');
