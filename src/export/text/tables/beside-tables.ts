@@ -162,8 +162,9 @@ export function findFurtherTables(
       .at(-1)
       ?.slice(start, starts[index] ?? columns.length)
       .every((text) => !text) ?? false;
-  const names = table.rows[table.headerRows - 1] ?? [];
+  const names = table.rows[table.headerRows - 1];
   const areNamedAlike =
+    names !== undefined &&
     starts.every((start) => names.slice(1, starts[0]).every((name, at) => name && name === names[start + 1 + at])) &&
     [0, ...starts].some(isEmptyBelow);
   const isParted = (start: number) => {

@@ -113,6 +113,25 @@ test('price lists beside each other are two tables where one is longer; the goal
   expect(tablesOf(lists(...goals))).toEqual([goals]);
 });
 
+test('a further page of a statement stays one table, though nothing stands before its last line', () => {
+  const rows = [
+    ['21.03.', '21.03.', 'Dauerauftrag Hausverwaltung', '1.319,87 S'],
+    ['22.03.', '23.03.', 'Lastschrift Stadtwerke', '47,61 S'],
+    ['24.03.', '24.03.', 'Kartenzahlung Markt', '12,40 S'],
+    ['', '', 'neuer Kontostand', '14.216,51 S'],
+  ];
+  const lefts = [50, 95, 140];
+  const items = rows.flatMap((row, index) =>
+    lineOf(
+      700 - 12 * index,
+      ...row.flatMap((text, column): [string, number][] =>
+        text ? [[text, lefts[column] ?? 450 - 5 * text.length]] : [],
+      ),
+    ),
+  );
+  expect(tablesOf(items)).toEqual([rows]);
+});
+
 test('income and expenses of a cash book are two columns, though no row has both', () => {
   const row = (y: number, day: string, text: string, amount: string, end: number, rest: string) =>
     lineOf(y, [`${day}.06.2026`, 50], [text, 120], [amount, end - 5 * amount.length], [rest, 450 - 5 * rest.length]);
