@@ -4,6 +4,7 @@ import { inRows, type PlacedLine, type Stretch } from '../../../pdf/text/reading
 import { wholeLines } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { type FlowRow, withPieces } from '../flow-rows.ts';
+import { hasNumbers } from './header/names-or-values.ts';
 
 /** In points; lines between the cells of one table nearly touch. */
 const LEAST_ROOM = 6;
@@ -46,9 +47,13 @@ export function partAtFrames(rows: readonly FlowRow[], rulings: Barriers | undef
     if (!right) continue;
     const x = (left.to + right.from) / 2;
     const [top, bottom] = [Math.max(left.top, right.top), Math.min(left.bottom, right.bottom)];
-    const isCrossed = rulings?.horizontal.some(
-      ({ at, from, to }) => from < x && to > x && at < top + 1 && at > bottom - 1,
-    );
+    const isAcross = ({ from, to }: { from: number; to: number }) => from < x && to > x;
+    const isCrossed = rulings?.horizontal.some((line) => isAcross(line) && line.at < top + 1 && line.at > bottom - 1);
+    // The lines below the headings of a table's columns stand between its own, and only names between them.
+    const isInside = ({ from, to, lines }: Frame) =>
+      from < left.from + 2 && to > right.to - 2 && lines[0] > top && lines[lines.length - 1] < bottom;
+    const isBetween = ({ baseline }: FlowRow) => baseline < top && baseline > bottom;
+    if (frames.some(isInside) && !rows.some((row) => isBetween(row) && hasNumbers(row))) continue;
     const first = rows.findIndex(({ baseline }) => baseline < Math.min(left.top, right.top));
     if (isCrossed || first < 0) continue;
     const isEnd = ({ pieces, baseline, size }: FlowRow) =>

@@ -81,13 +81,27 @@ function areAmounts(rows: readonly (readonly Atom[])[], columns: readonly Column
   return rows.length > 3 && rows.filter(isAmount).length >= LEAST_LISTED_SHARE * rows.length;
 }
 
+const FEWEST_FULL_ROWS = 2;
+const AMOUNT_WITH_UNIT = /^[-+−–]?[\d.,' ]*\d[.,]\d\d(?: ?(?:€|EUR))?$/;
 const AMOUNT = /^[-+−–]?[\d.,' ]*\d[.,]\d\d$/;
 
-/** The columns that the end of a sheet parted from the names of its rows. */
-const areAllAmounts = (rows: readonly (readonly Atom[])[], columns: readonly Column[]) =>
-  rows.length > 2 &&
-  rows.every(({ length }) => length === columns.length) &&
-  rows.slice(1).every((atoms) => atoms.every(({ text }) => AMOUNT.test(text)));
+const DATE = /^\d{1,2}\.\d{1,2}\.(?:\d\d)?(?:\d\d)?$/;
+const COUNT = /^\d{1,4}\.?$/;
+
+/**
+ * The columns that the end of a sheet parted from the names of its rows, or the further sheet of a plan of payments, whose
+ * rows begin with their numbers or dates.
+ */
+function areAllAmounts(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
+  if (rows.length < 3 || !rows.every(({ length }) => length === columns.length)) return false;
+  const isAmount = ({ text }: Atom) => AMOUNT.test(text);
+  const first = rows.slice(1).map((atoms) => atoms.findIndex(isAmount));
+  return (
+    first.every((at) => at >= 0 && at === first[0]) &&
+    rows.slice(1).every((atoms) => atoms.slice(first[0]).every(isAmount)) &&
+    rows.slice(1).every((atoms) => atoms.slice(0, first[0]).every(({ text }) => DATE.test(text) || COUNT.test(text)))
+  );
+}
 
 /** Rows that are named by a letter, a number or a year each, and all have a value in every column: "A 12 7". */
 function areNamed(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
@@ -102,12 +116,27 @@ function areNamed(rows: readonly (readonly Atom[])[], columns: readonly Column[]
   );
 }
 
+/** Without the names and amounts at the end, as below the periods of an energy bill, where full rows are left. */
+function withoutSums(rows: readonly (readonly Atom[])[], columns: readonly Column[]): readonly (readonly Atom[])[] {
+  const edge = columns[columns.length - 1][1];
+  const isSum = ([name, amount, ...others]: readonly Atom[]) =>
+    others.length === 0 &&
+    /\p{L}{2}/u.test(name.text) &&
+    AMOUNT_WITH_UNIT.test(amount.text) &&
+    Math.abs(amount.right - edge) < 3;
+  const own = rows.slice(0, rows.findLastIndex((atoms) => !isSum(atoms)) + 1);
+  return own.filter(({ length }) => length === columns.length).length >= FEWEST_FULL_ROWS ? own : rows;
+}
+
 /** The labels of a chart stand in rows too, but hardly any of these fills its columns, and most are mere numbers. */
 export function isFilled(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
   if (!rows.flat().some(({ text }) => /\p{L}{2}/u.test(text))) {
     return areAllAmounts(rows, columns) || areNamed(rows, columns);
   }
-  const inColumns = rows.filter(({ length }) => length > 1);
+  const inColumns = withoutSums(
+    rows.filter(({ length }) => length > 1),
+    columns,
+  );
   const count = median(inColumns.map(({ length }) => length))!;
   return count >= SMALLEST_FILLED_SHARE * columns.length || areAmounts(inColumns, columns);
 }

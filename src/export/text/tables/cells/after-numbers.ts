@@ -2,7 +2,7 @@
 
 import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
 import { type FlowPart, type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
-import { isNumeric } from './numeric-text.ts';
+import { isNumeric, UNIT } from './numeric-text.ts';
 import { usualBlank } from './row-atoms.ts';
 
 const FEWEST_NUMBERS = 3;
@@ -68,9 +68,13 @@ function leadingNumber(piece: FlowPiece, index: number, pieces: readonly FlowPie
   return [{ seam, left, right, size, number, next: texts[count], isFirst: index === 0, pieces }];
 }
 
-/** Begins with the number of its row, as in "1. TSV Nord". */
+/** Begins with the number of its row, as in "1. TSV Nord"; in "6 %" it has its unit. */
 const isCounted = ({ words, text }: FlowPiece) =>
-  words.length > 1 && !DATE.test(text) && /^\d{1,3}\.?$/.test(words[0].text) && !/^\d{3}(?:[.,]|$)/.test(words[1].text);
+  words.length > 1 &&
+  !(words.length === 2 && UNIT.test(words[1].text)) &&
+  !DATE.test(text) &&
+  /^\d{1,3}\.?$/.test(words[0].text) &&
+  !/^\d{3}(?:[.,]|$)/.test(words[1].text);
 
 const NARROWER_THAN_BLANK = 0.9;
 
@@ -107,8 +111,8 @@ function areParted(own: readonly LeadingNumber[], rows: readonly FlowRow[], blan
 /** As in "in T€" and "in Mio. €": what a table is counted in, and no name of its first column. */
 const UNIT_OF_TABLE = /^in \S/i;
 
-/** Two names of columns that meet at the same place, above the numbers and the texts behind them. */
-const areNamed = (seam: Seam, rows: readonly FlowRow[]) =>
+/** Two names of columns that meet at the same place, above the numbers and the texts behind them, other than their unit. */
+const areNamed = (seam: Seam, rows: readonly FlowRow[], unit?: string) =>
   rows.some(
     ({ pieces }) =>
       pieces.length > 1 &&
@@ -116,7 +120,7 @@ const areNamed = (seam: Seam, rows: readonly FlowRow[]) =>
         (piece) =>
           /^\D*\p{L}\D*$/u.test(piece.text) &&
           !UNIT_OF_TABLE.test(piece.text) &&
-          piece.words.some((_, at) => at > 0 && isSame(seam, seamBefore(piece, at))),
+          piece.words.some(({ text }, at) => at > 0 && text !== unit && isSame(seam, seamBefore(piece, at))),
       ),
   );
 
@@ -178,7 +182,7 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
   const seams: Seam[] = [];
   while (open.length > 0) {
     const own = open.filter(({ seam }) => isSame(seam, open[0].seam));
-    const haveNames = () => areNamed(own[0].seam, rows) || haveOwnNames(own, rows);
+    const haveNames = () => areNamed(own[0].seam, rows, own[0].next) || haveOwnNames(own, rows);
     // Mere dashes lead the items of lists.
     const holdNumbers = own.some(({ number }) => /\d/.test(number));
     if (

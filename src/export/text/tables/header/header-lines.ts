@@ -151,8 +151,29 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
       (beginsAnew(name, atom, columns[column]) || (/^\p{Lu}/u.test(atom.text) && below.some(isLikeIt)))
     );
   };
+  // Or headings of the rows on both sides, as "A. Anlagevermögen" and "A. Eigenkapital" below the names of all columns.
+  const isOfSides = ({ atoms, baseline }: TableLine, above: TableLine) => {
+    const own = atoms.map((atom) => headedColumns(atom, columns));
+    const below = lines.slice(count);
+    const isOfTexts = (column: number) => {
+      const texts = below.flatMap((line) => line.atoms.filter((atom) => headedColumns(atom, columns)[0] === column));
+      return texts.length > 1 && texts.filter((text) => !isNumber(text)).length > 0.5 * texts.length;
+    };
+    const pitches = below.slice(1).map((line, index) => below[index].baseline - line.baseline);
+    return (
+      atoms.length > 1 &&
+      own[0][0] === 0 &&
+      own.slice(1).every(([column], index) => column > own[index][1] + 1) &&
+      own[own.length - 1][1] < columns.length - 1 &&
+      own.every(([first]) => isOfTexts(first)) &&
+      columns.every((_, column) => isOfTexts(column) === own.some(([first]) => first === column)) &&
+      atoms.every(({ text }) => /^[\p{Lu}\d]/u.test(text)) &&
+      columns.every((_, column) => isNamed(column)) &&
+      above.baseline - baseline > 0.9 * Math.min(...pitches.filter((pitch) => pitch > atoms[0].size))
+    );
+  };
   const isNoName = (line: TableLine, above: TableLine) =>
-    isSubheading(line) || isBelowNames(line) || isBelowName(line, above);
+    isSubheading(line) || isOfSides(line, above) || isBelowNames(line) || isBelowName(line, above);
   while (count > 1 && isNoName(lines[count - 1], lines[count - 2])) count--;
   count = beginningOfRow(lines, count, columns);
   // The first full row in another face than the names above it holds values, though these are texts.

@@ -16,7 +16,7 @@ import { areColumnNumbers } from './names-or-values.ts';
  */
 export function partHeadings(lines: readonly TableLine[], columns: readonly Column[], blank: number): TableLine[] {
   const named = new Set<number>();
-  // As in "1,000 acres": in the middle of its columns, and its words begin and end elsewhere than they do.
+  // As in "1,000 acres" and "in 1 000": in the middle of its columns, and its words begin and end elsewhere than they do.
   const isOneName = (atom: Atom, [first, last]: [number, number]) => {
     const off = middleOf(atom) - (columns[first][0] + columns[last][1]) / 2;
     const areBlanks = atom.words.every(
@@ -41,7 +41,7 @@ export function partHeadings(lines: readonly TableLine[], columns: readonly Colu
     const atoms = line.atoms.flatMap((atom) => {
       const [first, last] = headedColumns(atom, columns);
       const under = columns.flatMap((_, column) => (column >= first && column <= last ? column : []));
-      const canBeOne = /^\d/.test(atom.text) || isOfGroups;
+      const canBeOne = /^(?:in )?\d/i.test(atom.text) || isOfGroups;
       if (first === last || atom.words.length < under.length || (isOfGroups && areNumberedNames(line.atoms)))
         return atom;
       const isInBrackets = /^\([^()]*\)$/.test(atom.text);

@@ -158,12 +158,16 @@ export function leavesColumn({ atoms }: TableLine, group: readonly TableLine[], 
 /** As in "6. Abschreibungen": the names of rows that are numbered begin with nothing else. */
 const ITEM_NUMBER = /^(?:\d{1,2}|\p{Ll}|[IVX]{1,4})[.)]\s/u;
 
+/** As in "Grundkosten 30 %": no row is named by it alone. */
+const SHARE = /^\d{1,3}(?:,\d+)? ?%$/;
+
 /** Whether a line by itself can only go on with the name above it, however near the rows stand to each other. */
 function isRestOfName(group: readonly TableLine[], { atoms }: TableLine, columns: readonly Column[]): boolean {
   const [atom] = atoms;
   const [first, upper] = [group[0], group[group.length - 1]].map((line) => textsByColumn(line, columns).get(0));
   if (atoms.length > 1 || columnsUnder(atom, columns)[0] > 0 || !first || !upper || upper.bold !== atom.bold)
     return false;
+  if (SHARE.test(atom.text) && /\p{L}{3}/u.test(upper.text) && hadNoRoom(upper, atom, columns[0])) return true;
   const isWithin = /^\p{Ll}/u.test(atom.text);
   const isOfItem = ITEM_NUMBER.test(first.text) && !ITEM_NUMBER.test(atom.text);
   return (isWithin && OPEN_END.test(upper.text)) || (isOfItem && hadNoRoom(upper, atom, columns[0]));

@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { flowPageOf } from '../flow-page.ts';
+import { type LineText, lineOf } from './text-line-fixture.ts';
+
+type Line = [at: number, from: number, to: number];
+
+const tablesOf = (items: PageTextItem[], lines: Line[] = []) =>
+  flowPageOf({
+    items,
+    boldFonts: new Set(),
+    rulings: { horizontal: lines.map(([at, from, to]) => ({ at, from, to })), vertical: [], width: 595, height: 842 },
+  })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows] : []));
+
+/** Texts that end at the given places, but the first, which begins there. */
+const rowOf = (y: number, texts: readonly string[], places: readonly number[]) =>
+  lineOf(
+    y,
+    ...texts.flatMap((text, column): LineText[] =>
+      text ? [[text, column === 0 ? places[0] : places[column] - 5 * text.length]] : [],
+    ),
+  );
+
+test('an energy bill keeps its periods, though more rows below them hold only a sum', () => {
+  const places = [50, 250, 310, 380, 450, 530];
+  const periods = [
+    ['01.01. – 31.03.', '48.112 A', '49.203 S', '1.091', '31,42', '342,79'],
+    ['01.04. – 30.09.', '49.203 S', '50.870 S', '1.667', '29,87', '497,93'],
+    ['01.10. – 31.12.', '50.870 S', '51.998 A', '1.128', '29,87', '336,93'],
+  ];
+  const sums = ['Grundpreis', 'Umsatzsteuer', 'Rechnungsbetrag', 'Abschläge', 'Guthaben', 'Neuer Abschlag'];
+  const names = ['Zeitraum', 'Stand alt', 'Stand neu', 'kWh', 'ct/kWh', 'Betrag'];
+  const items = [names, ...periods].flatMap((texts, row) => rowOf(700 - 18 * row, texts, places));
+  const below = sums.flatMap((name, row) => rowOf(628 - 18 * row, [name, '', '', '', '', `${row + 1}43,99`], places));
+  const [table] = tablesOf([...items, ...below]);
+  expect(table.slice(1, 5)).toEqual([...periods, ['Grundpreis', '', '', '', '', '143,99']]);
+  expect(table).toHaveLength(10);
+});
+
+test('the further page of a plan of payments is a table without the names of its columns', () => {
+  const rows = [46, 47, 48, 49].map((month, row) => [`${month}`, `01.${row + 1}0.2029`, '890,00', `41${row},68`]);
+  expect(tablesOf(rows.flatMap((texts, row) => rowOf(700 - 15 * row, texts, [50, 150, 250, 350])))).toEqual([rows]);
+});
+
+test('lines below the headings of columns, and below their units, part no table', () => {
+  const places = [50, 200, 260, 340, 400];
+  const states = ['Bayern', 'Berlin', 'Bremen', 'Hessen'].map((state) => [
+    state,
+    '13 176',
+    '13 248',
+    '70 542',
+    '24 737',
+  ]);
+  const items = [
+    ...lineOf(700, ['Land', 50], ['Einwohner', 192], ['Fläche', 340]),
+    ...rowOf(686, ['', '2023', '2024', 'ganz', 'Wald'], places),
+    ...lineOf(672, ['in 1000', 197], ['in km²', 340]),
+    ...states.flatMap((texts, row) => rowOf(654 - 14 * row, texts, places)),
+  ];
+  const groups = [697, 669].flatMap((at): Line[] => [
+    [at, 168, 262],
+    [at, 308, 402],
+  ]);
+  const across = [712, 667, 606].map((at): Line => [at, 48, 402]);
+  const [table, ...others] = tablesOf(items, [...across, ...groups]);
+  expect(others).toEqual([]);
+  expect(table.slice(-5)).toEqual([['', 'in 1000', '', 'in km²', ''], ...states]);
+});
+
+test('both sides of a balance sheet begin with a heading of their own below the names', () => {
+  const rows = [
+    ['AKTIVA', 'EUR', 'Vorjahr', 'PASSIVA', 'EUR', 'Vorjahr'],
+    ['A. Anlagevermögen', '', '', 'A. Eigenkapital', '', ''],
+    ['I. Sachanlagen', '384.120', '402', 'I. Kapital', '25.000', '25'],
+    ['II. Finanzanlagen', '5.000', '5', 'II. Rücklage', '50.000', '50'],
+    ['B. Vorräte', '96.300', '88', 'B. Schulden', '410.420', '420'],
+  ];
+  const places = [50, 210, 260, 290, 430, 480];
+  const items = rows.flatMap((texts, row) =>
+    lineOf(
+      700 - 15 * row,
+      ...texts.flatMap((text, column): LineText[] =>
+        text ? [[text, places[column] - (column % 3 === 0 ? 0 : 5 * text.length)]] : [],
+      ),
+    ),
+  );
+  expect(tablesOf(items)).toEqual([rows]);
+});
+
+test('a share belongs to the number before it, and to the name that had no room for it', () => {
+  const items = [
+    ...lineOf(700, ['Nährwerte', 50], ['je 100 g', 200], ['% RM* je', 280]),
+    ...lineOf(689, ['Portion', 285]),
+    ...['Fett', 'Zucker', 'Salz'].flatMap((name, row) =>
+      lineOf(670 - 14 * row, [name, 50], [`${row + 1},4 g`, 215], [`${row + 3} %`, 305]),
+    ),
+  ];
+  expect(tablesOf(items)[0].slice(-2)).toEqual([
+    ['Zucker', '2,4 g', '4 %'],
+    ['Salz', '3,4 g', '5 %'],
+  ]);
+  const costs = [
+    ...rowOf(700, ['Kostenart', 'Einheiten', 'Betrag'], [50, 280, 360]),
+    ...rowOf(688, ['Grundkosten Heizung 30 %', '812,40', '384,75'], [50, 280, 360]),
+    ...rowOf(676, ['Verbrauch des Warmwassers', '286,12', '263,01'], [50, 280, 360]),
+    ...lineOf(664, ['70 %', 50]),
+    ...rowOf(652, ['Kaltwasser', '611,90', '261,07'], [50, 280, 360]),
+  ];
+  expect(tablesOf(costs)[0][2]).toEqual(['Verbrauch des Warmwassers 70 %', '286,12', '263,01']);
+});
