@@ -67,3 +67,12 @@ test('an entry belongs to the small label above it, not to text far to its left'
   const text = withEntriesInPlace([...own, item('3. Mai', 300, 700)], own.length);
   expect(text.map(({ str }) => str)).toEqual(['Frau Groß', 'Datum', ' 3. Mai']);
 });
+
+test('a long answer goes to the label far above it, but not where that has its own entry', () => {
+  const far = (entries: ReturnType<typeof item>[]) =>
+    withEntriesInPlace([item('Land:', 50, 700, true), ...entries], 1).map(({ str }) => str);
+  const remark = item('Bitte anrufen', 53, 668);
+  expect(far([remark])).toEqual(['Land:', ' Bitte anrufen']);
+  const state = { ...item('Bayern', 80, 706), transform: [8, 0, 0, 8, 80, 706] };
+  expect(far([state, remark])).toEqual(['Land:', 'Bayern', 'Bitte anrufen']);
+});

@@ -199,6 +199,19 @@ function captionOfRow<Item extends PageTextItem>(
   return undefined;
 }
 
+/** Whether a label far above an entry already has another one right behind it. */
+function isTaken<Item extends PageTextItem>(
+  entry: Item,
+  { item: label, kind }: Place<Item>,
+  lines: readonly Item[][],
+  own: readonly Item[],
+): boolean {
+  if (kind !== 'label' || baselineOf(label) - baselineOf(entry) < FARTHEST_CAPTION * itemSize(entry)) return false;
+  const isBehind = (item: Item) => areLevel(item, label) && startOf(item) > startOf(label);
+  const next = own.filter((item) => item.str.trim() && isBehind(item)).map(startOf);
+  return lines.some(([other]) => isBehind(other) && startOf(other) < Math.min(...next));
+}
+
 /** Measured as the page is seen. The first `ownCount` items are the page's own. */
 export function withEntriesInPlace<Item extends PageTextItem>(items: readonly Item[], ownCount: number): Item[] {
   const own = items
@@ -208,7 +221,11 @@ export function withEntriesInPlace<Item extends PageTextItem>(items: readonly It
   const rest: Item[] = [];
   const lines = linesOf(items.slice(ownCount));
   const inTables = placesInTables(lines, own);
-  const labels = new Map(lines.map((line) => [line, isTurned(line[0]) ? undefined : labelOf(line[0], own)]));
+  const findLabel = (first: Item) => {
+    const place = isTurned(first) ? undefined : labelOf(first, own);
+    return place && isTaken(first, place, lines, own) ? undefined : place;
+  };
+  const labels = new Map(lines.map((line) => [line, findLabel(line[0])]));
   let above: { first: Item; place: Place<Item> } | undefined;
   for (const line of lines) {
     const [first] = line;
