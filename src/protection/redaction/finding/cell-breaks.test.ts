@@ -24,3 +24,17 @@ test('a cell ends with a tab, and a word that it is too narrow for with a sign o
   expect(cells).toBe('anna.wolf@we\fb.de\nUlm\nHerr Schönfe\nld x\t12');
   expect(withCells(indexTextItems(items), [border(100)])).not.toContain('\f');
 });
+
+test('the same behind another cell, and where only the next column shows where this one ends', () => {
+  const items = [
+    at(105, 100, '0171 55', 50),
+    at(155, 100, ' ', 20),
+    at(175, 100, 'anna.wolf@we', 60, true),
+    at(175, 88, 'b.de', 20, true),
+    at(245, 100, 'DE12', 25, true),
+    at(175, 40, 'j.wolf@web.de', 58, true),
+    at(175, 28, 'Ulm', 18),
+  ];
+  const cells = withCells(indexTextItems(items), []);
+  expect(cells).toBe('0171 55\tanna.wolf@we\fb.de\nDE12\nj.wolf@web.de\nUlm');
+});
