@@ -110,3 +110,45 @@ test('a share belongs to the number before it, and to the name that had no room 
   ];
   expect(tablesOf(costs)[0][2]).toEqual(['Verbrauch des Warmwassers 70 %', '286,12', '263,01']);
 });
+
+test('a bill of quantities begins with the title of its first section, and a comparison of texts with its first row', () => {
+  const places = [50, 90, 330, 420];
+  const at = (y: number, texts: readonly string[], lefts = places) =>
+    lineOf(y, ...texts.flatMap((text, column): LineText[] => (text ? [[text, lefts[column]]] : [])));
+  const works = [
+    ['OZ', 'Leistung', 'Menge', 'GP in €'],
+    ['01', 'Erdarbeiten'],
+    ['01.0010', 'Oberboden abtragen, seitlich lagern,', '320,000', '912,00'],
+    ['', 'Dicke 20 bis 30 cm'],
+    ['01.0020', 'Baugrube ausheben', '185,500', '4.563,30'],
+  ];
+  const [table] = tablesOf(works.flatMap((texts, row) => at(700 - 12 * row, texts)));
+  expect(table.slice(0, 3)).toEqual([
+    works[0],
+    ['01', 'Erdarbeiten', '', ''],
+    ['01.0010', 'Oberboden abtragen, seitlich lagern, Dicke 20 bis 30 cm', '320,000', '912,00'],
+  ]);
+  const cover = [
+    ['Baustein', 'Was ist versichert?', 'Grenze', 'Wartezeit'],
+    ['Zahnersatz', '90 % der Kosten für Kronen und Prothesen', '2.000 €', '8 Monate'],
+    ['', 'einschließlich der Vorleistung der Kasse'],
+    ['Prophylaxe', 'Zahnreinigung, zweimal im Jahr', '180 €', 'keine'],
+    ['Spange', 'für Kinder bis 18 Jahre, wenn die Kasse', '3.000 €', '8 Monate'],
+    ['', 'nicht leistet'],
+    ['Beitrag', 'bei Eintritt mit 35 Jahren', '24,90 €'],
+  ];
+  const [texts] = tablesOf(cover.flatMap((row, index) => at(700 - 12 * index, row, [50, 120, 350, 420])));
+  expect(texts.map(([first]) => first)).toEqual(['Baustein', 'Zahnersatz', 'Prophylaxe', 'Spange', 'Beitrag']);
+});
+
+test('a sum that its cell was too narrow for keeps its last digits', () => {
+  const places = [50, 280, 360];
+  const items = [
+    ...rowOf(700, ['Kostenart', 'Einheiten', 'Betrag'], places),
+    ...rowOf(685, ['Heizung', '812,40', '1.384,75'], places),
+    ...rowOf(670, ['Kaltwasser', '611,90', '261,07'], places),
+    ...rowOf(655, ['Summe', '', '1.645,8'], places),
+    ...lineOf(643, ['2', 355]),
+  ];
+  expect(tablesOf(items)[0].at(-1)).toEqual(['Summe', '', '1.645,82']);
+});

@@ -12,6 +12,7 @@ import {
   partNumberedNames,
   partPairs,
 } from './cells/after-numbers.ts';
+import { joinCutNumbers } from './cells/cut-numbers.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 import { usualBlank } from './cells/row-atoms.ts';
 import { partShortValues } from './cells/short-values.ts';
@@ -153,7 +154,9 @@ function isInColumn(row: FlowRow, { rows, columns }: Found): boolean {
 
 /** The rows with those that make a table put together. */
 export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
-  const stretches = page.map((parts) => partShortValues(partGreeting(markAddresses(joinJustifiedLines(parts)))));
+  const stretches = page.map((parts) =>
+    partShortValues(partGreeting(markAddresses(joinCutNumbers(joinJustifiedLines(parts))))),
+  );
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
     withLoneRows(

@@ -66,11 +66,20 @@ function holdsData(
 const ROOM_ABOVE_ROWS = 1.1;
 const FEWEST_CODES = 3;
 
-/** The first of the rows that all begin with the number of an account, a place or the like; their values may be missing. */
+/**
+ * The first of the rows that all begin with the number of an account, a place or the like; their values may be missing,
+ * and their texts can take several lines.
+ */
 function findCodes(lines: readonly TableLine[], columns: readonly Column[]): number {
-  const isCoded = ({ atoms: [first] }: TableLine) => headedColumns(first, columns)[1] === 0 && isNumber(first);
-  const start = lines.findLastIndex((line) => !isCoded(line)) + 1;
-  return start > 0 && lines.length - start >= FEWEST_CODES ? start : lines.length;
+  const isNamed = ({ atoms: [first] }: TableLine) => headedColumns(first, columns)[0] === 0;
+  const isCoded = ({ atoms: [first] }: TableLine) =>
+    headedColumns(first, columns)[1] === 0 && isNumber(first) && /\d/.test(first.text);
+  const last = lines.findLastIndex((line) => isNamed(line) && !isCoded(line));
+  const start = lines.findIndex((line, index) => index > last && isCoded(line));
+  const [first, second] = lines.filter(isCoded).map(({ atoms }) => Number(atoms[0].text));
+  // On a further page the rows go on without the names of the columns.
+  if (start === 0 && second === first + 1 && first > 1) return 0;
+  return start > 0 && lines.slice(start).filter(isCoded).length >= FEWEST_CODES ? start : lines.length;
 }
 
 /** The first row can begin above its numbers, with the first lines of texts that end beside these. */
@@ -107,7 +116,16 @@ function findRowsOfWords(lines: readonly TableLine[], columns: readonly Column[]
   const below = lines.slice(names + 1);
   const isRow = ({ atoms: [first, ...others] }: TableLine) =>
     others.length > 0 && /^[\p{Lu}\d]/u.test(first.text) && headedColumns(first, columns)[1] === 0;
-  return names >= 0 && below.length >= FEWEST_ROWS_OF_WORDS && below.every(isRow) ? names + 1 : lines.length;
+  // Between rows that fill all columns, a text can take several lines.
+  const isRest = ({ atoms }: TableLine) => atoms.every((atom) => headedColumns(atom, columns)[0] > 0);
+  const isFull = (line: TableLine) => isRow(line) && line.atoms.length === columns.length;
+  const areRows =
+    below.every(isRow) ||
+    (below.length > 0 &&
+      isFull(below[0]) &&
+      below.filter(isFull).length >= FEWEST_ROWS_OF_WORDS &&
+      below.every((line) => isRow(line) || isRest(line)));
+  return names >= 0 && below.length >= FEWEST_ROWS_OF_WORDS && areRows ? names + 1 : lines.length;
 }
 
 /** How many lines stand above the first with numbers; 0 for a table without numbers. */
@@ -123,7 +141,7 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     const above = lines.findLast((line) => line.baseline > baseline && line.atoms.some(inFirst));
     const isOpen = above && above.atoms.length > 1 && OPEN_END.test(above.atoms[0].text);
     const goesOn = isOpen && above.baseline - baseline < WIDEST_PITCH * atom.size;
-    return others.length === 0 && inFirst(atom) && !goesOn;
+    return others.length === 0 && inFirst(atom) && !goesOn && /[\p{L}\d]/u.test(atom.text);
   };
   // So is one in the middle, where other lines name all columns.
   const isNamed = (column: number) =>

@@ -197,7 +197,8 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   if (leavesColumn(line, group, columns)) return false;
   const filled = new Map(group.flatMap((other) => [...textsByColumn(other, columns)]));
   const texts = [...cells].filter(([column]) => filled.has(column));
-  const isText = ([column, atom]: [number, Atom]) => !isNumber(atom) && !isNumber(filled.get(column)!);
+  const isText = ([column, atom]: [number, Atom]) =>
+    (isUnit(atom.text) && cells.size > 1) || (!isNumber(atom) && !isNumber(filled.get(column)!));
   // The lines of a text follow each other: behind a gap, the next one begins.
   const before = textsByColumn(above, columns);
   if (texts.length === 0 || texts.some(([column]) => !before.has(column))) return false;

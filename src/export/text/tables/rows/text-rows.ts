@@ -38,9 +38,17 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
       return /^\p{Ll}/u.test(text) && / /.test(above);
     }).length;
   const canBegin = rowBeginnings(lines, texts, columns);
+  // The last one can be missing, where nothing can go on with the name of the row before.
+  const isFilled = (cells: ReadonlyMap<number, Atom>, index: number) =>
+    cells.size === columns.length ||
+    (index > 0 &&
+      columns.length > FEWEST_ROWS &&
+      cells.size === columns.length - 1 &&
+      !cells.has(columns.length - 1) &&
+      cells.has(0) &&
+      !texts[index - 1].has(0));
   const isFull = texts.map(
-    (cells, index) =>
-      cells.size === columns.length && canBegin[index] && countWithinSentence(index) < FEWEST_TEXT_COLUMNS,
+    (cells, index) => isFilled(cells, index) && canBegin[index] && countWithinSentence(index) < FEWEST_TEXT_COLUMNS,
   );
   // The names of the columns can end on one line, so that the longer ones begin above it.
   const first = isFull.indexOf(true);
