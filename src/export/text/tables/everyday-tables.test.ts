@@ -132,7 +132,7 @@ test('a further page of a statement stays one table, though nothing stands befor
   expect(tablesOf(items)).toEqual([rows]);
 });
 
-test('income and expenses of a cash book are two columns, though no row has both', () => {
+test('income and expenses of a cash book are two columns, though only their sums stand in one row', () => {
   const row = (y: number, day: string, text: string, amount: string, end: number, rest: string) =>
     lineOf(y, [`${day}.06.2026`, 50], [text, 120], [amount, end - 5 * amount.length], [rest, 450 - 5 * rest.length]);
   const items = [
@@ -143,6 +143,8 @@ test('income and expenses of a cash book are two columns, though no row has both
     ...row(640, '09', 'Miete', '180,00', 350, '273,70'),
     ...row(625, '12', 'Beitrag', '48,00', 300, '321,70'),
   ];
+  const sums = lineOf(610, ['Summe', 120], ['256,20', 270], ['184,50', 320], ['321,70', 420]);
+  expect(tablesOf([...items, ...sums])[0].at(-1)).toEqual(['', 'Summe', '256,20', '184,50', '321,70']);
   expect(tablesOf(items)[0].slice(0, 3)).toEqual([
     ['Datum', 'Text', 'Einnahme', 'Ausgabe', 'Bestand'],
     ['01.06.2026', 'Spende', '120,00', '', '370,00'],

@@ -156,8 +156,8 @@ const FEWEST_AMOUNTS = 3;
 const AMOUNT = /^[-+−–]?[\d.,' ]*\d[.,]\d\d[-+]?(?: ?(?:€|EUR))?$/;
 
 /**
- * Parts a column of numbers in two where some end before the others begin, as what comes in and what goes out: no row
- * holds both, so that no gap between them shows.
+ * Parts a column of numbers in two where some end before the others begin, as what comes in and what goes out: hardly a
+ * row but that of the sums holds both, so that no gap between them shows.
  */
 function partAtEnds([left, right]: Column, rows: readonly (readonly Atom[])[]): Column[] {
   const inside = rows.map((atoms) => atoms.filter((atom) => atom.left > left - 1 && atom.right < right + 1));
@@ -178,7 +178,8 @@ function partAtEnds([left, right]: Column, rows: readonly (readonly Atom[])[]): 
   }
   // Above them stand only their names.
   const below = inside.slice(inside.findIndex((atoms) => atoms.some((atom) => numbers.includes(atom))));
-  if (below.flat().length > numbers.length || below.some(({ length }) => length > 1)) return [[left, right]];
+  const sums = below.filter(({ length }) => length > 1);
+  if (below.flat().length > numbers.length || 2 * sums.length > below.length) return [[left, right]];
   return [
     [Math.min(...sides[0].map((number) => number.left)), end],
     [start, Math.max(...sides[1].map((number) => number.right))],

@@ -81,3 +81,20 @@ test('a page that begins with the rest of a purpose and ends with the balance ke
   const body = BOOKINGS.map(([day, kind, amount, ...purpose]) => [day, [kind, ...purpose].join(' '), amount]);
   expect(rows.slice(-6)).toEqual([...body, ['10.03.', 'Kontostand am 10.03.', '128,64 H']]);
 });
+
+test('a booking stays whole where its name and its purpose both go on in the next line', () => {
+  const items = [
+    ...lineOf(716, ['Buchung', 50], ['Empfänger', 120], ['Zweck', 220], ['Betrag', 400]),
+    ...lineOf(700, ['02.03.2025', 50], ['Bäckerei Süß', 120], ['Rechnung 2025 vom', 220], ['858,19', 400]),
+    ...lineOf(689, ['GmbH', 120], ['02.03.2025', 220]),
+    ...lineOf(678, ['Kunde 4711', 220]),
+    ...lineOf(662, ['03.03.2025', 50], ['Jörg Müller', 120], ['Beitrag', 220], ['36,00', 405]),
+    ...lineOf(646, ['04.03.2025', 50], ['Amtsgericht', 120], ['Auszug vom', 220], ['12,00', 405]),
+    ...lineOf(635, ['Lübeck', 120], ['01.03.2025', 220]),
+  ];
+  expect(rowsOf(items)[0].slice(1)).toEqual([
+    ['02.03.2025', 'Bäckerei Süß GmbH', 'Rechnung 2025 vom 02.03.2025 Kunde 4711', '858,19'],
+    ['03.03.2025', 'Jörg Müller', 'Beitrag', '36,00'],
+    ['04.03.2025', 'Amtsgericht Lübeck', 'Auszug vom 01.03.2025', '12,00'],
+  ]);
+});

@@ -30,13 +30,17 @@ export function datedRows(lines: readonly TableLine[], columns: readonly Column[
   const hasAmount = texts.map((cells) =>
     [...cells].some(([column, { text }]) => holdsAmounts[column] && isAmount(text)),
   );
-  const begins = texts.map((cells, index) => cells.has(0) || hasAmount[index] || cells.size > 1);
+  const steps = lines.map((line, index) => (index > 0 ? lines[index - 1].baseline - line.baseline : 0));
+  // A name and a purpose can go on beside each other.
+  const pitch = Math.min(...steps.filter((_, index) => texts[index].size === 1 && !texts[index].has(0)));
+  const begins = texts.map(
+    (cells, index) => cells.has(0) || hasAmount[index] || (cells.size > 1 && steps[index] > ROOM_BETWEEN_ROWS * pitch),
+  );
   const dated = isDated.filter(Boolean).length;
   const full = isDated.filter((is, index) => is && hasAmount[index]).length;
   const named = texts.filter((cells) => cells.has(0)).length;
   if (full < FEWEST_ROWS || full < LEAST_SHARE * dated || dated < LEAST_SHARE * named) return undefined;
 
-  const steps = lines.map((line, index) => (index > 0 ? lines[index - 1].baseline - line.baseline : 0));
   const within = median(steps.filter((_, index) => !begins[index])) ?? 0;
   const gaps = steps.filter((_, index) => index > 0 && begins[index] && !begins[index - 1]);
   // Banks set the day beside the first line. Elsewhere it can stand in the middle of its row, without room around that.
