@@ -9,6 +9,7 @@ import { Hint } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { EntryRow } from '../../ui/controls/lists/entry-row.tsx';
 import { VirtualList } from '../../ui/controls/lists/virtual-list.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { ToolTiles } from '../../ui/controls/tool-tiles.tsx';
@@ -19,7 +20,7 @@ import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { useDocumentList } from '../use-document-list.ts';
 import { CalibrateScaleDialog, UnitSelect } from './calibrate-scale-dialog.tsx';
 import { deleteMeasurement, measureScaleStore, startCalibrating, startMeasuring } from './measure-commands.ts';
-import { listMeasurements } from './measurement-annotations.ts';
+import { type ListedMeasurement, listMeasurements } from './measurement-annotations.ts';
 import {
   DEFAULT_SCALE,
   formatRatio,
@@ -27,6 +28,7 @@ import {
   MEASURE_TOOLS,
   type MeasureKind,
   type MeasureScale,
+  otherRatios,
   parseRatio,
 } from './measuring.ts';
 
@@ -43,6 +45,7 @@ export function MeasurePanel({ doc }: DocumentProps) {
 
 function Measuring({ doc }: DocumentProps) {
   const { id } = doc;
+  const list = useDocumentList(doc, listMeasurements);
   const scale = measureScaleStore(({ byDoc }) => byDoc[id] ?? DEFAULT_SCALE);
   const setScale = (next: MeasureScale) => measureScaleStore.getState().set(id, next);
   const [ratioText, setRatioText] = useState(formatRatio(scale.ratio));
@@ -82,12 +85,13 @@ function Measuring({ doc }: DocumentProps) {
         <Button size="sm" icon={<RulerDimensionLine aria-hidden />} onClick={calibrate}>
           Aus bekannter Strecke
         </Button>
+        <OtherScales measured={list.entries ?? []} scale={scale} />
       </PanelSection>
       <PanelSection title="Messen" landmark={false}>
         <ToolTiles label="Messwerkzeug" tools={TILES} value={tool} onChange={choose} onRepeat={() => choose(null)} />
         <Hint>Messungen werden als Anmerkungen gespeichert; Acrobat erkennt sie als Messungen.</Hint>
       </PanelSection>
-      <Measurements doc={doc} scale={scale} />
+      <Measurements documentId={id} list={list} scale={scale} />
       {drawnLength !== undefined && (
         <CalibrateScaleDialog
           drawnLength={drawnLength}
@@ -102,8 +106,28 @@ function Measuring({ doc }: DocumentProps) {
   );
 }
 
-function Measurements({ doc, scale }: DocumentProps & { scale: MeasureScale }) {
-  const { entries, error, isStale } = useDocumentList(doc, listMeasurements);
+/** The scale isn't kept with the document: whoever measures on would get lengths that don't fit those measured before. */
+function OtherScales({ measured, scale }: { measured: readonly ListedMeasurement[]; scale: MeasureScale }) {
+  const ratios = otherRatios(
+    measured.map((entry) => entry.scale),
+    scale,
+  );
+  if (ratios.length === 0) return null;
+  const scales = ratios.slice(0, 3).map((ratio) => formatScale({ ...scale, ratio }));
+  return (
+    <Note tone="warn" role="status">
+      In diesem Dokument wurde im Maßstab {scales.join(' und ')} gemessen, nicht {formatScale(scale)}.
+    </Note>
+  );
+}
+
+interface MeasurementsProps {
+  documentId: string;
+  list: ReturnType<typeof useDocumentList<ListedMeasurement>>;
+  scale: MeasureScale;
+}
+
+function Measurements({ documentId, list: { entries, error, isStale }, scale }: MeasurementsProps) {
   return (
     <PanelSection title={entries?.length ? `Messungen (${entries.length})` : 'Messungen'}>
       {error && <ErrorLine>Die Messungen dieses Dokuments lassen sich nicht lesen.</ErrorLine>}
@@ -119,13 +143,13 @@ function Measurements({ doc, scale }: DocumentProps & { scale: MeasureScale }) {
               <EntryRow
                 title={entry.label}
                 detail={`${MEASURE_TOOLS[entry.kind].label}, Seite ${entry.page + 1}`}
-                onShow={() => goToPage(doc.id, entry.page + 1)}
+                onShow={() => goToPage(documentId, entry.page + 1)}
               >
                 <IconButton
                   size="sm"
                   label={`Messung ${entry.label} löschen`}
                   disabled={isStale}
-                  onClick={firstPress(() => deleteMeasurement(doc.id, entry))}
+                  onClick={firstPress(() => deleteMeasurement(documentId, entry))}
                 >
                   <Trash2 aria-hidden />
                 </IconButton>

@@ -1,7 +1,7 @@
 /** Measurements as the standard annotations by which other programs know them. `appearances/` draws them. */
 
 import { type PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
-import { nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { textOf } from '../appearances/annotation-entries.ts';
 import { drawMeasurement } from '../appearances/measurement.ts';
 import { annotationFields, appendAnnotation } from '../builders/annotation-fields.ts';
@@ -14,6 +14,8 @@ import {
   type MeasureKind,
   type Measurement,
   type MeasureScale,
+  SCALE_UNITS,
+  scaleOfPoint,
   toUnitLength,
 } from './measuring.ts';
 
@@ -62,13 +64,25 @@ export interface ListedMeasurement {
   index: number;
   kind: MeasureKind;
   label: string;
+  /** Undefined where the annotation doesn't say it, or in a unit that isn't offered here. */
+  scale?: MeasureScale;
+}
+
+/** Of a measurement. Other programs may write the first length in one unit and the results in another. */
+function readScale(annot: PDFDict, userUnit = 1): MeasureScale | undefined {
+  const [format] = dictsAt(dictAt(annot, 'Measure') ?? annot, 'X');
+  const [length, name] = [numberAt(format, 'C'), textOf(format, 'U')];
+  const unit = SCALE_UNITS.find((known) => known === name);
+  return length && unit ? scaleOfPoint(length / userUnit, unit) : undefined;
 }
 
 export function listMeasurements(doc: PDFDocument): ListedMeasurement[] {
   return doc.getPageIndices().flatMap((page) =>
     listPageAnnotations(doc, page).flatMap(({ dict }, index) => {
       const kind = MEASURE_KINDS.get(nameAt(dict, 'IT'));
-      return kind ? [{ page, index, kind, label: textOf(dict, 'Contents') }] : [];
+      if (!kind) return [];
+      const scale = readScale(dict, numberAt(doc.getPage(page).node, 'UserUnit'));
+      return [{ page, index, kind, label: textOf(dict, 'Contents'), scale }];
     }),
   );
 }

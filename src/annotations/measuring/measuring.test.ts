@@ -1,11 +1,20 @@
 import { expect, test } from 'vitest';
 import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
-import { pointsOf } from '../appearances/annotation-entries.ts';
+import { loadPdf } from '../../pdf/document.ts';
+import { pointsOf, setEntries } from '../appearances/annotation-entries.ts';
 import { listPageAnnotations } from '../builders/find-annotation.ts';
 import { blankPages } from '../comment-fixture.ts';
 import { addMeasurementAnnotation, listMeasurements, removeMeasurement } from './measurement-annotations.ts';
-import { calibratedScale, DEFAULT_SCALE, formatScale, measure, parseLength, parseRatio } from './measuring.ts';
+import {
+  calibratedScale,
+  DEFAULT_SCALE,
+  formatScale,
+  measure,
+  otherRatios,
+  parseLength,
+  parseRatio,
+} from './measuring.ts';
 
 const SQUARE = pointsOf([50, 50, 150, 50, 150, 150, 50, 150]);
 
@@ -14,6 +23,17 @@ test('scales are calibrated, typed and applied to the open path', () => {
   expect(['1.000', '12,5', '0', 'x', ''].map(parseRatio)).toEqual([1000, 12.5, undefined, undefined, undefined]);
   expect(['1.000', '1.234,5', '5,40', '-1', ''].map(parseLength)).toEqual([1000, 1234.5, 5.4, undefined, undefined]);
   expect(measure('perimeter', SQUARE, { ratio: 100, unit: 'cm' }).label).toBe('1.058,33 cm');
+});
+
+test('a document says by which scale it was measured, unless that is the one that is set', async () => {
+  const scale = { ratio: 50, unit: 'm' } as const;
+  const doc = await loadPdf(await blankPages(0));
+  setEntries(doc.getPage(0).node, { UserUnit: 2 });
+  await addMeasurementAnnotation(doc, 0, measure('distance', SQUARE.slice(0, 2), scale, 2), scale);
+  const measured = listMeasurements(doc).map((measurement) => measurement.scale);
+  expect(measured).toEqual([{ ratio: expect.closeTo(50), unit: 'm' }]);
+  expect(otherRatios([...measured, ...measured, undefined], DEFAULT_SCALE)).toEqual([expect.closeTo(50)]);
+  expect(otherRatios(measured, { ratio: 49.9, unit: 'cm' })).toEqual([]);
 });
 
 test('a measurement is a standard annotation whose label other programs show', async () => {

@@ -88,6 +88,21 @@ export function calibratedScale(drawnLength: number, realLength: number, unit: S
   return { ratio: (realLength * UNIT_IN_MM[unit]) / pointsToMm(drawnLength), unit };
 }
 
+/** The scale by which `unitsPerPoint` of the unit are a point on paper. */
+export const scaleOfPoint = (unitsPerPoint: number, unit: ScaleUnit): MeasureScale =>
+  calibratedScale(1, unitsPerPoint, unit);
+
+/** A share. Lines that are drawn by hand differ by as much. */
+const SAME_SCALE = 0.02;
+
+/** The ratios by which something was measured, each once, unless one of them is that of the scale. */
+export function otherRatios(measured: readonly (MeasureScale | undefined)[], { ratio }: MeasureScale): number[] {
+  const isNear = (a: number, b: number) => Math.abs(a / b - 1) < SAME_SCALE;
+  const ratios = measured.flatMap((scale) => scale?.ratio ?? []);
+  if (ratios.some((other) => isNear(other, ratio))) return [];
+  return ratios.filter((other, index) => ratios.findIndex((earlier) => isNear(earlier, other)) === index);
+}
+
 const RESULT = new Intl.NumberFormat('de-DE', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 const RATIO = new Intl.NumberFormat('de-DE', { maximumFractionDigits: 2 });
 

@@ -3,17 +3,22 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { measureScaleStore } from '../../annotations/measuring/measure-commands.ts';
 import { listMeasurements } from '../../annotations/measuring/measurement-annotations.ts';
-import { DEFAULT_SCALE, formatScale } from '../../annotations/measuring/measuring.ts';
+import { DEFAULT_SCALE, formatScale, type MeasureScale } from '../../annotations/measuring/measuring.ts';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { fitToPaper, PAPER_SIZES } from './fit-to-paper.ts';
 
+/** By which lengths are measured: as it was set, else as it was before. */
+function scaleInUse(documentId: string, doc: PDFDocument): MeasureScale | undefined {
+  const measured = listMeasurements(doc);
+  const last = measured.findLast((measurement) => measurement.scale)?.scale;
+  return measureScaleStore.getState().byDoc[documentId] ?? last ?? (measured.length > 0 ? DEFAULT_SCALE : undefined);
+}
+
 /** Whoever measures on would get wrong lengths: the scale is set for the whole document, by hand. */
-function scaleNote(documentId: string, doc: PDFDocument, printed: readonly number[]): string | undefined {
-  const set = measureScaleStore.getState().byDoc[documentId];
+function scaleNote(scale: MeasureScale, printed: readonly number[]): string | undefined {
   const changes = [...new Set(printed.map((times) => times.toFixed(4)))].map(Number).filter((times) => times !== 1);
-  if (changes.length === 0 || (!set && listMeasurements(doc).length === 0)) return undefined;
-  const scale = set ?? DEFAULT_SCALE;
+  if (changes.length === 0) return undefined;
   const scales = changes.map((times) => formatScale({ ...scale, ratio: scale.ratio / times }));
   const now = scales.length === 1 ? `wird ${scales[0]}` : `wird je nach Seite ${scales.slice(0, 3).join(' oder ')}`;
   return `Die angepassten Seiten haben einen anderen Maßstab: Aus ${formatScale(scale)} ${now}. Stelle ihn ein, bevor du dort weiter misst.`;
@@ -26,7 +31,9 @@ export async function fitPages(
 ): Promise<void> {
   let note: string | undefined;
   const done = await editDocument(documentId, `Auf ${paper} bringen`, async (doc) => {
-    note = scaleNote(documentId, doc, await fitToPaper(doc, pageIndices, PAPER_SIZES[paper]));
+    const scale = scaleInUse(documentId, doc);
+    const printed = await fitToPaper(doc, pageIndices, PAPER_SIZES[paper]);
+    note = scale && scaleNote(scale, printed);
   });
   if (done && note) notify.info(note);
 }
