@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { flowPageOf } from '../flow-page.ts';
-import { lineOf } from './text-line-fixture.ts';
+import { type LineText, lineOf } from './text-line-fixture.ts';
 
 const heading = (y: number, text: string) =>
   lineOf(y, [text, 50]).map((item) => ({ ...item, transform: [14, 0, 0, 14, 50, y], height: 14 }));
@@ -201,4 +201,46 @@ test('rows are counted in a column of their own on a page without the names of t
     lineOf(700 - 15 * index, [`${46 + index} ${day}`, 50], ['Porto', 150], ['4,50', 300]),
   );
   expect(tablesOf(items)[0][1]).toEqual(['47', '16.03.26', 'Porto', '4,50']);
+});
+
+test.each([
+  ['the last line of its text', 0],
+  ['a line of its own', 12],
+])('a bill of quantities keeps each item whole, whose amounts stand beside %s', (_, below) => {
+  const items = [
+    ...lineOf(700, ['OZ', 50], ['Leistung', 100], ['Menge', 335], ['EP', 420], ['GP', 490]),
+    ...lineOf(685, ['01.', 50], ['Anstriche', 100]),
+  ];
+  const write = (y: number, number: string, lines: string[], amounts: string[]) => {
+    const own = lines.map((line, index) =>
+      lineOf(y - 12 * index, ...(index ? [] : [[number, 50] as LineText]), [line, 100]),
+    );
+    const last = y - 12 * (lines.length - 1) - below;
+    const values = amounts.map((amount, column): [string, number] => [
+      amount,
+      [360, 430, 500][column] - 5 * amount.length,
+    ]);
+    items.push(...own.flat(), ...lineOf(last, ...values));
+    return last - 20;
+  };
+  const wall = [
+    'Anstrich auf Wänden, Farbton weiß, matt, mit',
+    'dem Beschneiden der Ränder.',
+    'Fabrikat: oder gleichwertig',
+  ];
+  const doors = ['Lackieren von Türen, beidseitig, Fläche', 'ca. 2,0 m² je Seite.'];
+  let y = write(665, '01.001', wall, ['212,75', '7,95', '1.691,36']);
+  y = write(y, '01.002', doors, ['14,00', '112,00', '1.568,00']);
+  y = write(y, '01.003', wall, ['86,50', '8,40', '726,60']);
+  items.push(...lineOf(y, ['Übertrag', 100], ['3.985,96', 460]));
+  expect(tablesOf(items)).toEqual([
+    [
+      ['OZ', 'Leistung', 'Menge', 'EP', 'GP'],
+      ['01.', 'Anstriche', '', '', ''],
+      ['01.001', wall.join(' '), '212,75', '7,95', '1.691,36'],
+      ['01.002', doors.join(' '), '14,00', '112,00', '1.568,00'],
+      ['01.003', wall.join(' '), '86,50', '8,40', '726,60'],
+      ['', 'Übertrag', '', '', '3.985,96'],
+    ],
+  ]);
 });

@@ -2,6 +2,7 @@
 
 import { median } from '../../../formats/arithmetic.ts';
 import { type FlowPiece, type FlowRow, SECTION_NUMBER } from '../flow-rows.ts';
+import { isItemNumber } from './cells/item-number.ts';
 import { isNumeric, YEAR } from './cells/numeric-text.ts';
 import type { Atom } from './cells/row-atoms.ts';
 import type { Column } from './table-columns.ts';
@@ -71,14 +72,26 @@ export function isNoTable(rows: readonly FlowRow[]): boolean {
 
 const LEAST_LISTED_SHARE = 0.75;
 
-/** Names with an amount at the right edge, as on a payslip, whatever stands between the two. */
+/**
+ * Names with an amount at the right edge, as on a payslip, whatever stands between the two. In bills of quantities it
+ * stands beside the last line of a long text, and the item's number beside the first.
+ */
 function areAmounts(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
   const edge = columns[columns.length - 1][1];
-  const isAmount = (atoms: readonly Atom[]) => {
+  const endsWithAmount = (atoms: readonly Atom[]) => {
     const last = atoms[atoms.length - 1];
-    return isNumeric(last.text) && Math.abs(last.right - edge) < 3 && atoms.some(({ text }) => /\p{L}{3}/u.test(text));
+    return isNumeric(last.text) && Math.abs(last.right - edge) < 3;
   };
-  return rows.length > 3 && rows.filter(isAmount).length >= LEAST_LISTED_SHARE * rows.length;
+  const isAmount = (atoms: readonly Atom[]) =>
+    endsWithAmount(atoms) && atoms.some(({ text }) => /\p{L}{3}/u.test(text));
+  const beginsItem = (atoms: readonly Atom[] | undefined, next: readonly Atom[] | undefined) => {
+    const [number, ...texts] = atoms ?? [];
+    const isBelow = next && next[0].left > number?.right && endsWithAmount(next);
+    return texts.length === 1 && isItemNumber(number.text) && !isNumeric(texts[0].text) && isBelow;
+  };
+  const isListed = (atoms: readonly Atom[], index: number) =>
+    isAmount(atoms) || beginsItem(atoms, rows[index + 1]) || beginsItem(rows[index - 1], atoms);
+  return rows.length > 3 && rows.filter(isListed).length >= LEAST_LISTED_SHARE * rows.length;
 }
 
 const FEWEST_FULL_ROWS = 2;

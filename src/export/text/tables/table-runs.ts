@@ -6,6 +6,7 @@ import { sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
+import { isItemNumber } from './cells/item-number.ts';
 import { isNumeric, YEAR } from './cells/numeric-text.ts';
 import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
 import { partAtFrames } from './frames.ts';
@@ -28,6 +29,8 @@ export const LONGEST_HEADER = 4;
 /** Lines without a column beside them, between two rows of a table: those that begin in the first column, and others. */
 const MOST_LONE_LINES = 3;
 const MOST_LINES_OF_CELL = 12;
+/** Bills of quantities describe the work in full. */
+const MOST_LINES_OF_ITEM = 100;
 
 export const CAPTION =
   /^(?:Table|Tabelle|Tab\.|Figure|Fig\.|Abbildung|Abb\.|Tableau|Diagramm|Exhibit|Annex|Anhang|Appendix)\s*[A-Z]{0,2}[.-]?\s?\d/i;
@@ -77,9 +80,16 @@ function alignedShare(row: FlowRow, run: readonly FlowRow[], blank: number): num
   return atoms.filter(isBelow).length / atoms.length;
 }
 
+/** The first line of an item, whose amounts stand beside a later one. */
+const beginsItem = ({ pieces }: FlowRow) =>
+  pieces.length === 2 && isItemNumber(pieces[0].text) && !isNumeric(pieces[1].text);
+
 /** The header of the next table, rather than the next lines of texts. */
 const namesColumns = (row: FlowRow, run: readonly FlowRow[]) =>
-  !hasNumbers(row) && !row.pieces.every(({ text }) => /^\p{Ll}/u.test(text)) && run.filter(hasNumbers).length > 1;
+  !hasNumbers(row) &&
+  !beginsItem(row) &&
+  !row.pieces.every(({ text }) => /^\p{Ll}/u.test(text)) &&
+  run.filter(hasNumbers).length > 1;
 
 /** In text sizes. */
 const WIDEST_TITLE_BLANK = 1.3;
@@ -184,9 +194,12 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
 const secondLeft = (run: readonly FlowRow[]) =>
   Math.min(...run.flatMap(({ pieces }) => pieces.slice(1).map(({ left }) => left)));
 
+const mostLines = (row: FlowRow) => (isItemNumber(row.pieces[0].text) ? MOST_LINES_OF_ITEM : MOST_LINES_OF_CELL);
+
 /** Whether no further single text can stand between the rows of a table. A cell behind the first can have many lines. */
 const areTooMany = (lone: readonly FlowRow[], run: readonly FlowRow[]) =>
-  lone.length >= MOST_LINES_OF_CELL || lone.filter(({ left }) => left <= secondLeft(run) - 1).length >= MOST_LONE_LINES;
+  lone.length >= mostLines(run[run.length - 1]) ||
+  lone.filter(({ left }) => left <= secondLeft(run) - 1).length >= MOST_LONE_LINES;
 
 /**
  * Whether the text at `index` is the small print of an item: right below its name, where the table goes on behind it as

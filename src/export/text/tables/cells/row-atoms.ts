@@ -95,7 +95,14 @@ export function atomOf(words: readonly FlowWord[], look: Pick<Atom, 'size' | 'bo
 /** Signs that belong to the number beside them, however far away it stands. */
 const SIGN_BEFORE = /^(?:[€$£]|EUR|USD|CHF)$/;
 
+/** Behind a number they stand as far as words do; farther away they are in a column of their own. */
+const MEASURED_IN = /^(?:Stk\.?|Std\.?|k?g|mg|m?l|[ckm]?m|m[²³]|[kM]Wh|h)$/;
+/** In text sizes. */
+const WIDEST_UNIT_GAP = 0.6;
+
 const endsWithNumber = (atom: Atom | undefined) => atom !== undefined && /\d\)?$/.test(atom.text);
+
+const reachOf = ({ text }: Atom) => (MEASURED_IN.test(text) ? WIDEST_UNIT_GAP : CLEAR_GAP);
 
 function joinSigns(atoms: readonly Atom[]): Atom[] {
   const joined: Atom[] = [];
@@ -107,7 +114,7 @@ function joinSigns(atoms: readonly Atom[]): Atom[] {
   for (const [index, atom] of atoms.entries()) {
     const last = joined.at(-1);
     const isBefore = areBefore && leads(index);
-    const isUnit = last && UNIT.test(atom.text) && endsWithNumber(last) && atom.gap < CLEAR_GAP && !isBefore;
+    const isUnit = last && UNIT.test(atom.text) && endsWithNumber(last) && atom.gap < reachOf(atom) && !isBefore;
     if (last && (isUnit || (SIGN_BEFORE.test(last.text) && isValue(atom.text)))) {
       joined[joined.length - 1] = atomOf([...last.words, ...atom.words], last);
     } else joined.push(atom);

@@ -1,6 +1,7 @@
 /** Which lines at the top of a table are its header. */
 
 import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import { isItemNumber } from '../cells/item-number.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import {
   areNamesRare,
@@ -105,6 +106,18 @@ function beginningOfRow(lines: readonly TableLine[], end: number, columns: reado
   return above.baseline - first.baseline > ROOM_ABOVE_ROWS * (first.baseline - next.baseline) ? start : end;
 }
 
+/** The first item below the names, whose amounts stand beside a later line of its text. */
+function findItem(lines: readonly TableLine[], columns: readonly Column[]): number {
+  const beginsItem = ({ atoms: [number, ...texts] }: TableLine) =>
+    texts.length === 1 &&
+    isItemNumber(number.text) &&
+    headedColumns(number, columns)[1] === 0 &&
+    !isNumber(texts[0]) &&
+    headedColumns(texts[0], columns)[0] === 1;
+  const start = lines.findIndex((line, index) => index > 0 && beginsItem(line));
+  return start < 0 ? lines.length : start;
+}
+
 const FEWEST_ROWS_OF_WORDS = 2;
 
 /**
@@ -135,6 +148,7 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     findCodes(lines, columns),
   );
   if (count > 0) count = findRowsOfWords(lines.slice(0, count), columns);
+  if (count > 0) count = findItem(lines.slice(0, count), columns);
   // A single text at the left is the heading of the rows below it, unless the name of the first column breaks off above.
   const isSubheading = ({ atoms: [atom, ...others], baseline }: TableLine) => {
     const inFirst = (other: Atom) => headedColumns(other, columns)[0] === 0;

@@ -3,6 +3,7 @@
 import { median } from '../../../../formats/arithmetic.ts';
 import { isInNumber } from '../../../../pdf/text/page-blocks.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
+import { isItemNumber } from '../cells/item-number.ts';
 import { isNumeric, YEAR } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
@@ -173,6 +174,15 @@ function isRestOfName(group: readonly TableLine[], { atoms }: TableLine, columns
   return (isWithin && OPEN_END.test(upper.text)) || (isOfItem && hadNoRoom(upper, atom, columns[0]));
 }
 
+/** Whether a line ends the text of a numbered item and has its amounts, which none of the lines above has. */
+function endsItem(group: readonly TableLine[], line: TableLine, columns: readonly Column[]): boolean {
+  const cells = textsByColumn(line, columns);
+  const [number, text] = [textsByColumn(group[0], columns).get(0), cells.get(1)];
+  const isOpen = group.every(({ atoms }) => atoms.every((atom) => columnsUnder(atom, columns)[0] < 2));
+  const isLastLine = cells.size > 2 && !cells.has(0) && !(text && (isNumber(text) || TOTAL.test(text.text)));
+  return isLastLine && isOpen && number !== undefined && isItemNumber(number.text);
+}
+
 /** Whether a line only goes on with texts of the row above. */
 function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly Column[], pitch: Pitch): boolean {
   const above = group.at(-1)!;
@@ -192,7 +202,7 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   if (distance > WIDEST_PITCH) return false;
   if (isRestOfName(group, line, columns)) return true;
   if (distance > Math.max(1.1 * pitch.nearest, pitch.nearest + rounding)) return false;
-  if (line.atoms.every(({ text }) => isUnit(text))) return true;
+  if (line.atoms.every(({ text }) => isUnit(text)) || endsItem(group, line, columns)) return true;
 
   if (leavesColumn(line, group, columns)) return false;
   const filled = new Map(group.flatMap((other) => [...textsByColumn(other, columns)]));
