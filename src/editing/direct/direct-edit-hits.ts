@@ -17,7 +17,7 @@ import { lineAtPoint } from '../line-editor/line-screen-box.ts';
 import { upToNextEntry } from '../placement/letter-row.ts';
 import { placementAt, type TextPlacement } from '../placement/text-placement.ts';
 import { openLines, openPlacement } from '../text-editors/open-text.ts';
-import { wordAtSelection } from './word-at-selection.ts';
+import { nearestWord, wordAtSelection } from './word-at-selection.ts';
 
 /** They lie over the text that they mark and take its pointer. */
 const TEXT_MARKS = ['highlight', 'underline', 'squiggly', 'strikeout'].map((kind) => `.${kind}Annotation`).join();
@@ -95,21 +95,32 @@ interface Preselection {
   select?: string;
   /** A caret whose word is selected. */
   caret?: Range | null;
+  /** That word as it was pressed. The caret is lost when an edit draws the page anew meanwhile. */
+  word?: string;
+}
+
+/** Never all of the text for a word that was pressed: what is typed right after it would take the place of everything. */
+function pressedWord({ caret = null, word }: Preselection, hit: PageHit, { line, paragraph, text, view }: LineHit) {
+  const found = wordAtSelection(caret, paragraph, text.items, text.elements) ?? undefined;
+  const shown = paragraph.map((each) => each.text).join(' ');
+  if (!word || (found && shown.slice(...found).includes(word))) return found;
+  const [x, y] = view.viewport.convertToPdfPoint(hit.x, hit.y);
+  const along = line.dir[0] * (x - line.origin[0]) + line.dir[1] * (y - line.origin[1]);
+  const above = paragraph.slice(0, paragraph.indexOf(line)).reduce((length, each) => length + each.text.length + 1, 0);
+  const offset = above + (along / line.width) * line.text.length;
+  return nearestWord(shown, word, offset) ?? found ?? ([shown.length, shown.length] as const);
 }
 
 /** Opens the paragraph at a hit, or its only line. */
-export async function openLineAt(
-  documentId: string,
-  hit: PageHit,
-  { select, caret = null }: Preselection = {},
-): Promise<void> {
+export async function openLineAt(documentId: string, hit: PageHit, preselection: Preselection = {}): Promise<void> {
+  const { select, caret } = preselection;
   const found = await lineAtHit(documentId, hit).catch(explainFailedEdit);
   const isOnLetters =
     caret?.startContainer.parentElement?.matches('.textLayer span:hover') && caret.startContainer.textContent?.trim();
   if (found === null && (select || isOnLetters)) explainFailedEdit(new TextEditError(NOT_IN_PAGE));
   if (!found) return;
   const { line, paragraph, text } = found;
-  const selectAt = wordAtSelection(caret, paragraph, text.items, text.elements) ?? undefined;
+  const selectAt = pressedWord(preselection, hit, found);
   getSelection()?.removeAllRanges();
   await openLines({
     documentId,

@@ -28,7 +28,7 @@ import {
 } from './direct-edit-hits.ts';
 import { type DirectView, type HoveredText, isTextOpen } from './hovered-text.ts';
 import { ownTextAt } from './object-hits.ts';
-import { wordInOwnText } from './word-at-selection.ts';
+import { wordAtCaret, wordInOwnText } from './word-at-selection.ts';
 
 type Spot = Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>;
 
@@ -90,10 +90,11 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
 
   const openText = async (spot: Spot, hit: PageHit, record: OpenDocument) => {
     const caret = textCaretAt(spot);
+    const pressed = wordAtCaret(caret);
     const own = await ownTextAt(record, hit, viewOfHit(documentId, hit)).catch(() => null);
     hovered.clear();
     hideBar();
-    if (!own) return openLineAt(documentId, hit, { caret });
+    if (!own) return openLineAt(documentId, hit, { caret, word: pressed });
     getSelection()?.removeAllRanges();
     const node = caret?.startContainer;
     const word = node instanceof Text ? wordInOwnText(own.text, node.data, caret?.startOffset ?? 0) : undefined;

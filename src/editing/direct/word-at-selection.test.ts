@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { wordAround, wordInOwnText } from './word-at-selection.ts';
+import { nearestWord, wordAround, wordInOwnText } from './word-at-selection.ts';
 
 test.each([
   'kostet |0,32| €',
@@ -15,6 +15,16 @@ test.each([
   const text = marked.replaceAll('|', '');
   for (let at = 0; at <= word.length; at++)
     expect(wordAround(text, before.length + at)).toEqual([before.length, before.length + word.length]);
+});
+
+test('a pressed word is found again where the text has moved, and never within another one', () => {
+  const text = 'Der Plan der Planung: ein Plan';
+  expect([0, 12, 29].map((offset) => nearestWord(text, 'Plan', offset))).toEqual([
+    [4, 8],
+    [4, 8],
+    [26, 30],
+  ]);
+  expect(nearestWord(text, 'Pla', 0)).toBeNull();
 });
 
 test('there is no word between two blanks', () => {

@@ -19,6 +19,21 @@ export function wordAround(text: string, offset: number): [start: number, end: n
   return null;
 }
 
+/** The word under a caret of the page's text, to be found again once an edit has drawn the page anew. */
+export function wordAtCaret(caret: Range | null): string | undefined {
+  const node = caret?.startContainer;
+  const word = node instanceof Text && wordAround(node.data, caret!.startOffset);
+  return word ? node.data.slice(...word) : undefined;
+}
+
+/** The place of this very word that lies nearest to an offset. */
+export function nearestWord(text: string, word: string, offset: number): [start: number, end: number] | null {
+  const places = [...text.matchAll(WORD)].filter((match) => match[0] === word).map(({ index }) => index);
+  if (places.length === 0) return null;
+  const start = places.reduce((best, next) => (Math.abs(next - offset) < Math.abs(best - offset) ? next : best));
+  return [start, start + word.length];
+}
+
 const FEW_WORDS = 4;
 
 /**

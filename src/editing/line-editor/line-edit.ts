@@ -12,7 +12,7 @@ import { notify } from '../../ui/notify.ts';
 import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
-import { wordAround } from '../direct/word-at-selection.ts';
+import { nearestWord, wordAround } from '../direct/word-at-selection.ts';
 import { isNotInPage, readLines } from '../existing-text/edit-engine.ts';
 import { type ExistingTextChange, editExistingText, isSameLine } from '../existing-text/edit-existing-text.ts';
 import { baseStyle, offsetInRuns, richRunsOfLines } from '../existing-text/line-look.ts';
@@ -188,12 +188,16 @@ async function findAgain(target: LineEditTarget): Promise<LineEditTarget | null>
   };
 }
 
-/** The word at the place that was to be selected, in a line that has changed since. */
-function sameWord({ lines, line, selectAt }: LineEditTarget, now: TextLine) {
+/** The word that was to be selected, or else the one at its place, in a line that has changed since. */
+function sameWord({ lines, line, selectAt }: LineEditTarget, now: TextLine): LineEditTarget['selectAt'] {
   const before = lines.slice(0, lines.indexOf(line)).reduce((length, { text }) => length + text.length + 1, 0);
-  const offset = selectAt && selectAt[0] - before;
-  if (offset === undefined || offset < 0) return undefined;
-  return wordAround(now.text, Math.min(offset, now.text.length)) ?? undefined;
+  if (!selectAt) return undefined;
+  const offset = Math.max(0, Math.min(selectAt[0] - before, now.text.length));
+  const word = lines
+    .map(({ text }) => text)
+    .join(' ')
+    .slice(...selectAt);
+  return nearestWord(now.text, word, offset) ?? wordAround(now.text, offset) ?? [offset, offset];
 }
 
 /** After another edit the same lines belong to a new engine document, which also brings the page's fonts anew. */

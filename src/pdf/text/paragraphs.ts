@@ -15,6 +15,13 @@ export const LIST_MARKER_PATTERN =
 /** An entry of a table of contents or a price list: dots or underscores that lead to a page number or an amount. */
 const LEADS_TO_NUMBER = /(?:[.…·_]\s?){4,}\s*(?:[\divxlc.-]{1,8}|[€$£]?\s?\d[\d.,–-]*\s?(?:[€$£]|EUR|Euro|CHF)?)$/i;
 
+/** Shares of the size by which the distances of a paragraph's lines may differ. */
+const PITCH_SLACK = 0.2;
+/** Where one sentence ends and another begins, less of a gap is a new paragraph: on full pages they stand close together. */
+const SENTENCE_SLACK = 0.1;
+const ENDS_SENTENCE = /[.!?:][)"'“”‘’«»]*\s*$/;
+const BEGINS_SENTENCE = /^\s*["'„“‚‘«»(]*[\p{Lu}\d§]/u;
+
 const NUMBER_ALONE = /^\s*\d{1,3}\.\s*$/;
 
 /** On the same height, as the text of a list's item behind its number. */
@@ -61,7 +68,10 @@ export function findParagraphLines(lines: readonly TextLine[], line: TextLine, b
     const [above, below] = [candidates[upper], candidates[upper + 1]];
     if (!mayJoin(above, below, { size: line.size, pitch, leftEdge, widest, barriers })) return false;
     if (NUMBER_ALONE.test(below.line.text) && hasTextBehind(lines, below.line)) return false;
-    if (pitch === undefined && belongsElsewhere(candidates, upper, line.size, barriers)) return false;
+    const isBetweenSentences = ENDS_SENTENCE.test(above.line.text) && BEGINS_SENTENCE.test(below.line.text);
+    const slack = isBetweenSentences ? SENTENCE_SLACK : PITCH_SLACK;
+    if ((isBetweenSentences || pitch === undefined) && belongsElsewhere(candidates, upper, line.size, slack, barriers))
+      return false;
     pitch ??= above.baseline - below.baseline;
     leftEdge ??= below.left;
     return true;
@@ -79,12 +89,13 @@ function belongsElsewhere(
   lines: readonly PlacedLine[],
   upper: number,
   size: number,
+  slack: number,
   barriers: Barriers | undefined,
 ): boolean {
   const distance = lines[upper].baseline - lines[upper + 1].baseline;
   return [upper - 1, upper + 1].some((index) => {
     const [above, below] = [lines[index], lines[index + 1]];
-    if (!above || !below || distance - (above.baseline - below.baseline) <= 0.2 * size) return false;
+    if (!above || !below || distance - (above.baseline - below.baseline) <= slack * size) return false;
     const widest = Math.max(above.line.width, below.line.width);
     return mayJoin(above, below, { size, pitch: undefined, leftEdge: undefined, widest, barriers });
   });
@@ -103,7 +114,7 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   const { size, pitch, leftEdge, widest, barriers } = paragraph;
   const distance = upper.baseline - lower.baseline;
   if (distance <= 0.8 * size || distance > 1.75 * size) return false;
-  if (pitch !== undefined && Math.abs(distance - pitch) > 0.2 * size) return false;
+  if (pitch !== undefined && Math.abs(distance - pitch) > PITCH_SLACK * size) return false;
 
   if (!isInSameFont(upper.line, lower.line) && !goesOnInFont(upper.line, lower.line, widest)) return false;
 

@@ -114,6 +114,16 @@ describe('findParagraphLines', () => {
     expect(paragraphOf([item('Text', 100, 100, wide), second, third], 0)).toHaveLength(length);
   });
 
+  it('ends with a sentence where the next one stands a little further down', () => {
+    const full = ['Eins ist hier', 'zu Ende.', 'Zwei ist hier', 'nun zu Ende.', 'Drei ist hier', 'auch zu Ende.'];
+    const at = (heights: number[]) => full.map((text, index) => item(text, 100, heights[index], wide));
+    const crowded = at([100, 88, 75.5, 64.5, 52, 40]);
+    for (const index of [0, 2, 4]) {
+      for (const line of [index, index + 1]) expect(paragraphOf(crowded, line)).toEqual(full.slice(index, index + 2));
+    }
+    expect(paragraphOf(at([100, 88, 75.5, 63.5, 51.5, 39.5]), 0)).toHaveLength(6);
+  });
+
   it('goes on where a line begins with a word in another font', () => {
     const other = { width: 20, fontName: 'g_f2' };
     const lines = [100, 88, 76].map((y) => item(`weiter ${y}`, 120, y, { width: 280 }));

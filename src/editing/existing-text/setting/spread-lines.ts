@@ -10,7 +10,7 @@ const LEAST_GAP = 0.25;
 /** What is left between paragraphs where there is enough. */
 const USUAL_GAP = 0.6;
 /** As a share of the gap between lines, so that paragraphs stay apart. */
-const OUTER_GAP = 1.6;
+const OUTER_GAP = 2;
 
 /**
  * The lines as far apart as the blank space allows, at most by `pitch`, and raised no more than
