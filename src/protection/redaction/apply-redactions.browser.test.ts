@@ -309,18 +309,19 @@ test('at tight line spacing only the marked line leaves the text, and only the m
   expect(await survivors(bytes, ['Feldoben', 'Feldmitte', 'Feldunten'])).toEqual(['Feldoben', 'Feldunten']);
 });
 
-test('a very large name leaves the lines around it readable, and nothing of itself', async () => {
+test('a very large name leaves the word and the lines around it readable, and nothing of itself', async () => {
   const { doc, page } = await rawDocument();
-  const large = 'BT /Times 44 Tf 20 300 Td (Mustermann) Tj ET';
+  // The blank is narrower than the margin of a mark, as in many typefaces for headlines.
+  const large = 'BT /Times 44 Tf -2 Tw 20 300 Td (Fall Mustermann) Tj 0 Tw ET';
   page(`${line('Zeile darueber', 338.5)} ${large} ${line('Zeile darunter', 289)}`);
   const proxy = await openRenderDocument(await savePdf(doc));
   const { hits } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann']);
   await proxy.loadingTask.destroy();
   addRedactionMark(doc, 0, hits[0], { reason: '' });
   const { text, gray } = await look((await redactBytes(await savePdf(doc))).bytes);
-  expect(text).toBe('Zeile darueber Zeile darunter');
+  expect(text).toBe('Zeile darueber Fall Zeile darunter');
   // The top of the "t", whose neighbours are lower, and the foot of the first letter.
-  expect([gray(24, 300.5), gray(110, 328)]).toEqual([0, 0]);
+  expect([gray(101.5, 300.5), gray(187.5, 328)]).toEqual([0, 0]);
 });
 
 test('links and destinations go that spell a covered name without umlauts or in another encoding', async () => {

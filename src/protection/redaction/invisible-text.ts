@@ -10,8 +10,8 @@ import { InvisibleFonts } from '../../pdf/typesetting/invisible-fonts.ts';
 import { rectsOverlap } from './redaction-marks.ts';
 import { isSlanted } from './slanted-text.ts';
 
-/** Points by which an area may reach into a letter's box without taking the letter. */
-const HAIR = 0.5;
+/** By how much an area may reach into a letter's box without taking the letter: in points, and as a share of its size. */
+const HAIR = { least: 0.5, share: 0.03 };
 /** What such a letter's box has to lose on every side, as a share of it. */
 const SLANTED_EDGE = 0.35;
 /** The same for hidden text, as a share of its size. */
@@ -45,7 +45,8 @@ function heartOf(quad: Quad, { wordReach, transform: [, , c, d] }: PageTextItem)
   const box = quadRect(quad);
   if (isSlanted(quad)) return growRect(box, -SLANTED_EDGE * Math.min(box[2] - box[0], box[3] - box[1]));
   // Marks on hidden text reach further up and down, into lines that stay.
-  return growRect(bodyOf(quad), wordReach ? -HIDDEN_EDGE * Math.hypot(c, d) : -HAIR);
+  const size = Math.hypot(c, d);
+  return growRect(bodyOf(quad), -(wordReach ? HIDDEN_EDGE * size : Math.max(HAIR.least, HAIR.share * size)));
 }
 
 function fateOf(quad: Quad, item: PageTextItem, areas: readonly Rect[]): Fate {

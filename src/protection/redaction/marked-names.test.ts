@@ -31,6 +31,7 @@ test.each([
   ['[Die Klägerin Anna Schönfeld]', 'Klägerin und Beklagter, die Schönfeld kannte', [2], ['Sc•••••ld']],
   ['[Anna Schönfeld, Schulleiterin]', 'Das ist Aufgabe einer Schulleiterin. Schulleiterin', [], []],
   ['[Eva Bacher]', 'Termin mit bacher. Bacher sagt ab.', [2], ['Ba••er']],
+  ['Mail: [praxis@dr-wolf.de, kanzlei@abel.de]', 'Praxis am See, Kanzlei am Markt', [], []],
   ['[Große Gasse 5]', 'Große Teile, eine große Menge', [], []],
   [
     '[01.04.2025, 02.04.2025, Schönfeld]',
