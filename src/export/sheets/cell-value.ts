@@ -70,6 +70,21 @@ export function writesEnglishNumbers(texts: readonly string[], lang: string): bo
   return lead > 0 || (lead === 0 && /^en\b/i.test(lang));
 }
 
+const FEWEST_GERMAN_WORDS = 2;
+
+/**
+ * Whether accounts in whole thousands are German, though their document names the language of the program that wrote it:
+ * "48.212" beside words such as "Umsatzerlöse" has no decimals.
+ */
+export function partsThousandsWithDots(texts: readonly string[]): boolean {
+  const words = new Set(texts.flatMap((text) => text.match(/\p{L}*[äöüß]\p{L}*/giu) ?? []));
+  const count = (pattern: RegExp) => texts.filter((text) => pattern.test(text)).length;
+  return (
+    words.size >= FEWEST_GERMAN_WORDS &&
+    count(/(?<![\d.,])[1-9]\d{0,2}\.\d{3}(?![\d.,])/) > count(/(?<![\d.,])[1-9]\d{0,2},\d{3}(?![\d.,])/)
+  );
+}
+
 /** In Switzerland apostrophes part the thousands. */
 const withoutApostrophes = (text: string) =>
   text.replace(/^([-+\u2212\u2013(]?(?:(?:CHF|Fr\.|€) ?)?)(\d{1,3}(?:['’]\d{3})+)(?=\D|$)/, (written) =>

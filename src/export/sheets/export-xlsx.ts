@@ -18,6 +18,7 @@ import {
   parseCellValue,
   parseEnglishCellValue,
   parseTable,
+  partsThousandsWithDots,
   writesEnglishNumbers,
 } from './cell-value.ts';
 import { joinPartedCells } from './parted-cells.ts';
@@ -68,7 +69,8 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const all = pages.flatMap((page) => page.texts);
     const texts = all.filter((_, index) => index % Math.ceil(all.length / MOST_SAMPLES) === 0);
     // Many documents don't say their language, or say that of the program that wrote them.
-    const isEnglish = writesEnglishNumbers(texts, guessLanguage(texts.join(' ')) ?? lang);
+    const language = guessLanguage(texts.join(' ')) ?? (partsThousandsWithDots(texts) ? 'de-DE' : lang);
+    const isEnglish = writesEnglishNumbers(texts, language);
     const parse = isEnglish ? parseEnglishCellValue : parseCellValue;
     const kept = pages.filter(({ tableStarts }) => content === 'pages' || tableStarts.length > 0);
     const sheets = await mapBreathing(kept, (page) => ({ ...page, rows: parseTables(page, parse, ofStatement) }));

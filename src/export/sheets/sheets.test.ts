@@ -9,6 +9,7 @@ import {
   parseCellValue,
   parseEnglishCellValue,
   parseTable,
+  partsThousandsWithDots,
   writesEnglishNumbers,
 } from './cell-value.ts';
 import { joinPartedCells } from './parted-cells.ts';
@@ -204,6 +205,14 @@ test.each([
   [['1,250'], 'de-DE', false],
 ])('the numbers %j in a document in %s are English: %s', (texts, lang, isEnglish) => {
   expect(writesEnglishNumbers(texts, lang)).toBe(isEnglish);
+});
+
+test.each([
+  [['Umsatzerlöse', '48.212', 'Erträge', '877'], true],
+  [['Baden-Württemberg', '10,879', 'Thüringen', '2,133'], false],
+  [['Length', '1.250', 'Width', '2.375'], false],
+])('%j part thousands with dots, whatever language the document names: %s', (texts, are) => {
+  expect(partsThousandsWithDots(texts)).toBe(are);
 });
 
 test('a column in the notation of another country is read in that', () => {
