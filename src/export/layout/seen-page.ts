@@ -3,6 +3,7 @@
 import type { PageViewport, PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import { withLevelEntries } from '../../pdf/text/entry-labels.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/tables/rulings.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
@@ -65,24 +66,32 @@ const NO_FONTS: ReadonlyMap<string, EngineFont> = new Map();
 
 /**
  * `zoom` scales the page with everything on it; `exactly` gives the items the places of their letters; `isHeavy` tells
- * the texts that an outline makes bold; the signs of known `fonts` become text.
+ * the texts that an outline makes bold; the signs of known `fonts` become text; what follows the page's own items, of which
+ * there are `ownCount`, was entered into a form.
  */
 export async function readSeenPage(
   page: PDFPageProxy,
-  { zoom = 1, exactly = false, isHeavy = (_: string): boolean => false, fonts = NO_FONTS } = {},
+  {
+    zoom = 1,
+    exactly = false,
+    isHeavy = (_: string): boolean => false,
+    fonts = NO_FONTS,
+    ownCount = Number.POSITIVE_INFINITY,
+  } = {},
 ): Promise<SeenPage> {
   const viewport = page.getViewport({ scale: zoom });
   const { width, height } = viewport;
   const matrix = seenMatrix(viewport);
   const scale = Math.hypot(matrix[0], matrix[1]);
-  const items = (await readWholeWords(page, exactly))
+  const written = (await readWholeWords(page, exactly))
     .map((item) => withFontSigns(item, fonts.get(item.fontName)))
     .map((item) => ({
       ...item,
       transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
       width: item.width * scale,
       height: item.height * scale,
-    }))
+    }));
+  const items = (ownCount < written.length ? withLevelEntries(written, ownCount) : written)
     .flatMap(partItem)
     .filter(({ str, transform }) => str.trim() && transform.every(Number.isFinite));
   const texts = items

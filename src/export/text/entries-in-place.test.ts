@@ -76,3 +76,10 @@ test('a long answer goes to the label far above it, but not where that has its o
   const state = { ...item('Bayern', 80, 706), transform: [8, 0, 0, 8, 80, 706] };
   expect(far([state, remark])).toEqual(['Land:', 'Bayern', 'Bitte anrufen']);
 });
+
+test('an entry takes the place of the line that was drawn for it', () => {
+  const own = [item('Name: __________ Datum: ________', 50, 700, true)];
+  const entries = [item('Groß', 90, 702), item('3. Mai', 170, 702)];
+  const [{ str }] = withEntriesInPlace([...own, ...entries], own.length);
+  expect(str).toBe('Name: Groß Datum: 3. Mai ');
+});

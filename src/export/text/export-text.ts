@@ -1,9 +1,10 @@
 /** Exports the text of pages without their design: plain, or with headings and lists in one of four formats. */
 
-import type { PDFPageProxy } from 'pdfjs-dist';
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
+import { signBoxes, withTickSigns } from '../../pdf/text/tick-signs.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { type ExportedFile, type ExportJob, largeBlobOf, mapPages, titleAndLanguage } from '../export-job.ts';
 import { withFontSigns } from '../font-signs.ts';
@@ -15,7 +16,6 @@ import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { withMarksInLine, withNotesApart, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { readTickBoxes } from '../layout/signs/tick-boxes.ts';
-import { signBoxes, withTickSigns } from '../layout/signs/tick-signs.ts';
 import { isReadable, plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';
@@ -41,14 +41,23 @@ const FLOW_FORMATS = {
   rtf: { write: writeRtf, type: 'application/rtf' },
 };
 
+/** How many items are the page's own, where `page` is a copy with its entries written at the end. */
+async function countOwnItems(page: PDFPageProxy, own: PDFDocumentProxy | undefined): Promise<number> {
+  const { items } = await readTextContent(page);
+  if (!own) return items.length;
+  const texts = (await readTextContent(await own.getPage(page.pageNumber))).items.map(({ str }) => str);
+  return texts.every((text, index) => text === items[index]?.str) ? texts.length : items.length;
+}
+
 export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS): Promise<ExportedFile> {
-  return withAllText(job, async (proxy, rulingsOf) => {
+  return withAllText(job, async (proxy, rulingsOf, own) => {
     const runningKeys = await sampleRunningLines(proxy, readLineItems);
     const leftOut = new LeftOut();
     const heights: number[] = [];
-    const pages = await mapPages(proxy, job, (page) => {
+    const pages = await mapPages(proxy, job, async (page) => {
       heights.push(page.getViewport({ scale: 1 }).height);
-      return readFlowPageWithBullets(page, { runningKeys, barriers: rulingsOf?.(page.pageNumber), leftOut });
+      const ownCount = await countOwnItems(page, own === proxy ? undefined : own);
+      return readFlowPageWithBullets(page, { runningKeys, barriers: rulingsOf?.(page.pageNumber), leftOut, ownCount });
     });
     const blocks = await flowBlocks(pages, leftOut, heights);
     const { write, type } = FLOW_FORMATS[format];
@@ -64,15 +73,8 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
 /** One to either side of a box to tick, except at the ends of a line. */
 const withBlanks = (text: string) => text.replace(/ *([☐☒]) */g, ' $1 ').replace(/^ (?=[☐☒])|(?<=[☐☒]) $/gm, '');
 
-/** How many items are the page's own, where `page` is a copy with its entries written at the end. */
-async function countOwnItems(page: PDFPageProxy, own: PDFPageProxy | undefined): Promise<number> {
-  const { items } = await readTextContent(page);
-  if (!own || own === page) return items.length;
-  const texts = (await readTextContent(own)).items.map(({ str }) => str);
-  return texts.every((text, index) => text === items[index]?.str) ? texts.length : items.length;
-}
-
-export async function plainPageText(page: PDFPageProxy, own?: PDFPageProxy): Promise<string> {
+/** `own` is the document without its entries, where `page` is of a copy with them. */
+export async function plainPageText(page: PDFPageProxy, own?: PDFDocumentProxy): Promise<string> {
   const words = await readWholeWords(page);
   const fonts = await readFonts(page, words);
   const items = words.map((item) => withFontSigns(item, fonts.get(item.fontName)));
@@ -97,7 +99,7 @@ export function exportText(job: ExportJob): Promise<ExportedFile> {
   return withAllText(job, async (proxy, _, own) => {
     const texts = await mapPages(proxy, job, async (page) => ({
       number: page.pageNumber,
-      text: await plainPageText(page, own === proxy ? undefined : await own?.getPage(page.pageNumber)),
+      text: await plainPageText(page, own === proxy ? undefined : own),
     }));
     const content = texts.map(({ number, text }) => `--- Seite ${number} ---\n${text}\n`).join('\n');
     return {

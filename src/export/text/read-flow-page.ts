@@ -5,6 +5,7 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
 import type { PlacedItems } from '../../pdf/text/running-lines.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
+import { signBoxes, withTickSigns } from '../../pdf/text/tick-signs.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
 import { readFonts } from '../layout/fonts/engine-fonts.ts';
 import { type EngineFont, parseFontName } from '../layout/fonts/export-fonts.ts';
@@ -17,7 +18,6 @@ import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';
-import { signBoxes, withTickSigns } from '../layout/signs/tick-signs.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
@@ -50,9 +50,14 @@ export async function readFlowPage(
 /** The same for text that is read on, whose lists keep their bullets. */
 export async function readFlowPageWithBullets(
   page: PDFPageProxy,
-  { runningKeys, barriers, leftOut }: { runningKeys: ReadonlySet<string>; barriers?: Barriers; leftOut: LeftOut },
+  {
+    runningKeys,
+    barriers,
+    leftOut,
+    ownCount,
+  }: { runningKeys: ReadonlySet<string>; barriers?: Barriers; leftOut: LeftOut; ownCount?: number },
 ): Promise<FlowPage> {
-  const text = await readPageText(page, barriers, leftOut, withFormulasInLine);
+  const text = await readPageText(page, barriers, leftOut, { inFormulas: withFormulasInLine, ownCount });
   const shapes = [...text.shapes, ...iconBullets(text.icons)];
   return flowPageOf(
     { ...text, items: withDrawnBullets(withDrawnGaps(text.items, text.strokes), shapes) },
@@ -66,11 +71,11 @@ async function readPageText(
   page: PDFPageProxy,
   barriers?: Barriers,
   leftOut?: LeftOut,
-  inFormulas: typeof withFormulasInLine = (items) => items,
+  { inFormulas = (items) => items, ownCount }: { inFormulas?: typeof withFormulasInLine; ownCount?: number } = {},
 ) {
   const isHeavy = await readHeavyTexts(page);
   const fonts = await readFonts(page, (await readTextContent(page)).items);
-  const seen = await readSeenPage(page, { exactly: true, isHeavy, fonts });
+  const seen = await readSeenPage(page, { exactly: true, isHeavy, fonts, ownCount });
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
   const written = inFormulas(inStraightRows(seen.items), strokes);

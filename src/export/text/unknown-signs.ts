@@ -2,10 +2,10 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { signBoxes } from '../../pdf/text/tick-signs.ts';
 import { itemSize } from '../layout/seen-page.ts';
 import { iconBullets } from '../layout/signs/drawn-bullets.ts';
 import { doBoxesTouch } from '../layout/signs/tick-boxes.ts';
-import { signBoxes } from '../layout/signs/tick-signs.ts';
 
 /** In text sizes; signs further from the text beside them are decoration. */
 const FARTHEST_TEXT = 1;

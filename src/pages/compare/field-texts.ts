@@ -1,36 +1,20 @@
 /** What stands in a page's form fields. The engine leaves it out of the page's text. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import { type EngineField, isFieldTicked } from '../../pdf/engine-fields.ts';
 import { readableName } from '../../pdf/tex-strings.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-
-interface EngineField {
-  subtype?: string;
-  /** "Tx" for text, "Ch" for a choice, "Btn" for boxes, options and buttons. */
-  fieldType?: string;
-  fieldName?: string;
-  alternativeText?: string;
-  fieldValue?: string | string[] | null;
-  password?: boolean;
-  checkBox?: boolean;
-  /** What the field holds when this box is ticked. */
-  exportValue?: string;
-  radioButton?: boolean;
-  /** What the group holds when this option is chosen. */
-  buttonValue?: string | null;
-  rect: [x1: number, y1: number, x2: number, y2: number];
-}
 
 type Piece = Pick<PageTextItem, 'str' | 'hasEOL'>;
 
 /** Boxes and options say what they are for: several may stand behind the same words. */
 function textOf(field: EngineField): string {
-  const { fieldType, fieldValue, password, checkBox, exportValue, radioButton, buttonValue } = field;
+  const { fieldType, fieldValue, password, checkBox, radioButton, buttonValue } = field;
   if (checkBox) {
     const name = field.alternativeText || field.fieldName?.split('.').at(-1);
-    return fieldValue && fieldValue === exportValue ? `${name} angekreuzt` : '';
+    return isFieldTicked(field) ? `${name} angekreuzt` : '';
   }
-  if (radioButton) return fieldValue && fieldValue === buttonValue ? readableName(buttonValue) : '';
+  if (radioButton) return buttonValue && isFieldTicked(field) ? readableName(buttonValue) : '';
   return !password && (fieldType === 'Tx' || fieldType === 'Ch') ? [fieldValue ?? []].flat().join(' ').trim() : '';
 }
 

@@ -49,7 +49,7 @@ export function coveringQuad(item: PageTextItem, start: number, end: number, pad
   return quadBetween(item, (stops[first] ?? 0) * width - margin, right, edges);
 }
 
-const textSize = ({ transform: [a, b, c, d], height }: PageTextItem) =>
+export const textSize = ({ transform: [a, b, c, d], height }: PageTextItem) =>
   Math.hypot(c, d) || height || Math.hypot(a, b) || 1;
 
 /** `first` and `last` are points from the item's start, in reading direction. */

@@ -2,14 +2,12 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { groupBy } from '../../../formats/group-by.ts';
+import { type EngineField, isFieldTicked } from '../../../pdf/engine-fields.ts';
 import { type Matrix, transformPoint } from '../../../pdf/geometry/matrix.ts';
 import { type Box, boundingBox } from '../../../pdf/geometry/rect.ts';
 import { withPageCanvas } from '../../../pdf/raster/page-canvas.ts';
+import type { TickBox } from '../../../pdf/text/tick-signs.ts';
 import type { Raster } from '../ink-sample.ts';
-
-export interface TickBox extends Box {
-  ticked: boolean;
-}
 
 /** In points. */
 const SMALLEST_BOX = 5.5;
@@ -155,26 +153,15 @@ const explainsColor = (box: Box, colored: readonly Box[]) =>
     return isNext && Math.abs(width(other) - width(box)) < 0.15 * width(box);
   });
 
-/** What is used of the engine's annotations. */
-interface Widget {
-  rect: number[];
-  hidden?: boolean;
-  noView?: boolean;
-  checkBox?: boolean;
-  radioButton?: boolean;
-  fieldValue?: string | null;
-  exportValue?: string | null;
-  buttonValue?: string | null;
-}
-
 async function readTickFields(page: PDFPageProxy, matrix: Matrix): Promise<TickBox[]> {
-  const widgets: Widget[] = await page.getAnnotations();
+  const widgets: EngineField[] = await page.getAnnotations();
   return widgets
     .filter(({ checkBox, radioButton, hidden, noView }) => (checkBox || radioButton) && !hidden && !noView)
-    .map(({ rect: [x1, y1, x2, y2], checkBox, fieldValue, exportValue, buttonValue }) => ({
-      ...boundingBox([transformPoint(matrix, [x1, y1]), transformPoint(matrix, [x2, y2])]),
-      ticked: Boolean(fieldValue) && fieldValue !== 'Off' && fieldValue === (checkBox ? exportValue : buttonValue),
-    }));
+    .map((field) => {
+      const [x1, y1, x2, y2] = field.rect;
+      const box = boundingBox([transformPoint(matrix, [x1, y1]), transformPoint(matrix, [x2, y2])]);
+      return { ...box, ticked: isFieldTicked(field) };
+    });
 }
 
 /** Where the ink lies in the picture of a sign; undefined when it isn't as wide as high. */

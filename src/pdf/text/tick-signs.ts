@@ -1,10 +1,12 @@
 /** Boxes to tick as signs in the text of their page, whichever way they are drawn. */
 
-import type { Box } from '../../../pdf/geometry/rect.ts';
-import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
-import { letterStops } from '../../../pdf/text/text-item-quad.ts';
-import { itemSize } from '../seen-page.ts';
-import type { TickBox } from './tick-boxes.ts';
+import type { Box } from '../geometry/rect.ts';
+import type { PageTextItem } from './page-text-items.ts';
+import { letterStops, textSize } from './text-item-quad.ts';
+
+export interface TickBox extends Box {
+  ticked: boolean;
+}
 
 /** What people type into a box, and boxes that only their own font can show. */
 const TICK = /^[xX×✓✔✕✖✗✘☓•●\p{Co}]$/u;
@@ -12,12 +14,12 @@ const TICK = /^[xX×✓✔✕✖✗✘☓•●\p{Co}]$/u;
 /** In text sizes: from one column of a table to the next. A drawn box further off is no answer to anything. */
 const FARTHEST_TEXT = 20;
 
-const signOf = ({ ticked }: TickBox) => (ticked ? '☒' : '☐');
+export const signOf = ({ ticked }: TickBox) => (ticked ? '☒' : '☐');
 const isLevel = ({ transform: [, b] }: PageTextItem) => Math.abs(b) < 0.01;
 
 /** Whether the box stands in the line of the item. */
 function isInLine(item: PageTextItem, { y1, y2 }: Box): boolean {
-  const size = itemSize(item);
+  const size = textSize(item);
   const middle = item.transform[5] + 0.35 * size;
   return isLevel(item) && Math.abs((y1 + y2) / 2 - middle) < 0.5 * Math.max(size, y2 - y1);
 }
@@ -62,7 +64,7 @@ function withSignBeside<Item extends PageTextItem>(
   const gapTo = ({ transform, width }: Item) => Math.max(transform[4] - box.x2, box.x1 - transform[4] - width);
   const inLine = items.filter((item) => item.str.trim() && isInLine(item, box));
   const [nearest] = inLine.sort((a, b) => gapTo(a) - gapTo(b));
-  if (!nearest || gapTo(nearest) > reach * itemSize(nearest)) return undefined;
+  if (!nearest || gapTo(nearest) > reach * textSize(nearest)) return undefined;
   const [next] = inLine
     .filter(({ transform }) => transform[4] > box.x1)
     .sort((a, b) => a.transform[4] - b.transform[4]);
@@ -104,7 +106,7 @@ export function signBoxes(icons: readonly PageTextItem[]): Box[] {
     .filter((icon) => isLevel(icon) && icon.str.trim().length === 1)
     .map((icon) => {
       const [x, y] = icon.transform.slice(4);
-      const size = itemSize(icon);
+      const size = textSize(icon);
       return { x1: x, x2: x + icon.width, y1: y - 0.25 * size, y2: y + 0.95 * size };
     });
 }

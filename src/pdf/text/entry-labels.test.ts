@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { withLevelEntries } from './entry-labels.ts';
+
+const item = (str: string, x: number, y: number) => ({
+  ...{ str, width: 5 * str.length, height: 10, fontName: 'f' },
+  transform: [10, 0, 0, 10, x, y],
+});
+
+test('entries get the height of the line they stand in, and their further lines go along', () => {
+  const own = [item('Stundenlohn', 50, 700), item('€', 145, 700), item('Bemerkung', 50, 650), item('Stunden', 80, 600)];
+  const entries = [item('13,50', 115, 703), item('kommt später,', 110, 647), item('geht früher', 110, 635)];
+  const withoutLabel = [item('20', 65, 603), item('allein', 300, 500)];
+  const level = withLevelEntries([...own, ...entries, ...withoutLabel], own.length);
+  expect(level.slice(own.length).map(({ transform }) => transform[5])).toEqual([700, 650, 638, 600, 500]);
+});
