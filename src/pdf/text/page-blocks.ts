@@ -56,15 +56,22 @@ const LONE_SECTION_NUMBER = new RegExp(`${SECTION_START.source}$`);
 /** The number of a chapter alone; only its size tells it from any other number. */
 const LONE_CHAPTER_NUMBER = /^\s*(?:\d{1,3}|[A-Z]|[IVX]+)\.?\s*$/;
 
+/** Adds what the engine leaves out of a page's text. */
+type CompleteText = (items: readonly PageTextItem[], page: PDFPageProxy) => Promise<readonly PageTextItem[]>;
+
 /** The blocks of a page without the document's headers and footers. */
-export async function readPageBlocks(document: PDFDocumentProxy, pageNumber: number): Promise<PageBlock[]> {
+export async function readPageBlocks(
+  document: PDFDocumentProxy,
+  pageNumber: number,
+  complete: CompleteText = async (items) => items,
+): Promise<PageBlock[]> {
   const page = await document.getPage(pageNumber);
   if (page.isPureXfa) {
     const { items } = await readTextContent(page);
     return items.filter(({ str }) => str.trim()).map(({ str }) => ({ kind: 'paragraph', text: str.trim(), top: 0 }));
   }
   const [items, runningLines] = await Promise.all([pageTextItems(page), runningLinesFor(document)]);
-  return analyzePageBlocks(items, runningLines).blocks.map(({ lines: _, ...block }) => block);
+  return analyzePageBlocks(await complete(items, page), runningLines).blocks.map(({ lines: _, ...block }) => block);
 }
 
 const runningLines = new WeakMap<PDFDocumentProxy, Promise<Set<string>>>();

@@ -56,8 +56,8 @@ export function resumeReadAloud(): void {
 
 async function pageSentences(proxy: PDFDocumentProxy, page: number): Promise<string[]> {
   try {
-    const { readPageBlocks } = await import('../../pdf/text/page-blocks.ts');
-    return (await readPageBlocks(proxy, page)).flatMap(({ text }) => splitSentences(text));
+    const { readFilledPage } = await import('./reading-pages.ts');
+    return (await readFilledPage(proxy, page)).blocks.flatMap(({ text }) => splitSentences(text));
   } catch (error) {
     console.error(error);
     notify.error(`Seite ${page} lässt sich nicht lesen und wird beim Vorlesen übersprungen.`);

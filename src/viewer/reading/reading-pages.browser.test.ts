@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { A5, makePages } from '../view-fixture.tsx';
-import { loadReadingPages, type ReadingPage } from './reading-pages.ts';
+import { loadReadingPages, type ReadingPage, readFilledPage } from './reading-pages.ts';
 
 test('a damaged page is named, and the text goes on after it', async () => {
   const proxy = await openRenderDocument(await makePages([A5, A5, A5]));
@@ -15,5 +15,50 @@ test('a damaged page is named, and the text goes on after it', async () => {
     ['Seite 1', false],
     [undefined, true],
     ['Seite 3', false],
+  ]);
+});
+
+test('entries stand beside their labels, also those that are typed and not yet saved', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const [page, form] = [pdf.getPage(0), pdf.getForm()];
+    const write = (text: string, x: number, y: number) => page.drawText(text, { x, y, size: 10 });
+    const field = (name: string, text: string, x: number, y: number) => {
+      const made = form.createTextField(name);
+      made.setText(text);
+      made.addToPage(page, { x, y, width: 90, height: 18 });
+      return made;
+    };
+    write('Name:', 40, 550);
+    field('name', 'Jörg Groß', 90, 548);
+    write('Lohn', 40, 520);
+    field('lohn', '12,00', 90, 514);
+    write('€ je Stunde', 183, 520);
+    write('Kennwort:', 40, 490);
+    field('geheim', 'Birne', 100, 486).enablePassword();
+    write('Ort, Datum', 40, 440);
+    field('ort', 'Köln, 3. Mai', 40, 452);
+    for (const [name, x] of [
+      ['ledig', 40],
+      ['verheiratet', 140],
+    ] as const) {
+      const box = form.createCheckBox(name);
+      box.addToPage(page, { x, y: 400, width: 10, height: 10 });
+      if (name === 'ledig') box.check();
+      write(name, x + 14, 401);
+    }
+  });
+  const proxy = await openRenderDocument(bytes);
+  const fields: { id: string; fieldName?: string }[] = await (await proxy.getPage(1)).getAnnotations();
+  const wage = fields.find(({ fieldName }) => fieldName === 'lohn')!;
+  proxy.annotationStorage.setValue(wage.id, { value: '13,50' });
+  const { blocks } = await readFilledPage(proxy, 1);
+  expect(blocks.map(({ text }) => text)).toEqual([
+    'Name: Jörg Groß',
+    'Lohn 13,50 € je Stunde',
+    'Kennwort:',
+    'Ort, Datum Köln, 3. Mai',
+    '☒ ledig',
+    '☐ verheiratet',
+    'Seite 1',
   ]);
 });

@@ -2,11 +2,14 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type PageBlock, readPageBlocks } from '../../pdf/text/page-blocks.ts';
+import { withEntries } from './entries-on-page.ts';
 
 export interface ReadingPage {
   blocks: PageBlock[];
   /** The page could not be read at all. */
   damaged: boolean;
+  /** Its text, if there is any, was only entered on it: such a page may be a scan. */
+  isBare: boolean;
 }
 
 /** In CSS pixels. */
@@ -23,10 +26,20 @@ export function nextReaderSize(size: number, direction: -1 | 1): number {
 /** Pages read at the same time: enough to keep the engine busy. */
 const AHEAD = 4;
 
+/** The blocks of a page with what was entered there. */
+export async function readFilledPage(proxy: PDFDocumentProxy, page: number): Promise<Omit<ReadingPage, 'damaged'>> {
+  let isBare = false;
+  const blocks = await readPageBlocks(proxy, page, (items, own) => {
+    isBare = !items.some(({ str }) => str.trim());
+    return withEntries(items, own, proxy);
+  });
+  return { blocks, isBare };
+}
+
 const readPage = (proxy: PDFDocumentProxy, page: number): Promise<ReadingPage> =>
-  readPageBlocks(proxy, page).then(
-    (blocks) => ({ blocks, damaged: false }),
-    () => ({ blocks: [], damaged: true }),
+  readFilledPage(proxy, page).then(
+    (filled) => ({ ...filled, damaged: false }),
+    () => ({ blocks: [], damaged: true, isBare: false }),
   );
 
 /** Reads the pages in order. `publish` gets all of them so far: the first three at once, then in tens. */

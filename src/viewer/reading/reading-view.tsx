@@ -56,11 +56,11 @@ const PageSection = memo(function PageSection({ documentId, number, page, readAl
       {page.blocks.map((block, index) => (
         <ReadingBlock key={index} block={block} />
       ))}
-      {page.blocks.length === 0 && (
+      {(page.blocks.length === 0 || page.isBare) && (
         <p className="font-sans text-label text-muted">
           {page.damaged
             ? 'Diese Seite lässt sich nicht lesen.'
-            : 'Auf dieser Seite steht kein lesbarer Text. Bei einem Scan hilft die Texterkennung.'}
+            : `Auf dieser Seite steht ${page.blocks.length > 0 ? 'sonst ' : ''}kein lesbarer Text. Bei einem Scan hilft die Texterkennung.`}
         </p>
       )}
     </section>

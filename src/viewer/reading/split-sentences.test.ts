@@ -16,6 +16,9 @@ test.each([
   ['Porto z.B. Päckchen (z. B. Bücher)', ['Porto z.B. Päckchen (z. B. Bücher)']],
   ['Rechnungs-Nr. 7 (vgl. Abs. 2), Gartenstr. 5', ['Rechnungs-Nr. 7 (vgl. Abs. 2), Gartenstr. 5']],
   ['1.2 Miete . . . . . . . 7', ['1.2 Miete, 7']],
+  ['Haustiere: ☒ Ja ☐ nein', ['Haustiere:', 'Ja: angekreuzt, nein: nicht angekreuzt']],
+  ['Dauerauftrag ☒', ['Dauerauftrag angekreuzt']],
+  ['Name: ________ Datum: ____', ['Name:', 'Datum:']],
   ['kein Ende. klein weiter', ['kein Ende. klein weiter']],
   ['  ', []],
 ])('%s', (text, sentences) => {

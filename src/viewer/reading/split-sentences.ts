@@ -21,8 +21,26 @@ function pointEndsNothing(piece: string, rest: string): boolean {
 /** From a title to its page in a table of contents. Nobody wants to hear the points. */
 const DOT_LEADER = /(?:\s*\.){5,}\s*/g;
 
+/** Where something is to be written. */
+const EMPTY_LINE = /_{3,}/g;
+
+/** Voices pass over boxes to tick, or name their shape. What stands behind a box is said first: "ja: angekreuzt". */
+function withSpokenTicks(text: string): string {
+  const first = text.search(/[☐☑☒]/);
+  if (first < 0) return text;
+  const boxes = text.slice(first).split(/(?=[☐☑☒])/);
+  const spoken = boxes.map((box) => {
+    const words = box
+      .slice(1)
+      .trim()
+      .replace(/[.,:;]$/, '');
+    return `${words && `${words}: `}${box[0] === '☐' ? 'nicht angekreuzt' : 'angekreuzt'}`;
+  });
+  return text.slice(0, first) + spoken.join(', ');
+}
+
 export function splitSentences(paragraph: string): string[] {
-  const text = paragraph.replace(DOT_LEADER, ', ');
+  const text = withSpokenTicks(paragraph.replace(DOT_LEADER, ', ').replace(EMPTY_LINE, ' '));
   const sentences: string[] = [];
   let start = 0;
   for (const { 0: end, index } of text.matchAll(POSSIBLE_END)) {
