@@ -16,6 +16,7 @@ import { openRenderDocument } from '../../../src/pdf/render-document.ts';
 import { ONLY_FIELDS } from '../../../src/pdf/xfa/hidden-pages.ts';
 import { runJudge } from '../../judges/judge.ts';
 import { expectQpdfAccepts } from '../../judges/pdf-judges.ts';
+import { popplerStructure } from '../../judges/tagged-text.ts';
 import { expectSameLook, expectSamePage, lookAt, lookAtOriginal } from '../document-look.ts';
 import { NotApplicable, Refused, type SweepStep } from '../step.ts';
 
@@ -105,6 +106,14 @@ async function fieldsOn(proxy: PDFDocumentProxy, pageNumber: number) {
     .map(({ fieldName, fieldValue }) => ({ name: fieldName as string, value: [fieldValue ?? []].flat().join() }));
 }
 
+/** Both halves must be read aloud as the file was. */
+async function expectTagsTwice(original: Uint8Array, merged: Uint8Array): Promise<void> {
+  const [once, twice] = await Promise.all(
+    [original, merged].map(async (bytes) => (await popplerStructure(bytes)).replace(/\s/g, '').length),
+  );
+  if (twice < 2 * once) throw new Error(`${once} tagged letters twice are ${twice}`);
+}
+
 export const mergeStep: SweepStep = {
   name: 'pages: merge with itself',
   endings: ['pdf'],
@@ -118,6 +127,7 @@ export const mergeStep: SweepStep = {
     expectSamePage(before, 1, after, 1);
     expectSamePage(before, before.pageCount, after, after.pageCount);
     await expectQpdfAccepts(merged, { original: bytes });
+    await expectTagsTwice(bytes, merged);
 
     const fields = await withRenderDocument(engine, bytes, (proxy) => fieldsOn(proxy, 1));
     if (fields.length === 0) return undefined;

@@ -54,6 +54,33 @@ test('an extracted page is still read in its order, and says nothing of the othe
   expect(objects).not.toMatch(/eins|drei/);
 });
 
+/** As browsers print translucent text: in a form, which numbers its pieces by itself. */
+async function translucentPdf(word: string): Promise<Uint8Array> {
+  const doc = await createPdf();
+  const { context, catalog } = doc;
+  const page = doc.addPage();
+  const Font = { F: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' } };
+  const drawn = `/P <</MCID 0>> BDC BT /F 12 Tf 50 500 Td (${word}) Tj ET EMC`;
+  const form = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 600, 800], Resources: { Font }, StructParents: 0 };
+  const Stm = context.register(context.stream(drawn, form));
+  page.node.set(pdfName('Resources'), context.obj({ XObject: { X: Stm } }));
+  writePageContent(doc, page, new TextEncoder().encode('/X Do'));
+  const root = context.nextRef();
+  const K = { Type: 'MCR', Stm, MCID: 0 };
+  const tag = context.register(context.obj({ Type: 'StructElem', S: 'P', P: root, Pg: page.ref, K }));
+  context.assign(root, context.obj({ Type: 'StructTreeRoot', K: [tag], ParentTree: { Nums: [0, [tag]] } }));
+  catalog.set(pdfName('StructTreeRoot'), root);
+  catalog.set(pdfName('MarkInfo'), context.obj({ Marked: true }));
+  return savePdf(doc);
+}
+
+test('translucent text is still read aloud on copied pages', async () => {
+  const files = [{ bytes: await translucentPdf('blass') }, { bytes: await translucentPdf('zart') }];
+  const merged = await mergePdfs(files);
+  await expectQpdfAccepts(merged);
+  expect(wordsIn(await popplerStructure(merged))).toEqual(['blass', 'zart']);
+});
+
 test('merged files keep their tags when all have some', async () => {
   const files = [{ bytes: await taggedPdf('eins', 'zwei') }, { bytes: await taggedPdf('drei') }];
   const order = ['eins', 'zwei', 'eins-Rest', 'zwei-Rest', 'drei', 'drei-Rest'];

@@ -22,7 +22,7 @@ import { addToParentTree, DEEPEST_TAG, tagKids } from '../../pdf/objects/tag-tre
 import { orderTagsOf } from './order-tags.ts';
 import { tagNames } from './tag-names.ts';
 
-const [KIDS, PARENT, PAGE, OBJECT, ROLE, LANGUAGE] = ['K', 'P', 'Pg', 'Obj', 'S', 'Lang'].map(pdfName);
+const [KIDS, PARENT, PAGE, OBJECT, ROLE, LANGUAGE, STREAM] = ['K', 'P', 'Pg', 'Obj', 'S', 'Lang', 'Stm'].map(pdfName);
 /** Places in the old tree, which are made anew. */
 const PLACE_KEYS = new Set([KIDS, PARENT, PAGE, pdfName('Ref')]);
 /** They may repeat what stands on a page that stays behind. */
@@ -124,9 +124,12 @@ export function tagCopier(target: PDFDocument) {
       }
       const place = piece ? numberAt(piece, 'MCID') : resolveObject(source, kid);
       const number = place instanceof PDFNumber ? place.asNumber() : place;
-      // Pieces of a form would need its place in the tree too.
-      if (!page || typeof number !== 'number' || piece?.has(pdfName('Stm'))) return undefined;
-      (parents[numberOf(page, 'StructParents', [])] as PDFRef[])[number] = tag;
+      // Translucent text stands in a form, which numbers its pieces by itself.
+      const form = piece?.get(STREAM);
+      const owner = form ? copyOf(form) : page;
+      if (!page || !owner || typeof number !== 'number') return undefined;
+      (parents[numberOf(owner, 'StructParents', [])] as PDFRef[])[number] = tag;
+      if (form) return context.obj({ Type: 'MCR', Pg: page, Stm: owner, MCID: number });
       return piece?.has(PAGE) ? context.obj({ Type: 'MCR', Pg: page, MCID: number }) : PDFNumber.of(number);
     }
 
