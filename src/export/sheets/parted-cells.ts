@@ -18,7 +18,8 @@ const isText = (text: string) => text !== '' && !isNumeric(text);
  */
 function restOf(before: FlowTable, table: FlowTable): number | undefined {
   const last = before.rows[before.rows.length - 1];
-  if (table.rows[0].length !== last.length) return undefined;
+  // Where rows begin above their first text, it belongs to the next one.
+  if (table.rows[0].length !== last.length || before.beginsAbove) return undefined;
   const isNew = (row: readonly string[], index: number) =>
     row.some((text, column) => text !== before.rows[index]?.[column]);
   const start = table.rows.findIndex(isNew);
@@ -30,7 +31,9 @@ function restOf(before: FlowTable, table: FlowTable): number | undefined {
   const isPart = columns.length > 0 && columns[0] > 0 && columns.length <= last.length / 2;
   const isLike = (row: readonly string[]) => filledIn(row).join() === columns.join();
   const others = [...before.rows, ...table.rows.filter((row) => row !== rest)];
-  return isPart && goesOn && last[0] !== '' && !others.some(isLike) ? start : undefined;
+  // The name of a column can stand by itself where the lines below it come too near.
+  const isRepeated = before.rows.some((row) => columns.every((column) => row[column] === rest[column]));
+  return isPart && goesOn && last[0] !== '' && !isRepeated && !others.some(isLike) ? start : undefined;
 }
 
 /** The pages with the rest of each such row on the sheet where it begins. */

@@ -183,6 +183,10 @@ test('a booking that the end of a page cuts through stays whole on its sheet, an
   ]);
   const rows = [['', 'Ausgaben Juni', ''], next, ['', 'Ausgaben Juli', ''], next];
   expect(read([first, page(...rows)])[1]).toEqual(rows);
+  // The name of a column, and a text whose date stands beside its last line.
+  expect(read([first, page(['', 'Zweck', ''], next)])[1]).toHaveLength(2);
+  const fromBottom = first.map((parts) => parts.map((part) => ({ ...part, beginsAbove: true })));
+  expect(read([fromBottom, page(['', 'Muster GmbH', ''], next)])[1]).toHaveLength(2);
 });
 
 test('digits of one length stay texts where some begin with a zero', () => {

@@ -25,6 +25,8 @@ export interface FlowTable {
   /** How many of them name the columns. */
   headerRows: number;
   merged?: readonly MergedCell[];
+  /** Texts of some rows begin above that in the first column, as in cells that are filled from the bottom. */
+  beginsAbove?: boolean;
 }
 
 interface TableCell {

@@ -62,6 +62,23 @@ test('the last line of a dish keeps its price where dots fill it up to the edge 
   ]);
 });
 
+test('the text of a letter stays apart from the amounts below it, also without a colon at its end', () => {
+  const text = 'Wie besprochen passen wir die Miete für Ihre Wohnung an. Sie beträgt ab dem 1. März im Monat';
+  const items = [
+    ...lineOf(700, [text, 50]),
+    ...lineOf(688, ['Kaltmiete', 50], ['650,00 €', 300]),
+    ...lineOf(676, ['Nebenkosten', 50], ['180,00 €', 300]),
+    ...lineOf(664, ['Gesamt', 50], ['830,00 €', 300]),
+  ];
+  expect(tablesOf(items)).toEqual([
+    [
+      ['Kaltmiete', '650,00 €'],
+      ['Nebenkosten', '180,00 €'],
+      ['Gesamt', '830,00 €'],
+    ],
+  ]);
+});
+
 test('the number of each row stands before its name, and names without one above the first column head the others', () => {
   const pupils = ['Arslan', 'Böhm', 'Groß'].flatMap((name, row) =>
     lineOf(688 - 12 * row, [`${row + 1} ${name}`, 95], ['Elif', 200], ['2,3', 300]),
@@ -243,4 +260,14 @@ test.each([
       ['', 'Übertrag', '', '', '3.985,96'],
     ],
   ]);
+});
+
+test('rows whose day stands beside the last line of their text say so, for the next page', () => {
+  const row = (y: number, day: string) => [
+    ...lineOf(y, ['Steuerberatung Weiß und Groß,', 120]),
+    ...lineOf(y - 12, [`${day}.02.2026`, 50], ['Jahresgespräch', 120], ['31,50 €', 350]),
+  ];
+  const items = [...row(700, '04'), ...row(664, '07'), ...row(628, '10'), ...row(592, '13')];
+  const parts = flowPageOf({ items, boldFonts: new Set() }).flat();
+  expect(parts).toMatchObject([{ kind: 'table', beginsAbove: true }]);
 });

@@ -115,7 +115,14 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
   const cells = [...header.rows, ...body].map((texts) => withoutLeaders(texts.map(joinBlockLines)));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);
   const headerRows = header.rows.length > 1 ? header.rows.length : Number(isBoldRow || hasHeaderRow(cells));
-  return { kind: 'table', rows: cells, headerRows, merged: withoutOverlaps(merged, cells) };
+  const isBeside = ([first]: readonly { left: number }[]) => first.left > columns[0][1];
+  const beginsAbove =
+    groups.some(([line, ...more]) => isBeside(line.atoms) && more.some(({ atoms }) => !isBeside(atoms))) ||
+    rows.slice(count).some(({ parts, pieces }) => parts && isBeside(parts[0].pieces) && !isBeside(pieces));
+  return {
+    ...{ kind: 'table', rows: cells, headerRows, merged: withoutOverlaps(merged, cells) },
+    ...(beginsAbove && { beginsAbove }),
+  };
 }
 
 export function tablesOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable[] {

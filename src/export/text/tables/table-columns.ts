@@ -206,7 +206,11 @@ function columnsByOrder(rows: readonly (readonly Atom[])[]): Column[] | undefine
     const own = [name, ...body.map((atoms) => atoms[index])];
     return [Math.min(...own.map(({ left }) => left)), Math.max(...own.map(({ right }) => right))];
   });
-  return columns.every(([left], index) => index === 0 || columns[index - 1][1] < left) ? columns : undefined;
+  const areApart = columns.every(([left], index) => index === 0 || columns[index - 1][1] < left);
+  // Another table can stand below, whose texts these columns would join.
+  const isJoined = (atom: Atom, index: number, atoms: readonly Atom[]) =>
+    columns.some(([left, right]) => index > 0 && atoms[index - 1].right > left && atom.left < right);
+  return areApart && !rows.some((atoms) => atoms.some(isJoined)) ? columns : undefined;
 }
 
 export function columnsOf(rows: readonly (readonly Atom[])[], blank: number): Column[] {

@@ -9,6 +9,8 @@ import { NARROWEST_PITCH, OPEN_END, WIDEST_PITCH } from './table-rows.ts';
 const MOST_LINES = 5;
 /** In text sizes; the further lines of a text can stand to either side of its first. */
 const WIDEST_INDENT = 3;
+/** In text sizes: the sentences above a list without dots go on further to the right than its prices. */
+const FARTHEST_END = 3;
 const BLANK = 0.25;
 /** Of the room before the price, where the text keeps clear of that. */
 const LEAST_FILLED = 0.7;
@@ -28,6 +30,7 @@ function goesOn(upper: CentredRow, lower: CentredRow, row: CentredRow, usual: nu
   if (pitch < NARROWEST_PITCH || pitch > WIDEST_PITCH) return false;
   if (Math.abs(above.left - below.left) > WIDEST_INDENT * below.size || /[.:!?]$/.test(above.text)) return false;
   if (![above, below].every(({ text }) => /\p{L}/u.test(text))) return false;
+  if (!row.hasLeader && above.right - row.right > FARTHEST_END * below.size) return false;
   const [word] = below.words;
   const isWithin = /^\p{Ll}/u.test(below.text) || OPEN_END.test(above.text);
   // Above several columns of numbers it can be a remark on the rows below.
