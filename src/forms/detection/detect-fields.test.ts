@@ -418,9 +418,16 @@ describe('detectFields', () => {
     page.drawText(label, { x: 50, y: 500, size: 10, font });
     const step = widthOf(line) + 1;
     for (const part of [0, 1, 2]) page.drawText(line, { x: start + part * step, y: 500, size: 10, font });
-    const item = formText(label + line.repeat(3), 50, 500, 10, widthOf(label) + 3 * step);
-    const [found] = detectFields(await loadPdf(await savePdf(pdf)), 0, [item], new Set());
-    expect(found.rect[0]).toBeCloseTo(start, 1);
+    const items = [formText(label + line.repeat(3), 50, 500, 10, widthOf(label) + 3 * step)];
+    const beginnings = async () => {
+      const found = detectFields(await loadPdf(await savePdf(pdf)), 0, items, new Set());
+      return found.map(({ rect }) => rect[0]);
+    };
+    expect(await beginnings()).toEqual([expect.closeTo(start, 1)]);
+
+    // Also where somebody has written over the underscores already.
+    page.drawText('Süß, Änne', { x: start + 4, y: 500, size: 10, font });
+    expect(await beginnings()).toEqual([expect.closeTo(start, 1)]);
   });
 
   it('names a place in running text after the words before it', async () => {

@@ -30,6 +30,24 @@ export function letterBounds(
 const lettersOf = (text: string) =>
   Array.from(text.replace(/\s/g, '').replace(/[\ufb00-\ufb06]/g, (joined) => joined.normalize('NFKC')));
 
+interface ShownRun {
+  letters: string[];
+  places: [left: number, right: number][];
+}
+
+/**
+ * The runs that an item was read from. Whoever has typed over the underscores left runs at the same place that belong to
+ * other items.
+ */
+function runsOfItem(shown: readonly ShownRun[], letters: readonly string[]): ShownRun[] {
+  let done = 0;
+  return shown.filter((run) => {
+    const isNext = run.letters.every((letter, index) => letter === letters[done + index]);
+    if (isNext) done += run.letters.length;
+    return isNext;
+  });
+}
+
 /**
  * The x positions at which letters of an item start and end. Null when the page doesn't show as many of them there as
  * the engine reports. Office programs show words and the underscores behind them in several runs, which the engine joins.
@@ -41,25 +59,31 @@ function measureLetters(
   end: number,
 ): [number, number] | null {
   const [x, y] = item.transform.slice(4);
-  const letters: [number, number][] = [];
-  for (const run of runs) {
+  const onLine = runs.flatMap((run): ShownRun[] => {
     const { info, origin, dir, matrix, shown } = run;
-    if (!info || Math.abs(origin[1] - y) >= 0.5 || dir[0] <= 0.999) continue;
+    if (!info || Math.abs(origin[1] - y) >= 0.5 || dir[0] <= 0.999) return [];
     const scale = Math.hypot(matrix[0], matrix[1]);
+    const found: ShownRun = { letters: [], places: [] };
     walkShownCodes(shown, run, (from, width, _advance, code) => {
       const [left, size] = [origin[0] + from * scale, width * scale];
       const middle = left + size / 2;
       if (middle < x || middle > x + item.width) return;
       // The letters of a ligature share its room.
-      const count = lettersOf(info.decode(code) ?? '?').length;
-      for (let part = 0; part < count; part++) {
-        letters.push([left + (part / count) * size, left + ((part + 1) / count) * size]);
+      const letters = lettersOf(info.decode(code) ?? '?');
+      for (const [part, letter] of letters.entries()) {
+        found.letters.push(letter);
+        found.places.push([left + (part / letters.length) * size, left + ((part + 1) / letters.length) * size]);
       }
     });
-  }
-  if (letters.length !== lettersOf(item.str).length) return null;
-  letters.sort((a, b) => a[0] - b[0]);
+    return [found];
+  });
+  const own = lettersOf(item.str);
+  const placesOf = (shown: readonly ShownRun[]) => shown.flatMap(({ places }) => places);
+  // A font may name its letters otherwise than the engine does, so their number is asked first.
+  const places = [onLine, runsOfItem(onLine, own)].map(placesOf).find(({ length }) => length === own.length);
+  if (!places) return null;
+  places.sort((a, b) => a[0] - b[0]);
   const before = lettersOf(item.str.slice(0, start)).length;
-  const measured = letters.slice(before, before + lettersOf(item.str.slice(start, end)).length);
+  const measured = places.slice(before, before + lettersOf(item.str.slice(start, end)).length);
   return measured.length > 0 ? [measured[0][0], measured[measured.length - 1][1]] : null;
 }
