@@ -224,8 +224,8 @@ function otherOrders(term: string): string[] {
 }
 
 /**
- * `text` may have the signs of `withCells`. `ownMatches` are those of the person's own expression, which has to run in a worker with a timeout. `undivided` are
- * places where words follow each other without a blank.
+ * `text` may have the signs of `withCells`. `ownMatches` are those of the person's own expression, which has to run in a
+ * worker with a timeout. `undivided` are places where words follow each other without a blank.
  */
 export function findSensitiveMatches(
   text: string,
