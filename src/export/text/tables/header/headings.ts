@@ -11,8 +11,8 @@ import { areColumnNumbers } from './names-or-values.ts';
 
 /**
  * Headings of neighbouring columns can stand as close as the words of one. They are several where each stands exactly
- * above its column, with more than a blank between them. Where nothing below names these, it is enough that one of them would have no heading, or that the
- * other lines keep them apart.
+ * above its column, with more than a blank between them. Where nothing below names these, it is enough that one of them
+ * would have no heading, or that the other lines keep them apart.
  */
 export function partHeadings(lines: readonly TableLine[], columns: readonly Column[], blank: number): TableLine[] {
   const named = new Set<number>();
