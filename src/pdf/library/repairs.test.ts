@@ -59,6 +59,16 @@ test('a font whose name holds blanks can be read', async () => {
   expect(read).toBe('<< /Type /Font /BaseFont /Times /Encoding << /Type /Encoding >> /Flags 4 >>');
 });
 
+test('words and numbers that no program should write leave the rest of their object readable', async () => {
+  const comment = '<</C [NaN NaN 0]/CA undefined/Rect[5e-1 --5 2.5E2 30]/F 4/Contents(Bitte prüfen)/M nan/T(Anna)>>';
+  const { context } = await loadPdf(damaged('trailer', `5 0 obj ${comment} endobj 6 0 obj 4 endobj\ntrailer`));
+  const read = String(context.lookup(PDFRef.of(5))).replace(/\s+/g, ' ');
+  expect(read).toBe(
+    '<< /C [ null null 0 ] /CA null /Rect [ 0.5 -5 250 30 ] /F 4 /Contents (Bitte prüfen) /M null /T (Anna) >>',
+  );
+  expect(String(context.lookup(PDFRef.of(6)))).toBe('4');
+});
+
 test('texts of any length can be read', () => {
   const long = 'Bericht '.repeat(25_000);
   for (const text of [PDFString.of(long), PDFHexString.fromText(`${long}€ 😀`)]) {
