@@ -12,6 +12,7 @@ export const forms: Contributions = {
   ],
   draftEditors: {
     fieldSettings: () => import('./field-settings.ts'),
+    formData: () => import('./exchange/form-data-commands.ts'),
     formStep: () => import('./form-steps.ts'),
     newFields: () => import('./fields/write-new-fields.ts'),
   },

@@ -7,6 +7,7 @@ import { closedDrafts } from '../workspace/documents/closed-drafts.ts';
 import { getDocument } from '../workspace/documents/document-store.ts';
 import { reopenDrafts, writeDrafts } from '../workspace/documents/open-drafts.ts';
 import { editForm } from './edit-form.ts';
+import { fillDocument } from './exchange/form-data-commands.ts';
 import { writeFieldSettings } from './field-settings.ts';
 import { readFieldProps } from './fields/field-props.ts';
 import { fieldValueText } from './fields/field-value.ts';
@@ -68,4 +69,20 @@ test('a deleted field and a flattened form come back neither after a crash', asy
     await writeDrafts(again);
     expect(await fieldsOf(again)).toEqual(left);
   }
+});
+
+test('form data that were read in are written again after a crash', async () => {
+  const form = await makeForm([{ name: 'Ort' }]);
+  const { id } = await openTestDocument(form);
+  const valueIn = async (documentId: string) => {
+    const doc = await loadPdf(getDocument(documentId)!.bytes);
+    return fieldValueText(doc, fieldNamed(doc, 'Ort'));
+  };
+  await fillDocument(id, 'Formulardaten einlesen', new Map([['Ort', 'Köln']]));
+  expect(await valueIn(id)).toBe('Köln');
+  const kept = structuredClone(closedDrafts(id, 0));
+  const { id: again } = await openTestDocument(form);
+  reopenDrafts(again, {}, kept);
+  await writeDrafts(again);
+  expect(await valueIn(again)).toBe('Köln');
 });

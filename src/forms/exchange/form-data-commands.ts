@@ -6,6 +6,7 @@ import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import { editForm } from '../edit-form.ts';
@@ -38,8 +39,13 @@ export function reportUnfit(names: readonly string[]): void {
   );
 }
 
-/** Fills an open form as one edit. Nothing when the edit didn't go through. */
-export async function fillDocument(id: string, label: string, values: FormValues): Promise<FillResult | undefined> {
+interface Filling {
+  label: string;
+  values: FormValues;
+}
+
+/** Nothing when the edit didn't go through. */
+const writeValues = lastingEdit('formData', async (id, { label, values }: Filling): Promise<FillResult | undefined> => {
   let result: FillResult | undefined;
   let unfit: string[] = [];
   let outdated: string[] = [];
@@ -54,7 +60,10 @@ export async function fillDocument(id: string, label: string, values: FormValues
   reportUnfit(unfit.filter((name) => !skipped.includes(name)));
   reportOutdated(outdated);
   return result;
-}
+});
+
+/** Fills an open form as one edit, also when the program ended meanwhile. Nothing when the edit didn't go through. */
+export const fillDocument = (id: string, label: string, values: FormValues) => writeValues(id, { label, values });
 
 export async function importFormData(documentId: string): Promise<void> {
   const [picked] = await pickFiles({ multiple: false, kinds: ['formdata'] });
