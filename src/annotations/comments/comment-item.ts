@@ -22,6 +22,17 @@ export const ANNOTATION_TYPE_LABELS = {
   Sound: 'Ton',
 };
 
+/** What reviewers set in programs that keep it as an answer with an English text of their own. */
+const STATES: Record<string, string> = {
+  Accepted: 'Angenommen',
+  Rejected: 'Abgelehnt',
+  Cancelled: 'Abgebrochen',
+  Completed: 'Abgeschlossen',
+  None: 'Ohne Status',
+  Marked: 'Markiert',
+  Unmarked: 'Nicht markiert',
+};
+
 export interface CommentItem {
   /** The rendering engine's; `findAnnotation` takes it. */
   id: string;
@@ -43,6 +54,15 @@ export interface CommentItem {
   replies: CommentItem[];
   /** The id of the annotation that this one answers. */
   inReplyTo?: string;
+  /** Of the answer by which another program keeps "Accepted". */
+  state?: string;
+}
+
+/** What people read of its text. */
+export function commentText({ contents, state }: CommentItem): string {
+  const text = contents.replace(/\r\n?/g, '\n');
+  const isOnlyState = state && Object.hasOwn(STATES, state) && /^(\w+( set by .*)?)?$/.test(text);
+  return isOnlyState && text.startsWith(text && state) ? STATES[state] : text;
 }
 
 /** Hangs replies under what they answer. One whose parent isn't listed, or that would close a circle, stays on top. */
@@ -68,9 +88,10 @@ export function inThreadOrder(threads: readonly CommentItem[]): CommentItem[] {
 /** The threads in which any comment has the text in its contents, its author or the name of its type. */
 export function filterThreads(threads: readonly CommentItem[], filter: string): readonly CommentItem[] {
   const wanted = filter.trim().toLowerCase();
-  const matches = ({ contents, author, subtype, replies }: CommentItem): boolean =>
-    [contents, author, ANNOTATION_TYPE_LABELS[subtype]].some((text) => text.toLowerCase().includes(wanted)) ||
-    replies.some(matches);
+  const matches = (comment: CommentItem): boolean =>
+    [commentText(comment), comment.author, ANNOTATION_TYPE_LABELS[comment.subtype]].some((text) =>
+      text.toLowerCase().includes(wanted),
+    ) || comment.replies.some(matches);
   return wanted ? threads.filter(matches) : threads;
 }
 

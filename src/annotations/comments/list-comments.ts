@@ -16,6 +16,7 @@ interface EngineComment extends Pick<CommentItem, 'id' | 'subtype' | 'rect' | 'l
   quadPoints?: ArrayLike<number> | null;
   inReplyTo?: string | null;
   replyType?: string;
+  state?: string | null;
 }
 
 const COMMENT_TYPES = new Set(
@@ -38,6 +39,8 @@ function commentOf(data: EngineComment): CommentItem {
     lineCoordinates: data.lineCoordinates,
     replies: [],
     inReplyTo: ((data.replyType ?? 'R') === 'R' && data.inReplyTo) || undefined,
+    // The engine gives its bytes, which may be UTF-16.
+    state: data.state?.replace(/[^a-z]/gi, ''),
   };
 }
 

@@ -4,7 +4,7 @@ import { csvText } from '../../../formats/csv.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { ReportWriter } from '../../../pdf/typesetting/report-page.ts';
 import { formatDateTime } from '../../../ui/formats.ts';
-import { ANNOTATION_TYPE_LABELS, type CommentItem, inThreadOrder } from '../comment-item.ts';
+import { ANNOTATION_TYPE_LABELS, type CommentItem, commentText, inThreadOrder } from '../comment-item.ts';
 
 /** A reply carries the number of its thread. */
 export function writeCommentsCsv(threads: readonly CommentItem[]): string {
@@ -15,7 +15,7 @@ export function writeCommentsCsv(threads: readonly CommentItem[]): string {
       comment === thread ? ANNOTATION_TYPE_LABELS[comment.subtype] : 'Antwort',
       comment.author,
       formatDateTime(comment.date).replace(',', ''),
-      comment.contents.replace(/\r\n?/g, '\n'),
+      commentText(comment),
     ]),
   );
   return csvText([['Nr.', 'Seite', 'Art', 'Autor', 'Datum', 'Text'], ...rows]);
@@ -31,13 +31,14 @@ function countLine(threads: readonly CommentItem[]): string {
 function writeThread(report: ReportWriter, thread: CommentItem): void {
   report.ensure(40);
   for (const comment of inThreadOrder([thread])) {
-    const { subtype, author, date, contents } = comment;
+    const { subtype, author, date } = comment;
+    const text = commentText(comment).trim();
     const isReply = comment !== thread;
     const who = isReply ? [`Antwort von ${author || 'Unbekannt'}`] : [ANNOTATION_TYPE_LABELS[subtype], author];
     const indent = isReply ? 16 : 0;
     const header = [...who, formatDateTime(date)].filter(Boolean).join(' · ');
     report.text(header, { size: isReply ? 9 : 9.5, strong: true, tone: 'muted', indent });
-    if (contents.trim()) report.text(contents.trim(), { size: isReply ? 10 : 10.5, indent });
+    if (text) report.text(text, { size: isReply ? 10 : 10.5, indent });
   }
   report.gap(8);
 }

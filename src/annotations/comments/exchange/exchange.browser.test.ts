@@ -15,7 +15,7 @@ import { addAnnotation } from '../../builders/annotation-fields.ts';
 import { annotationId, annotsToChange, listPageAnnotations } from '../../builders/find-annotation.ts';
 import { BLUE, blankPages, COMMENT_KINDS, idsOn } from '../../comment-fixture.ts';
 import { addInsertSuggestion, addReplaceSuggestion, listSuggestions } from '../../review/suggestions.ts';
-import { type CommentItem, filterThreads } from '../comment-item.ts';
+import { type CommentItem, commentText, filterThreads } from '../comment-item.ts';
 import { listComments } from '../list-comments.ts';
 import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
 import { importCommentFiles } from './import-files.ts';
@@ -158,6 +158,20 @@ test('XFDF keeps a struck-out word with the caret that replaces it, and a hidden
       nameAt(dictAt(dict, 'IRT'), 'Subtype'),
     ]);
     expect(found.map(String).sort()).toEqual(['Caret,4,Group,StrikeOut', 'StrikeOut,4,,', 'Text,6,,']);
+  }
+});
+
+test('what a reviewer decided in another program is read in German, also after XFDF', async () => {
+  const bytes = await made((doc) => {
+    const IRT = addAnnotation(doc, 0, nameless('Preis prüfen'));
+    const decided = { IRT, State: pdfText('Accepted'), StateModel: pdfText('Review') };
+    addAnnotation(doc, 0, nameless('Accepted set by Ben', decided));
+    addAnnotation(doc, 0, nameless('Accepted, aber erst im Mai', decided));
+  });
+  const copy = await imported(await blankPages(), [await xfdfOf(bytes)]);
+  for (const file of [bytes, copy.bytes]) {
+    const [{ replies }] = await threadsOf(file);
+    expect(replies.map(commentText)).toEqual(['Angenommen', 'Accepted, aber erst im Mai']);
   }
 });
 

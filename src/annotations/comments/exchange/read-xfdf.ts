@@ -13,6 +13,7 @@ import { ANNOTATION_TYPE_LABELS } from '../comment-item.ts';
 import { namedAnnotations } from './annotation-names.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
+import { STATE_ENTRIES } from './write-xfdf.ts';
 import { addCommentElement, addReplyElement, contentsOf } from './xfdf-elements.ts';
 
 export class XfdfError extends Error {}
@@ -83,9 +84,12 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
         return true;
       }
       const date = parsePdfDate(element.getAttribute('date') ?? '');
-      const anchors = SUGGESTION_ANCHORS.filter((key) => element.hasAttribute(key));
+      const texts = [...SUGGESTION_ANCHORS, ...STATE_ENTRIES].flatMap((key) => {
+        const text = element.getAttribute(key) ?? element.getAttribute(key.toLowerCase());
+        return text === null ? [] : [[key, pdfText(text)]];
+      });
       setEntries(doc.context.lookup(ref, PDFDict), {
-        ...Object.fromEntries(anchors.map((key) => [key, pdfText(element.getAttribute(key)!)])),
+        ...Object.fromEntries(texts),
         ...(name && { NM: pdfText(name) }),
         ...(date && { M: pdfDate(date) }),
         ...(parent && isGrouped(element) && { IRT: parent, RT: 'Group' }),

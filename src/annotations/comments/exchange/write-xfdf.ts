@@ -47,6 +47,9 @@ const numberList = (numbers: readonly number[]) => numbers.map((value) => value.
 const pointList = (points: readonly Point[]) => points.map(numberList).join(';');
 const element = (name: string, content: string) => (content ? `<${name}>${content}</${name}>` : '');
 
+/** By which other programs know an answer for what a reviewer decided. */
+export const STATE_ENTRIES = ['State', 'StateModel'] as const;
+
 const LINED: readonly CommentItem['subtype'][] = ['Square', 'Circle', 'Line', 'Ink', 'Polygon', 'PolyLine'];
 
 /** What a drawing, a polygon or a text box can't be shown without. */
@@ -101,6 +104,7 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
     start: numberList(line.slice(0, 2)) || undefined,
     end: numberList(line.slice(2, 4)) || undefined,
     ...(dict && lookAttributes(subtype, dict)),
+    ...(dict && Object.fromEntries(STATE_ENTRIES.map((key) => [key.toLowerCase(), textOf(dict, key) || undefined]))),
     // Other programs leave these out, and show an ordinary comment.
     ...(dict && Object.fromEntries(SUGGESTION_ANCHORS.map((key) => [key, entryAt(dict, key) && textOf(dict, key)]))),
   };

@@ -7,7 +7,7 @@ import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../.
 import { formatDate } from '../../../ui/formats.ts';
 import { goToPage, uncoverPages } from '../../../viewer/view-commands.ts';
 import { deleteComment } from '../comment-commands.ts';
-import { ANNOTATION_TYPE_LABELS, type CommentItem } from '../comment-item.ts';
+import { ANNOTATION_TYPE_LABELS, type CommentItem, commentText } from '../comment-item.ts';
 import {
   type CommentDraft,
   commentDraftsStore,
@@ -26,6 +26,7 @@ interface CommentEntryProps {
 
 export const CommentEntry = memo(function Entry({ documentId, comment, isReply }: CommentEntryProps) {
   const { id, page, subtype, author, contents, date, color, replies } = comment;
+  const text = commentText(comment);
   const draft = commentDraftsStore((drafts) => drafts[documentId]?.[id]);
   /** Only a form that the person opened just now takes the focus, not one that scrolls back into view. */
   const isOpenedHere = useRef(false);
@@ -64,10 +65,8 @@ export const CommentEntry = memo(function Entry({ documentId, comment, isReply }
             {isReply ? 'Antwort' : ANNOTATION_TYPE_LABELS[subtype]}
             {author && ` · ${author}`}
           </span>
-          {contents && draft?.mode !== 'edit' && (
-            <span className="block text-label whitespace-pre-wrap wrap-anywhere">
-              {contents.replace(/\r\n?/g, '\n')}
-            </span>
+          {text && draft?.mode !== 'edit' && (
+            <span className="block text-label whitespace-pre-wrap wrap-anywhere">{text}</span>
           )}
           {date && <span className="block text-caption text-faint tabular-nums">{formatDate(date)}</span>}
         </button>
