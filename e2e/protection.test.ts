@@ -145,9 +145,12 @@ test('a password hides every text of the saved file, and it opens with it again'
   await page.keyboard.press('Enter');
   await panel.getByText('Die beiden Kennwörter stimmen nicht überein.').waitFor();
   await panel.getByLabel('Kennwort wiederholen').fill('Straßenbahn');
-  await page.keyboard.press('Enter');
+  // Nothing is locked yet, and the file would be open to everyone.
+  const { buffer: bytes } = await downloaded(page, async () => {
+    await page.keyboard.press('Control+s');
+    await page.getByRole('dialog').getByRole('button', { name: 'Schützen' }).click();
+  });
   await panel.getByText('Öffnen nur mit Kennwort. Keine Einschränkungen.').waitFor();
-  const { buffer: bytes } = await downloaded(page);
   expect(Buffer.from(bytes).includes('Randnotiz')).toBe(false);
   await expect(loadPdf(bytes)).rejects.toThrow();
   expect((await loadPdf(bytes, 'Straßenbahn')).getTitle()).toBe('Mietvertrag');

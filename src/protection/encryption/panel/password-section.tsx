@@ -1,7 +1,7 @@
 /** A password to open the document, restricted rights, or both. */
 
 import { Eye, EyeOff, KeyRound } from 'lucide-react';
-import { type ChangeEvent, type FormEvent, useState } from 'react';
+import { type ChangeEvent, type FormEvent, useLayoutEffect, useState } from 'react';
 import { isCertificateProtection, type Permissions } from '../../../pdf/encryption/protection-record.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
@@ -12,15 +12,8 @@ import { SelectField } from '../../../ui/controls/labelled-choice.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import { notify } from '../../../ui/notify.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
-import {
-  choiceError,
-  FIRST_CHOICE,
-  generatePassword,
-  type PasswordChoice,
-  protectionOf,
-  ratePassword,
-} from './password-choice.ts';
-import { setProtection } from './protection-commands.ts';
+import { FIRST_CHOICE, generatePassword, type PasswordChoice, ratePassword } from './password-choice.ts';
+import { changeChoice, passwordChoiceStore, protectAsChosen } from './typed-password.ts';
 
 const PERMISSION_OPTIONS = [
   ['copying', 'Text und Bilder kopieren'],
@@ -61,10 +54,12 @@ function Rights({ value, onChange }: { value: Permissions; onChange: (permission
 }
 
 export function PasswordSection({ doc }: DocumentProps) {
-  const [choice, setChoice] = useState(FIRST_CHOICE);
+  const choice = passwordChoiceStore((choices) => choices[doc.id]) ?? FIRST_CHOICE;
   const [isShown, setShown] = useState(false);
   const [error, setError] = useState<string>();
-  const change = (changes: Partial<PasswordChoice>) => setChoice((current) => ({ ...current, ...changes }));
+  const change = (changes: Partial<PasswordChoice>) => changeChoice(doc.id, changes);
+  // The fields start empty each time they are shown.
+  useLayoutEffect(() => passwordChoiceStore.setState({ [doc.id]: undefined }), [doc.id]);
   const secret = (field: 'password' | 'repeated' | 'ownerPassword') => ({
     type: isShown ? 'text' : 'password',
     autoComplete: 'new-password',
@@ -83,15 +78,7 @@ export function PasswordSection({ doc }: DocumentProps) {
   };
   const protect = (event: FormEvent) => {
     event.preventDefault();
-    const wrong = choiceError(choice);
-    setError(wrong);
-    if (wrong) return;
-    setProtection(
-      doc.id,
-      protectionOf(choice),
-      'Schutz gesetzt. Beim Speichern wird das Dokument mit AES-256 verschlüsselt.',
-    );
-    change({ password: '', repeated: '', ownerPassword: '' });
+    setError(protectAsChosen(doc.id));
   };
   return (
     <form className="flex flex-col gap-3" onSubmit={protect}>

@@ -7,6 +7,16 @@ import { discardDrafts, openFinding, writeDrafts } from '../../documents/open-dr
 /** What the person has said no to: saving doesn't ask about it again, only leaving the document does. */
 const declined = new WeakSet<object>();
 
+/** False when the person wants to go back to the document. */
+type Question = (id: string) => Promise<boolean>;
+
+const questions = new Set<Question>();
+
+/** For what is chosen in a panel and changes how the file is written, such as a password that isn't set yet. */
+export function askBeforeSaving(question: Question): void {
+  questions.add(question);
+}
+
 /** False when the person wants to go back to the document. `leaving` gives up what is not taken. */
 export async function settleDrafts(id: string, leaving = false): Promise<boolean> {
   const finding = openFinding(id);
@@ -21,6 +31,7 @@ export async function settleDrafts(id: string, leaving = false): Promise<boolean
     if (answer === 'take' && !(await finding.take(id))) return false;
     if (answer === 'leave') declined.add(found);
   }
+  if (!leaving) for (const question of questions) if (!(await question(id))) return false;
   const isWritten = await writeDrafts(id, !leaving);
   const record = getDocument(id);
   if (!record || isWritten) return true;
