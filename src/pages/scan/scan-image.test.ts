@@ -97,3 +97,13 @@ test.each([
   const page = cleanUpScan(picture(200, 20, gray), look);
   expect([grayAt(page, 1, 10), grayAt(page, 180, 10)]).toEqual(expected);
 });
+
+test('a signature in the shadow on an almost empty page stays legible', () => {
+  const isInk = (x: number, y: number) => x > 180 && x < 184 && y === 10;
+  const page = cleanUpScan(
+    picture(200, 20, (x, y) => (isInk(x, y) ? 30 : x < 150 ? 230 : 110)),
+    'gray',
+  );
+  expect(grayAt(page, 182, 10)).toBeLessThan(10);
+  expect(grayAt(page, 190, 10)).toBeGreaterThan(60);
+});

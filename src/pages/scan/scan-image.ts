@@ -11,6 +11,8 @@ const CLIPPED = 0.01;
 const LEAST_RANGE = 32;
 /** A pixel is ink below this share of the brightness around it. */
 const INK_SHARE = 0.88;
+/** Far enough below the paper to be no noise and no edge of a shadow. */
+const CLEAR_INK_SHARE = 0.6;
 
 export function lumaAt(data: Uint8ClampedArray, pixel: number): number {
   return (299 * data[pixel * 4] + 587 * data[pixel * 4 + 1] + 114 * data[pixel * 4 + 2]) / 1000;
@@ -52,6 +54,28 @@ export function warpPerspective(photo: Pixels, corners: Corners, width: number, 
   return page;
 }
 
+/**
+ * Above this level, letters and the paper around them would both turn black: on a page with little ink, most of the
+ * darkest pixels are paper in a shadow.
+ */
+function highestBlack(lumas: Uint8Array, width: number, height: number): number {
+  const side = Math.max(4, Math.round(Math.max(width, height) / 64));
+  let highest = 255;
+  for (let top = 0; top < height; top += side) {
+    for (let left = 0; left < width; left += side) {
+      let [ink, paper] = [255, 0];
+      for (let y = top; y < Math.min(height, top + side); y++) {
+        for (let at = y * width + left; at < y * width + Math.min(width, left + side); at++) {
+          if (lumas[at] < ink) ink = lumas[at];
+          if (lumas[at] > paper) paper = lumas[at];
+        }
+      }
+      if (ink < CLEAR_INK_SHARE * paper) highest = Math.min(highest, ink + (paper - ink) / 4);
+    }
+  }
+  return Math.floor(highest);
+}
+
 function autoLevels({ width, height, data }: Pixels, gray: boolean): Pixels {
   const lumas = new Uint8Array(width * height);
   for (let pixel = 0; pixel < lumas.length; pixel++) lumas[pixel] = lumaAt(data, pixel);
@@ -61,6 +85,7 @@ function autoLevels({ width, height, data }: Pixels, gray: boolean): Pixels {
   for (let count = 0; low < 255 && count + counts[low] < clip; low++) count += counts[low];
   for (let count = 0; high > 0 && count + counts[high] < clip; high--) count += counts[high];
   if (high - low < LEAST_RANGE) [low, high] = [0, 255];
+  low = Math.min(low, highestBlack(lumas, width, height));
   const levels = new Uint8ClampedArray(256).map((_, value) => Math.round(((value - low) * 255) / (high - low)));
   const page = whiteImage(width, height);
   for (let pixel = 0; pixel < lumas.length; pixel++) {
