@@ -15,10 +15,11 @@ import { findHitsInWorker } from '../../../viewer/search/hits-in-worker.ts';
 import { sparingNeighbours } from '../tight-lines.ts';
 import { findAcrossPages } from './across-pages.ts';
 import { withCells } from './cell-breaks.ts';
+import { readCells } from './cell-lines.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
-import { rowOrder } from './scanned-rows.ts';
 import {
+  findMisreadIbans,
   findRecognisedTerms,
   findSensitiveMatches,
   maskMatch,
@@ -27,6 +28,7 @@ import {
   type SensitiveMatch,
 } from './sensitive-matches.ts';
 import { typedTexts } from './typed-texts.ts';
+import { withoutParts } from './whole-hits.ts';
 
 /** Before the first and behind the last letter, as a share of the text size. */
 const MARGIN = 0.22;
@@ -147,33 +149,40 @@ export async function searchSensitiveText(
       result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
       hitTexts.push(typed.text);
     }
-    const whole = await find(
+    const borders = bordersOf(doc, pageNumber - 1);
+    const inText = await find(
       text,
       joinedAtAccents(spans.filter(({ item }) => spaced.has(item))),
-      withCells({ text, spans }, bordersOf(doc, pageNumber - 1)),
+      withCells({ text, spans }, borders),
     );
-    const recognised = kind === 'recognised' ? findRecognisedTerms(text, terms) : [];
-    const matches = mergeOverlaps([...whole, ...recognised, ...begun, ...(across?.ends ?? [])]);
+    const recognisedIn = (text: string) => {
+      if (kind !== 'recognised') return [];
+      return [...findRecognisedTerms(text, terms), ...(patternIds.includes('iban') ? findMisreadIbans(text) : [])];
+    };
+    const matches = mergeOverlaps([...inText, ...recognisedIn(text), ...begun, ...(across?.ends ?? [])]);
     begun = across?.starts ?? [];
-    const order = kind === 'recognised' ? rowOrder(words) : [];
-    const inRows = (items: readonly PageTextItem[]) =>
-      indexTextItems(order.map((index) => ({ ...items[index], hasEOL: true })));
-    const rowMatches = findRecognisedTerms(inRows(words).text, terms);
-    if (matches.length + rowMatches.length === 0) continue;
+    const { byColumn, besideEachOther } = readCells(words);
+    const columns = indexTextItems(byColumn(words));
+    const inColumns = columns.text ? await find(columns.text, [], withCells(columns, borders, spans)) : [];
+    const columnMatches = mergeOverlaps([...inColumns, ...recognisedIn(columns.text)]);
+    const inRows = (items: readonly PageTextItem[]) => indexTextItems(besideEachOther(items));
+    const rowMatches = kind === 'recognised' ? findRecognisedTerms(inRows(words).text, terms) : [];
+    if (matches.length + columnMatches.length + rowMatches.length === 0) continue;
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placedItems = await placedWords(page);
-    const placed = indexTextItems(placedItems);
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
-    const marked = new Set<string>();
-    const add = (key: string, where: PageText, { start, end, label, match }: SensitiveMatch) => {
-      hitTexts.push(where.text.slice(start, end));
-      const quads = sparingNeighbours(rangeQuads(where, start, end, MARGIN), placedItems);
-      if (quads.every((quad) => marked.has(`${quad}`))) return;
-      for (const quad of quads) marked.add(`${quad}`);
-      result.hits.push({ key: `${pageNumber}:${key}${start}`, pageNumber, label, masked: maskMatch(match), quads });
+    const hits: SensitiveHit[] = [];
+    const add = (key: string, where: PageText, found: readonly SensitiveMatch[]) => {
+      for (const { start, end, label, match } of found) {
+        hitTexts.push(where.text.slice(start, end));
+        const quads = sparingNeighbours(rangeQuads(where, start, end, MARGIN), placedItems);
+        hits.push({ key: `${pageNumber}:${key}${start}`, pageNumber, label, masked: maskMatch(match), quads });
+      }
     };
-    for (const match of matches) add('', placed, match);
-    for (const match of rowMatches) add('row', inRows(placedItems), match);
+    add('', indexTextItems(placedItems), matches);
+    add('column', indexTextItems(byColumn(placedItems)), columnMatches);
+    if (rowMatches.length > 0) add('row', inRows(placedItems), rowMatches);
+    result.hits.push(...withoutParts(hits));
   }
   result.missingTerms = missingTerms(terms, hitTexts);
   return result;

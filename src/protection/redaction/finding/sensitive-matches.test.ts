@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { findRecognisedTerms, findSensitiveMatches, maskMatch, missingTerms } from './sensitive-matches.ts';
+import {
+  findMisreadIbans,
+  findRecognisedTerms,
+  findSensitiveMatches,
+  maskMatch,
+  missingTerms,
+} from './sensitive-matches.ts';
 
 const IBAN = 'DE89 3704 0044 0532 0130 00';
 
@@ -67,6 +73,7 @@ test.each<[string[], string, string[]]>([
     'peter.wolf\fmann@web.exa\fmple\nkaethe@praxis-\fsee.de\nj@wolf-\nund-\npartner.de',
     ['peter.wolf\fmann@web.exa\fmple', 'kaethe@praxis-\fsee.de', 'j@wolf-\nund-\npartner.de'],
   ],
+  [['email'], 'heide@web.de\fk.wolf@po\fsteo.de', ['heide@web.de\fk', 'wolf@po\fsteo.de']],
   [['iban'], 'DE89370400\n4405320130\n00', ['DE89370400\n4405320130\n00']],
   [['phone'], '07531 99 18\n233\n07531 991823\n10 Betten', ['07531 99 18\n233', '07531 991823']],
   [['taxid'], '50\n100\n150\n200', []],
@@ -161,4 +168,12 @@ test('tells which terms stand in none of the hits', () => {
   const hits = ['Wolf, Anna', 'Muller-\nMaier', 'Paul\nBerg', 'KAI', 'Az. 1+1', 'EvaLang'];
   const found = ['Anna Wolf', 'Müller-Maier', 'Paul Berg', ' kai ', 'Az. 1+1', 'Eva Lang', ''];
   expect(missingTerms([...found, 'Wolf, Anna, Berg', 'Ann'], hits)).toEqual(['Wolf, Anna, Berg', 'Ann']);
+});
+
+test('account numbers in recognised text are found with a misread digit, too', () => {
+  const text = 'DE89 3704 0044\n0532 O130 07; DEO02 1203 0000 0000 2020 51 | DE 12 Betten';
+  expect(findMisreadIbans(text).map(({ match }) => match)).toEqual([
+    'DE89 3704 0044\n0532 O130 07',
+    'DEO02 1203 0000 0000 2020 51',
+  ]);
 });

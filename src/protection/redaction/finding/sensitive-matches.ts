@@ -69,9 +69,10 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     label: 'E-Mail-Adressen',
     hint: 'name@example.de',
     // Long addresses are broken beside the @, behind a hyphen, and in narrow cells anywhere; before its first dot no domain
-    // ends. Some are written with "(at)" against robots.
+    // ends. Of the one below, which may go on from there, the rest is found by itself. Some are written with "(at)" against
+    // robots.
     pattern:
-      /[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.%+'’&\f-]|(?<=\p{L}-)\n(?=\p{L}))*(?:[\n\f]?@[\n\f]?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}\f-]|(?<=-)\n)+(?:\n[\p{L}\p{M}\p{N}-]+)?\.(?:(?:[\p{L}\p{M}\p{N}\f]|-\n?)+\.)*\f?\p{L}[\p{L}\f]*\p{L}(?![\p{L}\p{N}])/giu,
+      /[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.%+'’&\f-]|(?<=\p{L}-)\n(?=\p{L}))*(?:[\n\f]?@[\n\f]?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}\f-]|(?<=-)\n)+(?:\n[\p{L}\p{M}\p{N}-]+)?\.(?:(?:[\p{L}\p{M}\p{N}\f]|-\n?)+\.)*\f?\p{L}[\p{L}\f]*\p{L}(?![\p{L}\p{N}@])/giu,
   },
   {
     id: 'phone',
@@ -289,6 +290,20 @@ export function findSensitiveMatches(
 
 /** Shorter ones are often another word without their dots: "schön". */
 const SHORTEST_MISREAD = 6;
+
+/** Of DE, AT or LU, and CH or LI. Their account numbers have 20, 18 and 19 digits; one may be read twice or not at all. */
+const MISREAD_IBAN =
+  /(?<![\p{L}\p{N}])(?:DE(?:[\s-]{0,2}[\dOoIlSBZ]){19,21}|(?:AT|LU)(?:[\s-]{0,2}[\dOoIlSBZ]){17,19}|(?:CH|LI)(?:[\s-]{0,2}[\dOoIlSBZ]){18,20})(?![\p{L}\p{N}])/gu;
+
+/** Account numbers in recognised text: with a single misread digit, the check digits no longer fit. */
+export const findMisreadIbans = (text: string): SensitiveMatch[] =>
+  Array.from(text.matchAll(MISREAD_IBAN), ({ 0: match, index }) => ({
+    pattern: IBAN.id,
+    label: IBAN.label,
+    start: index,
+    end: index + match.length,
+    match,
+  }));
 
 /** Names in recognised text, also where their umlauts were read as other letters: "Müller" as "Muller" or "Miiller". */
 export function findRecognisedTerms(text: string, terms: readonly string[]): SensitiveMatch[] {

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { indexTextItems } from '../../../pdf/text/text-index.ts';
+import { withCells } from './cell-breaks.ts';
+import { readCells } from './cell-lines.ts';
+import { findSensitiveMatches } from './sensitive-matches.ts';
+
+/** Words of 5 points a letter, each an item as in recognised text, on a sheet that lies askew. */
+const words = (x: number, y: number, text: string) =>
+  text.split(' ').map((str, at, all) => {
+    const from = x + 5 * all.slice(0, at).join('').length + 3 * at;
+    return { str, width: 5 * str.length, transform: [10, 0, 0, 10, from, y - from / 60] } as PageTextItem;
+  });
+
+/** Three columns, each 100 points wide. */
+const TABLE = [
+  ['Nachname', 'Vorname', 'E-Mail'],
+  ['Schönfelder-', 'Anna', 'a.schoenfelder@web'],
+  ['Krause', '', '.de'],
+  ['Am Berg', 'Otto Karl', 'oberbayern@example'],
+  ['', 'Maria', '.org'],
+].map((row, line) => row.map((text, column) => words(50 + 100 * column, 700 - 12 * line, text)));
+
+const acrossColumns = TABLE.flatMap((row) => row.flat()).filter(({ str }) => str);
+const cellByCell = [0, 1, 2].flatMap((column) => TABLE.flatMap((row) => row[column])).filter(({ str }) => str);
+const onSide = acrossColumns.map((item) => {
+  const [, , , , x, y] = item.transform;
+  return { ...item, transform: [0, 10, -10, 0, -y, x] };
+});
+
+test.each([
+  ['as it lies', acrossColumns],
+  ['on its side', onSide],
+])('what wraps in a cell is found where the text runs across the columns, %s', (_, items) => {
+  const { byColumn, besideEachOther } = readCells(items);
+  const columns = indexTextItems(byColumn(items));
+  expect(columns.text).toContain('\nOtto Karl\nMaria\n');
+  const found = (text: string, patterns: string[], terms: string[]) =>
+    findSensitiveMatches(text, patterns, terms).map(({ match }) => match.replace(/\s+/g, ' '));
+  expect(found(columns.text, [], ['Otto Karl Maria', 'Schönfelder-Krause'])).toHaveLength(2);
+  const beside = indexTextItems(besideEachOther(items)).text;
+  expect(found(beside, [], ['Anna Schönfelder-Krause'])).toEqual(['Schönfelder- Krause Anna']);
+  if (items === onSide) return;
+  const cells = withCells(columns, [], indexTextItems(items).spans);
+  expect(found(cells, ['email'], [])).toEqual(['a.schoenfelder@web .de', 'oberbayern@example .org']);
+});
+
+test('columns whose text is stored line after line aren’t read again', () => {
+  expect(readCells(cellByCell).byColumn(cellByCell)).toEqual([]);
+});

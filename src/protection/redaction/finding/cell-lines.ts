@@ -1,0 +1,202 @@
+/**
+ * Where a page's text runs across the columns of a table, as recognition often gives it, a name, an address or a number
+ * that wraps in its cell is torn apart. Here the lines of each column stand one below the other again.
+ */
+
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import type { RulingLine } from '../../../pdf/text/tables/rulings.ts';
+
+/** Between words of a cell, as a share of the text size. */
+const NARROWEST_GAP = 0.5;
+/** Between the letters of a word that was stored in parts. */
+const WIDEST_SEAM = 0.12;
+/** From one baseline to the next in a cell. */
+const PITCH = { least: 0.6, most: 2 };
+/** How far from each other words begin that stand below each other in a column. */
+const ALIGNED = 0.3;
+/** How far below a text its column still keeps the next one away, as a share of the text size. */
+const CELL_HEIGHT = 4;
+/** How far above and below a column is looked for. */
+const REACH = 5;
+/** How far apart the baselines in a line are. Scans may lie askew. */
+const SAME_LINE = 0.3;
+/** The same for neighbours in a row, which stand further apart. */
+const SAME_ROW = 0.5;
+/** In lines of a cell. */
+const LONGEST_NAME = 3;
+
+type Placed = Pick<PageTextItem, 'str' | 'transform' | 'width'>;
+
+interface Word {
+  /** Among the items of the page. */
+  index: number;
+  /** Among those that aren't blank. */
+  rank: number;
+  from: number;
+  to: number;
+  /** Above the page's origin, as the text runs. */
+  up: number;
+  size: number;
+  /** In quarters of a full turn. */
+  turn: number;
+}
+
+/** Words that follow each other in one line of a cell. */
+type CellLine = Word[];
+
+function wordsOf(items: readonly Placed[]): Word[] {
+  const words: Word[] = [];
+  for (const [index, { str, transform, width }] of items.entries()) {
+    if (!str.trim() || !transform) continue;
+    const [a, b, c, d, x, y] = transform;
+    const length = Math.hypot(a, b) || 1;
+    const from = (x * a + y * b) / length;
+    const size = Math.hypot(c, d) || 1;
+    const turn = Math.round((2 * Math.atan2(b, a)) / Math.PI);
+    words.push({ index, rank: words.length, from, to: from + width, up: (y * a - x * b) / length, size, turn });
+  }
+  return words;
+}
+
+const isLevel = (one: Word, other: Word, share = SAME_LINE) =>
+  one.turn === other.turn && Math.abs(one.up - other.up) < share * Math.min(one.size, other.size);
+
+function linesOf(words: readonly Word[]): CellLine[] {
+  const lines: CellLine[] = [];
+  for (const word of words.toSorted((one, other) => one.from - other.from)) {
+    const line = lines.findLast((other) => {
+      const last = other[other.length - 1];
+      const gap = (word.from - last.to) / word.size;
+      return gap < NARROWEST_GAP && gap > -1 && isLevel(last, word);
+    });
+    if (line) line.push(word);
+    else lines.push([word]);
+  }
+  return lines;
+}
+
+/** The first words of lines that stand beside another one. */
+const startsOf = (lines: readonly CellLine[]): Word[] =>
+  lines
+    .map(([first]) => first)
+    .filter((first) => lines.some((other) => other[0].from < first.from && isLevel(other[other.length - 1], first)));
+
+/** Tables without borders: a column ends where, in the same row, the next one begins. */
+export function columnEdges(items: readonly Placed[]): RulingLine[] {
+  const upright = wordsOf(items).filter(({ turn }) => turn === 0);
+  return startsOf(linesOf(upright)).map(({ from, up, size }) => ({
+    at: from - 1,
+    from: up - CELL_HEIGHT * size,
+    to: up + size,
+  }));
+}
+
+/** Text that fills its column stands as close to the next one as words do; there the lines above and below tell. */
+function splitAtColumns(lines: readonly CellLine[]): CellLine[] {
+  const starts = startsOf(lines);
+  const isStart = (word: Word) =>
+    starts.some(
+      ({ from, up, turn, size }) =>
+        turn === word.turn && Math.abs(from - word.from) < ALIGNED * size && Math.abs(up - word.up) < REACH * size,
+    );
+  return lines.flatMap((line) => {
+    const parts: CellLine[] = [];
+    for (const [at, word] of line.entries()) {
+      if (at === 0 || isStart(word)) parts.push([]);
+      parts[parts.length - 1].push(word);
+    }
+    return parts;
+  });
+}
+
+/** How far the edges or middles of two lines are apart that stand below each other. */
+function shift(one: CellLine, other: CellLine): number {
+  const [from, to] = [one[0].from - other[0].from, one[one.length - 1].to - other[other.length - 1].to];
+  return Math.min(Math.abs(from), Math.abs(to), Math.abs(from + to) / 2);
+}
+
+/** The line above in the same cell or the one before it. */
+function lineAbove(line: CellLine, lines: readonly CellLine[]): CellLine | undefined {
+  const [first] = line;
+  const above = lines.filter((other) => {
+    const pitch = (other[0].up - first.up) / first.size;
+    const isBeside = other[other.length - 1].to <= first.from || other[0].from >= line[line.length - 1].to;
+    return other[0].turn === first.turn && pitch > PITCH.least && pitch < PITCH.most && !isBeside;
+  });
+  const nearest = Math.min(...above.map(([{ up }]) => up));
+  const next = above.filter(([{ up }]) => up - nearest < SAME_LINE * first.size);
+  return next.sort((one, other) => shift(one, line) - shift(other, line))[0];
+}
+
+const BLANK = { str: ' ' } as PageTextItem;
+/** Keeps apart what isn't to be read together; no term or pattern has it. */
+const BORDER = { str: '\0', hasEOL: true } as PageTextItem;
+
+/** Puts items in the order that was found for others in their place, letter for letter. */
+type Reading = (items: readonly PageTextItem[]) => PageTextItem[];
+
+function readingOf(texts: readonly (readonly CellLine[])[]): Reading {
+  return (items) =>
+    texts.flatMap((lines) => [
+      ...lines.flatMap((line) =>
+        line.flatMap((word, at) => {
+          const next = line[at + 1];
+          const item = { ...items[word.index], hasEOL: !next };
+          const isSeam = next?.rank === word.rank + 1 && next.from - word.to < WIDEST_SEAM * word.size;
+          return next && !isSeam ? [item, BLANK] : [item];
+        }),
+      ),
+      BORDER,
+    ]);
+}
+
+/** The line that goes on below each one in its column. */
+function linesBelow(lines: readonly CellLine[]): Map<CellLine, CellLine> {
+  const below = new Map<CellLine, CellLine>();
+  for (const line of lines) {
+    const above = lineAbove(line, lines);
+    const other = above && below.get(above);
+    if (above && !(other && shift(above, other) <= shift(above, line))) below.set(above, line);
+  }
+  return below;
+}
+
+function lineBeside(line: CellLine, lines: readonly CellLine[]): CellLine | undefined {
+  const last = line[line.length - 1];
+  const beside = lines.filter(([first]) => first.from > last.from && isLevel(first, last, SAME_ROW));
+  return beside.sort(([one], [other]) => one.from - other.from)[0];
+}
+
+/**
+ * `byColumn` gives the columns whose lines don't follow each other in the page's text anyway. `besideEachOther` gives whole
+ * rows and each two neighbours in them, as surnames and first names are, with as many lines as a name may have there.
+ */
+export function readCells(items: readonly Placed[]): { byColumn: Reading; besideEachOther: Reading } {
+  const lines = splitAtColumns(linesOf(wordsOf(items)));
+  const below = linesBelow(lines);
+  const downFrom = (line: CellLine, most: number) => {
+    const column = [line];
+    for (let next = below.get(line); next && column.length < most; next = below.get(next)) column.push(next);
+    return column;
+  };
+  const goingOn = new Set(below.values());
+  const isTorn = (line: CellLine, next: CellLine) => line[line.length - 1].rank + 1 !== next[0].rank;
+  const columns = lines
+    .filter((line) => !goingOn.has(line))
+    .map((line) => downFrom(line, Number.POSITIVE_INFINITY))
+    .filter((column) => column.slice(1).some((line, at) => isTorn(column[at], line)));
+  const neighbours = () => {
+    const beside = new Map(lines.map((line) => [line, lineBeside(line, lines)]));
+    const others = new Set(beside.values());
+    return lines.flatMap((line) => {
+      const next = beside.get(line);
+      if (!next) return [];
+      const cell = downFrom(line, LONGEST_NAME);
+      const pairs = cell.map((_, at) => [...cell.slice(0, at + 1), ...downFrom(next, LONGEST_NAME)]);
+      const row = [line];
+      for (let cell = others.has(line) ? undefined : next; cell; cell = beside.get(cell)) row.push(cell);
+      return [row, ...pairs];
+    });
+  };
+  return { byColumn: readingOf(columns), besideEachOther: (placed) => readingOf(neighbours())(placed) };
+}
