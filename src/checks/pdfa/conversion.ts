@@ -3,6 +3,7 @@
 import { type PDFDict, type PDFDocument, PDFHexString, PDFString } from '@cantoo/pdf-lib';
 import { toHex } from '../../formats/bytes.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
+import { endSignature } from '../../pdf/objects/end-signature.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { isDynamicXfa, isRedrawable } from './fixed-looks.ts';
 import { fontNames, irreplaceableFonts } from './missing-fonts.ts';
@@ -46,7 +47,7 @@ export function dropSignatures(doc: PDFDocument): string | undefined {
   walkDicts(doc, (field) => {
     const value = dictAt(field, 'V');
     if (!value || !(isSignature(value) || hasName(field, 'FT', 'Sig'))) return;
-    deleteEntries(field, 'V');
+    endSignature(field);
     isSigned = true;
   });
   deleteEntries(doc.catalog, 'Perms', 'DSS');

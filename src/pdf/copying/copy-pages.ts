@@ -16,6 +16,7 @@ import {
 } from '@cantoo/pdf-lib';
 import { resolveDict, resolveItems, resolveText } from '../object-readers.ts';
 import { pdfName } from '../objects/dict-entries.ts';
+import { endSignature } from '../objects/end-signature.ts';
 import { type DestinationResolver, destinationResolver, linkDestination } from '../outline/destinations.ts';
 import { copyLayers } from './copy-layers.ts';
 import { type CopyRules, objectCopier } from './object-copier.ts';
@@ -82,8 +83,7 @@ function copyDistinctPages(
   const chosen = new Set<PDFObject>(pages.map((page) => page.ref));
   const own = annotationsAndFields(source, pages);
 
-  /** It covers the bytes of its own file, and would show as forged in any other. */
-  const isSignature = (value: PDFObject) => !!resolveDict(source, value)?.has(pdfName('ByteRange'));
+  const isSignature = (value: PDFObject | undefined) => !!resolveDict(source, value)?.has(pdfName('ByteRange'));
 
   /** The destination spelled out, as the target doesn't know the source's names; undefined when it stays behind. */
   const followedDestination = (destination: PDFObject | undefined) => {
@@ -119,7 +119,8 @@ function copyDistinctPages(
       if (own.has(original)) keepFieldKids(source, change(), (kid) => own.has(resolveDict(source, kid)));
       const key = dict.get(pdfName('S')) === pdfName('GoTo') ? pdfName('D') : own.has(original) && DEST;
       if (key && dict.has(key)) change().set(key, followedDestination(dict.get(key)) ?? source.context.obj([]));
-      return dict.entries().filter(([entry, value]) => !PLACE_KEYS.has(entry) && !(entry === V && isSignature(value)));
+      if (isSignature(dict.get(V))) endSignature(change());
+      return dict.entries().filter(([entry]) => !PLACE_KEYS.has(entry));
     },
   };
   const copier = objectCopier(source, target, rules);

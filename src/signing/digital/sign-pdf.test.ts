@@ -3,8 +3,10 @@ import { degrees, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, pdfsigVerdicts } from '../../../scripts/judges/pdf-judges.ts';
+import { dropSignatures } from '../../checks/pdfa/conversion.ts';
 import { readPkcs12 } from '../../crypto/pkcs12.ts';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import { extractPages } from '../../pages/operations/insert-pages.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
@@ -102,6 +104,13 @@ test('an empty field takes a signature once, even with its type and its widget a
   expect(listUnsignedSignatureFields(await loadPdf(signed))).toEqual([]);
   await expect(signPdf(signed, { identity, field })).rejects.toThrow('Das Feld „Vertrag.Kunde“ ist bereits signiert.');
   await expect(signPdf(signed, { identity, field: 'X' })).rejects.toThrow('Das Signaturfeld „X“ fehlt.');
+
+  // A copy shows who signed the original, and asks nobody to sign over that.
+  const rewritten = await loadPdf(signed);
+  dropSignatures(rewritten);
+  for (const copy of [rewritten, await loadPdf(await extractPages(signed, [1]))])
+    expect(listUnsignedSignatureFields(copy)).toEqual([]);
+  expect(listUnsignedSignatureFields(await loadPdf(await extractPages(original, [1])))).toHaveLength(1);
 });
 
 const locked = async (userPassword: string) =>

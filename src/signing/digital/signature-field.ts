@@ -2,6 +2,7 @@
 
 import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFPage, type PDFRef } from '@cantoo/pdf-lib';
 import { readableFieldName } from '../../forms/fields/field-names.ts';
+import { hasFlag } from '../../forms/fields/form-fields.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { resolveDict, resolveItems, resolveObject } from '../../pdf/object-readers.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
@@ -31,19 +32,20 @@ const SIG_FLAGS = 3;
 const signatureFields = (doc: PDFDocument) =>
   formFields(doc).filter(({ type, terminal }) => type === 'Sig' && terminal);
 
-/** Some programs write an empty text into a field that nobody has signed. */
-const isEmpty = (doc: PDFDocument, { dict }: FormField) => !resolveDict(doc, dict.get(PDFName.of('V')));
+/** Some programs write an empty text into a field that nobody has signed. Copies of signed ones may only be read. */
+const isFree = (doc: PDFDocument, { dict }: FormField) =>
+  !resolveDict(doc, dict.get(PDFName.of('V'))) && !hasFlag(dict, 'readOnly');
 
 export function listUnsignedSignatureFields(doc: PDFDocument): UnsignedSignatureField[] {
   return signatureFields(doc)
-    .filter((field) => isEmpty(doc, field))
+    .filter((field) => isFree(doc, field))
     .map((field) => ({ name: field.name, page: fieldPageNumber(doc, field) }));
 }
 
 export function findUnsignedField(doc: PDFDocument, name: string): FormField {
   const named = signatureFields(doc).filter((field) => field.name === name);
   if (named.length === 0) throw new SigningError(`Das Signaturfeld „${readableFieldName(name)}“ fehlt.`);
-  const field = named.find((candidate) => isEmpty(doc, candidate));
+  const field = named.find((candidate) => isFree(doc, candidate));
   if (!field) throw new SigningError(`Das Feld „${readableFieldName(name)}“ ist bereits signiert.`);
   return field;
 }
