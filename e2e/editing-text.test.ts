@@ -113,30 +113,33 @@ test('after a line is changed by keyboard, the focus is on that line again', asy
   await expect.poll(() => line('Erika Mustermannn').evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
-test('undo brings back a text that was given up with Escape, and given up again, the step before it', async () => {
-  const typed = page.locator('[contenteditable]:focus');
-  const giveUp = async () => {
-    await page.keyboard.press('Escape');
-    await typed.waitFor({ state: 'detached' });
-  };
-  await words('Erika').dblclick();
-  await typed.waitFor();
-  await page.keyboard.type('Anna');
-  await page.keyboard.press('Control+Enter');
-  await words('Anna').waitFor();
-  await page.locator('.pv-freeze').waitFor({ state: 'detached' });
-  await words('Köln').dblclick();
-  await typed.waitFor();
-  await page.keyboard.type('Bonn');
-  await giveUp();
-  await page.keyboard.press('Control+z');
-  await expect.poll(() => typed.innerText()).toContain('Bonn');
-  await words('Anna').waitFor();
-  await giveUp();
-  await page.keyboard.press('Control+z');
-  await words('Erika').waitFor();
-  expect(await typed.count()).toBe(0);
-});
+test.each(['Escape', 'Control+z'])(
+  'undo brings back a text that was given up with Escape, and given up again with %s, the step before it',
+  async (again) => {
+    const typed = page.locator('[contenteditable]:focus');
+    const giveUp = async (key = 'Escape') => {
+      await page.keyboard.press(key);
+      await typed.waitFor({ state: 'detached' });
+    };
+    await words('Erika').dblclick();
+    await typed.waitFor();
+    await page.keyboard.type('Anna');
+    await page.keyboard.press('Control+Enter');
+    await words('Anna').waitFor();
+    await page.locator('.pv-freeze').waitFor({ state: 'detached' });
+    await words('Köln').dblclick();
+    await typed.waitFor();
+    await page.keyboard.type('Bonn');
+    await giveUp();
+    await page.keyboard.press('Control+z');
+    await expect.poll(() => typed.innerText()).toContain('Bonn');
+    await words('Anna').waitFor();
+    await giveUp(again);
+    await page.keyboard.press('Control+z');
+    await words('Erika').waitFor();
+    expect(await typed.count()).toBe(0);
+  },
+);
 
 test('a double-click on the program’s watermark says where it is changed', async () => {
   await press(340, 610, 2);

@@ -225,6 +225,31 @@ test.each([
   ]);
 });
 
+test.each([
+  ['centred', 0.5],
+  ['right-aligned', 1],
+])('%s lines that somebody broke by hand keep their breaks, and flowing ones wrap', async (_, share) => {
+  const set = async (texts: string[], old: string, typed: string) => {
+    const lines = texts.map((text, index) => line(text, 320 - 6 * share * text.length, 700 - 14 * index));
+    const shown = lines.map(({ text, origin }) => `1 0 0 1 ${origin.join(' ')} Tm (${text}) Tj`);
+    const document = await pageWith(`BT /F1 12 Tf ${shown.join(' ')} ET`);
+    await typeOver(document, lines, old, typed);
+    return linesOf(document);
+  };
+  const flyer = ['jeden Freitag von 9 bis 18 Uhr', 'auf unserem Hof in der Lindengasse'];
+  expect(await set(flyer, 'Freitag', 'Mittwoch und Samstag')).toEqual([
+    'jeden Mittwoch und Samstag von 9 bis 18 Uhr',
+    flyer[1],
+  ]);
+  const verse = ['wir danken allen die uns', 'geholfen haben und freuen', 'uns auf das neue Jahr'];
+  expect(await set(verse, 'allen', 'sehr allen')).toEqual([
+    'wir danken sehr allen die',
+    'uns geholfen haben und',
+    'freuen uns auf das neue',
+    'Jahr',
+  ]);
+});
+
 test('where one line more has too little room, all lines move a little closer', async () => {
   const { content, lines } = block(PROSE, undefined);
   const document = await pageWith(`${content} 60 644 200 1 re f 400 640 1 80 re f`);

@@ -55,9 +55,13 @@ function cancel(): void {
   void closeLineEdit('cancel');
 }
 
-function undoBeforeLine(): void {
+/** `shown` is the edit as its editor opened. */
+function undoBeforeLine(shown: LineEdit): void {
   const { edit } = lineEditStore.getState();
-  if (edit && !changeOf(edit)) void undoBefore(edit.documentId, () => closeLineEdit('cancel'));
+  if (!edit) return;
+  if (!changeOf(edit)) void undoBefore(edit.documentId, () => closeLineEdit('cancel'));
+  // What came back as a whole is also taken back as a whole, unless it was saved meanwhile.
+  else if (shown.runs && edit.initial === shown.initial) cancel();
 }
 
 /** Shares of the text size. More between the letters is no matter of their widths: then the blanks are wider. */
@@ -174,7 +178,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
       onAlign={onAlign}
       look={{ dx, dy, width, leading: edit.leading, align }}
       onLook={patchLineEdit}
-      onUndoBeyond={undoBeforeLine}
+      onUndoBeyond={() => undoBeforeLine(shown)}
       onChange={(runs) => patchLineEdit({ runs })}
       onKeyDown={onKeyDown}
       styleClass="pv-text-box"

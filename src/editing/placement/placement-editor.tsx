@@ -129,6 +129,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const language = useDocumentLanguage(doc.proxy);
   const editor = useRef<RichTextHandle>(null);
   const [isReopened] = useState(draft.text !== (placement.replace?.text ?? ''));
+  const [shownFirst] = useState(placement.replace);
   /** Also once it was saved while it is being typed. */
   const [isNew] = useState(!placement.replace);
   const isLast = useIsLast(placement);
@@ -264,6 +265,8 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             }}
             onUndoBeyond={() => {
               if (!isPlacementChanged()) void undoBefore(doc.id, () => textPlacementStore.getState().set(null));
+              // What came back as a whole is also taken back as a whole.
+              else if (isReopened && placement.replace === shownFirst) cancel();
             }}
             onKeyDown={onKeyDown}
             onChange={(runs) => {

@@ -29,6 +29,8 @@ export function editorKeyAction(
   if (shiftKey && letter === 'l') return () => editor.list();
   if (key === '>' || key === ']' || (shiftKey && code === 'Period')) return () => editor.resize(1);
   if (key === '<' || key === '[' || (shiftKey && code === 'Comma')) return () => editor.resize(-1);
+  // People also zoom with these, and would raise or lower the whole text.
+  if (!shiftKey && (key === '+' || key === '=') && !editor.hasSelection()) return null;
   if (key === '+' || (shiftKey && (key === '=' || key === '*'))) return () => editor.script('super');
   if (!shiftKey && (key === '=' || key === '#')) return () => editor.script('sub');
   if (key === ' ') return () => editor.clear();

@@ -77,6 +77,17 @@ test('without a selection the whole text changes and typing goes on at its end',
   expect(shown.runs.every(({ italic }) => italic)).toBe(true);
 });
 
+test('the key for zooming raises selected letters, and never the whole text', async () => {
+  const shown = await show([{ text: 'm2' }]);
+  getSelection()?.collapseToEnd();
+  await userEvent.keyboard('{Control>}+{/Control}!');
+  expect(mergeRuns(shown.runs)).toEqual([{ text: 'm2!' }]);
+  const [letters] = shown.box.childNodes;
+  getSelection()?.setBaseAndExtent(letters, 1, letters, 2);
+  await userEvent.keyboard('{Control>}+{/Control}');
+  expect(shown.runs).toMatchObject([{ text: 'm' }, { text: '2', script: 'super' }, { text: '!' }]);
+});
+
 test('the copied look lands on the words that are selected next', async () => {
   const shown = await show([{ text: 'Muster', bold: true, color: [0, 0, 1] }, { text: ' und Ziel' }], 'Muster');
   shown.editor.current?.copyFormat();

@@ -1,6 +1,7 @@
 /** What the end of a line means for the text: a blank, a divided word, or a break that somebody wanted. */
 
 import { goesOnWithConjunction, isInAddress } from '../../../pdf/text/kept-hyphens.ts';
+import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { isBlank, type OldLine, SOFT_HYPHEN } from './line-letters.ts';
 
 /** `division`: the hyphen only stands while the word is divided. `tight`: the text goes on without a blank. */
@@ -49,7 +50,7 @@ export interface LineRoom {
   column: number;
   /** Where the next thing on the page begins. */
   free: number;
-  isJustified: boolean;
+  align: BoxAlignment;
   /** Whether a bullet or number stands apart before the line. */
   isItem(line: OldLine): boolean;
 }
@@ -57,10 +58,19 @@ export interface LineRoom {
 /** Narrower blocks than this many sizes are addresses and the like, unless something shows that they flow. */
 const NARROW_BLOCK = 22;
 
-/** Where the line would have ended with the next line's first word on it. */
-export function reachWithNextWord(line: OldLine, next: OldLine): number {
-  const gap = next.letters.find((letter) => isBlank(letter) || NO_BLANKS.test(letter.text));
-  return line.right + (gap ? Math.max(gap.x - next.left, line.size) : next.right - next.left) + 0.5 * line.size;
+/**
+ * Where each line would have ended with the next line's first word on it. Centred and right-aligned lines are measured
+ * as if they began where the longest one does: only their lengths tell whether the word had room.
+ */
+export function reachWithNextWords(lines: readonly OldLine[], align: BoxAlignment): number[] {
+  const leftmost = Math.min(...lines.map(({ left }) => left));
+  return lines.slice(1).map((next, index) => {
+    const line = lines[index];
+    const gap = next.letters.find((letter) => isBlank(letter) || NO_BLANKS.test(letter.text));
+    const word = gap ? Math.max(gap.x - next.left, line.size) : next.right - next.left;
+    const indent = align === 'center' || align === 'right' ? line.left - leftmost : 0;
+    return line.right - indent + word + 0.5 * line.size;
+  });
 }
 
 /** Whether all lines begin alike, or are numbered. */
@@ -78,14 +88,15 @@ const areAmounts = (lines: readonly OldLine[]) =>
 export function findJoints(lines: readonly OldLine[], room: LineRoom, pageText: string): Joint[] {
   const { size } = lines[0];
   const widest = Math.max(...lines.map(({ right }) => right));
+  const reaches = reachWithNextWords(lines, room.align);
   const pairs = lines.slice(1).map((next, index) => {
     const line = lines[index];
     const joint = jointOfWords(lastWord(line), firstWord(next), pageText);
     const startsLow = /^\p{Ll}[^@]*$/u.test(firstWord(next)) && !/^(?:www\.|https?:)/.test(firstWord(next));
-    return { joint, reach: reachWithNextWord(line, next), goesOn: startsLow || joint !== 'blank' };
+    return { joint, reach: reaches[index], goesOn: startsLow || joint !== 'blank' };
   });
   const isList = (lines.length > 2 && areItems(lines.map(firstWord))) || areAmounts(lines);
-  const flows = !isList && (room.isJustified || pairs.some(({ reach, goesOn }) => goesOn && reach > widest));
+  const flows = !isList && (room.align === 'justify' || pairs.some(({ reach, goesOn }) => goesOn && reach > widest));
   const isNarrow = widest - Math.min(...lines.map(({ left }) => left)) < NARROW_BLOCK * size;
   const edge = flows ? widest : isNarrow ? room.free : Math.min(room.free, Math.max(widest, room.column));
   const joints = pairs.map(({ joint, reach, goesOn }, index): Joint => {

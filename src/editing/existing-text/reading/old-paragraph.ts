@@ -7,11 +7,12 @@ import { isStampMark } from '../../../pdf/content/stamp-markers.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { type LineAnchor, TextEditError } from '../run-tools.ts';
 import { type Follower, findFollowers } from './followers.ts';
-import { findJoints, type Joint, reachWithNextWord } from './line-joints.ts';
+import { findJoints, type Joint, reachWithNextWords } from './line-joints.ts';
 import { isBlank, type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
 import { learnLetters } from './page-alphabets.ts';
 import {
   columnEdge,
+  edgeAroundMiddle,
   evenEdge,
   findAlignment,
   freeRoom,
@@ -66,11 +67,7 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const free = Math.min(...read.map((line) => freeRoom(around, line)[1]));
   const column = columnEdge(around, read);
   const pageText = [...around.texts, ...sorted].map(({ text }) => text).join(' ');
-  const joints = findJoints(
-    read,
-    { column, free, isJustified: align === 'justify', isItem: (line) => hasMarker(around, line) },
-    pageText,
-  );
+  const joints = findJoints(read, { column, free, align, isItem: (line) => hasMarker(around, line) }, pageText);
   const lines = read.map((line, index) => withJoint(line, joints[index] ?? 'break'));
   const widest = align === 'justify' ? evenEdge(read) : Math.max(...read.map(({ right }) => right));
   const flows = joints.some((joint) => joint !== 'break');
@@ -79,6 +76,19 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   // The end of a line alone says nothing about its column: the page's margins are about as wide on both sides.
   const leftMargin = Math.min(...around.texts.map(({ x1 }) => x1), ...read.map(({ left }) => left)) - around.page.x1;
   const alone = column > widest ? wider : Math.min(outermost, Math.max(wider, around.page.x2 - leftMargin));
+  if (align === 'center' && !flows) {
+    const edge = Math.max(widest, Math.min(free, edgeAroundMiddle(around, read)));
+    return {
+      page,
+      lines,
+      letters: lines.flatMap(({ letters }) => letters),
+      align,
+      edge,
+      margin: edge,
+      around,
+      followers,
+    };
+  }
   const edge = Math.max(widest, Math.min(free, flows ? flowingEdge(read, joints, align, column) : alone));
   const margin = Math.max(widest, column, around.page.x2 - leftMargin);
   return { page, lines, letters: lines.flatMap(({ letters }) => letters), align, edge, margin, around, followers };
@@ -91,8 +101,7 @@ const RAGGED_GROWTH = 0.1;
 function flowingEdge(lines: readonly OldLine[], joints: readonly Joint[], align: BoxAlignment, column: number): number {
   if (align === 'justify') return evenEdge(lines);
   const widest = Math.max(...lines.map(({ right }) => right));
-  const flowing = lines.slice(1).filter((_, index) => joints[index] !== 'break');
-  const reach = Math.min(...flowing.map((next) => reachWithNextWord(lines[lines.indexOf(next) - 1], next)));
+  const reach = Math.min(...reachWithNextWords(lines, align).filter((_, index) => joints[index] !== 'break'));
   const limit = reach - 0.5 * lines[0].size;
   if (align === 'left' && column > widest + 1 && column < limit) return column;
   const growth = Math.min(limit - widest, RAGGED_GROWTH * (widest - Math.min(...lines.map(({ left }) => left))));

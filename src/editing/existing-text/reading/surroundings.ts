@@ -179,6 +179,26 @@ export function columnEdge({ texts }: Surroundings, lines: readonly OldLine[]): 
   return Math.max(...lines.map(({ right }) => right), ...column.map(({ x2 }) => x2));
 }
 
+/** Share of the page's width. */
+const SLIM_MARGIN = 0.1;
+
+/**
+ * The right edge of the column in whose middle the lines stand. Where other centred lines end says nothing about it, only
+ * text that begins at one edge; a flyer without any has the page's width.
+ */
+export function edgeAroundMiddle({ texts, page }: Surroundings, lines: readonly OldLine[]): number {
+  const [{ size }] = lines;
+  const widest = lines.reduce((best, line) => (line.right - line.left > best.right - best.left ? line : best));
+  const columns = texts.map(({ x1 }) => {
+    const members = texts.filter((text) => Math.abs(text.x1 - x1) < 0.1 * size);
+    return { x1, x2: Math.max(...members.map(({ x2 }) => x2)), count: members.length };
+  });
+  const around = columns.find(
+    ({ x1, x2, count }) => count > 2 && Math.abs(x1 + x2 - widest.left - widest.right) < 4 * size && x2 > widest.right,
+  );
+  return around?.x2 ?? Math.max(widest.right, page.x2 - SLIM_MARGIN * (page.x2 - page.x1));
+}
+
 /** Whether the line is an item of a list whose bullet or number stands apart, as a letter or as a small drawing. */
 export function hasMarker({ texts, frames }: Surroundings, { left, y, size }: OldLine): boolean {
   const isBefore = ({ x1, x2 }: Box) => x2 < left && x2 > left - 3 * size && x2 - x1 < 2.5 * size;
