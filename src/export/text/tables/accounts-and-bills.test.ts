@@ -152,3 +152,24 @@ test('a sum that its cell was too narrow for keeps its last digits', () => {
   ];
   expect(tablesOf(items)[0].at(-1)).toEqual(['Summe', '', '1.645,82']);
 });
+
+test('an offer is one table where quantities stand beside the first line of a text, and amounts beside the last', () => {
+  const offer = [
+    ['Pos', 'Menge', 'Einheit', ['Leistung'], 'EP', 'GP'],
+    ['1', '8,00', 'Stück', ['Fenster ausbauen'], '45,00', '360,00'],
+    ['2', '4,00', 'm²', ['Wände grundieren und', 'zweimal streichen'], '12,30', '49,20'],
+    ['3', '2,50', 'm²', ['Fliesen im Dünnbett', 'verlegen, Verfugung', 'zementgrau'], '62,90', '157,25'],
+    ['4', '6,00', 'Std', ['Stunden nach Aufwand', 'des Gesellen'], '58,50', '351,00'],
+  ] as const;
+  let y = 700;
+  const items = offer.flatMap(([item, quantity, unit, text, price, amount]) => {
+    const top = y;
+    y -= 12 * text.length + 8;
+    return [
+      ...lineOf(top, [item, 50], [quantity, 120 - 5 * quantity.length], [unit, 135]),
+      ...text.flatMap((line, index) => lineOf(top - 12 * index, [line, 190])),
+      ...lineOf(y + 20, [price, 370 - 5 * price.length], [amount, 440 - 5 * amount.length]),
+    ];
+  });
+  expect(tablesOf(items)).toEqual([offer.map((row) => row.map((cell) => [cell].flat().join(' ')))]);
+});

@@ -41,7 +41,10 @@ export function partUneven(rows: readonly FlowRow[]): FlowRow[][] {
     const valued = sides.filter((side) => side.flat().some(({ text }) => isNumeric(text)));
     const [left, right] = [0, 1].map((side) => valued.filter((pieces) => pieces[side].length > 1));
     const level = left.filter((pieces) => right.includes(pieces));
+    // The amounts of an item can stand beside the last line of its text, which begins beside its number.
+    const areItems = left.every(([, text]) => text.length > 0);
     const areUneven =
+      !areItems &&
       Math.min(left.length, right.length) >= FEWEST_OWN_ROWS &&
       level.length <= MOST_LEVEL_SHARE * Math.min(left.length, right.length) &&
       left.every(([pieces]) => pieces.slice(1).some(({ text }) => isNumeric(text))) &&

@@ -30,8 +30,8 @@ const ROUNDING = 0.76;
 /** A text that can't end here. */
 export const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
 
-/** The unit of the amount above it, which had no room beside that. */
-export const isUnit = (text: string): boolean => /^(?:€|EUR|Euro|%)$/.test(text);
+/** The unit of the amount above it, or its mark of debit or credit, which had no room beside that. */
+export const isUnit = (text: string): boolean => /^(?:€|EUR|Euro|%|[SH])$/.test(text);
 
 /** Horizontal borders that run along at least half of the table, between two baselines. */
 export function isDivided(upper: number, lower: number, [left, right]: Column, rulings: Barriers | undefined): boolean {
