@@ -64,6 +64,7 @@ test('marks by selection, search and drag are applied for good; undo gives the o
   await page.mouse.up();
   await panel.getByText('3 Bereiche auf 1 Seite').waitFor();
   const marks = listRedactionMarks(await loadPdf(await savedBytes(page)));
+  await page.getByText(/^Die Schwärzungen sind erst markiert\./).waitFor();
   expect(marks.map(({ fill }) => fill[0])).toEqual([0, 0, 1]);
   // "Frau " and the gap are 23.83 points wide, "Wolf" is 20.55.
   expect([marks[0].rects[0][0], marks[0].rects[0][2]]).toEqual([expect.closeTo(43.23, 1), expect.closeTo(64.98, 1)]);

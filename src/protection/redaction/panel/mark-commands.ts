@@ -8,6 +8,7 @@ import { keepWhileWriting } from '../../../workspace/documents/closed-drafts.ts'
 import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
+import { askBeforeSaving } from '../../../workspace/files/saving/settle-drafts.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { onRealLetters } from '../finding/selected-letters.ts';
 import {
@@ -31,6 +32,14 @@ interface PlacedMarks {
 
 const NAME = 'redactionMarks';
 
+/** Documents whose next saved file is the first with some of their marks. */
+const newlyMarked = new Set<string>();
+
+const applyingNow = (documentId: string) => ({
+  label: 'Jetzt anwenden',
+  run: () => documentStore.getState().patch(documentId, { tool: 'redact' }),
+});
+
 /** All in one step. `page` counts from 1. */
 export function markPlaces(
   documentId: string,
@@ -49,8 +58,28 @@ export function markPlaces(
   };
   // Whoever waits for the edit hears of a failure.
   Promise.resolve(places).then(keep, () => {});
+  newlyMarked.add(documentId);
   return writing;
 }
+
+// Marks may be saved, but whoever takes them for the redaction would hand out what lies below.
+askBeforeSaving(async (documentId) => {
+  const record = getDocument(documentId);
+  if (!record || !newlyMarked.has(documentId)) return true;
+  const count = await redactionMarksOf(record).then(
+    (overview) => overview.count,
+    () => 0,
+  );
+  // A mark that is still being written is told about with the next file.
+  if (count > 0 || !record.busy) newlyMarked.delete(documentId);
+  if (count > 0) {
+    notify.info(
+      'Die Schwärzungen sind erst markiert. In der gespeicherten Datei bleibt der Text darunter lesbar.',
+      applyingNow(documentId),
+    );
+  }
+  return true;
+});
 
 registerDraftEditor({
   name: NAME,
@@ -79,10 +108,10 @@ export async function markSelection(documentId: string, label: string, parts: re
 export async function markForRedaction(documentId: string, parts: readonly PageQuads[]): Promise<true | undefined> {
   const done = await markSelection(documentId, 'Zum Schwärzen vormerken', parts, { reason: '' });
   if (done) {
-    notify.info('Zum Schwärzen vorgemerkt. Endgültig weg ist der Text erst mit „Schwärzungen anwenden“.', {
-      label: 'Jetzt anwenden',
-      run: () => documentStore.getState().patch(documentId, { tool: 'redact' }),
-    });
+    notify.info(
+      'Zum Schwärzen vorgemerkt. Endgültig weg ist der Text erst mit „Schwärzungen anwenden“.',
+      applyingNow(documentId),
+    );
   }
   return done;
 }

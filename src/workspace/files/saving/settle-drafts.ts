@@ -12,7 +12,7 @@ type Question = (id: string) => Promise<boolean>;
 
 const questions = new Set<Question>();
 
-/** For what is chosen in a panel and changes how the file is written, such as a password that isn't set yet. */
+/** For what is prepared in a panel and would be missing in the file, such as a password that isn't set yet. */
 export function askBeforeSaving(question: Question): void {
   questions.add(question);
 }
