@@ -294,8 +294,8 @@ export const isInNumber = (line: string, next: string) =>
   (/^[-+\u2212\u2013(]?\d{1,3}(?:[.,]\d{3})+[.,]$/.test(line) && /^\d+\)?$/.test(next)) ||
   (LONG_CODE.test(line) && REST_OF_CODE.test(next));
 
-/** "9–17 Uhr", "und/oder", "Schüler/-innen" and addresses of websites go on behind the sign without a blank. */
-const ENDS_WITHIN_WORD = /[\p{L}\p{N}](?:\u2013|\/-?)$/u;
+/** "9–17 Uhr", "und/oder", "Schüler/-innen", "Art.-Nr." and addresses of websites go on behind the sign without a blank. */
+const ENDS_WITHIN_WORD = /(?:[\p{L}\p{N}](?:\u2013|\/-?)|\p{L}\.-)$/u;
 
 /** The end of a line as it reads in flowing text. */
 function lineBefore(line: string, next: string): string {

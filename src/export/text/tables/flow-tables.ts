@@ -12,7 +12,7 @@ import {
   partNumberedNames,
   partPairs,
 } from './cells/after-numbers.ts';
-import { joinCutNumbers } from './cells/cut-numbers.ts';
+import { joinCutCodes, joinCutNumbers } from './cells/cut-numbers.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 import { usualBlank } from './cells/row-atoms.ts';
 import { partShortValues } from './cells/short-values.ts';
@@ -155,7 +155,7 @@ function isInColumn(row: FlowRow, { rows, columns }: Found): boolean {
 /** The rows with those that make a table put together. */
 export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
   const stretches = page.map((parts) =>
-    partShortValues(partGreeting(markAddresses(joinCutNumbers(joinJustifiedLines(parts))))),
+    partShortValues(partGreeting(markAddresses(joinCutCodes(joinCutNumbers(joinJustifiedLines(parts)))))),
   );
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>

@@ -2,7 +2,7 @@
 
 import { median } from '../../../formats/arithmetic.ts';
 import { type FlowPiece, type FlowRow, SECTION_NUMBER } from '../flow-rows.ts';
-import { isItemNumber } from './cells/item-number.ts';
+import { beginsItem } from './cells/item-number.ts';
 import { isNumeric, YEAR } from './cells/numeric-text.ts';
 import type { Atom } from './cells/row-atoms.ts';
 import type { Column } from './table-columns.ts';
@@ -84,13 +84,14 @@ function areAmounts(rows: readonly (readonly Atom[])[], columns: readonly Column
   };
   const isAmount = (atoms: readonly Atom[]) =>
     endsWithAmount(atoms) && atoms.some(({ text }) => /\p{L}{3}/u.test(text));
-  const beginsItem = (atoms: readonly Atom[] | undefined, next: readonly Atom[] | undefined) => {
-    const [number, ...texts] = atoms ?? [];
-    const isBelow = next && next[0].left > number?.right && endsWithAmount(next);
-    return texts.length === 1 && isItemNumber(number.text) && !isNumeric(texts[0].text) && isBelow;
-  };
+  const isBeginning = (atoms: readonly Atom[] | undefined, next: readonly Atom[] | undefined) =>
+    atoms !== undefined &&
+    next !== undefined &&
+    next[0].left > atoms[0].right &&
+    endsWithAmount(next) &&
+    beginsItem(atoms.map(({ text }) => text));
   const isListed = (atoms: readonly Atom[], index: number) =>
-    isAmount(atoms) || beginsItem(atoms, rows[index + 1]) || beginsItem(rows[index - 1], atoms);
+    isAmount(atoms) || isBeginning(atoms, rows[index + 1]) || isBeginning(rows[index - 1], atoms);
   return rows.length > 3 && rows.filter(isListed).length >= LEAST_LISTED_SHARE * rows.length;
 }
 

@@ -6,7 +6,7 @@ import { sharedWidth } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
-import { isItemNumber } from './cells/item-number.ts';
+import { beginsItem, isItemNumber } from './cells/item-number.ts';
 import { isNumeric, YEAR } from './cells/numeric-text.ts';
 import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
 import { partAtFrames } from './frames.ts';
@@ -80,14 +80,19 @@ function alignedShare(row: FlowRow, run: readonly FlowRow[], blank: number): num
   return atoms.filter(isBelow).length / atoms.length;
 }
 
-/** The first line of an item, whose amounts stand beside a later one. */
-const beginsItem = ({ pieces }: FlowRow) =>
-  pieces.length === 2 && isItemNumber(pieces[0].text) && !isNumeric(pieces[1].text);
+/** The first line of an item, whose amounts stand beside or below a later one. */
+const isItem = ({ pieces }: FlowRow) => beginsItem(pieces.map(({ text }) => text));
+
+/** Whether a row only has the amounts of the item above it. */
+function areAmountsOfItem({ pieces, left }: FlowRow, run: readonly FlowRow[]): boolean {
+  const item = run.findLast((row) => row.pieces.length > 1);
+  return item !== undefined && isItem(item) && left > item.pieces[0].right && isNumeric(pieces[pieces.length - 1].text);
+}
 
 /** The header of the next table, rather than the next lines of texts. */
 const namesColumns = (row: FlowRow, run: readonly FlowRow[]) =>
   !hasNumbers(row) &&
-  !beginsItem(row) &&
+  !isItem(row) &&
   !row.pieces.every(({ text }) => /^\p{Ll}/u.test(text)) &&
   run.filter(hasNumbers).length > 1;
 
@@ -172,6 +177,7 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
   const gap = distance(above, row);
   // Whether it does belong shows with the next row.
   if (row.pieces.length === 1) return gap < LARGEST_ALIGNED_DISTANCE;
+  if (gap < LARGEST_ROW_DISTANCE && areAmountsOfItem(row, run)) return true;
   const share = alignedShare(row, run, blank);
   if (run.length === 1 && isSpacedTitle(run[0], row) && share < 0.5) return false;
   // The first row of a page, and the title of the table below it.

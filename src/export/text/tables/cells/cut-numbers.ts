@@ -6,6 +6,8 @@ import { isNumeric } from './numeric-text.ts';
 
 /** In text sizes. */
 const WIDEST_PITCH = 1.6;
+/** In points. */
+const SAME_EDGE = 1;
 const AMOUNT = /^[-+−–(]?\d[\d.]*,\d\d\)?$/;
 const CUT_AMOUNT = /^[-+−–(]?\d[\d.]*,\d?$/;
 const DAY = /^\d\d\.\d\d\.\d{4}$/;
@@ -47,6 +49,50 @@ export function joinCutNumbers(parts: readonly FlowPart[]): FlowPart[] {
       return { ...upper, text, words: [{ ...upper.words[0], text, right: upper.right }] };
     });
     joined[joined.length - 1] = withPieces(above, pieces);
+  }
+  return joined;
+}
+
+/** As in "4711-", the beginning of "4711-02"; an amount owed in whole euros looks the same. */
+const CUT_CODE = /^(?=.*\d)[\p{Lu}\d./-]{2,}-$/u;
+const REST_OF_CODE = /^(?=.*\d)[\p{Lu}\d.-]+$/u;
+
+/**
+ * The numbers of articles, which break at a hyphen beside texts of several lines: they are put together in the line that
+ * holds more of their row.
+ */
+export function joinCutCodes(parts: readonly FlowPart[]): FlowPart[] {
+  const joined: FlowPart[] = [];
+  for (const part of parts) {
+    const above = joined.at(-1);
+    if (!isRow(part) || !isRow(above) || above.baseline - part.baseline > WIDEST_PITCH * part.size) {
+      joined.push(part);
+      continue;
+    }
+    const isBelow = (upper: FlowPiece, lower: FlowPiece) =>
+      CUT_CODE.test(upper.text) && REST_OF_CODE.test(lower.text) && Math.abs(upper.left - lower.left) < SAME_EDGE;
+    const upper = above.pieces.find((piece) => part.pieces.some((lower) => isBelow(piece, lower)));
+    const lower = upper && part.pieces.find((piece) => isBelow(upper, piece));
+    const areRows = above.pieces.some(
+      (piece) =>
+        piece !== upper &&
+        isNumeric(piece.text) &&
+        part.pieces.some((other) => isNumeric(other.text) && sharedWidth(piece, other) > 0),
+    );
+    if (!upper || !lower || areRows) {
+      joined.push(part);
+      continue;
+    }
+    const text = upper.text + lower.text;
+    const [left, right] = [upper.left, Math.max(upper.right, lower.right)];
+    const code = { ...upper, text, left, right, words: [{ text, left, right }] };
+    const isAbove = above.pieces.length >= part.pieces.length;
+    const rows = [above, part].map((row, index) => {
+      const isOwn = isAbove === (index === 0);
+      return row.pieces.flatMap((piece) => (piece !== upper && piece !== lower ? piece : isOwn ? code : []));
+    });
+    joined.pop();
+    joined.push(...[above, part].flatMap((row, index) => (rows[index].length > 0 ? withPieces(row, rows[index]) : [])));
   }
   return joined;
 }

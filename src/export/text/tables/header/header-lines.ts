@@ -1,7 +1,7 @@
 /** Which lines at the top of a table are its header. */
 
 import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
-import { isItemNumber } from '../cells/item-number.ts';
+import { beginsItem } from '../cells/item-number.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import {
   areNamesRare,
@@ -23,6 +23,9 @@ const MOST_LINES = 8;
 
 /** As in "1.335,60": a row that is named by long texts may hold a single number. */
 const AMOUNT = /^[-+−–(]?(?:\d{1,3}(?:[.,' ]\d{3})+|\d+)[.,]\d\d\)?[-+]?(?: ?(?:€|EUR))?$/;
+
+/** As the price and the amount of an item. */
+const MOST_AMOUNTS = 2;
 
 const LONGEST_PLACEHOLDER = 4;
 /** Directly below the names of all columns. */
@@ -52,9 +55,10 @@ function holdsData(
     const texts = below.flatMap((line) => line.atoms.filter((atom) => atom.left < right && atom.right > left));
     return texts.length >= FEWEST_NAMED_VALUES && texts.every(isValue);
   };
-  if (areNamed && atoms.length === columns.length && others.some((atom) => isValue(atom) && isOfNumbers(atom))) {
-    return true;
-  }
+  // Its amounts can stand beside the last line of its text.
+  const isBeginning = atoms.length >= columns.length - MOST_AMOUNTS && headedColumns(atoms[0], columns)[1] === 0;
+  const isRow = atoms.length === columns.length || (isBeginning && atoms.length > MOST_AMOUNTS);
+  if (areNamed && isRow && others.some((atom) => isValue(atom) && isOfNumbers(atom))) return true;
   if (areNamed && others.filter(isValue).length >= FEWEST_NAMED_VALUES) return true;
   // What stands again below it is no name, but says that a number is missing: "ND".
   const isRepeated = ({ text, left, right }: Atom) =>
@@ -108,13 +112,11 @@ function beginningOfRow(lines: readonly TableLine[], end: number, columns: reado
 
 /** The first item below the names, whose amounts stand beside a later line of its text. */
 function findItem(lines: readonly TableLine[], columns: readonly Column[]): number {
-  const beginsItem = ({ atoms: [number, ...texts] }: TableLine) =>
-    texts.length === 1 &&
-    isItemNumber(number.text) &&
-    headedColumns(number, columns)[1] === 0 &&
-    !isNumber(texts[0]) &&
-    headedColumns(texts[0], columns)[0] === 1;
-  const start = lines.findIndex((line, index) => index > 0 && beginsItem(line));
+  const isBeginning = ({ atoms }: TableLine) =>
+    beginsItem(atoms.map(({ text }) => text)) &&
+    atoms.every((atom, index) => headedColumns(atom, columns)[0] === index) &&
+    headedColumns(atoms[0], columns)[1] === 0;
+  const start = lines.findIndex((line, index) => index > 0 && isBeginning(line));
   return start < 0 ? lines.length : start;
 }
 

@@ -3,7 +3,7 @@
 import { median } from '../../../../formats/arithmetic.ts';
 import { isInNumber } from '../../../../pdf/text/page-blocks.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
-import { isItemNumber } from '../cells/item-number.ts';
+import { isItemNumber, MOST_BEFORE_AMOUNTS } from '../cells/item-number.ts';
 import { isNumeric, YEAR } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
@@ -156,6 +156,10 @@ export function leavesColumn({ atoms }: TableLine, group: readonly TableLine[], 
   return isInNext && group.some((line) => line.atoms.some((other) => isNumber(other) && overlaps(other, atom)));
 }
 
+/** Whether a line has the name of a sum and the sum: the next one with several texts is a row of its own. */
+const isWholeSum = ({ atoms }: TableLine) =>
+  atoms.length > 1 && TOTAL.test(atoms[0].text) && atoms.slice(1).every(isNumber);
+
 /** As in "6. Abschreibungen": the names of rows that are numbered begin with nothing else. */
 const ITEM_NUMBER = /^(?:\d{1,2}|\p{Ll}|[IVX]{1,4})[.)]\s/u;
 
@@ -177,9 +181,12 @@ function isRestOfName(group: readonly TableLine[], { atoms }: TableLine, columns
 /** Whether a line ends the text of a numbered item and has its amounts, which none of the lines above has. */
 function endsItem(group: readonly TableLine[], line: TableLine, columns: readonly Column[]): boolean {
   const cells = textsByColumn(line, columns);
-  const [number, text] = [textsByColumn(group[0], columns).get(0), cells.get(1)];
-  const isOpen = group.every(({ atoms }) => atoms.every((atom) => columnsUnder(atom, columns)[0] < 2));
-  const isLastLine = cells.size > 2 && !cells.has(0) && !(text && (isNumber(text) || TOTAL.test(text.text)));
+  const number = textsByColumn(group[0], columns).get(0);
+  const last = Math.max(1, ...group.flatMap(({ atoms }) => atoms.map((atom) => columnsUnder(atom, columns)[0])));
+  const text = cells.get(last);
+  const isLastLine =
+    cells.size > 2 && Math.min(...cells.keys()) >= last && !(text && (isNumber(text) || TOTAL.test(text.text)));
+  const isOpen = last < MOST_BEFORE_AMOUNTS;
   return isLastLine && isOpen && number !== undefined && isItemNumber(number.text);
 }
 
@@ -294,7 +301,8 @@ export function groupLines(
   for (const [index, line] of lines.entries()) {
     const group = areNames && index === 1 ? undefined : groups.at(-1);
     const above = group?.at(-1);
-    const isRowOfGrid = above && hasGrid && !areRows(above, line) && !isBehindGrid(above, line);
+    const isBelowSum = above && isWholeSum(above) && line.atoms.length > 1;
+    const isRowOfGrid = above && hasGrid && !isBelowSum && !areRows(above, line) && !isBehindGrid(above, line);
     if (group && above && !divides(above, line) && (isRowOfGrid || goesOn(group, line, columns, pitch)))
       group.push(line);
     else groups.push([line]);

@@ -17,6 +17,10 @@ const LEAST_FILLED = 0.7;
 /** In distances of the rows. */
 const NEARER_THAN_ROWS = 0.9;
 
+/** In points. */
+const SAME_EDGE = 1;
+const AMOUNT = /^[-−–]?\d[\d.]*,\d\d(?: ?€)?$/;
+
 const isPriced = ({ pieces, parts }: CentredRow) => {
   const values = pieces.slice(1);
   return !parts && values.length > 0 && values.every(({ text }) => /\d/.test(text) && isNumeric(text));
@@ -30,6 +34,8 @@ function goesOn(upper: CentredRow, lower: CentredRow, row: CentredRow, usual: nu
   if (pitch < NARROWEST_PITCH || pitch > WIDEST_PITCH) return false;
   if (Math.abs(above.left - below.left) > WIDEST_INDENT * below.size || /[.:!?]$/.test(above.text)) return false;
   if (![above, below].every(({ text }) => /\p{L}/u.test(text))) return false;
+  // A name can stand as near to its price as words do.
+  if (Math.abs(above.right - row.right) < SAME_EDGE && AMOUNT.test(above.words.at(-1)!.text)) return false;
   if (!row.hasLeader && above.right - row.right > FARTHEST_END * below.size) return false;
   const [word] = below.words;
   const isWithin = /^\p{Ll}/u.test(below.text) || OPEN_END.test(above.text);

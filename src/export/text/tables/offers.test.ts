@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import { flowPageOf } from '../flow-page.ts';
+import { type LineText, lineOf } from './text-line-fixture.ts';
+
+/** The lines of an offer from top to bottom, each with its distance from the one above. */
+type Line = [step: number, ...texts: LineText[]];
+
+function tablesOf(lines: readonly Line[], borders: readonly number[] = []) {
+  let y = 750;
+  const items = lines.flatMap(([step, ...texts]) => {
+    y -= step;
+    return lineOf(y, ...texts);
+  });
+  const horizontal = borders.map((at) => ({ at, from: 48, to: 502 }));
+  return flowPageOf({ items, boldFonts: new Set(), rulings: { horizontal, vertical: [], width: 595, height: 842 } })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows] : []));
+}
+
+/** Texts that end at a place. */
+const to = (right: number, text: string): LineText => [text, right - 5 * text.length];
+
+test('amounts on a line of their own belong to the item above, also behind the number of its article', () => {
+  const lines: Line[] = [
+    [0, ['Nr.', 50], ['Artikel', 80], ['Text', 140], to(380, 'Menge'), to(440, 'EP'), to(500, 'GP')],
+    [16, ['1', 50], ['4711-02', 80], ['Fensterbank Granit', 140]],
+    [12, to(380, '4,00'), to(440, '78,25'), to(500, '313,00')],
+    [16, ['2', 50], ['B 220', 80], ['Wandfliesen im Dünnbett verlegen,', 140]],
+    [12, ['Verfugung grau', 140]],
+    [12, to(380, '24,50'), to(440, '62,90'), to(500, '1.541,05')],
+    [16, ['3', 50], ['00417', 80], ['Fahrtkosten', 140]],
+    [12, to(380, '1,00'), to(440, '35,00'), to(500, '35,00')],
+  ];
+  expect(tablesOf(lines)).toEqual([
+    [
+      ['Nr.', 'Artikel', 'Text', 'Menge', 'EP', 'GP'],
+      ['1', '4711-02', 'Fensterbank Granit', '4,00', '78,25', '313,00'],
+      ['2', 'B 220', 'Wandfliesen im Dünnbett verlegen, Verfugung grau', '24,50', '62,90', '1.541,05'],
+      ['3', '00417', 'Fahrtkosten', '1,00', '35,00', '35,00'],
+    ],
+  ]);
+});
+
+test('the number of an article that breaks at its hyphen stays whole, in the row of its item', () => {
+  const lines: Line[] = [
+    [0, ['Nr.', 50], ['Art.-', 80], ['Text', 140], to(440, 'EP'), to(500, 'GP')],
+    [12, ['Nr.', 80]],
+    [16, ['1', 50], ['70-', 80], ['Zählerschrank mit Schutz liefern,', 140], to(440, '1.890,00'), to(500, '3.780,00')],
+    [12, ['2210', 80], ['montieren und beschriften', 140]],
+    [16, ['2', 50], ['4711-', 80], ['Fensterbank Granit', 140], to(440, '78,25'), to(500, '156,50')],
+    [12, ['02', 80]],
+    [16, ['3', 50], ['K1001', 80], ['Leitung verlegen', 140], to(440, '3,85'), to(500, '11,55')],
+  ];
+  const [[names, ...rows]] = tablesOf(lines);
+  expect(names[1]).toBe('Art.-Nr.');
+  expect(rows).toEqual([
+    ['1', '70-2210', 'Zählerschrank mit Schutz liefern, montieren und beschriften', '1.890,00', '3.780,00'],
+    ['2', '4711-02', 'Fensterbank Granit', '78,25', '156,50'],
+    ['3', 'K1001', 'Leitung verlegen', '3,85', '11,55'],
+  ]);
+});
+
+test('sums keep rows of their own: carried over above an item, and close behind their names', () => {
+  const items: Line[] = [
+    [0, ['Pos', 50], ['Text', 90], to(440, 'EP'), to(500, 'GP')],
+    [18, ['Übertrag', 90], to(500, '42.476,21')],
+    [18, ['18', 50], ['Pflaster aufnehmen und Steine neu', 90]],
+    [14, ['verlegen', 90], to(440, '38,00'), to(500, '456,00')],
+    [18, ['19', 50], ['Silikonfuge', 90], to(440, '7,50'), to(500, '30,00')],
+    [18, ['20', 50], ['Rasen mähen', 90], to(440, '0,18'), to(500, '19,80')],
+  ];
+  const sums: Line[] = [
+    [18, to(449, 'Zwischensumme'), to(500, '42.982,01')],
+    [12, to(449, 'MwSt. 19 %'), to(500, '8.166,58')],
+    [12, to(449, 'Gesamtsumme'), to(500, '51.148,59')],
+  ];
+  const [carried] = tablesOf(items, [744, 695, 677, 659]);
+  expect(carried.slice(1, 3)).toEqual([
+    ['', 'Übertrag', '', '42.476,21'],
+    ['18', 'Pflaster aufnehmen und Steine neu verlegen', '38,00', '456,00'],
+  ]);
+  const [summed] = tablesOf([...items, ...sums]);
+  expect(summed.slice(-3).map((row) => row.filter(Boolean))).toEqual([
+    ['Zwischensumme', '42.982,01'],
+    ['MwSt. 19 %', '8.166,58'],
+    ['Gesamtsumme', '51.148,59'],
+  ]);
+});
