@@ -70,9 +70,9 @@ test('sums keep rows of their own: carried over above an item, and close behind 
     [18, ['20', 50], ['Rasen mähen', 90], to(440, '0,18'), to(500, '19,80')],
   ];
   const sums: Line[] = [
-    [18, to(449, 'Zwischensumme'), to(500, '42.982,01')],
-    [12, to(449, 'MwSt. 19 %'), to(500, '8.166,58')],
-    [12, to(449, 'Gesamtsumme'), to(500, '51.148,59')],
+    [18, to(448, 'Zwischensumme'), to(500, '42.982,01')],
+    [12, to(448, 'MwSt. 19 %'), to(500, '8.166,58')],
+    [12, to(448, 'Gesamtsumme'), to(500, '51.148,59')],
   ];
   const [carried] = tablesOf(items, [744, 695, 677, 659]);
   expect(carried.slice(1, 3)).toEqual([
