@@ -188,24 +188,43 @@ function partAtEnds([left, right]: Column, rows: readonly (readonly Atom[])[]): 
 
 const FEWEST_FULL_ROWS = 3;
 
+const extentOf = (atoms: readonly Atom[]): Column => [
+  Math.min(...atoms.map(({ left }) => left)),
+  Math.max(...atoms.map(({ right }) => right)),
+];
+
 /**
  * The columns by the order of the texts, where no row has as many of them as columns were found: names at the left of
  * wide cells then stand beside their numbers at the right. `undefined` where the texts of one place are no column.
  */
 function columnsByOrder(rows: readonly (readonly Atom[])[]): Column[] | undefined {
   const count = Math.max(...rows.map(({ length }) => length));
-  const [names, ...body] = rows.filter(({ length }) => length === count);
-  if (count < 3 || body.length < FEWEST_FULL_ROWS || names.some(({ text }) => isNumeric(text))) return undefined;
+  const full = rows.filter(({ length }) => length === count);
+  // The names can stand on several lines, none of which has all of them.
+  const areValues = full[0].some(({ text }) => isNumeric(text));
+  const [names, body] = areValues ? [undefined, full] : [full[0], full.slice(1)];
+  if (count < 3 || body.length < FEWEST_FULL_ROWS) return undefined;
   const areAligned = (atoms: readonly Atom[]) =>
     [(atom: Atom) => atom.left, (atom: Atom) => atom.right, middleOf].some((placeOf) => {
       const places = atoms.map(placeOf);
       return Math.max(...places) - Math.min(...places) < EDGE_TOLERANCE;
     });
-  if (!names.every((_, index) => areAligned(body.map((atoms) => atoms[index])))) return undefined;
-  const columns = names.map((name, index): Column => {
-    const own = [name, ...body.map((atoms) => atoms[index])];
-    return [Math.min(...own.map(({ left }) => left)), Math.max(...own.map(({ right }) => right))];
-  });
+  // In a column of their own before these, names of groups can stand between the rows.
+  const start = Math.min(...body.map(([first]) => first.left));
+  if (!names && rows.flat().some(({ right }) => right < start)) return undefined;
+  const places = Array.from({ length: count }, (_, index) => body.map((atoms) => atoms[index]));
+  if (!places.every(areAligned)) return undefined;
+  const columns = places.map((own, index) => extentOf(names ? [names[index], ...own] : own));
+  // From the lowest: a name over several columns reaches into those that have their own names by then.
+  const above = names ? [] : rows.slice(0, rows.indexOf(body[0])).reverse().flat();
+  for (const atom of above) {
+    const column = columns.findIndex(([, right], at) => at > 0 && atom.left > columns[at - 1][1] && atom.left < right);
+    const end = columns[column + 1]?.[0] ?? Number.POSITIVE_INFINITY;
+    if (column > 0 && atom.right < end) {
+      const [left, right] = columns[column];
+      columns[column] = [Math.min(left, atom.left), Math.max(right, atom.right)];
+    }
+  }
   const areApart = columns.every(([left], index) => index === 0 || columns[index - 1][1] < left);
   // Another table can stand below, whose texts these columns would join.
   const isJoined = (atom: Atom, index: number, atoms: readonly Atom[]) =>

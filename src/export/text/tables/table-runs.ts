@@ -10,7 +10,7 @@ import { beginsItem, isItemNumber } from './cells/item-number.ts';
 import { isNumeric, YEAR } from './cells/numeric-text.ts';
 import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
 import { partAtFrames } from './frames.ts';
-import { hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
+import { areCounted, hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
 import { isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
@@ -144,7 +144,9 @@ function beginsTable(
 ) {
   const [row] = rows;
   const isBelowLine = endsAtLine(run, title, rulings);
-  const isName = (piece: FlowPiece) => /^\p{L}/u.test(piece.text) || (isBelowLine && areYears(piece));
+  const isNamed = row.pieces.some(({ text }) => /^\p{L}/u.test(text));
+  const isName = (piece: FlowPiece) =>
+    /^\p{L}/u.test(piece.text) || (isBelowLine && areYears(piece)) || (isNamed && isDate(piece));
   if (!row.pieces.every(isName)) return false;
   if (!isBelowLine) {
     if (distance(run[run.length - 1], title) < ROOM_ABOVE_TITLE * usualDistance(run)) return false;
@@ -191,7 +193,8 @@ function isNext(row: FlowRow, run: readonly FlowRow[], lone: readonly FlowRow[],
   }
   const isFar = gap > 1.3 * usualDistance(run);
   if (namesColumns(row, run) && (isFar || share < 0.5)) return false;
-  const isValued = (above: FlowRow) => hasNumbers(above) && !areGrades(above) && !areDated(above);
+  const isValued = (above: FlowRow) =>
+    hasNumbers(above) && !areGrades(above) && !areDated(above) && !areCounted(above.pieces);
   const isHeader = run.length <= LONGEST_HEADER && !run.some(isValued);
   return isFirst || isHeader || share > (lone.length > 0 ? 0.4 : isFar ? 0.3 : -1);
 }

@@ -144,7 +144,12 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
   for (const [key, { table, places, texts }] of rows) {
     if (drawn.get(table)! <= MOST_DRAWN_ROWS && holdsTextRows(texts)) found.add(table);
     const numbers = places.filter((_, col) => (heights.get(`${key} ${col}`)?.size ?? 0) > 1);
-    const sets = new Set(Object.values(places).map((text) => [...new Set(text.trim().split(' '))].sort().join(' ')));
+    const heightsOf = (text: string) => [...new Set(text.trim().split(' '))].sort();
+    const all = Object.values(places).map(heightsOf);
+    // Beside them can stand the name of the whole group, where these have names of their own.
+    const [name, ...others] = all;
+    const isGroup = name?.length === 1 && others.length > numbers.length;
+    const sets = new Set((isGroup ? others : all).map((own) => own.join(' ')));
     if (numbers.length > 1 && sets.size === 1) found.add(table);
   }
   return found;

@@ -154,6 +154,20 @@ function countRows(words: readonly (readonly FlowWord[])[]): boolean {
   );
 }
 
+/** Whether a single name above begins where the numbers do and reaches over the texts behind them, as "Wahlbezirk" above "01 Rathaus". */
+function haveOneName([, start]: Seam, [first]: readonly FlowPiece[], rows: readonly FlowRow[]): boolean {
+  const index = rows.findIndex(({ pieces }) => pieces.includes(first));
+  return rows
+    .slice(Math.max(0, index - MOST_NAME_LINES), index)
+    .some(
+      ({ pieces: [name, ...others] }) =>
+        others.length > 0 &&
+        /^\p{L}{4}/u.test(name.words[0].text) &&
+        Math.abs(name.left - first.left) < TOLERANCE &&
+        name.words[0].right > start + TOLERANCE,
+    );
+}
+
 /** Whether one name stands above the numbers, and another above the texts behind them, which has nothing else below it. */
 function haveOwnNames(own: readonly LeadingNumber[], rows: readonly FlowRow[]): boolean {
   const [[end, start]] = own.map(({ seam }) => seam);
@@ -196,13 +210,20 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
   // Items of a list stand alone.
   const inTables = rows.filter(({ pieces }) => pieces.length > 1);
   const counted = inTables.flatMap(({ pieces }) =>
-    pieces.filter(isCounted).map((piece) => ({ seam: seamBefore(piece, 1), words: piece.words })),
+    pieces.filter(isCounted).map((piece) => ({ seam: seamBefore(piece, 1), piece })),
   );
   while (counted.length > 0) {
     const [{ seam }] = counted;
     const own = counted.filter((other) => isSame(other.seam, seam));
     const areRows = () =>
-      areNamed(seam, rows) || beginBelowName(seam, rows) || countRows(own.map(({ words }) => words));
+      areNamed(seam, rows) ||
+      beginBelowName(seam, rows) ||
+      (countRows(own.map(({ piece }) => piece.words)) &&
+        !haveOneName(
+          seam,
+          own.map(({ piece }) => piece),
+          rows,
+        ));
     if (own.length >= FEWEST_NUMBERS && areRows()) seams.push(seam);
     for (const one of own) counted.splice(counted.indexOf(one), 1);
   }

@@ -1,7 +1,7 @@
 /** What counts as a number in a table: with its signs and units, or what stands for one. */
 
 /** A whole number with its signs, or what stands for one. */
-const VALUE = /^(?:[-+±−–—(<>~≤≥*]*[$€£]?[-−]?\d[\d.,:/%)—–+-]*(?:E[-+−]?\d\d?)?\*?|[-–—.*]+|\([a-z]\)|n\/?a)$/i;
+const VALUE = /^(?:[-+±−–—(<>~≤≥*]*[$€£]?[-−]?\d[\d.,:/%)—–+-]*(?:E[-+−]?\d\d?)?[*∗]{0,3}|[-–—.*]+|\([a-z]\)|n\/?a)$/i;
 
 /** The same with the mark of a note or a flag behind it, as in "23.6b". */
 const MARKED_VALUE = /^[-+−–]?\d[\d.,]*[.,]\d+(?:\p{Ll}|[¹²³⁴-⁹]|\(\d\))$/u;

@@ -1,7 +1,7 @@
 /** Which columns a heading stands over. */
 
 import { wholeLines } from '../../../../pdf/text/tables/ruled-tables.ts';
-import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
+import type { Barriers, RulingLine } from '../../../../pdf/text/tables/rulings.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
 
@@ -43,18 +43,34 @@ export const areAligned = (a: Atom, b: Atom) =>
     (distance) => Math.abs(distance) < LINE_TOLERANCE * b.size,
   );
 
-/** A line below a single heading, which shows the columns that it stands over. */
+/** The borders at both sides of a heading, where there are such. */
+function bordersBeside({ last, baseline }: Heading, rulings: Barriers | undefined) {
+  const height = baseline + 0.3 * last.size;
+  const vertical = rulings?.vertical ?? [];
+  const places = vertical.filter((line) => line.from < height && line.to > height).map(({ at }) => at);
+  const [from, to] = [
+    Math.max(...places.filter((at) => at < last.left + 2)),
+    Math.min(...places.filter((at) => at > last.right - 2)),
+  ];
+  // One that ends above shows that those beside a higher cell aren't drawn all the way down.
+  const isAbove = (line: RulingLine) =>
+    line.at > from + 2 && line.at < to - 2 && line.from > height && line.from < height + 1.5 * last.size;
+  return Number.isFinite(from) && Number.isFinite(to) && !vertical.some(isAbove) ? { from, to } : undefined;
+}
+
+/** The columns that a single heading stands over, as the borders beside it or a line below it show them. */
 function ruledColumns(
-  { last, baseline }: Heading,
+  heading: Heading,
   beside: readonly Heading[],
   columns: readonly Column[],
   rulings: Barriers | undefined,
 ) {
+  const { last, baseline } = heading;
   const extent = columns.at(-1)![1] - columns[0][0];
   const near = rulings?.horizontal.filter(({ at }) => at < baseline && at > baseline - last.size) ?? [];
-  const line = wholeLines(near).find(
-    ({ from, to }) => from < last.left + 2 && to > last.right - 2 && to - from < 0.95 * extent,
-  );
+  const isOwn = ({ from, to }: { from: number; to: number }) =>
+    from < last.left + 2 && to > last.right - 2 && to - from < 0.95 * extent;
+  const line = [bordersBeside(heading, rulings) ?? [], wholeLines(near)].flat().find(isOwn);
   if (!line || beside.some(({ last: other }) => other !== last && other.left > line.from && other.right < line.to))
     return undefined;
   const isOver = ([left, right]: Column) => (left + right) / 2 > line.from && (left + right) / 2 < line.to;

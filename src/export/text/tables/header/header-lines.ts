@@ -31,14 +31,25 @@ const LONGEST_PLACEHOLDER = 4;
 /** Directly below the names of all columns. */
 const FEWEST_NAMED_VALUES = 3;
 
+/** The first line of the name of a class, as in "18 bis" above "64". */
+const OPEN_CLASS = /\d (?:bis|bis unter|und|to|to under|and|or)$/i;
+
+/** Whether a line goes on with names of classes that break off in the one above. */
+const endsClasses = ({ atoms, baseline, size }: TableLine, above: TableLine | undefined) =>
+  above !== undefined &&
+  above.baseline - baseline < WIDEST_PITCH * size &&
+  atoms.some((atom) => above.atoms.some((other) => sharedWidth(other, atom) > 0 && OPEN_CLASS.test(other.text)));
+
 function holdsData(
-  { atoms }: TableLine,
+  line: TableLine,
   above: TableLine | undefined,
   below: readonly TableLine[],
   columns: readonly Column[],
 ): boolean {
+  const { atoms } = line;
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
+  if (endsClasses(line, above)) return false;
   // As in "31.12.2022" above amounts.
   const namesAmounts = (atom: Atom) => {
     const next = below.find((line) => line.atoms.some((other) => sharedWidth(other, atom) > 0));

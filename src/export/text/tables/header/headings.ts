@@ -152,7 +152,7 @@ export function findHeadings(
     // Below a group, "Number" and the like name single columns, and so they do beside it.
     const isOwn = ({ text }: Atom) => holdsGroup && atoms.filter((other) => other.text === text).length > 1;
     const isOwnRow =
-      areColumnNumbers(atoms) ||
+      areColumnNumbers(atoms, upper?.atoms) ||
       areColumnNumbers(upper?.atoms ?? []) ||
       isBelowSeveral(atoms, open) ||
       (upper !== undefined && areFullRows(upper, line, body, columns));

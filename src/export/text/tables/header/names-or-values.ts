@@ -35,15 +35,20 @@ export function areScales(texts: readonly { text: string }[]): boolean {
 const FEWEST_COUNTED = 3;
 
 /** Columns are counted, or named by classes, months and the like. */
-export function areCounted(atoms: readonly Atom[]): boolean {
+export function areCounted(atoms: readonly { text: string }[]): boolean {
   const numbers = atoms.flatMap(({ text }) => /^\(?(\d{1,2})\)?$/.exec(text)?.[1] ?? []).map(Number);
   const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
   return numbers.length >= FEWEST_COUNTED && steps.every((step) => step === 1);
 }
 
-/** As in "(1) (2) (3)", a row of its own above or below the names. */
-export const areColumnNumbers = (atoms: readonly Atom[]) =>
-  areCounted(atoms) && atoms.every(({ text }) => /^\(\d+\)$/.test(text));
+/**
+ * As in "(1) (2) (3)", a row of its own above or below the names; without brackets the numbers can end names that are the
+ * same but for them.
+ */
+export const areColumnNumbers = (atoms: readonly Atom[], names: readonly Atom[] = []) =>
+  areCounted(atoms) &&
+  (atoms.every(({ text }) => /^\(\d+\)$/.test(text)) ||
+    (new Set(names.map(({ text }) => text)).size > 1 && atoms.every(({ text }, index) => text === `${index + 1}`)));
 
 /** As in "5–14", "15–24": classes of ages or sizes, each of which begins where the one before ended. */
 export function areClasses(atoms: readonly { text: string }[]): boolean {

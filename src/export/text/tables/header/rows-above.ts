@@ -52,6 +52,9 @@ function isBelowTopLine(row: FlowRow, found: Found, rulings: Barriers | undefine
   return lines.some((line) => line.at < rows[rows.length - 1].baseline && isAsLong(line));
 }
 
+/** Fewer texts can stand above others by chance. */
+const FEWEST_NAMED_COLUMNS = 4;
+
 /** How far above a table its header may stand: further where its rows are far apart. */
 export const reachOf = ([top, second]: readonly FlowRow[]) =>
   Math.max(HEADER_DISTANCE, second ? 1.4 * distance(top, second) : 0);
@@ -70,6 +73,22 @@ export function namesColumns(row: FlowRow, { rows: [top], columns, blank }: Foun
     (column === columns.length - 1 && top.pieces.length > 1 && /^\p{L}/u.test(top.pieces[top.pieces.length - 1].text));
   return (
     atoms.length > 1 && hasNumbers(top) && !hasNumbers(row) && columns.every((_, at) => isOfNames(at) || isNamed(at))
+  );
+}
+
+/** In text sizes. Names that are turned, or have many lines, leave much room below those beside them. */
+const FARTHEST_NAMES = 4.5;
+
+/** Whether each of several columns has a name of its own in a row, however high its cells are. */
+function namesEveryColumn(row: FlowRow, { rows: [top], columns, blank }: Found): boolean {
+  const atoms = rowAtoms(row, blank);
+  const own = atoms.map((atom) => columnsUnder(atom, columns));
+  return (
+    columns.length >= FEWEST_NAMED_COLUMNS &&
+    atoms.length === columns.length &&
+    !hasNumbers(row) &&
+    own.every(([first, last], column) => first === column && last === column) &&
+    distance(row, top) < FARTHEST_NAMES
   );
 }
 
@@ -132,6 +151,7 @@ export function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | und
   const [left, right] = [columns[0][0], columns.at(-1)![1]];
   if (row.left < left - row.size || row.right > right + row.size) return false;
   if (row.baseline <= top.baseline) return row.baseline > rows.at(-1)!.baseline;
+  if (namesEveryColumn(row, found)) return true;
   if (distance(row, top) > reachOf(rows) || isSheetLine(row, found)) return false;
   if (isUnitOfTable(row) && !hasNumbers(top)) return false;
   if (!isAboveLines(row, found, rulings) && isOverGroup(row, found)) return true;

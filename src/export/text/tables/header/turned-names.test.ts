@@ -40,3 +40,17 @@ test('turned text beside a table names none of its columns', () => {
       .join(' '),
   ).not.toContain('March');
 });
+
+test('turned names in the middle of their cells are read with those beside them, also above mere signs', () => {
+  const names = [turned('Wald', 168, 690), turned('Wiese', 208, 687.5), turned('Rote Liste', 248, 675)];
+  const signs = [
+    ...lineOf(696.5, ['Art', 50]),
+    ...lineOf(665, ['Eisvogel', 50], ['×', 162], ['×', 202], ['V', 242]),
+    ...lineOf(653, ['Laubfrosch', 50], ['×', 202], ['2', 242]),
+    ...lineOf(641, ['Ringelnatter', 50], ['×', 162], ['3', 242]),
+  ];
+  expect(tablesOf([...names, ...signs])[0].slice(0, 2)).toEqual([
+    ['Art', 'Wald', 'Wiese', 'Rote Liste'],
+    ['Eisvogel', '×', '×', 'V'],
+  ]);
+});

@@ -5,11 +5,15 @@ import type { MarkableItem } from '../../../layout/signs/raised-marks.ts';
 
 const FEWEST_NAMES = 3;
 /** Of the names; a column can be empty at its top. */
-const LEAST_SHARE_ABOVE_NUMBERS = 0.6;
+const LEAST_SHARE_ABOVE_NUMBERS = 0.5;
 /** In text sizes. */
 const FARTHEST_NUMBER = 4;
+/** A number, or a sign that says that something applies. */
+const VALUE = /\d|^\s*[×xX✓✔●•–]\s*$/;
 /** In text sizes: narrower than a line is high, so that there is a blank between the two lines of a name. */
 const WIDTH = 0.7;
+/** Above the baseline, in text sizes. */
+const LETTER_MIDDLE = 0.35;
 /** In points. */
 const OFF_LEVEL = 2;
 
@@ -21,11 +25,15 @@ const placeOf = ({ origin: [x, y], dir: [, up], width, size }: TextLine) => ({
   top: up > 0 ? y + width : y,
 });
 
+type Place = ReturnType<typeof placeOf>;
+
+const middleOf = ({ bottom, top }: Place) => (bottom + top) / 2;
+
 /** The items, with turned names above numbers laid on the lowest height that these begin on. */
 export function withTurnedNames(items: readonly MarkableItem[]): readonly MarkableItem[] {
   const turned = items.filter(({ transform: [a, b], str }) => Math.abs(a) < 0.01 * Math.abs(b) && str.trim());
   if (turned.length < FEWEST_NAMES) return items;
-  const numbers = items.filter(({ transform: [a, b], str }) => a > 0 && Math.abs(b) < 0.01 * a && /\d/.test(str));
+  const numbers = items.filter(({ transform: [a, b], str }) => a > 0 && Math.abs(b) < 0.01 * a && VALUE.test(str));
   const names = groupTextLines(turned).map((line) => ({ line, ...placeOf(line) }));
   const isAboveNumber = ({ left, right, bottom, line: { size } }: (typeof names)[number]) =>
     numbers.some(({ transform: [, , , , x, y], width }) => {
@@ -38,11 +46,18 @@ export function withTurnedNames(items: readonly MarkableItem[]): readonly Markab
     const row = names.filter(
       (other) =>
         other.line.dir[1] * name.line.dir[1] > 0 &&
-        (Math.abs(other.bottom - name.bottom) < OFF_LEVEL || Math.abs(other.top - name.top) < OFF_LEVEL),
+        [other.bottom - name.bottom, other.top - name.top, middleOf(other) - middleOf(name)].some(
+          (distance) => Math.abs(distance) < OFF_LEVEL,
+        ),
     );
     const above = row.filter(isAboveNumber);
     if (row.length < FEWEST_NAMES || above.length < LEAST_SHARE_ABOVE_NUMBERS * row.length) continue;
-    const baseline = Math.min(...row.map(({ bottom }) => bottom));
+    const lowest = Math.min(...row.map(({ bottom }) => bottom));
+    const isLevel = [({ bottom }: Place) => bottom, ({ top }: Place) => top].some(
+      (edgeOf) => Math.max(...row.map(edgeOf)) - Math.min(...row.map(edgeOf)) < 2 * OFF_LEVEL,
+    );
+    // Names in the middle of their cells stand beside others that are, and aren't turned.
+    const baseline = isLevel ? lowest : middleOf(name) - LETTER_MIDDLE * name.line.size;
     for (const { line, left } of row) {
       const [first, ...others] = line.items.map((index) => turned[index]);
       const { text, size } = line;

@@ -1,7 +1,7 @@
 /** Names of rows that are centred over the whole table: several, of different lengths, have their middle in one place. */
 
 import { type Column, middleOf } from '../table-columns.ts';
-import type { TableLine } from './table-rows.ts';
+import { BAND_START, type TableLine } from './table-rows.ts';
 
 /** In points. */
 const SAME_MIDDLE = 1;
@@ -19,7 +19,7 @@ export function centredBands(lines: readonly TableLine[], columns: readonly Colu
     const isInMiddle = middle > left + 0.35 * (end - left) && middle < left + 0.65 * (end - left);
     return (
       others.length === 0 &&
-      /^\p{Lu}/u.test(atom.text) &&
+      BAND_START.test(atom.text) &&
       isInMiddle &&
       middle - (left + right) / 2 > LEAST_OFFSET * size
     );

@@ -52,8 +52,9 @@ export function liftGroupNames(
   if (rows.length === lines.length && !areAlike) return none;
   const groups: RowGroup[] = [];
   let start = 0;
-  // Such a row is a further line of the one above, and no first of a group.
+  // Such a row is a further line of the one above, and no first of a group. With numbers it is whole, as "männlich".
   const goesOn = (row: number) =>
+    !rows[row].atoms.some(({ text }) => isNumeric(text)) &&
     rows[row].atoms.some(
       (atom) => /^\p{Ll}/u.test(atom.text) && rows[row - 1]?.atoms.some((above) => sharedWidth(above, atom) > 0),
     );

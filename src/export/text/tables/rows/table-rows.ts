@@ -327,11 +327,14 @@ export function isBand({ atoms }: TableLine, above: TableLine | undefined, colum
   return isCentred && (atom.left > columns[0][1] || isIndented) && !goesOn;
 }
 
+/** As in "Männer" and "2. Semester": the name of the rows below it. */
+export const BAND_START = /^(?:\d{1,2}\. )?\p{Lu}/u;
+
 /** Whether a text stands alone on its line, in a column of numbers: then it names the rows below it too. */
 export function isAmongNumbers(line: TableLine, below: TableLine | undefined, columns: readonly Column[]): boolean {
   const [atom] = line.atoms;
   const next = below?.atoms.filter((other) => overlaps(other, atom)) ?? [];
-  const isWord = /^\p{Lu}.*\p{L}{2}$/u.test(atom.text) && !isUnit(atom.text);
+  const isWord = BAND_START.test(atom.text) && /\p{L}{2}$/u.test(atom.text) && !isUnit(atom.text);
   return columns.length > 2 && isAlone(line, columns) && isWord && next.length > 0 && next.every(isNumber);
 }
 
