@@ -142,6 +142,7 @@ test('an image moves with quick key presses, is cropped, shown whole and replace
   await page.mouse.up();
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: /zugeschnitten$/ }).waitFor();
+  await page.getByText(/^Der abgeschnittene Teil bleibt/).waitFor();
   expect((await frame()).slice(4)).toEqual([205, 500]);
 
   await page.getByRole('button', { name: 'Zuschneiden' }).click();

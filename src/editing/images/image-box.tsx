@@ -5,6 +5,7 @@ import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } fr
 import type { ImagePlacement } from '../../pdf/content/image-placements.ts';
 import { type Matrix, multiplyMatrix, scaleAboutPoint, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { classes } from '../../ui/controls/classes.ts';
+import { notify } from '../../ui/notify.ts';
 import { useSecondFinger } from '../../ui/use-second-finger.ts';
 import { CropOverlay } from './crop-overlay.tsx';
 import { cropFromScreen } from './crop-rect.ts';
@@ -137,6 +138,8 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
     select(frameCenter(frame));
     const label = rect ? 'Bild zuschneiden' : 'Zuschnitt aufheben';
     pageImages.edit(image, label, { crop: rect }, { ...image, clip: rect, frame });
+    // An identity card that is cropped to its name would still go out whole.
+    if (rect) notify.info('Der abgeschnittene Teil bleibt in der Datei. „Ganzes Bild zeigen“ holt ihn zurück.');
   };
 
   if (isCropping && isSelected) {
