@@ -139,8 +139,10 @@ function hiddenTextOf(page: PDFPage): string {
 }
 
 /** With the address of each; nobody sees it, and without it a link is none. */
-function linksOf(doc: PDFDocument): { link: PDFDict; text: string; holders: (PDFDict | undefined)[] }[] {
-  return allAnnots(doc).flatMap((link) => {
+export function linksIn(
+  annots: readonly PDFDict[],
+): { link: PDFDict; text: string; holders: (PDFDict | undefined)[] }[] {
+  return annots.flatMap((link) => {
     const action = hasName(link, 'Subtype', 'Link') ? dictAt(link, 'A') : undefined;
     const holders = [action, dictAt(action, 'F')];
     const parts = holders.flatMap((holder) => ['URI', 'F', 'UF'].map((key) => textOfString(entryAt(holder, key))));
@@ -233,7 +235,7 @@ export async function clearRepeatedWords(
   readText: (pageIndex: number) => Promise<string>,
   also: readonly string[],
 ): Promise<{ places: string[]; linksRemoved: number }> {
-  const links = linksOf(doc);
+  const links = linksIn([...allAnnots(doc)]);
   const entries = entriesOf(doc, new Set(links.flatMap(({ holders }) => holders)));
   const names = destinationNames(doc);
   const states = buttonStates(doc);

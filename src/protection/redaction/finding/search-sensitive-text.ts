@@ -16,8 +16,10 @@ import { sparingNeighbours } from '../tight-lines.ts';
 import { findAcrossPages } from './across-pages.ts';
 import { withCells } from './cell-breaks.ts';
 import { readCells } from './cell-lines.ts';
+import { findInLinks } from './link-targets.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
+import { findInAddresses, spokenAddress } from './printed-addresses.ts';
 import {
   findMisreadIbans,
   findRecognisedTerms,
@@ -139,7 +141,8 @@ export async function searchSensitiveText(
     const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>, inCells = text) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
       const own = request && (await findHitsInWorker(request, signal));
-      return findSensitiveMatches(inCells, patternIds, terms, own, undivided);
+      const found = findSensitiveMatches(inCells, patternIds, terms, own, undivided);
+      return mergeOverlaps([...found, ...findInAddresses(text, terms)]);
     };
     for (const typed of typedTexts(doc, pageNumber - 1)) {
       const [first] = await find(typed.text);
@@ -167,14 +170,31 @@ export async function searchSensitiveText(
     const columnMatches = mergeOverlaps([...inColumns, ...recognisedIn(columns.text)]);
     const inRows = (items: readonly PageTextItem[]) => indexTextItems(besideEachOther(items));
     const rowMatches = kind === 'recognised' ? findRecognisedTerms(inRows(words).text, terms) : [];
-    if (matches.length + columnMatches.length + rowMatches.length === 0) continue;
+    const addLinks = (marked: readonly Quad[]) => {
+      for (const [index, { quad, found }] of findInLinks(doc, pageNumber - 1, patternIds, terms, marked).entries()) {
+        const { label, match } = found;
+        result.hits.push({
+          key: `${pageNumber}:link${index}`,
+          pageNumber,
+          label,
+          masked: maskMatch(match),
+          quads: [quad],
+        });
+        hitTexts.push(match, spokenAddress(match));
+      }
+    };
+    if (matches.length + columnMatches.length + rowMatches.length === 0) {
+      addLinks([]);
+      continue;
+    }
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placedItems = await placedWords(page);
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
     const hits: SensitiveHit[] = [];
     const add = (key: string, where: PageText, found: readonly SensitiveMatch[]) => {
       for (const { start, end, label, match } of found) {
-        hitTexts.push(where.text.slice(start, end));
+        const text = where.text.slice(start, end);
+        hitTexts.push(text, spokenAddress(text));
         const quads = sparingNeighbours(rangeQuads(where, start, end, MARGIN), placedItems);
         hits.push({ key: `${pageNumber}:${key}${start}`, pageNumber, label, masked: maskMatch(match), quads });
       }
@@ -183,6 +203,7 @@ export async function searchSensitiveText(
     add('column', indexTextItems(byColumn(placedItems)), columnMatches);
     if (rowMatches.length > 0) add('row', inRows(placedItems), rowMatches);
     result.hits.push(...withoutParts(hits));
+    addLinks(hits.flatMap(({ quads }) => quads));
   }
   result.missingTerms = missingTerms(terms, hitTexts);
   return result;

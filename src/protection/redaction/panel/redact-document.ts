@@ -107,7 +107,8 @@ async function warnOfRemains(name: string, report: RedactionReport): Promise<voi
   const advice = [
     readable,
     masked.length > 0 && `Es geht um ${listWithMore(masked, 5)}.`,
-    readable && '„Suchen und markieren“ findet auch diese Stellen.',
+    readable &&
+      '„Suchen und markieren“ findet auch diese Stellen, Formen wie „Müllers“ aber nur in einer eigenen Zeile.',
     remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
     report.fileName !== name && 'Der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
   ].filter(Boolean);
