@@ -171,7 +171,8 @@ export const endsWithScale = (rows: readonly (readonly Atom[])[]) =>
  * too, but its rows fill all columns.
  */
 export function holdsAxis(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
-  if (columns.length > 2 && rows.every(({ length }) => length === columns.length)) return false;
+  // A single text goes on with the one above it.
+  if (columns.length > 2 && rows.every(({ length }) => length === 1 || length === columns.length)) return false;
   return columns.some(([left, right]) => {
     const numbers = rows.flatMap((atoms) => {
       const atom = atoms.find((other) => other.right > left && other.left < right);

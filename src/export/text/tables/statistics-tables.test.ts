@@ -106,3 +106,47 @@ test('the number of a polling district stays with its name below a heading over 
   ]);
   expect(rows[1]).toBe('01 Rathaus|211|4,2');
 });
+
+test('years at the left of wide columns stay with their numbers where the column of units has no name', () => {
+  const row = (y: number, name: string, unit: string, ...values: string[]): Row => [
+    y,
+    [name, 50],
+    [unit, 160],
+    ...values.map((text, index): LineText => [text, 290 + 70 * index - 5 * text.length]),
+  ];
+  const { rows } = tableOf([
+    [700, ['Kennzahlen', 50], ['2021', 225], ['2022', 295], ['2023', 365]],
+    row(688, 'Umsatz', 'Mio. €', '2.293', '5.384', '8.193'),
+    row(676, 'Ergebnis', 'Mio. €', '802', '853', '1.040'),
+    row(664, 'Quote', '%', '25,0', '20,6', '35,2'),
+  ]);
+  expect(rows.slice(0, 2)).toEqual(['Kennzahlen||2021|2022|2023', 'Umsatz|Mio. €|2.293|5.384|8.193']);
+});
+
+test('a league whose points fall evenly is a table, though the names of some clubs take two lines', () => {
+  const clubs = ['SV Nord', 'TSV Altdorf', 'FC Weiß', 'SG Tal', 'TuS Waldau', 'ASV Reh'];
+  const { rows } = tableOf([
+    [700, ['Platz', 50], ['Verein', 90], ['Tore', 180], ['Punkte', 230]],
+    ...clubs.flatMap((club, index): Row[] => {
+      const y = 684 - 28 * index;
+      const own: Row = [y, [`${index + 1}.`, 50], [club, 90], [`${45 + index}:16`, 180], [`${40 - 3 * index}`, 240]];
+      return index % 2 ? [own] : [own, [y - 12, ['Eintracht', 90]]];
+    }),
+  ]);
+  expect(rows?.slice(0, 3)).toEqual([
+    'Platz|Verein|Tore|Punkte',
+    '1.|SV Nord Eintracht|45:16|40',
+    '2.|TSV Altdorf|46:16|37',
+  ]);
+});
+
+test('a heading that goes on with "für" stays whole above the hours that name its columns', () => {
+  const { rows } = tableOf([
+    [700, ['Einkommen', 50], ['Beitrag für das 1. Kind', 157.5]],
+    [688, ['25 Std.', 147], ['35 Std.', 197], ['45 Std.', 247]],
+    [676, ['bis 30.000', 50], ['15,74', 150], ['21,86', 200], ['31,47', 250]],
+    [664, ['bis 40.000', 50], ['22,11', 150], ['43,16', 200], ['47,24', 250]],
+    [652, ['bis 50.000', 50], ['37,23', 150], ['54,62', 200], ['65,70', 250]],
+  ]);
+  expect(rows[0]).toBe('Einkommen|Beitrag für das 1. Kind||');
+});

@@ -68,13 +68,13 @@ function leadingNumber(piece: FlowPiece, index: number, pieces: readonly FlowPie
   return [{ seam, left, right, size, number, next: texts[count], isFirst: index === 0, pieces }];
 }
 
-/** Begins with the number of its row, as in "1. TSV Nord"; in "6 %" it has its unit. */
+/** Begins with the number of its row, as in "1. TSV Nord"; in "6 %" it has its unit, and "14 – 15" is a class. */
 const isCounted = ({ words, text }: FlowPiece) =>
   words.length > 1 &&
   !(words.length === 2 && UNIT.test(words[1].text)) &&
   !DATE.test(text) &&
   /^\d{1,3}\.?$/.test(words[0].text) &&
-  !/^\d{3}(?:[.,]|$)/.test(words[1].text);
+  !/^(?:\d{3}(?:[.,]|$)|[-–—]$)/.test(words[1].text);
 
 const NARROWER_THAN_BLANK = 0.9;
 

@@ -31,6 +31,9 @@ const LONGEST_PLACEHOLDER = 4;
 /** Directly below the names of all columns. */
 const FEWEST_NAMED_VALUES = 3;
 
+/** A sign that something applies to a row. */
+const APPLIES = /^[×xX✓✔●]$/;
+
 /** The first line of the name of a class, as in "18 bis" above "64". */
 const OPEN_CLASS = /\d (?:bis|bis unter|und|to|to under|and|or)$/i;
 
@@ -50,6 +53,7 @@ function holdsData(
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
   if (endsClasses(line, above)) return false;
+  if (above?.atoms.length === columns.length && others.some(({ text }) => APPLIES.test(text))) return true;
   // As in "31.12.2022" above amounts.
   const namesAmounts = (atom: Atom) => {
     const next = below.find((line) => line.atoms.some((other) => sharedWidth(other, atom) > 0));

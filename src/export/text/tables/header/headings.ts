@@ -9,6 +9,10 @@ import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from
 import { areAligned, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
 import { areColumnNumbers } from './names-or-values.ts';
 
+/** No name of a column begins with it, as the end of "Beitrag für das 1. Kind" does. */
+const LINKING_WORD =
+  /^(?:für|der|die|das|des|dem|von|vom|und|oder|mit|ohne|nach|im|in|am|an|auf|zu|zur|zum|aus|bei|for|of|the|and|or|by|with|to|on|from) /;
+
 /**
  * Headings of neighbouring columns can stand as close as the words of one. They are several where each stands exactly
  * above its column, with more than a blank between them. Where nothing below names these, it is enough that one of them
@@ -17,13 +21,15 @@ import { areColumnNumbers } from './names-or-values.ts';
 export function partHeadings(lines: readonly TableLine[], columns: readonly Column[], blank: number): TableLine[] {
   const named = new Set<number>();
   // As in "1,000 acres" and "in 1 000": in the middle of its columns, and its words begin and end elsewhere than they do.
-  const isOneName = (atom: Atom, [first, last]: [number, number]) => {
+  const isOneName = (atom: Atom, [first, last]: [number, number], canBeOne: boolean) => {
     const off = middleOf(atom) - (columns[first][0] + columns[last][1]) / 2;
     const areBlanks = atom.words.every(
       ({ left }, index) => index === 0 || (left - atom.words[index - 1].right) / atom.size < WIDER_THAN_BLANK * blank,
     );
     const isOwn = (part: Atom, index: number) => isAligned(part, columns[first + index]);
-    return Math.abs(off) < 0.5 * atom.size && areBlanks && !cutAtColumns(atom, columns).some(isOwn);
+    const parts = cutAtColumns(atom, columns);
+    const isWhole = parts.some(({ text }, index) => index > 0 && LINKING_WORD.test(text));
+    return Math.abs(off) < 0.5 * atom.size && areBlanks && (isWhole || (canBeOne && !parts.some(isOwn)));
   };
   // As "Grade 4" and "Grade 8", each above a number and its error.
   const areGroups = ({ atoms }: TableLine) => {
@@ -45,7 +51,7 @@ export function partHeadings(lines: readonly TableLine[], columns: readonly Colu
       if (first === last || atom.words.length < under.length || (isOfGroups && areNumberedNames(line.atoms)))
         return atom;
       const isInBrackets = /^\([^()]*\)$/.test(atom.text);
-      if (isInBrackets || (canBeOne && isOneName(atom, [first, last]))) return atom;
+      if (isInBrackets || isOneName(atom, [first, last], canBeOne)) return atom;
       if (under.some((column) => named.has(column))) {
         const parts = cutAtColumns(atom, columns);
         const isOwn = (part: Atom, index: number) =>

@@ -8,6 +8,7 @@ import type { TableLine } from '../rows/table-rows.ts';
 import { type Column, columnsUnder } from '../table-columns.ts';
 import { columnsBelowNames, columnsOver, columnsOverRepeated } from './headed-columns.ts';
 import { findHeadings, partHeadings } from './headings.ts';
+import { isNumber } from './names-or-values.ts';
 
 /**
  * The columns without the headings over several of them, which can reach into the gaps: as wide as what stands below the
@@ -60,6 +61,48 @@ function withNames(header: readonly TableLine[], columns: readonly Column[]): re
   });
 }
 
+/** Of the texts in a column. */
+const LEAST_SHARE_OF_NUMBERS = 0.6;
+
+/**
+ * The same where a column of units or the like has no name: as many names as columns of numbers, behind that of the rows,
+ * belong to these.
+ */
+function withNumbersNamed(
+  header: readonly TableLine[],
+  body: readonly TableLine[],
+  allColumns: readonly Column[],
+): readonly Column[] | undefined {
+  const [first, ...names] = fullestNames(header);
+  const columns = ownColumns([], body, allColumns);
+  const holdsNumbers = (_: Column, column: number) => {
+    const texts = body.flatMap(({ atoms }) =>
+      atoms.length > 1 ? atoms.filter((atom) => columnsUnder(atom, columns)[0] === column) : [],
+    );
+    return texts.filter(isNumber).length > LEAST_SHARE_OF_NUMBERS * texts.length;
+  };
+  const start = columns.findIndex(holdsNumbers);
+  const numbers = columns.slice(start);
+  if (
+    start < 2 ||
+    names.length !== numbers.length ||
+    !numbers.every((column, index) => holdsNumbers(column, start + index))
+  )
+    return undefined;
+  const isBeside = (name: Atom, index: number) =>
+    name.left > columns[start + index - 1][1] && name.left < numbers[index][1] && name.right > columns[0][1];
+  if (first.left > columns[0][1] || !names.every(isBeside)) return undefined;
+  return columns.map(([left, right], column): Column => {
+    const name = names[column - start];
+    return name
+      ? [
+          Math.min(left, name.left),
+          Math.max(right, Math.min(name.right, names[column - start + 1]?.left ?? name.right)),
+        ]
+      : [left, right];
+  });
+}
+
 export interface Header {
   /** From top to bottom, each with the lines of its texts by column. */
   rows: string[][][];
@@ -73,7 +116,8 @@ export function readHeader(
   rulings: Barriers | undefined,
   blank: number,
 ): Header {
-  const columns = withNames(allLines, ownColumns(allLines, body, allColumns));
+  const columns =
+    withNumbersNamed(allLines, body, allColumns) ?? withNames(allLines, ownColumns(allLines, body, allColumns));
   const lines = partHeadings(allLines, columns, blank);
   // From the bottom: what has nothing below it stands directly above the columns.
   const heights = columns.map(() => 0);
