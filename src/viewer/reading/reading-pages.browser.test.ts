@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { openRenderDocument } from '../../pdf/render-document.ts';
+import { makeXfaForm, xfaField, xfaItems, xfaWith } from '../../pdf/xfa/xfa-fixture.ts';
 import { A5, makePages } from '../view-fixture.tsx';
 import { loadReadingPages, type ReadingPage, readFilledPage } from './reading-pages.ts';
 
@@ -60,5 +61,29 @@ test('entries stand beside their labels, also those that are typed and not yet s
     '☒ ledig',
     '☐ verheiratet',
     'Seite 1',
+  ]);
+});
+
+test('a dynamic form is read with its entries', async () => {
+  const caption = (text: string) => `<caption reserve="30mm"><value><text>${text}</text></value></caption>`;
+  const text = '<draw name="hinweis" w="60mm" h="9mm"><value><text>Bitte ausfüllen</text></value></draw>';
+  const hidden = '<draw w="60mm" h="9mm" presence="invisible"><value><text>Nur intern</text></value></draw>';
+  const fields = [
+    xfaField('plz', caption('PLZ')),
+    xfaField('art', caption('Wohnung'), '<choiceList/>').replace(
+      '</field>',
+      `${xfaItems(['Miete', 'Eigentum'])}</field>`,
+    ),
+    xfaField('hund', caption('Hund'), '<checkButton/>').replace('</field>', `${xfaItems(['1', '0'])}</field>`),
+  ];
+  const data = '<plz>01067</plz><art>Eigentum</art><hund>1</hund>';
+  const proxy = await openRenderDocument(await makeXfaForm(xfaWith(text + hidden + fields.join(''), data)));
+  const { blocks } = await readFilledPage(proxy, 1);
+  expect(blocks.map(({ text }) => text)).toEqual([
+    'Köln',
+    'Bitte ausfüllen',
+    'PLZ 01067',
+    'Wohnung Eigentum',
+    'Hund ☒',
   ]);
 });

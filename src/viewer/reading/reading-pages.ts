@@ -28,6 +28,10 @@ const AHEAD = 4;
 
 /** The blocks of a page with what was entered there. */
 export async function readFilledPage(proxy: PDFDocumentProxy, page: number): Promise<Omit<ReadingPage, 'damaged'>> {
+  if ((await proxy.getPage(page)).isPureXfa) {
+    const { readXfaBlocks } = await import('./xfa-blocks.ts');
+    return { blocks: await readXfaBlocks(proxy, page), isBare: false };
+  }
   let isBare = false;
   const blocks = await readPageBlocks(proxy, page, (items, own) => {
     isBare = !items.some(({ str }) => str.trim());
