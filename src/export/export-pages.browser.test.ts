@@ -153,6 +153,33 @@ test('answers are told by their ticks, however these are drawn', async () => {
   }
 });
 
+test('entries of a form stay beside their labels in HTML, whether the page or the field draws the boxes around them', async () => {
+  const entries = [
+    'Anna Maria Groß',
+    'Lange Straße 12 b',
+    '04109 Leipzig Mitte',
+    '24. Dezember 1999',
+    'Fußball für Kinder',
+  ];
+  const labels = ['Name', 'Straße', 'Wohnort', 'Geburtstag', 'Abteilung'];
+  for (const isDrawnByPage of [true, false]) {
+    const rowAt = (row: number) => 700 - 24 * row;
+    const box = (row: number) => (isDrawnByPage ? `248 ${rowAt(row) - 7} 204 21 re S ` : '');
+    const content = labels.map((label, row) => textAt(label, 60, rowAt(row)) + box(row)).join('');
+    const pdf = await pdfOf([{ content }], (doc) => {
+      for (const [row, entry] of entries.entries()) {
+        const field = doc.getForm().createTextField(`Feld${row}`);
+        field.setText(entry);
+        const place = { x: 250, y: rowAt(row) - 5, width: 200, height: 17 };
+        field.addToPage(doc.getPage(0), { ...place, borderWidth: isDrawnByPage ? 0 : 1 });
+      }
+    });
+    const html = new TextDecoder().decode((await exported(pdf, 'html')).bytes);
+    const text = html.replace(/<[^>]+>/g, ' ').replace(/&emsp;|\s+/g, ' ');
+    for (const [row, label] of labels.entries()) expect(text.replace(/ +/g, ' ')).toContain(`${label} ${entries[row]}`);
+  }
+});
+
 test('letters that an outline makes bold are bold', async () => {
   const heavy = `q 2 Tr 0.4 w ${textAt('Wichtiger Hinweis', 60, 700)} Q`;
   const pdf = await pdfOf([{ content: heavy + textAt('Der Zähler wird getauscht.', 60, 680) }]);

@@ -2,7 +2,9 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { fieldRects } from '../../forms/fields/field-style.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { type Barriers, findRulings } from '../../pdf/text/tables/rulings.ts';
 import { removeHiddenLayers } from '../../protection/sanitising/remove-hidden-layers.ts';
@@ -15,9 +17,9 @@ import { nameLetterVariants } from './letter-variants.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
 
 /** Only for keeping the texts of table cells apart, so an export goes on without them. */
-export function rulingsOrNone(doc: PDFDocument, pageNumber: number): Barriers | undefined {
+export function rulingsOrNone(doc: PDFDocument, pageNumber: number, fields?: Rect[]): Barriers | undefined {
   try {
-    return findRulings(doc, pageNumber - 1);
+    return findRulings(doc, pageNumber - 1, fields);
   } catch (error) {
     console.warn(error);
   }
@@ -69,8 +71,10 @@ export function withAllText<Result>(
       if (!(error instanceof PdfError)) throw error;
     });
     if (doc?.getPageCount() !== proxy.numPages) return use(proxy);
+    // The copy has none.
+    const fields = new Map(job.pageNumbers.map((number) => [number, fieldRects(doc.getPage(number - 1))]));
     return withTextCopy(proxy, job, { doc }, (copy) =>
-      use(copy, (pageNumber) => rulingsOrNone(doc, pageNumber), proxy),
+      use(copy, (pageNumber) => rulingsOrNone(doc, pageNumber, fields.get(pageNumber)), proxy),
     );
   });
 }

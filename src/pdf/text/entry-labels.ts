@@ -226,8 +226,9 @@ function textBehind<Item extends PageTextItem>(entry: Item, own: readonly Item[]
 }
 
 /**
- * Fields have their text a little above or below that of the line they stand in. It gets the height of that line, and
- * so do further lines of the same entry. The first `ownCount` items are the page's own.
+ * Fields have their text a little above or below that of the line they stand in. It gets the height of that line and
+ * follows its label, as if it had been written there, and so do further lines of the same entry: what is written after
+ * all labels looks like a column of its own. The first `ownCount` items are the page's own.
  */
 export function withLevelEntries<Item extends PageTextItem>(items: readonly Item[], ownCount: number): Item[] {
   const own = items.slice(0, ownCount);
@@ -236,25 +237,28 @@ export function withLevelEntries<Item extends PageTextItem>(items: readonly Item
     entries.filter(([{ str }]) => str.trim()),
     own,
   );
-  let above: { item: Item; rise: number } | undefined;
-  const riseOf = (item: Item, place: EntryPlace<Item> | undefined) => {
+  const inOrder = new Map(own.map((item) => [item, [item]]));
+  const rest: Item[] = [];
+  let above: { item: Item; rise: number; order: Item[] } | undefined;
+  const placeOf = (item: Item, place: EntryPlace<Item> | undefined) => {
     const pitch = above ? (baselineOf(above.item) - baselineOf(item)) / textSize(item) : 0;
-    if (above && pitch > 0 && pitch < WIDEST_PITCH && Math.abs(startOf(above.item) - startOf(item)) < 1)
-      return above.rise;
-    if (place?.kind === 'names') return 0;
+    if (above && pitch > 0 && pitch < WIDEST_PITCH && Math.abs(startOf(above.item) - startOf(item)) < 1) return above;
+    if (place?.kind === 'names') return { rise: 0, order: rest };
     const beside = place && areLevel(place.item, item) ? place.item : textBehind(item, own);
-    return beside ? baselineOf(beside) - baselineOf(item) : 0;
+    if (!beside) return { rise: 0, order: rest };
+    return { rise: baselineOf(beside) - baselineOf(item), order: inOrder.get(beside) ?? rest };
   };
-  return [
-    ...own,
-    ...entries.map((entry) => {
-      const [item] = entry;
-      if (!item.str.trim() || isTurned(item)) return item;
-      const rise = riseOf(item, places.get(entry));
-      above = { item, rise };
-      return rise ? { ...item, transform: item.transform.with(5, baselineOf(item) + rise) } : item;
-    }),
-  ];
+  for (const entry of entries) {
+    const [item] = entry;
+    if (!item.str.trim() || isTurned(item)) {
+      (above?.order ?? rest).push(item);
+      continue;
+    }
+    const { rise, order } = placeOf(item, places.get(entry));
+    above = { item, rise, order };
+    order.push(rise ? { ...item, transform: item.transform.with(5, baselineOf(item) + rise) } : item);
+  }
+  return [...[...inOrder.values()].flat(), ...rest];
 }
 
 /** Most boxes to tick stand before their words. Others answer what stands before them. */

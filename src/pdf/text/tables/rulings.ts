@@ -6,9 +6,10 @@ import { operandNumber, operandsMatrix } from '../../content/operands.ts';
 import { decodeStreamBytes, readPageContent } from '../../content/page-content.ts';
 import { findPlacedForms } from '../../content/placed-forms.ts';
 import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../../geometry/matrix.ts';
-import { type Box, boundingBox } from '../../geometry/rect.ts';
+import { type Box, boundingBox, type Rect } from '../../geometry/rect.ts';
 import { dictAt } from '../../objects/dict-entries.ts';
 import { type ChartShapes, findCharts } from './charts.ts';
+import { withoutFieldBoxes } from './field-boxes.ts';
 
 /** `at` is the y of a horizontal or the x of a vertical line; `from` ≤ `to` is its extent. In points, y upwards. */
 export interface RulingLine {
@@ -151,10 +152,11 @@ function segmentBetween([x1, y1]: Point, [x2, y2]: Point): Segment {
   return { x1, y1, x2, y2 };
 }
 
-/** The ruling lines of a page; the page index counts from 0. */
-export function findRulings(document: PDFDocument, pageIndex: number): Rulings {
+/** The ruling lines of a page, without the boxes around single `fields`; the page index counts from 0. */
+export function findRulings(document: PDFDocument, pageIndex: number, fields: readonly Rect[] = []): Rulings {
   const page = document.getPage(pageIndex);
-  return readRulings(document, page, parseContentOps(readPageContent(document, page)));
+  const ops = parseContentOps(readPageContent(document, page));
+  return readRulings(document, page, ops, withoutFieldBoxes(readShapes(document, page, ops), fields));
 }
 
 /** What the page and the form objects on it draw; `start` is what everything is drawn through. */
