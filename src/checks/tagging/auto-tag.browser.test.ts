@@ -1,6 +1,7 @@
 import { type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
 import { expectSoundChange } from '../../../scripts/judges/changed-document.ts';
+import { drawnPage } from '../../../scripts/judges/drawn-page.ts';
 import { popplerStructure, readTaggedPage } from '../../../scripts/judges/tagged-text.ts';
 import { removeLink } from '../../annotations/links/links.ts';
 import { stampWatermark } from '../../editing/marks/page-marks.ts';
@@ -70,6 +71,51 @@ test.each([
   expect(page.outline).toEqual(outline);
   expect(page.ids).toHaveLength(1);
   expect(failed).toEqual([]);
+});
+
+test('a page printed as one form, in which another holds half of it, has its headings and paragraphs', async () => {
+  const doc = await documentOf('q .5 0 0 .5 100 100 cm /Whole Do Q');
+  const { context } = doc;
+  const [page] = doc.getPages();
+  const own = pageResources(page)!;
+  const [Helvetica, Bold] = ['F', 'B'].map((name) => dictAt(own, 'Font')!.get(PDFName.of(name))!);
+  const gradient = {
+    PatternType: 2,
+    Shading: {
+      ShadingType: 2,
+      ColorSpace: 'DeviceRGB',
+      Coords: [0, 0, 600, 0],
+      Function: { FunctionType: 2, Domain: [0, 1], C0: [1, 0, 0], C1: [0, 0, 1], N: 1 },
+    },
+  };
+  const group = { Type: 'Group', S: 'Transparency', I: true };
+  const form = (content: string, resources: object) =>
+    context.register(
+      context.stream(
+        content,
+        literal(context, { Subtype: 'Form', BBox: [0, 0, 600, 842], Group: group, Resources: resources }) as never,
+      ),
+    );
+  // Their names mean other fonts than on the page, and than in each other.
+  const half = form(
+    show('Antrag', 50, 600, 'F 20') + show('Der Antrag liegt seit drei Wochen beim Amt.', 50, 570, 'B 10'),
+    { Font: { F: Bold, B: Helvetica } },
+  );
+  const whole = form(
+    `/Pattern cs /P0 scn 300 650 200 100 re f 0 g ${show('Bericht', 50, 780, 'B 24')}${show('Diese Woche hat das Amt wieder alle Briefe gelesen.', 50, 740)}/Half Do`,
+    { Font: { F: Helvetica, B: Bold }, Pattern: { P0: gradient }, XObject: { Half: half } },
+  );
+  dictAt(own, 'XObject')!.set(PDFName.of('Whole'), whole);
+  const { page: tagged, failed, before, bytes } = await repair(doc);
+  expect(tagged.outline).toEqual([
+    'H1 Bericht',
+    'P Diese Woche hat das Amt wieder alle Briefe gelesen.',
+    'H1 Antrag',
+    'P Der Antrag liegt seit drei Wochen beim Amt.',
+  ]);
+  expect(failed).toEqual([]);
+  const [old, now] = [await drawnPage(before.bytes, 1), await drawnPage(bytes, 1)];
+  expect(now.pixels.every((pixel, index) => pixel === old.pixels[index])).toBe(true);
 });
 
 test('page numbers become artifacts; a scan lacks text, a page that is empty but for its number does not', async () => {
@@ -159,6 +205,24 @@ test('a number before a large line makes no list of it, but lines of one size th
   ]);
 });
 
+test('the heading of a chapter and that of its first section are no table', async () => {
+  const { page } = await repair(
+    await documentOf(
+      [
+        show('2', 50, 700, 'B 16') + show('Befund', 74, 700, 'B 16'),
+        show('2.1', 50, 676, 'B 13') + show('Risse', 78, 676, 'B 13'),
+        ...[
+          'Es fanden sich drei Risse in',
+          'der Mauer an der Nordseite und',
+          'einer, der vom Sockel bis zur',
+          'Krone der Mauer reicht.',
+        ].map((text, row) => show(text, 50, 656 - 12 * row)),
+      ].join(''),
+    ),
+  );
+  expect(page.outline.map((line) => line.replace(/ Es.*/, ''))).toEqual(['H1 2 Befund', 'H2 2.1 Risse', 'P']);
+});
+
 test('half transparent text is read where it stands, a letterhead and the labels of a drawing are not', async () => {
   const text = (...lines: [string, number][]) => lines.map(([line, y]) => show(line, 50, y)).join('');
   const doc = await documentOf(
@@ -177,7 +241,8 @@ test('half transparent text is read where it stands, a letterhead and the labels
   const { page, failed } = await repair(doc);
   expect(page.outline).toEqual([
     'P Der Anfang des Textes steht hier.',
-    expect.stringMatching(/^P Das hier ist .* Absatz\.$/),
+    'P Das hier ist in der Mitte blass gedruckt,',
+    'P und es hat noch einen Absatz.',
     'P Und das ist sein Ende.',
   ]);
   expect(failed).toEqual([]);

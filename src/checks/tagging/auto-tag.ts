@@ -14,6 +14,7 @@ import { HeadingLevels } from './heading-levels.ts';
 import { markPage, readPageSource } from './mark-page.ts';
 import { contentIdRemovals, dropOldMarks } from './old-marks.ts';
 import { addPageElements } from './page-elements.ts';
+import { unwrapPrintedText } from './printed-text.ts';
 import { formOwnersIn } from './text-in-forms.ts';
 import { TreeBuilder } from './tree-builder.ts';
 
@@ -50,6 +51,7 @@ export async function autoTag(
       const items = await itemsOf(index);
       await breathe();
       signal?.throwIfAborted();
+      unwrapPrintedText(page, items, runningKeys, (ops) => formOwners(index, ops));
       const source = readPageSource(page);
       const { content, ops } = source;
       const runs = interpretTextRuns(ops, pageFontResolver(doc, page));

@@ -35,9 +35,15 @@ function areasOf(
   return areas;
 }
 
+/** "2" above "2.1": the headings of a chapter and of its first section. */
+const isNumbering = (texts: readonly string[]) =>
+  texts.every((text) => /^\d{1,2}(?:\.\d{1,2})*\.?$/.test(text)) &&
+  texts.some((text, row) => row > 0 && text.startsWith(`${texts[row - 1].replace(/\.$/, '')}.`));
+
 function isList(table: TextTable): boolean {
   const isMark = (text: string) => !text.includes(' ') && (LIST_ITEM_START.test(`${text} `) || /^\p{Co}$/u.test(text));
-  return table.columns.length === 2 && columnTexts(table, 0).every(isMark);
+  const marks = columnTexts(table, 0);
+  return table.columns.length === 2 && (marks.every(isMark) || isNumbering(marks));
 }
 
 /** A table that stands in one column of the page shows only when that column is looked at alone. */

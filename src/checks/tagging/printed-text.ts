@@ -1,0 +1,49 @@
+/**
+ * Some programs draw a whole page as one form when they print it, or all of it that was half transparent. The form's
+ * content is put on the page itself, where each heading and paragraph can have its own tag.
+ */
+
+import type { PDFPage } from '@cantoo/pdf-lib';
+import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
+import { readPageContent } from '../../pdf/content/page-content.ts';
+import { findPlacedForms } from '../../pdf/content/placed-forms.ts';
+import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
+import { unwrapForms } from '../../pdf/content/unwrap-forms.ts';
+import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
+import { dictAt, hasName } from '../../pdf/objects/dict-entries.ts';
+import { MAX_FORM_DEPTH, pageResources } from '../../pdf/resources/stream-content.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { drawsText } from './form-contents.ts';
+import { readPageLayout } from './page-layout.ts';
+import type { FormOwners } from './text-in-forms.ts';
+
+const drawsForms = (page: PDFPage) => {
+  const objects = dictAt(pageResources(page), 'XObject');
+  return objects?.keys().some((key) => hasName(dictAt(objects, key.decodeText()), 'Subtype', 'Form')) ?? false;
+};
+
+/** `ownersFor` tells which forms hold text of the page, for the page's operations. */
+export function unwrapPrintedText(
+  page: PDFPage,
+  items: readonly PageTextItem[],
+  runningKeys: ReadonlySet<string>,
+  ownersFor: (ops: readonly ContentOp[]) => FormOwners,
+): void {
+  const { doc } = page;
+  for (let depth = 0; depth < MAX_FORM_DEPTH && drawsForms(page); depth++) {
+    const ops = parseContentOps(readPageContent(doc, page));
+    const resources = pageResources(page);
+    const withText = findPlacedForms(resources, ops).filter(({ op }) => drawsText(doc, op, resources));
+    if (withText.length === 0) return;
+    const runs = interpretTextRuns(ops, pageFontResolver(doc, page));
+    const { owners } = readPageLayout(runs, items, runningKeys, [], ownersFor(ops));
+    const isParted = ({ op }: { op: ContentOp }) => {
+      const owner = owners.get(ops.indexOf(op));
+      // One block gets one tag as it is.
+      return owner?.kind === 'form' ? owner.block === undefined : runs.length === 0;
+    };
+    const parted = withText.filter(isParted);
+    // Several pages on one sheet are read one after another, not across.
+    if ((runs.length === 0 && parted.length > 1) || !unwrapForms(page, parted)) return;
+  }
+}
