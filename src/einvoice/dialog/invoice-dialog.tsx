@@ -8,6 +8,7 @@ import { LabelledChoice, SelectField } from '../../ui/controls/labelled-choice.t
 import { SegmentedControl } from '../../ui/controls/segmented-control.tsx';
 import { TextField } from '../../ui/controls/text-input.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
+import { formatMediumDate } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { buildInvoice } from '../writing/build-invoice.ts';
 import { checkInvoiceDraft, type DraftPayment, type DraftProblem } from '../writing/invoice-draft.ts';
@@ -16,6 +17,7 @@ import { createInvoice } from './create-invoice.ts';
 import { type ErrorOf, FormSection, FULL } from './form-section.tsx';
 import {
   draftOf,
+  dueDateByTerms,
   FORMATS,
   goOnWithInvoice,
   type InvoiceForm,
@@ -69,6 +71,12 @@ function findWrongDates(form: HTMLFormElement): WrongDate[] {
     }));
 }
 
+function dueDateHint(form: InvoiceForm): string | undefined {
+  if (form.dueDate && form.dueDate < form.issueDate) return 'Das ist vor dem Rechnungsdatum.';
+  const byTerms = dueDateByTerms(form);
+  return byTerms && `Nach den Zahlungsbedingungen wäre es der ${formatMediumDate(byTerms)}.`;
+}
+
 function FactsSection(props: SectionProps) {
   const { form, change } = props;
   return (
@@ -85,7 +93,7 @@ function FactsSection(props: SectionProps) {
       <TextField
         label="Fällig am"
         // It stays where it was when the invoice gets a later date.
-        hint={form.dueDate && form.dueDate < form.issueDate ? 'Das ist vor dem Rechnungsdatum.' : undefined}
+        hint={dueDateHint(form)}
         {...DATE}
         {...bound(props, 'dueDate')}
       />

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { roundCents } from '../rules/cents.ts';
-import { nextInvoiceNumber } from './invoice-form.ts';
+import { dueDateByTerms, nextInvoiceNumber, startInvoiceForm } from './invoice-form.ts';
 
 test.each([
   ['RE-2024-0042', 'RE-2024-0043'],
@@ -16,4 +16,14 @@ test.each([
 test('halves of a cent go up, however they are stored', () => {
   const halves = [1.005, 2.675, 10.075, (42.5 * 19) / 100, (429_700_490.5 * 19) / 100];
   expect(halves.map(roundCents)).toEqual([1.01, 2.68, 10.08, 8.08, 81_643_093.2]);
+});
+
+test.each([
+  ['Zahlbar innerhalb von 14 Tagen ohne Abzug.', undefined],
+  ['14 Tage 2 % Skonto, 30 Tage netto', '2027-04-09'],
+  ['Innerhalb von 8 Tagen 2 % Skonto', undefined],
+  ['Sofort zahlbar', undefined],
+])('terms "%s" and the day an invoice is due say the same, or the form tells', (terms, told) => {
+  const form = { ...startInvoiceForm(), issueDate: '2027-03-10', dueDate: '2027-03-24', payment: { terms } };
+  expect(dueDateByTerms(form)?.toISOString().slice(0, 10)).toBe(told);
 });

@@ -37,7 +37,8 @@ export interface InvoiceForm extends Required<Omit<InvoiceDraft, 'lines' | 'note
 }
 
 const STORAGE_KEY = 'parvela.invoice';
-const DAYS_TO_PAY_MS = 14 * 24 * 60 * 60 * 1000;
+const DAY_MS = 24 * 60 * 60 * 1000;
+const DAYS_TO_PAY = 14;
 
 let madeLines = 0;
 
@@ -50,6 +51,23 @@ export function nextInvoiceNumber(last: string | undefined, year: number): strin
   const [, before, digits, after] = /^(.*?)(\d+)(\D*)$/s.exec(last ?? '') ?? [];
   if (!digits) return `RE-${year}-0001`;
   return before + String(BigInt(digits) + 1n).padStart(digits.length, '0') + after;
+}
+
+/** How many days the terms give for the whole amount; undefined when they don't say. */
+function daysToPay(terms = ''): number | undefined {
+  const days = Array.from(terms.matchAll(/(\d+) *Tagen?\b/gi), ([, count]) => Number(count));
+  // A single term for a discount doesn't tell when the rest is due.
+  return days.length === 0 || (days.length === 1 && /skonto/i.test(terms)) ? undefined : Math.max(...days);
+}
+
+/** The day that the terms lead to, when it isn't the one that stands in the form: both would be on the invoice. */
+export function dueDateByTerms({ issueDate, dueDate, payment }: InvoiceForm): Date | undefined {
+  const days = daysToPay(payment.terms);
+  // Noon, so that a change of the clocks doesn't reach another day.
+  const issued = Date.parse(`${issueDate}T12:00`);
+  if (!dueDate || days === undefined || Number.isNaN(issued)) return undefined;
+  const due = new Date(issued + days * DAY_MS);
+  return localIsoDate(due) === dueDate ? undefined : due;
 }
 
 /** The texts of a stored record; undefined when it is none. */
@@ -67,7 +85,7 @@ export function startInvoiceForm(now = new Date()): InvoiceForm {
     number: nextInvoiceNumber(textsOf(stored)?.lastNumber, now.getFullYear()),
     issueDate: localIsoDate(now),
     deliveryDate: localIsoDate(now),
-    dueDate: localIsoDate(new Date(now.getTime() + DAYS_TO_PAY_MS)),
+    dueDate: localIsoDate(new Date(now.getTime() + (daysToPay(payment?.terms) ?? DAYS_TO_PAY) * DAY_MS)),
     orderReference: '',
     buyerReference: '',
     note: '',
