@@ -8,6 +8,7 @@ test.each([
   ['CMEX10', '∑', '∑', -7.5],
   ['SymbolMT', '\uf0a3', '≤', 0],
   ['ABCDEF+OpenSymbol', '\uf0a8', '☐', 0],
+  ['ABCDEF+OpenSymbol', '\uf095', '•', 0],
   ['ZapfDingbats', '4', '✔', 0],
 ])('in %s, %j is %j', (name, str, text, y) => {
   expect(withFontSigns({ str, transform: [10, 0, 0, 10, 0, 0] }, { name })).toMatchObject({

@@ -13,6 +13,9 @@ function signFontName({ name = '' }: EngineFont): string {
   return family.replace(/^opensymbol/i, 'Wingdings').replace(/[- ]?(\d)$/, ' $1');
 }
 
+/** LibreOffice's bullet for lists that name none, in OpenSymbol. In Wingdings, a ten stands in its place. */
+const PLAIN_BULLET = '\uf095';
+
 /** TeX hangs the large signs of formulas below their baseline, which would put them into the line above. */
 const HANGING = /\b(?:CMEX|LMMathExtension)\d|\b(?:CMSY|LMMathSymbols)\d\S* √$/;
 /** In text sizes. */
@@ -34,6 +37,7 @@ export function withFontSigns<Item extends SignItem>(shown: Item, font: EngineFo
   const item = onBaseline(shown, font);
   const isRaised = Math.hypot(item.transform[2], item.transform[3]) < LARGEST_RAISED;
   if (isRaised && RAISED_RING.test(`${font.name} ${item.str}`)) return { ...item, str: '°' };
+  if (item.str.trim() === PLAIN_BULLET && /opensymbol/i.test(font.name ?? '')) return { ...item, str: '•' };
   const name = signFontName(font);
   const typed = isTypedSign(item.str, font)
     ? item.str.replace(/[!-\xff]/g, (letter) => symbolSign(letter.charCodeAt(0), name) ?? letter)

@@ -4,6 +4,7 @@ import type { PDFPageProxy } from 'pdfjs-dist';
 import { LOOSE_ACCENTS, letterUnderAccent } from '../pdf/text/loose-accents.ts';
 import { type PageTextItem, readTextContent } from '../pdf/text/page-text-items.ts';
 import { letterStops } from '../pdf/text/text-item-quad.ts';
+import { withNumberedFonts } from './numbered-fonts.ts';
 import { partUnknownLetters } from './plain-letters.ts';
 
 const LAST_ACCENT = new RegExp(`\\s*([${LOOSE_ACCENTS}])\\s*$`, 'u');
@@ -98,7 +99,7 @@ export async function readWholeWords(page: PDFPageProxy, exactly = false): Promi
       SPACED_LETTERS.test(str) ||
       partUnknownLetters(str).length > 1,
   );
-  if (!(isInPieces || exactly) || page.isPureXfa) return items;
+  if (!(isInPieces || exactly) || page.isPureXfa) return withNumberedFonts(items);
   const { measuredTextItems } = await import('../pdf/text/measured-text-items.ts');
-  return joinPieces(await measuredTextItems(page));
+  return withNumberedFonts(joinPieces(await measuredTextItems(page)));
 }

@@ -7,6 +7,7 @@ import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/
 import type { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
+import { withDroppedEnds } from '../numbered-fonts.ts';
 import { fontObjectOf } from './fonts/engine-fonts.ts';
 import { isTypedSign } from './fonts/export-fonts.ts';
 import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
@@ -166,7 +167,8 @@ export async function readPageLayers(
         ? takeBullets(texts, painted.shapes, { bare, height: seen.height, pixelsPerPoint })
         : texts;
       // Icons can't be written as text, so they go back into the picture.
-      const icons = [...seen.icons, ...seen.items.filter(isSign)];
+      const unknown = seen.icons.map((icon) => withDroppedEnds(icon, texts));
+      const icons = [...unknown, ...seen.items.filter(isSign)];
       for (const icon of icons) copyBox(glyphBoxOf(icon, seen.height, inked.pixelsPerPoint), inked, bare);
       if (icons.length > 0 || items.length > texts.length)
         drawn.context.putImageData(new ImageData(bare.data, bare.width, bare.height), 0, 0);

@@ -16,6 +16,7 @@ import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { withMarksInLine, withNotesApart, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { readTickBoxes } from '../layout/signs/tick-boxes.ts';
+import { holdUnknownWords } from '../numbered-fonts.ts';
 import { isReadable, plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';
@@ -74,8 +75,9 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
 const withBlanks = (text: string) => text.replace(/ *([☐☒]) */g, ' $1 ').replace(/^ (?=[☐☒])|(?<=[☐☒]) $/gm, '');
 
 /** `own` is the document without its entries, where `page` is of a copy with them. */
-export async function plainPageText(page: PDFPageProxy, own?: PDFDocumentProxy): Promise<string> {
+export async function plainPageText(page: PDFPageProxy, own?: PDFDocumentProxy, leftOut?: LeftOut): Promise<string> {
   const words = await readWholeWords(page);
+  if (holdUnknownWords(words)) leftOut?.noteUnreadable(page.pageNumber);
   const fonts = await readFonts(page, words);
   const items = words.map((item) => withFontSigns(item, fonts.get(item.fontName)));
   const matrix = seenMatrix(page.getViewport({ scale: 1 }));
@@ -97,15 +99,17 @@ export async function plainPageText(page: PDFPageProxy, own?: PDFDocumentProxy):
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {
   return withAllText(job, async (proxy, _, own) => {
+    const leftOut = new LeftOut();
     const texts = await mapPages(proxy, job, async (page) => ({
       number: page.pageNumber,
-      text: await plainPageText(page, own === proxy ? undefined : own),
+      text: await plainPageText(page, own === proxy ? undefined : own, leftOut),
     }));
     const content = texts.map(({ number, text }) => `--- Seite ${number} ---\n${text}\n`).join('\n');
     return {
       name: `${job.baseName}.txt`,
       blob: await largeBlobOf(content, 'text/plain;charset=utf-8'),
       notice: texts.some(({ text }) => text) ? undefined : NO_TEXT_NOTICE,
+      changes: leftOut.changes(),
     };
   });
 }

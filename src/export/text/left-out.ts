@@ -1,5 +1,6 @@
 /** What pages show and flowing text leaves out. The person reads it beside the finished file. */
 
+import { describePageList } from '../../pages/page-texts.ts';
 import { inRows, placeLine } from '../../pdf/text/reading-order.ts';
 import { type TextLine, withSingleBlanks } from '../../pdf/text/text-lines.ts';
 import type { ExportedFile } from '../export-job.ts';
@@ -14,6 +15,8 @@ const MOST_NOTES = 8;
 export class LeftOut {
   /** By their text without its numbers, which change from page to page. */
   private readonly notes = new Map<string, string>();
+  /** Indices. */
+  private readonly unreadablePages: number[] = [];
 
   note(kind: Kind, text: string): void {
     const clean = withSingleBlanks(text).trim();
@@ -28,8 +31,14 @@ export class LeftOut {
     }
   }
 
+  noteUnreadable(pageNumber: number): void {
+    this.unreadablePages.push(pageNumber - 1);
+  }
+
   changes(): ExportedFile['changes'] {
-    const all = [...this.notes.values()];
+    const pages = this.unreadablePages;
+    const unreadable = pages.length > 0 ? [`Unlesbarer Text: ${describePageList(pages)}`] : [];
+    const all = [...unreadable, ...this.notes.values()];
     const more = all.length - MOST_NOTES;
     const notes = more > 1 ? [...all.slice(0, MOST_NOTES), `und ${more} weitere`] : all;
     return notes.length > 0 ? { heading: 'Nicht übernommen', notes } : undefined;
