@@ -176,6 +176,30 @@ test('selected text stays selected through an edit, and a changed text does not'
   expect(getSelection()!.toString()).toBe('');
 });
 
+test('the caret stays in a text editor that opens on a selected word while an edit is still being drawn', async () => {
+  const doc = await openTestDocument(await makePages([A5]));
+  shown = await showDocument(doc);
+  const { entry } = shown;
+  const { div } = await pageDrawn(entry, 1);
+  const text = div.querySelector('.textLayer span')!.firstChild!;
+  getSelection()!.setBaseAndExtent(text, 1, text, 5);
+  const editor = document.createElement('div');
+  editor.contentEditable = 'true';
+  editor.textContent = 'Seite';
+  const layerDrawn = new Promise((resolve) => entry.eventBus.on('textlayerrendered', resolve));
+  entry.eventBus.on('pagesinit', () => {
+    document.body.append(editor);
+    editor.focus();
+    getSelection()!.collapse(editor.firstChild, 5);
+  });
+  await swapBytes(doc.id, await makePages([A5], (pdf) => pdf.getPage(0).drawText('Neu', { x: 40, y: 100 })));
+  await layerDrawn;
+  await pageDrawn(entry, 1);
+  const { anchorNode, anchorOffset } = getSelection()!;
+  editor.remove();
+  expect([anchorNode, anchorOffset]).toEqual([editor.firstChild, 5]);
+});
+
 test('a turned view stays at its page', async () => {
   const doc = await openTestDocument(await makePages(Array(30).fill([300, 900])));
   shown = await showDocument(doc);

@@ -1,5 +1,6 @@
 /** Carries the text selection of a view over to the new version of its document. */
 
+import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { getPageView, pageViewAround, type ViewerEntry } from '../registry.ts';
 
 /** A place in the text of a page, counted in characters, because an edit makes all elements anew. */
@@ -61,7 +62,8 @@ export function restoreSelection(entry: ViewerEntry, { anchor, focus, text }: Ke
       restoring.abort();
       const selection = getSelection();
       const [from, to] = [findPlace(entry, anchor), findPlace(entry, focus)];
-      if (!selection?.isCollapsed || !from || !to) return;
+      // A text editor may have opened on the selected word meanwhile: it would lose its caret.
+      if (!selection?.isCollapsed || isTextEntryTarget(document.activeElement) || !from || !to) return;
       selection.setBaseAndExtent(...from, ...to);
       if (selection.toString() !== text) selection.removeAllRanges();
     },
