@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nearestWord, wordAround, wordInOwnText } from './word-at-selection.ts';
+import { nearestWord, wordAfterEdit, wordAround, wordInOwnText } from './word-at-selection.ts';
 
 test.each([
   'kostet |0,32| €',
@@ -25,6 +25,19 @@ test('a pressed word is found again where the text has moved, and never within a
     [26, 30],
   ]);
   expect(nearestWord(text, 'Pla', 0)).toBeNull();
+});
+
+test.each([
+  ['besuchen', 'besuchen'],
+  ['Sie', 'Sie'],
+  ['an', 'an'],
+  ['mail@a.de', undefined],
+])('“%s”, pressed while another word is being changed, is meant where it stands then', (pressed, found) => {
+  const before = 'Schreibt an mail@a.de oder besuchen Sie mich';
+  const after = 'Schreibt an post@beispiel.de oder besuchen Sie mich';
+  const start = before.indexOf(pressed);
+  const place = wordAfterEdit(before, after, [start, start + pressed.length]);
+  expect(place ? after.slice(...place) : undefined).toBe(found);
 });
 
 test('there is no word between two blanks', () => {

@@ -34,6 +34,23 @@ export function nearestWord(text: string, word: string, offset: number): [start:
   return [start, start + word.length];
 }
 
+/** Where a word stands after an edit of other words in its text; null when the edit changed it or its surroundings. */
+export function wordAfterEdit(
+  before: string,
+  after: string,
+  [start, end]: readonly [start: number, end: number],
+): [start: number, end: number] | null {
+  const most = Math.min(before.length, after.length);
+  let same = 0;
+  while (same < most && before[same] === after[same]) same++;
+  let sameAtEnd = 0;
+  while (sameAtEnd < most - same && before.at(-1 - sameAtEnd) === after.at(-1 - sameAtEnd)) sameAtEnd++;
+  if (end > same && start < before.length - sameAtEnd) return null;
+  const shift = end > same ? after.length - before.length : 0;
+  const word = wordAround(after, start + shift);
+  return word && after.slice(...word) === before.slice(start, end) ? word : null;
+}
+
 const FEW_WORDS = 4;
 
 /**

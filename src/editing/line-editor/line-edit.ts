@@ -6,13 +6,14 @@ import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts'
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
 import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
-import { nearestWord, wordAround } from '../direct/word-at-selection.ts';
+import { nearestWord, wordAfterEdit, wordAround } from '../direct/word-at-selection.ts';
 import { isNotInPage, readLines } from '../existing-text/edit-engine.ts';
 import { type ExistingTextChange, editExistingText, isSameLine } from '../existing-text/edit-existing-text.ts';
 import { baseStyle, offsetInRuns, richRunsOfLines } from '../existing-text/line-look.ts';
@@ -165,18 +166,27 @@ export function explainFailedEdit(error: unknown): undefined {
   notify.error(error instanceof TextEditError ? error.message : `Dieser Text lässt sich nicht bearbeiten. ${reason}`);
 }
 
+const textOf = (lines: readonly TextLine[]) => lines.map(({ text }) => text).join(' ');
+
 /** The line that now stands where the person pressed, once its last change is written. */
 async function findAgain(target: LineEditTarget): Promise<LineEditTarget | null> {
   await documentTaskQueue.get(target.documentId);
   const record = getDocument(target.documentId);
   if (!record) return null;
-  const { lines, items } = await loadPageTextLines(record, target.page);
+  const { lines, items, barriers } = await loadPageTextLines(record, target.page);
   const distance = ({ origin: [x, y] }: TextLine) => Math.hypot(x - target.line.origin[0], y - target.line.origin[1]);
   const line = lines.reduce<TextLine | null>(
     (best, next) => (best && distance(best) <= distance(next) ? best : next),
     null,
   );
   if (!line || distance(line) > target.line.size) return null;
+  // The edit may have moved the word to another line.
+  const paragraph = findParagraphLines(lines, line, barriers);
+  const moved = target.selectAt && wordAfterEdit(textOf(target.lines), textOf(paragraph), target.selectAt);
+  if (moved) {
+    const wraps = paragraph.length > 1;
+    return { ...target, lines: paragraph, line, items, paragraph: wraps, select: undefined, selectAt: moved };
+  }
   return {
     ...target,
     lines: [line],
@@ -193,10 +203,7 @@ function sameWord({ lines, line, selectAt }: LineEditTarget, now: TextLine): Lin
   const before = lines.slice(0, lines.indexOf(line)).reduce((length, { text }) => length + text.length + 1, 0);
   if (!selectAt) return undefined;
   const offset = Math.max(0, Math.min(selectAt[0] - before, now.text.length));
-  const word = lines
-    .map(({ text }) => text)
-    .join(' ')
-    .slice(...selectAt);
+  const word = textOf(lines).slice(...selectAt);
   return nearestWord(now.text, word, offset) ?? wordAround(now.text, offset) ?? [offset, offset];
 }
 
