@@ -79,7 +79,7 @@ const COMMENTS_NOTE =
   'Was in den Kommentaren steht, ist nicht in der Datei. Die Kommentarliste exportiert es als Tabelle oder PDF.';
 
 const BLACKENED_NOTE =
-  'Im PDF steht unter schwarzen Flächen noch Text. In der exportierten Datei ist er offen zu lesen.';
+  'Im PDF steht unter deckenden Flächen noch Text. In der exportierten Datei ist er offen zu lesen.';
 
 /** Their marks are on the pages, but only a PDF has what is written in them. */
 async function losesComments({ proxy }: OpenDocument, { pageNumbers }: ExportJob, blob: Blob): Promise<boolean> {
@@ -93,11 +93,13 @@ async function losesComments({ proxy }: OpenDocument, { pageNumbers }: ExportJob
 /** What a bar only covers on the page stands in the open in a text. */
 async function showsBlackenedText({ bytes, password, pageNumbers, signal }: ExportJob, blob: Blob): Promise<boolean> {
   if (!isText(blob) || blob.type === 'application/pdf') return false;
-  const { blackenedPages } = await import('../../protection/sanitising/blackened-text.ts');
+  const { pagesWithHiding } = await import('../../protection/sanitising/blackened-text.ts');
   const pages = await pdfDocumentCache(bytes, password)
-    .then((doc) => blackenedPages(doc, signal))
+    .then((doc) => pagesWithHiding(doc, signal))
     .catch(() => []);
-  return pages.some((page) => pageNumbers.includes(page));
+  return pages.some(
+    ({ pageNumber, hiding }) => (hiding.has('black') || hiding.has('cover')) && pageNumbers.includes(pageNumber),
+  );
 }
 
 /** An empty `pageText` stands for all pages. */

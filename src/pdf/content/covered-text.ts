@@ -11,7 +11,7 @@ import type { TextRun } from './text-runs.ts';
 
 const SEE_THROUGH = ['SMask', 'Mask', 'ImageMask'].map((key) => PDFName.of(key));
 
-interface Cover {
+export interface Cover {
   /** Index of the operation that draws the picture. */
   op: number;
   /** From the page into the unit square that the picture fills. */
@@ -19,6 +19,7 @@ interface Cover {
   /** From where to where the picture reaches upwards: on a map with thousands of small ones, that rules out most. */
   bottom: number;
   top: number;
+  corners: readonly Point[];
 }
 
 function resource(page: PDFPage, kind: string, name: string): PDFDict | undefined {
@@ -52,7 +53,8 @@ function solidOperations(page: PDFPage, ops: readonly ContentOp[]): Set<number> 
   return solid;
 }
 
-function findCovers(page: PDFPage, ops: readonly ContentOp[]): Cover[] {
+/** Pictures that hide all beneath them. */
+export function findCovers(page: PDFPage, ops: readonly ContentOp[]): Cover[] {
   const pictures = findImagePlacements(ops, imageXObjectSizes(page));
   if (pictures.length === 0) return [];
   const solid = solidOperations(page, ops);
@@ -61,11 +63,11 @@ function findCovers(page: PDFPage, ops: readonly ContentOp[]): Cover[] {
     const isFlat = Math.abs(frame[0] * frame[3] - frame[1] * frame[2]) < 1e-6;
     if (!picture || isFlat || !solid.has(op) || SEE_THROUGH.some((key) => picture.has(key))) return [];
     const heights = corners.map(([, y]) => y);
-    return [{ op, toPicture: invertMatrix(frame), bottom: Math.min(...heights), top: Math.max(...heights) }];
+    return [{ op, toPicture: invertMatrix(frame), bottom: Math.min(...heights), top: Math.max(...heights), corners }];
   });
 }
 
-const isBeneath = (point: Point, { bottom, top, toPicture }: Cover) =>
+export const isBeneath = (point: Point, { bottom, top, toPicture }: Cover) =>
   point[1] >= bottom && point[1] <= top && transformPoint(toPicture, point).every((value) => value >= 0 && value <= 1);
 
 /** The runs, those beneath a picture marked as invisible. */
@@ -76,6 +78,6 @@ export function hideCoveredRuns(page: PDFPage, ops: readonly ContentOp[], runs: 
     const isCovered = pictures.some(
       (picture) => picture.op > run.index && isBeneath(run.origin, picture) && isBeneath(run.end, picture),
     );
-    return isCovered ? { ...run, renderMode: 3 } : run;
+    return isCovered && run.renderMode !== 3 ? { ...run, renderMode: 3, isCovered } : run;
   });
 }

@@ -11,6 +11,8 @@ export interface PageLook {
   isPortableState(name: string): boolean;
   /** The opacity that a graphics state sets for filling; `undefined` when it sets none. */
   fillAlpha(name: string): number | undefined;
+  /** Whether what lies beneath shows through in another colour, as under a marker. */
+  isBlended(name: string): boolean;
 }
 
 /** For content without resources. */
@@ -18,6 +20,7 @@ export const UNKNOWN_LOOK: PageLook = {
   colorMeaning: () => undefined,
   isPortableState: () => false,
   fillAlpha: () => undefined,
+  isBlended: () => false,
 };
 
 const MEANINGS: Record<string, ColorMeaning> = {
@@ -49,6 +52,11 @@ export function readPageLook(document: PDFDocument, page: PDFPage): PageLook {
       const state = find('ExtGState', name);
       const alpha = state instanceof PDFDict ? state.lookup(PDFName.of('ca')) : undefined;
       return alpha instanceof PDFNumber ? alpha.asNumber() : undefined;
+    },
+    isBlended: (name) => {
+      const state = find('ExtGState', name);
+      const blend = state instanceof PDFDict ? state.lookup(PDFName.of('BM')) : undefined;
+      return !!blend && ![PDFName.of('Normal'), PDFName.of('Compatible')].includes(blend as PDFName);
     },
   };
 }

@@ -16,6 +16,7 @@ const runsOf = (content: string) =>
     colorMeaning: (space) => meanings[space],
     isPortableState: (name) => name !== 'Mask',
     fillAlpha: () => undefined,
+    isBlended: () => false,
   });
 
 describe('places of runs', () => {

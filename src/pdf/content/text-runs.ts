@@ -55,6 +55,8 @@ export interface TextRun {
   states: readonly string[];
   /** 0 fill, 3 invisible, 7 clip only … Text beneath a picture or without any opacity counts as invisible. */
   renderMode: number;
+  /** Drawn in sight, but beneath a picture that is drawn later. */
+  isCovered?: boolean;
   glyphs: number;
 }
 

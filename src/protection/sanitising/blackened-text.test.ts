@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { rawDocument } from '../secrets-fixture.ts';
-import { blackenedPages } from './blackened-text.ts';
+import { pagesWithHiding } from './blackened-text.ts';
 
 const NAME = 'BT /Helv 12 Tf 100 300 Td (Frau Wolf) Tj ET';
 const BAR = '95 295 80 16 re f';
@@ -18,7 +18,19 @@ test.each<[string, string, object?]>([
   const { doc, page, add } = await rawDocument();
   page('');
   page(content, annot ? { Annots: [add(annot)] } : {});
-  expect(await blackenedPages(doc)).toEqual([2]);
+  expect(await pagesWithHiding(doc)).toEqual([{ pageNumber: 2, hiding: new Set(['black']) }]);
+});
+
+test.each<[string, string, string, object?]>([
+  ['a white area over a name', `${NAME} 1 g ${BAR} 0 g`, 'cover'],
+  ['a white area with another name on it', `${NAME} 1 g ${BAR} 0 g ${NAME.replace('Wolf', 'Berg')}`, 'cover'],
+  ['a picture over a name', `${NAME} q 80 0 0 16 95 295 cm /Card Do Q ${NAME.replace('300', '200')}`, 'picture'],
+  ['a white text box', NAME, 'cover', { Subtype: 'FreeText', Rect: [95, 295, 175, 311], C: [1, 1, 1] }],
+])('%s only covers the text', async (_, content, hiding, annot) => {
+  const { doc, page, picture, fonts, add } = await rawDocument();
+  const Resources = { Font: fonts, XObject: { Card: picture('0') } };
+  page(content, { Resources, Annots: annot ? [add(annot)] : [] });
+  expect(await pagesWithHiding(doc)).toEqual([{ pageNumber: 1, hiding: new Set([hiding]) }]);
 });
 
 test.each([
@@ -31,8 +43,10 @@ test.each([
   ['the invisible text of a scan', `3 Tr ${NAME} ${BAR}`],
   ['a bar on the text of another line', `${NAME} 95 270 80 16 re f`],
   ['a yellow marker', `1 1 0 rg ${BAR} 0 g ${NAME}`],
+  ['a text painted twice, with its ground between', `${NAME} 1 g ${BAR} 0 g ${NAME}`],
+  ['the ground of the whole page', `${NAME} 1 g 0 0 400 400 re f`],
 ])('%s hides nothing', async (_, content) => {
   const { doc, page } = await rawDocument();
   page(content);
-  expect(await blackenedPages(doc)).toEqual([]);
+  expect(await pagesWithHiding(doc)).toEqual([]);
 });

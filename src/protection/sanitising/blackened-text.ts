@@ -1,14 +1,16 @@
 /**
  * Text beneath a black area that was only laid over it: a bar from an office program, a rectangle drawn as a comment, or
- * black letters on black. It looks redacted, and everybody can copy it.
+ * black letters on black. It looks redacted, and everybody can copy it. So can they what lies beneath white and other
+ * areas and beneath pictures.
  */
 
-import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import { type PDFDocument, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
 import { groupsOf, numbersOf } from '../../annotations/appearances/annotation-entries.ts';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { pageListText } from '../../formats/list-text.ts';
-import { ANNOT_FLAGS, annotFlags, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { ANNOT_FLAGS, annotFlags, appearanceStreamOf, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
+import { findCovers, isBeneath } from '../../pdf/content/covered-text.ts';
 import { operandNumber } from '../../pdf/content/operands.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { type Glyph, isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
@@ -21,7 +23,7 @@ import { quadRect } from '../../pdf/geometry/quad.ts';
 import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import { nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { coveredAreas } from '../../validation/revisions/covering-annotations.ts';
+import { coveredAreas, letsThrough } from '../../validation/revisions/covering-annotations.ts';
 
 /** Of every colour component, from black to white. */
 const DARK = 0.25;
@@ -40,9 +42,13 @@ interface Area {
   at: number;
   rects: Rect[];
   clip: Rect | undefined;
-  /** And covers all of its place. */
+  /** Covers all of its place. */
+  isSolid: boolean;
   isDark: boolean;
 }
+
+/** `cover` is white or of any other colour. */
+type Hiding = 'black' | 'cover' | 'picture';
 
 const isIn = ([x1, y1, x2, y2]: Rect, [x, y]: Point) => x > x1 && x < x2 && y > y1 && y < y2;
 
@@ -62,6 +68,13 @@ function isBox({ points, isCurved }: Shape): boolean {
     points.every(isOnSide) && corners.every(([x, y]) => points.some((at) => isNear(at[0] - x) && isNear(at[1] - y)))
   );
 }
+
+/** Black stays black, whatever it is laid over. */
+const isBlended = (painting: readonly ContentOp[], look: PageLook) =>
+  painting.some(({ operator, operands: [name] }) => {
+    if (operator === 'gs') return name?.type === 'name' && look.isBlended(name.value);
+    return operator === 'cs' && name?.type === 'name' && (name.value === 'Pattern' || !!look.colorMeaning(name.value));
+  });
 
 function isDarkPaint(painting: readonly ContentOp[], { colorMeaning }: PageLook): boolean {
   const color = painting.findLast(({ operator }) => /^(g|rg|k|scn?)$/.test(operator));
@@ -93,13 +106,17 @@ function paintedAreas(ops: readonly ContentOp[], look: PageLook): Area[] {
     const { first, last, clip, painting } = shape;
     if (!shape.filled) continue;
     const rect = boundingRect(shape.points);
-    const isSolid = isBox(shape) && isOpaque(painting, look);
+    const isOpaqueBox = isBox(shape) && isOpaque(painting, look);
     const path = areas.at(-1);
     if (path?.at === first - 1) {
       path.at = last;
       path.rects.push(rect);
-      path.isDark &&= isSolid;
-    } else areas.push({ at: last, rects: [rect], clip, isDark: isSolid && isDarkPaint(painting, look) });
+      path.isSolid &&= isOpaqueBox;
+      path.isDark &&= isOpaqueBox;
+    } else {
+      const isDark = isOpaqueBox && isDarkPaint(painting, look);
+      areas.push({ at: last, rects: [rect], clip, isSolid: isOpaqueBox && !isBlended(painting, look), isDark });
+    }
   }
   return areas.filter(({ rects }) => rects.some(isLarge));
 }
@@ -114,14 +131,18 @@ const COVERING: Record<string, string | undefined> = {
   Ink: 'C',
 };
 
-function annotationAreas(doc: PDFDocument, page: PDFPage): Rect[] {
+function annotationAreas(doc: PDFDocument, page: PDFPage): { rect: Rect; isDark: boolean }[] {
   return pageAnnots(page).flatMap((annot) => {
     const subtype = nameAt(annot, 'Subtype') ?? '';
     const color = numbersOf(annot, COVERING[subtype] ?? '');
     const isHidden = annotFlags(annot) & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView);
-    if (isHidden || color.length === 0 || !(Math.max(...color) < DARK) || (numberAt(annot, 'CA') ?? 1) < 1) return [];
-    if (subtype !== 'Highlight') return coveredAreas(doc, page, annot);
-    return groupsOf(numbersOf(annot, 'QuadPoints'), 8).map(quadRect);
+    const isDark = Math.max(...color) < DARK;
+    const look = appearanceStreamOf(doc, annot)?.stream;
+    // Lines leave the text between them in sight, and thin colours all beneath them.
+    const isClear = subtype === 'Ink' || (look instanceof PDFRawStream && letsThrough(doc, look.dict));
+    if (isHidden || color.length === 0 || (isClear && !isDark) || (numberAt(annot, 'CA') ?? 1) < 1) return [];
+    if (subtype !== 'Highlight') return coveredAreas(doc, page, annot).map((rect) => ({ rect, isDark }));
+    return isDark ? groupsOf(numbersOf(annot, 'QuadPoints'), 8).map((quad) => ({ rect: quadRect(quad), isDark })) : [];
   });
 }
 
@@ -134,33 +155,71 @@ function isBlackened({ run }: Glyph, middle: Point, areas: readonly Area[], pict
   return !pictures.some((at) => at > ground.at && at < run.index);
 }
 
-function hasBlackenedText(doc: PDFDocument, page: PDFPage): boolean {
+/** Of its area. What covers that much is the ground of a page, or a scan over its recognised words. */
+const WHOLE_PAGE = 0.7;
+
+const areaOf = ([x1, y1, x2, y2]: Rect) => (x2 - x1) * (y2 - y1);
+
+/** What hides text on the page. */
+function hidingOn(doc: PDFDocument, page: PDFPage): Set<Hiding> {
+  const found = new Set<Hiding>();
   const content = readPageContent(doc, page);
   const drawn = annotationAreas(doc, page);
-  const areas = PAINTS_AREAS.test(decodeLatin1(content))
-    ? paintedAreas(parseContentOps(content), readPageLook(doc, page))
-    : [];
+  const paintsAreas = PAINTS_AREAS.test(decodeLatin1(content));
+  const ops = paintsAreas || /\sDo\s/.test(decodeLatin1(content)) ? parseContentOps(content) : [];
+  const areas = paintsAreas ? paintedAreas(ops, readPageLook(doc, page)) : [];
+  const { width, height } = page.getSize();
+  const isPart = (rect: Rect) => areaOf(rect) < WHOLE_PAGE * width * height;
+  const firstText = ops.findIndex(({ operator }) => operator === 'Tj' || operator === 'TJ');
+  const isLate = (at: number) => firstText >= 0 && at > firstText;
+  const lids = areas.filter(({ at, isSolid, rects }) => isSolid && isLate(at) && rects.every(isPart));
+  const pictures = findCovers(page, ops).filter(({ op, corners }) => isLate(op) && isPart(boundingRect(corners)));
   // Reading the letters takes longest, and hardly a page has such areas.
-  if (drawn.length === 0 && !areas.some(({ isDark }) => isDark)) return false;
+  if (drawn.length + lids.length + pictures.length === 0 && !areas.some(({ isDark }) => isDark)) return found;
   const pageRuns = readPageRuns(doc, page);
-  const pictures = pageRuns.ops.flatMap(({ operator }, at) => (/^(Do|sh|BI)$/.test(operator) ? at : []));
-  let letters = 0;
-  for (const glyph of pageGlyphs(pageRuns)) {
-    if (isInvisible(glyph.run) || isBlankGlyph(glyph)) continue;
+  const painted = pageRuns.ops.flatMap(({ operator }, at) => (/^(Do|sh|BI)$/.test(operator) ? at : []));
+  const letters = [...pageGlyphs(pageRuns)].flatMap((glyph) => {
+    if (isBlankGlyph(glyph)) return [];
     const [a, b] = glyph.matrix;
-    const middle = transformPoint(glyph.matrix, [glyph.width / 2 / (Math.hypot(a, b) || 1), MIDDLE]);
-    if (drawn.some((area) => isIn(area, middle)) || isBlackened(glyph, middle, areas, pictures)) letters++;
-    if (letters >= FEWEST_LETTERS) return true;
+    return { glyph, middle: transformPoint(glyph.matrix, [glyph.width / 2 / (Math.hypot(a, b) || 1), MIDDLE]) };
+  });
+  /** Some programs paint a text twice, with its ground between. */
+  const isRepeated = ({ glyph, middle }: (typeof letters)[number], at: number) =>
+    letters.some(
+      (other) =>
+        other.glyph.run.index > at &&
+        other.glyph.code === glyph.code &&
+        Math.hypot(other.middle[0] - middle[0], other.middle[1] - middle[1]) < 1,
+    );
+  const counts = { black: 0, cover: 0, picture: 0 };
+  let isScan = true;
+  for (const letter of letters) {
+    const { glyph, middle } = letter;
+    const { index } = glyph.run;
+    const picture = pictures.find((other) => other.op > index && isBeneath(middle, other));
+    const cover = lids.find((area) => area.at > index && covers(area, middle));
+    if (isInvisible(glyph.run) && !glyph.run.isCovered) continue;
+    isScan &&= !!picture;
+    const over = drawn.filter(({ rect }) => isIn(rect, middle));
+    if (over.some(({ isDark }) => isDark) || isBlackened(glyph, middle, areas, painted)) counts.black++;
+    else if (over.length > 0) counts.cover++;
+    else if (cover && !found.has('cover') && !isRepeated(letter, cover.at)) counts.cover++;
+    else if (picture && !found.has('picture') && !isRepeated(letter, picture.op)) counts.picture++;
+    for (const hiding of ['black', 'cover', 'picture'] as const)
+      if (counts[hiding] >= FEWEST_LETTERS) found.add(hiding);
   }
-  return false;
+  // Some programs put all recognised words beneath their picture.
+  if (isScan) found.delete('picture');
+  return found;
 }
 
-/** The numbers of the pages that have such text. */
-export async function blackenedPages(doc: PDFDocument, signal?: AbortSignal): Promise<number[]> {
-  const found: number[] = [];
+/** The numbers of the pages that have such text, and what hides it there. */
+export async function pagesWithHiding(doc: PDFDocument, signal?: AbortSignal) {
+  const found: { pageNumber: number; hiding: ReadonlySet<Hiding> }[] = [];
   for (const [index, page] of doc.getPages().entries()) {
     try {
-      if (hasBlackenedText(doc, page)) found.push(index + 1);
+      const hiding = hidingOn(doc, page);
+      if (hiding.size > 0) found.push({ pageNumber: index + 1, hiding });
     } catch (error) {
       // A page that can't be read is no reason to leave out the others.
       console.warn(error);
@@ -172,7 +231,9 @@ export async function blackenedPages(doc: PDFDocument, signal?: AbortSignal): Pr
 }
 
 export async function blackenedTextWarning(doc: PDFDocument, signal?: AbortSignal): Promise<string | undefined> {
-  const pages = await blackenedPages(doc, signal);
+  const pages = await pagesWithHiding(doc, signal);
   if (pages.length === 0) return undefined;
-  return `Unter schwarzen Flächen steht noch Text (${pageListText(pages)}). Er ist nur verdeckt: Wer die Datei bekommt, kann ihn lesen und kopieren. Weg ist er erst, wenn du die Stellen mit „Schwärzen“ markierst und die Schwärzung anwendest.`;
+  const isBlack = pages.every(({ hiding }) => hiding.has('black') && hiding.size === 1);
+  const where = isBlack ? 'Unter schwarzen Flächen' : 'Unter Flächen oder Bildern';
+  return `${where} steht noch Text (${pageListText(pages.map(({ pageNumber }) => pageNumber))}). Er ist nur verdeckt: Wer die Datei bekommt, kann ihn lesen und kopieren. Weg ist er erst, wenn du die Stellen mit „Schwärzen“ markierst und die Schwärzung anwendest.`;
 }

@@ -44,7 +44,7 @@ const MAX_DEPTH = 8;
 const size = ([x1, y1, x2, y2]: Rect): Point => [x2 - x1, y2 - y1];
 
 /** A drawing that mixes its colour with the text beneath, as highlighters do. */
-function letsThrough(doc: PDFDocument, form: PDFDict, depth = 0): boolean {
+export function letsThrough(doc: PDFDocument, form: PDFDict, depth = 0): boolean {
   const resources = dictAt(form, 'Resources');
   const [states, forms] = ['ExtGState', 'XObject'].map((kind) =>
     (dictAt(resources, kind)?.values() ?? []).map((value) => doc.context.lookup(value)),
