@@ -161,7 +161,7 @@ test('entries of a form stay beside their labels in HTML, whether the page or th
     '24. Dezember 1999',
     'Fußball für Kinder',
   ];
-  const labels = ['Name', 'Straße', 'Wohnort', 'Geburtstag', 'Abteilung'];
+  const labels = ['Name und Vorname', 'Straße', 'Postleitzahl und Ort', 'Tag der Geburt', 'Abteilung im Verein'];
   for (const isDrawnByPage of [true, false]) {
     const rowAt = (row: number) => 700 - 24 * row;
     const box = (row: number) => (isDrawnByPage ? `248 ${rowAt(row) - 7} 204 21 re S ` : '');

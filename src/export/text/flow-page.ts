@@ -8,6 +8,7 @@ import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import type { MarkableItem } from '../layout/signs/raised-marks.ts';
+import { bridgesToAnswers, withoutBridges } from './answers.ts';
 import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
 import { withLabelRows } from './label-rows.ts';
 import type { LeftOut } from './left-out.ts';
@@ -131,7 +132,8 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
   const placed = settleMarks(lines.map((line) => placeLine(line, direction)));
   const notes = findMarginNotes(placed);
   const text = inLevelRows(placed.filter((line) => !notes.some((note) => note.includes(line))));
-  const read = readingOrder([...text, ...blocks.flatMap((block) => block.lines)]);
+  const bridges = bridgesToAnswers(text, ({ line }) => items[line.items[0]]?.isAnswer ?? false);
+  const read = withoutBridges(readingOrder([...text, ...bridges, ...blocks.flatMap((block) => block.lines)]), bridges);
   const stretches = joinTableColumns(read, rulings);
   const source = { ...page, items, rulings: borders };
   const parts = notes.reduce(

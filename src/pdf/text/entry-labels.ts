@@ -256,7 +256,8 @@ export function withLevelEntries<Item extends PageTextItem>(items: readonly Item
     }
     const { rise, order } = placeOf(item, places.get(entry));
     above = { item, rise, order };
-    order.push(rise ? { ...item, transform: item.transform.with(5, baselineOf(item) + rise) } : item);
+    const transform = item.transform.with(5, baselineOf(item) + rise);
+    order.push(order === rest ? item : { ...item, transform, isAnswer: true });
   }
   return [...[...inOrder.values()].flat(), ...rest];
 }

@@ -20,6 +20,8 @@ export interface PageTextItem {
   dir?: string;
   /** Whether a line ends after this item. */
   hasEOL?: boolean;
+  /** It was entered into a form, beside its label. */
+  isAnswer?: boolean;
   /**
    * Where each UTF-16 position of `str` starts, as a share (0 to 1) of the width; one entry more than `str` is long.
    * Only measured items carry it (`measuredTextItems`).
