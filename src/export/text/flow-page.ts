@@ -27,6 +27,8 @@ const MOST_RUNNING_LINES = 8;
 
 /** Two texts can have letters of the same width by chance. */
 const FEWEST_EVEN_ITEMS = 5;
+/** In text sizes. Names and prices in a proportional font can come nearly as close. */
+const SAME_WIDTH = 0.002;
 
 /** The direction in which most of the page is read. */
 function mainDirection(lines: readonly TextLine[]): TextLine['dir'] {
@@ -46,7 +48,7 @@ function withEvenLetters(items: readonly MarkableItem[]): readonly MarkableItem[
     if (str.length > 1) all.push(width / str.length / (Math.hypot(transform[0], transform[1]) || 1));
   }
   const isEven = (all: readonly number[]) =>
-    all.length >= FEWEST_EVEN_ITEMS && Math.max(...all) - Math.min(...all) < 0.02;
+    all.length >= FEWEST_EVEN_ITEMS && Math.max(...all) - Math.min(...all) < SAME_WIDTH;
   const even = new Set([...widths].filter(([, all]) => isEven(all)).map(([fontName]) => fontName));
   const stopsOf = ({ length }: string) => Array.from({ length: length + 1 }, (_, index) => index / length);
   return items.map((item) => (even.has(item.fontName) ? { ...item, letterStops: stopsOf(item.str) } : item));

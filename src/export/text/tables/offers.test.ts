@@ -86,3 +86,54 @@ test('sums keep rows of their own: carried over above an item, and close behind 
     ['Gesamtsumme', '51.148,59'],
   ]);
 });
+
+test('a name with stretched blanks in a narrow cell is one text, also where it goes on with a capital letter', () => {
+  const lines: Line[] = [
+    [0, ['Konto', 50], ['Bezeichnung', 90], to(340, 'Soll'), to(400, 'Haben')],
+    [14, ['1200', 50], ['Sparbank Kassel', 90], to(340, '983,25'), to(400, '59,00')],
+    [
+      14,
+      ['1400', 50],
+      ['Forderungen', 90],
+      ['aus', 154],
+      ['Lieferungen', 178],
+      ['und', 242],
+      to(340, '0,25'),
+      to(400, '1,00'),
+    ],
+    [12, ['Leistungen', 90]],
+    [14, ['1776', 50], ['Umsatzsteuer 19 %', 90], to(340, '11,00'), to(400, '0,75')],
+    [14, ['4120', 50], ['Gehälter', 90], to(340, '0,50'), to(400, '0,00')],
+  ];
+  expect(tablesOf(lines)[0][2]).toEqual(['1400', 'Forderungen aus Lieferungen und Leistungen', '0,25', '1,00']);
+});
+
+test('names and prices whose letters are equally wide on average are no typewriting', () => {
+  /** With narrow blanks. */
+  const printed = (y: number, text: string, letter: number, fontName: string) => {
+    const widths = [...text].map((sign) => (sign === ' ' ? 2.5 : letter));
+    const ends = widths.map((_, index) => widths.slice(0, index + 1).reduce((sum, width) => sum + width));
+    const width = ends[ends.length - 1];
+    return lineOf(y, [text, 50]).map((item) => ({
+      ...item,
+      ...{ width, fontName, letterStops: [0, ...ends.map((end) => end / width)] },
+    }));
+  };
+  const names = [
+    'Karton klein 300 × 200',
+    'Karton breit 600 × 400',
+    'Folien breit 500 × 300',
+    'Rollen klein 660 × 100',
+  ];
+  const items = [
+    ...printed(750, 'Alle Preise für Karton und Folien gelten ab dem ersten Januar', 5, 'g'),
+    ...names.flatMap((name, row) => [
+      ...printed(700 - 14 * row, name, 5.55 + row / 20, 'f'),
+      ...lineOf(700 - 14 * row, ['3,10', 190], ['2,75', 230]),
+    ]),
+  ];
+  const table = flowPageOf({ items, boldFonts: new Set() })
+    .flat()
+    .find((part) => 'kind' in part);
+  expect(table && 'rows' in table && table.rows).toEqual(names.map((name) => [name, '3,10', '2,75']));
+});

@@ -1,6 +1,7 @@
 /** Lines whose blanks were stretched up to the right edge of a narrow cell or column of text, so that they look like columns. */
 
 import { type FlowPart, type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
+import { isNumeric } from './numeric-text.ts';
 
 /** In text sizes. */
 const WIDEST_BLANK = 2;
@@ -11,33 +12,52 @@ const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefine
 
 const blankBefore = (words: readonly FlowWord[], index: number) => words[index].left - words[index - 1].right;
 
-/** The words from a text on that are one line, which breaks off within a word: "mit", "Würst-". */
-function stretchedWords(words: readonly FlowWord[], size: number): readonly FlowWord[] {
+/** So many words with the same blanks between them are no row of columns. */
+const FEWEST_EVEN_WORDS = 4;
+const SAME_BLANK = 0.01;
+const FEWEST_NUMBERS = 2;
+
+function areEven(words: readonly FlowWord[], size: number): boolean {
+  const blanks = words.slice(1).map((_, index) => blankBefore(words, index + 1));
+  return (
+    words.length >= FEWEST_EVEN_WORDS &&
+    Math.max(...blanks) - Math.min(...blanks) < SAME_BLANK * size &&
+    words.every(({ text }) => /\p{L}{2}/u.test(text))
+  );
+}
+
+/** The words from a text on that are one line, which breaks off within a word ("mit", "Würst-") or has even blanks. */
+function stretchedWords(words: readonly FlowWord[], size: number, isOfNumbers: boolean): readonly FlowWord[] {
   const end = words.findIndex(
     (_, index) => index > 0 && Math.abs(blankBefore(words, index) - blankBefore(words, 1)) > UNEVEN * size,
   );
   const own = words.slice(0, end < 0 ? undefined : end);
-  const isLine = own.length > 1 && blankBefore(own, 1) < WIDEST_BLANK * size && /\p{Ll}-$/u.test(own.at(-1)!.text);
-  return isLine ? own : [];
+  const isStretched = own.length > 1 && blankBefore(own, 1) < WIDEST_BLANK * size;
+  return isStretched && (/\p{Ll}-$/u.test(own.at(-1)!.text) || (isOfNumbers && areEven(own, size))) ? own : [];
 }
 
-function joinPieces(pieces: readonly FlowPiece[], goesOn: (piece: FlowPiece) => boolean): FlowPiece[] {
+function joinPieces(
+  pieces: readonly FlowPiece[],
+  goesOn: (piece: FlowPiece) => boolean,
+  isOfNumbers: boolean,
+): FlowPiece[] {
   const [piece, ...rest] = pieces;
   if (!piece) return [];
   const line = goesOn(piece)
     ? stretchedWords(
         pieces.flatMap(({ words }) => words),
         piece.size,
+        isOfNumbers,
       )
     : [];
-  if (line.length === 0) return [piece, ...joinPieces(rest, goesOn)];
+  if (line.length === 0) return [piece, ...joinPieces(rest, goesOn, isOfNumbers)];
   const text = line.map((word) => word.text).join(' ');
   const behind = pieces.flatMap((other) => {
     const words = other.words.filter((word) => !line.includes(word));
     return words.length > 0 ? withWords(other, words) : [];
   });
   const whole = withWords(piece, [{ text, left: line[0].left, right: line[line.length - 1].right }]);
-  return [whole, ...joinPieces(behind, goesOn)];
+  return [whole, ...joinPieces(behind, goesOn, isOfNumbers)];
 }
 
 /** Makes each of them one text without blanks where a column could begin. */
@@ -45,9 +65,14 @@ export function joinStretchedLines(parts: readonly FlowPart[]): FlowPart[] {
   return parts.map((row, index) => {
     const below = parts[index + 1];
     if (!isRow(row) || !isRow(below) || row.baseline - below.baseline > LINE_DISTANCE * row.size) return row;
+    // In a row of numbers, also a line with even blanks that goes on with a name.
+    const isOfNumbers =
+      below.pieces.length === 1 &&
+      below.left > row.left + 1 &&
+      row.pieces.filter(({ text }) => isNumeric(text)).length >= FEWEST_NUMBERS;
     const goesOn = ({ left }: FlowPiece) =>
-      below.pieces.some((piece) => Math.abs(piece.left - left) < 1 && /^\p{Ll}/u.test(piece.text));
-    return { ...row, pieces: joinPieces(row.pieces, goesOn) };
+      below.pieces.some((piece) => Math.abs(piece.left - left) < 1 && (isOfNumbers || /^\p{Ll}/u.test(piece.text)));
+    return { ...row, pieces: joinPieces(row.pieces, goesOn, isOfNumbers) };
   });
 }
 
