@@ -2,7 +2,7 @@
 
 import { PDFDict, type PDFDocument, type PDFObject, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
-import { asciiFileEntry, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { asciiFileEntry, listEmbeddedFiles, registerFileSpecs } from '../../pdf/attachments/embedded-files.ts';
 import { mimeTypeFor } from '../../pdf/attachments/mime-types.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, ensureDict, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -35,6 +35,7 @@ function associate(doc: PDFDocument, owner: PDFDict, specs: readonly (PDFObject 
 }
 
 export function markAssociatedFiles(doc: PDFDocument): void {
+  registerFileSpecs(doc);
   associate(
     doc,
     doc.catalog,

@@ -251,6 +251,15 @@ test('part 3 keeps an invoice an invoice; its packet describes what is foreign a
   );
 });
 
+test('part 3 lists the very file that the list of attachments holds, where this is written out', async () => {
+  const doc = await documentWith('', ({ form }) => {
+    const spec = { Type: 'Filespec', F: text('Teile.csv'), EF: { F: form('') } };
+    return { catalog: { Names: { EmbeddedFiles: { Names: [text('Teile.csv'), spec] } } } };
+  });
+  const { result } = await converted(doc, 3);
+  expect(`${entryAt(result.catalog, 'AF')}`).toBe(`[ ${listEmbeddedFiles(result)[0].spec} ]`);
+});
+
 test('part 3 lists the very file that an annotation holds', async () => {
   const doc = await documentWith('', ({ form }) => {
     const FS = { Type: 'Filespec', F: text('Aufmaß.csv'), EF: { F: form('') } };

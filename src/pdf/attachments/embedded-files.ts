@@ -91,6 +91,17 @@ function writeTree(doc: PDFDocument, entries: readonly NameTreeEntry[]): void {
   names.set(EMBEDDED_FILES, doc.context.register(doc.context.obj({ Names: pairs })));
 }
 
+/** Where a file's specification is written into the list itself, other entries could only name a copy of it. */
+export function registerFileSpecs(doc: PDFDocument): void {
+  const entries = flattenNameTree(doc, 'EmbeddedFiles');
+  if (entries.every(({ value }) => value instanceof PDFRef)) return;
+  const asRef = (value: PDFObject) => (value instanceof PDFRef ? value : doc.context.register(value));
+  writeTree(
+    doc,
+    entries.map(({ key, value }) => ({ key, value: asRef(value) })),
+  );
+}
+
 function associatedFiles(doc: PDFDocument, owner: PDFDict): PDFObject[] {
   const stored = owner.get(AF);
   // Some programs leave out the list around a single file.
