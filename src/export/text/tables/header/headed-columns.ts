@@ -43,19 +43,21 @@ export const areAligned = (a: Atom, b: Atom) =>
     (distance) => Math.abs(distance) < LINE_TOLERANCE * b.size,
   );
 
-/** The borders at both sides of a heading, where there are such. */
-function bordersBeside({ last, baseline }: Heading, rulings: Barriers | undefined) {
+/** The borders at both sides of a heading, where there are such; a table can have none at its own sides. */
+function bordersBeside({ last, baseline }: Heading, columns: readonly Column[], rulings: Barriers | undefined) {
   const height = baseline + 0.3 * last.size;
   const vertical = rulings?.vertical ?? [];
   const places = vertical.filter((line) => line.from < height && line.to > height).map(({ at }) => at);
-  const [from, to] = [
-    Math.max(...places.filter((at) => at < last.left + 2)),
-    Math.min(...places.filter((at) => at > last.right - 2)),
-  ];
+  const [before, behind] = [places.filter((at) => at < last.left + 2), places.filter((at) => at > last.right - 2)];
+  if (before.length + behind.length === 0) return undefined;
+  const from = before.length > 0 ? Math.max(...before) : columns[0][0];
+  const to = behind.length > 0 ? Math.min(...behind) : columns[columns.length - 1][1];
+  const isInMiddle = Math.abs((from + to) / 2 - middleOf(last)) < last.size;
+  if ((before.length === 0 || behind.length === 0) && !isInMiddle) return undefined;
   // One that ends above shows that those beside a higher cell aren't drawn all the way down.
   const isAbove = (line: RulingLine) =>
     line.at > from + 2 && line.at < to - 2 && line.from > height && line.from < height + 1.5 * last.size;
-  return Number.isFinite(from) && Number.isFinite(to) && !vertical.some(isAbove) ? { from, to } : undefined;
+  return vertical.some(isAbove) ? undefined : { from, to };
 }
 
 /** The columns that a single heading stands over, as the borders beside it or a line below it show them. */
@@ -70,7 +72,7 @@ function ruledColumns(
   const near = rulings?.horizontal.filter(({ at }) => at < baseline && at > baseline - last.size) ?? [];
   const isOwn = ({ from, to }: { from: number; to: number }) =>
     from < last.left + 2 && to > last.right - 2 && to - from < 0.95 * extent;
-  const line = [bordersBeside(heading, rulings) ?? [], wholeLines(near)].flat().find(isOwn);
+  const line = [bordersBeside(heading, columns, rulings) ?? [], wholeLines(near)].flat().find(isOwn);
   if (!line || beside.some(({ last: other }) => other !== last && other.left > line.from && other.right < line.to))
     return undefined;
   const isOver = ([left, right]: Column) => (left + right) / 2 > line.from && (left + right) / 2 < line.to;
