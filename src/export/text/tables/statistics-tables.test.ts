@@ -150,3 +150,34 @@ test('a heading that goes on with "für" stays whole above the hours that name i
   ]);
   expect(rows[0]).toBe('Einkommen|Beitrag für das 1. Kind||');
 });
+
+test('a text in the middle of several columns stands over them, and a break without a time names no row', () => {
+  const days = (y: number, time: string, ...names: string[]): Row => [
+    y,
+    [time, 50],
+    ...names.map((text, index): LineText => [text, 150 + 60 * index - 2.5 * text.length]),
+  ];
+  const { rows, merged } = tableOf([
+    days(700, 'Zeit', 'Montag', 'Dienstag', 'Mittwoch', 'Freitag'),
+    days(688, '8:00', 'Deutsch', 'Mathe', 'Kunst', 'Sport'),
+    [676, ['9:30', 50], ['Große Pause', 211]],
+    days(664, '9:50', 'Sport', 'Englisch', 'Musik', 'Physik'),
+    days(652, '10:35', 'Mathe', 'Physik', 'Deutsch', 'Kunst'),
+  ]);
+  expect(rows[2]).toBe('9:30|Große Pause|||');
+  expect(merged).toContainEqual({ row: 2, column: 1, rows: 1, columns: 4 });
+});
+
+test('a note ends its table, above the title of the next', () => {
+  const { rows } = tableOf([
+    [700, ['Jahr', 50], ['Plätze', 150], ['Kinder', 220]],
+    [688, ['2022¹', 50], ['4.512', 155], ['3.981', 225]],
+    [676, ['2023', 50], ['4.603', 155], ['4.122', 225]],
+    [664, ['¹ Geschätzt.', 50]],
+    [652, ['Bilanz der Träger', 50]],
+    [640, ['Aktiva', 50], ['31.12.2023', 140], ['Passiva', 220], ['31.12.2022', 290]],
+    [628, ['Gebäude', 50], ['512,00', 160], ['Kapital', 220], ['300,00', 310]],
+    [616, ['Kasse', 50], ['12,50', 165], ['Schulden', 220], ['224,50', 310]],
+  ]);
+  expect(rows).toEqual(['Jahr|Plätze|Kinder', '2022¹|4.512|3.981', '2023|4.603|4.122']);
+});

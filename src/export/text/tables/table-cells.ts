@@ -13,6 +13,7 @@ import { countHeaderLines } from './header/header-lines.ts';
 import { type Header, readHeader } from './header/read-header.ts';
 import { centredBands, partAtBands } from './rows/centred-bands.ts';
 import { datedRows } from './rows/dated-rows.ts';
+import { columnOfBreak } from './rows/row-breaks.ts';
 import { liftGroupNames, mergeGroups } from './rows/row-groups.ts';
 import { spacedRows } from './rows/spaced-rows.ts';
 import { groupLines, isAmongNumbers, isBand, rowTexts, type TableLine } from './rows/table-rows.ts';
@@ -101,16 +102,23 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
     const isBetween = isAmongNumbers(line, below, columns) && (!above || isAmongNumbers(line, above, columns));
     return group.length === 1 && (centred.has(line) || isBand(line, above, columns) || isBetween);
   });
-  const body = groups.map((group, index) =>
-    bands[index]
-      ? columns.map((_, column) => (column === 0 ? [group[0].atoms[0].text] : []))
-      : rowTexts(group, columns),
+  const breaks = groups.map((group, index) =>
+    bands[index] ? undefined : columnOfBreak(group, named.lines, columns, rulings),
   );
+  const body = groups.map((group, index) => {
+    const [{ atoms }] = group;
+    if (bands[index]) return columns.map((_, column) => (column === 0 ? [atoms[0].text] : []));
+    if (breaks[index] === undefined) return rowTexts(group, columns);
+    return columns.map((_, column) => (column < atoms.length ? [atoms[column].text] : []));
+  });
   const height = header.rows.length;
   const merged = [
     ...header.merged,
     ...mergeGroups(named.groups, groups, height),
     ...bands.flatMap((is, row) => (is ? { row: height + row, column: 0, rows: 1, columns: columns.length } : [])),
+    ...breaks.flatMap((column, row) =>
+      column === undefined ? [] : { row: height + row, column, rows: 1, columns: columns.length - column },
+    ),
   ];
   const cells = [...header.rows, ...body].map((texts) => withoutLeaders(texts.map(joinBlockLines)));
   const isBoldRow = rows[0].pieces.every(({ bold }) => bold) && !rows.at(-1)!.pieces.every(({ bold }) => bold);

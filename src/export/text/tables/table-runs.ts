@@ -135,15 +135,24 @@ function endsAtLine(run: readonly FlowRow[], title: FlowRow, rulings: Barriers |
   );
 }
 
+/** As in "¹ Geschätzt." and "* p < 0.05": below a table, and above the title of the next. */
+const FOOTNOTE = /^(?:[¹²³⁴-⁹*∗†‡]+|\d\)) ?\p{L}/u;
+
+/** The same with wide blanks between its parts, as between the levels of significance. */
+const isFootnote = ({ pieces }: FlowRow) =>
+  /^\D/.test(pieces[0].text) &&
+  FOOTNOTE.test(pieces.map(({ text }) => text).join(' ')) &&
+  !pieces.slice(1).some(isNumber);
+
 /** Whether the first of some rows names the columns of another table, below its title, and both are whole tables. */
 function beginsTable(
   rows: readonly FlowRow[],
   run: readonly FlowRow[],
-  [title]: readonly FlowRow[],
+  [title, ...others]: readonly FlowRow[],
   { blank, rulings }: { blank: number; rulings: Barriers | undefined },
 ) {
   const [row] = rows;
-  const isBelowLine = endsAtLine(run, title, rulings);
+  const isBelowLine = endsAtLine(run, title, rulings) || (others.length > 0 && FOOTNOTE.test(title.pieces[0].text));
   const isNamed = row.pieces.some(({ text }) => /^\p{L}/u.test(text));
   const isName = (piece: FlowPiece) =>
     /^\p{L}/u.test(piece.text) || (isBelowLine && areYears(piece)) || (isNamed && isDate(piece));
@@ -361,7 +370,7 @@ function findInRows(rows: readonly FlowRow[], blank: number, rulings: Barriers |
   const close = () => {
     const notes = [];
     let table = findTable(run, blank);
-    while (table && isNote(rowAtoms(run.at(-1)!, blank), table.columns)) {
+    while (table && (isFootnote(run.at(-1)!) || isNote(rowAtoms(run.at(-1)!, blank), table.columns))) {
       notes.unshift(run.pop()!);
       while (run.at(-1)?.pieces.length === 1) notes.unshift(run.pop()!);
       table = findTable(run, blank);

@@ -88,6 +88,8 @@ interface Pitch {
   areNamesRare: boolean;
   /** The first of them has nothing that it could go on with. */
   beginsWithName: boolean;
+  /** Some begin with a number and go on with a text. */
+  areNamesNumbered: boolean;
 }
 
 /** Nothing goes on with it. */
@@ -120,6 +122,7 @@ function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch
     usual: median(ofRows) ?? 0,
     beginsWithName: isAlone(lines[0], columns) && !isNumber(lines[0].atoms[0]),
     areNamesRare: areNamesRare(lines, columns),
+    areNamesNumbered: lines.some(({ atoms: [{ text }] }) => ITEM_NUMBER.test(text)),
     areRowsApart:
       ofNames.length > 1 &&
       ofNames.filter((distance) => distance > ROOM_BETWEEN_ROWS * nearest).length > 0.7 * ofNames.length,
@@ -163,16 +166,25 @@ const isWholeSum = ({ atoms }: TableLine) =>
 /** As in "6. Abschreibungen": the names of rows that are numbered begin with nothing else. */
 const ITEM_NUMBER = /^(?:\d{1,2}|\p{Ll}|[IVX]{1,4})[.)]\s/u;
 
+/** The same alone, above a name that had no room beside it. */
+const BARE_NUMBER = /^(?:\d{1,2}|\p{L}|[IVX]{1,4})[.)]$/u;
+
 /** As in "Grundkosten 30 %": no row is named by it alone. */
 const SHARE = /^\d{1,3}(?:,\d+)? ?%$/;
 
 /** Whether a line by itself can only go on with the name above it, however near the rows stand to each other. */
-function isRestOfName(group: readonly TableLine[], { atoms }: TableLine, columns: readonly Column[]): boolean {
+function isRestOfName(
+  group: readonly TableLine[],
+  { atoms }: TableLine,
+  columns: readonly Column[],
+  areNumbered: boolean,
+): boolean {
   const [atom] = atoms;
   const [first, upper] = [group[0], group[group.length - 1]].map((line) => textsByColumn(line, columns).get(0));
   if (atoms.length > 1 || columnsUnder(atom, columns)[0] > 0 || !first || !upper || upper.bold !== atom.bold)
     return false;
   if (SHARE.test(atom.text) && /\p{L}{3}/u.test(upper.text) && hadNoRoom(upper, atom, columns[0])) return true;
+  if (areNumbered && BARE_NUMBER.test(upper.text) && /^\p{L}{3}/u.test(atom.text)) return true;
   const isWithin = /^\p{Ll}/u.test(atom.text);
   const isOfItem = ITEM_NUMBER.test(first.text) && !ITEM_NUMBER.test(atom.text);
   return (isWithin && OPEN_END.test(upper.text)) || (isOfItem && hadNoRoom(upper, atom, columns[0]));
@@ -207,7 +219,7 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   }
   const rounding = ROUNDING / line.size;
   if (distance > WIDEST_PITCH) return false;
-  if (isRestOfName(group, line, columns)) return true;
+  if (isRestOfName(group, line, columns, pitch.areNamesNumbered)) return true;
   if (distance > Math.max(1.1 * pitch.nearest, pitch.nearest + rounding)) return false;
   if (line.atoms.every(({ text }) => isUnit(text)) || endsItem(group, line, columns)) return true;
 
