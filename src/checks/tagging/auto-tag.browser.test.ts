@@ -209,8 +209,8 @@ test('the heading of a chapter and that of its first section are no table', asyn
   const { page } = await repair(
     await documentOf(
       [
-        show('2', 50, 700, 'B 16') + show('Befund', 74, 700, 'B 16'),
-        show('2.1', 50, 676, 'B 13') + show('Risse', 78, 676, 'B 13'),
+        show('2', 50, 700, 'B 16') + show('Befund', 82, 700, 'B 16'),
+        show('2.1', 50, 676, 'B 13') + show('Risse', 82, 676, 'B 13'),
         ...[
           'Es fanden sich drei Risse in',
           'der Mauer an der Nordseite und',

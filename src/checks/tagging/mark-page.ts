@@ -81,7 +81,7 @@ export function markPage(
   // Blocks whose text went into a table get no element, and so don't count.
   const tagged = new Set(spans.map(({ owner }) => blockOfOwner(owner)));
   for (const [index, block] of layout.blocks.entries())
-    if (block.kind === 'heading' && tagged.has(index)) block.level = headings.next(block.level ?? 1);
+    if (block.kind === 'heading' && tagged.has(index)) block.level = headings.next(block.level ?? 1, block.text);
   const marked: SpanOwner[] = [];
   const edits: ContentEdit[] = [];
   for (const { owner, first, last } of spans) {
