@@ -13,6 +13,7 @@ import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { holdsPassword, passwordChoiceStore } from '../encryption/panel/typed-password.ts';
 import { CopyWarnings } from './copy-warnings.tsx';
 import { readRecipients, recipientFile } from './recipient-files.ts';
 
@@ -39,6 +40,8 @@ export function RecipientCopiesSection({ doc }: DocumentProps) {
   const [text, setText] = useState('');
   const [template, setTemplate] = useState('Vertraulich · {empfänger} · {datum}');
   const recipients = readRecipients(text);
+  // The fields for a password stand right above, and nothing says that they mean the document alone.
+  const expectsLock = passwordChoiceStore((choices) => holdsPassword(choices[doc.id])) || !!doc.protection;
   return (
     <PanelSection title="Ausfertigungen je Empfänger">
       <Hint>Jede Kopie trägt den Namen ihres Empfängers als Wasserzeichen und in den Eigenschaften.</Hint>
@@ -56,7 +59,7 @@ export function RecipientCopiesSection({ doc }: DocumentProps) {
         onChange={({ target }) => setTemplate(target.value)}
       />
       {recipients.length > 0 && <CopyWarnings doc={doc} />}
-      {recipients.length > 0 && doc.protection && <Note tone="warn">Die Ausfertigungen sind nicht verschlüsselt.</Note>}
+      {recipients.length > 0 && expectsLock && <Note tone="warn">Die Ausfertigungen sind nicht verschlüsselt.</Note>}
       <Button
         size="sm"
         disabled={recipients.length === 0 || !template.trim() || doc.busy === TASK}

@@ -18,6 +18,9 @@ export function changeChoice(documentId: string, changes: Partial<PasswordChoice
   passwordChoiceStore.setState({ [documentId]: { ...choiceFor(documentId), ...changes } });
 }
 
+export const holdsPassword = (choice: PasswordChoice = FIRST_CHOICE) =>
+  !!((choice.toOpen && choice.password) || (choice.restricted && choice.ownerPassword));
+
 /** Gives what is wrong with the choice, and then sets nothing. */
 export function protectAsChosen(documentId: string): string | undefined {
   const choice = choiceFor(documentId);
@@ -36,8 +39,7 @@ const declined = new WeakSet<PasswordChoice>();
 
 askBeforeSaving(async (documentId) => {
   const choice = choiceFor(documentId);
-  const isTyped = (choice.toOpen && choice.password) || (choice.restricted && choice.ownerPassword);
-  if (!isTyped || declined.has(choice)) return true;
+  if (!holdsPassword(choice) || declined.has(choice)) return true;
   const answer = await askConfirm(
     'Mit dem Kennwort schützen?',
     'Du hast ein Kennwort eingegeben, aber es gilt noch nicht. So wird die Datei ohne dieses Kennwort gespeichert.',
