@@ -2,6 +2,7 @@
 
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import type { Pixels } from '../../pdf/raster/pixels.ts';
+import { type Colour, withDarkBands } from './dark-bands.ts';
 import { type Corners, fitSize } from './scan-geometry.ts';
 import { histogramOf, lumaAt } from './scan-image.ts';
 
@@ -96,6 +97,12 @@ function isSide(values: Uint8Array, width: number, [ax, ay]: Point, [bx, by]: Po
   return edges > PLACES / 2;
 }
 
+function colourAt({ data, width, height }: Pixels, [x, y]: Point): Colour | undefined {
+  if (x < 0 || y < 0 || x >= width || y >= height) return undefined;
+  const at = (Math.floor(y) * width + Math.floor(x)) * 4;
+  return [data[at], data[at + 1], data[at + 2]];
+}
+
 /** Levels between the thresholds that are tried when the best one parts the sheet instead of finding it. */
 const STEP = 12;
 
@@ -109,7 +116,8 @@ export function detectPageCorners(photo: Pixels): Corners | undefined {
     const found = cornersOf(region, width);
     if (!found.every((corner, index) => isSide(values, width, corner, found[(index + 1) % 4]))) continue;
     const inPhoto = ([x, y]: Point): Point => [(x + 0.5) / scale, (y + 0.5) / scale];
-    return [inPhoto(found[0]), inPhoto(found[1]), inPhoto(found[2]), inPhoto(found[3])];
+    const whole = withDarkBands(found, (point) => colourAt(photo, inPhoto(point)));
+    return [inPhoto(whole[0]), inPhoto(whole[1]), inPhoto(whole[2]), inPhoto(whole[3])];
   }
   return undefined;
 }

@@ -107,3 +107,12 @@ test('a signature in the shadow on an almost empty page stays legible', () => {
   expect(grayAt(page, 182, 10)).toBeLessThan(10);
   expect(grayAt(page, 190, 10)).toBeGreaterThan(60);
 });
+
+test('a sheet keeps the dark band with its letterhead, but takes no board of the table along', () => {
+  const onSheet = (x: number, y: number) => x > 90 && x < 540 && y > 70 && y < 420;
+  const board = (x: number) => (x > 90 && x < 540 ? 60 : 110);
+  const topOf = (gray: (x: number, y: number) => number) => detectPageCorners(picture(640, 480, gray))?.[0][1];
+  const letter = (_: number, y: number) => (y < 140 ? 50 : 230);
+  expect(topOf((x, y) => (onSheet(x, y) ? letter(x, y) : 110))).toBeCloseTo(70, -1);
+  expect(topOf((x, y) => (onSheet(x, y) ? 230 : board(x)))).toBeCloseTo(70, -1);
+});
