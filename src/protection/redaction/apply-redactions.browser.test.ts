@@ -583,7 +583,7 @@ test('on a turned, cropped page the fill lies on its area and its text stands up
 });
 
 test('an own expression is checked first, and pages without text, with recognised or misspelt text are named', async () => {
-  const { doc, page, stream, fonts } = await rawDocument();
+  const { doc, page, add, stream, fonts } = await rawDocument();
   page(line('Az. 12/34', 300));
   page('');
   const Scan = stream('', { Subtype: 'Image', Width: 1600, Height: 2400 });
@@ -592,6 +592,11 @@ test('an own expression is checked first, and pages without text, with recognise
   page(`/Scan Do 3 Tr ${line('Schoenfe1d', 20)}`, { Resources });
   page(line('Gro\\225mann', 300));
   page(line('Gro\\337mann, \\304nne', 300));
+  const ToUnicode = stream(
+    '1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <41> <45> <01> endbfrange',
+  );
+  const Numbered = add({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', ToUnicode });
+  page(line('ABCDE', 300, 'Numbered'), { Resources: { Font: { Numbered } } });
   const proxy = await openRenderDocument(await savePdf(doc));
   await expect(searchSensitiveText({ proxy, doc }, [], [], '(')).rejects.toThrow('Der eigene Ausdruck ist ungültig: ');
   const found = await searchSensitiveText({ proxy, doc }, [], [], '(az\\. \\d+/\\d+)?');
@@ -599,7 +604,7 @@ test('an own expression is checked first, and pages without text, with recognise
     hits: [{ key: '1:0', label: 'Eigener Ausdruck' }],
     pagesWithoutText: [2, 3],
     recognisedPages: [4],
-    misspeltPages: [5],
+    misspeltPages: [5, 7],
   });
   await proxy.loadingTask.destroy();
 });

@@ -2,6 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import { holdUnknownWords, withNumberedFonts } from '../../../export/numbered-fonts.ts';
 import type { Quad } from '../../../pdf/geometry/quad.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
@@ -52,7 +53,7 @@ export interface SensitiveSearch {
   pagesWithoutText: number[];
   /** Those of scans with recognised text, in which letters may be wrong. */
   recognisedPages: number[];
-  /** Those whose fonts give some letters as others, as "Gro•mann" for "Großmann". */
+  /** Those whose fonts give some letters as others, as "Gro•mann" for "Großmann", or all. */
   misspeltPages: number[];
   /** Those of `terms` that stand in none of the hits. */
   missingTerms: string[];
@@ -137,7 +138,8 @@ export async function searchSensitiveText(
     const isBare = kind === 'bare' && text.replace(/\s/g, '').length < MOST_ON_SCAN;
     if (isBare || !text.trim()) result.pagesWithoutText.push(pageNumber);
     else if (kind === 'recognised') result.recognisedPages.push(pageNumber);
-    else if (MISSPELT.test(text.replaceAll('\n', ' '))) result.misspeltPages.push(pageNumber);
+    else if (MISSPELT.test(text.replaceAll('\n', ' ')) || holdUnknownWords(withNumberedFonts(words)))
+      result.misspeltPages.push(pageNumber);
     const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>, inCells = text) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
       const own = request && (await findHitsInWorker(request, signal));
