@@ -60,11 +60,12 @@ test('a font whose name holds blanks can be read', async () => {
 });
 
 test('words and numbers that no program should write leave the rest of their object readable', async () => {
-  const comment = '<</C [NaN NaN 0]/CA undefined/Rect[5e-1 --5 2.5E2 30]/F 4/Contents(Bitte prüfen)/M nan/T(Anna)>>';
+  const comment =
+    '<</C [NaN NaN 0]/CA undefined/Rect[5e-1 --5 2.5E2 30]/F 4/Contents(Bitte prüfen)/M nan/T(Anna)/IC /RC(x)/NM(1)>>';
   const { context } = await loadPdf(damaged('trailer', `5 0 obj ${comment} endobj 6 0 obj 4 endobj\ntrailer`));
   const read = String(context.lookup(PDFRef.of(5))).replace(/\s+/g, ' ');
   expect(read).toBe(
-    '<< /C [ null null 0 ] /CA null /Rect [ 0.5 -5 250 30 ] /F 4 /Contents (Bitte prüfen) /M null /T (Anna) >>',
+    '<< /C [ null null 0 ] /CA null /Rect [ 0.5 -5 250 30 ] /F 4 /Contents (Bitte prüfen) /M null /T (Anna) /IC /RC /NM (1) >>',
   );
   expect(String(context.lookup(PDFRef.of(6)))).toBe('4');
 });

@@ -88,6 +88,8 @@ patch(
       this.skipWhitespaceAndComments();
       for (let at = stream.offset(); bytes[at] !== GREATER || bytes[at + 1] !== GREATER; at = stream.offset()) {
         if (bytes[at] === SLASH) entries.set(this.parseName(), this.parseObject(ref));
+        // The key before it took the next key for its missing value.
+        else if (STARTS_MORE.has(bytes[at])) this.parseObject(ref);
         else readStrayWord(this);
         this.skipWhitespaceAndComments();
       }
