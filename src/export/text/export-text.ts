@@ -15,12 +15,13 @@ import { seenMatrix } from '../layout/seen-page.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { withMarksInLine, withNotesApart, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
-import { readTickBoxes } from '../layout/signs/tick-boxes.ts';
+import { readTickBoxes, readTickFields } from '../layout/signs/tick-boxes.ts';
 import { holdUnknownWords } from '../numbered-fonts.ts';
 import { isReadable, plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';
 import { DOCX_TYPE } from '../word/word-styles.ts';
+import { withCaptionsInPlace } from './captions-behind-text.ts';
 import { withEntriesInPlace } from './entries-in-place.ts';
 import { flowBlocks } from './flow-blocks.ts';
 import { LeftOut } from './left-out.ts';
@@ -86,7 +87,12 @@ export async function plainPageText(page: PDFPageProxy, own?: PDFDocumentProxy, 
     ...item,
     transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
   }));
-  const written = withFormulasInLine(withEntriesInPlace(seen, await countOwnItems(page, own)), strokes);
+  const ownCount = await countOwnItems(page, own);
+  const inPlace = withCaptionsInPlace(seen.slice(0, ownCount), await readTickFields(page, matrix));
+  const written = withFormulasInLine(
+    withEntriesInPlace([...inPlace, ...seen.slice(ownCount)], inPlace.length),
+    strokes,
+  );
   const letters = withNotesApart(withRaisedNumbers(withMarksInLine(written))).map(({ str }, index) => ({
     ...written[index],
     str,

@@ -153,7 +153,7 @@ const explainsColor = (box: Box, colored: readonly Box[]) =>
     return isNext && Math.abs(width(other) - width(box)) < 0.15 * width(box);
   });
 
-async function readTickFields(page: PDFPageProxy, matrix: Matrix): Promise<TickBox[]> {
+export async function readTickFields(page: PDFPageProxy, matrix: Matrix): Promise<TickBox[]> {
   const widgets: EngineField[] = await page.getAnnotations();
   return widgets
     .filter(({ checkBox, radioButton, hidden, noView }) => (checkBox || radioButton) && !hidden && !noView)
