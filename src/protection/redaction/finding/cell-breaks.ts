@@ -2,7 +2,7 @@
 
 import type { RulingLine } from '../../../pdf/text/tables/rulings.ts';
 import type { PageText, TextSpan } from '../../../pdf/text/text-index.ts';
-import { columnEdges } from './cell-lines.ts';
+import { columnEdges, PITCH } from './cell-lines.ts';
 
 /** Stands for the blank between two cells. */
 export const NEXT_CELL = '\t';
@@ -31,7 +31,7 @@ function isBroken(
   const [, slope, , , x, y] = line.item.transform;
   const [nextX, nextY] = next.item.transform.slice(4);
   const [size, end] = [sizeOf(line), x + line.item.width];
-  if (slope !== 0 || nextY >= y || y - nextY > 2 * size) return false;
+  if (slope !== 0 || nextY >= y || y - nextY > PITCH.most * size) return false;
   const beside = (lines: readonly RulingLine[]) =>
     lines.filter(({ from, to }) => from < y && y < to).map(({ at }) => at);
   const [drawn, begun] = [borders, columns].map(beside);

@@ -10,8 +10,8 @@ import type { RulingLine } from '../../../pdf/text/tables/rulings.ts';
 const NARROWEST_GAP = 0.5;
 /** Between the letters of a word that was stored in parts. */
 const WIDEST_SEAM = 0.12;
-/** From one baseline to the next in a cell. */
-const PITCH = { least: 0.6, most: 2 };
+/** From one baseline to the next in a cell. Recognition takes letters for smaller than they are. */
+export const PITCH = { least: 0.6, most: 2.5 };
 /** How far from each other words begin that stand below each other in a column. */
 const ALIGNED = 0.3;
 /** How far below a text its column still keeps the next one away, as a share of the text size. */

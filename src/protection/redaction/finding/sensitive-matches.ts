@@ -211,7 +211,7 @@ const bareLetters = (text: string) =>
     .replace(/\P{L}|e/gu, '');
 
 const NAME_PART = /^\p{L}[\p{L}\p{M}.'’\u2010\u2011-]*$/u;
-const MOST_NAME_PARTS = 4;
+const MOST_NAME_PARTS = 6;
 
 /** Lists and tables put the surname first, with a comma or in a column of its own. */
 function otherOrders(term: string): string[] {
