@@ -310,7 +310,7 @@ test('a numbered heading is one too above the heading of its first section and a
   );
   expect(page.outline.filter((line) => /[123]\./.test(line))).toEqual([
     'H1 1. Allgemeines',
-    'H1 1.1 Zweck',
+    'H2 1.1 Zweck',
     'H1 2. Steuern',
     'L/LI/LBody 3. Fette Listen',
   ]);
