@@ -101,7 +101,7 @@ test('a double-click while the last change is still being drawn opens the word t
   expect(await savedText()).toContain('Erika Mustermann\nTalweg 17\n51147 Köln');
 });
 
-test('after a line is changed by keyboard, the focus is on that line again', async () => {
+test('after a line is changed by keyboard, the focus is on that line again, and letters that follow are explained', async () => {
   await openTool(page, 'Bearbeiten');
   const line = (text: string) => page.getByRole('button', { name: `Text bearbeiten: ${text}` });
   await line('Erika Mustermann').focus();
@@ -111,6 +111,8 @@ test('after a line is changed by keyboard, the focus is on that line again', asy
   await page.keyboard.type('n');
   await page.keyboard.press('Enter');
   await expect.poll(() => line('Erika Mustermannn').evaluate((button) => button === document.activeElement)).toBe(true);
+  await page.keyboard.type('Anna');
+  await page.getByText('Eine neue Zeile beginnst du mit Umschalt und Enter.').waitFor();
 });
 
 test.each(['Escape', 'Control+z'])(

@@ -241,6 +241,27 @@ describe('the other words keep their look', () => {
     expect(fonts).toEqual(['ABCDEF+Some', 'ABCDEF+Some', 'LiberationMono']);
   });
 
+  test('what is typed behind a word in another font, which had to be taken, is in the text’s own font and size again', async () => {
+    const descriptor = { FontDescriptor: { Type: 'FontDescriptor', FontName: 'ABCDEF+Some', Flags: 32, XHeight: 380 } };
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (eine neue Karte) Tj ET', {
+      BaseFont: 'ABCDEF+Some',
+      ...descriptor,
+    });
+    await replaceLineText(document, 0, line('eine neue Karte', 0, 700), 'eine neue Größe');
+    const [{ end }] = (await drawnWords(document)).slice(-1);
+    const changed = line('eine neue Größe', 0, 700, end);
+    expect(shownRuns(document, [changed])).toEqual([{ text: 'eine neue Größe' }]);
+    await replaceLineText(document, 0, changed, 'eine neue Größe neun');
+    const words = await drawnWords(document);
+    expect(words.map(({ font }) => font?.replace(/-.*/, ''))).toEqual([
+      'ABCDEF+Some',
+      'ABCDEF+Some',
+      'LiberationMono',
+      'ABCDEF+Some',
+    ]);
+    expect(words[3].end - words[3].x).toBeCloseTo(24);
+  });
+
   test('beside glyphs that the file draws larger than their size, new letters are as large', async () => {
     const font = { Subtype: 'Type3', FontMatrix: [0.01, 0, 0, 0.01, 0, 0], CharProcs: {}, Encoding: 'WinAnsiEncoding' };
     const document = await pageWith('BT /F1 6 Tf 0 700 Td (eine neue Karte) Tj ET', {

@@ -3,6 +3,8 @@
 import { Check, Minus, Trash2, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { rgbToHex } from '../../pdf/geometry/colors.ts';
+import { notify } from '../../ui/notify.ts';
+import { isTypingTarget } from '../../ui/shortcut.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer } from '../../viewer/overlays/overlay-root.ts';
@@ -48,6 +50,21 @@ const DRAWN = 3;
 const GROWTH: Partial<Record<BoxAlignment, number>> = { center: 0.5, right: 1 };
 
 const apply = () => void closeLineEdit('apply');
+
+/** Enter ends a single line. Who types on wanted another one below it, and those letters go nowhere. */
+function explainNextLetter(): void {
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  const onKey = (event: globalThis.KeyboardEvent) => {
+    if (event.key === 'Shift') return;
+    listening.abort();
+    const isLetter = /^[^\s]$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+    if (isLetter && !isTypingTarget(event))
+      notify.info('Enter hat den Text übernommen. Eine neue Zeile beginnst du mit Umschalt und Enter.');
+  };
+  window.addEventListener('keydown', onKey, options);
+  window.addEventListener('pointerdown', () => listening.abort(), options);
+}
 
 function cancel(): void {
   const { edit } = lineEditStore.getState();
@@ -160,8 +177,10 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
     if (isWindowKey(event)) return;
     event.stopPropagation();
     if (event.key === 'Escape') cancel();
-    else if (event.key === 'Enter' && !event.shiftKey && (!paragraph || event.ctrlKey || event.metaKey)) apply();
-    else return;
+    else if (event.key === 'Enter' && !event.shiftKey && (!paragraph || event.ctrlKey || event.metaKey)) {
+      apply();
+      if (!event.ctrlKey && !event.metaKey) explainNextLetter();
+    } else return;
     event.preventDefault();
   };
 

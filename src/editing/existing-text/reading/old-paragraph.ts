@@ -10,6 +10,7 @@ import { type Follower, findFollowers } from './followers.ts';
 import { findJoints, type Joint, reachWithNextWords } from './line-joints.ts';
 import { isBlank, type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
 import { learnLetters } from './page-alphabets.ts';
+import { levelStandIns } from './stand-ins.ts';
 import {
   columnEdge,
   edgeAroundMiddle,
@@ -55,6 +56,7 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const own = new Set<PlacedGlyph>();
   const read = sorted.map((anchor) => readLine(page, anchor, own));
   assertTextEditable(page, read);
+  for (const { letters } of read) levelStandIns(letters);
   const shown = read.flatMap(({ letters }) => letters);
   learnLetters(
     page.alphabets,

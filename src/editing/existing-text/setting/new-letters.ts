@@ -7,6 +7,7 @@ import { type RichRun, runFont, runSize, type TextStyle } from '../../rich-text/
 import { baseStyle, runOfLetter } from '../line-look.ts';
 import { isBlank, type Letter, SOFT_HYPHEN } from '../reading/line-letters.ts';
 import type { OldParagraph } from '../reading/old-paragraph.ts';
+import { isStandIn } from '../reading/stand-ins.ts';
 import { samePositions } from './text-difference.ts';
 
 /** Whatever is set here holds for all of the text that says nothing else. */
@@ -29,6 +30,8 @@ export interface NewLetter {
   /** The old letter that it is, or else takes after. */
   model: Letter;
   isKept: boolean;
+  /** Whose font it takes, where the model has its own only for want of a letter. */
+  inFontOf?: Letter;
   change: LookChange;
 }
 
@@ -76,9 +79,31 @@ export function newLetters(paragraph: OldParagraph, { text: plain, runs, overrid
       .map((model) => ({ model, change: changeAt(at, model) }));
     const differences = ({ change }: { change: LookChange }) => Object.keys(change).length;
     const best = choices.reduce((a, b) => (differences(b) < differences(a) ? b : a));
-    letters.push({ text: String.fromCodePoint(text.codePointAt(at) ?? 32), ...best, isKept: false });
+    const inFontOf = isStandIn(best.model) && isNewWord(text, same, at) ? nearestOwn(old, lastKept, best) : undefined;
+    letters.push({ text: String.fromCodePoint(text.codePointAt(at) ?? 32), ...best, inFontOf, isKept: false });
   }
   return letters;
+}
+
+/** Whether no letter of the word at a place was there before. */
+function isNewWord(text: string, same: Int32Array, at: number): boolean {
+  let [from, to] = [at, at];
+  while (from > 0 && !/\s/.test(text[from - 1])) from--;
+  while (to < text.length && !/\s/.test(text[to])) to++;
+  return same.slice(from, to).every((position) => position < 0);
+}
+
+/** The letter nearest to a place that has the same look in the text's own font. */
+function nearestOwn(old: readonly Letter[], place: number, { model }: { model: Letter }): Letter | undefined {
+  const lookOf = ({ look: { font, size, script } }: Letter) =>
+    [font.family, font.bold, font.italic, size, script].join();
+  const wanted = lookOf(model);
+  let best: number | undefined;
+  for (const [index, letter] of old.entries()) {
+    if (isBlank(letter) || isStandIn(letter) || lookOf(letter) !== wanted) continue;
+    if (best === undefined || Math.abs(index - place) < Math.abs(best - place)) best = index;
+  }
+  return best === undefined ? undefined : old[best];
 }
 
 /** `shown` is how the editor got the model, `wanted` what it gave back. */

@@ -95,9 +95,10 @@ function usualBlank({ lines, align, page }: OldParagraph): number {
 
 /** Letters that should share a font: a word or a number in one look. Everything else stands alone. */
 function splitIntoWords(letters: readonly NewLetter[]): NewLetter[][] {
-  const keyOf = ({ text, model, change }: NewLetter) => {
+  const keyOf = (letter: NewLetter) => {
+    const { text, model, change } = letter;
     const kind = NO_BLANKS.test(text) ? undefined : /^\p{L}/u.test(text) ? 'word' : /^\d/.test(text) && 'number';
-    return kind && JSON.stringify([kind, model.models[0].run.font, change.font, model.look.script]);
+    return kind && JSON.stringify([kind, fontSource(letter).run.font, change.font, model.look.script]);
   };
   const words: NewLetter[][] = [];
   let lastKey: unknown;
@@ -108,6 +109,12 @@ function splitIntoWords(letters: readonly NewLetter[]): NewLetter[][] {
     lastKey = key;
   }
   return words;
+}
+
+/** The glyph whose font a new letter takes, for one of the times that the text is drawn. */
+function fontSource({ inFontOf, model }: NewLetter, copy = 0): PlacedGlyph {
+  const { models } = inFontOf ?? model;
+  return models[copy] ?? models[0];
 }
 
 const needsSigns = ({ isKept, change }: NewLetter) => !isKept || change.font !== undefined;
@@ -147,7 +154,7 @@ async function chooseSigns(
   if (!first) return [];
   const { document, paragraph, usesPageFonts } = context;
   const { page } = paragraph;
-  const model = first.model.models[copy] ?? first.model.models[0];
+  const model = fontSource(first, copy);
   const style = first.change.font ?? page.alphabets.get(model.run.font)!.style;
   const faces = usesPageFonts ? pageFaces(page, model, first.change.font) : [];
   const accented = usesPageFonts && !first.change.font ? await accentedLetters(context, model) : undefined;
@@ -225,12 +232,13 @@ function writtenLetter({ paragraph }: Context, letter: NewLetter, signs: (Sign[]
   let width: number | undefined;
   model.models.forEach((host, copy) => {
     const [first] = model.models;
-    const [a, b, c, d] = matrixFromLetter(page, host, model);
+    const source = fontSource(letter, copy);
+    const [a, b, c, d] = matrixFromLetter(page, source, model);
     const y = isBlank(model) ? host.y - first.y : host.y - model.y;
     let x = 0;
     for (const sign of signs[copy] ?? signs[0] ?? []) {
       // The matrix of a font that draws its own glyphs may be of any size, and upside down.
-      const isAlien = host.run.info?.drawnByFile && sign.font !== host.run.font;
+      const isAlien = source.run.info?.drawnByFile && sign.font !== source.run.font;
       const shape = isAlien ? [model.look.size, 0, 0, model.look.size] : [a, b, c, d];
       const [across, up] = sign.fit ?? [1, 1];
       const matrix: Matrix = [
