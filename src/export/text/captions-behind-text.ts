@@ -24,14 +24,15 @@ export function withCaptionsInPlace<Item extends PageTextItem>(
   const count = own.findLastIndex((item) => !isCaption(item)) + 1;
   const captions = own.slice(count).filter(({ str }) => str.trim());
   const placed = own.slice(0, count);
-  const lowest = Math.min(...placed.filter(({ str }) => str.trim()).map(baselineOf));
-  if (!captions.some((caption) => baselineOf(caption) > lowest)) return [...own];
+  const end = own[count - 1];
+  const isAboveEnd = (item: Item) => baselineOf(item) > baselineOf(end) && !areLevel(item, end);
+  if (!end || !captions.some(isAboveEnd)) return [...own];
   for (const caption of captions) {
     const isBelow = (item: Item) =>
       item.str.trim() && baselineOf(item) < baselineOf(caption) && !areLevel(item, caption);
     const next = placed.findIndex(isBelow);
-    const end = next < 0 ? placed.length : next;
-    const last = placed.slice(0, end).findLastIndex(({ str }) => str.trim());
+    const at = next < 0 ? placed.length : next;
+    const last = placed.slice(0, at).findLastIndex(({ str }) => str.trim());
     const before = placed[last];
     if (before && areLevel(before, caption)) {
       placed.splice(
@@ -40,7 +41,7 @@ export function withCaptionsInPlace<Item extends PageTextItem>(
         { ...before, hasEOL: false },
         { ...caption, str: ` ${caption.str}`, hasEOL: before.hasEOL },
       );
-    } else placed.splice(end, 0, { ...caption, hasEOL: true });
+    } else placed.splice(at, 0, { ...caption, hasEOL: true });
   }
   return placed;
 }
