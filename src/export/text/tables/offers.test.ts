@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { flowPageOf } from '../flow-page.ts';
+import type { FlowRow } from '../flow-rows.ts';
+import { partAtRightEdges } from './cells/after-numbers.ts';
 import { type LineText, lineOf } from './text-line-fixture.ts';
 
 /** The lines of an offer from top to bottom, each with its distance from the one above. */
@@ -136,4 +138,26 @@ test('names and prices whose letters are equally wide on average are no typewrit
     .flat()
     .find((part) => 'kind' in part);
   expect(table && 'rows' in table && table.rows).toEqual(names.map((name) => [name, '3,10', '2,75']));
+});
+
+test('the number and name of a customer above his invoices are one heading', () => {
+  const rowOf = (at: number, ...texts: [text: string, left: number, blank?: number][]): FlowRow => {
+    const pieces = texts.map(([text, start, blank = 3]) => {
+      let left = start;
+      const words = text.split(' ').map((word) => {
+        const placed = { text: word, left, right: left + 5 * word.length };
+        left = placed.right + blank;
+        return placed;
+      });
+      return { text, words, left: start, right: left - blank, size: 10, bold: false };
+    });
+    return { pieces, baseline: 700 - 15 * at, left: pieces[0].left, right: pieces[pieces.length - 1].right, size: 10 };
+  };
+  const rows = ['10821 Öztürk', '10433 Stadtwerke Kassel', '10977 Finanzamt'].flatMap((customer, index) => [
+    rowOf(3 * index, [customer, 50, 2]),
+    rowOf(3 * index + 1, ['255436', 50], ['02.05.2026', 108], ['34,50', 235]),
+    rowOf(3 * index + 2, ['254476', 50], ['14.05.2026', 108], ['53,50', 235]),
+  ]);
+  const title = rowOf(-3, ['Alle offenen Rechnungen der Kunden bis zum letzten Januar', 50]);
+  expect(partAtRightEdges([title, ...rows])).toEqual([title, ...rows]);
 });

@@ -199,8 +199,13 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
     const haveNames = () => areNamed(own[0].seam, rows, own[0].next) || haveOwnNames(own, rows);
     // Mere dashes lead the items of lists.
     const holdNumbers = own.some(({ number }) => /\d/.test(number));
+    // As "10821 Bäckerei Vogt" above the invoices of each customer.
+    const areHeadings =
+      own.every(({ pieces }) => pieces.length === 1) &&
+      rows.filter(({ pieces }) => pieces.length > 1).length > own.length;
     if (
       holdNumbers &&
+      !areHeadings &&
       (isEdge(own[0].seam, rows) || areParted(own, rows, blank) || (own.length >= FEWEST_NUMBERS && haveNames()))
     ) {
       seams.push(own[0].seam);
