@@ -47,6 +47,14 @@ function holdsColumns(cells: readonly (readonly FlowRow[])[]): boolean {
   return isOften || parted.some((count) => count >= FEWEST_PARTED_ROWS);
 }
 
+/** Whether most cells beside each other hold several columns of numbers: their lines were left out in some rows. */
+function holdsColumnsBeside(row: readonly (readonly FlowRow[])[]): boolean {
+  const filled = row.filter(({ length }) => length > 0);
+  const areNumbers = ({ pieces }: FlowRow) => pieces.length > 1 && pieces.every(({ text }) => isNumeric(text));
+  const parted = filled.filter((rows) => rows.length > 1 && rows.some(areNumbers)).length;
+  return parted > 1 && parted >= 0.5 * filled.length;
+}
+
 /** Where its lines go on below, the grid is only the header of a table whose rows have none between them. */
 function goesOnBelow({ columns }: RuledTable, bottom: number, { vertical }: Rulings): boolean {
   const inner = columns.slice(1).map(([left]) => left);
@@ -144,7 +152,8 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
       !goesOnBelow(table, bottom, rulings) &&
       !headsNumbers(table, bottom, filled.flat(), items) &&
       filled.length >= Math.max(2, SMALLEST_FILLED_SHARE * table.placed.length) &&
-      !holdsColumns(filled);
+      !holdsColumns(filled) &&
+      !rowsIn.some(holdsColumnsBeside);
     if (!isTable) {
       boxes.push(table);
       return [];

@@ -181,3 +181,44 @@ test('a note ends its table, above the title of the next', () => {
   ]);
   expect(rows).toEqual(['Jahr|Plätze|Kinder', '2022¹|4.512|3.981', '2023|4.603|4.122']);
 });
+
+test('a statement of many lines stays with the shares beside its last one', () => {
+  const { rows } = tableOf([
+    [700, ['Aussage', 50], ['stimmt', 160], ['stimmt nicht', 210]],
+    [688, ['Es ist laut.', 50], ['15 %', 165], ['85 %', 230]],
+    [676, ['Es ist warm.', 50], ['27 %', 165], ['73 %', 230]],
+    ...['Die Lehrkräfte', 'nehmen sich Zeit', 'für Fragen der', 'Schülerinnen und'].map(
+      (text, index): Row => [660 - 12 * index, [text, 50]],
+    ),
+    [612, ['Schüler.', 50], ['11 %', 165], ['89 %', 230]],
+    [596, ['Es gibt Hilfe.', 50], ['51 %', 165], ['49 %', 230]],
+  ]);
+  expect(rows.slice(3)).toEqual([
+    'Die Lehrkräfte nehmen sich Zeit für Fragen der Schülerinnen und Schüler.|11 %|89 %',
+    'Es gibt Hilfe.|51 %|49 %',
+  ]);
+});
+
+test('rows whose inner lines were left out keep their columns beside others that have them', () => {
+  const row = (y: number, name: string, ...texts: string[]): Row => [
+    y,
+    [name, 50],
+    ...texts.map((text, index): LineText => [text, 160 + 50 * index]),
+  ];
+  const places = [45, 150, 200, 250, 300, 350];
+  const { rows } = tableOf(
+    [
+      [698, ['Bezirk', 50], ['SPD', 192], ['CDU', 292]],
+      row(686, '', 'Zahl', '%', 'Zahl', '%'),
+      row(666, 'Rathaus', '720', '21,4', '966', '19,6'),
+      row(646, 'Schule', '92', '36,1', '423', '7,4'),
+      row(626, 'Kita', '689', '35,0', '526', '38,6'),
+    ],
+    [710, 660, 640, 620].map((at): Line => [at, 45, 350]),
+    [
+      ...places.filter((_, index) => index % 2 !== 0 || index === 0).map((at): Line => [at, 660, 710]),
+      ...places.map((at): Line => [at, 620, 660]),
+    ],
+  );
+  expect(rows).toContain('Rathaus|720|21,4|966|19,6');
+});

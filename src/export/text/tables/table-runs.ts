@@ -214,10 +214,24 @@ const secondLeft = (run: readonly FlowRow[]) =>
 
 const mostLines = (row: FlowRow) => (isItemNumber(row.pieces[0].text) ? MOST_LINES_OF_ITEM : MOST_LINES_OF_CELL);
 
+/** Whether these are the lines of a name that ends beside its numbers: in the first column, and one sentence. */
+function areOneName(lone: readonly FlowRow[], run: readonly FlowRow[]): boolean {
+  const start = secondLeft(run);
+  const lines = lone.filter(({ left }) => left <= start - 1);
+  return (
+    lines.length < MOST_LINES_OF_CELL &&
+    lines.every(({ right }) => right < start) &&
+    lines.slice(1).every(({ pieces: [{ text }] }, index) => {
+      const above = lines[index].pieces[0].text;
+      return !/[.:;]$/.test(above) && (/^\p{Ll}/u.test(text) || /\p{L}$/u.test(above));
+    })
+  );
+}
+
 /** Whether no further single text can stand between the rows of a table. A cell behind the first can have many lines. */
 const areTooMany = (lone: readonly FlowRow[], run: readonly FlowRow[]) =>
   lone.length >= mostLines(run[run.length - 1]) ||
-  lone.filter(({ left }) => left <= secondLeft(run) - 1).length >= MOST_LONE_LINES;
+  (lone.filter(({ left }) => left <= secondLeft(run) - 1).length >= MOST_LONE_LINES && !areOneName(lone, run));
 
 /**
  * Whether the text at `index` is the small print of an item: right below its name, where the table goes on behind it as
