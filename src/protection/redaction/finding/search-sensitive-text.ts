@@ -182,7 +182,7 @@ export async function searchSensitiveText(
           masked: maskMatch(match),
           quads: [quad],
         });
-        hitTexts.push(match, spokenAddress(match));
+        hitTexts.push(match);
       }
     };
     if (matches.length + columnMatches.length + rowMatches.length === 0) {
@@ -195,8 +195,7 @@ export async function searchSensitiveText(
     const hits: SensitiveHit[] = [];
     const add = (key: string, where: PageText, found: readonly SensitiveMatch[]) => {
       for (const { start, end, label, match } of found) {
-        const text = where.text.slice(start, end);
-        hitTexts.push(text, spokenAddress(text));
+        hitTexts.push(where.text.slice(start, end));
         const quads = sparingNeighbours(rangeQuads(where, start, end, MARGIN), placedItems);
         hits.push({ key: `${pageNumber}:${key}${start}`, pageNumber, label, masked: maskMatch(match), quads });
       }
@@ -207,6 +206,6 @@ export async function searchSensitiveText(
     result.hits.push(...withoutParts(hits));
     addLinks(hits.flatMap(({ quads }) => quads));
   }
-  result.missingTerms = missingTerms(terms, hitTexts);
+  result.missingTerms = missingTerms(terms, [...hitTexts, ...hitTexts.map(spokenAddress)]);
   return result;
 }
