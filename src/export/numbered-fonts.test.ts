@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withDroppedEnds, withNumberedFonts } from './numbered-fonts.ts';
+import { countKnownLetters, holdUnknownWords, withDroppedEnds, withNumberedFonts } from './numbered-fonts.ts';
 
 const items = (...strs: string[]) =>
   strs.map((str) => ({ str, transform: [1, 0, 0, 1, 0, 0], width: 1, height: 1, fontName: 'f1' }));
@@ -23,4 +23,11 @@ test('the picture of an unknown word reaches to the next text', () => {
   const unknown = { ...word, transform: [10, 0, 0, 10, 100, 0], width: 20 };
   const next = { ...word, str: 'Rest', transform: [10, 0, 0, 10, 125, 0], width: 20 };
   expect(withDroppedEnds(unknown, [next])).toMatchObject({ transform: [10, 0, 0, 10, 75, 0], width: 50 });
+});
+
+test('words are unknown until a recognition has written over them', () => {
+  const words = withNumberedFonts(items('\u0001\u0002\u0003'));
+  const recognised = { ...words[0], str: 'Rat', fontName: 'f2' };
+  expect([countKnownLetters(words), countKnownLetters([...words, recognised])]).toEqual([0, 3]);
+  expect([holdUnknownWords(words), holdUnknownWords([...words, recognised])]).toEqual([true, false]);
 });

@@ -28,7 +28,28 @@ export function withNumberedFonts(items: readonly PageTextItem[]): readonly Page
   return items.map((item) => (numbered.has(item.fontName) ? { ...item, str: UNKNOWN.repeat(item.str.length) } : item));
 }
 
-export const holdUnknownWords = (items: readonly PageTextItem[]) => items.some(({ str }) => UNKNOWN_WORD.test(str));
+function isWrittenOver(item: PageTextItem, text: PageTextItem): boolean {
+  const [a, b, c, d, x, y] = item.transform;
+  const [toX, toY] = [text.transform[4] - x, text.transform[5] - y];
+  const length = Math.hypot(a, b) || 1;
+  const [along, up] = [(a * toX + b * toY) / length, (a * toY - b * toX) / length];
+  return Math.abs(up) < Math.hypot(c, d) / 2 && along < item.width && along + text.width > 0;
+}
+
+/** Without those letters that a recognition has written over with known `texts`. */
+export const withoutRecognised = (items: readonly PageTextItem[], texts: readonly PageTextItem[]) =>
+  items.filter((item) => !(item.str.includes(UNKNOWN) && texts.some((text) => isWrittenOver(item, text))));
+
+/** Whether there are words that nobody can search. */
+export function holdUnknownWords(items: readonly PageTextItem[]): boolean {
+  const unknown = items.filter(({ str }) => UNKNOWN_WORD.test(str));
+  const texts = unknown.length > 0 ? items.filter(({ str }) => str.trim() && !str.includes(UNKNOWN)) : [];
+  return withoutRecognised(unknown, texts).length > 0;
+}
+
+export function countKnownLetters(items: readonly PageTextItem[]): number {
+  return withNumberedFonts(items).reduce((sum, { str }) => sum + str.replaceAll(UNKNOWN, '').trim().length, 0);
+}
 
 /** In text sizes. */
 const LONGEST_END = 2.5;

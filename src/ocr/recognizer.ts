@@ -1,11 +1,13 @@
 /** The one loop over pages that the panel and the actions share. `text-layer.ts` writes what it finds. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { countKnownLetters } from '../export/numbered-fonts.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
 import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
+import { readTextContent } from '../pdf/text/page-text-items.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { offerBrokenIbans } from './figures/account-numbers.ts';
 import { mendAmountMarks } from './figures/amount-marks.ts';
@@ -51,9 +53,8 @@ const TESTED_AT_ONCE = 8;
 const MOST_WORKERS = 4;
 
 async function pageHasText(proxy: PDFDocumentProxy, pageNumber: number): Promise<boolean> {
-  const { items } = await (await proxy.getPage(pageNumber)).getTextContent();
-  const letters = items.reduce((sum, item) => sum + ('str' in item ? item.str.trim().length : 0), 0);
-  return letters > MOST_LETTERS_WITHOUT_TEXT;
+  const { items } = await readTextContent(await proxy.getPage(pageNumber));
+  return countKnownLetters(items) > MOST_LETTERS_WITHOUT_TEXT;
 }
 
 async function pagesWithoutText(proxy: PDFDocumentProxy, pageNumbers: readonly number[], signal: AbortSignal) {

@@ -18,7 +18,7 @@ import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';
-import { holdUnknownWords } from '../numbered-fonts.ts';
+import { holdUnknownWords, withoutRecognised } from '../numbered-fonts.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
@@ -82,8 +82,9 @@ async function readPageText(
   const written = inFormulas(inStraightRows(seen.items), strokes);
   const items = withDrawnEuros(withTickSigns(inLine({ ...seen, items: written }), ticks), strokes);
   const boxes = [...ticks.drawn, ...ticks.fields];
-  for (const text of aroundUnknownSigns(seen.icons, items, boxes)) leftOut?.note('Unlesbares Zeichen', text);
-  if (holdUnknownWords(seen.icons)) leftOut?.noteUnreadable(page.pageNumber);
+  for (const text of aroundUnknownSigns(withoutRecognised(seen.icons, seen.items), items, boxes))
+    leftOut?.note('Unlesbares Zeichen', text);
+  if (holdUnknownWords([...seen.icons, ...seen.items])) leftOut?.noteUnreadable(page.pageNumber);
   const isTick = (shape: Box) => boxes.some((tick) => doBoxesTouch(tick, shape));
   const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
   return {
