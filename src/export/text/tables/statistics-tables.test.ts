@@ -213,11 +213,13 @@ test('rows whose inner lines were left out keep their columns beside others that
       row(666, 'Rathaus', '720', '21,4', '966', '19,6'),
       row(646, 'Schule', '92', '36,1', '423', '7,4'),
       row(626, 'Kita', '689', '35,0', '526', '38,6'),
+      row(606, 'Halle', '617', '38,3', '886', '6,0'),
+      row(586, 'Brief', '779', '16,7', '635', '35,3'),
     ],
-    [710, 660, 640, 620].map((at): Line => [at, 45, 350]),
+    [710, 660, 640, 620, 600, 580].map((at): Line => [at, 45, 350]),
     [
       ...places.filter((_, index) => index % 2 !== 0 || index === 0).map((at): Line => [at, 660, 710]),
-      ...places.map((at): Line => [at, 620, 660]),
+      ...places.map((at): Line => [at, 580, 660]),
     ],
   );
   expect(rows).toContain('Rathaus|720|21,4|966|19,6');
