@@ -81,14 +81,20 @@ test('a numbered name in the middle names the rows below it', () => {
 });
 
 test('the first coefficient of a model with stars and its name are no header', () => {
+  const row = (y: number, name: string, ...texts: string[]): Row => [
+    y,
+    ...(name ? [[name, 50] as LineText] : []),
+    ...texts.map((text, index): LineText => [text, 200 + 70 * index - 2.5 * text.length]),
+  ];
   const { rows } = tableOf([
-    [700, ['(1)', 212], ['(2)', 282]],
-    [680, ['Age', 50], ['−0.308∗', 200], ['1.608∗∗', 270]],
-    [668, ['(0.135)', 200], ['(0.253)', 270]],
-    [656, ['Female', 50], ['1.418∗∗∗', 200], ['1.234∗', 270]],
-    [644, ['(0.113)', 200], ['(0.078)', 270]],
+    [712, ['Employment', 210], ['Wages', 362]],
+    row(700, '', '(1)', '(2)', '(3)', '(4)'),
+    row(688, 'Age', '−0.308∗', '1.608∗', '−0.609∗', '1.234'),
+    row(676, '', '(0.135)', '(0.253)', '(0.186)', '(0.014)'),
+    row(664, 'Female', '1.418∗∗∗', '1.234∗', '0.916', '1.381∗∗'),
+    row(652, '', '(0.113)', '(0.078)', '(0.210)', '(0.270)'),
   ]);
-  expect(rows).toContain('Age|−0.308∗|1.608∗∗');
+  expect(rows.slice(0, 3)).toEqual(['|Employment||Wages|', '|(1)|(2)|(3)|(4)', 'Age|−0.308∗|1.608∗|−0.609∗|1.234']);
 });
 
 test('the number of a polling district stays with its name below a heading over both', () => {
