@@ -115,7 +115,10 @@ test('a page printed as one form, in which another holds half of it, has its hea
   ]);
   expect(failed).toEqual([]);
   const [old, now] = [await drawnPage(before.bytes, 1), await drawnPage(bytes, 1)];
-  expect(now.pixels.every((pixel, index) => pixel === old.pixels[index])).toBe(true);
+  // Gradients are rounded differently on pages without transparency.
+  expect(now.pixels.every((pixel, index) => Math.abs(pixel - old.pixels[index]) < 3)).toBe(true);
+  const forms = dictAt(pageResources((await loadPdf(bytes)).getPage(0)), 'XObject');
+  expect(['Whole', 'Half'].filter((name) => forms?.has(PDFName.of(name)))).toEqual([]);
 });
 
 test('page numbers become artifacts; a scan lacks text, a page that is empty but for its number does not', async () => {

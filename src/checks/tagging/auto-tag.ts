@@ -1,8 +1,9 @@
 /** Gives an untagged document a structure tree, derived from the layout of its pages. A person has to review it. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { spliceContent } from '../../pdf/content/page-content.ts';
 import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
+import { dropUnusedResources } from '../../pdf/content/unused-resources.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -45,13 +46,15 @@ export async function autoTag(
   const headings = new HeadingLevels();
   const counts = { pages: 0, blocks: 0, figures: 0, tables: 0, annotations: 0 };
   const pages = doc.getPages();
+  const unwrapped = new Set<PDFObject>();
   const formOwners = formOwnersIn(pages);
   await writePageContents(async (write) => {
     for (const [index, page] of pages.entries()) {
       const items = await itemsOf(index);
       await breathe();
       signal?.throwIfAborted();
-      unwrapPrintedText(page, items, runningKeys, (ops) => formOwners(index, ops));
+      for (const form of unwrapPrintedText(page, items, runningKeys, (ops) => formOwners(index, ops)))
+        unwrapped.add(form);
       const source = readPageSource(page);
       const { content, ops } = source;
       const runs = interpretTextRuns(ops, pageFontResolver(doc, page));
@@ -69,6 +72,8 @@ export async function autoTag(
       onProgress?.(counts.pages, doc.getPageCount());
     }
   });
+  // Their text would else stand in the file a second time, where nobody sees it.
+  if (unwrapped.size > 0) dropUnusedResources(doc, unwrapped);
   tree.finish();
   return counts;
 }

@@ -3,7 +3,7 @@
  * content is put on the page itself, where each heading and paragraph can have its own tag.
  */
 
-import type { PDFPage } from '@cantoo/pdf-lib';
+import type { PDFObject, PDFPage } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { findPlacedForms } from '../../pdf/content/placed-forms.ts';
@@ -22,19 +22,20 @@ const drawsForms = (page: PDFPage) => {
   return objects?.keys().some((key) => hasName(dictAt(objects, key.decodeText()), 'Subtype', 'Form')) ?? false;
 };
 
-/** `ownersFor` tells which forms hold text of the page, for the page's operations. */
+/** `ownersFor` tells which forms hold text of the page, for the page's operations. Gives the forms that aren't needed here any more. */
 export function unwrapPrintedText(
   page: PDFPage,
   items: readonly PageTextItem[],
   runningKeys: ReadonlySet<string>,
   ownersFor: (ops: readonly ContentOp[]) => FormOwners,
-): void {
+): PDFObject[] {
   const { doc } = page;
+  const unwrapped: PDFObject[] = [];
   for (let depth = 0; depth < MAX_FORM_DEPTH && drawsForms(page); depth++) {
     const ops = parseContentOps(readPageContent(doc, page));
     const resources = pageResources(page);
     const withText = findPlacedForms(resources, ops).filter(({ op }) => drawsText(doc, op, resources));
-    if (withText.length === 0) return;
+    if (withText.length === 0) break;
     const runs = interpretTextRuns(ops, pageFontResolver(doc, page));
     const { owners } = readPageLayout(runs, items, runningKeys, [], ownersFor(ops));
     const isParted = ({ op }: { op: ContentOp }) => {
@@ -44,6 +45,9 @@ export function unwrapPrintedText(
     };
     const parted = withText.filter(isParted);
     // Several pages on one sheet are read one after another, not across.
-    if ((runs.length === 0 && parted.length > 1) || !unwrapForms(page, parted)) return;
+    const done = runs.length === 0 && parted.length > 1 ? [] : unwrapForms(page, parted);
+    if (done.length === 0) break;
+    unwrapped.push(...done);
   }
+  return unwrapped;
 }

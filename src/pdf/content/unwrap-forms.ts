@@ -83,12 +83,13 @@ function unwrapped({ form }: PlacedForm, content: Uint8Array, ops: readonly Cont
   return concatBytes(encoder.encode(start), isolateContent(spliceContent(content, edits)), encoder.encode('\nQ\n'));
 }
 
-/** `placed` are forms that the page's own content draws. Says whether there was one that could be unwrapped. */
-export function unwrapForms(page: PDFPage, placed: readonly PlacedForm[]): boolean {
+/** `placed` are forms that the page's own content draws. Gives those unwrapped, as the resources go on listing them. */
+export function unwrapForms(page: PDFPage, placed: readonly PlacedForm[]): PDFObject[] {
   const { doc } = page;
   const content = readPageContent(doc, page);
   const resources = ensurePageResources(page).clone();
   const parts: Uint8Array[] = [];
+  const done: PDFObject[] = [];
   let position = 0;
   for (const one of placed) {
     const inner = tryDecodeStream(doc, one.form);
@@ -99,9 +100,10 @@ export function unwrapForms(page: PDFPage, placed: readonly PlacedForm[]): boole
       unwrapped(one, inner, ops, adoptResources(doc, resources, one)),
     );
     position = one.op.end;
+    done.push(one.entry);
   }
-  if (parts.length === 0) return false;
+  if (done.length === 0) return [];
   page.node.set(pdfName('Resources'), resources);
   writePageContent(doc, page, concatBytes(...parts, content.subarray(position)));
-  return true;
+  return done;
 }
