@@ -1,4 +1,13 @@
-import { degrees, PDFDocument, type PDFPage } from '@cantoo/pdf-lib';
+import {
+  degrees,
+  PDFArray,
+  PDFDict,
+  PDFDocument,
+  PDFName,
+  type PDFPage,
+  type PDFRef,
+  PDFString,
+} from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
@@ -184,4 +193,34 @@ test.each([
   expect(await holdsPhoto()).toBe(true);
   await change(doc);
   expect(await holdsPhoto()).toBe(false);
+});
+
+test('what describes a picture to those who hear the page leaves with it', async () => {
+  const tagged = async () => {
+    const { doc, page } = await pageWith(
+      '/Figure <</MCID 0 /Alt (Anna)>> BDC q 200 0 0 100 50 60 cm /Im Do Q EMC /P <</MCID 1>> BDC 0 0 9 9 re f EMC',
+    );
+    const { context } = doc;
+    const tag = (S: string, K: number) => context.register(context.obj({ S, K, Alt: PDFString.of('Porträt') }));
+    const K = [tag('Figure', 0), tag('P', 1)];
+    page.node.set(PDFName.of('StructParents'), context.obj(0));
+    const root = context.obj({ K, ParentTree: { Nums: [0, K] } });
+    doc.catalog.set(PDFName.of('StructTreeRoot'), context.register(root));
+    const tags = () => {
+      const rest = root.lookup(PDFName.of('K'), PDFArray).asArray() as PDFRef[];
+      return rest.map((ref) => [ref === K[0] ? 'Figure' : 'P', context.lookup(ref, PDFDict).has(PDFName.of('Alt'))]);
+    };
+    return { doc, tags };
+  };
+  const replaced = await tagged();
+  await replaceWith(replaced.doc, photo(30, 30));
+  expect(replaced.tags()).toEqual([
+    ['Figure', false],
+    ['P', true],
+  ]);
+  expect(contentOf(replaced.doc)).not.toContain('Anna');
+  const removed = await tagged();
+  removeImage(removed.doc, 0, listPageImages(removed.doc, 0)[0].op);
+  expect(removed.tags()).toEqual([['P', true]]);
+  expect(contentOf(removed.doc)).not.toContain('Anna');
 });

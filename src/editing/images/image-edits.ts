@@ -18,6 +18,7 @@ import { dropUnusedResources, listedResources } from '../../pdf/content/unused-r
 import { jpegOrientation, TURNS } from '../../pdf/drawing/images-to-pdf.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { cmOperator, IDENTITY_MATRIX, invertMatrix, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
+import { dropDescription, eraseOwnTags } from './image-description.ts';
 import { frameCorners } from './image-geometry.ts';
 import { liftOutOfClip } from './lift-image.ts';
 import { embedUprightImage } from './upright-image.ts';
@@ -140,7 +141,11 @@ export function cropImage(doc: PDFDocument, pageIndex: number, op: number, crop:
 
 /** Takes the image off the page, and out of the file unless something else shows it. */
 export function removeImage(doc: PDFDocument, pageIndex: number, op: number): void {
-  const listed = listedResources(doc, doc.getPage(pageIndex));
+  const { page, data, ops } = locateImage(doc, pageIndex, op);
+  const listed = listedResources(doc, page);
+  const { edits } = dropDescription(page, ops, op);
+  if (edits.length > 0) writePageContent(doc, page, spliceContent(data, edits));
+  eraseOwnTags(doc, page, ops, op);
   deleteImage(doc, pageIndex, op);
   dropUnusedResources(doc, listed);
 }
@@ -183,8 +188,16 @@ function imageResources(doc: PDFDocument, page: PDFPage): PDFDict {
   return created;
 }
 
-/** Puts another PNG or JPEG into the visible frame: as large as fits, centred, whole. */
-export async function replaceImage(doc: PDFDocument, pageIndex: number, op: number, bytes: Uint8Array): Promise<void> {
+/**
+ * Puts another PNG or JPEG into the visible frame: as large as fits, centred, whole. Gives whether the old one had a
+ * description, which it takes along.
+ */
+export async function replaceImage(
+  doc: PDFDocument,
+  pageIndex: number,
+  op: number,
+  bytes: Uint8Array,
+): Promise<boolean> {
   const located = locateImage(doc, pageIndex, op);
   const { page, data, ops, image } = located;
   const listed = listedResources(doc, page);
@@ -203,6 +216,8 @@ export async function replaceImage(doc: PDFDocument, pageIndex: number, op: numb
   const matrix = multiplyMatrix(multiplyMatrix(picture.turn, fitted), invertMatrix(image.matrix));
   const text = `q ${cmOperator(matrix)} /PvIm${number} Do Q`;
   const edit = { start: ops[image.start].start, end: ops[op].end, text };
-  writePageContent(doc, page, spliceContent(data, [edit]));
+  const { edits, isDropped } = dropDescription(page, ops, op);
+  writePageContent(doc, page, spliceContent(data, [...edits, edit]));
   dropUnusedResources(doc, listed);
+  return isDropped;
 }

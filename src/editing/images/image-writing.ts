@@ -3,6 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { ImagePlacement } from '../../pdf/content/image-placements.ts';
 import type { Matrix } from '../../pdf/geometry/matrix.ts';
+import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
@@ -28,15 +29,24 @@ export interface ImageEdit {
   change: ImageChange;
 }
 
-async function changeImage(doc: PDFDocument, { page, image, change }: ImageEdit): Promise<void> {
+/** Gives whether a description went with what was replaced. */
+async function changeImage(doc: PDFDocument, { page, image, change }: ImageEdit): Promise<boolean> {
   const { frame, crop, replacement, isRemoved } = change;
   const op = findImageAgain(doc, page - 1, image);
   if (frame) reframeImage(doc, page - 1, op, frame);
   if (crop !== undefined) cropImage(doc, page - 1, op, crop);
-  if (replacement) await replaceImage(doc, page - 1, op, await readFileBytes(replacement));
   if (isRemoved) removeImage(doc, page - 1, op);
+  return !!replacement && replaceImage(doc, page - 1, op, await readFileBytes(replacement));
 }
 
-export const writeImageEdit = lastingEdit('image', (documentId, edit: ImageEdit) =>
-  editDocument(documentId, edit.label, (doc) => changeImage(doc, edit)),
-);
+const UNDESCRIBED =
+  'Der Alternativtext beschrieb das alte Bild und ist entfernt. Einen neuen schreibst du unter „Barrierefreiheit“.';
+
+export const writeImageEdit = lastingEdit('image', async (documentId, edit: ImageEdit) => {
+  let isUndescribed = false;
+  const isDone = await editDocument(documentId, edit.label, async (doc) => {
+    isUndescribed = await changeImage(doc, edit);
+  });
+  if (isDone && isUndescribed) notify.info(UNDESCRIBED);
+  return isDone;
+});

@@ -8,7 +8,7 @@ import { dictEntry } from '../../../pdf/content/operands.ts';
 import type { ContentEdit } from '../../../pdf/content/page-content.ts';
 import { flattenNumberTree, resolveDict, resolveObject } from '../../../pdf/object-readers.ts';
 
-const [KIDS, MCID, ACTUAL_TEXT] = ['K', 'MCID', 'ActualText'].map((name) => PDFName.of(name));
+const [KIDS, MCID] = ['K', 'MCID'].map((name) => PDFName.of(name));
 
 const entriesOf = ({ operands }: ContentOp) => (operands[1]?.type === 'dict' ? operands[1].entries : []);
 
@@ -38,14 +38,27 @@ function withEntries(mark: ContentOp, entries: [string, ContentOperand][]): stri
   return serializeOperation({ operator: 'BDC', operands: [mark.operands[0], { type: 'dict', entries }] });
 }
 
-/** Readers take replacement text instead of the glyphs, and would go on reading the old words. */
-export function dropReplacementTexts(page: PDFPage, marks: ReadonlySet<ContentOp>): ContentEdit[] {
-  const owners = marks.size > 0 ? ownersOfContent(page) : undefined;
+/** The structure elements that these marks of the page fill with content. */
+export function markedElements(page: PDFPage, marks: Iterable<ContentOp>): PDFDict[] {
+  const owners = ownersOfContent(page);
+  const ids = Array.from(marks, (mark) => contentId(page, mark));
+  return ids.flatMap((id) => (id === undefined ? [] : (resolveDict(page.doc, owners?.get(id)) ?? [])));
+}
+
+/**
+ * Readers take replacement text instead of the glyphs, and would go on reading the old words. `texts` are the entries
+ * that hold such words.
+ */
+export function dropReplacementTexts(
+  page: PDFPage,
+  marks: ReadonlySet<ContentOp>,
+  texts: readonly string[] = ['ActualText'],
+): ContentEdit[] {
+  if (marks.size === 0) return [];
+  for (const dict of [...markedElements(page, marks), ...Array.from(marks, (mark) => namedProperties(page, mark))])
+    for (const text of texts) dict?.delete(PDFName.of(text));
   return [...marks].flatMap((mark) => {
-    namedProperties(page, mark)?.delete(ACTUAL_TEXT);
-    const id = contentId(page, mark);
-    if (id !== undefined) resolveDict(page.doc, owners?.get(id))?.delete(ACTUAL_TEXT);
-    const entries = entriesOf(mark).filter(([key]) => key !== 'ActualText');
+    const entries = entriesOf(mark).filter(([key]) => !texts.includes(key));
     return entries.length < entriesOf(mark).length
       ? [{ start: mark.start, end: mark.end, text: withEntries(mark, entries) }]
       : [];
