@@ -8,6 +8,7 @@ export const forms: Contributions = {
     async () => (await import('./rules/live-rules.ts')).LiveRules,
     async () => (await import('./fields/live-tab-order.ts')).LiveTabOrder,
     async () => (await import('./fields/live-letter-cells.ts')).LiveLetterCells,
+    async () => (await import('./fields/live-own-entries.ts')).LiveOwnEntries,
     async () => (await import('./xfa/xfa-view-part.ts')).XfaViewPart,
   ],
   draftEditors: {

@@ -104,3 +104,9 @@ test('a form that left its drawing to readers shows numbers in their format and 
   expect([flagAt(form, 'NeedAppearances'), box.get(pdfName('AS'))]).toEqual([false, pdfName('Off')]);
   expect(await popplerText(await savePdf(doc))).toContain('1.000,00');
 });
+
+test('data that call a field as people read it fill the field that an office program named in bytes', async () => {
+  const doc = await loadPdf(await makeForm([{ name: 'Stra#C3#9Fe' }]));
+  expect(await fillForm(doc, values({ Straße: 'Weg 1' }))).toEqual({ set: 1, unknown: [], skipped: [] });
+  expect(collectFieldValues(doc)).toEqual(values({ 'Stra#C3#9Fe': 'Weg 1' }));
+});

@@ -4,6 +4,7 @@ import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { drawFields, drawWidget, lacksDrawing } from '../fields/draw-field.ts';
+import { readableFieldName } from '../fields/field-names.ts';
 import {
   chosenValues,
   fieldOptions,
@@ -129,10 +130,12 @@ function showsNothing(doc: PDFDocument, field: FormField): boolean {
 export async function fillForm(doc: PDFDocument, values: FormValues): Promise<FillResult> {
   const fields = allFields(doc);
   const byName = fieldsByName(fields);
+  // Tables and data written by hand name a field as people read it.
+  const byReadableName = new Map(fields.toReversed().map((field) => [readableFieldName(field.name), field]));
   const result: FillResult = { set: 0, unknown: [], skipped: [] };
   const changed = new Set<FormField | undefined>();
   for (const [name, value] of values) {
-    const field = byName.get(name);
+    const field = byName.get(name) ?? byReadableName.get(name);
     const outcome = field && (await fillField(doc, field, value));
     if (!outcome) result.unknown.push(name);
     else if (outcome === 'skipped') result.skipped.push(name);

@@ -21,10 +21,19 @@ async function readPlaces(proxy: PDFDocumentProxy): Promise<void> {
   placesOf.set(proxy, new Map([...(fields ?? [])].map(([name, records]) => [name, idsOf(records)])));
 }
 
+/** In the data of a list that also takes texts it doesn't offer. */
+export const OWN_TEXTS = 'ownTexts';
+
 export function choose(list: HTMLSelectElement, entered: unknown): void {
   const chosen = Array.isArray(entered) ? entered : typeof entered === 'string' ? [entered] : null;
   if (!chosen) return;
   const isChosen = ({ value }: HTMLOptionElement) => chosen.includes(value);
+  if (OWN_TEXTS in list.dataset && chosen.length > 0 && ![...list.options].some(isChosen)) {
+    list.querySelector('[data-own]')?.remove();
+    const own = new Option(chosen[0], chosen[0]);
+    own.dataset.own = '';
+    list.add(own, 0);
+  }
   // The browser would choose the first instead of none.
   if (!list.multiple) list.selectedIndex = [...list.options].findIndex(isChosen);
   else for (const option of list.options) option.selected = isChosen(option);

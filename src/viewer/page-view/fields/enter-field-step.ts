@@ -2,6 +2,7 @@
 
 import { storageOf } from '../../../workspace/documents/pending-input.ts';
 import type { ViewerEntry } from '../../registry.ts';
+import { choose } from './chosen-entries.ts';
 import {
   FIELDS,
   type Field,
@@ -46,12 +47,8 @@ function placeCaret(field: HTMLInputElement | HTMLTextAreaElement, before: strin
 
 /** As if the person had entered it: what is calculated from it follows. */
 function enter({ viewer }: ViewerEntry, field: Field, state: FieldState): void {
-  if (field instanceof HTMLSelectElement) {
-    const isChosen = (option: HTMLOptionElement) => (state as string[]).includes(option.value);
-    // The browser would choose the first instead of none.
-    if (field.multiple) for (const option of field.options) option.selected = isChosen(option);
-    else field.selectedIndex = [...field.options].findIndex(isChosen);
-  } else if (isTick(field)) field.checked = state as boolean;
+  if (field instanceof HTMLSelectElement) choose(field, state);
+  else if (isTick(field)) field.checked = state as boolean;
   else field.value = state as string;
   if (!isTick(field)) field.dispatchEvent(new Event('input', { bubbles: true }));
   // Of no choice the engine stores null, and then can't draw the page's fields any more.
