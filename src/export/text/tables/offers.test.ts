@@ -161,3 +161,18 @@ test('the number and name of a customer above his invoices are one heading', () 
   const title = rowOf(-3, ['Alle offenen Rechnungen der Kunden bis zum letzten Januar', 50]);
   expect(partAtRightEdges([title, ...rows])).toEqual([title, ...rows]);
 });
+
+test('the first item begins below the names of all columns, though its number stands beside the last line', () => {
+  const lines: Line[] = [
+    [0, ['OZ', 50], ['Text', 90], to(340, 'Menge'), to(400, 'EP'), to(470, 'GP')],
+    [13, ['Zaunelement Doppelstab verzinkt und', 90]],
+    [13, ['pulverbeschichtet, in anthrazit zu', 90]],
+    [13, ['1.10', 50], ['liefern und montieren', 90], to(340, '12'), to(400, '118,00'), to(470, '1.416,00')],
+    [13, ['Pfosten setzen einschließlich aller', 90]],
+    [13, ['1.20', 50], ['Fundamente', 90], to(340, '13'), to(400, '74,50'), to(470, '968,50')],
+    [13, ['1.30', 50], ['Gartentor', 90], to(340, '1'), to(400, '690,00'), to(470, '690,00')],
+  ];
+  const text = 'Zaunelement Doppelstab verzinkt und pulverbeschichtet, in anthrazit zu liefern und montieren';
+  const [table] = tablesOf(lines, [760, 746, 707, 681, 668]);
+  expect(table[1]).toEqual(['1.10', text, '12', '118,00', '1.416,00']);
+});

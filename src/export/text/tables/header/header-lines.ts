@@ -122,7 +122,15 @@ function beginningOfRow(lines: readonly TableLine[], end: number, columns: reado
   while (start > 1 && lines[start] && goesOnBelow(lines[start - 1], lines[start])) start--;
   if (start === end) return end;
   const [above, first, next] = lines.slice(start - 1);
-  return above.baseline - first.baseline > ROOM_ABOVE_ROWS * (first.baseline - next.baseline) ? start : end;
+  // Below the names of all columns, a text of its own begins no name.
+  const isOwn = (atom: Atom) => {
+    const [column] = headedColumns(atom, columns);
+    const name = inColumn(above, column);
+    return name !== undefined && beginsAnew(name, atom, columns[column]);
+  };
+  const isBelowNames = start === 1 && above.atoms.length === columns.length && first.atoms.every(isOwn);
+  const isApart = above.baseline - first.baseline > ROOM_ABOVE_ROWS * (first.baseline - next.baseline);
+  return isBelowNames || isApart ? start : end;
 }
 
 /** The first item below the names, whose amounts stand beside a later line of its text. */
