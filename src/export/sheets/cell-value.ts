@@ -10,6 +10,15 @@ interface NumberCell {
   decimals?: number;
   /** The footnote mark or stars behind it, which are shown but don't count. */
   mark?: string;
+  /** What a plain number format would leave out of how it was written. */
+  written?: WrittenLook;
+}
+
+export interface WrittenLook {
+  /** Its thousands are parted: a year's aren't. */
+  isGrouped?: boolean;
+  /** "+27", or -31.874 written as "(31.874)". */
+  sign?: 'plus' | 'brackets';
 }
 
 export type CellValue =
@@ -152,6 +161,15 @@ export function parseEnglishCellValue(cell: string): CellValue {
   const text = cell.trim();
   const value = parseCellValue(DATE.test(text) ? text : text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.')));
   return typeof value === 'string' ? text : value;
+}
+
+/** The value shown the way it was written. */
+export function asWritten(value: CellValue, text: string): CellValue {
+  if (typeof value === 'string' || 'date' in value) return value;
+  const isGrouped = value.format === 'integer' && /\d\D\d/.test(text);
+  const first = text.trim()[0];
+  const sign = first === '+' ? 'plus' : first === '(' && value.n < 0 ? 'brackets' : undefined;
+  return isGrouped || sign ? { ...value, written: { isGrouped, sign } } : value;
 }
 
 const IN_BRACKETS = /^\(([\d.,]+(?: ?(?:%|€|EUR))?)\)$/;

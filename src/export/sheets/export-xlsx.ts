@@ -14,6 +14,7 @@ import { LeftOut } from '../text/left-out.ts';
 import { readFlowPage } from '../text/read-flow-page.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import {
+  asWritten,
   type CellValue,
   parseCellValue,
   parseEnglishCellValue,
@@ -47,7 +48,8 @@ function parseTables(
   const bounds = [0, ...tableStarts, rows.length];
   return bounds.slice(1).flatMap((end, index) => {
     const table = rows.slice(bounds[index], end);
-    return parseTable(table, parse, ofStatement.has(table[0]?.length));
+    const values = parseTable(table, parse, ofStatement.has(table[0]?.length));
+    return values.map((row, at) => row.map((value, column) => asWritten(value, table[at][column])));
   });
 }
 

@@ -4,6 +4,7 @@ import { csvText } from '../../formats/csv.ts';
 import type { FlowPage, FlowRow } from '../text/flow-rows.ts';
 import type { FlowTable } from '../text/flow-text.ts';
 import {
+  asWritten,
   type CellValue,
   type NumberCellFormat,
   parseCellValue,
@@ -14,7 +15,7 @@ import {
 } from './cell-value.ts';
 import { joinPartedCells } from './parted-cells.ts';
 import { hasLooseRows, isCutOffColumn, joinPartedRows, sheetRows, statementWidths } from './sheet-rows.ts';
-import { cellXml, excelSerialOf, worksheetXml } from './worksheet-xml.ts';
+import { cellXml, excelSerialOf, worksheetXml, writtenFormat } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 
 const number = (n: number, format: NumberCellFormat, decimals?: number) =>
@@ -300,6 +301,21 @@ test('a workbook names its sheets and title; a table beyond the limits of Excel 
   const [, style] = /<c r="B1" s="(\d+)"><v>6257</.exec(strFromU8(sheet)) ?? [];
   expect(strFromU8(styles).match(/<xf numFmtId(?!.*<cellXfs)[^>]*>/g)).toHaveLength(Number(style) + 1);
   await expect(writeXlsx([{ name: 'A', rows: [Array(16_385).fill('')] }])).rejects.toThrow('zu groß für Excel');
+});
+
+test.each([
+  ['+27', '+0;-0'],
+  ['+1.204,5 €', '+#,##0.0\\ "€";-#,##0.0\\ "€"'],
+  ['1 204', '#,##0'],
+  ['2004', undefined],
+  ['99,90', undefined],
+])('a spreadsheet shows %s as it was written', (text, format) => {
+  const value = asWritten(parseCellValue(text), text);
+  expect(typeof value === 'object' && 'n' in value ? writtenFormat(value) : undefined).toBe(format);
+});
+
+test('an amount in brackets counts as minus and keeps its brackets', () => {
+  expect(writtenFormat(asWritten(number(-31874, 'integer'), '(31.874)') as never)).toBe('#,##0;(#,##0)');
 });
 
 test('CSV quotes what needs it and keeps texts from running as formulas', () => {

@@ -33,16 +33,20 @@ export const OWN_NUMBER_FORMATS: readonly string[] = DECIMAL_FORMATS.flatMap((fo
 const ownFormatIndex = (format: (typeof DECIMAL_FORMATS)[number], decimals: number) =>
   DECIMAL_FORMATS.indexOf(format) * OWN_DECIMALS.length + Math.min(decimals, MOST_DECIMALS);
 
-type NumberLook = Pick<Extract<CellValue, { n: number }>, 'format' | 'decimals' | 'mark'>;
+type NumberLook = Pick<Extract<CellValue, { n: number }>, 'format' | 'decimals' | 'mark' | 'written'>;
 
-/** The number format that shows a mark behind the number; `undefined` without one. */
-export function markedFormat({ format, decimals = 0, mark }: NumberLook): string | undefined {
-  const code = format === 'integer' ? '0' : OWN_NUMBER_FORMATS[ownFormatIndex(format, decimals)];
-  return mark && `${code}"${mark}"`;
+/** The number format that shows marks, signs and thousands as written; `undefined` where there are none. */
+export function writtenFormat({ format, decimals = 0, mark, written }: NumberLook): string | undefined {
+  if (!mark && !written) return undefined;
+  const plain = written?.isGrouped ? '#,##0' : '0';
+  const code = format === 'integer' ? plain : OWN_NUMBER_FORMATS[ownFormatIndex(format, decimals)];
+  const shown = mark ? `${code}"${mark}"` : code;
+  if (written?.sign === 'plus') return `+${shown};-${shown}`;
+  return written?.sign === 'brackets' ? `${shown};(${shown})` : shown;
 }
 
-/** Where the cell formats of marked numbers begin. */
-const FIRST_MARKED_STYLE = FIRST_OWN_STYLE + OWN_NUMBER_FORMATS.length;
+/** Where the cell formats of numbers with a format of their own begin. */
+const FIRST_WRITTEN_STYLE = FIRST_OWN_STYLE + OWN_NUMBER_FORMATS.length;
 
 function styleOf(format: NumberCellFormat, decimals = USUAL_DECIMALS): number {
   if (format === 'integer' || decimals === USUAL_DECIMALS) return XLSX_STYLE_INDEX[format];
@@ -87,13 +91,13 @@ function textCellXml(text: string, reference: string, bold: boolean): string {
 export function cellXml(
   cell: CellValue,
   reference: string,
-  { bold = false, markedFormats = [] }: { bold?: boolean; markedFormats?: readonly string[] } = {},
+  { bold = false, writtenFormats = [] }: { bold?: boolean; writtenFormats?: readonly string[] } = {},
 ): string {
   if (typeof cell === 'string') return textCellXml(cell, reference, bold);
   const numberCell = (style: number, value: number) => `<c r="${reference}" s="${style}"><v>${value}</v></c>`;
   if (!('date' in cell)) {
-    const marked = markedFormats.indexOf(markedFormat(cell) ?? '');
-    return numberCell(marked < 0 ? styleOf(cell.format, cell.decimals) : FIRST_MARKED_STYLE + marked, cell.n);
+    const marked = writtenFormats.indexOf(writtenFormat(cell) ?? '');
+    return numberCell(marked < 0 ? styleOf(cell.format, cell.decimals) : FIRST_WRITTEN_STYLE + marked, cell.n);
   }
   const serial = excelSerialOf(cell.date);
   if (serial >= FIRST_SAFE_SERIAL) return numberCell(XLSX_STYLE_INDEX.date, serial);
@@ -101,17 +105,17 @@ export function cellXml(
   return textCellXml(`${day}.${month}.${year.padStart(4, '0')}`, reference, bold);
 }
 
-/** Texts in the header rows (from 0) are bold. `markedFormats` are those of the whole workbook. */
+/** Texts in the header rows (from 0) are bold. `writtenFormats` are those of the whole workbook. */
 export function worksheetXml(
   { rows, merged = [] }: ExportSheet,
   headerRows: ReadonlySet<number> = new Set(),
-  markedFormats: readonly string[] = [],
+  writtenFormats: readonly string[] = [],
 ): string {
   const widths: number[] = [0];
   const body = rows.map((row, index) => {
     const cells = row.map((cell, column) => {
       widths[column] = Math.max(widths[column] ?? 0, cellWidthOf(cell) + 2);
-      return cellXml(cell, `${columnLetters(column)}${index + 1}`, { bold: headerRows.has(index), markedFormats });
+      return cellXml(cell, `${columnLetters(column)}${index + 1}`, { bold: headerRows.has(index), writtenFormats });
     });
     const xml = cells.join('');
     return xml && `<row r="${index + 1}">${xml}</row>`;

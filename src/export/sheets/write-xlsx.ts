@@ -11,7 +11,7 @@ import {
   relationshipsPart,
   writeOoxmlPackage,
 } from '../ooxml-package.ts';
-import { type ExportSheet, MAIN_NS, markedFormat, OWN_NUMBER_FORMATS, worksheetXml } from './worksheet-xml.ts';
+import { type ExportSheet, MAIN_NS, OWN_NUMBER_FORMATS, worksheetXml, writtenFormat } from './worksheet-xml.ts';
 
 export interface WorkbookOptions {
   title?: string;
@@ -29,9 +29,9 @@ const FIRST_OWN_FORMAT = 165;
 const numberStyle = (id: number) =>
   `<xf numFmtId="${id}" fontId="0" fillId="0" borderId="0" xfId="0" applyNumberFormat="1"/>`;
 
-/** The cell formats stand in the order of `XLSX_STYLE_INDEX`; those of `OWN_NUMBER_FORMATS` and of marked numbers follow. */
-function stylesXml(markedFormats: readonly string[]): string {
-  const codes = [...OWN_NUMBER_FORMATS, ...markedFormats];
+/** The cell formats stand in the order of `XLSX_STYLE_INDEX`; those of `OWN_NUMBER_FORMATS` and those that show numbers as written follow. */
+function stylesXml(writtenFormats: readonly string[]): string {
+  const codes = [...OWN_NUMBER_FORMATS, ...writtenFormats];
   const formats = codes.map(
     (code, index) => `<numFmt numFmtId="${FIRST_OWN_FORMAT + index}" formatCode="${escapeXml(code)}"/>`,
   );
@@ -48,11 +48,11 @@ ${[14, 4, 164, 10].map(numberStyle).join('')}\
 <cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`;
 }
 
-/** The number formats of all numbers with a footnote mark, each once. */
-function markedFormatsIn(sheets: readonly ExportSheet[]): string[] {
+/** The number formats that show numbers as they were written, each once. */
+function writtenFormatsIn(sheets: readonly ExportSheet[]): string[] {
   const found = new Set<string>();
   for (const cell of sheets.flatMap(({ rows }) => rows).flat()) {
-    const code = typeof cell === 'object' && 'n' in cell ? markedFormat(cell) : undefined;
+    const code = typeof cell === 'object' && 'n' in cell ? writtenFormat(cell) : undefined;
     if (code) found.add(code);
   }
   return [...found];
@@ -83,7 +83,7 @@ async function workbookParts(
   const entries = uniqueSheetNames(sheets).map(
     (name, index) => `<sheet name="${escapeXml(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`,
   );
-  const markedFormats = markedFormatsIn(sheets);
+  const writtenFormats = writtenFormatsIn(sheets);
   const workbook = `<workbook xmlns="${MAIN_NS}" xmlns:r="${RELATIONS_NS}"><sheets>${entries.join('')}</sheets></workbook>`;
   return [
     { path: WORKBOOK_PATH, type: 'spreadsheetml.sheet.main', content: workbook },
@@ -91,12 +91,12 @@ async function workbookParts(
       ...sheets.map((_, index): Relationship => [`rId${index + 1}`, 'worksheet', `worksheets/sheet${index + 1}.xml`]),
       [`rId${sheets.length + 1}`, 'styles', 'styles.xml'],
     ]),
-    { path: 'xl/styles.xml', type: 'spreadsheetml.styles', content: stylesXml(markedFormats) },
+    { path: 'xl/styles.xml', type: 'spreadsheetml.styles', content: stylesXml(writtenFormats) },
     corePart(title, created),
     ...(await mapBreathing(sheets, (sheet, index) => ({
       path: `xl/worksheets/sheet${index + 1}.xml`,
       type: 'spreadsheetml.worksheet',
-      content: worksheetXml(sheet, headers?.[index], markedFormats),
+      content: worksheetXml(sheet, headers?.[index], writtenFormats),
     }))),
   ];
 }
