@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { countKnownLetters, holdUnknownWords, withDroppedEnds, withNumberedFonts } from './numbered-fonts.ts';
+import {
+  countKnownLetters,
+  holdUnknownWords,
+  knownTexts,
+  withDroppedEnds,
+  withNumberedFonts,
+} from './numbered-fonts.ts';
 
 const items = (...strs: string[]) =>
   strs.map((str) => ({ str, transform: [1, 0, 0, 1, 0, 0], width: 1, height: 1, fontName: 'f1' }));
@@ -10,6 +16,8 @@ test.each([
     ['\u0001\u0002\u0003\u0004 \u0005\u0006', '$,!% &'],
     ['\u0001'.repeat(7), '\u0001'.repeat(6)],
   ],
+  ['names its letters like ornaments', ['✁✂✄✆✝', '✞✟✡✌✍'], ['\u0001'.repeat(5), '\u0001'.repeat(5)]],
+  ['has ticks', ['✓✓✗', '✓'], undefined],
   ['has digits without letters', ['Summe', '\u0011\u0012\u0013,\u0014'], undefined],
   ['has ligatures of TeX', ['o\u001bnen, \u001cnden', '3,50'], undefined],
   ['has a minus without a letter', ['\u0003', '3,50'], undefined],
@@ -30,4 +38,12 @@ test('words are unknown until a recognition has written over them', () => {
   const recognised = { ...words[0], str: 'Rat', fontName: 'f2' };
   expect([countKnownLetters(words), countKnownLetters([...words, recognised])]).toEqual([0, 3]);
   expect([holdUnknownWords(words), holdUnknownWords([...words, recognised])]).toEqual([true, false]);
+});
+
+test('two amounts whose letters are only numbered alike are no known text', () => {
+  expect(knownTexts(items('\u0001\u0002\u0003', '\u0004'))).toMatchObject({
+    items: [{ str: '' }, { str: '' }],
+    isComplete: false,
+  });
+  expect(knownTexts(items('3,50'))).toMatchObject({ items: [{ str: '3,50' }], isComplete: true });
 });

@@ -13,8 +13,14 @@ const UNKNOWN_WORD = new RegExp(`${UNKNOWN}{3}`);
 
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
 
+/** Numbers that were taken for the names of such signs. */
+const ORNAMENTS = /[\u2700-\u27bf]/g;
+/** Different ones. A legend or a list of ticks has fewer. */
+const FEWEST_ORNAMENTS = 10;
+
 /** The most frequent letters come first and have codes without a sign. In other fonts, only ligatures or digits do. */
 function isNumbered(text: string): boolean {
+  if (new Set(text.match(ORNAMENTS)).size >= FEWEST_ORNAMENTS && !/[\p{L}\p{N}]/u.test(text)) return true;
   const codes = count(text, CODES);
   return codes > 0 && codes >= count(text, SIGNS);
 }
@@ -39,6 +45,13 @@ function isWrittenOver(item: PageTextItem, text: PageTextItem): boolean {
 /** Without those letters that a recognition has written over with known `texts`. */
 export const withoutRecognised = (items: readonly PageTextItem[], texts: readonly PageTextItem[]) =>
   items.filter((item) => !(item.str.includes(UNKNOWN) && texts.some((text) => isWrittenOver(item, text))));
+
+/** The texts whose letters are known. `isComplete` is false where words are missing. */
+export function knownTexts(items: readonly PageTextItem[]): { items: readonly PageTextItem[]; isComplete: boolean } {
+  const texts = withNumberedFonts(items);
+  const known = texts.map((item) => (item.str.includes(UNKNOWN) ? { ...item, str: '' } : item));
+  return { items: texts === items ? items : known, isComplete: !holdUnknownWords(texts) };
+}
 
 /** Whether there are words that nobody can search. */
 export function holdUnknownWords(items: readonly PageTextItem[]): boolean {

@@ -3,7 +3,7 @@ import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judg
 import { writeCompareReport } from './compare-report.ts';
 import { tokenize } from './compare-words.ts';
 import { diffGrayImages } from './picture-diff.ts';
-import { compareTexts, findFormatChanges, textlessPages } from './text-changes.ts';
+import { compareTexts, findFormatChanges, pagesNotCompared } from './text-changes.ts';
 import { diffWords } from './word-diff.ts';
 
 const numbered = (count: number, prefix = 'w') => Array.from({ length: count }, (_, index) => prefix + index).join(' ');
@@ -148,11 +148,13 @@ test('pages of different sizes: lost ink is red, new ink green, the rest faded',
   expect(changed).toBe(0.5);
 });
 
-test('scanned pages are named, as their text is the same only because there is none', () => {
-  expect(textlessPages(['a', ' ', ''], ['a', '\n'])).toBe(
-    'Ohne lesbaren Text, also nicht verglichen: Seiten 2, 3 alt, Seite 2 neu.',
+test('scanned and unreadable pages are named, as their text is the same only because there is none', () => {
+  const pages = (texts: string[], ...incomplete: number[]) => ({ texts, incomplete });
+  expect(pagesNotCompared(pages(['a', ' ', ''], 1, 2), pages(['a', '\n']))).toBe(
+    'Ohne lesbaren Text, also nicht verglichen: Seiten 2, 3 alt, Seite 2 neu. ' +
+      'Nur zum Teil lesbar, also nicht ganz verglichen: Seite 1 alt.',
   );
-  expect(textlessPages(['a'], ['b'])).toBe('');
+  expect(pagesNotCompared(pages(['a']), pages(['b']))).toBe('');
 });
 
 test('the report lists every change, over as many pages as it takes', async () => {

@@ -101,13 +101,32 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
   }));
 }
 
-/** Scans have nothing to compare word for word. Empty when both versions have text on all their pages. */
-export function textlessPages(...versions: [before: readonly string[], after: readonly string[]]): string {
-  const lists = versions.flatMap((texts, index) => {
-    const pages = texts.flatMap((text, at) => (text.trim() ? [] : at + 1));
-    return pages.length > 0 ? `${pageListText(pages)} ${index ? 'neu' : 'alt'}` : [];
-  });
-  return lists.length > 0 ? `Ohne lesbaren Text, also nicht verglichen: ${lists.join(', ')}.` : '';
+/** A version's page texts, and the pages with words that nobody can read. */
+export interface ReadPages {
+  texts: readonly string[];
+  incomplete: readonly number[];
+}
+
+/** Names the scans, which have nothing to compare word for word, and pages with unreadable words. Empty without such pages. */
+export function pagesNotCompared(...versions: [before: ReadPages, after: ReadPages]): string {
+  const name = (intro: string, find: (version: ReadPages) => readonly number[]) => {
+    const lists = versions.flatMap((version, index) => {
+      const pages = find(version);
+      return pages.length > 0 ? `${pageListText(pages)} ${index ? 'neu' : 'alt'}` : [];
+    });
+    return lists.length > 0 ? `${intro}: ${lists.join(', ')}.` : [];
+  };
+  const isTextless = ({ texts }: ReadPages, page: number) => !texts[page - 1].trim();
+  return [
+    name('Ohne lesbaren Text, also nicht verglichen', ({ texts }) =>
+      texts.flatMap((text, at) => (text.trim() ? [] : at + 1)),
+    ),
+    name('Nur zum Teil lesbar, also nicht ganz verglichen', (version) =>
+      version.incomplete.filter((page) => !isTextless(version, page)),
+    ),
+  ]
+    .flat()
+    .join(' ');
 }
 
 /** Formatting is named only when some of it changed. */

@@ -18,7 +18,7 @@ import {
   readVersions,
 } from './compare-versions.ts';
 import type { CompareOptions } from './compare-words.ts';
-import { textlessPages } from './text-changes.ts';
+import { pagesNotCompared } from './text-changes.ts';
 
 export interface VersionSource {
   name: string;
@@ -102,7 +102,7 @@ export function useComparison(
       versions,
       passages: words.value.passages,
       changes: [...words.value.changes, ...formats.value],
-      notCompared: textlessPages(texts[0].texts, texts[1].texts),
+      notCompared: pagesNotCompared(...texts),
     };
   }, [versions, texts, formats.value, words.value]);
   return { result, failed, progress };

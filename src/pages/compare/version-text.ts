@@ -1,6 +1,7 @@
 /** Reads a version for the comparison, in one pass: its page texts, and the same text with its styles. */
 
 import { AnnotationMode, normalizeUnicode, OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
+import { knownTexts } from '../../export/numbered-fonts.ts';
 import { withoutSubsetTag } from '../../pdf/fonts/subset-tag.ts';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
@@ -12,6 +13,8 @@ export interface VersionText {
   /** Of each page. Form feeds stand before and behind its footnotes. */
   texts: string[];
   styled: StyledText[];
+  /** Pages with words whose letters nobody knows. These words are missing in the texts. */
+  incomplete: number[];
 }
 
 interface EngineFont {
@@ -80,11 +83,11 @@ export async function readVersionText(
   const known = finished.get(proxy);
   if (known) return known;
   const styles = new Map<string, (size: number) => string>();
-  const version: VersionText = { texts: [], styled: [] };
+  const version: VersionText = { texts: [], styled: [], incomplete: [] };
   const read = async (pageNumber: number) => {
     const page = await proxy.getPage(pageNumber);
-    const { items } = await readTextContent(page);
-    return { page, items, pieces: await withFieldTexts(page, items) };
+    const { items, isComplete } = knownTexts((await readTextContent(page)).items);
+    return { page, items, isComplete, pieces: await withFieldTexts(page, items) };
   };
   const ahead: ReturnType<typeof read>[] = [];
   for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
@@ -94,12 +97,13 @@ export async function readVersionText(
       // A page that fails says so when its turn comes.
       ahead.at(-1)!.catch(() => {});
     }
-    const { page, items, pieces } = await ahead.shift()!;
+    const { page, items, isComplete, pieces } = await ahead.shift()!;
     const notes = findFootnotes(items)?.map((index) => items[index]);
     const text = pieces.map((piece) =>
       notes?.includes(piece as PageTextItem) ? { ...piece, str: `\f${piece.str}` } : piece,
     );
     version.texts.push(plain(joinTextItems(text)));
+    if (!isComplete) version.incomplete.push(pageNumber);
     // The text of a dynamic form comes without fonts.
     const shown = items.filter(({ str, transform }) => transform && str.trim());
     const newFonts = [...new Set(shown.map(({ fontName }) => fontName))].filter((id) => !styles.has(id));
