@@ -16,7 +16,7 @@ import { joinCutCodes, joinCutNumbers } from './cells/cut-numbers.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 import { usualBlank } from './cells/row-atoms.ts';
 import { partShortValues } from './cells/short-values.ts';
-import { joinJustifiedLines, joinStretchedLines } from './cells/stretched-lines.ts';
+import { joinFilledLines, joinJustifiedLines, joinStretchedLines } from './cells/stretched-lines.ts';
 import { liftCentredNames } from './centred-names.ts';
 import { partGreeting } from './greetings.ts';
 import { hasNumbers } from './header/names-or-values.ts';
@@ -161,7 +161,9 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
   const found = stretches.map((stretch) =>
     withLoneRows(
       findInStretch(
-        joinStretchedLines(joinLetterUnits(partBeforeEmpty(partAtRightEdges(partNumberedNames(partPairs(stretch)))))),
+        joinStretchedLines(
+          joinFilledLines(joinLetterUnits(partBeforeEmpty(partAtRightEdges(partNumberedNames(partPairs(stretch)))))),
+        ),
         blank,
         rulings,
       ),

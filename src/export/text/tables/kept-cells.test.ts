@@ -53,6 +53,36 @@ test.each([
     ],
   ],
   [
+    'the name of the first rows, in the middle below the names of the columns',
+    [
+      lineOf(700, ['Kennzahl', 50], ['2021', 200], ['2022', 260], ['2023', 320]),
+      lineOf(688, ['Ertragslage', 167.5]),
+      lineOf(676, ['Umsatz', 50], ['Mio. €', 130], ['3.224', 195], ['8.728', 255], ['9.239', 315]),
+      lineOf(664, ['EBIT', 50], ['Mio. €', 130], ['562', 205], ['935', 265], ['476', 325]),
+      lineOf(652, ['Bilanz', 180]),
+      lineOf(640, ['Bilanzsumme', 50], ['Mio. €', 130], ['7.525', 195], ['7.141', 255], ['3.155', 315]),
+    ],
+    [
+      ['Kennzahl', '', '2021', '2022', '2023'],
+      ['Ertragslage', '', '', '', ''],
+    ],
+  ],
+  [
+    'a line whose blanks were stretched up to the edge of its cell',
+    [
+      lineOf(700, ['Zeit', 50], ['Raum 1', 120], ['Raum 2', 250]),
+      lineOf(688, ['9:00', 50], ['Begrüßung', 120], ['Vereinsrecht', 250], ['für', 317]),
+      lineOf(677, ['Einsteiger', 250]),
+      lineOf(666, ['11:00', 50], ['Ehrenamt', 120], ['Wohnen', 250], ['im', 293.5], ['Al-', 317]),
+      lineOf(655, ['ter', 250]),
+      lineOf(644, ['13:00', 50], ['Fördermittel', 120], ['Begrüßung', 250]),
+    ],
+    [
+      ['Zeit', 'Raum 1', 'Raum 2'],
+      ['9:00', 'Begrüßung', 'Vereinsrecht für Einsteiger'],
+    ],
+  ],
+  [
     'a line whose blanks were stretched up to its hyphen',
     [
       lineOf(700, ['Tag', 50], ['Menü', 120], ['Nachtisch', 250]),

@@ -83,3 +83,14 @@ test('so are short clauses with numbers such as 1.1, also below headings and wit
   );
   expect(parts.filter((part) => typeof part !== 'string')).toEqual([]);
 });
+
+test('the index of a book is no table', () => {
+  const words = 'Abfall Bäder Energie Familien Forst Gäste Kitas Löhne'.split(' ');
+  const entries = words.map((word, row): [number, ...LineText[]] => [
+    700 - 12 * row,
+    [`${word} ${row + 3}, ${row + 41}`, 50],
+    [`${'MNPRSTUW'[row]}ort ${row + 7}`, 200],
+    [`Zahl ${row + 12}, ${row + 80}`, 350],
+  ]);
+  expect(partsOf(...entries).every((part) => typeof part === 'string')).toBe(true);
+});

@@ -55,9 +55,28 @@ function areClauses(filled: readonly FlowRow[]): boolean {
   return filled.length > 0 && filled.every(isClause) && filled.some(({ pieces }) => /^[§(]/.test(pieces[0].text));
 }
 
+const FEWEST_ENTRIES = 8;
+const LEAST_SHARE_OF_PAGE_LISTS = 0.3;
+/** A word, the pages that it stands on, or both. */
+const ENTRY = /^(?:\p{L}[^\d]*)?(?:\d{1,4}(?: ?f{1,2}\.?)?(?:[,–-] ?(?=\d)|$))*$/u;
+
+const initialOf = (word: string) => word.normalize('NFD')[0].toUpperCase();
+
+/** The index of a book, in columns: words in the order of the alphabet, many of them with several pages. */
+function isIndex(rows: readonly FlowRow[]): boolean {
+  const words = rows.flatMap(({ pieces: [{ text }] }) => (/^\p{L}/u.test(text) ? text : []));
+  const lists = rows.filter(({ pieces }) => pieces.some(({ text }) => /\d{1,4}, \d{1,4}(?:,|$)/.test(text)));
+  return (
+    words.length >= FEWEST_ENTRIES &&
+    rows.every(({ pieces }) => pieces.every(({ text }) => ENTRY.test(text))) &&
+    lists.length >= LEAST_SHARE_OF_PAGE_LISTS * rows.length &&
+    words.every((word, index) => index === 0 || initialOf(words[index - 1]) <= initialOf(word))
+  );
+}
+
 /** Running text in columns, and headings with their numbers. */
 export function isNoTable(rows: readonly FlowRow[]): boolean {
-  if (isContents(rows.filter(({ pieces }) => pieces.length > 1)) || isFormula(rows)) return true;
+  if (isContents(rows.filter(({ pieces }) => pieces.length > 1)) || isFormula(rows) || isIndex(rows)) return true;
   const isSentence = ({ text }: FlowPiece) =>
     text.split(' ').filter((word) => /\p{L}/u.test(word)).length > LONGEST_CELL_LINE;
   const filled = rows.filter(({ pieces }) => pieces.length > 1);

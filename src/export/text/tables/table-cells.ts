@@ -76,11 +76,17 @@ const withoutOverlaps = (merged: readonly MergedCell[], rows: readonly (readonly
     return !merged.some(isOver);
   });
 
+/** The name of the first rows can stand directly below those of the columns, in the middle as those of the further rows. */
+function withoutBands(lines: readonly TableLine[], count: number, columns: readonly Column[]): number {
+  const bands = centredBands(lines.slice(1), columns);
+  return count > 1 && bands.has(lines[count - 1]) ? count - 1 : count;
+}
+
 function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly RuledTable[]): FlowTable {
   const table = { ...found, rows: found.rows.filter((row) => !isDrawnLine(row)) };
   const { rows, columns } = table;
   const lines = linesOf(table);
-  const count = countHeaderLines(lines, columns);
+  const count = withoutBands(lines, countHeaderLines(lines, columns), columns);
   const [top, rest] = [lines.slice(0, count), lines.slice(count)];
   const names = linesOf({ ...table, rows: rows.slice(0, count).flatMap((row) => row.parts ?? row) });
   const header =

@@ -2,6 +2,7 @@
 
 import { type FlowPart, type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
 import { isNumeric } from './numeric-text.ts';
+import { SMALLEST_GAP } from './row-atoms.ts';
 
 /** In text sizes. */
 const WIDEST_BLANK = 2;
@@ -34,6 +35,19 @@ function stretchedWords(words: readonly FlowWord[], size: number, isOfNumbers: b
   const own = words.slice(0, end < 0 ? undefined : end);
   const isStretched = own.length > 1 && blankBefore(own, 1) < WIDEST_BLANK * size;
   return isStretched && (/\p{Ll}-$/u.test(own.at(-1)!.text) || (isOfNumbers && areEven(own, size))) ? own : [];
+}
+
+/** The pieces with the words of a line as one text. */
+function withLine(pieces: FlowPiece[], line: readonly FlowWord[]): FlowPiece[] {
+  const whole = {
+    text: line.map(({ text }) => text).join(' '),
+    left: line[0].left,
+    right: line[line.length - 1].right,
+  };
+  return pieces.flatMap((piece) => {
+    const words = piece.words.flatMap((word) => (word === line[0] ? whole : line.includes(word) ? [] : word));
+    return words.length > 0 ? withWords(piece, words) : [];
+  });
 }
 
 function joinPieces(
@@ -73,6 +87,59 @@ export function joinStretchedLines(parts: readonly FlowPart[]): FlowPart[] {
     const goesOn = ({ left }: FlowPiece) =>
       below.pieces.some((piece) => Math.abs(piece.left - left) < 1 && (isOfNumbers || /^\p{Ll}/u.test(piece.text)));
     return { ...row, pieces: joinPieces(row.pieces, goesOn, isOfNumbers) };
+  });
+}
+
+/** The words that stand together from an edge on, with the same blanks between them. */
+function evenWords({ pieces, size }: FlowRow, edge: number, widest = WIDEST_BLANK): readonly FlowWord[] {
+  const words = pieces.flatMap((piece) => piece.words);
+  const own = words.slice(words.findIndex(({ left }) => Math.abs(left - edge) < 1));
+  const end = own.findIndex(
+    (_, index) =>
+      index > 0 &&
+      (blankBefore(own, index) > widest * size ||
+        Math.abs(blankBefore(own, index) - blankBefore(own, 1)) > UNEVEN * size),
+  );
+  return own.slice(0, end < 0 ? undefined : end);
+}
+
+/** In one of two lines with the same edges. */
+const FEWEST_STRETCHED_WORDS = 3;
+
+/**
+ * Makes lines that fill a narrow cell one text each: they go on below and reach the right edge of their column. Where
+ * their last blank is, other texts of this column have a word, or another line fills it with other blanks.
+ */
+export function joinFilledLines(parts: readonly FlowPart[]): FlowPart[] {
+  const rows = parts.filter(isRow);
+  const startsAt = (row: FlowRow, edge: number) =>
+    row.pieces.some(({ words }) => words.some(({ left }) => Math.abs(left - edge) < 1));
+  const filledWords = (row: FlowRow, edge: number) => {
+    const words = evenWords(row, edge);
+    const [last, before] = [words[words.length - 1], words[words.length - 2]];
+    if (!before || !/\p{L}/u.test(before.text) || !/^\p{L}{2}/u.test(last.text)) return [];
+    if (last.left - before.right < SMALLEST_GAP * row.size) return [];
+    const others = rows.filter((other) => other !== row && startsAt(other, edge));
+    const ends = others.flatMap((other) => evenWords(other, edge, SMALLEST_GAP).at(-1) ?? []);
+    if (ends.some(({ right }) => right > last.right + 1)) return [];
+    const isCrossed = ends.some(({ left, right }) => left < before.right && right > last.left + 1);
+    const isLikeIt = (other: FlowRow) => {
+      const line = evenWords(other, edge);
+      return (
+        Math.max(line.length, words.length) >= FEWEST_STRETCHED_WORDS &&
+        Math.min(line.length, words.length) > 1 &&
+        Math.abs(line[line.length - 1].right - last.right) < 1 &&
+        Math.abs(blankBefore(line, 1) - blankBefore(words, 1)) > UNEVEN * row.size
+      );
+    };
+    return isCrossed || others.some(isLikeIt) ? words : [];
+  };
+  return parts.map((row, index) => {
+    const below = parts[index + 1];
+    if (!isRow(row) || !isRow(below) || row.baseline - below.baseline > LINE_DISTANCE * row.size) return row;
+    const edges = below.pieces.flatMap(({ left }) => (left > row.left + 1 ? left : []));
+    const lines = edges.map((edge) => filledWords(row, edge)).filter(({ length }) => length > 0);
+    return lines.length > 0 ? { ...row, pieces: lines.reduce(withLine, row.pieces) } : row;
   });
 }
 

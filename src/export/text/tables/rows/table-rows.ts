@@ -190,6 +190,22 @@ function isRestOfName(
   return (isWithin && OPEN_END.test(upper.text)) || (isOfItem && hadNoRoom(upper, atom, columns[0]));
 }
 
+/** The same for the names on both sides of a balance sheet: "Sachanlagen" below "I.", beside the rest of another name. */
+function areRestsOfNames(above: TableLine, line: TableLine, columns: readonly Column[]): boolean {
+  const upper = textsByColumn(above, columns);
+  const rests = [...textsByColumn(line, columns)].map(([column, atom]) => [upper.get(column), atom, column] as const);
+  const isBare = (name: Atom | undefined) => name !== undefined && BARE_NUMBER.test(name.text);
+  return (
+    rests.some(([name]) => isBare(name)) &&
+    rests.every(
+      ([name, atom, column]) =>
+        /^\p{L}{2}/u.test(atom.text) &&
+        name !== undefined &&
+        (isBare(name) || (ITEM_NUMBER.test(name.text) && hadNoRoom(name, atom, columns[column]))),
+    )
+  );
+}
+
 /** Whether a line ends the text of a numbered item and has its amounts, which none of the lines above has. */
 function endsItem(group: readonly TableLine[], line: TableLine, columns: readonly Column[]): boolean {
   const cells = textsByColumn(line, columns);
@@ -220,6 +236,7 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const rounding = ROUNDING / line.size;
   if (distance > WIDEST_PITCH) return false;
   if (isRestOfName(group, line, columns, pitch.areNamesNumbered)) return true;
+  if (pitch.areNamesNumbered && areRestsOfNames(above, line, columns)) return true;
   if (distance > Math.max(1.1 * pitch.nearest, pitch.nearest + rounding)) return false;
   if (line.atoms.every(({ text }) => isUnit(text)) || endsItem(group, line, columns)) return true;
 
