@@ -346,23 +346,30 @@ const PRICE = {
   13: note,
   14: '<</FT/Tx/T(Rabatt)/F 2/Subtype/Widget/Rect[50 550 250 570]>>',
   15: '<</FT/Btn/Ff 65536/T(Preis ansehen)/MK<</CA(100 Euro)>>/Subtype/Widget/Rect[50 600 250 620]>>',
+  16: '<</FT/Tx/T(Miete)/V(1.250,00)/DV(1.250,00)/Subtype/Widget/Rect[50 625 250 645]>>',
+  17: '<</FT/Tx/T(Name)/V(Vor- und Nachname)/DV(Vor- und Nachname)/Subtype/Widget/Rect[50 650 250 670]>>',
 };
+const refs = (numbers: readonly string[]) => numbers.map((number) => `${number} 0 R`).join(' ');
+/** The signed page with the second signature, but without this comment. */
+const pageWithout = (removed: string) => page(refs([...Object.keys(PRICE).filter((key) => key !== removed), '30']));
 
 test.each<[string, string, Objects]>([
   ['a note edited', 'intact', { 13: note.replace('Geprüft', 'Erledigt') }],
-  ['a note removed', 'intact', { 3: page('9 0 R 10 0 R 11 0 R 12 0 R 14 0 R 15 0 R 30 0 R') }],
+  ['a note removed', 'intact', { 3: pageWithout('13') }],
   ['another number in a filled field', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('100', '900') }],
+  ['another rent than the form presets', 'wurden ausgefüllte Felder geändert', { 16: PRICE[16].replace('1.', '2.') }],
+  ['a name in place of the hint', 'intact', { 17: PRICE[17].replace('Vor- und Nachname', 'Jan') }],
   ['a filled field hidden', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('/T(', '/F 2/T(') }],
   ['an empty field shown', 'wurden ausgefüllte Felder geändert', { 14: PRICE[14].replace('/F 2', '') }],
   ['a button with another caption', 'wurden ausgefüllte Felder geändert', { 15: PRICE[15].replace('100', '900') }],
   ['a tick taken back', 'wurden ausgefüllte Felder geändert', { 12: PRICE[12].replaceAll('/Ja/', '/Off/') }],
   ['another number in a text box', 'ersetzt', { 10: PRICE[10].replace('100', '900') }],
   ['a text box moved', 'ersetzt', { 10: PRICE[10].replace('300', '600') }],
-  ['a text box removed', 'ersetzt', { 3: page('9 0 R 11 0 R 12 0 R 13 0 R 14 0 R 15 0 R 30 0 R') }],
-  ['a struck clause restored', 'ersetzt', { 3: page('9 0 R 10 0 R 12 0 R 13 0 R 14 0 R 15 0 R 30 0 R') }],
+  ['a text box removed', 'ersetzt', { 3: pageWithout('10') }],
+  ['a struck clause restored', 'ersetzt', { 3: pageWithout('11') }],
 ])('what was filled in and drawn when a document was signed: %s', async (_, expected, objects) => {
-  const annots = '9 0 R 10 0 R 11 0 R 12 0 R 13 0 R 14 0 R 15 0 R';
-  const fields = '9 0 R 12 0 R 14 0 R 15 0 R';
+  const annots = refs(Object.keys(PRICE));
+  const fields = refs(['9', '12', '14', '15', '16', '17']);
   const first = await signedContract(seal, { 3: page(annots), 5: form(fields), ...PRICE });
   const both = { 3: page(`${annots} 30 0 R`), 5: form(`${fields} 30 0 R`), ...objects };
   const signatures = await read(await countersigned(first, sealBy(bert), both));

@@ -69,6 +69,8 @@ const STATEMENTS = 'FreeText Line Square Circle Polygon PolyLine StrikeOut Stamp
 const ABOUT_STATEMENT = ['M', 'NM', 'Popup', 'Open'];
 /** What stands in a field before anybody fills it in: "Bitte wählen", "TT.MM.JJJJ", "0,00 €". */
 const PLACEHOLDER = /^(bitte\b.*|tt\.?\s?mm.*|[\s\p{P}0€]*(eur)?)$/isu;
+/** Of an amount, a date or an account. */
+const FIGURE = /[1-9]/;
 
 /** Of a field: signing often locks them. */
 const READ_ONLY = 1;
@@ -145,13 +147,17 @@ function isStatement(view: ObjectView, annotation: PDFDict): boolean {
   return look instanceof PDFRawStream && !dictOf(view, look.dict.get(PDFName.of('Resources')))?.has(STATES);
 }
 
-/** Whether somebody has to have chosen or typed this value of a field. The form itself writes its sums. */
+/**
+ * Whether this value of a field counts as filled in. The form itself writes its sums. Words that it presets may ask for
+ * an entry, but a preset figure in a text field, such as the rent, is what was signed.
+ */
 function isEntered(view: ObjectView, field: PDFDict, value: Value): boolean {
   const held = view.resolve(value);
   const text = held instanceof PDFName ? held.decodeText().replace(/^Off$/, '') : decodePdfText(held);
-  const preset = view.resolve(field.get(PDFName.of('DV')));
+  const isFigure = !(held instanceof PDFName) && !field.has(PDFName.of('Opt')) && FIGURE.test(text);
+  const isPreset = !isFigure && text === decodePdfText(view.resolve(field.get(PDFName.of('DV'))));
   const isSum = dictOf(view, field.get(PDFName.of('AA')))?.has(PDFName.of('C'));
-  return !PLACEHOLDER.test(text) && text !== decodePdfText(preset) && !isSum;
+  return !PLACEHOLDER.test(text) && !isPreset && !isSum;
 }
 
 const isComment = (view: ObjectView, annotation: PDFDict) =>
