@@ -200,6 +200,32 @@ test('the caret stays in a text editor that opens on a selected word while an ed
   expect([anchorNode, anchorOffset]).toEqual([editor.firstChild, 5]);
 });
 
+test('whoever goes through the pages by key stays on theirs through an edit, unless they left it meanwhile', async () => {
+  const doc = await openTestDocument(
+    await makePages([A5, A5], (pdf) =>
+      pdf.getForm().createCheckBox('Ja').addToPage(pdf.getPage(1), { x: 40, y: 400, width: 20, height: 20 }),
+    ),
+  );
+  shown = await showDocument(doc);
+  const { entry } = shown;
+  goToPage(doc.id, 2);
+  for (const place of ['.textLayer', 'input[type="checkbox"]']) {
+    const find = () => getPageView(entry, 2)?.div.querySelector<HTMLElement>(place);
+    const before = await until(find);
+    before.focus();
+    await swapBytes(doc.id, doc.bytes);
+    await until(() => document.activeElement !== before && document.activeElement === find());
+  }
+  const button = document.createElement('button');
+  document.body.append(button);
+  await swapBytes(doc.id, doc.bytes);
+  button.focus();
+  await until(() => getPageView(entry, 2)?.div.querySelector('input[type="checkbox"]'));
+  await pageDrawn(entry, 2);
+  expect(document.activeElement).toBe(button);
+  button.remove();
+});
+
 test('a turned view stays at its page', async () => {
   const doc = await openTestDocument(await makePages(Array(30).fill([300, 900])));
   shown = await showDocument(doc);

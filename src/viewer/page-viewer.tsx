@@ -31,6 +31,7 @@ import { zoomByGestures } from './page-view/gesture-zoom.ts';
 import { closeMediaPlayers } from './page-view/media-player.ts';
 import { tickNearby } from './page-view/near-ticks.ts';
 import { keepNotesInView } from './page-view/notes-in-view.ts';
+import { holdPageFocus } from './page-view/page-focus.ts';
 import { releaseLeftPages } from './page-view/page-memory.ts';
 import { readPages, waitForFirstPage } from './page-view/read-pages.ts';
 import { type KeptSelection, restoreSelection, takeSelection } from './page-view/selection-keeper.ts';
@@ -318,6 +319,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
       const position = takePosition(entry);
       const selection = takeSelection(entry);
       const samePages = viewer.pdfDocument.numPages === proxy.numPages;
+      holdPageFocus(entry);
       swap.current = { position, selection, frozen: samePages && freezeViewerFrame(container, eventBus) };
     } else if (!swap.current) {
       // With a swap still under way, its position holds for this version too, and nothing would show the pages again.
