@@ -36,7 +36,8 @@ import { mendSectionSigns } from './words/section-signs.ts';
 import { mendSharpS } from './words/sharp-s.ts';
 import { withoutShownText } from './words/shown-text.ts';
 import { mendByContext } from './words/told-by-context.ts';
-import { hasUnreadBoxes, hasUnreadPrint } from './words/unread-print.ts';
+import { hasUnreadBoxes, unreadPrint } from './words/unread-print.ts';
+import { readUnsurePrint } from './words/unsure-print.ts';
 import {
   assessWords,
   type OcrPageResult,
@@ -101,6 +102,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   mendByContext(read);
   const lines = withoutRulings(image, read);
   addLostMinus(image, lines);
+  await readUnsurePrint(worker, image, lines, letters);
   for (const line of boxed) insertLine(lines, line);
   offerImpossibleFigures(lines);
   offerBrokenIbans(lines);
@@ -135,7 +137,7 @@ async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: Draw
     (hasCoveredText(found.words) ||
       legible.length < lines.length ||
       legible.some(mayBeSentence) ||
-      seen.some((some) => hasUnreadPrint(some, boxes)) ||
+      seen.some((some) => unreadPrint(some, boxes).length > 0) ||
       hasUnreadBoxes(single, kept));
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found, isPartlyIllegible };
 }

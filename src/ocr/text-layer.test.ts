@@ -109,9 +109,20 @@ test('stretching has limits, and words that cannot be placed leave the page as i
 
 test.each([
   ['a sloping line', { x0: 0, y0: 100, x1: 200, y1: 120 }, 50, { baseline: 145, size: 20.5 }],
-  ['a baseline without width, and no row height', { x0: 9, y0: 100, x1: 9, y1: 120 }, 0, { baseline: 150, size: 8.2 }],
+  [
+    'a baseline without width, and no row height',
+    { x0: 9, y0: 109, x1: 9, y1: 109 },
+    0,
+    { baseline: 145.5, size: 8.2 },
+  ],
   ['a line that runs upwards', { x0: 120, y0: 900, x1: 121, y1: 50 }, 50, { baseline: 145, size: 20.5 }],
-  ['a tiny line', { x0: 0, y0: 100, x1: 200, y1: 100 }, 2, { baseline: 150, size: 4 }],
+  [
+    'a line that a bent sheet leads past the word',
+    { x0: 0, y0: 86, x1: 200, y1: 86 },
+    20,
+    { baseline: 145, size: 8.2 },
+  ],
+  ['the same with smaller words before', { x0: 0, y0: 130, x1: 200, y1: 130 }, 9, { baseline: 145, size: 8 }],
 ])('pixels become points: %s', (_, baseline, rowHeight, expected) => {
   const bbox = { x0: 100, y0: 90, x1: 160, y1: 110 };
   const words = [' Wort ', ' '].map((text) => ({ text, confidence: 80, bbox }));

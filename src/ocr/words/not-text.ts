@@ -101,7 +101,7 @@ export function withoutRulings(image: GrayImage, lines: readonly RecognizedLine[
 const [LEAST_OF_A_LINE, LEAST_OF_A_SIGN] = [45, 65];
 
 /** Figures and their signs are left for review. */
-function isScribble({ words }: RecognizedLine): boolean {
+export function isScribble({ words }: RecognizedLine): boolean {
   const text = words.map((word) => word.text).join('');
   if (words.some((word) => /\d.*\d|^[+–−-]$/.test(word.text))) return false;
   const certainty = words.reduce((sum, word) => sum + word.text.length * word.confidence, 0) / (text.length || 1);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { hasUnreadBoxes, hasUnreadPrint } from './unread-print.ts';
+import { hasUnreadBoxes, unreadPrint } from './unread-print.ts';
+import { nearlyAgree } from './unsure-print.ts';
 
 /** Pieces of ink beside each other, of which every third is a small letter. */
 const row = (count: number, width: number, unevenness = 0) =>
@@ -16,7 +17,7 @@ test.each([
   ['a signature', row(10, 16, 12), [], false],
   ['a barcode', row(30, 4), [], false],
   ['a page number', row(3, 16), [], false],
-])('%s', (_, letters, words, expected) => expect(hasUnreadPrint(letters, words)).toBe(expected));
+])('%s', (_, letters, words, expected) => expect(unreadPrint(letters, words).length > 0).toBe(expected));
 
 test.each([
   ['letters in boxes, some of them unread', 'R.CH.U.G.', true],
@@ -31,3 +32,12 @@ test.each([
   );
   expect(hasUnreadBoxes(letters, [{ baseline: word, bbox: word, words }])).toBe(expected);
 });
+
+test.each([
+  ['yusuf.yildiim@stadtw', 'yusuf.yildirim@stadtw', true],
+  ['Rechnung', 'Rechnung', true],
+  ['uadunuiaqyse', 'wapunuwiogsx', false],
+  ['Zahlung', '', false],
+])('two readings of a word that was barely made out: %s, %s', (one, other, expected) =>
+  expect(nearlyAgree(one, other)).toBe(expected),
+);

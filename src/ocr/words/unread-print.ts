@@ -4,11 +4,11 @@ import type { InkPiece } from '../../forms/detection/scans/scan-ink.ts';
 import { isBeside, isPrint, rowsOfLetters } from './letter-rows.ts';
 import type { PixelBox, RecognizedLine } from './words.ts';
 
-/** `letters` are those of the picture, `words` the boxes of the words that are kept. */
-export function hasUnreadPrint(letters: readonly InkPiece[], words: readonly PixelBox[]): boolean {
+/** The rows of it. `letters` are those of the picture, `words` the boxes of the words that are kept. */
+export function unreadPrint(letters: readonly InkPiece[], words: readonly PixelBox[]): PixelBox[] {
   const isUnread = ({ x1, y1, x2, y2 }: InkPiece) =>
     !words.some((word) => word.x0 < x2 && word.x1 > x1 && word.y0 < y2 && word.y1 > y1);
-  return rowsOfLetters(letters.filter(isUnread)).some((row) => isPrint(row.letters));
+  return rowsOfLetters(letters.filter(isUnread)).filter((row) => isPrint(row.letters));
 }
 
 /** Of a letter's height: how far away others in boxes of their own stand, and how much higher or lower they are. */

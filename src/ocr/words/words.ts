@@ -153,6 +153,29 @@ export function endBefore(box: PixelBox, next: PixelBox | undefined): PixelBox {
   return isOver ? { ...box, x1: next.x0 - BLANK * (box.y1 - box.y0) } : box;
 }
 
+/** Of a word's height: how far above its lower edge the baseline may be, and how far below it. */
+const [HIGHEST_FOOT, LOWEST_FOOT] = [0.4, -0.2];
+/** Of the same: what a "g" or a comma takes below the baseline, and how large the text is at least. */
+const [DESCENT, LEAST_SIZE] = [0.22, 0.8];
+
+/**
+ * Where a word stands, and its text size in pixels. The baseline of a line is straight and its height that of most of
+ * its words: on a bent or slanted sheet the line misses some of them, and a mark over their text would leave them to be
+ * read.
+ */
+function standOf(text: string, { x0, x1, y0, y1 }: PixelBox, onBaseline: number, size: number): [number, number] {
+  const height = y1 - y0;
+  const isUpright = text.length < LEAST_LETTERS_OF_A_ROW || x1 - x0 > height;
+  if (!isUpright || !/[\p{L}\p{N}]/u.test(text)) {
+    // The baseline of a line that runs up the margin would lead its words off the page.
+    const isFar = onBaseline < y0 - size || onBaseline > y1 + size;
+    return [isFar ? y1 : onBaseline, size];
+  }
+  const above = (y1 - onBaseline) / height;
+  const foot = /[gjpqy,;()]/.test(text) ? y1 - DESCENT * height : y1;
+  return [above > HIGHEST_FOOT || above < LOWEST_FOOT ? foot : onBaseline, Math.max(size, LEAST_SIZE * height)];
+}
+
 /** `scale` is in pixels per point. */
 export function wordsFromRecognition(
   lines: readonly RecognizedLine[],
@@ -162,14 +185,12 @@ export function wordsFromRecognition(
   return lines.flatMap(({ baseline, bbox: lineBox, rowAttributes, words }) => {
     const slope = baseline.x1 === baseline.x0 ? 0 : (baseline.y1 - baseline.y0) / (baseline.x1 - baseline.x0);
     const height = rowAttributes?.rowHeight || lineBox.y1 - lineBox.y0;
-    const size = Math.max(MIN_SIZE, (height / scale) * SIZE_PER_LINE_HEIGHT);
     return words
       .filter(({ text }) => text.trim())
       .map(({ text, confidence, bbox: box }, index, all): OcrWord => {
         const bbox = endBefore(box, all[index + 1]?.bbox);
         const onBaseline = baseline.y0 + (bbox.x0 - baseline.x0) * slope;
-        // The baseline of a line that runs up the margin would lead its words off the page.
-        const foot = onBaseline < bbox.y0 - height || onBaseline > bbox.y1 + height ? bbox.y1 : onBaseline;
+        const [foot, size] = standOf(text.trim(), bbox, onBaseline, height * SIZE_PER_LINE_HEIGHT);
         const [start, end] = [toPdf(bbox.x0, foot), toPdf(bbox.x1, foot)];
         const [[ax, ay], [bx, by]] = [toPdf(bbox.x0, bbox.y1), toPdf(bbox.x1, bbox.y0)];
         return {
@@ -178,7 +199,7 @@ export function wordsFromRecognition(
           x0: Math.min(start[0], end[0]),
           x1: Math.max(start[0], end[0]),
           baseline: start[1],
-          size,
+          size: Math.max(MIN_SIZE, size / scale),
           rect: [Math.min(ax, bx), Math.min(ay, by), Math.max(ax, bx), Math.max(ay, by)],
         };
       });
