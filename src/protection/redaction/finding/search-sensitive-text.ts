@@ -166,6 +166,7 @@ export async function searchSensitiveText(
     };
     const matches = mergeOverlaps([...inText, ...recognisedIn(text), ...begun, ...(across?.ends ?? [])]);
     begun = across?.starts ?? [];
+    hitTexts.push(...begun.map(({ match }) => match));
     const { byColumn, besideEachOther } = readCells(words);
     const columns = indexTextItems(byColumn(words));
     const inColumns = columns.text ? await find(columns.text, [], withCells(columns, borders, spans)) : [];

@@ -33,7 +33,8 @@ function isCardNumber(text: string): boolean {
 
 /**
  * Postcodes and short numbers begin with a zero too, amounts with a plus, and the next line or cell with a number of its
- * own. Only a number written in small groups may end with another one there.
+ * own. Only a number written in small groups may end with another one there. More lines are a column of numbers, as is a
+ * line that begins with a minus.
  * Without an area code it is a local number behind "Tel.", which may be short.
  */
 function isPhoneNumber(text: string): boolean {
@@ -41,7 +42,8 @@ function isPhoneNumber(text: string): boolean {
   const [first, ...others] = text.split(/[\n\t]/);
   const isWrapped = /(?<!\d)\d{2,3}$/.test(first) && /^\d{1,3}$/.test(`${others}`) && digitsOf(text).length <= 12;
   const isComplete = others.length > 0 && digitsOf(first).length >= (isLocal ? 4 : 9) && !isWrapped;
-  return digitsOf(text).length >= (isLocal ? 4 : 7) && !isComplete && !/^\+\d{1,3}(\.\d{3})+$/.test(text);
+  const isColumn = (!isOnTwoLines(text) && !text.startsWith('+')) || /\n[-–]/.test(text);
+  return digitsOf(text).length >= (isLocal ? 4 : 7) && !isComplete && !isColumn && !/^\+\d{1,3}(\.\d{3})+$/.test(text);
 }
 
 const MONTHS =
