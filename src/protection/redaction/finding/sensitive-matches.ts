@@ -71,10 +71,9 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     label: 'E-Mail-Adressen',
     hint: 'name@example.de',
     // Long addresses are broken beside the @, behind a hyphen, and in narrow cells anywhere; before its first dot no domain
-    // ends. Of the one below, which may go on from there, the rest is found by itself. Some are written with "(at)" against
-    // robots.
+    // ends. The one below may seem to go on from there. Some are written with "(at)" against robots.
     pattern:
-      /[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.%+'’&\f-]|(?<=\p{L}-)\n(?=\p{L}))*(?:[\n\f]?@[\n\f]?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}\f-]|(?<=-)\n)+(?:\n[\p{L}\p{M}\p{N}-]+)?\.(?:(?:[\p{L}\p{M}\p{N}\f]|-\n?)+\.)*\f?\p{L}[\p{L}\f]*\p{L}(?![\p{L}\p{N}@])/giu,
+      /[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.%+'’&\f-]|(?<=\p{L}-)\n(?=\p{L}))*(?:[\n\f]?@[\n\f]?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}\f-]|(?<=-)\n)+(?:\n[\p{L}\p{M}\p{N}-]+)?\.(?:(?:[\p{L}\p{M}\p{N}\f]|-\n?)+\.)*(?:\f?\p{L}[\p{L}\f]*\p{L}(?![\p{L}\p{N}]|(?:[_.-][\p{L}\p{N}_.\f-]*)?[\n\f]?@)|\p{L}+\p{L}(?![\p{L}\p{N}@]))/giu,
   },
   {
     id: 'phone',
