@@ -180,6 +180,20 @@ test('entries of a form stay beside their labels in HTML, whether the page or th
   }
 });
 
+test('of several lines to write on in one text, each has its own entry, in plain text and HTML', async () => {
+  const pdf = await pdfOf([{ content: textAt('Kontakt: ____________ Telefon: ____________', 60, 700) }], (doc) => {
+    for (const [name, x] of [['Anna', 110] as const, ['0551', 240] as const]) {
+      const field = doc.getForm().createTextField(name);
+      field.setText(name);
+      field.addToPage(doc.getPage(0), { x, y: 697, width: 70, height: 14, borderWidth: 0 });
+    }
+  });
+  for (const format of ['txt', 'html'] as const) {
+    const text = new TextDecoder().decode((await exported(pdf, format)).bytes).replace(/<[^>]+>/g, ' ');
+    expect(text.replace(/\s+/g, ' ')).toContain('Kontakt: Anna Telefon: 0551');
+  }
+});
+
 test('letters that an outline makes bold are bold', async () => {
   const heavy = `q 2 Tr 0.4 w ${textAt('Wichtiger Hinweis', 60, 700)} Q`;
   const pdf = await pdfOf([{ content: heavy + textAt('Der Zähler wird getauscht.', 60, 680) }]);

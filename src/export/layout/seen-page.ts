@@ -3,7 +3,8 @@
 import type { PageViewport, PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
-import { withLevelEntries } from '../../pdf/text/entry-labels.ts';
+import { entryLines, withLevelEntries } from '../../pdf/text/entry-labels.ts';
+import { fillGaps } from '../../pdf/text/filled-gaps.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/tables/rulings.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
@@ -58,6 +59,15 @@ function partItem(item: PageTextItem): PageTextItem[] {
   });
 }
 
+/** Where one text holds several gaps, an entry beside it would come behind the last of them. */
+function withEntries(items: readonly PageTextItem[], ownCount: number): PageTextItem[] {
+  const lines = entryLines(items.slice(ownCount));
+  const { own, rest } = fillGaps(items.slice(0, ownCount), lines);
+  return rest.length === lines.length
+    ? withLevelEntries(items, ownCount)
+    : withLevelEntries([...own, ...rest.flat()], own.length);
+}
+
 /** From the page's own coordinates. */
 export const seenMatrix = ({ transform, height }: PageViewport) =>
   multiplyMatrix(transform as unknown as Matrix, [1, 0, 0, -1, 0, height]);
@@ -91,7 +101,7 @@ export async function readSeenPage(
       width: item.width * scale,
       height: item.height * scale,
     }));
-  const items = (ownCount < written.length ? withLevelEntries(written, ownCount) : written)
+  const items = (ownCount < written.length ? withEntries(written, ownCount) : written)
     .flatMap(partItem)
     .filter(({ str, transform }) => str.trim() && transform.every(Number.isFinite));
   const texts = items

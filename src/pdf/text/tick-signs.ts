@@ -8,8 +8,8 @@ export interface TickBox extends Box {
   ticked: boolean;
 }
 
-/** What people type into a box, and boxes that only their own font can show. */
-const TICK = /^[xX×✓✔✕✖✗✘☓•●\p{Co}]$/u;
+/** What people type into a box, and boxes that are letters: printed ones, and those that only their own font can show. */
+const TICK = /^[xX×✓✔✕✖✗✘☓•●☐□▢❏❑\p{Co}]$/u;
 
 /** In text sizes: from one column of a table to the next. A drawn box further off is no answer to anything. */
 const FARTHEST_TEXT = 20;
