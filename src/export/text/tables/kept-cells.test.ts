@@ -68,6 +68,28 @@ test.each([
     ],
   ],
   [
+    'a heading over numbers, beside a second name of the rows',
+    [
+      lineOf(712, ['Alter in Jahren', 210]),
+      lineOf(
+        700,
+        ['Gebiet', 50],
+        ['Geschlecht', 110],
+        ['bis 17', 190],
+        ['18 bis 64', 230],
+        ['ab 65', 280],
+        ['Summe', 360],
+      ),
+      lineOf(688, ['Stadt', 50], ['männlich', 110], ['5.671', 195], ['54.515', 245], ['5.561', 280], ['65.747', 355]),
+      lineOf(676, ['Stadt', 50], ['weiblich', 110], ['6.393', 195], ['56.666', 245], ['9.329', 280], ['72.388', 355]),
+      lineOf(664, ['Land', 50], ['männlich', 110], ['4.839', 195], ['41.311', 245], ['6.055', 280], ['52.205', 355]),
+    ],
+    [
+      ['Gebiet', 'Geschlecht', 'Alter in Jahren', '', '', 'Summe'],
+      ['', '', 'bis 17', '18 bis 64', 'ab 65', ''],
+    ],
+  ],
+  [
     'a line whose blanks were stretched up to the edge of its cell',
     [
       lineOf(700, ['Zeit', 50], ['Raum 1', 120], ['Raum 2', 250]),

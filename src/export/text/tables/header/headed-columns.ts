@@ -95,6 +95,7 @@ export function columnsOver(
   isNamed: (column: number) => boolean,
   columns: readonly Column[],
   rulings: Barriers | undefined,
+  namesOfRows = 1,
 ): Span[] {
   const step = (columns.at(-1)![1] - columns[0][0]) / columns.length;
   const isOpen = ({ columns: [first, last] }: Heading) =>
@@ -128,7 +129,9 @@ export function columnsOver(
       if (ruled) add(Math.min(own, Math.max(start, ruled[0])), Math.max(end, Math.min(next - 1, ruled[1])), 0);
       else if (!isOpen(heading)) add(own, end, 0);
       else {
-        for (let first = own; first === own || (!areTitles && first >= Math.max(1, start) && isNamed(first)); first--) {
+        // Above numbers, none reaches back over the columns that name the rows.
+        const least = Math.max(1, own < namesOfRows ? 1 : namesOfRows, start);
+        for (let first = own; first === own || (!areTitles && first >= least && isNamed(first)); first--) {
           for (let last = end; last === end || (last < next && isNamed(last)); last++) {
             add(first, last, costOf(heading, first, last));
           }

@@ -63,6 +63,13 @@ function withNames(header: readonly TableLine[], columns: readonly Column[]): re
 
 /** Of the texts in a column. */
 const LEAST_SHARE_OF_NUMBERS = 0.6;
+const LEAST_SHARE_OF_NAMES = 0.7;
+
+/** In the rows with several texts. */
+const textsIn = (column: number, body: readonly TableLine[], columns: readonly Column[]) =>
+  body.flatMap(({ atoms }) =>
+    atoms.length > 1 ? atoms.filter((atom) => columnsUnder(atom, columns)[0] === column) : [],
+  );
 
 /**
  * The same where a column of units or the like has no name: as many names as columns of numbers, behind that of the rows,
@@ -76,9 +83,7 @@ function withNumbersNamed(
   const [first, ...names] = fullestNames(header);
   const columns = ownColumns([], body, allColumns);
   const holdsNumbers = (_: Column, column: number) => {
-    const texts = body.flatMap(({ atoms }) =>
-      atoms.length > 1 ? atoms.filter((atom) => columnsUnder(atom, columns)[0] === column) : [],
-    );
+    const texts = textsIn(column, body, columns);
     return texts.filter(isNumber).length > LEAST_SHARE_OF_NUMBERS * texts.length;
   };
   const start = columns.findIndex(holdsNumbers);
@@ -122,6 +127,11 @@ export function readHeader(
   // From the bottom: what has nothing below it stands directly above the columns.
   const heights = columns.map(() => 0);
   const headings = findHeadings(lines, body, columns, rulings);
+  const areNames = (column: number) => {
+    const texts = textsIn(column, body, columns);
+    return texts.filter(({ text }) => /\p{L}{2}/u.test(text)).length > LEAST_SHARE_OF_NAMES * texts.length;
+  };
+  const namesOfRows = columns.findIndex((_, column) => column > 0 && !areNames(column));
   const placed: { text: string[]; height: number; first: number; last: number }[] = [];
   for (const { baseline } of lines.toReversed()) {
     const beside = headings
@@ -131,7 +141,7 @@ export function readHeader(
       (height, column) =>
         placed.find((other) => other.first === column && other.last === column && other.height === height - 1)?.text[0],
     );
-    const usual = columnsOver(beside, (column) => heights[column] > 0, columns, rulings);
+    const usual = columnsOver(beside, (column) => heights[column] > 0, columns, rulings, namesOfRows);
     const widths = new Set(usual.flatMap(([first, last]) => (names[first] === undefined ? [] : last - first)));
     const spans = (widths.size > 1 && columnsOverRepeated(beside, names)) || usual;
     const found = spans.map((span, index) => {
