@@ -14,17 +14,33 @@ export function setReview(documentId: string, results: OcrPageResult[] | undefin
   correctionsStore.setState({ [documentId]: undefined });
 }
 
-/** False when the person declined or the change failed; the results then stay. */
-export async function takeReview(documentId: string): Promise<boolean> {
-  const results = resultsStore.getState()[documentId];
+/** Documents into which their results are being written. */
+const taking = new Map<string, Promise<boolean>>();
+
+async function writeReview(documentId: string, results: readonly OcrPageResult[]): Promise<boolean> {
   const corrections = correctionsStore.getState()[documentId] ?? {};
-  const isTaken = !!results && (await applyRecognition(documentId, withCorrections(results, corrections)));
+  const isTaken = await applyRecognition(documentId, withCorrections(results, corrections));
   if (isTaken) setReview(documentId, undefined);
   return isTaken;
 }
 
+/**
+ * False when the person declined or the change failed; the results then stay. Asked for again meanwhile, they aren't
+ * written twice.
+ */
+export async function takeReview(documentId: string): Promise<boolean> {
+  const results = resultsStore.getState()[documentId];
+  const running = taking.get(documentId);
+  if (running || !results) return running ?? false;
+  const writing = writeReview(documentId, results).finally(() => taking.delete(documentId));
+  taking.set(documentId, writing);
+  return writing;
+}
+
 registerFinding({
   found: (documentId) => {
+    // Whoever saves right after taking them has answered the question; the file waits for its turn behind them.
+    if (taking.has(documentId)) return undefined;
     const results = resultsStore.getState()[documentId];
     return results?.some(({ words }) => words.length > 0) ? results : undefined;
   },
