@@ -23,6 +23,8 @@ export const WIDEST_PITCH = 1.6;
 export const WIDEST_INDENT = 1.5;
 /** Nearer lines can't be two rows: the texts of one are centred beside each other. */
 export const NARROWEST_PITCH = 0.85;
+/** Of the size of the text beside it. */
+const SMALL_PRINT = 0.9;
 /** In distances of the lines of one text. */
 const ROOM_BETWEEN_ROWS = 1.15;
 /** In points: browsers place every line on a whole pixel. */
@@ -113,7 +115,7 @@ function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch
   const distances = lines.slice(1).map((line, index) => distanceOf(lines[index], line));
   const ofRows = distances.filter((_, index) => lines[index].atoms.length > 1 && lines[index + 1].atoms.length > 1);
   // Small print stands closer to the text above than a line of the same size.
-  const isSmaller = (index: number) => lines[index + 1].size < 0.9 * lines[index].size;
+  const isSmaller = (index: number) => lines[index + 1].size < SMALL_PRINT * lines[index].size;
   const ofLines = distances.filter((distance, index) => distance >= NARROWEST_PITCH && !isSmaller(index));
   const nearest = Math.min(...ofLines);
   const ofNames = distances.filter((_, index) => columnsUnder(lines[index + 1].atoms[0], columns)[0] === 0);
@@ -226,6 +228,12 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const aboveCells = textsByColumn(above, columns);
   if ([...cells].every(([column, { text }]) => isInNumber(aboveCells.get(column)?.text ?? '', text))) return true;
   if (distance < NARROWEST_PITCH) {
+    // Small print beside a larger name, as what was entered into a form, has nearer lines.
+    const isSmallPrint = ([column, atom]: [number, Atom]) => {
+      const upper = aboveCells.get(column);
+      return upper && upper.size < SMALL_PRINT * above.size && !isNumber(atom) && !isNumber(upper);
+    };
+    if (!cells.has(0) && [...cells].every(isSmallPrint)) return true;
     const holds = (other: TableLine, column: number) => textsByColumn(other, columns).has(column);
     const areNumbers = ([column, atom]: [number, Atom]) => {
       const others = group.map((other) => textsByColumn(other, columns).get(column));

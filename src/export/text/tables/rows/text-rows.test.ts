@@ -28,3 +28,26 @@ test('a table of texts without lines keeps all its columns, and its rows begin w
     ],
   ]);
 });
+
+test('the lines of a small entry beside a larger label stay in one cell', () => {
+  const textAt = (size: number, y: number, str: string, x: number) =>
+    lineOf(y, [str, x]).map((item) => ({
+      ...item,
+      transform: [size, 0, 0, size, x, y],
+      width: (str.length * size) / 2,
+    }));
+  const items = [
+    ...[...textAt(12, 636, 'Ort', 57), ...textAt(8, 636, 'Köln', 230)],
+    ...[...textAt(12, 608, 'Bemerkung', 57), ...textAt(8, 608, 'Kommt später', 230)],
+    ...textAt(8, 598.8, 'Bitte anrufen', 230),
+    ...[...textAt(12, 580, 'Abteilung', 57), ...textAt(8, 580, 'Schwimmen', 230)],
+  ];
+  const parts = flowPageOf({ items, rulings: RULINGS, boldFonts: new Set() }).flat();
+  expect(parts.map((part) => 'kind' in part && part.rows)).toEqual([
+    [
+      ['Ort', 'Köln'],
+      ['Bemerkung', 'Kommt später Bitte anrufen'],
+      ['Abteilung', 'Schwimmen'],
+    ],
+  ]);
+});
