@@ -2,9 +2,9 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { LOOSE_ACCENTS, letterUnderAccent } from '../pdf/text/loose-accents.ts';
+import { withNumberedFonts } from '../pdf/text/numbered-fonts.ts';
 import { type PageTextItem, readTextContent } from '../pdf/text/page-text-items.ts';
 import { letterStops } from '../pdf/text/text-item-quad.ts';
-import { withNumberedFonts } from './numbered-fonts.ts';
 import { partUnknownLetters } from './plain-letters.ts';
 
 const LAST_ACCENT = new RegExp(`\\s*([${LOOSE_ACCENTS}])\\s*$`, 'u');

@@ -1,12 +1,12 @@
 /** The one loop over pages that the panel and the actions share. `text-layer.ts` writes what it finds. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { countKnownLetters } from '../export/numbered-fonts.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
 import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
+import { countKnownLetters } from '../pdf/text/numbered-fonts.ts';
 import { readTextContent } from '../pdf/text/page-text-items.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { offerBrokenIbans } from './figures/account-numbers.ts';

@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
+import { holdUnknownWords } from '../../pdf/text/numbered-fonts.ts';
 import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
 import { signBoxes, withTickSigns } from '../../pdf/text/tick-signs.ts';
@@ -16,7 +17,6 @@ import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { withMarksInLine, withNotesApart, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { readTickBoxes, readTickFields } from '../layout/signs/tick-boxes.ts';
-import { holdUnknownWords } from '../numbered-fonts.ts';
 import { isReadable, plainLetters } from '../plain-letters.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import { readWholeWords } from '../whole-words.ts';

@@ -2,6 +2,7 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import type { Box } from '../../pdf/geometry/rect.ts';
+import { holdUnknownWords, withoutRecognised } from '../../pdf/text/numbered-fonts.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
 import type { PlacedItems } from '../../pdf/text/running-lines.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
@@ -18,7 +19,6 @@ import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
 import { withMarksInLine, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';
-import { holdUnknownWords, withoutRecognised } from '../numbered-fonts.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';

@@ -1,8 +1,8 @@
 /** Reads a version for the comparison, in one pass: its page texts, and the same text with its styles. */
 
 import { AnnotationMode, normalizeUnicode, OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
-import { knownTexts } from '../../export/numbered-fonts.ts';
 import { withoutSubsetTag } from '../../pdf/fonts/subset-tag.ts';
+import { knownTexts } from '../../pdf/text/numbered-fonts.ts';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { withFieldTexts } from './field-texts.ts';

@@ -78,21 +78,14 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   // The end of a line alone says nothing about its column: the page's margins are about as wide on both sides.
   const leftMargin = Math.min(...around.texts.map(({ x1 }) => x1), ...read.map(({ left }) => left)) - around.page.x1;
   const alone = column > widest ? wider : Math.min(outermost, Math.max(wider, around.page.x2 - leftMargin));
-  if (align === 'center' && !flows) {
-    const edge = Math.max(widest, Math.min(free, edgeAroundMiddle(around, read)));
-    return {
-      page,
-      lines,
-      letters: lines.flatMap(({ letters }) => letters),
-      align,
-      edge,
-      margin: edge,
-      around,
-      followers,
-    };
-  }
-  const edge = Math.max(widest, Math.min(free, flows ? flowingEdge(read, joints, align, column) : alone));
-  const margin = Math.max(widest, column, around.page.x2 - leftMargin);
+  const isAroundMiddle = align === 'center' && !flows;
+  const wraps = isAroundMiddle
+    ? edgeAroundMiddle(around, read)
+    : flows
+      ? flowingEdge(read, joints, align, column)
+      : alone;
+  const edge = Math.max(widest, Math.min(free, wraps));
+  const margin = isAroundMiddle ? edge : Math.max(widest, column, around.page.x2 - leftMargin);
   return { page, lines, letters: lines.flatMap(({ letters }) => letters), align, edge, margin, around, followers };
 }
 

@@ -2,10 +2,10 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
-import { holdUnknownWords, withNumberedFonts } from '../../../export/numbered-fonts.ts';
 import type { Quad } from '../../../pdf/geometry/quad.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
+import { holdUnknownWords, withNumberedFonts } from '../../../pdf/text/numbered-fonts.ts';
 import { type PageTextItem, readTextContent } from '../../../pdf/text/page-text-items.ts';
 import { findRulings, type RulingLine } from '../../../pdf/text/tables/rulings.ts';
 import { indexTextItems, type PageText, rangeQuads, type TextSpan } from '../../../pdf/text/text-index.ts';

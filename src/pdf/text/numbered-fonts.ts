@@ -3,7 +3,7 @@
  * that "3,50 €" reads as "$,!% &". Nobody can tell them but by their look.
  */
 
-import type { PageTextItem } from '../pdf/text/page-text-items.ts';
+import type { PageTextItem } from './page-text-items.ts';
 
 const CODES = /[^\P{Cc}\t\n]/gu;
 const SIGNS = /[^\s\p{Cc}]/gu;
