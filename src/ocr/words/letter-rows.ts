@@ -44,8 +44,10 @@ const middleOf = (values: number[]) => values.sort((a, b) => a - b)[values.lengt
 export function isPrint(row: readonly InkPiece[]): boolean {
   const wide = row.filter(({ x1, y1, x2, y2 }) => x2 - x1 > NARROWEST * (y2 - y1));
   if (wide.length < FEWEST_OF_PRINT) return false;
-  const [foot, highest] = [middleOf(wide.map(({ y2 }) => y2)), Math.max(...wide.map(({ y1, y2 }) => y2 - y1))];
-  const isAlike = ({ y1, y2 }: InkPiece) =>
-    y2 - y1 > LOWEST * highest && Math.abs(y2 - foot) <= EVEN_FEET * highest + 1;
-  return wide.filter(isAlike).length >= Math.max(FEWEST_OF_PRINT, ALIKE * wide.length);
+  const [foot, longest] = [middleOf(wide.map(({ y2 }) => y2)), Math.max(...wide.map(({ y1, y2 }) => y2 - y1))];
+  // The "y" and "@" of an e-mail address reach below the others and would make these look low.
+  const standing = wide.filter(({ y2 }) => Math.abs(y2 - foot) <= EVEN_FEET * longest + 1);
+  const highest = Math.max(...standing.map(({ y1, y2 }) => y2 - y1));
+  const alike = standing.filter(({ y1, y2 }) => y2 - y1 > LOWEST * highest);
+  return alike.length >= Math.max(FEWEST_OF_PRINT, ALIKE * wide.length);
 }

@@ -24,9 +24,11 @@ import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { type SensitiveHit, type SensitiveSearch, searchSensitiveText } from '../finding/search-sensitive-text.ts';
 import { SENSITIVE_PATTERNS } from '../finding/sensitive-matches.ts';
 import { type MarkLook, markPlaces } from './mark-commands.ts';
+import { UnreadLines } from './unread-lines.tsx';
 
 /** Steps that leave every letter where it is. After any other, hits could point to the wrong place. */
-const MARKING_STEPS = /^(Bereich markieren|Text markieren|Markierung(en)? entfernen|Zum Schwärzen vormerken)$/;
+const MARKING_STEPS =
+  /^(Bereich markieren|Text markieren|Treffer markieren|Markierung(en)? entfernen|Zum Schwärzen vormerken)$/;
 
 interface Found extends SensitiveSearch {
   /** Of the document when it was searched. */
@@ -118,7 +120,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
   const [patternIds, setPatternIds] = useState(['iban', 'email', 'phone']);
   const [terms, setTerms] = useState('');
   const [ownPattern, setOwnPattern] = useState('');
-  const [found, setFound] = useState<Found & { number: number }>();
+  const [found, setFound] = useState<Found & { number: number; isMarked?: boolean }>();
   const run = useRun();
 
   const search = async (event: FormEvent) => {
@@ -143,7 +145,8 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
     const places = hits.map(({ pageNumber, quads }) => ({ page: pageNumber, quads }));
     if (!(await markPlaces(doc.id, 'Treffer markieren', places, look))) return;
     notify.ok(`${hits.length} Treffer zum Schwärzen markiert.`);
-    setFound(undefined);
+    // What the search couldn't see still has to be looked at.
+    setFound((last) => last && { ...last, isMarked: true });
   };
 
   return (
@@ -181,7 +184,12 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
           {run.busy ? 'Sucht …' : 'Suchen'}
         </Button>
       </form>
-      {found && isStillValid(found, doc) && <Hits key={found.number} found={found} onMark={mark} />}
+      {found && isStillValid(found, doc) && (
+        <>
+          {!found.isMarked && <Hits key={found.number} found={found} onMark={mark} />}
+          <UnreadLines documentId={doc.id} pageNumbers={found.recognisedPages} />
+        </>
+      )}
     </PanelSection>
   );
 }

@@ -1,0 +1,89 @@
+/** The lines of scanned pages that are no text yet. No search finds a name there, so the person looks for themselves. */
+
+import { useState } from 'react';
+import { findUnreadLines } from '../../../ocr/unread-lines.ts';
+import type { Rect } from '../../../pdf/geometry/rect.ts';
+import { breathe } from '../../../pdf/pause.ts';
+import { Button } from '../../../ui/controls/button.tsx';
+import { ErrorLine } from '../../../ui/controls/error-line.tsx';
+import { Hint } from '../../../ui/controls/hint.tsx';
+import { Note } from '../../../ui/controls/note.tsx';
+import { pluralCount } from '../../../ui/formats.ts';
+import { useLoaded } from '../../../ui/use-loaded.ts';
+import { flashStore } from '../../../viewer/overlays/flash-store.ts';
+import { goToPage } from '../../../viewer/view-commands.ts';
+import { getDocument } from '../../../workspace/documents/document-store.ts';
+
+interface UnreadPage {
+  pageNumber: number;
+  lines: readonly Rect[];
+}
+
+/** Marking text closes the engine document that is being read; the page is then read in the new one. */
+async function linesOn(documentId: string, pageNumber: number, signal: AbortSignal): Promise<readonly Rect[]> {
+  for (;;) {
+    const proxy = getDocument(documentId)?.proxy;
+    if (!proxy) return [];
+    try {
+      return await findUnreadLines(proxy, pageNumber, signal);
+    } catch (error) {
+      signal.throwIfAborted();
+      if (getDocument(documentId)?.proxy === proxy) throw error;
+    }
+  }
+}
+
+function PageRow({ documentId, page: { pageNumber, lines } }: { documentId: string; page: UnreadPage }) {
+  const [next, setNext] = useState(0);
+  const show = () => {
+    goToPage(documentId, pageNumber);
+    flashStore.getState().show({ docId: documentId, page: pageNumber, rect: lines[next] });
+    setNext((next + 1) % lines.length);
+  };
+  return (
+    <li>
+      <Button size="sm" onClick={show}>
+        {`Seite ${pageNumber}: ${pluralCount(lines.length, 'Zeile', 'Zeilen')} zeigen`}
+      </Button>
+    </li>
+  );
+}
+
+/** `pageNumbers` are those of scans with recognised text. Each press on a page shows its next line. */
+export function UnreadLines({ documentId, pageNumbers }: { documentId: string; pageNumbers: readonly number[] }) {
+  const [found, setFound] = useState<readonly UnreadPage[]>([]);
+  const { loading, error } = useLoaded(
+    async (signal) => {
+      setFound([]);
+      for (const pageNumber of pageNumbers) {
+        await breathe();
+        const lines = await linesOn(documentId, pageNumber, signal);
+        signal.throwIfAborted();
+        if (lines.length > 0) setFound((before) => [...before, { pageNumber, lines }]);
+      }
+    },
+    [documentId, pageNumbers],
+  );
+  return (
+    <>
+      {found.length > 0 && (
+        <Note
+          tone="warn"
+          role="status"
+          action={
+            <ul className="flex max-h-40 flex-col gap-1 overflow-y-auto">
+              {found.map((page) => (
+                <PageRow key={page.pageNumber} documentId={documentId} page={page} />
+              ))}
+            </ul>
+          }
+        >
+          Die Texterkennung hat nicht alles gelesen. Was in diesen Zeilen steht, findet die Suche nicht. Sieh nach und
+          markiere es selbst.
+        </Note>
+      )}
+      {loading && <Hint>Sucht auf gescannten Seiten nach Zeilen, die nicht gelesen wurden …</Hint>}
+      <ErrorLine>{error}</ErrorLine>
+    </>
+  );
+}
