@@ -113,7 +113,9 @@ function stylesXml(lang: string, { isLandscape }: FlowPage): string {
       `<style:text-properties fo:font-weight="bold" fo:font-size="${size}pt"/>`,
     ),
   );
+  // Without the distance, the text behind a tab sticks to that before it.
   return `<office:styles><style:default-style style:family="paragraph">\
+<style:paragraph-properties style:tab-stop-distance="1.25cm"/>\
 <style:text-properties style:font-name="Arial" fo:font-family="Arial" fo:font-size="${TEXT_SIZE}pt" \
 fo:language="${escapeXml(language)}"${country ? ` fo:country="${country}"` : ''}/></style:default-style>\
 <style:style style:name="Standard" style:family="paragraph"/>\
