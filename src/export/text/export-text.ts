@@ -26,6 +26,7 @@ import { withEntriesInPlace } from './entries-in-place.ts';
 import { flowBlocks } from './flow-blocks.ts';
 import { LeftOut } from './left-out.ts';
 import { readFlowPageWithBullets, readLineItems } from './read-flow-page.ts';
+import { struckWords } from './struck-words.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
 import { writeHtml } from './write-html.ts';
 import { ODT_TYPE, writeOdt } from './write-odt.ts';
@@ -87,6 +88,7 @@ export async function plainPageText(page: PDFPageProxy, own?: PDFDocumentProxy, 
     ...item,
     transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
   }));
+  for (const text of leftOut ? struckWords(seen, strokes) : []) leftOut?.note('Durchstreichung', text);
   const ownCount = await countOwnItems(page, own);
   const inPlace = withCaptionsInPlace(seen.slice(0, ownCount), await readTickFields(page, matrix));
   const written = withFormulasInLine(

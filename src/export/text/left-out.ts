@@ -7,7 +7,7 @@ import type { ExportedFile } from '../export-job.ts';
 
 export const PAGE_NUMBER = /^(?:Seite|Page|S\.)?[\s–-]*(?:\d+|[ivxlc]+)(?:\s*(?:von|of|\/)\s*\d+)?[\s–-]*$/i;
 
-type Kind = 'Kopf- oder Fußzeile' | 'Gedrehter Text' | 'Unlesbares Zeichen';
+type Kind = 'Kopf- oder Fußzeile' | 'Gedrehter Text' | 'Unlesbares Zeichen' | 'Durchstreichung';
 
 /** More of them are counted. */
 const MOST_NOTES = 8;
@@ -20,8 +20,11 @@ export class LeftOut {
 
   note(kind: Kind, text: string): void {
     const clean = withSingleBlanks(text).trim();
-    const key = `${kind} ${clean.replace(/\d+/g, '#').toLowerCase()}`;
-    if (clean && !PAGE_NUMBER.test(clean) && !this.notes.has(key)) this.notes.set(key, `${kind}: „${clean}“`);
+    const note = `${kind}: „${clean}“`;
+    // Each price that is struck out is one of its own.
+    const isOwn = kind === 'Durchstreichung';
+    const key = isOwn ? note : `${kind} ${clean.replace(/\d+/g, '#').toLowerCase()}`;
+    if (clean && (isOwn || !PAGE_NUMBER.test(clean)) && !this.notes.has(key)) this.notes.set(key, note);
   }
 
   noteLines(kind: Kind, lines: readonly TextLine[]): void {

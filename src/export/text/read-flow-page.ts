@@ -22,6 +22,7 @@ import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
+import { struckWords } from './struck-words.ts';
 import { aroundUnknownSigns } from './unknown-signs.ts';
 
 const inLine = ({ items }: SeenPage) => withRaisedNumbers(withMarksInLine(items));
@@ -84,6 +85,7 @@ async function readPageText(
   const boxes = [...ticks.drawn, ...ticks.fields];
   for (const text of aroundUnknownSigns(withoutRecognised(seen.icons, seen.items), items, boxes))
     leftOut?.note('Unlesbares Zeichen', text);
+  for (const text of leftOut ? struckWords(seen.items, strokes) : []) leftOut?.note('Durchstreichung', text);
   if (holdUnknownWords([...seen.icons, ...seen.items])) leftOut?.noteUnreadable(page.pageNumber);
   const isTick = (shape: Box) => boxes.some((tick) => doBoxesTouch(tick, shape));
   const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
