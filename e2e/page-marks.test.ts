@@ -168,5 +168,7 @@ test('an image moves with quick key presses, is cropped, shown whole and replace
   await page.getByRole('button', { name: 'Nach rechts drehen' }).click();
   await page.keyboard.press('Delete');
   await image.waitFor({ state: 'detached' });
+  // The arrow keys scroll from there.
+  await page.locator('.pv-viewer:focus, .pv-viewer :focus').waitFor();
   expect(errors).toEqual([]);
 });

@@ -1,12 +1,13 @@
 /** The box around one image: drag it, pull its corner, use the keys or the toolbar above it. */
 
 import type { PageViewport } from 'pdfjs-dist';
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { ImagePlacement } from '../../pdf/content/image-placements.ts';
 import { type Matrix, multiplyMatrix, scaleAboutPoint, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { classes } from '../../ui/controls/classes.ts';
 import { notify } from '../../ui/notify.ts';
 import { useSecondFinger } from '../../ui/use-second-finger.ts';
+import { focusPages } from '../../viewer/view-commands.ts';
 import { CropOverlay } from './crop-overlay.tsx';
 import { cropFromScreen } from './crop-rect.ts';
 import { frameCenter, frameViewportBox, type ScreenBox, seenOffset } from './image-geometry.ts';
@@ -67,6 +68,9 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
   useEffect(() => {
     if (isSelected && !isCropping) boxRef.current?.focus({ preventScroll: true });
   }, [isSelected, isCropping]);
+
+  // Deleted or put down by key, it would take the focus along.
+  useLayoutEffect(() => () => void (document.activeElement === boxRef.current && focusPages(viewId)), [viewId]);
 
   const reframe = (label: string, frame: Matrix, soon = false) => {
     select(frameCenter(frame));

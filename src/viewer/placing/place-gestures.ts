@@ -228,8 +228,6 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     const clientX = (Math.max(view.left, box.left) + Math.min(view.right, box.right)) / 2;
     const clientY = (Math.max(view.top, box.top) + Math.min(view.bottom, box.bottom)) / 2;
     const [left, top] = pointIn(page, { clientX, clientY });
-    // What is placed draws the page anew, which would drop the focus.
-    container.focus({ preventScroll: true });
     const [dx, dy] = draws ? [page.clientWidth / FRAME_PART[0], page.clientHeight / FRAME_PART[1]] : [0, 0];
     return finishDrag(page, [left - dx / 2, top - dy / 2], [left + dx / 2, top + dy / 2]);
   };
