@@ -7,6 +7,8 @@ test.each([
   ['HbAlc 7 % 4 - 6', 'HbA1c 7 % 4 - 6'],
   ['Diagnose: Hypertonie (110.90)', 'Diagnose: Hypertonie (I10.90)'],
   ['Schraube @ 8 mm, Artikel-Ne 12', 'Schraube Ø 8 mm, Artikel-Nr. 12'],
+  ['max.muster (@stadtwerke- ulm.de', 'max.muster @stadtwerke- ulm.de'],
+  ['(@maxmuster)', '(@maxmuster)'],
   ['USD 110.90 an max@firma.de, 19 % von 3 Ne', 'USD 110.90 an max@firma.de, 19 % von 3 Ne'],
 ])('%s is read as %s', (text, expected) => {
   const bbox = { x0: 0, y0: 0, x1: 50, y1: 10 };

@@ -1,6 +1,7 @@
 /**
  * Signs that the engine doesn't know, or takes for others that look alike, where what stands around them tells which they
- * are: "½" tablet becomes "%", "Ø 8 mm" becomes "@ 8 mm", and the diagnosis "I10.90" a number.
+ * are: "½" tablet becomes "%", "Ø 8 mm" becomes "@ 8 mm", the diagnosis "I10.90" a number, and the second line of an e-mail
+ * address begins with a bracket.
  */
 
 import { DOUBTFUL, type RecognizedLine } from './words.ts';
@@ -12,6 +13,7 @@ const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?:
   { word: /^@$/, instead: 'Ø', next: /^\d/ },
   { word: /^(\p{L}+-)?N[ec]$/u, instead: '$1Nr.', next: /^\d/ },
   { word: /HbA[Il|]c/, instead: 'HbA1c' },
+  { word: /^\(@(?=[^()]*[.-][^()]*$)/, instead: '@' },
   { word: /^(\(?)[1l|](\d\d\.\d{1,2}\D*)$/, instead: '$1I$2', onPage: /^\(?[A-HJ-Z]\d\d\.\d|^(?:ICD|Diagnose)/ },
   { word: /(?<!\d)%(?=-[\d½%]+-)|(?<=-[\d½%]+-)%/g, instead: '½' },
 ];
