@@ -195,14 +195,18 @@ test.each([
   expect(await holdsPhoto()).toBe(false);
 });
 
-test('what describes a picture to those who hear the page leaves with it', async () => {
+test.each([
+  ['that names its content', '/Figure <</MCID 0 /Alt (Anna)>> BDC', { K: 0 }],
+  ['that names only its place', '/Artifact BMC', { A: { O: 'Layout', BBox: [50, 60, 251, 160] } }],
+])('what describes a picture leaves with it, from a tag %s', async (_, mark, figure) => {
   const tagged = async () => {
     const { doc, page } = await pageWith(
-      '/Figure <</MCID 0 /Alt (Anna)>> BDC q 200 0 0 100 50 60 cm /Im Do Q EMC /P <</MCID 1>> BDC 0 0 9 9 re f EMC',
+      `${mark} q 200 0 0 100 50 60 cm /Im Do Q EMC /P <</MCID 1>> BDC 0 0 9 9 re f EMC q 9 0 0 9 0 0 cm /Im Do Q`,
     );
     const { context } = doc;
-    const tag = (S: string, K: number) => context.register(context.obj({ S, K, Alt: PDFString.of('Porträt') }));
-    const K = [tag('Figure', 0), tag('P', 1)];
+    const tag = (S: string, entries: object) =>
+      context.register(context.obj({ S, Pg: page.ref, Alt: PDFString.of('Porträt'), ...entries }));
+    const K = [tag('Figure', figure), tag('P', { K: 1 })];
     page.node.set(PDFName.of('StructParents'), context.obj(0));
     const root = context.obj({ K, ParentTree: { Nums: [0, K] } });
     doc.catalog.set(PDFName.of('StructTreeRoot'), context.register(root));

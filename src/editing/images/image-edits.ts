@@ -141,11 +141,12 @@ export function cropImage(doc: PDFDocument, pageIndex: number, op: number, crop:
 
 /** Takes the image off the page, and out of the file unless something else shows it. */
 export function removeImage(doc: PDFDocument, pageIndex: number, op: number): void {
-  const { page, data, ops } = locateImage(doc, pageIndex, op);
+  const located = locateImage(doc, pageIndex, op);
+  const { page, data } = located;
   const listed = listedResources(doc, page);
-  const { edits } = dropDescription(page, ops, op);
+  const { edits } = dropDescription(located);
   if (edits.length > 0) writePageContent(doc, page, spliceContent(data, edits));
-  eraseOwnTags(doc, page, ops, op);
+  eraseOwnTags(located);
   deleteImage(doc, pageIndex, op);
   dropUnusedResources(doc, listed);
 }
@@ -216,7 +217,7 @@ export async function replaceImage(
   const matrix = multiplyMatrix(multiplyMatrix(picture.turn, fitted), invertMatrix(image.matrix));
   const text = `q ${cmOperator(matrix)} /PvIm${number} Do Q`;
   const edit = { start: ops[image.start].start, end: ops[op].end, text };
-  const { edits, isDropped } = dropDescription(page, ops, op);
+  const { edits, isDropped } = dropDescription(located);
   writePageContent(doc, page, spliceContent(data, [...edits, edit]));
   dropUnusedResources(doc, listed);
   return isDropped;
