@@ -358,6 +358,11 @@ test.each<[string, string, Objects]>([
   ['a note removed', 'intact', { 3: pageWithout('13') }],
   ['another number in a filled field', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('100', '900') }],
   ['another rent than the form presets', 'wurden ausgefüllte Felder geändert', { 16: PRICE[16].replace('1.', '2.') }],
+  [
+    'the same rent in another encoding',
+    'intact',
+    { 16: PRICE[16].replace('/V(1.250,00)', '/V<feff0031002e003200350030002c00300030>') },
+  ],
   ['a name in place of the hint', 'intact', { 17: PRICE[17].replace('Vor- und Nachname', 'Jan') }],
   ['a filled field hidden', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('/T(', '/F 2/T(') }],
   ['an empty field shown', 'wurden ausgefüllte Felder geändert', { 14: PRICE[14].replace('/F 2', '') }],

@@ -23,7 +23,7 @@ import { demand } from './cross-references.ts';
 import { laterFieldsShowOther } from './field-display.ts';
 import { demandPlainObjects } from './plain-update.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
-import { Comparison } from './same-objects.ts';
+import { Comparison, isText } from './same-objects.ts';
 
 /**
  * The steps of `ALLOWS`, and those beyond them: other values in fields that were filled in when it was signed; comments
@@ -239,8 +239,10 @@ class LaterChanges {
 
   /** Another value in place of what was filled in, or anything that hides or reveals a field. */
   private touchesEntry(key: string, a: Value, b: Value, field: PDFDict): boolean {
-    if (key === 'V' || key === 'AS') return isEntered(this.before, field, a);
     const [old, now] = [this.before.resolve(a), this.after.resolve(b)];
+    // Programs write the same text again in another encoding.
+    if (isText(old) && isText(now) && decodePdfText(old) === decodePdfText(now)) return false;
+    if (key === 'V' || key === 'AS') return isEntered(this.before, field, a);
     const changed = (old instanceof PDFNumber ? old.asNumber() : 0) ^ (now instanceof PDFNumber ? now.asNumber() : 0);
     if (key === 'F') return (changed & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) !== 0;
     if (key === 'Ff') return (changed & ~READ_ONLY) !== 0;

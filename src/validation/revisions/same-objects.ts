@@ -23,7 +23,7 @@ type Value = PDFObject | undefined;
 /** Takes over the comparison of one entry of a dictionary; true when it did. */
 export type Exception = (key: string, before: Value, after: Value, owner: PDFDict) => boolean;
 
-const isText = (value: Value) => value instanceof PDFString || value instanceof PDFHexString;
+export const isText = (value: Value) => value instanceof PDFString || value instanceof PDFHexString;
 const DATA = PDFName.of('Data');
 
 /** The document as the object library has read it. */
