@@ -1,9 +1,18 @@
-/** What stands in a page's form fields. The engine leaves it out of the page's text. */
+/** What stands in a page's form fields and in text boxes laid over it. The engine leaves it out of the page's text. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { type EngineField, isFieldTicked } from '../../pdf/engine-fields.ts';
 import { readableName } from '../../pdf/tex-strings.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+
+/** Many fill in forms without fields this way. */
+interface TextBox {
+  contentsObj?: { str: string };
+  richText?: { str: string } | null;
+  annotationFlags?: number;
+}
+
+const [HIDDEN, NO_VIEW] = [2, 32];
 
 type Piece = Pick<PageTextItem, 'str' | 'hasEOL'>;
 
@@ -18,12 +27,20 @@ function textOf(field: EngineField): string {
   return !password && (fieldType === 'Tx' || fieldType === 'Ch') ? [fieldValue ?? []].flat().join(' ').trim() : '';
 }
 
+function shownText(annotation: EngineField & TextBox): string {
+  if (annotation.subtype === 'Widget') return textOf(annotation);
+  const isSeen = !((annotation.annotationFlags ?? 0) & (HIDDEN | NO_VIEW));
+  return annotation.subtype === 'FreeText' && isSeen
+    ? (annotation.contentsObj?.str || annotation.richText?.str || '').trim()
+    : '';
+}
+
 /** The page's text with each value behind the words that stand left of it, else at the end. */
 export async function withFieldTexts(page: PDFPageProxy, items: readonly PageTextItem[]): Promise<Piece[]> {
   const fields = page.isPureXfa ? [] : ((await page.getAnnotations()) as EngineField[]);
   const behind = new Map<number, string[]>();
   for (const field of fields) {
-    const value = field.subtype === 'Widget' && textOf(field);
+    const value = shownText(field);
     if (!value) continue;
     const [x1, y1, , y2] = field.rect;
     const label = items.findLastIndex(

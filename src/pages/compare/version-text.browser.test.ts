@@ -1,10 +1,10 @@
-import { StandardFonts, TextRenderingMode } from '@cantoo/pdf-lib';
+import { PDFString, StandardFonts, TextRenderingMode } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { readVersionText } from './version-text.ts';
 
-test('what was filled in stands behind its label', async () => {
+test('what was filled in, also into a text box, stands behind its label', async () => {
   const doc = await createPdf();
   const page = doc.addPage([400, 300]);
   page.drawText('Kaufpreis:', { x: 20, y: 205, size: 10 });
@@ -21,8 +21,12 @@ test('what was filled in stands behind its label', async () => {
   for (const [index, name] of ['Diesel', 'Strom'].entries())
     fuel.addOptionToPage(name, page, { x: 180 + 30 * index, y: 50, width: 12, height: 12 });
   fuel.select('Strom');
+  const box = { Type: 'Annot', Subtype: 'FreeText', Rect: [200, 200, 300, 216], Contents: PDFString.of('bar') };
+  page.node.addAnnot(doc.context.register(doc.context.obj(box)));
   const { texts } = await readVersionText(await openRenderDocument(await savePdf(doc)));
-  expect(texts[0].replace(/\s+/g, ' ').trim()).toBe('Kaufpreis: 9.000 Euro Unterschrift Winterreifen angekreuzt Strom');
+  expect(texts[0].replace(/\s+/g, ' ').trim()).toBe(
+    'Kaufpreis: bar 9.000 Euro Unterschrift Winterreifen angekreuzt Strom',
+  );
 });
 
 test('form feeds stand around the footnotes, not around small cells of a table', async () => {
