@@ -314,6 +314,13 @@ test('a table on a turned page arrives in Excel as values, and opens again with 
   await expect(exported(pdf, 'xlsx', [2])).rejects.toThrow(ExportRefusal);
 });
 
+test.each(['xlsx', 'txt'] as const)('as %s, a page without text among others is named', async (format) => {
+  const pdf = await pdfOf([{ content: priceTable(false) }, { content: '0 0 50 50 re f' }]);
+  const scan = 'Ohne Text: Seite 2. Bei Scans erst die Texterkennung nutzen.';
+  expect((await exported(pdf, format, [1, 2])).changes?.notes).toEqual([scan]);
+  expect((await exported(pdf, format, [1])).changes).toBeUndefined();
+});
+
 test('bullets that are drawn as shapes arrive in Word, but not the square before a text in a row or in another colour', async () => {
   const square = (x: number, y: number) => `${x} ${y} 4 4 re f\n`;
   const list = [700, 680].map((y) => square(60, y + 3) + textAt(`Punkt ${y}`, 74, y)).join('');

@@ -67,6 +67,9 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
       hasLooseRows: hasLooseRows(page) || isCutOffColumn(page, joined[index - 1]),
       ...sheetRows(page, content, ofStatement),
     }));
+    leftOut.noteTextless(
+      pages.map(({ texts }, index) => ({ pageNumber: job.pageNumbers[index], hasText: texts.some(Boolean) })),
+    );
     const { title, lang } = await titleAndLanguage(proxy, job);
     const all = pages.flatMap((page) => page.texts);
     const texts = all.filter((_, index) => index % Math.ceil(all.length / MOST_SAMPLES) === 0);

@@ -112,6 +112,7 @@ export function exportText(job: ExportJob): Promise<ExportedFile> {
       number: page.pageNumber,
       text: await plainPageText(page, own === proxy ? undefined : own, leftOut),
     }));
+    leftOut.noteTextless(texts.map(({ number, text }) => ({ pageNumber: number, hasText: text !== '' })));
     const content = texts.map(({ number, text }) => `--- Seite ${number} ---\n${text}\n`).join('\n');
     return {
       name: `${job.baseName}.txt`,

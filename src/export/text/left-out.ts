@@ -17,6 +17,7 @@ export class LeftOut {
   private readonly notes = new Map<string, string>();
   /** Indices. */
   private readonly unreadablePages: number[] = [];
+  private readonly textlessPages: number[] = [];
 
   note(kind: Kind, text: string): void {
     const clean = withSingleBlanks(text).trim();
@@ -38,10 +39,19 @@ export class LeftOut {
     this.unreadablePages.push(pageNumber - 1);
   }
 
+  /** Among pages with text, a scanned one would be missing without a word. */
+  noteTextless(pages: readonly { pageNumber: number; hasText: boolean }[]): void {
+    if (!pages.some(({ hasText }) => hasText)) return;
+    this.textlessPages.push(...pages.flatMap(({ pageNumber, hasText }) => (hasText ? [] : pageNumber - 1)));
+  }
+
   changes(): ExportedFile['changes'] {
     const pages = this.unreadablePages;
     const unreadable = pages.length > 0 ? [`Unlesbarer Text: ${describePageList(pages)}`] : [];
-    const all = [...unreadable, ...this.notes.values()];
+    const scans = this.textlessPages;
+    const textless =
+      scans.length > 0 ? [`Ohne Text: ${describePageList(scans)}. Bei Scans erst die Texterkennung nutzen.`] : [];
+    const all = [...unreadable, ...textless, ...this.notes.values()];
     const more = all.length - MOST_NOTES;
     const notes = more > 1 ? [...all.slice(0, MOST_NOTES), `und ${more} weitere`] : all;
     return notes.length > 0 ? { heading: 'Nicht übernommen', notes } : undefined;
