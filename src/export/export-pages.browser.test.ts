@@ -4,6 +4,8 @@ import { expect, test } from 'vitest';
 import { runJudge } from '../../scripts/judges/judge.ts';
 import { convertToPdf } from '../convert/convert-to-pdf.ts';
 import { stampWatermark } from '../editing/marks/page-marks.ts';
+import { addOwnText } from '../editing/own-text/own-text.ts';
+import type { TextStyle } from '../editing/rich-text/rich-runs.ts';
 import { parseXml } from '../formats/xml.ts';
 import { embedAppFont } from '../pdf/fonts/app-font.ts';
 import { dictAt } from '../pdf/objects/dict-entries.ts';
@@ -180,19 +182,27 @@ test('entries of a form stay beside their labels in HTML, whether the page or th
   }
 });
 
-test('of several lines to write on in one text, each has its own entry, in plain text and HTML', async () => {
-  const pdf = await pdfOf([{ content: textAt('Kontakt: ____________ Telefon: ____________', 60, 700) }], (doc) => {
-    for (const [name, x] of [['Anna', 110] as const, ['0551', 240] as const]) {
-      const field = doc.getForm().createTextField(name);
-      field.setText(name);
-      field.addToPage(doc.getPage(0), { x, y: 697, width: 70, height: 14, borderWidth: 0 });
+test.each(['fields', 'own texts'])(
+  'each line to write on has its own entry in plain text and HTML: %s',
+  async (kind) => {
+    const line = textAt('Kontakt: ____________ Telefon: ____________', 60, 700);
+    const pdf = await pdfOf([{ content: line + textAt('Danke', 60, 660) }], async (doc) => {
+      const style: TextStyle = { font: { family: 'sans', bold: false, italic: false }, size: 11, color: [0, 0, 0] };
+      for (const [name, x] of [['Anna', 112] as const, ['0551', 242] as const]) {
+        if (kind === 'own texts') await addOwnText(doc, 0, [x, 701], name, style);
+        else {
+          const field = doc.getForm().createTextField(name);
+          field.setText(name);
+          field.addToPage(doc.getPage(0), { x, y: 697, width: 70, height: 14, borderWidth: 0 });
+        }
+      }
+    });
+    for (const format of ['txt', 'html'] as const) {
+      const text = new TextDecoder().decode((await exported(pdf, format)).bytes).replace(/<[^>]+>/g, ' ');
+      expect(text.replace(/\s+/g, ' ')).toContain('Kontakt: Anna Telefon: 0551 Danke');
     }
-  });
-  for (const format of ['txt', 'html'] as const) {
-    const text = new TextDecoder().decode((await exported(pdf, format)).bytes).replace(/<[^>]+>/g, ' ');
-    expect(text.replace(/\s+/g, ' ')).toContain('Kontakt: Anna Telefon: 0551');
-  }
-});
+  },
+);
 
 test('letters that an outline makes bold are bold', async () => {
   const heavy = `q 2 Tr 0.4 w ${textAt('Wichtiger Hinweis', 60, 700)} Q`;

@@ -8,6 +8,7 @@ import { fillGaps } from '../../pdf/text/filled-gaps.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type Barriers, rulingsOf } from '../../pdf/text/tables/rulings.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
+import { withTypedTicks } from '../../pdf/text/tick-signs.ts';
 import { withFontSigns } from '../font-signs.ts';
 import { isReadable, partUnknownLetters, plainLetters } from '../plain-letters.ts';
 import { readWholeWords } from '../whole-words.ts';
@@ -60,7 +61,8 @@ function partItem(item: PageTextItem): PageTextItem[] {
 }
 
 /** Where one text holds several gaps, an entry beside it would come behind the last of them. */
-function withEntries(items: readonly PageTextItem[], ownCount: number): PageTextItem[] {
+function withEntries(written: readonly PageTextItem[], writtenCount: number): PageTextItem[] {
+  const { items, ownCount } = withTypedTicks(written, writtenCount);
   const lines = entryLines(items.slice(ownCount));
   const { own, rest } = fillGaps(items.slice(0, ownCount), lines);
   return rest.length === lines.length

@@ -2,6 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { readOwnTexts } from '../../editing/own-text/own-text.ts';
 import { fieldRects } from '../../forms/fields/field-style.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
@@ -58,13 +59,23 @@ export async function withTextCopy<Result>(
 /** The lines of a page that keep texts apart; undefined where they can't be read. */
 type RulingsOf = (pageNumber: number) => Barriers | undefined;
 
+/** The letters of the texts that people have put on the pages themselves, by page number. They end its content. */
+type TypedLetters = ReadonlyMap<number, string>;
+
+const withoutBlanks = (text: string) => text.replace(/\s/g, '');
+
 /**
  * For exports that only read: a file that can be shown but not changed still gives the text of its pages. `own` is the
  * document without what was written into its pages here.
  */
 export function withAllText<Result>(
   asked: ExportJob,
-  use: (proxy: PDFDocumentProxy, rulingsOf?: RulingsOf, own?: PDFDocumentProxy) => Promise<Result>,
+  use: (
+    proxy: PDFDocumentProxy,
+    rulingsOf?: RulingsOf,
+    own?: PDFDocumentProxy,
+    typed?: TypedLetters,
+  ) => Promise<Result>,
 ): Promise<Result> {
   return withDrawnDocument(asked, async (proxy, job) => {
     const doc = await loadPdf(job.bytes, job.password).catch((error) => {
@@ -73,8 +84,10 @@ export function withAllText<Result>(
     if (doc?.getPageCount() !== proxy.numPages) return use(proxy);
     // The copy has none.
     const fields = new Map(job.pageNumbers.map((number) => [number, fieldRects(doc.getPage(number - 1))]));
+    const typedOn = (number: number) => readOwnTexts(doc, number - 1).map(({ text }) => withoutBlanks(text));
+    const typed = new Map(job.pageNumbers.map((number) => [number, typedOn(number).join('')]));
     return withTextCopy(proxy, job, { doc }, (copy) =>
-      use(copy, (pageNumber) => rulingsOrNone(doc, pageNumber, fields.get(pageNumber)), proxy),
+      use(copy, (pageNumber) => rulingsOrNone(doc, pageNumber, fields.get(pageNumber)), proxy, typed),
     );
   });
 }

@@ -5,7 +5,7 @@ import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { holdUnknownWords } from '../../pdf/text/numbered-fonts.ts';
 import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
-import { signBoxes, withTickSigns } from '../../pdf/text/tick-signs.ts';
+import { signBoxes, withTickSigns, withTypedTicks } from '../../pdf/text/tick-signs.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { type ExportedFile, type ExportJob, largeBlobOf, mapPages, titleAndLanguage } from '../export-job.ts';
 import { withFontSigns } from '../font-signs.ts';
@@ -45,21 +45,33 @@ const FLOW_FORMATS = {
 };
 
 /** How many items are the page's own, where `page` is a copy with its entries written at the end. */
-async function countOwnItems(page: PDFPageProxy, own: PDFDocumentProxy | undefined): Promise<number> {
+async function countOwnItems(page: PDFPageProxy, own: PDFDocumentProxy | undefined, typed = ''): Promise<number> {
   const { items } = await readTextContent(page);
-  if (!own) return items.length;
-  const texts = (await readTextContent(await own.getPage(page.pageNumber))).items.map(({ str }) => str);
-  return texts.every((text, index) => text === items[index]?.str) ? texts.length : items.length;
+  if (!own) return countBefore(items, typed);
+  const texts = (await readTextContent(await own.getPage(page.pageNumber))).items;
+  return texts.every(({ str }, index) => str === items[index]?.str) ? countBefore(texts, typed) : items.length;
+}
+
+/** How many items stand before these letters; all of them where the letters aren't the last. */
+function countBefore(items: readonly { str: string }[], letters: string): number {
+  let [count, rest] = [items.length, letters];
+  while (rest && count > 0) {
+    const text = items[count - 1].str.replace(/\s/g, '');
+    if (!rest.endsWith(text)) return items.length;
+    rest = rest.slice(0, rest.length - text.length);
+    count--;
+  }
+  return rest ? items.length : count;
 }
 
 export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS): Promise<ExportedFile> {
-  return withAllText(job, async (proxy, rulingsOf, own) => {
+  return withAllText(job, async (proxy, rulingsOf, own, typed) => {
     const runningKeys = await sampleRunningLines(proxy, readLineItems);
     const leftOut = new LeftOut();
     const heights: number[] = [];
     const pages = await mapPages(proxy, job, async (page) => {
       heights.push(page.getViewport({ scale: 1 }).height);
-      const ownCount = await countOwnItems(page, own === proxy ? undefined : own);
+      const ownCount = await countOwnItems(page, own === proxy ? undefined : own, typed?.get(page.pageNumber));
       return readFlowPageWithBullets(page, { runningKeys, barriers: rulingsOf?.(page.pageNumber), leftOut, ownCount });
     });
     const blocks = await flowBlocks(pages, leftOut, heights);
@@ -77,7 +89,12 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
 const withBlanks = (text: string) => text.replace(/ *([☐☒]) */g, ' $1 ').replace(/^ (?=[☐☒])|(?<=[☐☒]) $/gm, '');
 
 /** `own` is the document without its entries, where `page` is of a copy with them. */
-export async function plainPageText(page: PDFPageProxy, own?: PDFDocumentProxy, leftOut?: LeftOut): Promise<string> {
+export async function plainPageText(
+  page: PDFPageProxy,
+  own?: PDFDocumentProxy,
+  leftOut?: LeftOut,
+  typed?: string,
+): Promise<string> {
   const words = await readWholeWords(page);
   if (holdUnknownWords(words)) leftOut?.noteUnreadable(page.pageNumber);
   const fonts = await readFonts(page, words);
@@ -89,10 +106,10 @@ export async function plainPageText(page: PDFPageProxy, own?: PDFDocumentProxy, 
     transform: [...multiplyMatrix(item.transform as unknown as Matrix, matrix)],
   }));
   for (const text of leftOut ? struckWords(seen, strokes) : []) leftOut?.note('Durchstreichung', text);
-  const ownCount = await countOwnItems(page, own);
-  const inPlace = withCaptionsInPlace(seen.slice(0, ownCount), await readTickFields(page, matrix));
+  const { items: ticked, ownCount } = withTypedTicks(seen, await countOwnItems(page, own, typed));
+  const inPlace = withCaptionsInPlace(ticked.slice(0, ownCount), await readTickFields(page, matrix));
   const written = withFormulasInLine(
-    withEntriesInPlace([...inPlace, ...seen.slice(ownCount)], inPlace.length),
+    withEntriesInPlace([...inPlace, ...ticked.slice(ownCount)], inPlace.length),
     strokes,
   );
   const letters = withNotesApart(withRaisedNumbers(withMarksInLine(written))).map(({ str }, index) => ({
@@ -100,17 +117,17 @@ export async function plainPageText(page: PDFPageProxy, own?: PDFDocumentProxy, 
     str,
   }));
   const signs = signBoxes(letters.filter(({ str }) => !isReadable(str)));
-  const ticked = withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs }));
-  const text = joinTextItems(withDrawnGaps(withDrawnEuros(ticked, strokes), strokes));
+  const withSigns = withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs }));
+  const text = joinTextItems(withDrawnGaps(withDrawnEuros(withSigns, strokes), strokes));
   return plainLetters(withBlanks(text)).trim();
 }
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {
-  return withAllText(job, async (proxy, _, own) => {
+  return withAllText(job, async (proxy, _, own, typed) => {
     const leftOut = new LeftOut();
     const texts = await mapPages(proxy, job, async (page) => ({
       number: page.pageNumber,
-      text: await plainPageText(page, own === proxy ? undefined : own, leftOut),
+      text: await plainPageText(page, own === proxy ? undefined : own, leftOut, typed?.get(page.pageNumber)),
     }));
     leftOut.noteTextless(texts.map(({ number, text }) => ({ pageNumber: number, hasText: text !== '' })));
     const content = texts.map(({ number, text }) => `--- Seite ${number} ---\n${text}\n`).join('\n');

@@ -100,6 +100,48 @@ export function withTickSigns<Item extends PageTextItem>(
   return drawn.reduce((all, box) => withSign(all, box, FARTHEST_TEXT), withFields);
 }
 
+/**
+ * Boxes printed as letters that people have ticked with a letter of their own, which comes behind the page's text: the
+ * first `ownCount` items.
+ */
+export function withTypedTicks<Item extends PageTextItem>(
+  items: readonly Item[],
+  ownCount: number,
+): { items: readonly Item[]; ownCount: number } {
+  const [own, typed] = [items.slice(0, ownCount), items.slice(ownCount)];
+  const marks = typed.filter(({ str }) => /^[xX✓✔✗✘]$/.test(str.trim()));
+  if (marks.length === 0) return { items, ownCount };
+  const used = new Set<Item>();
+  const boxes = own.flatMap((item) =>
+    [...item.str.matchAll(/[☐□▢❏❑]/g)].map(({ index }): TickBox => {
+      const [x, stops, size] = [item.transform[4], letterStops(item), textSize(item)];
+      const [x1, x2] = [x + stops[index] * item.width, x + stops[index + 1] * item.width];
+      const isOver = (mark: Item) => {
+        const middle = mark.transform[4] + mark.width / 2;
+        return middle > x1 && middle < x2 && Math.abs(mark.transform[5] - item.transform[5]) < 0.5 * size;
+      };
+      const over = marks.filter(isOver);
+      for (const mark of over) used.add(mark);
+      return {
+        x1,
+        x2,
+        y1: item.transform[5] - 0.15 * size,
+        y2: item.transform[5] + 0.85 * size,
+        ticked: over.length > 0,
+      };
+    }),
+  );
+  if (used.size === 0) return { items, ownCount };
+  // Boxes in a font of their own often come behind the words of their line.
+  const words: Item[] = [];
+  for (const item of own) {
+    if (!/^[☐□▢❏❑]$/.test(item.str.trim())) words.push(item);
+    else if (item.hasEOL && words.length > 0) words.push({ ...words.pop()!, hasEOL: true });
+  }
+  const ticked = withTickSigns(words, { fields: boxes, drawn: [] });
+  return { items: [...ticked, ...typed.filter((item) => !used.has(item))], ownCount: ticked.length };
+}
+
 /** Where letters stand that only their own font can show. */
 export function signBoxes(icons: readonly PageTextItem[]): Box[] {
   return icons
