@@ -61,25 +61,59 @@ function wordsOf(items: readonly Placed[]): Word[] {
 const isLevel = (one: Word, other: Word, share = SAME_LINE) =>
   one.turn === other.turn && Math.abs(one.up - other.up) < share * Math.min(one.size, other.size);
 
+/**
+ * Gives those at most `reach` above or below a height, in their order: plans and printed spreadsheets have thousands of
+ * words on a page, too many to compare each with all others.
+ */
+function byHeight<Text>(texts: readonly Text[], heightOf: (text: Text) => number) {
+  const sorted = texts
+    .map((text, order) => ({ text, order, up: heightOf(text) }))
+    .sort((one, other) => one.up - other.up);
+  return (height: number, reach: number): Text[] => {
+    let [from, to] = [0, sorted.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if (sorted[middle].up < height - reach) from = middle + 1;
+      else to = middle;
+    }
+    while (to < sorted.length && sorted[to].up <= height + reach) to++;
+    const near = sorted.slice(from, to).sort((one, other) => one.order - other.order);
+    return near.map(({ text }) => text);
+  };
+}
+
+const firstOf = ([first]: CellLine) => first;
+const lastOf = (line: CellLine) => line[line.length - 1];
+
 function linesOf(words: readonly Word[]): CellLine[] {
   const lines: CellLine[] = [];
+  const widest = NARROWEST_GAP * words.reduce((most, { size }) => Math.max(most, size), 0);
+  /** Those that one of the next words can still go on with. */
+  let open: CellLine[] = [];
   for (const word of words.toSorted((one, other) => one.from - other.from)) {
-    const line = lines.findLast((other) => {
+    open = open.filter((other) => word.from - lastOf(other).to < widest);
+    const line = open.findLast((other) => {
       const last = other[other.length - 1];
       const gap = (word.from - last.to) / word.size;
       return gap < NARROWEST_GAP && gap > -1 && isLevel(last, word);
     });
-    if (line) line.push(word);
-    else lines.push([word]);
+    if (line) {
+      line.push(word);
+      continue;
+    }
+    const begun = [word];
+    lines.push(begun);
+    open.push(begun);
   }
   return lines;
 }
 
 /** The first words of lines that stand beside another one. */
-const startsOf = (lines: readonly CellLine[]): Word[] =>
-  lines
-    .map(([first]) => first)
-    .filter((first) => lines.some((other) => other[0].from < first.from && isLevel(other[other.length - 1], first)));
+function startsOf(lines: readonly CellLine[]): Word[] {
+  const near = byHeight(lines, (line) => lastOf(line).up);
+  const isBeside = (first: Word) => (other: CellLine) => other[0].from < first.from && isLevel(lastOf(other), first);
+  return lines.map(firstOf).filter((first) => near(first.up, first.size).some(isBeside(first)));
+}
 
 /** Tables without borders: a column ends where, in the same row, the next one begins. */
 export function columnEdges(items: readonly Placed[]): RulingLine[] {
@@ -94,8 +128,10 @@ export function columnEdges(items: readonly Placed[]): RulingLine[] {
 /** Text that fills its column stands as close to the next one as words do; there the lines above and below tell. */
 function splitAtColumns(lines: readonly CellLine[]): CellLine[] {
   const starts = startsOf(lines);
+  const near = byHeight(starts, ({ up }) => up);
+  const reach = REACH * starts.reduce((most, { size }) => Math.max(most, size), 0);
   const isStart = (word: Word) =>
-    starts.some(
+    near(word.up, reach).some(
       ({ from, up, turn, size }) =>
         turn === word.turn && Math.abs(from - word.from) < ALIGNED * size && Math.abs(up - word.up) < REACH * size,
     );
@@ -115,10 +151,13 @@ function shift(one: CellLine, other: CellLine): number {
   return Math.min(Math.abs(from), Math.abs(to), Math.abs(from + to) / 2);
 }
 
+/** Gives the lines whose first words are near. */
+type Near = (height: number, reach: number) => CellLine[];
+
 /** The line above in the same cell or the one before it. */
-function lineAbove(line: CellLine, lines: readonly CellLine[]): CellLine | undefined {
+function lineAbove(line: CellLine, near: Near): CellLine | undefined {
   const [first] = line;
-  const above = lines.filter((other) => {
+  const above = near(first.up, PITCH.most * first.size).filter((other) => {
     const pitch = (other[0].up - first.up) / first.size;
     const isBeside = other[other.length - 1].to <= first.from || other[0].from >= line[line.length - 1].to;
     return other[0].turn === first.turn && pitch > PITCH.least && pitch < PITCH.most && !isBeside;
@@ -151,19 +190,19 @@ function readingOf(texts: readonly (readonly CellLine[])[]): Reading {
 }
 
 /** The line that goes on below each one in its column. */
-function linesBelow(lines: readonly CellLine[]): Map<CellLine, CellLine> {
+function linesBelow(lines: readonly CellLine[], near: Near): Map<CellLine, CellLine> {
   const below = new Map<CellLine, CellLine>();
   for (const line of lines) {
-    const above = lineAbove(line, lines);
+    const above = lineAbove(line, near);
     const other = above && below.get(above);
     if (above && !(other && shift(above, other) <= shift(above, line))) below.set(above, line);
   }
   return below;
 }
 
-function lineBeside(line: CellLine, lines: readonly CellLine[]): CellLine | undefined {
-  const last = line[line.length - 1];
-  const beside = lines.filter(([first]) => first.from > last.from && isLevel(first, last, SAME_ROW));
+function lineBeside(line: CellLine, near: Near): CellLine | undefined {
+  const last = lastOf(line);
+  const beside = near(last.up, last.size).filter(([first]) => first.from > last.from && isLevel(first, last, SAME_ROW));
   return beside.sort(([one], [other]) => one.from - other.from)[0];
 }
 
@@ -173,7 +212,8 @@ function lineBeside(line: CellLine, lines: readonly CellLine[]): CellLine | unde
  */
 export function readCells(items: readonly Placed[]): { byColumn: Reading; besideEachOther: Reading } {
   const lines = splitAtColumns(linesOf(wordsOf(items)));
-  const below = linesBelow(lines);
+  const near = byHeight(lines, ([{ up }]) => up);
+  const below = linesBelow(lines, near);
   const downFrom = (line: CellLine, most: number) => {
     const column = [line];
     for (let next = below.get(line); next && column.length < most; next = below.get(next)) column.push(next);
@@ -186,7 +226,7 @@ export function readCells(items: readonly Placed[]): { byColumn: Reading; beside
     .map((line) => downFrom(line, Number.POSITIVE_INFINITY))
     .filter((column) => column.slice(1).some((line, at) => isTorn(column[at], line)));
   const neighbours = () => {
-    const beside = new Map(lines.map((line) => [line, lineBeside(line, lines)]));
+    const beside = new Map(lines.map((line) => [line, lineBeside(line, near)]));
     const others = new Set(beside.values());
     return lines.flatMap((line) => {
       const next = beside.get(line);
