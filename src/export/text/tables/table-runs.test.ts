@@ -164,3 +164,23 @@ test('bold names far below a table begin another one, also where they stand belo
     .flatMap((part) => ('kind' in part ? [part.rows.length] : []));
   expect(tables).toEqual([3, 3]);
 });
+
+test('short lines of a list between two texts side by side and a table are no name of its row', () => {
+  const items = [
+    ...lineOf(700, ['Angebot für Frau Weiß', 50], ['Köln, im März', 400]),
+    ...['Küche streichen', 'Bad und Flur', 'Keller', 'Material nach Wahl der Kundin', 'Leitern vom Haus'].flatMap(
+      (text, index) => lineOf(687 - 13 * index, [text, 50]),
+    ),
+    ...lineOf(607, ['Posten', 50], ['Betrag', 400]),
+    ...lineOf(594, ['Farbe', 50], ['450,00', 400]),
+    ...lineOf(581, ['Arbeit', 50], ['1.250,00', 400]),
+  ];
+  const parts = flowPageOf({ items, rulings: RULINGS, boldFonts: new Set() }).flat();
+  expect(parts.flatMap((part) => ('kind' in part ? [part.rows] : []))).toEqual([
+    [
+      ['Posten', 'Betrag'],
+      ['Farbe', '450,00'],
+      ['Arbeit', '1.250,00'],
+    ],
+  ]);
+});

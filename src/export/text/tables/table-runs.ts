@@ -218,12 +218,16 @@ const mostLines = (row: FlowRow) => (isItemNumber(row.pieces[0].text) ? MOST_LIN
 function areOneName(lone: readonly FlowRow[], run: readonly FlowRow[]): boolean {
   const start = secondLeft(run);
   const lines = lone.filter(({ left }) => left <= start - 1);
+  const end = Math.max(...lines.map(({ right }) => right));
   return (
     lines.length < MOST_LINES_OF_CELL &&
-    lines.every(({ right }) => right < start) &&
-    lines.slice(1).every(({ pieces: [{ text }] }, index) => {
-      const above = lines[index].pieces[0].text;
-      return !/[.:;]$/.test(above) && (/^\p{Ll}/u.test(text) || /\p{L}$/u.test(above));
+    end < start &&
+    lines.slice(1).every(({ pieces: [{ text, words }], size }, index) => {
+      const { right, pieces } = lines[index];
+      const above = pieces[0].text;
+      // The items of a list end early.
+      const hadNoRoom = right + words[0].right - words[0].left + 0.5 * size > end;
+      return hadNoRoom && !/[.:;]$/.test(above) && (/^\p{Ll}/u.test(text) || /\p{L}$/u.test(above));
     })
   );
 }
