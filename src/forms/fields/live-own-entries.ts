@@ -34,6 +34,8 @@ async function offerOwnTexts({ viewer }: ViewerEntry, page: PageView): Promise<v
 function openLine(list: HTMLSelectElement, before: string): void {
   const line = document.createElement('input');
   const { font, color, backgroundColor, textAlign } = getComputedStyle(list);
+  // As the engine writes it, the size follows the zoom, which changes when a small field is tapped on a phone.
+  const { fontSize } = list.style;
   Object.assign(line.style, {
     position: 'absolute',
     inset: '0',
@@ -41,7 +43,9 @@ function openLine(list: HTMLSelectElement, before: string): void {
     height: '100%',
     boxSizing: 'border-box',
   });
-  Object.assign(line.style, { font, color, textAlign, backgroundColor, outline: '1px solid' });
+  Object.assign(line.style, { font, color, textAlign, outline: '1px solid' });
+  // Many lists have no colour of their own, and their old choice would show between the letters.
+  Object.assign(line.style, { fontSize, background: `linear-gradient(${backgroundColor} 0 0) white` });
   line.autocomplete = 'off';
   line.ariaLabel = list.ariaLabel || list.name;
   line.value = before;
