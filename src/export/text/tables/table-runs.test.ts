@@ -184,3 +184,18 @@ test('short lines of a list between two texts side by side and a table are no na
     ],
   ]);
 });
+
+test('a form that is only filled in part keeps the rows without an entry', () => {
+  const rows = [
+    ['Name', 'Anna Groß'],
+    ['Straße'],
+    ['Wohnort'],
+    ['Telefon'],
+    ['Einkommen im Monat'],
+    ['Miete', '650,50'],
+  ];
+  const items = rows.flatMap((row, index) =>
+    lineOf(700 - 30 * index, ...row.map((text, at): LineText => [text, [60, 252][at]])),
+  );
+  expect(tablesOf(items)).toEqual([rows.map(([label, entry = '']) => [label, entry])]);
+});

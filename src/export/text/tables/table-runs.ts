@@ -232,10 +232,26 @@ function areOneName(lone: readonly FlowRow[], run: readonly FlowRow[]): boolean 
   );
 }
 
+/**
+ * Whether these are rows without a value, as in a form that is only filled in part: evenly apart, and further than the
+ * lines of a text.
+ */
+function areEmptyRows(lone: readonly FlowRow[], run: readonly FlowRow[]): boolean {
+  const last = run[run.length - 1];
+  const distances = lone.map(({ baseline }, index) => (lone[index - 1] ?? last).baseline - baseline);
+  return (
+    Math.min(...distances) > WIDEST_PITCH * last.size &&
+    Math.max(...distances) - Math.min(...distances) < 1 &&
+    lone.every(({ left, right }) => Math.abs(left - last.left) < 1 && right < secondLeft(run))
+  );
+}
+
 /** Whether no further single text can stand between the rows of a table. A cell behind the first can have many lines. */
 const areTooMany = (lone: readonly FlowRow[], run: readonly FlowRow[]) =>
   lone.length >= mostLines(run[run.length - 1]) ||
-  (lone.filter(({ left }) => left <= secondLeft(run) - 1).length >= MOST_LONE_LINES && !areOneName(lone, run));
+  (lone.filter(({ left }) => left <= secondLeft(run) - 1).length >= MOST_LONE_LINES &&
+    !areOneName(lone, run) &&
+    !areEmptyRows(lone, run));
 
 /**
  * Whether the text at `index` is the small print of an item: right below its name, where the table goes on behind it as
