@@ -69,7 +69,8 @@ test('marks by selection, search and drag are applied for good; undo gives the o
   // "Frau " and the gap are 23.83 points wide, "Wolf" is 20.55.
   expect([marks[0].rects[0][0], marks[0].rects[0][2]]).toEqual([expect.closeTo(43.23, 1), expect.closeTo(64.98, 1)]);
 
-  await panel.getByRole('button', { name: 'Schwärzungen anwenden' }).click();
+  // As the panel's own button does.
+  await page.getByRole('button', { name: 'Jetzt anwenden' }).click();
   await page.getByRole('button', { name: 'Endgültig schwärzen' }).click();
   await page.getByRole('tab', { name: /Schwärzungsprotokoll Brief/ }).waitFor();
   await page.getByRole('button', { name: 'Kopien löschen' }).click();

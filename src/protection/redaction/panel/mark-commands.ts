@@ -8,6 +8,7 @@ import { keepWhileWriting } from '../../../workspace/documents/closed-drafts.ts'
 import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { registerDraftEditor } from '../../../workspace/documents/open-drafts.ts';
+import { createToolState } from '../../../workspace/documents/tool-state.ts';
 import { askBeforeSaving } from '../../../workspace/files/saving/settle-drafts.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { onRealLetters } from '../finding/selected-letters.ts';
@@ -35,9 +36,18 @@ const NAME = 'redactionMarks';
 /** Documents whose next saved file is the first with some of their marks. */
 const newlyMarked = new Set<string>();
 
+/** Documents whose panel asks the last question before the marks are applied. */
+export const applyQuestionStore = createToolState<true>('redact');
+
+/** Leads to the panel. Where it is open already, only its question is left. */
 const applyingNow = (documentId: string) => ({
   label: 'Jetzt anwenden',
-  run: () => documentStore.getState().patch(documentId, { tool: 'redact' }),
+  run: async () => {
+    const record = getDocument(documentId);
+    if (record?.tool !== 'redact') return documentStore.getState().patch(documentId, { tool: 'redact' });
+    const { count } = await redactionMarksOf(record);
+    if (count > 0) applyQuestionStore.setState({ [documentId]: true });
+  },
 });
 
 /** All in one step. `page` counts from 1. */

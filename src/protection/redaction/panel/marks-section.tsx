@@ -1,7 +1,6 @@
 /** The marks of the document: shown, removed, and in the end applied. */
 
 import { X } from 'lucide-react';
-import { useState } from 'react';
 import { Button } from '../../../ui/controls/button.tsx';
 import { ErrorLine } from '../../../ui/controls/error-line.tsx';
 import { firstPress } from '../../../ui/controls/first-press.ts';
@@ -17,7 +16,7 @@ import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { removeRedactionMarks } from '../redaction-marks.ts';
 import { ApplyRedactionsDialog } from './apply-redactions-dialog.tsx';
-import type { MarkRow, RedactionOverview } from './mark-commands.ts';
+import { applyQuestionStore, type MarkRow, type RedactionOverview } from './mark-commands.ts';
 import { describeAreas, redactionRunStore } from './redact-document.ts';
 
 function Row({ documentId, row }: { documentId: string; row: MarkRow }) {
@@ -84,7 +83,8 @@ export function MarksSection({ doc, marks, error }: MarksProps & { error?: strin
 }
 
 export function ApplyFooter({ doc, marks }: MarksProps) {
-  const [isAsking, setAsking] = useState(false);
+  const isAsking = applyQuestionStore((questions) => questions[doc.id]);
+  const setAsking = (asks: boolean) => applyQuestionStore.setState({ [doc.id]: asks || undefined });
   return (
     <>
       <PanelFooter>
