@@ -2,7 +2,7 @@
 
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { joinBlockLines, type PageBlocks } from '../../pdf/text/page-blocks.ts';
-import { placeLine, sharedWidth } from '../../pdf/text/reading-order.ts';
+import { placeLine, sharedWidth } from '../../pdf/text/placed-lines.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import type { SpanOwner } from './content-spans.ts';
 import { runOnLine } from './run-on-line.ts';

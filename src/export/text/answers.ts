@@ -1,6 +1,7 @@
 /** What was entered into a form is read right after its label: the room between them is no gap between columns. */
 
-import { inRows, type PlacedLine, type Stretch } from '../../pdf/text/reading-order.ts';
+import { inRows, type PlacedLine } from '../../pdf/text/placed-lines.ts';
+import type { Stretch } from '../../pdf/text/reading-order.ts';
 
 /** Lines across the room before each answer. They hold nothing. */
 export function bridgesToAnswers(

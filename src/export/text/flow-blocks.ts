@@ -2,7 +2,7 @@
 
 import { mapBreathing } from '../../pdf/pause.ts';
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
-import { sharedWidth } from '../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../pdf/text/placed-lines.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { areOwnLines, LONGEST_OWN_LINE } from '../own-lines.ts';
 import { NOTE_START, SENTENCE_END, withoutHeaders } from './flow-headers.ts';

@@ -2,7 +2,8 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
-import { type PlacedLine, placeLine, readingOrder, settleMarks } from '../../pdf/text/reading-order.ts';
+import { type PlacedLine, placeLine, settleMarks } from '../../pdf/text/placed-lines.ts';
+import { readingOrder } from '../../pdf/text/reading-order.ts';
 import { runningLineKey } from '../../pdf/text/running-lines.ts';
 import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';

@@ -2,7 +2,7 @@
 
 import { median } from '../../formats/arithmetic.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { PlacedLine } from '../../pdf/text/reading-order.ts';
+import type { PlacedLine } from '../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, type TextLine, withSingleBlanks } from '../../pdf/text/text-lines.ts';

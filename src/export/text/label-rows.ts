@@ -1,6 +1,6 @@
 /** What is entered into a form often stands a little higher or lower than the label beside it, and makes a row with it. */
 
-import { inRows, type PlacedLine, sharedWidth } from '../../pdf/text/reading-order.ts';
+import { inRows, type PlacedLine, sharedWidth } from '../../pdf/text/placed-lines.ts';
 
 /** In text sizes. */
 const LARGEST_STEP = 0.5;

@@ -1,7 +1,7 @@
 /** What pages show and flowing text leaves out. The person reads it beside the finished file. */
 
 import { describePageList } from '../../pages/page-texts.ts';
-import { inRows, placeLine } from '../../pdf/text/reading-order.ts';
+import { inRows, placeLine } from '../../pdf/text/placed-lines.ts';
 import { type TextLine, withSingleBlanks } from '../../pdf/text/text-lines.ts';
 import type { ExportedFile } from '../export-job.ts';
 

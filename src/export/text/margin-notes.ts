@@ -1,7 +1,7 @@
 /** Notes in the margin of a text: small type to the left or right of all its lines. They stand between its paragraphs. */
 
 import { median } from '../../formats/arithmetic.ts';
-import { inRows, type PlacedLine } from '../../pdf/text/reading-order.ts';
+import { inRows, type PlacedLine } from '../../pdf/text/placed-lines.ts';
 import { type FlowPart, type FlowRow, isTextRow, WIDEST_PITCH } from './flow-rows.ts';
 
 const FEWEST_WORDS = 6;

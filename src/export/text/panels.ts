@@ -2,7 +2,8 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { inRows, type PlacedLine, placeLine, readingOrder } from '../../pdf/text/reading-order.ts';
+import { inRows, type PlacedLine, placeLine } from '../../pdf/text/placed-lines.ts';
+import { readingOrder } from '../../pdf/text/reading-order.ts';
 import { groupTextLines } from '../../pdf/text/text-lines.ts';
 import { type RowSource, rowsOf } from './flow-rows.ts';
 import { type PlacedBlock, standInLines } from './tables/grid-tables.ts';

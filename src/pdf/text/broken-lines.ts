@@ -3,7 +3,7 @@
  * gaps can be as wide as those between the columns of a table.
  */
 
-import { type PlacedLine, placeLine } from './reading-order.ts';
+import { type PlacedLine, placeLine } from './placed-lines.ts';
 import type { Barriers } from './tables/rulings.ts';
 import { crossesVerticalRuling, type TextLine } from './text-lines.ts';
 

@@ -5,15 +5,8 @@ import { median } from '../../formats/arithmetic.ts';
 import type { Rect } from '../geometry/rect.ts';
 import { goesOnWithConjunction, isEnglishCompound, isInAddress } from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
-import {
-  inRows,
-  type PlacedLine,
-  placeLine,
-  readingOrder,
-  type Stretch,
-  settleMarks,
-  sharedWidth,
-} from './reading-order.ts';
+import { inRows, type PlacedLine, placeLine, settleMarks, sharedWidth } from './placed-lines.ts';
+import { readingOrder, type Stretch } from './reading-order.ts';
 import { findRunningLines, type PlacedItems, runningLineKey } from './running-lines.ts';
 import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
 

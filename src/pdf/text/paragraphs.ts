@@ -1,7 +1,8 @@
 /** The lines that belong to one paragraph, for editing, change suggestions and flowing exports. */
 
 import { withoutSubsetTag } from '../fonts/subset-tag.ts';
-import { type PlacedLine, placeLine, readingOrder, sharedWidth } from './reading-order.ts';
+import { type PlacedLine, placeLine, sharedWidth } from './placed-lines.ts';
+import { readingOrder } from './reading-order.ts';
 import type { Barriers, RulingLine } from './tables/rulings.ts';
 import type { TextLine } from './text-lines.ts';
 

@@ -4,81 +4,8 @@
  */
 
 import { median } from '../../formats/arithmetic.ts';
-import type { TextLine } from './text-lines.ts';
-
-interface Extent {
-  left: number;
-  right: number;
-}
-
-/** A line measured along and across the direction it is read in, so that turned text reads like any other. */
-export interface PlacedLine extends Extent {
-  line: TextLine;
-  /** Height of the baseline; for upright text its y. */
-  baseline: number;
-}
-
-export function placeLine(line: TextLine, [ux, uy]: TextLine['dir'] = line.dir): PlacedLine {
-  const [x, y] = line.origin;
-  const left = ux * x + uy * y;
-  return { line, left, right: left + line.width, baseline: ux * y - uy * x };
-}
-
-/** A bullet or number by itself, which some programs set in another size and a little above or below its text. */
-const LONE_MARKER = /^\s*(?:[•●▪◦‣∙·○■□\uf095\uf0a7\uf0b7\uf0d8–—-]|\(?(?:\d{1,3}|[a-z])[.)]?)\s*$/;
-const MARKER_REACH = { beside: 3, rise: 0.35 };
-
-/** In points. */
-const SAME_HEIGHT = 0.05;
-
-/** Some programs lower the "2" of "CO2" by half the size of its text. */
-const LOWEST_MARK = -0.55;
-
-/** Whether a number stands exactly on the height of a text to its left, as in the last column of a table beside text. */
-function isInRow(mark: PlacedLine, index: number, sorted: readonly PlacedLine[]): boolean {
-  const isBeside = (other: PlacedLine | undefined) => other && Math.abs(other.baseline - mark.baseline) < SAME_HEIGHT;
-  for (const step of [1, -1]) {
-    for (let i = index + step; isBeside(sorted[i]); i += step) if (sorted[i].right < mark.left) return true;
-  }
-  return false;
-}
-
-/**
- * Footnote marks and the like get the baseline of the text they touch, so that they are read in their place. They come
- * as lines of their own, because they are smaller and raised.
- */
-export function settleMarks(lines: readonly PlacedLine[]): PlacedLine[] {
-  const sorted = [...lines].sort((a, b) => b.baseline - a.baseline);
-  return sorted.map((mark, index) => {
-    const { size, text } = mark.line;
-    if (text.length > 8) return mark;
-    const isMarker = LONE_MARKER.test(text) && !(/^\s*\d+\s*$/.test(text) && isInRow(mark, index, sorted));
-    const isHost = (host: PlacedLine) => {
-      const raised = mark.baseline - host.baseline;
-      const { beside, rise } = MARKER_REACH;
-      const ahead = (host.left - mark.right) / host.line.size;
-      if (isMarker && ahead > 0 && ahead < beside && Math.abs(raised) < rise * host.line.size) return true;
-      const gap = Math.max(mark.left - host.right, host.left - mark.right);
-      return (
-        host.line.size > 1.2 * size &&
-        raised > LOWEST_MARK * host.line.size &&
-        raised < 0.7 * host.line.size &&
-        gap < 0.4 * host.line.size
-      );
-    };
-    for (const step of [1, -1]) {
-      for (let i = index + step; sorted[i] && Math.abs(sorted[i].baseline - mark.baseline) < 2 * size; i += step) {
-        if (isHost(sorted[i])) return { ...mark, baseline: sorted[i].baseline };
-      }
-    }
-    return mark;
-  });
-}
-
-/** How far two lines share the same stretch of the line direction; negative when there is a gap between them. */
-export function sharedWidth(a: Extent, b: Extent): number {
-  return Math.min(a.right, b.right) - Math.max(a.left, b.left);
-}
+import { inRows, type PlacedLine } from './placed-lines.ts';
+import { areColumns, areUneven, areWrittenApart, wordsPerRow } from './side-by-side.ts';
 
 /** Lines that are read one after another: a column, or what stands between, above or below columns. */
 export interface Stretch {
@@ -117,19 +44,6 @@ function stretchesOf(lines: readonly PlacedLine[], place: Omit<Stretch, 'lines'>
     ...ofColumn(right),
     ...stretchesOf(sorted.slice(to), place, onPage),
   ];
-}
-
-/** Rows from top to bottom, each from left to right; lines on nearly the same height make a row. */
-export function inRows(lines: readonly PlacedLine[]): PlacedLine[][] {
-  const sorted = [...lines].sort((a, b) => b.baseline - a.baseline || a.left - b.left);
-  const rows: PlacedLine[][] = [];
-  for (const line of sorted) {
-    const row = rows.at(-1);
-    if (row && row[0].baseline - line.baseline < 0.2 * Math.min(row[0].line.size, line.line.size)) row.push(line);
-    else rows.push([line]);
-  }
-  for (const row of rows) row.sort((a, b) => a.left - b.left);
-  return rows;
 }
 
 interface Columns {
@@ -261,6 +175,9 @@ function farApart(upper: PlacedLine, lower: PlacedLine): boolean {
   return upper.baseline - lower.baseline > 3.5 * Math.max(upper.line.size, lower.line.size);
 }
 
+/** Of the lines; blocks beside each other above a table, as in an invoice, are fewer. */
+const LEAST_SHARE_OF_PAGE = 0.8;
+
 function columnsBetween(
   sorted: readonly PlacedLine[],
   [from, to]: [from: number, to: number],
@@ -359,171 +276,4 @@ function endsSentence([line, next]: readonly PlacedLine[], outside: PlacedLine |
   const isBelow = outside.baseline - line.baseline < 1.6 * size && Math.abs(outside.left - line.left) < 0.1 * size;
   const isAlone = line.baseline - next.baseline > 0.8 * size;
   return isBelow && isAlone && outside.right > next.right && Math.abs(outside.line.size - size) < 0.1 * size;
-}
-
-/**
- * Whether the text on both sides of a gap is read side after side: running text in columns, or running text beside a
- * box of its own, whose rows don't stand on the lines of the text. All else is a table or a form.
- */
-function areColumns(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
-  if ([left, right].every((side) => strips(side).every((strip) => wordsPerRow(strip) >= 2))) return true;
-  const [text, box] = wordsPerRow(left) > wordsPerRow(right) ? [left, right] : [right, left];
-  if (text.length < 5 || wordsPerRow(text) < 5) return false;
-  return !standsOnLines(box, text) || beginsBesideSentences(box, text);
-}
-
-/** In points. */
-const OFF_LINE = 0.5;
-const EVEN_STEP = 0.3;
-
-/**
- * Whether the rows of a box stand on the lines of the text beside it. Smaller ones, such as the years in a curriculum
- * vitae, can all stand a little off the line that they belong to.
- */
-function standsOnLines(box: readonly PlacedLine[], text: readonly PlacedLine[]): boolean {
-  const steps = box.map(({ baseline }) =>
-    text.reduce((nearest, other) => {
-      const step = other.baseline - baseline;
-      return Math.abs(step) < Math.abs(nearest) ? step : nearest;
-    }, Number.POSITIVE_INFINITY),
-  );
-  const isEven = Math.max(...steps) - Math.min(...steps) < EVEN_STEP;
-  const reach = OFF_LINE + (isEven ? Math.abs(text[0].line.size - box[0].line.size) : 0);
-  return steps.filter((step) => Math.abs(step) < reach).length >= 0.5 * box.length;
-}
-
-const FEWEST_BESIDE_SENTENCES = 3;
-const LEAST_BESIDE_SENTENCES = 0.75;
-
-/** The rows of a column, and whether each goes on with the one above, which had no room for its first word. */
-function wrappedRows(column: readonly PlacedLine[]) {
-  const rows = inRows(column);
-  const edge = Math.max(...column.map(({ right }) => right));
-  return rows.map((row, index) => {
-    const [{ line, left, right, baseline }] = row.length > 1 && LONE_MARKER.test(row[0].line.text) ? row.slice(1) : row;
-    const above = rows[index - 1]?.at(-1);
-    const wordEnd = line.text.search(/\s/);
-    const firstWord = wordEnd < 0 ? right - left : ((right - left) * wordEnd) / line.text.length;
-    return { baseline, size: line.size, isWrapped: !!above && above.right + firstWord + 0.2 * line.size > edge };
-  });
-}
-
-/**
- * Whether items of a list begin beside the further lines of sentences, as ingredients do beside their recipe. In a table,
- * nothing begins there.
- */
-function beginsBesideSentences(list: readonly PlacedLine[], text: readonly PlacedLine[]): boolean {
-  const items = wrappedRows(list);
-  const isText = (row: readonly PlacedLine[]) => row.some(({ line }) => /\p{L}{2}/u.test(line.text));
-  if (!inRows(list).every(isText)) return false;
-  const further = wrappedRows(text).filter(
-    ({ baseline, size, isWrapped }) =>
-      isWrapped && baseline < items[0].baseline && baseline > items[items.length - 1].baseline - 0.2 * size,
-  );
-  const beside = further.filter(({ baseline, size }) =>
-    items.some((item) => !item.isWrapped && Math.abs(item.baseline - baseline) < 0.2 * size),
-  );
-  return beside.length >= FEWEST_BESIDE_SENTENCES && beside.length >= LEAST_BESIDE_SENTENCES * further.length;
-}
-
-/** In words, of a line that goes on in the next one. */
-const SHORTEST_SENTENCE_LINE = 4;
-const FEWEST_WRITTEN_ROWS = 2;
-
-/** Lines with fewer words, as those of notes in the margin, are sentences where several begin in the middle of one. */
-const FEWEST_CONTINUED = 3;
-const SHORTEST_CONTINUED_LINE = 2;
-
-const hasSentence = (column: readonly PlacedLine[]) => {
-  const rows = inRows(column);
-  const wrapped = wrappedRows(column).flatMap(({ isWrapped }, index) => (isWrapped ? index : []));
-  const wordsAbove = (index: number) => wordsPerRow(rows[index - 1]);
-  const isContinued = (index: number) =>
-    wordsAbove(index) >= SHORTEST_CONTINUED_LINE && /^\s*\p{Ll}/u.test(rows[index][0].line.text);
-  return (
-    wrapped.some((index) => wordsAbove(index) >= SHORTEST_SENTENCE_LINE) ||
-    wrapped.filter(isContinued).length >= FEWEST_CONTINUED
-  );
-};
-
-/** Whether the texts of its rows were written one after the other, several times over. */
-function isWrittenInRows(side: readonly PlacedLine[]): boolean {
-  const columns = strips(side);
-  const written = side.filter(({ line }) => line.items.length > 0).sort((a, b) => a.line.items[0] - b.line.items[0]);
-  const places = written.map((line) => columns.findIndex((column) => column.includes(line)));
-  return places.filter((place, index) => place < places[index - 1]).length >= FEWEST_WRITTEN_ROWS;
-}
-
-const FEWEST_NUMBER_ROWS = 3;
-
-/** Whether numbers stand behind several texts, as in a table, whose title can reach over its columns. */
-const holdsNumberRows = (side: readonly PlacedLine[]) =>
-  inRows(side).filter((row) => row.slice(1).some(({ line }) => /^\P{L}*\d\P{L}*$/u.test(line.text))).length >=
-  FEWEST_NUMBER_ROWS;
-
-/**
- * Whether one side was written down to its end before the other began, as programs write columns, however short these
- * are. A table they write row by row. What text flows around can come before or after it.
- */
-export function areWrittenApart(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
-  const [first, second] = [left, right]
-    .map((side) => side.flatMap(({ line }) => line.items))
-    .sort((a, b) => Math.min(...a) - Math.min(...b));
-  if (first.length === 0 || second.length === 0 || Math.max(...first) > Math.min(...second)) return false;
-  return [left, right].every(
-    (side) => isWrittenInRows(side) || holdsNumberRows(side) || strips(side).every(hasSentence),
-  );
-}
-
-/** Of the lines; blocks beside each other above a table, as in an invoice, are fewer. */
-const LEAST_SHARE_OF_PAGE = 0.8;
-const FEWEST_UNEVEN_ROWS = 12;
-const LEAST_SHARE_WITH_WORDS = 0.6;
-const LARGEST_LEVEL_SHARE = 0.6;
-
-/**
- * Whether the rows on both sides stand on heights of their own, as in the side column of a curriculum vitae. Those of a
- * table share theirs, or stand in the middle between two where texts are centred beside each other.
- */
-function areUneven(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
-  const [fewer, more] = [left, right].map(inRows).sort((a, b) => a.length - b.length);
-  if (fewer.length < FEWEST_UNEVEN_ROWS) return false;
-  // Numbers belong to the texts beside them, however they stand.
-  const hasWords = (rows: readonly PlacedLine[][]) =>
-    rows.filter((row) => row.some(({ line }) => /\p{L}{3}/u.test(line.text))).length >=
-    LEAST_SHARE_WITH_WORDS * rows.length;
-  if (!hasWords(fewer) || !hasWords(more)) return false;
-  const heights = more.map(([{ baseline }]) => baseline);
-  const pitch = median(heights.slice(1).map((baseline, index) => heights[index] - baseline)) ?? 0;
-  const level = fewer.filter(([{ baseline }]) => {
-    const off = Math.min(...heights.map((height) => Math.abs(height - baseline))) / pitch;
-    return off < 0.1 || Math.abs(off - 0.5) < 0.1;
-  });
-  return level.length < LARGEST_LEVEL_SHARE * fewer.length;
-}
-
-/** The lines divided wherever a gap runs through all of them. */
-function strips(lines: readonly PlacedLine[]): PlacedLine[][] {
-  const found: PlacedLine[][] = [];
-  let end = Number.NEGATIVE_INFINITY;
-  for (const line of [...lines].sort((a, b) => a.left - b.left)) {
-    if (line.left - end >= 0.8 * line.line.size) found.push([]);
-    found[found.length - 1].push(line);
-    end = Math.max(end, line.right);
-  }
-  return found;
-}
-
-/** How many words most rows hold; 0 when the rows don't fill their width, as in a table. */
-function wordsPerRow(lines: readonly PlacedLine[]): number {
-  const rows = inRows(lines).map((row) => ({
-    left: row[0].left,
-    right: Math.max(...row.map((line) => line.right)),
-    filled: row.reduce((sum, line) => sum + line.right - line.left, 0),
-    words: row.reduce((sum, { line }) => sum + (line.text.match(/\p{L}{2,}/gu)?.length ?? 0), 0),
-  }));
-  const width = Math.max(...rows.map((row) => row.right)) - Math.min(...rows.map((row) => row.left));
-  const fillsColumn = (median(rows.map((row) => row.right - row.left)) ?? 0) >= 0.5 * width;
-  const hasWideGaps = (median(rows.map((row) => row.filled / (row.right - row.left || 1))) ?? 0) < 0.6;
-  return fillsColumn && !hasWideGaps ? (median(rows.map((row) => row.words)) ?? 0) : 0;
 }

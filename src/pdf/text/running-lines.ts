@@ -4,7 +4,7 @@ import { median } from '../../formats/arithmetic.ts';
 import { groupBy } from '../../formats/group-by.ts';
 import { cornersOf, type Rect } from '../geometry/rect.ts';
 import type { PageTextItem } from './page-text-items.ts';
-import { inRows, type PlacedLine, placeLine, sharedWidth } from './reading-order.ts';
+import { inRows, type PlacedLine, placeLine, sharedWidth } from './placed-lines.ts';
 import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
 
 /** The same for a header on every page, whatever page number or date it shows. */

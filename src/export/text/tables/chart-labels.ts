@@ -2,7 +2,7 @@
 
 import type { Box } from '../../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
-import { inRows, placeLine } from '../../../pdf/text/reading-order.ts';
+import { inRows, placeLine } from '../../../pdf/text/placed-lines.ts';
 import type { ChartShapes } from '../../../pdf/text/tables/charts.ts';
 import type { Barriers, RulingLine } from '../../../pdf/text/tables/rulings.ts';
 import { groupTextLines } from '../../../pdf/text/text-lines.ts';

@@ -1,6 +1,6 @@
 /** The tables of a page with all that belongs to them, also where it was read apart from them. */
 
-import { sharedWidth } from '../../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../../pdf/text/placed-lines.ts';
 import type { RuledTable } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';

@@ -1,6 +1,7 @@
 /** Horizontal lines of one length frame a table: what stands between them belongs together, and to no table beside it. */
 
-import { inRows, type PlacedLine, type Stretch } from '../../../pdf/text/reading-order.ts';
+import { inRows, type PlacedLine } from '../../../pdf/text/placed-lines.ts';
+import type { Stretch } from '../../../pdf/text/reading-order.ts';
 import { wholeLines } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { type FlowRow, withPieces } from '../flow-rows.ts';

@@ -4,7 +4,8 @@ import { median } from '../../../formats/arithmetic.ts';
 import type { Box } from '../../../pdf/geometry/rect.ts';
 import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
-import { type PlacedLine, placeLine, readingOrder } from '../../../pdf/text/reading-order.ts';
+import { type PlacedLine, placeLine } from '../../../pdf/text/placed-lines.ts';
+import { readingOrder } from '../../../pdf/text/reading-order.ts';
 import { partOpenCells } from '../../../pdf/text/tables/open-cells.ts';
 import {
   fillRuledTables,

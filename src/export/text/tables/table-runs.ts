@@ -2,7 +2,7 @@
 
 import { median } from '../../../formats/arithmetic.ts';
 import { isInNumber } from '../../../pdf/text/page-blocks.ts';
-import { sharedWidth } from '../../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';

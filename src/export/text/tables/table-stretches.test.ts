@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { placeLine } from '../../../pdf/text/reading-order.ts';
+import { placeLine } from '../../../pdf/text/placed-lines.ts';
 import { groupTextLines } from '../../../pdf/text/text-lines.ts';
 import { joinTableColumns } from './table-stretches.ts';
 import { type LineText, lineOf } from './text-line-fixture.ts';

@@ -4,13 +4,9 @@
  */
 
 import { median } from '../../../formats/arithmetic.ts';
-import {
-  areWrittenApart,
-  inRows,
-  type PlacedLine,
-  type Stretch,
-  sharedWidth,
-} from '../../../pdf/text/reading-order.ts';
+import { inRows, type PlacedLine, sharedWidth } from '../../../pdf/text/placed-lines.ts';
+import type { Stretch } from '../../../pdf/text/reading-order.ts';
+import { areWrittenApart } from '../../../pdf/text/side-by-side.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { joinFramed } from './frames.ts';
 import { isNumber } from './header/names-or-values.ts';

@@ -1,6 +1,6 @@
 /** What stands right behind a number: the text of the next column, as in "10042 Weiß & Söhne", or its unit. */
 
-import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import { type FlowPart, type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
 import { isNumeric, UNIT } from './numeric-text.ts';
 import { usualBlank } from './row-atoms.ts';

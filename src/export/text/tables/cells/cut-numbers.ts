@@ -1,6 +1,6 @@
 /** Numbers that a cell was too narrow for: their last digits stand on a line of their own. */
 
-import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import { type FlowPart, type FlowPiece, type FlowRow, withPieces } from '../../flow-rows.ts';
 import { isNumeric } from './numeric-text.ts';
 

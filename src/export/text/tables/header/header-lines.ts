@@ -1,6 +1,6 @@
 /** Which lines at the top of a table are its header. */
 
-import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import { beginsItem } from '../cells/item-number.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import {

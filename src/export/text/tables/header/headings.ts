@@ -1,7 +1,7 @@
 /** The texts of a header: those of several columns that stand close are parted, and the lines of one are put together. */
 
 import { median } from '../../../../formats/arithmetic.ts';
-import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import { type Atom, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
 import { isDivided, OPEN_END, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';

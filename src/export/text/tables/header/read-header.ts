@@ -1,6 +1,6 @@
 /** The names above the columns of a table as cells: texts over several lines, and headings over several columns. */
 
-import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import type { MergedCell } from '../../flow-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';

@@ -1,7 +1,7 @@
 /** Rows whose texts are centred beside each other: a short one stands between two lines of a long one. */
 
 import { joinBlockLines } from '../../../../pdf/text/page-blocks.ts';
-import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import { type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
 import { type Atom, rowAtoms, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
 import { hasNumbers } from '../header/names-or-values.ts';

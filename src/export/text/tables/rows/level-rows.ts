@@ -3,7 +3,7 @@
  * and numbers stand at the foot: they get one baseline.
  */
 
-import { inRows, type PlacedLine, sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import { inRows, type PlacedLine, sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 
 /** In text sizes. Nearer lines are one row already. */
 const LARGEST_OFFSET = 0.65;

@@ -1,6 +1,6 @@
 /** Names in the first column that stand beside the middle of several rows, and belong to all of them. */
 
-import { sharedWidth } from '../../../../pdf/text/reading-order.ts';
+import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import type { MergedCell } from '../../flow-text.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
 import { type Column, columnsUnder } from '../table-columns.ts';
