@@ -4,40 +4,27 @@ import type { PDFPageProxy } from 'pdfjs-dist';
 import { type EngineField, isFieldTicked } from '../../pdf/engine-fields.ts';
 import { readableName } from '../../pdf/tex-strings.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-
-/** Many fill in forms without fields this way. */
-interface TextBox {
-  contentsObj?: { str: string };
-  richText?: { str: string } | null;
-  annotationFlags?: number;
-}
-
-const [HIDDEN, NO_VIEW] = [2, 32];
+import { type TypedAnnotation, typedIntoBox, typedIntoField } from '../../pdf/text/typed-text.ts';
 
 type Piece = Pick<PageTextItem, 'str' | 'hasEOL'>;
 
 /** Boxes and options say what they are for: several may stand behind the same words. */
 function textOf(field: EngineField): string {
-  const { fieldType, fieldValue, password, checkBox, radioButton, buttonValue } = field;
+  const { checkBox, radioButton, buttonValue } = field;
   if (checkBox) {
     const name = field.alternativeText || field.fieldName?.split('.').at(-1);
     return isFieldTicked(field) ? `${name} angekreuzt` : '';
   }
   if (radioButton) return buttonValue && isFieldTicked(field) ? readableName(buttonValue) : '';
-  return !password && (fieldType === 'Tx' || fieldType === 'Ch') ? [fieldValue ?? []].flat().join(' ').trim() : '';
+  return typedIntoField(field);
 }
 
-function shownText(annotation: EngineField & TextBox): string {
-  if (annotation.subtype === 'Widget') return textOf(annotation);
-  const isSeen = !((annotation.annotationFlags ?? 0) & (HIDDEN | NO_VIEW));
-  return annotation.subtype === 'FreeText' && isSeen
-    ? (annotation.contentsObj?.str || annotation.richText?.str || '').trim()
-    : '';
-}
+const shownText = (annotation: TypedAnnotation) =>
+  annotation.subtype === 'Widget' ? textOf(annotation) : typedIntoBox(annotation);
 
 /** The page's text with each value behind the words that stand left of it, else at the end. */
 export async function withFieldTexts(page: PDFPageProxy, items: readonly PageTextItem[]): Promise<Piece[]> {
-  const fields = page.isPureXfa ? [] : ((await page.getAnnotations()) as EngineField[]);
+  const fields = page.isPureXfa ? [] : ((await page.getAnnotations()) as TypedAnnotation[]);
   const behind = new Map<number, string[]>();
   for (const field of fields) {
     const value = shownText(field);

@@ -85,7 +85,8 @@ export async function openSearchHit(docId: string, hit: SearchHit): Promise<void
 export function uncoverMarkedHit(documentId: string): void {
   if (!isNarrowScreen()) return;
   const { current } = readViewState(documentId).find;
-  const hit = searchStore.getState().results?.find(({ docId }) => docId === documentId)?.hits[current - 1];
+  const result = searchStore.getState().results?.find(({ docId }) => docId === documentId);
+  const hit = result?.hits.filter(({ isTyped }) => !isTyped)[current - 1];
   if (hit) void openSearchHit(documentId, hit);
   else uncoverPages(documentId);
 }

@@ -192,3 +192,32 @@ test('a regular expression that takes too long neither stops the window nor the 
   });
   documentStore.getState().remove(doc.id);
 });
+
+test('what was typed into a field is found, and leads to its page instead of to the same word in print', async () => {
+  const bytes = await makePages(Array(4).fill(A5), (pdf) => {
+    pdf.getPage(0).drawText('Lang', { x: 40, y: 500, size: 12 });
+    const field = pdf.getForm().createTextField('Name');
+    field.addToPage(pdf.getPage(2), { x: 40, y: 400, width: 200, height: 20 });
+    field.setText('Anna Lang');
+  });
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  searchStore.setState({ query: 'lang' });
+  await runSearch(doc.id);
+  const hits = searchStore.getState().results![0].hits;
+  expect(hits.map(({ page, before }) => [page, before])).toEqual([
+    [1, 'Seite 1 '],
+    [3, 'Seite 3 Anna '],
+  ]);
+  await until(() => chosen() === 'Lang');
+  await openSearchHit(doc.id, hits[1]);
+  await until(() => readViewState(doc.id).page === 3 && chosen() === undefined);
+
+  const input = () => shown!.entry.container.querySelector<HTMLInputElement>('.annotationLayer input');
+  await until(() => !!input());
+  input()!.value = 'Jan Kurz';
+  input()!.dispatchEvent(new Event('input'));
+  searchStore.setState({ query: 'kurz' });
+  await runSearch(doc.id);
+  expect(searchStore.getState().results![0].hits).toMatchObject([{ page: 3, match: 'Kurz' }]);
+});

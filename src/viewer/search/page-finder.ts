@@ -5,7 +5,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type EventBus, PDFFindController, type PDFLinkService } from 'pdfjs-dist/web/pdf_viewer.mjs';
-import { findHits } from './find-hits.ts';
+import { findHits, TYPED } from './find-hits.ts';
 import { getPageText, nextPageText } from './page-text.ts';
 import { buildSearchPattern } from './search-pattern.ts';
 import './search-marks.css';
@@ -15,6 +15,8 @@ interface FindTarget {
   page: number;
   /** Where the match starts in the page's text. */
   index: number;
+  /** In a form field or a text box: only its page can be shown. */
+  isTyped?: boolean;
 }
 
 /** Where the controller looks next, which its types call empty. */
@@ -60,7 +62,8 @@ const PLACE = 0.3;
 function sharedTexts(proxy: PDFDocumentProxy, texts: string[]): PDFDocumentProxy {
   const getPage = async (page: number) => ({
     getTextContent: async () => {
-      texts[page - 1] = (await nextPageText(proxy, page)) ?? '';
+      // What was typed lies outside of the text that can be marked.
+      [texts[page - 1]] = ((await nextPageText(proxy, page)) ?? '').split(TYPED, 1);
       return { items: [{ str: texts[page - 1] }] };
     },
   });
@@ -188,7 +191,8 @@ export class PageFinder extends PDFFindController {
     this.target = null;
     this.keepPlace = false;
     const next = this._offset as unknown as Place;
-    const matches = target && this._selected.pageIdx === target.page - 1 && this._pageMatches[target.page - 1];
+    const isOnPage = target && !target.isTyped && this._selected.pageIdx === target.page - 1;
+    const matches = isOnPage && this._pageMatches[target.page - 1];
     if (matches) {
       const distances = matches.map((position) => Math.abs(position - this.targetPosition));
       const wanted = distances.indexOf(Math.min(...distances));

@@ -2,23 +2,41 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
+import { type TypedText, typedTexts } from '../../pdf/text/typed-text.ts';
+import { TYPED } from './find-hits.ts';
 import { readWithoutWaiting } from './spare-reader.ts';
 
-const textsOf = new WeakMap<PDFDocumentProxy, Promise<string>[]>();
+interface PageText {
+  text: string;
+  /** As the file has it. */
+  typed: TypedText[];
+}
+
+const textsOf = new WeakMap<PDFDocumentProxy, Promise<PageText>[]>();
 
 /** The items' strings one after another, with a newline where a line ends. */
 export function joinTextItems(items: readonly Pick<PageTextItem, 'str' | 'hasEOL'>[]): string {
   return items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('');
 }
 
-function readPageText(proxy: PDFDocumentProxy, page: number): Promise<string> {
+function readPageText(proxy: PDFDocumentProxy, page: number): Promise<PageText> {
   return readWithoutWaiting(proxy, async (document) => {
-    const { items } = await readTextContent(await document.getPage(page));
-    return joinTextItems(items);
+    const read = await document.getPage(page);
+    const [{ items }, typed] = await Promise.all([readTextContent(read), typedTexts(read).catch(() => [])]);
+    return { text: joinTextItems(items).replaceAll(TYPED, ' '), typed };
   });
 }
 
-function textsOfDocument(proxy: PDFDocumentProxy): Promise<string>[] {
+/** The engine keeps apart what the person has typed since the file was opened. */
+function withTyped({ annotationStorage }: PDFDocumentProxy, { text, typed }: PageText): string {
+  const entries = typed.map(({ id, text }) => {
+    const { value = text } = (annotationStorage.getRawValue(id) ?? {}) as { value?: string | string[] };
+    return [value].flat().join(' ').trim();
+  });
+  return [text, ...entries.filter(Boolean)].join(TYPED);
+}
+
+function textsOfDocument(proxy: PDFDocumentProxy): Promise<PageText>[] {
   let texts = textsOf.get(proxy);
   if (!texts) {
     texts = [];
@@ -27,11 +45,14 @@ function textsOfDocument(proxy: PDFDocumentProxy): Promise<string>[] {
   return texts;
 }
 
-/** `page` is 1-based. Read once per engine document; fails for a page that can't be read. */
-export function getPageText(proxy: PDFDocumentProxy, page: number): Promise<string> {
+/**
+ * The page's text, and behind it what was typed into its fields and text boxes, `TYPED` before each. `page` is 1-based.
+ * Read once per engine document; fails for a page that can't be read.
+ */
+export async function getPageText(proxy: PDFDocumentProxy, page: number): Promise<string> {
   const texts = textsOfDocument(proxy);
   texts[page] ??= readPageText(proxy, page);
-  return texts[page];
+  return withTyped(proxy, await texts[page]);
 }
 
 /**
@@ -52,6 +73,6 @@ export function nextPageText(proxy: PDFDocumentProxy, page: number): Promise<str
 export function takePageTexts(proxy: PDFDocumentProxy, known: readonly (string | null)[]): void {
   const texts = textsOfDocument(proxy);
   for (const [index, text] of known.entries()) {
-    if (text !== null) texts[index + 1] ??= Promise.resolve(text);
+    if (text !== null) texts[index + 1] ??= Promise.resolve({ text, typed: [] });
   }
 }

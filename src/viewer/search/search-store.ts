@@ -16,6 +16,8 @@ export interface SearchHit {
   /** What stands around it, with single blanks for line breaks. */
   before: string;
   after: string;
+  /** It stands in a form field or a text box, where nothing gets marked. */
+  isTyped?: boolean;
 }
 
 export interface SearchResult {
