@@ -13,7 +13,7 @@ import { TextField } from '../../../ui/controls/text-input.tsx';
 import { notify } from '../../../ui/notify.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { FIRST_CHOICE, generatePassword, type PasswordChoice, ratePassword } from './password-choice.ts';
-import { changeChoice, passwordChoiceStore, protectAsChosen } from './typed-password.ts';
+import { changeChoice, passwordChoiceStore, protectAsChosen, showChoice } from './typed-password.ts';
 
 const PERMISSION_OPTIONS = [
   ['copying', 'Text und Bilder kopieren'],
@@ -58,8 +58,7 @@ export function PasswordSection({ doc }: DocumentProps) {
   const [isShown, setShown] = useState(false);
   const [error, setError] = useState<string>();
   const change = (changes: Partial<PasswordChoice>) => changeChoice(doc.id, changes);
-  // The fields start empty each time they are shown.
-  useLayoutEffect(() => passwordChoiceStore.setState({ [doc.id]: undefined }), [doc.id]);
+  useLayoutEffect(() => showChoice(doc.id), [doc.id]);
   const secret = (field: 'password' | 'repeated' | 'ownerPassword') => ({
     type: isShown ? 'text' : 'password',
     autoComplete: 'new-password',

@@ -5,12 +5,23 @@
 
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
+import { documentStore } from '../../../workspace/documents/document-store.ts';
 import { createToolState } from '../../../workspace/documents/tool-state.ts';
 import { askBeforeSaving } from '../../../workspace/files/saving/settle-drafts.ts';
 import { choiceError, FIRST_CHOICE, type PasswordChoice, protectionOf } from './password-choice.ts';
 import { setProtection } from './protection-commands.ts';
 
 export const passwordChoiceStore = createToolState<PasswordChoice>();
+
+/** Documents whose panel is open, also while another document is shown. */
+const openPanelStore = createToolState<true>('protect');
+
+/** The fields start empty each time the panel is opened, but a look at another document leaves them as they are. */
+export function showChoice(documentId: string): void {
+  if (openPanelStore.getState()[documentId]) return;
+  openPanelStore.setState({ [documentId]: true });
+  passwordChoiceStore.setState({ [documentId]: undefined });
+}
 
 const choiceFor = (documentId: string) => passwordChoiceStore.getState()[documentId] ?? FIRST_CHOICE;
 
@@ -52,6 +63,11 @@ askBeforeSaving(async (documentId) => {
   if (answer === 'without') declined.add(choice);
   if (answer !== 'protect') return answer === 'without';
   const wrong = protectAsChosen(documentId);
-  if (wrong) notify.error(wrong);
+  if (wrong) {
+    notify.error(wrong);
+    // Where it can be put right.
+    documentStore.getState().patch(documentId, { tool: 'protect' });
+    openPanelStore.setState({ [documentId]: true });
+  }
   return !wrong;
 });
