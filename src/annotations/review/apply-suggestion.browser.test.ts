@@ -1,4 +1,4 @@
-import { degrees, type PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
+import { degrees, PDFDocument, StandardFonts } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
@@ -6,8 +6,11 @@ import { modifyPdf } from '../../pdf/document.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
+import { toastStore } from '../../ui/notify.ts';
+import { openTestDocument } from '../../viewer/view-fixture.tsx';
+import { getDocument } from '../../workspace/documents/document-store.ts';
 import { blankPages, idsOn } from '../comment-fixture.ts';
-import { applySuggestion } from './apply-suggestion.ts';
+import { acceptSuggestion, applySuggestion } from './apply-suggestion.ts';
 import { addInsertSuggestion, addReplaceSuggestion, listSuggestions } from './suggestions.ts';
 
 /** Wide letters first: by the count of letters alone, the first "il" would be taken for the last. */
@@ -74,4 +77,16 @@ test('a longer text makes the lines of its paragraph flow on inside their column
   const text = await popplerText((await accepted(bytes)).bytes);
   expect(text.replace(/\s+/g, ' ').trim()).toBe(lines.join(' ').replace('einstimmig', 'mit großer Mehrheit'));
   expect(Math.max(...text.split('\n').map(({ length }) => length))).toBeLessThan(28);
+});
+
+test('an accepted suggestion says that the data of an e-invoice stay as they were', async () => {
+  const bytes = await modifyPdf(await withSuggestion(0, replace('il')), (doc) =>
+    doc.attach(new TextEncoder().encode('<Invoice/>'), 'factur-x.xml'),
+  );
+  const { id } = await openTestDocument(bytes);
+  await acceptSuggestion(id, listSuggestions(await PDFDocument.load(bytes))[0]);
+  expect(await popplerText(getDocument(id)!.bytes)).toContain('WWWWWW neu');
+  await expect
+    .poll(() => toastStore.getState().toasts.map(({ text }) => text))
+    .toEqual([expect.stringContaining('Die Daten der E-Rechnung bleiben')]);
 });

@@ -2,6 +2,7 @@
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { readLines, replaceLineText, replaceParagraphText } from '../../editing/existing-text/edit-engine.ts';
+import { noteInvoiceData } from '../../editing/existing-text/invoice-data-note.ts';
 import { offsetInRuns, richRunsOfLines } from '../../editing/existing-text/line-look.ts';
 import { TextEditError } from '../../editing/existing-text/run-tools.ts';
 import { runsText } from '../../editing/rich-text/rich-runs.ts';
@@ -80,10 +81,11 @@ async function flowsOn(
   }
 }
 
-export function acceptSuggestion(documentId: string, { pageIndex, id }: SuggestionItem): Promise<true | undefined> {
-  return editDocument(documentId, 'Vorschlag übernehmen', async (doc) => {
+export async function acceptSuggestion(documentId: string, { pageIndex, id }: SuggestionItem): Promise<void> {
+  const isDone = await editDocument(documentId, 'Vorschlag übernehmen', async (doc) => {
     // Read only now: a suggestion accepted just before may have changed the same line.
     const page = await getDocument(documentId)?.proxy.getPage(pageIndex + 1);
     if (page) await applySuggestion(doc, pageIndex, id, await measuredTextItems(page));
   });
+  if (isDone) void noteInvoiceData(documentId);
 }
