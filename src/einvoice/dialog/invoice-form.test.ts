@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { localIsoDate } from '../../ui/formats.ts';
 import { roundCents } from '../rules/cents.ts';
 import { dueDateByTerms, nextInvoiceNumber, startInvoiceForm } from './invoice-form.ts';
 
@@ -25,5 +26,6 @@ test.each([
   ['Sofort zahlbar', undefined],
 ])('terms "%s" and the day an invoice is due say the same, or the form tells', (terms, told) => {
   const form = { ...startInvoiceForm(), issueDate: '2027-03-10', dueDate: '2027-03-24', payment: { terms } };
-  expect(dueDateByTerms(form)?.toISOString().slice(0, 10)).toBe(told);
+  const due = dueDateByTerms(form);
+  expect(due && localIsoDate(due)).toBe(told);
 });
