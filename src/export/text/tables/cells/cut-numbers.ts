@@ -15,6 +15,22 @@ const CUT_DAY = /^\d\d\.\d\d\.\d{1,3}$/;
 
 const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && 'pieces' in part && !part.isLabel;
 
+/** `join` gives what takes the place of two rows right below each other; undefined leaves them. */
+function joinRows(
+  parts: readonly FlowPart[],
+  join: (above: FlowRow, below: FlowRow) => FlowRow[] | undefined,
+): FlowPart[] {
+  const joined: FlowPart[] = [];
+  for (const part of parts) {
+    const above = joined.at(-1);
+    const areNear = isRow(part) && isRow(above) && above.baseline - part.baseline <= WIDEST_PITCH * part.size;
+    const rows = areNear ? join(above, part) : undefined;
+    if (rows) joined.pop();
+    joined.push(...(rows ?? [part]));
+  }
+  return joined;
+}
+
 const isWhole = (upper: FlowPiece, lower: FlowPiece) =>
   (CUT_AMOUNT.test(upper.text) && AMOUNT.test(upper.text + lower.text)) ||
   (CUT_DAY.test(upper.text) && DAY.test(upper.text + lower.text));
@@ -24,13 +40,7 @@ export function joinCutNumbers(parts: readonly FlowPart[]): FlowPart[] {
   const rows = parts.filter(isRow);
   const isUsual = (piece: FlowPiece) =>
     rows.some(({ pieces }) => pieces.some((other) => AMOUNT.test(other.text) && sharedWidth(other, piece) > 0));
-  const joined: FlowPart[] = [];
-  for (const part of parts) {
-    const above = joined.at(-1);
-    if (!isRow(part) || !isRow(above) || above.baseline - part.baseline > WIDEST_PITCH * part.size) {
-      joined.push(part);
-      continue;
-    }
+  return joinRows(parts, (above, part) => {
     const upperOf = (lower: FlowPiece) => above.pieces.find((upper) => sharedWidth(upper, lower) > 0);
     const isRest = (lower: FlowPiece) => {
       const upper = upperOf(lower);
@@ -38,19 +48,15 @@ export function joinCutNumbers(parts: readonly FlowPart[]): FlowPart[] {
     };
     // As in a list whose numbers have one digit behind the comma, where the next row only holds a small one.
     const isSure = part.pieces.length > 1 || part.pieces.some((lower) => isUsual(upperOf(lower) ?? lower));
-    if (!part.pieces.every((piece) => isNumeric(piece.text) && isRest(piece)) || !isSure) {
-      joined.push(part);
-      continue;
-    }
+    if (!part.pieces.every((piece) => isNumeric(piece.text) && isRest(piece)) || !isSure) return undefined;
     const pieces = above.pieces.map((upper) => {
       const rest = part.pieces.find((lower) => upperOf(lower) === upper);
       if (!rest) return upper;
       const text = upper.text + rest.text;
       return { ...upper, text, words: [{ ...upper.words[0], text, right: upper.right }] };
     });
-    joined[joined.length - 1] = withPieces(above, pieces);
-  }
-  return joined;
+    return [withPieces(above, pieces)];
+  });
 }
 
 /** As in "4711-", the beginning of "4711-02"; an amount owed in whole euros looks the same. */
@@ -62,13 +68,7 @@ const REST_OF_CODE = /^(?=.*\d)[\p{Lu}\d.-]+$/u;
  * holds more of their row.
  */
 export function joinCutCodes(parts: readonly FlowPart[]): FlowPart[] {
-  const joined: FlowPart[] = [];
-  for (const part of parts) {
-    const above = joined.at(-1);
-    if (!isRow(part) || !isRow(above) || above.baseline - part.baseline > WIDEST_PITCH * part.size) {
-      joined.push(part);
-      continue;
-    }
+  return joinRows(parts, (above, part) => {
     const isBelow = (upper: FlowPiece, lower: FlowPiece) =>
       CUT_CODE.test(upper.text) && REST_OF_CODE.test(lower.text) && Math.abs(upper.left - lower.left) < SAME_EDGE;
     const upper = above.pieces.find((piece) => part.pieces.some((lower) => isBelow(piece, lower)));
@@ -79,10 +79,7 @@ export function joinCutCodes(parts: readonly FlowPart[]): FlowPart[] {
         isNumeric(piece.text) &&
         part.pieces.some((other) => isNumeric(other.text) && sharedWidth(piece, other) > 0),
     );
-    if (!upper || !lower || areRows) {
-      joined.push(part);
-      continue;
-    }
+    if (!upper || !lower || areRows) return undefined;
     const text = upper.text + lower.text;
     const [left, right] = [upper.left, Math.max(upper.right, lower.right)];
     const code = { ...upper, text, left, right, words: [{ text, left, right }] };
@@ -91,8 +88,6 @@ export function joinCutCodes(parts: readonly FlowPart[]): FlowPart[] {
       const isOwn = isAbove === (index === 0);
       return row.pieces.flatMap((piece) => (piece !== upper && piece !== lower ? piece : isOwn ? code : []));
     });
-    joined.pop();
-    joined.push(...[above, part].flatMap((row, index) => (rows[index].length > 0 ? withPieces(row, rows[index]) : [])));
-  }
-  return joined;
+    return [above, part].flatMap((row, index) => (rows[index].length > 0 ? withPieces(row, rows[index]) : []));
+  });
 }
