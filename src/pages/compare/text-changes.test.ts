@@ -172,6 +172,7 @@ test('the report lists every change, over as many pages as it takes', async () =
   const text = (await popplerText(report)).replace(/\s+/g, ' ');
   for (const part of [
     'Geänderte Fassung: b.pdf (3 Seiten)',
+    'Durchstreichungen und Bilder sind nicht verglichen.',
     '3 Änderungen: 1 geändert, 1 hinzugefügt, 0 entfernt, 1 formatiert.',
     '1. Geändert, Seite 1 alt, Seite 1 neu … Die Frist ist Vorher: kurz Nachher: lang 2. Hinzugefügt, Seite 1 neu',
     'w1499 3. Formatiert, Seite 1 alt, Seite 1 neu „Frist“ Vorher: Arial, 11 pt',
