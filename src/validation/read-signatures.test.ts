@@ -81,6 +81,11 @@ test.each([
   expect(describeIntegrity(signature)).toContain(words);
 });
 
+test('a signature that only a page lists is found', async () => {
+  const unlisted = await signedContract(seal, { 5: '<</Fields[]>>' });
+  expect(await read(unlisted)).toMatchObject([{ field: 'Unterschrift', integrity: { ok: true }, page: 1 }]);
+});
+
 test('a signed file that can’t be loaded isn’t taken for an unsigned one', async () => {
   await expect(checkSignatures(encodeLatin1('%PDF-1.7 /ByteRange'))).rejects.toThrow('lassen sich nicht lesen');
 });
@@ -348,7 +353,11 @@ const PRICE = {
   15: '<</FT/Btn/Ff 65536/T(Preis ansehen)/MK<</CA(100 Euro)>>/Subtype/Widget/Rect[50 600 250 620]>>',
   16: '<</FT/Tx/T(Miete)/V(1.250,00)/DV(1.250,00)/Subtype/Widget/Rect[50 625 250 645]>>',
   17: '<</FT/Tx/T(Name)/V(Vor- und Nachname)/DV(Vor- und Nachname)/Subtype/Widget/Rect[50 650 250 670]>>',
+  18: '<</FT/Tx/T(Tiere)/V(Nicht erlaubt)/DV(Nicht erlaubt)/Subtype/Widget/Rect[300 650 400 670]>>',
+  19: '<</FT/Tx/T(Ort)/Subtype/Widget/Rect[300 625 400 645]>>',
 };
+const LOCK =
+  '/Reference[<</TransformMethod/FieldMDP/TransformParams<</Action/Include/Fields[(Ort)]>>>>]/SubFilter/ETSI.CAdES.detached';
 const refs = (numbers: readonly string[]) => numbers.map((number) => `${number} 0 R`).join(' ');
 /** The signed page with the second signature, but without this comment. */
 const pageWithout = (removed: string) => page(refs([...Object.keys(PRICE).filter((key) => key !== removed), '30']));
@@ -356,26 +365,57 @@ const pageWithout = (removed: string) => page(refs([...Object.keys(PRICE).filter
 test.each<[string, string, Objects]>([
   ['a note edited', 'intact', { 13: note.replace('Geprüft', 'Erledigt') }],
   ['a note removed', 'intact', { 3: pageWithout('13') }],
-  ['another number in a filled field', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('100', '900') }],
-  ['another rent than the form presets', 'wurden ausgefüllte Felder geändert', { 16: PRICE[16].replace('1.', '2.') }],
+  [
+    'another number in a filled field',
+    'wurden ausgefüllte oder gesperrte Felder geändert',
+    { 9: PRICE[9].replace('100', '900') },
+  ],
+  [
+    'another rent than the form presets',
+    'wurden ausgefüllte oder gesperrte Felder geändert',
+    { 16: PRICE[16].replace('1.', '2.') },
+  ],
   [
     'the same rent in another encoding',
     'intact',
     { 16: PRICE[16].replace('/V(1.250,00)', '/V<feff0031002e003200350030002c00300030>') },
   ],
+  [
+    'other words than the form presets',
+    'wurden ausgefüllte oder gesperrte',
+    { 18: PRICE[18].replace('(Nicht e', '(E') },
+  ],
+  ['an entry in a field that the signature locks', 'gesperrte', { 19: PRICE[19].replace('/Sub', '/V(Ulm)/Sub') }],
   ['a name in place of the hint', 'intact', { 17: PRICE[17].replace('Vor- und Nachname', 'Jan') }],
-  ['a filled field hidden', 'wurden ausgefüllte Felder geändert', { 9: PRICE[9].replace('/T(', '/F 2/T(') }],
-  ['an empty field shown', 'wurden ausgefüllte Felder geändert', { 14: PRICE[14].replace('/F 2', '') }],
-  ['a button with another caption', 'wurden ausgefüllte Felder geändert', { 15: PRICE[15].replace('100', '900') }],
-  ['a tick taken back', 'wurden ausgefüllte Felder geändert', { 12: PRICE[12].replaceAll('/Ja/', '/Off/') }],
+  [
+    'a filled field hidden',
+    'wurden ausgefüllte oder gesperrte Felder geändert',
+    { 9: PRICE[9].replace('/T(', '/F 2/T(') },
+  ],
+  ['an empty field shown', 'wurden ausgefüllte oder gesperrte Felder geändert', { 14: PRICE[14].replace('/F 2', '') }],
+  [
+    'a button with another caption',
+    'wurden ausgefüllte oder gesperrte Felder geändert',
+    { 15: PRICE[15].replace('100', '900') },
+  ],
+  [
+    'a tick taken back',
+    'wurden ausgefüllte oder gesperrte Felder geändert',
+    { 12: PRICE[12].replaceAll('/Ja/', '/Off/') },
+  ],
   ['another number in a text box', 'ersetzt', { 10: PRICE[10].replace('100', '900') }],
   ['a text box moved', 'ersetzt', { 10: PRICE[10].replace('300', '600') }],
   ['a text box removed', 'ersetzt', { 3: pageWithout('10') }],
   ['a struck clause restored', 'ersetzt', { 3: pageWithout('11') }],
 ])('what was filled in and drawn when a document was signed: %s', async (_, expected, objects) => {
   const annots = refs(Object.keys(PRICE));
-  const fields = refs(['9', '12', '14', '15', '16', '17']);
-  const first = await signedContract(seal, { 3: page(annots), 5: form(fields), ...PRICE });
+  const fields = refs(['9', '12', '14', '15', '16', '17', '18', '19']);
+  const first = await signedContract(seal, {
+    3: page(annots),
+    5: form(fields),
+    7: signatureValue(LOCK),
+    ...PRICE,
+  });
   const both = { 3: page(`${annots} 30 0 R`), 5: form(`${fields} 30 0 R`), ...objects };
   const signatures = await read(await countersigned(first, sealBy(bert), both));
   const state = classifyDocument(signatures, new Map());

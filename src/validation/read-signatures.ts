@@ -79,6 +79,7 @@ export interface SignatureInfo {
 
 type Findings = Partial<SignatureInfo>;
 
+const isBroken = (integrity: IntegrityResult) => !integrity.ok && !integrity.unchecked;
 const failure = (reason: string) => ({ integrity: { ok: false, reason } as const });
 const notChecked = (format: string) => ({ integrity: uncheckable(`Das Format ${format} wird nicht geprüft.`) });
 const CHECKED_FORMATS = ['adbe.pkcs7.detached', 'adbe.pkcs7.sha1', 'ETSI.CAdES.detached'];
@@ -118,8 +119,10 @@ async function checkDocumentTimestamp(range: SignedRange): Promise<Findings> {
 
 async function checkSignature(range: SignedRange, claimedTime: Date | null): Promise<Findings> {
   const container = parseSignedData(range.container);
-  const { signer, timestamped, timestampToken, signature } = container;
-  const stamp = timestampToken && (await readTimestamp(timestampToken, signature).catch(() => null));
+  const { signer, timestamped, timestampTokens, signature } = container;
+  const reading = timestampTokens.map((token) => readTimestamp(token, signature).catch(() => null));
+  const stamps = (await Promise.all(reading)).flatMap((stamp) => stamp ?? []);
+  const stamp = stamps.find(({ timestamp }) => isBroken(timestamp.integrity)) ?? stamps[0];
   return {
     ...certificatesOf(container),
     ...(signer && { signer: displayName(signer.subject) }),
@@ -227,7 +230,7 @@ export async function readSignatures(shown: Uint8Array, password?: string): Prom
   if (!hasByteRange(shown)) return [];
   const { bytes, doc } = await loadSigned(shown, password);
   const fields = new Map<SignatureInfo, FormField>();
-  for (const field of formFields(doc).filter(({ type }) => type === 'Sig')) {
+  for (const field of formFields(doc, true).filter(({ type }) => type === 'Sig')) {
     await breathe();
     const signature = await readField(bytes, doc, field);
     if (signature) fields.set(signature, field);

@@ -32,8 +32,21 @@ export function arrayNumbers(doc: PDFDocument, value: PDFObject | undefined): nu
   });
 }
 
-/** At every level, in the form's order. */
-export function formFields(doc: PDFDocument): FormField[] {
+/** Of each page's widgets the field at the top. */
+function fieldsOnPages(doc: PDFDocument): Stored[] {
+  const topOf = (item: PDFObject, depth = 0): Stored[] => {
+    const dict = resolveDict(doc, item);
+    const above = dict?.get(PDFName.of('Parent'));
+    if (above && depth < MAX_DEPTH) return topOf(above, depth + 1);
+    return dict ? [{ dict, ref: item instanceof PDFRef ? item : undefined }] : [];
+  };
+  const annotations = doc.getPages().flatMap(({ node }) => resolveItems(doc, node.get(PDFName.of('Annots'))));
+  const isWidget = (item: PDFObject) => resolveDict(doc, item)?.get(PDFName.of('Subtype')) === PDFName.of('Widget');
+  return annotations.filter(isWidget).flatMap((item) => topOf(item));
+}
+
+/** At every level, in the form's order. With `onPages` also those that the form doesn't list, but a page shows. */
+export function formFields(doc: PDFDocument, onPages = false): FormField[] {
   const fields: FormField[] = [];
   const seen = new Set<PDFDict>();
   const listed = (owner: PDFDict | undefined, key: string): Stored[] =>
@@ -55,11 +68,11 @@ export function formFields(doc: PDFDocument): FormField[] {
       widgets: kids.length > 0 ? kids.filter((kid) => !isField(kid)) : [node],
     };
     fields.push(field);
+    for (const { dict } of field.widgets) seen.add(dict);
     for (const kid of kids) if (isField(kid)) visit(kid, field, depth + 1);
   };
-  for (const node of listed(resolveDict(doc, doc.catalog.get(PDFName.of('AcroForm'))), 'Fields')) {
-    visit(node, undefined, 0);
-  }
+  const roots = listed(resolveDict(doc, doc.catalog.get(PDFName.of('AcroForm'))), 'Fields');
+  for (const node of onPages ? [...roots, ...fieldsOnPages(doc)] : roots) visit(node, undefined, 0);
   return fields;
 }
 

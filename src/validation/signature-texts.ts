@@ -43,7 +43,7 @@ export function describeAppended(signature: SignatureInfo, examples: string): st
     return `Danach wurde etwas angehängt, obwohl die Zertifizierung ${rule}.`;
   }
   if (signature.laterChanges === CHANGES.refilled) {
-    return 'Danach wurden Felder geändert, die beim Signieren schon ausgefüllt waren.';
+    return 'Danach wurden Felder geändert, die beim Signieren ausgefüllt oder gesperrt waren.';
   }
   if (signature.laterChanges === CHANGES.covering) {
     return 'Danach wurde etwas angehängt, das Text der signierten Fassung verdeckt, ergänzt oder ersetzt.';
@@ -136,7 +136,7 @@ function describeChange(signatures: readonly SignatureInfo[]): string {
   const last = signatures.findLast(({ kind }) => kind === 'signature') ?? signatures.at(-1)!;
   const when = last.laterChanges > CHANGES.comments ? 'Nach der letzten Signatur' : 'Zwischen den Signaturen';
   const most = Math.max(...signatures.map(({ laterChanges }) => laterChanges));
-  if (most === CHANGES.refilled) return `${when} wurden ausgefüllte Felder geändert`;
+  if (most === CHANGES.refilled) return `${when} wurden ausgefüllte oder gesperrte Felder geändert`;
   return `${when} wurde ${most === CHANGES.content ? 'der Inhalt geändert' : 'Text verdeckt, ergänzt oder ersetzt'}`;
 }
 

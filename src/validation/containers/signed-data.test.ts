@@ -9,6 +9,14 @@ import { readPkcs12 } from '../../crypto/pkcs12.ts';
 import type { RemoteIdentity } from '../../crypto/signing-identity.ts';
 import { encodeLatin1 } from '../../formats/bytes.ts';
 import { buildSignedData } from '../../signing/digital/signed-data.ts';
+import {
+  digestAttribute,
+  makeContainer,
+  makeHolder,
+  nameOf,
+  signerRecord,
+  typeAttribute,
+} from '../fixtures/authorities.ts';
 import { parseSignedData, verifySignedData } from './signed-data.ts';
 import { parseTimeStampToken, verifyTimeStampToken } from './time-stamp.ts';
 
@@ -43,6 +51,46 @@ test.each([
   ['other-curve', 'Die Schlüsselart des Unterzeichners wird nicht unterstützt.'],
 ])('the signature %s can’t be checked, which is no fault of it', async (name, reason) => {
   expect(await check(fixture(`${name}.signature`), CONTENT)).toEqual({ ok: false, reason, unchecked: true });
+});
+
+const anna = await makeHolder('Anna', { issuer: await makeHolder('Amt') });
+const bert = await makeHolder('Bert');
+const attributes = [typeAttribute(CMS_OIDS.data), await digestAttribute(CONTENT)];
+const signer = await signerRecord(anna, attributes);
+const FITS = { ok: true };
+
+test.each<[string, Uint8Array, object]>([
+  ['a second signer', makeContainer([signer, await signerRecord(bert, attributes)], [anna, bert]), FITS],
+  [
+    'a second signer whose value doesn’t fit',
+    makeContainer([signer, await signerRecord({ ...bert, key: anna.key }, attributes)], [anna, bert]),
+    { ok: false, reason: 'Die Signatur passt nicht zum Zertifikat des Unterzeichners.' },
+  ],
+  [
+    'attributes written in another order than signed',
+    makeContainer([await signerRecord(anna, attributes, { written: attributes.toReversed() })], [anna]),
+    FITS,
+  ],
+  [
+    'the issuer’s name in another string type',
+    makeContainer([await signerRecord(anna, attributes, { issuer: nameOf('Amt', 19) })], [anna]),
+    FITS,
+  ],
+  ['an empty content', makeContainer([signer], [anna], { content: new Uint8Array() }), FITS],
+  ['the content itself', makeContainer([signer], [anna], { content: CONTENT }), FITS],
+  [
+    'two digests, the right one last',
+    makeContainer([await signerRecord(anna, [await digestAttribute(OTHER_CONTENT), ...attributes])], [anna]),
+    { ok: false, reason: CHANGED },
+  ],
+  [
+    'another type of content',
+    makeContainer([await signerRecord(anna, [typeAttribute(CMS_OIDS.signedData), attributes[1]])], [anna]),
+    { ok: false, reason: 'Die Signatur ist nicht nach der Norm aufgebaut.', unchecked: true },
+  ],
+])('a container of another program with %s', async (_, container, result) => {
+  expect(await check(container, CONTENT)).toEqual(result);
+  expect((await check(container, OTHER_CONTENT)).ok).toBe(false);
 });
 
 test('a container tells what it holds', () => {

@@ -3,7 +3,7 @@
  * It lists what may change and takes everything else for a change, a file that readers could differ about included.
  */
 
-import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
 import { indexOfText } from '../../formats/bytes.ts';
 import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
 import { resolveDict, resolveItems, resolveText } from '../../pdf/object-readers.ts';
@@ -11,8 +11,9 @@ import { type FormField, formFields, widgetSize } from '../signature-fields.ts';
 import { isBlank, onlyBlanksFollow } from '../signed-range.ts';
 import { demand } from './cross-references.ts';
 import { demandPlainUpdate } from './plain-update.ts';
-import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
+import { type Revision, RevisionReader } from './revision.ts';
 import { Comparison, type Exception, libraryView } from './same-objects.ts';
+import { itemsOf } from './view-entries.ts';
 
 /** A document time stamp that fits its bytes, and where these end. */
 export interface ValidStamp {
@@ -25,12 +26,6 @@ const VALIDATION_DATA = ['DSS', 'Extensions', 'Version'];
 const WITH_STAMP = [...VALIDATION_DATA, 'Metadata'];
 /** Programs add these to a form that lacks them. They decide how fields look, so only signatures may be among those. */
 const FIELD_DEFAULTS = ['DA', 'DR', 'NeedAppearances'];
-
-function itemsOf(view: ObjectView, value: PDFObject | undefined): PDFObject[] {
-  const list = view.resolve(value);
-  demand(list === undefined || list instanceof PDFArray, 'no list');
-  return list?.asArray() ?? [];
-}
 
 /** A widget with an area could cover the page, one with an action could change it. */
 function isHarmless(doc: PDFDocument, field: FormField): boolean {

@@ -5,7 +5,7 @@
 
 import {
   PDFArray,
-  PDFDict,
+  type PDFDict,
   type PDFDocument,
   PDFName,
   PDFNumber,
@@ -24,9 +24,12 @@ import { laterFieldsShowOther } from './field-display.ts';
 import { demandPlainObjects } from './plain-update.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
 import { Comparison, isText } from './same-objects.ts';
+import { isEntered, lockOf } from './signed-entries.ts';
+import { dictOf, itemsOf, nameAt } from './view-entries.ts';
 
 /**
- * The steps of `ALLOWS`, and those beyond them: other values in fields that were filled in when it was signed; comments
+ * The steps of `ALLOWS`, and those beyond them: other values in fields that were filled in
+ * or locked when it was signed; comments
  * and stamps that hide, extend or replace what could be read then; and another content.
  */
 export const CHANGES = { ...ALLOWS, refilled: 4, covering: 5, content: 6 };
@@ -67,11 +70,6 @@ const IN_COMMENT =
 /** They stand on the page like its own text: a price in a text box, a clause struck out. Other comments are about it. */
 const STATEMENTS = 'FreeText Line Square Circle Polygon PolyLine StrikeOut Stamp Ink'.split(' ');
 const ABOUT_STATEMENT = ['M', 'NM', 'Popup', 'Open'];
-/** What stands in a field before anybody fills it in: "Bitte wählen", "TT.MM.JJJJ", "0,00 €". */
-const PLACEHOLDER = /^(bitte\b.*|tt\.?\s?mm.*|[\s\p{P}0€]*(eur)?)$/isu;
-/** Of an amount, a date or an account. */
-const FIGURE = /[1-9]/;
-
 /** Of a field: signing often locks them. */
 const READ_ONLY = 1;
 const STATES = PDFName.of('ExtGState');
@@ -83,44 +81,39 @@ const ROUNDING = 1e-5;
 /** Deeper trees are malformed. */
 const MAX_DEPTH = 50;
 
-function nameAt(view: ObjectView, dict: PDFDict, key: string): string | undefined {
-  const value = view.resolve(dict.get(PDFName.of(key)));
-  return value instanceof PDFName ? value.decodeText() : undefined;
-}
-
-function dictOf(view: ObjectView, value: Value): PDFDict | undefined {
-  const object = view.resolve(value);
-  return object instanceof PDFDict ? object : undefined;
-}
-
-function itemsOf(view: ObjectView, value: Value): PDFObject[] {
-  const list = view.resolve(value);
-  demand(list === undefined || list instanceof PDFArray, 'no list');
-  return list?.asArray() ?? [];
-}
-
 interface Fields {
   signatures: Set<PDFDict>;
   /** Those that may be filled in or signed. Whoever signed one also signed how it looks. */
   open: Set<PDFDict>;
+  /** Those among them that a signature locks. */
+  locked: Set<PDFDict>;
 }
 
 /** Fields and their widgets. A field's type and value may stand in a field above it. */
 function findFields(view: ObjectView): Fields {
-  const found: Fields = { signatures: new Set(), open: new Set() };
-  const seen = new Set<PDFDict>();
-  const visit = (item: Value, above: { type?: string; isSigned: boolean }, depth: number) => {
+  const found: Fields = { signatures: new Set(), open: new Set(), locked: new Set() };
+  const seen = new Map<PDFDict, string>();
+  const visit = (item: Value, above: { type?: string; name: string; isSigned: boolean }, depth: number) => {
     const field = dictOf(view, item);
     if (!field || seen.has(field) || depth > MAX_DEPTH) return;
-    seen.add(field);
+    const own = decodePdfText(view.resolve(field.get(PDFName.of('T'))));
+    const name = [above.name, own].filter(Boolean).join('.');
+    seen.set(field, name);
     const type = nameAt(view, field, 'FT') ?? above.type;
     const isSigned = above.isSigned || (type === 'Sig' && !!view.resolve(field.get(PDFName.of('V'))));
     if (type === 'Sig') found.signatures.add(field);
     if (!isSigned) found.open.add(field);
-    for (const kid of itemsOf(view, field.get(PDFName.of('Kids')))) visit(kid, { type, isSigned }, depth + 1);
+    for (const kid of itemsOf(view, field.get(PDFName.of('Kids')))) visit(kid, { type, name, isSigned }, depth + 1);
   };
   const form = dictOf(view, dictOf(view, view.trailer('Root'))?.get(PDFName.of('AcroForm')));
-  for (const field of itemsOf(view, form?.get(PDFName.of('Fields')))) visit(field, { isSigned: false }, 0);
+  for (const field of itemsOf(view, form?.get(PDFName.of('Fields')))) visit(field, { name: '', isSigned: false }, 0);
+  for (const signature of found.signatures) {
+    if (found.open.has(signature)) continue;
+    const isLocked = lockOf(view, signature);
+    for (const field of found.open) {
+      if (!found.signatures.has(field) && isLocked(seen.get(field)!)) found.locked.add(field);
+    }
+  }
   return found;
 }
 
@@ -147,19 +140,6 @@ function isStatement(view: ObjectView, annotation: PDFDict): boolean {
   return look instanceof PDFRawStream && !dictOf(view, look.dict.get(PDFName.of('Resources')))?.has(STATES);
 }
 
-/**
- * Whether this value of a field counts as filled in. The form itself writes its sums. Words that it presets may ask for
- * an entry, but a preset figure in a text field, such as the rent, is what was signed.
- */
-function isEntered(view: ObjectView, field: PDFDict, value: Value): boolean {
-  const held = view.resolve(value);
-  const text = held instanceof PDFName ? held.decodeText().replace(/^Off$/, '') : decodePdfText(held);
-  const isFigure = !(held instanceof PDFName) && !field.has(PDFName.of('Opt')) && FIGURE.test(text);
-  const isPreset = !isFigure && text === decodePdfText(view.resolve(field.get(PDFName.of('DV'))));
-  const isSum = dictOf(view, field.get(PDFName.of('AA')))?.has(PDFName.of('C'));
-  return !PLACEHOLDER.test(text) && !isPreset && !isSum;
-}
-
 const isComment = (view: ObjectView, annotation: PDFDict) =>
   COMMENTS.includes(nameAt(view, annotation, 'Subtype') ?? '');
 
@@ -167,6 +147,7 @@ const isComment = (view: ObjectView, annotation: PDFDict) =>
 interface Changeable {
   pages: Set<PDFDict>;
   fields: Set<PDFDict>;
+  locked: Set<PDFDict>;
   comments: Set<PDFDict>;
   signatures: Set<PDFDict>;
 }
@@ -176,9 +157,11 @@ function findChangeable(before: ObjectView, after: ObjectView): Changeable {
   const annotations = [...pages].flatMap((page) =>
     itemsOf(before, page.get(PDFName.of('Annots'))).flatMap((item) => dictOf(before, item) ?? []),
   );
+  const { open, locked } = findFields(before);
   return {
     pages,
-    fields: findFields(before).open,
+    fields: open,
+    locked,
     comments: new Set(annotations.filter((annotation) => isComment(before, annotation))),
     signatures: findFields(after).signatures,
   };
@@ -242,7 +225,7 @@ class LaterChanges {
     const [old, now] = [this.before.resolve(a), this.after.resolve(b)];
     // Programs write the same text again in another encoding.
     if (isText(old) && isText(now) && decodePdfText(old) === decodePdfText(now)) return false;
-    if (key === 'V' || key === 'AS') return isEntered(this.before, field, a);
+    if (key === 'V' || key === 'AS') return this.changeable.locked.has(field) || isEntered(this.before, field, a);
     const changed = (old instanceof PDFNumber ? old.asNumber() : 0) ^ (now instanceof PDFNumber ? now.asNumber() : 0);
     if (key === 'F') return (changed & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) !== 0;
     if (key === 'Ff') return (changed & ~READ_ONLY) !== 0;
