@@ -11,7 +11,10 @@ export const ANNOT_FLAGS = {
   noZoom: 8,
   noRotate: 16,
   noView: 32,
+  readOnly: 64,
+  locked: 128,
   toggleNoView: 256,
+  lockedContents: 512,
 };
 
 export function annotFlags(annot: PDFDict): number {

@@ -164,14 +164,19 @@ patch(
 /** Bytes; far below what the library can't take. */
 const LONG_TEXT = 50_000;
 
-// The library fails over texts of a hundred thousand letters, and one such field would make a whole form unreadable.
+/** What the library takes the mark of UTF-8 for. */
+const UTF8_MARK = 'ï»¿';
+
+// The library fails over texts of a hundred thousand letters, and one such field would make a whole form unreadable. Nor
+// does it know UTF-8, which texts may have since PDF 2.0.
 for (const kind of [PDFString.prototype, PDFHexString.prototype]) {
   patch(
     kind as { decodeText(): string; asBytes(): Uint8Array; sizeInBytes(): number },
     'decodeText',
     (original) =>
       function (this: PDFString | PDFHexString) {
-        return this.sizeInBytes() > LONG_TEXT ? decodeTextBytes(this.asBytes()) : original.call(this);
+        const text = this.sizeInBytes() > LONG_TEXT ? undefined : original.call(this);
+        return text === undefined || text.startsWith(UTF8_MARK) ? decodeTextBytes(this.asBytes()) : text;
       },
   );
 }

@@ -78,6 +78,11 @@ test('texts of any length can be read', () => {
   expect(PDFHexString.fromText(`${long}€ 😀`).decodeText().slice(-4)).toBe('€ 😀');
 });
 
+test('texts in UTF-8 are read as such', () => {
+  expect(PDFHexString.of('EFBBBFC5BD656EC3AD').decodeText()).toBe('Žení');
+  expect(PDFString.of('\\357\\273\\277Gr\\303\\274n').decodeText()).toBe('Grün');
+});
+
 test('a broken trailer that names an encryption is not passed over', async () => {
   await expect(loadPdf(damaged('/Size 5>>', '/Encrypt 9 0 R/ID [<90 \x01'))).rejects.toThrow('beschädigt');
 });

@@ -118,7 +118,7 @@ test('XFDF carries text, threads and geometry to an empty copy', async () => {
   const xfdf = await xfdfOf(bytes);
   expect((await runJudge('xmllint', ['--noout', 'a.xfdf'], { 'a.xfdf': xfdf })).status).toBe(0);
   expect(xfdf).toMatch(
-    /<text page="0" rect="50.00,28.00,72.00,50.00" name="[\w-]{36}" date="D:\d{14}Z" title="Anna" color="#0000FF" flags="print">/,
+    /<text page="0" rect="50.00,28.00,72.00,50.00" name="[\w-]{36}" date="D:\d{14}Z" title="Anna" color="#0000FF" flags="print" /,
   );
 
   const copy = await imported(await blankPages(), [xfdf]);
@@ -189,12 +189,32 @@ test('XFDF carries the look of shapes, the ends of lines, and what a caret asks 
     const style = { color: BLUE, width: 4, opacity: 0.5 };
     addShapeAnnotation(doc, 0, [10, 10, 60, 60], 'square', { ...style, fill: [1, 0, 0] });
     addLineAnnotation(doc, 0, [10, 10], [60, 60], { ...style, endings: ['ClosedArrow', 'None'] });
-    addAnnotation(doc, 0, { Subtype: 'Caret', Rect: [5, 5, 15, 15], Contents: pdfText('sehr') });
+    addAnnotation(doc, 0, { Subtype: 'Caret', Rect: [5, 5, 15, 15], F: 4, Contents: pdfText('sehr') });
+    const drawn = { Rect: [10, 10, 60, 60], Vertices: [20, 20, 50, 20, 40, 50], IC: [0, 1, 0], F: 4 + 128 };
+    addAnnotation(doc, 0, { ...drawn, Subtype: 'Polygon', BS: { W: 2, S: 'D', D: [6, 3] }, Subj: pdfText('Käse') });
+    addAnnotation(doc, 0, { ...drawn, Subtype: 'PolyLine', BS: { W: 1 }, LE: ['None', 'Circle'] });
+    const callout = {
+      IT: 'FreeTextCallout',
+      CL: [20, 180, 60, 90, 80, 60],
+      RD: [70, 0, 0, 130],
+      LE: 'OpenArrow',
+      Q: 1,
+    };
+    const box = {
+      Subtype: 'FreeText',
+      F: 4,
+      Rect: [10, 10, 190, 190],
+      DA: pdfText('0 0 1 rg /Helv 9 Tf'),
+      BS: { W: 1 },
+    };
+    addAnnotation(doc, 0, { ...box, ...callout, Contents: pdfText('hier') });
   });
   const copy = await imported(await blankPages(), [await xfdfOf(bytes)]);
   const looks = async (file: Uint8Array) =>
     listPageAnnotations(await loadPdf(file), 0).map(({ dict }) =>
-      ['Subtype', 'Rect', 'BS', 'CA', 'IC', 'LE', 'Contents'].map((key) => String(entryAt(dict, key))),
+      ['Subtype', 'Rect', 'BS', 'CA', 'IC', 'LE', 'Contents', 'Subj', 'F', 'IT', 'CL', 'RD', 'Q'].map((key) =>
+        String(entryAt(dict, key)),
+      ),
     );
   expect(await looks(copy.bytes)).toEqual(await looks(bytes));
 });

@@ -2,7 +2,6 @@
 
 import { PDFDict, type PDFDocument, type PDFRef } from '@cantoo/pdf-lib';
 import { parseXml } from '../../../formats/xml.ts';
-import { ANNOT_FLAGS } from '../../../pdf/annotations/annotation-look.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { parsePdfDate, pdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
 import { setEntries, textOf } from '../../appearances/annotation-entries.ts';
@@ -20,9 +19,6 @@ export class XfdfError extends Error {}
 
 /** Not an answer but a part of the other's mark, as the line through the words that a caret replaces. */
 const isGrouped = (element: Element) => element.getAttribute('replyType')?.toLowerCase() === 'group';
-
-/** So are the notes by which other programs keep "accepted" or "done". */
-const isHidden = (element: Element) => /\bhidden\b/i.test(element.getAttribute('flags') ?? '');
 
 const NO_COMMENTS = ['link', 'popup', 'widget'];
 
@@ -93,7 +89,6 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
         ...(name && { NM: pdfText(name) }),
         ...(date && { M: pdfDate(date) }),
         ...(parent && isGrouped(element) && { IRT: parent, RT: 'Group' }),
-        ...(isHidden(element) && { F: ANNOT_FLAGS.hidden | ANNOT_FLAGS.print }),
       });
       if (name) onPage.set(name, ref);
       authors.push(element.getAttribute('title') ?? '');

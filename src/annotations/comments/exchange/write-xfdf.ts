@@ -2,26 +2,18 @@
 
 import { type PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { escapeXml, escapeXmlText } from '../../../formats/xml.ts';
-import { ANNOT_FLAGS, annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
-import { rgbToHex } from '../../../pdf/geometry/colors.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
-import { entryAt, hasName, itemsOf, nameAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
+import { entryAt, hasName, nameAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
 import { pdfDate } from '../../../pdf/pdf-strings.ts';
-import {
-  borderWidthOf,
-  colorAt,
-  numbersOf,
-  opacityOf,
-  pointsOf,
-  textOf,
-} from '../../appearances/annotation-entries.ts';
+import { borderWidthOf, numbersOf, opacityOf, pointsOf, textOf } from '../../appearances/annotation-entries.ts';
 import { defaultAppearance, freeTextStyle } from '../../appearances/free-text.ts';
-import { FREE_HIGHLIGHT, inkPathsOf } from '../../appearances/text-markup.ts';
+import { inkPathsOf } from '../../appearances/text-markup.ts';
 import { annotationId } from '../../builders/find-annotation.ts';
 import { SUGGESTION_ANCHORS } from '../../review/suggestions.ts';
 import { type CommentItem, inThreadOrder } from '../comment-item.ts';
 import { type NamedAnnotation, namedAnnotations } from './annotation-names.ts';
+import { lookAttributes } from './xfdf-look.ts';
 
 /** By comment id. Those that have no object number are told apart by their order on the page. */
 function findStored(doc: PDFDocument, comments: readonly CommentItem[]): Map<string, NamedAnnotation> {
@@ -50,7 +42,7 @@ const element = (name: string, content: string) => (content ? `<${name}>${conten
 /** By which other programs know an answer for what a reviewer decided. */
 export const STATE_ENTRIES = ['State', 'StateModel'] as const;
 
-const LINED: readonly CommentItem['subtype'][] = ['Square', 'Circle', 'Line', 'Ink', 'Polygon', 'PolyLine'];
+const LINED: readonly CommentItem['subtype'][] = ['Square', 'Circle', 'Line', 'Ink', 'Polygon', 'PolyLine', 'FreeText'];
 
 /** What a drawing, a polygon or a text box can't be shown without. */
 function shapeElements(subtype: CommentItem['subtype'], dict: PDFDict): string {
@@ -67,20 +59,13 @@ function shapeElements(subtype: CommentItem['subtype'], dict: PDFDict): string {
 }
 
 /** Only what differs from what readers take anyway. */
-function lookAttributes(subtype: CommentItem['subtype'], dict: PDFDict): Record<string, string | undefined> {
-  const width = LINED.includes(subtype) ? borderWidthOf(dict) : 1;
-  const interior = colorAt(dict, 'IC');
-  const flags = Object.entries(ANNOT_FLAGS).filter(([, bit]) => annotFlags(dict) & bit);
-  const [head, tail] = itemsOf(entryAt(dict, 'LE')).map((ending) => String(ending).replace('/', ''));
+function strokeAttributes(subtype: CommentItem['subtype'], dict: PDFDict): Record<string, string | undefined> {
+  // Text boxes have a frame only where they name its width.
+  const usual = subtype === 'FreeText' ? 0 : 1;
+  const width = LINED.includes(subtype) ? borderWidthOf(dict, usual) : usual;
   return {
-    // Without "print", other programs leave the comment out of what they print.
-    flags: flags.map(([name]) => name.toLowerCase()).join(',') || undefined,
-    width: width === 1 ? undefined : formatPdfNumber(width),
+    width: width === usual ? undefined : formatPdfNumber(width),
     opacity: opacityOf(dict) < 1 ? formatPdfNumber(opacityOf(dict)) : undefined,
-    intent: hasName(dict, 'IT', FREE_HIGHLIGHT) ? FREE_HIGHLIGHT : undefined,
-    'interior-color': interior && rgbToHex(interior).toUpperCase(),
-    head: head === 'None' ? undefined : head,
-    tail: tail === 'None' ? undefined : tail,
   };
 }
 
@@ -103,7 +88,7 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
     coords: numberList(quads) || undefined,
     start: numberList(line.slice(0, 2)) || undefined,
     end: numberList(line.slice(2, 4)) || undefined,
-    ...(dict && lookAttributes(subtype, dict)),
+    ...(dict && { ...strokeAttributes(subtype, dict), ...lookAttributes(dict) }),
     ...(dict && Object.fromEntries(STATE_ENTRIES.map((key) => [key.toLowerCase(), textOf(dict, key) || undefined]))),
     // Other programs leave these out, and show an ordinary comment.
     ...(dict && Object.fromEntries(SUGGESTION_ANCHORS.map((key) => [key, entryAt(dict, key) && textOf(dict, key)]))),

@@ -3,14 +3,14 @@
 import { PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { childrenNamed } from '../../../formats/xml.ts';
 import { ANNOT_FLAGS } from '../../../pdf/annotations/annotation-look.ts';
-import { hexToRgb, type Rgb } from '../../../pdf/geometry/colors.ts';
 import { growRect, normalizeRect } from '../../../pdf/geometry/rect.ts';
-import { escapePdfString } from '../../../pdf/pdf-strings.ts';
+import { escapePdfString, pdfText } from '../../../pdf/pdf-strings.ts';
 import { type AnnotationEntries, groupsOf, pointsOf, setEntries } from '../../appearances/annotation-entries.ts';
 import { BLACK } from '../../appearances/drawing.ts';
 import { defaultAppearance, drawFreeText } from '../../appearances/free-text.ts';
 import { drawCaret } from '../../appearances/note-and-caret.ts';
-import { drawInk, FREE_HIGHLIGHT } from '../../appearances/text-markup.ts';
+import { redrawAnnotation } from '../../appearances/redraw.ts';
+import { drawInk } from '../../appearances/text-markup.ts';
 import {
   addLineAnnotation,
   addShapeAnnotation,
@@ -20,6 +20,7 @@ import {
   NOTE_COLOR,
 } from '../../builders/add-annotations.ts';
 import { addAnnotation, annotationFields } from '../../builders/annotation-fields.ts';
+import { colorOf, parseNumberList, takeLook } from './xfdf-look.ts';
 
 const MARKUP_BY_KIND = new Map<string, MarkupSubtype>([
   ['highlight', 'Highlight'],
@@ -27,15 +28,6 @@ const MARKUP_BY_KIND = new Map<string, MarkupSubtype>([
   ['squiggly', 'Underline'],
   ['strikeout', 'StrikeOut'],
 ]);
-
-function parseNumberList(text: string | null | undefined): number[] {
-  return (text?.match(/[^\s,;]+/g) ?? []).map(Number).filter(Number.isFinite);
-}
-
-function colorOf(element: Element, attribute: string): Rgb | undefined {
-  const text = element.getAttribute(attribute)?.trim() ?? '';
-  return /^#?[0-9a-f]{6}$/i.test(text) ? hexToRgb(text) : undefined;
-}
 
 const textsBelow = (element: Element, name: string) =>
   Array.from(element.getElementsByTagNameNS('*', name), ({ textContent }) => textContent ?? '');
@@ -63,7 +55,9 @@ function styleOf(element: Element) {
 export function addReplyElement(doc: PDFDocument, pageIndex: number, element: Element, parent: PDFRef): PDFRef {
   const [left = 0, , , top = 0] = parseNumberList(element.getAttribute('rect'));
   const ref = addStickyNote(doc, pageIndex, [left, top], styleOf(element));
-  setEntries(doc.context.lookup(ref, PDFDict), { IRT: parent, RT: 'R', F: ANNOT_FLAGS.hidden | ANNOT_FLAGS.print });
+  const annot = doc.context.lookup(ref, PDFDict);
+  takeLook(annot, element);
+  setEntries(annot, { IRT: parent, RT: 'R', F: ANNOT_FLAGS.hidden | ANNOT_FLAGS.print });
   return ref;
 }
 
@@ -72,18 +66,16 @@ function freeTextEntries(element: Element): AnnotationEntries {
   const color = colorOf(element, 'color');
   const given = textsBelow(element, 'defaultappearance')[0]?.trim();
   const [width = 0] = parseNumberList(element.getAttribute('width'));
+  const sheet = textsBelow(element, 'defaultstyle')[0]?.trim();
   return {
     DA: PDFString.of(escapePdfString(given || defaultAppearance(color ?? BLACK)).replace(/[^\x20-\x7e]/g, ' ')),
+    DS: sheet ? pdfText(sheet) : undefined,
     C: given ? color : undefined,
     BS: { W: Math.max(0, width) },
   };
 }
 
-export async function addCommentElement(
-  doc: PDFDocument,
-  pageIndex: number,
-  element: Element,
-): Promise<PDFRef | undefined> {
+async function addByKind(doc: PDFDocument, pageIndex: number, element: Element): Promise<PDFRef | undefined> {
   const kind = element.localName.toLowerCase();
   const style = styleOf(element);
   const numbers = (attribute: string) => parseNumberList(element.getAttribute(attribute));
@@ -95,8 +87,7 @@ export async function addCommentElement(
   }
   if (kind === 'line') {
     const [[start], [end]] = [pointsOf(numbers('start')), pointsOf(numbers('end'))];
-    const endings = ['head', 'tail'].map((name) => /^[a-z]+$/i.exec(element.getAttribute(name) ?? '')?.[0] ?? 'None');
-    return start && end && addLineAnnotation(doc, pageIndex, start, end, { ...style, endings });
+    return start && end && addLineAnnotation(doc, pageIndex, start, end, style);
   }
 
   if (numbers('rect').length !== 4) return undefined;
@@ -111,15 +102,11 @@ export async function addCommentElement(
     case 'square':
     case 'circle':
       // The file's rectangle goes around the line, ours through its middle.
-      return addShapeAnnotation(doc, pageIndex, growRect(rect, -style.width / 2), kind, {
-        ...style,
-        fill: colorOf(element, 'interior-color'),
-      });
+      return addShapeAnnotation(doc, pageIndex, growRect(rect, -style.width / 2), kind, style);
     case 'ink': {
       const InkList = textsBelow(element, 'gesture').map(parseNumberList);
       if (InkList.length === 0) return undefined;
-      const isMarker = element.getAttribute('intent') === FREE_HIGHLIGHT;
-      const ref = add('Ink', { InkList, IT: isMarker ? FREE_HIGHLIGHT : undefined });
+      const ref = add('Ink', { InkList });
       // Readers draw a stroke as thin as can be that is wider than half its rectangle.
       drawInk(doc, doc.context.lookup(ref, PDFDict));
       return ref;
@@ -131,8 +118,22 @@ export async function addCommentElement(
       });
     case 'freetext': {
       const ref = add('FreeText', freeTextEntries(element));
-      await drawFreeText(doc, doc.context.lookup(ref, PDFDict), doc.getPage(pageIndex));
+      const annot = doc.context.lookup(ref, PDFDict);
+      // The margins of a callout and its turn decide how much room the text has.
+      takeLook(annot, element);
+      await drawFreeText(doc, annot, doc.getPage(pageIndex));
       return ref;
     }
   }
+}
+
+export async function addCommentElement(
+  doc: PDFDocument,
+  pageIndex: number,
+  element: Element,
+): Promise<PDFRef | undefined> {
+  const ref = await addByKind(doc, pageIndex, element);
+  const annot = ref && doc.context.lookup(ref, PDFDict);
+  if (annot && takeLook(annot, element)) await redrawAnnotation(doc, annot, doc.getPage(pageIndex));
+  return ref;
 }
