@@ -5,7 +5,7 @@ import { Waiting } from '../ui/controls/hint.tsx';
 import { Finding } from '../ui/controls/lists/finding.tsx';
 import { Note } from '../ui/controls/note.tsx';
 import type { Tone } from '../ui/controls/tones.ts';
-import type { InvoiceRuleResult } from './rules/rule-values.ts';
+import { type InvoiceRuleResult, publishedRuleId } from './rules/rule-values.ts';
 
 type Verdict = { tone: Tone; label: string };
 
@@ -28,7 +28,7 @@ function RuleList({ rules, verdict }: { rules: readonly InvoiceRuleResult[]; ver
       {...verdict}
       title={
         <>
-          {text} <span className="inline-block text-faint">({id})</span>
+          {text} <span className="inline-block text-faint">({publishedRuleId(id)})</span>
         </>
       }
     />

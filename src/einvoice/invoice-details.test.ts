@@ -140,6 +140,7 @@ test('sums, dates and reasons that explain the amounts', () => {
     allowances: [
       { charge: false, amount: 5, reason: 'Treue' },
       { charge: true, amount: 0 },
+      { charge: true, amount: 2, reasonCode: 'FC', percent: 10, base: 20 },
     ],
   };
   expect(lineRemarks({ ...line, description: 'Art.-Nr. A-1' }, 'EUR')).not.toContain('Artikelnummer: A-1');
@@ -149,6 +150,7 @@ test('sums, dates and reasons that explain the amounts', () => {
     'laut\nAufmaß',
     'Leistungszeitraum: 01.01.2026 – 31.12.2026',
     'Nachlass (Treue): -5,00\u00a0€',
+    'Zuschlag (Fracht, 10 % von 20,00\u00a0€): 2,00\u00a0€',
     'Besteht aus den folgenden Positionen.',
   ]);
 });

@@ -1,8 +1,16 @@
 /** What the screen and the printed page both say about an invoice, beyond its single values. */
 
 import { groupIban } from '../formats/iban.ts';
-import type { Invoice, InvoiceAllowance, InvoiceLine, InvoicePeriod } from './invoice.ts';
-import { addressLines, formatInvoiceDate, formatMoney, formatQuantity } from './invoice-format.ts';
+import type { Invoice, InvoiceAllowance, InvoiceLine, InvoicePeriod, InvoiceTerm } from './invoice.ts';
+import {
+  addressLines,
+  adjustmentName,
+  exemptionName,
+  formatInvoiceDate,
+  formatMoney,
+  formatPrice,
+  formatQuantity,
+} from './invoice-format.ts';
 import { sameCents, sumCents } from './rules/cents.ts';
 
 export type Fact = [label: string, value: string | undefined];
@@ -42,12 +50,30 @@ export function referenceFacts({ orderReference, contractReference, buyer }: Inv
   ];
 }
 
+const reasonOf = ({ reason, reasonCode }: InvoiceAllowance) => reason ?? adjustmentName(reasonCode);
+
 function adjustments(allowances: readonly InvoiceAllowance[], currency: string): string[] {
-  return allowances.flatMap(({ charge, amount, reason }) => {
+  return allowances.flatMap((allowance) => {
+    const { charge, amount, percent, base } = allowance;
     if (!amount) return [];
     const kind = charge ? 'Zuschlag' : 'Nachlass';
-    return `${kind}${reason ? ` (${reason})` : ''}: ${formatMoney(charge ? amount : -amount, currency)}`;
+    const share = percent && `${formatQuantity(percent)} %${base ? ` von ${formatMoney(base, currency)}` : ''}`;
+    const why = [reasonOf(allowance), share].filter(Boolean).join(', ');
+    return `${kind}${why ? ` (${why})` : ''}: ${formatMoney(charge ? amount : -amount, currency)}`;
   });
+}
+
+const REGIONS = new Intl.DisplayNames('de', { type: 'region' });
+
+function describeTerm({ label, value, kind }: InvoiceTerm): string {
+  if (kind === 'date') return `${label}: ${formatInvoiceDate(value)}`;
+  return `${label}: ${kind === 'country' && /^[A-Z]{2}$/.test(value) ? REGIONS.of(value) : value}`;
+}
+
+/** The price before the discount that its net price already has. */
+function listPrice({ grossPrice, priceDiscount }: InvoiceLine, currency: string): string[] {
+  if (!grossPrice || !priceDiscount) return [];
+  return [`Listenpreis ${formatPrice(grossPrice, currency)}, abzüglich ${formatPrice(priceDiscount, currency)}`];
 }
 
 /**
@@ -55,14 +81,17 @@ function adjustments(allowances: readonly InvoiceAllowance[], currency: string):
  * its price.
  */
 export function lineRemarks(line: InvoiceLine, currency: string): string[] {
-  const { articleNumber, properties = [], note, allowances, period, hasParts } = line;
+  const { articleNumber, properties = [], more = [], note, allowances, period, hasParts } = line;
   const span = formatPeriod(period);
   const isNamed = [line.name, line.description].some((text) => articleNumber && text?.includes(articleNumber));
   return [
     ...(articleNumber && !isNamed ? [`Artikelnummer: ${articleNumber}`] : []),
     ...properties.map(({ name, value }) => `${name}: ${value}`),
+    // One below the other, they would make a long list of a few articles.
+    ...(more.length > 0 ? [more.map(describeTerm).join(', ')] : []),
     ...(note ? [note.replace(/\s*\n\s*/g, '\n')] : []),
     ...(span ? [`Leistungszeitraum: ${span}`] : []),
+    ...listPrice(line, currency),
     ...adjustments(allowances, currency),
     ...(hasParts ? ['Besteht aus den folgenden Positionen.'] : []),
   ];
@@ -70,8 +99,13 @@ export function lineRemarks(line: InvoiceLine, currency: string): string[] {
 
 /** What only the data hold: nobody would look for it there without being told. */
 function onlyInData({ attachments, currency, taxCurrency, taxInTaxCurrency }: Invoice): string[] {
-  const files = attachments.flatMap(({ filename }) => filename || []);
-  const links = attachments.flatMap(({ id, link }) => (link ? [id, link].filter(Boolean).join(': ') : []));
+  const files = attachments.flatMap(({ id, description, filename }) => {
+    const about = [id, description].filter((text) => text && text !== filename).join(', ');
+    return filename ? `${filename}${about ? ` (${about})` : ''}` : [];
+  });
+  const links = attachments.flatMap(({ id, description, link }) =>
+    link ? [[id, description].filter(Boolean).join(', '), link].filter(Boolean).join(': ') : [],
+  );
   return [
     ...(taxInTaxCurrency !== undefined && taxCurrency && taxCurrency !== currency
       ? [`Umsatzsteuer in ${taxCurrency}: ${formatMoney(taxInTaxCurrency, taxCurrency)}`]
@@ -94,7 +128,13 @@ export function accountLines({ payment }: Invoice): string[] {
     creditorId && `Gläubiger-ID ${creditorId}`,
     debitedAccount && `abgebucht von ${groupIban(debitedAccount)}`,
   ];
-  const others = new Set(means.flatMap(({ account }) => (account && account !== iban ? groupIban(account) : [])));
+  const others = new Set(
+    means.flatMap(({ account, bic, accountName }) =>
+      account && account !== iban
+        ? [groupIban(account), bic && `BIC ${bic}`, accountName].filter(Boolean).join(', ')
+        : [],
+    ),
+  );
   return [
     mandate ? debit.filter(Boolean).join(', ') : '',
     ...Array.from(others, (one) => `Oder auf IBAN ${one}`),
@@ -119,27 +159,66 @@ export function representativeLine({ taxRepresentative }: Invoice): string {
  */
 export function noticesOf(invoice: Invoice): string[] {
   const { notes, taxes, allowances, currency } = invoice;
-  const reasons = taxes.flatMap(({ exemptionReason }) => exemptionReason || []);
+  const reasons = taxes.flatMap(({ exemptionReason, exemptionCode }) =>
+    exemptionReason ? exemptionReason : exemptionCode ? exemptionName(exemptionCode) : [],
+  );
   const missing = reasons.filter((reason) => !notes.some((note) => note.includes(reason)));
   // UBL has no other place for a note's subject than "#ADU#" before it; indented XML has blanks before its lines.
   const texts = notes.map((note) => note.replace(/^#[A-Z]{3}#/, '').replace(/\s*\n\s*/g, '\n'));
   // Those without a reason would only repeat the sums.
-  const reasoned = allowances.filter(({ reason }) => reason);
+  const reasoned = allowances.filter((allowance) => reasonOf(allowance) || allowance.percent);
   return [...texts, ...new Set(missing), ...adjustments(reasoned, currency), ...onlyInData(invoice)];
+}
+
+/** For the end of the page: what few people ask for, but what nobody would see otherwise. */
+export function otherTerms({ more = [], taxes, totals, currency }: Invoice): string[] {
+  const sum = taxes.length > 1 && totals.tax ? [`Umsatzsteuer insgesamt: ${formatMoney(totals.tax, currency)}`] : [];
+  return [...sum, ...more.map(describeTerm)];
+}
+
+/** Where rates differ, each has a basis, which the law wants on the invoice. */
+export function taxBases({ taxes, currency }: Invoice): string[] {
+  if (taxes.length < 2) return [];
+  return taxes.map(
+    ({ rate, basis }) => `Grundlage der Umsatzsteuer zu ${formatQuantity(rate)} %: ${formatMoney(basis, currency)}`,
+  );
+}
+
+function withinDays(days: number): string {
+  return days === 1 ? 'eines Tages' : `von ${days} Tagen`;
+}
+
+function termsInFigures({ payment: { discounts = [], instalments = [] }, currency }: Invoice): string[] {
+  return [
+    ...discounts.flatMap(({ percent, amount, days }) => {
+      const share = [percent && `${formatQuantity(percent)} %`, amount && formatMoney(amount, currency)];
+      const what = share.filter(Boolean).join(' oder ');
+      return what ? `${what} Skonto${days ? ` bei Zahlung innerhalb ${withinDays(days)}` : ''}` : [];
+    }),
+    ...instalments.map(({ date, amount }) =>
+      [amount ? formatMoney(amount, currency) : 'Teilbetrag', date && `fällig am ${formatInvoiceDate(date)}`]
+        .filter(Boolean)
+        .join(' '),
+    ),
+  ];
 }
 
 const CASH_DISCOUNT = /^#SKONTO#TAGE=(\d+)#PROZENT=(\d+(?:\.\d+)?)#(?:BASISBETRAG=(-?\d+(?:\.\d+)?)#)?$/;
 
 /** Cash discounts are written for machines: "#SKONTO#TAGE=14#PROZENT=2.00#". */
-export function termLines({ payment: { terms = '' }, currency }: Invoice): string[] {
+export function termLines(invoice: Invoice): string[] {
+  const {
+    payment: { terms = '' },
+    currency,
+  } = invoice;
   const lines = terms.split('\n').map((line) => line.trim());
-  return lines.filter(Boolean).map((line) => {
+  const worded = lines.filter(Boolean).map((line) => {
     const [, days, percent, basis] = CASH_DISCOUNT.exec(line) ?? [];
     if (!days) return line;
-    const within = Number(days) === 1 ? 'eines Tages' : `von ${Number(days)} Tagen`;
     const amount = basis ? ` auf ${formatMoney(Number(basis), currency)}` : '';
-    return `${formatQuantity(Number(percent))} % Skonto${amount} bei Zahlung innerhalb ${within}`;
+    return `${formatQuantity(Number(percent))} % Skonto${amount} bei Zahlung innerhalb ${withinDays(Number(days))}`;
   });
+  return [...worded, ...termsInFigures(invoice)];
 }
 
 interface TotalRow {

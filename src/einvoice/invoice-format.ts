@@ -2,7 +2,7 @@
 
 import { formatMediumDate } from '../ui/formats.ts';
 import type { Invoice, InvoiceParty } from './invoice.ts';
-import { MEANS_NAMES, TYPE_NAMES, UNIT_NAMES } from './invoice-names.ts';
+import { ADJUSTMENT_NAMES, EXEMPTION_NAMES, MEANS_NAMES, TYPE_NAMES, UNIT_NAMES } from './invoice-names.ts';
 
 const LOCALE = 'de-DE';
 
@@ -68,6 +68,15 @@ export function typeName(code: string): string {
 
 export function meansName(code: string | undefined): string {
   return code ? (nameOf(MEANS_NAMES, code) ?? `Art ${code}`) : '';
+}
+
+/** Undefined for codes that few would know by any name. */
+export function adjustmentName(code: string | undefined): string | undefined {
+  return code ? nameOf(ADJUSTMENT_NAMES, code) : undefined;
+}
+
+export function exemptionName(code: string): string {
+  return nameOf(EXEMPTION_NAMES, code.toUpperCase()) ?? `Ohne Umsatzsteuer aus dem Grund ${code}`;
 }
 
 type Address = Pick<InvoiceParty, 'name' | 'street' | 'postcode' | 'city' | 'country'>;

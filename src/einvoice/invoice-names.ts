@@ -34,6 +34,25 @@ export const UNIT_NAMES: Record<string, string> = {
   LTR: 'l',
   LS: 'Pauschale',
   SET: 'Satz',
+  PR: 'Paar',
+  SEC: 'Sek.',
+  QAN: 'Quartal',
+  KWH: 'kWh',
+  MWH: 'MWh',
+  MGM: 'mg',
+  MLT: 'ml',
+  HLT: 'hl',
+  MMT: 'mm',
+  CMT: 'cm',
+  HAR: 'ha',
+  E48: 'Leistung',
+  XBO: 'Flasche',
+  XBX: 'Karton',
+  XCT: 'Karton',
+  XPK: 'Packung',
+  XPX: 'Palette',
+  XRO: 'Rolle',
+  XSA: 'Sack',
   P1: '%',
 };
 
@@ -49,4 +68,37 @@ export const MEANS_NAMES: Record<string, string> = {
   58: 'SEPA-Überweisung',
   59: 'SEPA-Lastschrift',
   ZZZ: 'Sonstige',
+};
+
+/** Reasons for discounts (UNTDID 5189) and charges (UNTDID 7161). */
+export const ADJUSTMENT_NAMES: Record<string, string> = {
+  64: 'Sondervereinbarung',
+  65: 'Fertigungsfehler',
+  66: 'Neukundenrabatt',
+  68: 'Auslaufware',
+  88: 'Materialzuschlag oder -abschlag',
+  95: 'Rabatt',
+  100: 'Sonderrabatt',
+  102: 'Langfristiger Rabatt',
+  104: 'Standardrabatt',
+  105: 'Jahresumsatzbonus',
+  ABL: 'Verpackung',
+  ADR: 'Sonstige Leistungen',
+  FC: 'Fracht',
+  FI: 'Finanzierung',
+  IN: 'Versicherung',
+  PC: 'Verpackung',
+  SH: 'Versand und Bearbeitung',
+};
+
+/** Why there is no VAT (VATEX), as far as German invoices need it. */
+export const EXEMPTION_NAMES: Record<string, string> = {
+  'VATEX-EU-AE': 'Steuerschuldnerschaft des Leistungsempfängers',
+  'VATEX-EU-D': 'Differenzbesteuerung: Reisebüros',
+  'VATEX-EU-F': 'Differenzbesteuerung: Gebrauchtgegenstände',
+  'VATEX-EU-G': 'Steuerfreie Ausfuhrlieferung',
+  'VATEX-EU-I': 'Differenzbesteuerung: Kunstgegenstände',
+  'VATEX-EU-IC': 'Steuerfreie innergemeinschaftliche Lieferung',
+  'VATEX-EU-J': 'Differenzbesteuerung: Sammlungsstücke und Antiquitäten',
+  'VATEX-EU-O': 'Nicht steuerbar',
 };

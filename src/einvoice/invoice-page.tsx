@@ -9,11 +9,13 @@ import {
   type Fact,
   lineRemarks,
   noticesOf,
+  otherTerms,
   payeeLine,
   paymentReference,
   referenceFacts,
   representativeLine,
   supplyFacts,
+  taxBases,
   termLines,
   totalRows,
 } from './invoice-details.ts';
@@ -193,9 +195,22 @@ function Payment({ invoice }: { invoice: Invoice }) {
   );
 }
 
+function Texts({ title, texts }: { title: string; texts: readonly string[] }) {
+  if (texts.length === 0) return null;
+  return (
+    <section className="mt-8 text-label wrap-anywhere">
+      <Heading>{title}</Heading>
+      {texts.map((text, index) => (
+        <p key={index} className="mt-1 whitespace-pre-line text-muted">
+          {text}
+        </p>
+      ))}
+    </section>
+  );
+}
+
 export function InvoicePage({ invoice }: { invoice: Invoice }) {
   const { seller, buyer } = invoice;
-  const notices = noticesOf(invoice);
   return (
     <article className="@container rounded-panel bg-surface p-5 shadow-page sm:p-10">
       <Hint>{profileLabel(invoice)}</Hint>
@@ -220,16 +235,8 @@ export function InvoicePage({ invoice }: { invoice: Invoice }) {
       {invoice.lines.length > 0 && <LinesTable lines={invoice.lines} currency={invoice.currency} />}
       <Totals invoice={invoice} />
       <Payment invoice={invoice} />
-      {notices.length > 0 && (
-        <section className="mt-8 text-label wrap-anywhere">
-          <Heading>Hinweise</Heading>
-          {notices.map((note, index) => (
-            <p key={index} className="mt-1 whitespace-pre-line text-muted">
-              {note}
-            </p>
-          ))}
-        </section>
-      )}
+      <Texts title="Hinweise" texts={noticesOf(invoice)} />
+      <Texts title="Weitere Angaben" texts={[...taxBases(invoice), ...otherTerms(invoice)]} />
     </article>
   );
 }

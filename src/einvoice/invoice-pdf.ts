@@ -14,6 +14,7 @@ import {
   type Fact,
   lineRemarks,
   noticesOf,
+  otherTerms,
   payeeLine,
   paymentReference,
   referenceFacts,
@@ -188,6 +189,7 @@ function closingBlocks(invoice: Invoice, hasDocuments: boolean): [title: string,
         seller.legalNotes ?? '',
       ],
     ],
+    ['Weitere Angaben', otherTerms(invoice)],
   ];
 }
 

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import cii from './fixtures/invoice.cii.xml?raw';
 import ubl from './fixtures/invoice.ubl.xml?raw';
 import type { Invoice } from './invoice.ts';
+import { lineRemarks, otherTerms, termLines } from './invoice-details.ts';
 import { decodeInvoiceXml, parseInvoice } from './reading/parse-invoice.ts';
 import { checkInvoiceRules } from './rules/check-rules.ts';
 
@@ -91,6 +92,65 @@ test('what people look an invoice up by is read from both syntaxes: article, con
       lines: [{ properties: [{ name: 'Farbe', value: 'blau' }] }, { articleNumber: 'HB-7', properties: [] }],
     });
   }
+});
+
+test('what has no field of its own is read from both syntaxes: delivery notes, the object, who to ask, the country of origin', () => {
+  const inCii = changed(cii, [
+    ['<ram:Name>Handbuch</ram:Name>', '$&<ram:OriginTradeCountry><ram:ID>CH</ram:ID></ram:OriginTradeCountry>'],
+    [
+      '</ram:ApplicableHeaderTradeAgreement>',
+      '<ram:AdditionalReferencedDocument><ram:IssuerAssignedID>Zähler 4</ram:IssuerAssignedID><ram:TypeCode>130</ram:TypeCode></ram:AdditionalReferencedDocument>$&',
+    ],
+    [
+      '<ram:Name>Stadt Wien</ram:Name>',
+      '$&<ram:DefinedTradeContact><ram:PersonName>Ida Amt</ram:PersonName><ram:TelephoneUniversalCommunication><ram:CompleteNumber>01 55</ram:CompleteNumber></ram:TelephoneUniversalCommunication></ram:DefinedTradeContact>',
+    ],
+    [
+      '</ram:ActualDeliverySupplyChainEvent>',
+      '$&<ram:DespatchAdviceReferencedDocument><ram:IssuerAssignedID>LS-9</ram:IssuerAssignedID></ram:DespatchAdviceReferencedDocument>',
+    ],
+  ]);
+  const inUbl = changed(ubl, [
+    [
+      '<cbc:Name>Handbuch</cbc:Name>',
+      '$&<cac:OriginCountry><cbc:IdentificationCode>CH</cbc:IdentificationCode></cac:OriginCountry>',
+    ],
+    [
+      '<cac:AccountingSupplierParty>',
+      '<cac:DespatchDocumentReference><cbc:ID>LS-9</cbc:ID></cac:DespatchDocumentReference><cac:AdditionalDocumentReference><cbc:ID>Zähler 4</cbc:ID><cbc:DocumentTypeCode>130</cbc:DocumentTypeCode></cac:AdditionalDocumentReference>$&',
+    ],
+    [
+      /(<cac:AccountingCustomerParty>[\s\S]*?)(<\/cac:Party>)/,
+      '$1<cac:Contact><cbc:Name>Ida Amt</cbc:Name><cbc:Telephone>01 55</cbc:Telephone></cac:Contact>$2',
+    ],
+  ]);
+  for (const invoice of [inCii, inUbl]) {
+    expect(otherTerms(invoice)).toEqual([
+      'Umsatzsteuer insgesamt: 22,90\u00a0€',
+      'Abgerechnetes Objekt: Zähler 4',
+      'Lieferscheinnummer: LS-9',
+      'Handelsname des Verkäufers: Müller Heizungen',
+      'Kennung des Verkäufers: L-7',
+      'Kontakt beim Käufer: Ida Amt, 01 55',
+    ]);
+    expect(lineRemarks(invoice.lines[1], 'EUR')).toEqual(['Herkunftsland: Schweiz']);
+  }
+});
+
+test('discounts and instalments in figures are read where no words say them', () => {
+  const terms = (content: string) => `<ram:SpecifiedTradePaymentTerms>${content}</ram:SpecifiedTradePaymentTerms>`;
+  const discount = `<ram:ApplicableTradePaymentDiscountTerms><ram:BasisPeriodMeasure unitCode="DAY">10</ram:BasisPeriodMeasure>
+    <ram:CalculationPercent>2.00</ram:CalculationPercent></ram:ApplicableTradePaymentDiscountTerms>`;
+  const instalment = `<ram:DueDateDateTime><udt:DateTimeString format="102">20260501</udt:DateTimeString></ram:DueDateDateTime>
+    <ram:PartialPaymentAmount>52.90</ram:PartialPaymentAmount>`;
+  const end = '</ram:SpecifiedTradePaymentTerms>';
+  const invoice = changed(cii, [[end, `${end}${terms(discount)}${terms(instalment)}`]]);
+  expect(termLines(invoice).slice(2)).toEqual([
+    '2 % Skonto bei Zahlung innerhalb von 10 Tagen',
+    'Teilbetrag fällig am 01.04.2026',
+    '52,90\u00a0€ fällig am 01.05.2026',
+  ]);
+  expect(termLines(changed(cii, [[end, `${discount}${end}`]]))).toHaveLength(2);
 });
 
 test('notes on a line and the lines within one are read, and count in no sum', () => {
@@ -206,7 +266,7 @@ describe('files', () => {
 const FAULTS: [change: [from: string | RegExp, to: string][], ids: string[]][] = [
   [[[/<ram:ID>2026-118<\/ram:ID>/, '']], ['BR-02']],
   [[['<ram:Name>Handbuch</ram:Name>', '']], ['BR-25', 'PEPPOL-EN16931-R008?']],
-  [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.004<']], ['BR-DEC']],
+  [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.004<']], ['BR-DEC-09']],
   [[['<ram:LineTotalAmount>140.00<', '<ram:LineTotalAmount>140.01<']], ['BR-CO-10', 'BR-CO-13']],
   [[[/<ram:AllowanceTotalAmount>.*\n/, '']], ['BR-CO-11', 'BR-CO-13']],
   [[['>22.90<', '>22.91<']], ['BR-CO-14', 'BR-CO-15']],
@@ -277,7 +337,7 @@ const UBL_FAULTS: typeof FAULTS = [
   ],
   [[[/(<cbc:Description>)(.*?<\/cbc:Description>)/, '$1$2$1$2']], ['Angaben']],
   [[['">50.00</cbc:PriceAmount', '">50.001</cbc:PriceAmount']], []],
-  [[['">50.00</cbc:PrepaidAmount', '">50.001</cbc:PrepaidAmount']], ['BR-DEC']],
+  [[['">50.00</cbc:PrepaidAmount', '">50.001</cbc:PrepaidAmount']], ['BR-DEC-16']],
   [[['"EUR">22.90<', '"USD">22.90<']], ['Währung?', 'BR-CO-15']],
   [
     [
@@ -298,7 +358,7 @@ const UBL_FAULTS: typeof FAULTS = [
     ],
     ['Angaben'],
   ],
-  [[['unitCode="H87">5', 'unitCode="Stück">5']], ['BR-CL-23']],
+  [[['unitCode="H87">5', 'unitCode="Stück">5']], ['PEPPOL-EN16931-R130?', 'BR-CL-23']],
   [
     [
       [

@@ -52,6 +52,14 @@ export interface InvoiceAllowance {
   reasonCode?: string;
 }
 
+/** A value that people only read, with its German name. */
+export interface InvoiceTerm {
+  label: string;
+  value: string;
+  /** A text, when left out. */
+  kind?: 'date' | 'country';
+}
+
 export interface InvoiceLine {
   /** Empty when missing, like the name. */
   id: string;
@@ -85,6 +93,8 @@ export interface InvoiceLine {
   articleNumber?: string;
   /** Only when read, like the article's colour or serial number. */
   properties?: { name: string; value: string }[];
+  /** Only when read: what else is stated about the line. */
+  more?: InvoiceTerm[];
   /** Heads a group of lines, belongs to another line or only informs: its amount is in none of the sums. */
   uncounted?: boolean;
   /** Only when read: its amount is made up of the uncounted lines after it. */
@@ -123,9 +133,19 @@ interface InvoiceTotals {
 export interface InvoicePaymentMeans {
   code?: string;
   account?: string;
+  /** Only when read, like the one after it. */
+  accountName?: string;
+  bic?: string;
   cardPan?: string;
   mandate?: string;
   debitedAccount?: string;
+}
+
+/** What the extended profile states in figures instead of words. */
+export interface InvoiceDiscount {
+  percent?: number;
+  amount?: number;
+  days?: number;
 }
 
 interface InvoicePayment {
@@ -143,6 +163,10 @@ interface InvoicePayment {
   creditorId?: string;
   debitedAccount?: string;
   reference?: string;
+  /** Only when read, like the one after it: those that the terms don't put into words. */
+  discounts?: InvoiceDiscount[];
+  /** When there is more than one day to pay on. */
+  instalments?: { date?: string; amount?: number }[];
   means: InvoicePaymentMeans[];
 }
 
@@ -156,6 +180,7 @@ export interface InvoiceFault {
 /** A document that explains the invoice. Only when read. */
 export interface InvoiceAttachment {
   id?: string;
+  description?: string;
   /** Of a file inside the invoice, like its contents. */
   filename?: string;
   base64?: string;
@@ -205,6 +230,8 @@ export interface Invoice {
   totals: InvoiceTotals;
   payment: InvoicePayment;
   notes: string[];
+  /** Only when read: what else is stated about the invoice. */
+  more?: InvoiceTerm[];
 }
 
 /** The file is no readable e-invoice; the message tells the person why. */

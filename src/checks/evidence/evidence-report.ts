@@ -1,5 +1,6 @@
 /** "Konformitätsnachweis": the evidence about a file as a PDF. */
 
+import { publishedRuleId } from '../../einvoice/rules/rule-values.ts';
 import type { ReportWriter } from '../../pdf/typesetting/report-page.ts';
 import { formatDateTimeLong } from '../../ui/formats.ts';
 import type { SignatureInfo } from '../../validation/read-signatures.ts';
@@ -46,7 +47,8 @@ function writeSignatures(writer: ReportWriter, signatures: readonly SignatureInf
 
 function writeInvoice(writer: ReportWriter, { profile, rules }: InvoiceEvidence): void {
   const failed = rules.filter(({ ok }) => !ok);
-  for (const { id, text, level } of failed) writer.item(text, level === 'warning' ? 'warn' : 'bad', id);
+  for (const { id, text, level } of failed)
+    writer.item(text, level === 'warning' ? 'warn' : 'bad', publishedRuleId(id));
   const standards = `der EN 16931${/xrechnung/i.test(profile) ? ' und der XRechnung' : ''}`;
   writer.item(`${countRules(rules.length - failed.length)} ${standards} erfüllt.`, 'ok');
 }

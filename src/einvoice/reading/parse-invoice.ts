@@ -4,6 +4,7 @@ import { decodeXmlFile } from '../../formats/text-decoding.ts';
 import { parseXml, withoutXmlDeclaration } from '../../formats/xml.ts';
 import { isOutdatedInvoice } from '../../workspace/files/open-notices.ts';
 import { type Invoice, InvoiceError, OutdatedInvoiceError } from '../invoice.ts';
+import { readInvoiceTerms } from './other-terms.ts';
 import { readCii } from './read-cii.ts';
 import { readUbl } from './read-ubl.ts';
 import { findFaults } from './xml-faults.ts';
@@ -25,7 +26,8 @@ export function parseInvoice(text: string): Invoice {
     throw new OutdatedInvoiceError('Die Rechnung hat das ältere Format ZUGFeRD 1.0. Es wird nicht gelesen.');
   const read = Object.hasOwn(READERS, root.localName) ? READERS[root.localName] : undefined;
   if (!read) throw new InvoiceError('Das ist keine E-Rechnung nach EN 16931 (weder CII noch UBL).');
-  const invoice = read(root);
+  const record = read(root);
+  const invoice: Invoice = { ...record, more: readInvoiceTerms(root, record) };
   const faults = findFaults(root, invoice);
   return faults.length > 0 ? { ...invoice, faults } : invoice;
 }

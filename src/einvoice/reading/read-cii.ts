@@ -1,6 +1,7 @@
 /** The invoice record from Cross Industry Invoice XML, the syntax of ZUGFeRD, Factur-X and many XRechnungen. */
 
 import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from '../invoice.ts';
+import { readLineTerms } from './other-terms.ts';
 import {
   dateAt,
   findAt,
@@ -126,6 +127,7 @@ function readLine(line: Element): InvoiceLine {
     standardId: readSchemedId(findAt(product, 'GlobalID')),
     articleNumber: textAt(product, 'SellerAssignedID'),
     properties: readProperties(product, 'ApplicableProductCharacteristic', 'Description'),
+    more: readLineTerms(line, 'CII'),
     uncounted: (status !== undefined && status !== 'DETAIL') || undefined,
   };
 }
@@ -149,30 +151,55 @@ function readMeans(means: Maybe) {
     account:
       textAt(means, 'PayeePartyCreditorFinancialAccount/IBANID') ??
       textAt(means, 'PayeePartyCreditorFinancialAccount/ProprietaryID'),
+    accountName: textAt(means, 'PayeePartyCreditorFinancialAccount/AccountName'),
+    bic: textAt(means, 'PayeeSpecifiedCreditorFinancialInstitution/BICID'),
     cardPan: textAt(means, 'ApplicableTradeSettlementFinancialCard/ID'),
     debitedAccount: textAt(means, 'PayerPartyDebtorFinancialAccount/IBANID'),
+  };
+}
+
+/** Only the extended profile has several terms, and discounts in figures. */
+function readTermsInFigures(terms: readonly Element[]): Pick<Invoice['payment'], 'discounts' | 'instalments'> {
+  const unworded = terms.filter((one) => !textAt(one, 'Description'));
+  const discounts = unworded
+    .flatMap((one) => findChildren(one, 'ApplicableTradePaymentDiscountTerms'))
+    .map((discount) => {
+      const period = findAt(discount, 'BasisPeriodMeasure');
+      return {
+        percent: numberAt(discount, 'CalculationPercent'),
+        amount: numberAt(discount, 'ActualDiscountAmount'),
+        days: period?.getAttribute('unitCode') === 'DAY' ? readNumber(period) : undefined,
+      };
+    });
+  const instalments = terms
+    .map((one) => ({
+      date: dateAt(one, 'DueDateDateTime/DateTimeString'),
+      amount: numberAt(one, 'PartialPaymentAmount'),
+    }))
+    .filter(({ date, amount }) => date || amount);
+  return {
+    discounts: discounts.length > 0 ? discounts : undefined,
+    instalments: instalments.length > 1 ? instalments : undefined,
   };
 }
 
 function readPayment(settlement: Maybe): Invoice['payment'] {
   const means = findChildren(settlement, 'SpecifiedTradeSettlementPaymentMeans');
   const [first] = means;
-  const { code, account, cardPan, debitedAccount } = readMeans(first);
+  const { code, account, ...rest } = readMeans(first);
   return {
     meansCode: code,
     iban: account,
-    accountName: textAt(first, 'PayeePartyCreditorFinancialAccount/AccountName'),
-    bic: textAt(first, 'PayeeSpecifiedCreditorFinancialInstitution/BICID'),
     payee: textAt(settlement, 'PayeeTradeParty/Name'),
     // The extended profile has one for each discount.
     terms: readLines(
       findChildren(settlement, 'SpecifiedTradePaymentTerms').flatMap((terms) => findChildren(terms, 'Description')),
     ),
-    cardPan,
+    ...rest,
     mandate: textAt(settlement, 'SpecifiedTradePaymentTerms/DirectDebitMandateID'),
     creditorId: textAt(settlement, 'CreditorReferenceID'),
-    debitedAccount,
     reference: textAt(settlement, 'PaymentReference'),
+    ...readTermsInFigures(findChildren(settlement, 'SpecifiedTradePaymentTerms')),
     means: means.map(readMeans),
   };
 }
@@ -231,6 +258,7 @@ export function readCii(root: Element): Invoice {
       .filter((reference) => textAt(reference, 'TypeCode') === '916')
       .map((reference) => ({
         id: textAt(reference, 'IssuerAssignedID'),
+        description: textAt(reference, 'Name'),
         ...readEmbeddedFile(findAt(reference, 'AttachmentBinaryObject')),
         link: textAt(reference, 'URIID'),
       })),

@@ -1,6 +1,7 @@
 /** The invoice record from a UBL invoice or credit note. */
 
 import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from '../invoice.ts';
+import { readLineTerms } from './other-terms.ts';
 import {
   findAt,
   findChildren,
@@ -105,6 +106,7 @@ function readLine(line: Element, quantityName: string): InvoiceLine {
     standardId: readSchemedId(findAt(item, 'StandardItemIdentification/ID')),
     articleNumber: textAt(item, 'SellersItemIdentification/ID'),
     properties: readProperties(item, 'AdditionalItemProperty', 'Name'),
+    more: readLineTerms(line, 'UBL'),
   };
 }
 
@@ -133,6 +135,8 @@ function readMeans(means: Maybe) {
   return {
     code: textAt(means, 'PaymentMeansCode'),
     account: textAt(means, 'PayeeFinancialAccount/ID'),
+    accountName: textAt(means, 'PayeeFinancialAccount/Name'),
+    bic: textAt(means, 'PayeeFinancialAccount/FinancialInstitutionBranch/ID'),
     cardPan: textAt(means, 'CardAccount/PrimaryAccountNumberID'),
     mandate: textAt(means, 'PaymentMandate/ID'),
     debitedAccount: textAt(means, 'PaymentMandate/PayerFinancialAccount/ID'),
@@ -147,8 +151,6 @@ function readPayment(root: Element): Invoice['payment'] {
   return {
     meansCode: code,
     iban: account,
-    accountName: textAt(first, 'PayeeFinancialAccount/Name'),
-    bic: textAt(first, 'PayeeFinancialAccount/FinancialInstitutionBranch/ID'),
     payee: textAt(root, 'PayeeParty/PartyName/Name'),
     terms: readLines(findChildren(root, 'PaymentTerms').flatMap((terms) => findChildren(terms, 'Note'))),
     ...rest,
@@ -210,6 +212,7 @@ export function readUbl(root: Element): Invoice {
     },
     attachments: findChildren(root, 'AdditionalDocumentReference').map((reference) => ({
       id: textAt(reference, 'ID'),
+      description: textAt(reference, 'DocumentDescription'),
       ...readEmbeddedFile(findAt(reference, 'Attachment/EmbeddedDocumentBinaryObject')),
       link: textAt(reference, 'Attachment/ExternalReference/URI'),
     })),

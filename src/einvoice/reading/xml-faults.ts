@@ -8,6 +8,7 @@ import type { Invoice, InvoiceFault } from '../invoice.ts';
 import { CURRENCY_CODES } from '../rules/code-lists.ts';
 import { isExtended } from '../rules/rule-values.ts';
 import { findOddCodes } from './xml-codes.ts';
+import { findLongSums } from './xml-decimals.ts';
 import { findPartFaults } from './xml-parts.ts';
 import { elementsAt, ownersAt, type Syntax, textsAt } from './xml-places.ts';
 import { findAt, findDescendants, readText } from './xml-readers.ts';
@@ -37,15 +38,6 @@ function isEmpty(element: Element): boolean {
   return element.childElementCount === 0 && !readText(element) && element.localName !== MAY_BE_EMPTY;
 }
 
-/** Sums of money, which end with the cents; prices may go on. */
-const CII_SUMS = [
-  'SpecifiedTradeSettlementLineMonetarySummation/LineTotalAmount',
-  'SpecifiedTradeAllowanceCharge/ActualAmount',
-  'SpecifiedTradeAllowanceCharge/BasisAmount',
-  'ApplicableTradeTax/BasisAmount',
-  'ApplicableTradeTax/CalculatedAmount',
-];
-
 /** Where the usual validators take "-0.00" for another number than 0. */
 const NO_NEGATIVE_ZERO: Record<Syntax, string[]> = {
   UBL: ['Price/PriceAmount'],
@@ -64,20 +56,6 @@ const LOOKS_LIKE_DATE = /^\d{4}(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])/;
 function isInCalendar(date: string): boolean {
   const [year, month, day] = [date.slice(0, 4), date.slice(4, 6), date.slice(6, 8)].map(Number);
   return new Date(Date.UTC(year, month - 1, day)).getUTCDate() === day;
-}
-
-function sumsOf(root: Element, syntax: Syntax): string[] {
-  if (syntax === 'CII') {
-    const totals = elementsAt(root, 'SpecifiedTradeSettlementHeaderMonetarySummation');
-    return [
-      ...totals.flatMap(({ children }) => [...children]).flatMap((sum) => readText(sum) ?? []),
-      ...textsAt(root, CII_SUMS),
-    ];
-  }
-  return findDescendants(root, '*')
-    .filter(({ localName }) => localName.endsWith('Amount'))
-    .filter((element) => !element.closest('Price'))
-    .flatMap((element) => readText(element) ?? []);
 }
 
 const TAX_TOTALS: Record<Syntax, string> = {
@@ -129,12 +107,7 @@ export function findFaults(root: Element, invoice: Invoice): InvoiceFault[] {
     if (names) faults.push({ id: 'PEPPOL-EN16931-R008', text: `Leere Angaben: ${names}`, level: 'warning' });
   }
   // The extended profile has rules of its own for these.
-  if (!isExtended(profile))
-    add(
-      'BR-DEC',
-      'Mehr als zwei Nachkommastellen',
-      sumsOf(root, syntax).filter((sum) => /\.\d{3}/.test(sum)),
-    );
+  if (!isExtended(profile)) faults.push(...findLongSums(root, syntax));
   const zeros = textsAt(root, NO_NEGATIVE_ZERO[syntax]).filter((text) => /^-0*\.0+$/.test(text));
   add('Nullbeträge', 'Null mit einem Minus davor, was Empfänger ablehnen', zeros);
   const currencies = findDescendants(root, '*').flatMap((element) => element.getAttribute('currencyID') ?? []);

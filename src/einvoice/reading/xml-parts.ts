@@ -4,7 +4,7 @@ import { listWithMore } from '../../formats/list-text.ts';
 import type { Invoice, InvoiceFault } from '../invoice.ts';
 import { isExtended } from '../rules/rule-values.ts';
 import { elementsAt, ownersAt, type Syntax, textsAt } from './xml-places.ts';
-import { findAt, findChildren, textAt } from './xml-readers.ts';
+import { findAt, findChildren, readNumber, textAt } from './xml-readers.ts';
 
 /** The schema allows several of these, the norm one. */
 const SINGLE_PARTS: Record<Syntax, [owner: string, parts: string][]> = {
@@ -74,11 +74,20 @@ const NEEDED_PARTS: Need[] = [
     { UBL: ['TaxRepresentativeParty', 'PartyName/Name'], CII: ['SellerTaxRepresentativeTradeParty', 'Name'] },
   ],
   [
+    'BR-19',
+    'Anschrift des Steuervertreters',
+    {
+      UBL: ['TaxRepresentativeParty', 'PostalAddress'],
+      CII: ['SellerTaxRepresentativeTradeParty', 'PostalTradeAddress'],
+    },
+    'empty',
+  ],
+  [
     'BR-20',
     'Land des Steuervertreters',
     {
-      UBL: ['TaxRepresentativeParty', 'PostalAddress/Country/IdentificationCode'],
-      CII: ['SellerTaxRepresentativeTradeParty', 'PostalTradeAddress/CountryID'],
+      UBL: ['TaxRepresentativeParty/PostalAddress', 'Country/IdentificationCode'],
+      CII: ['SellerTaxRepresentativeTradeParty/PostalTradeAddress', 'CountryID'],
     },
   ],
   [
@@ -192,6 +201,44 @@ function lackingParts(root: Element, syntax: Syntax, needs: readonly Need[]): In
   });
 }
 
+const QUANTITIES: Record<Syntax, [line: string, quantity: string, base: string]> = {
+  UBL: ['InvoiceLine CreditNoteLine', 'InvoicedQuantity CreditedQuantity', 'Price/BaseQuantity'],
+  CII: [
+    'IncludedSupplyChainTradeLineItem',
+    'SpecifiedLineTradeDelivery/BilledQuantity',
+    'SpecifiedLineTradeAgreement/NetPriceProductTradePrice/BasisQuantity',
+  ],
+};
+
+/** A price per 100 kg says nothing about a quantity in pieces. */
+function oddBaseQuantities(root: Element, { syntax }: Invoice): InvoiceFault[] {
+  const [line, quantity, base] = QUANTITIES[syntax];
+  const pairs = ownersAt(root, line).map((owner) => [
+    quantity.split(' ').flatMap((path) => findAt(owner, path) ?? [])[0],
+    findAt(owner, base),
+  ]);
+  const unitsDiffer = pairs.some(([one, other]) => {
+    const [unit, baseUnit] = [one, other].map((element) => element?.getAttribute('unitCode'));
+    return unit && baseUnit && unit !== baseUnit;
+  });
+  const faults: InvoiceFault[] = [];
+  if (unitsDiffer) {
+    faults.push({
+      id: 'PEPPOL-EN16931-R130',
+      text: 'Preis und Menge einer Position haben verschiedene Einheiten',
+      level: 'warning',
+    });
+  }
+  if (pairs.some(([, other]) => (readNumber(other) ?? 1) <= 0)) {
+    faults.push({
+      id: 'PEPPOL-EN16931-R121',
+      text: 'Die Menge, für die ein Preis gilt, ist nicht größer als 0',
+      level: 'warning',
+    });
+  }
+  return faults;
+}
+
 export function findPartFaults(root: Element, invoice: Invoice): InvoiceFault[] {
   const { syntax, profile = '' } = invoice;
   const doubled = doubledParts(root, invoice);
@@ -202,6 +249,7 @@ export function findPartFaults(root: Element, invoice: Invoice): InvoiceFault[] 
   };
   add('Mehrfach angegeben, nur einmal erlaubt', doubled);
   if (syntax === 'UBL') add('In jeder Zahlungsanweisung anders, nur gleich erlaubt', unequalParts(root));
-  const needs = /xrechnung_3/i.test(profile) ? [...NEEDED_PARTS, ...NEEDED_IN_XRECHNUNG_3] : NEEDED_PARTS;
-  return [...faults, ...lackingParts(root, syntax, needs)];
+  if (!/xrechnung_3/i.test(profile)) return [...faults, ...lackingParts(root, syntax, NEEDED_PARTS)];
+  const needs = [...NEEDED_PARTS, ...NEEDED_IN_XRECHNUNG_3];
+  return [...faults, ...lackingParts(root, syntax, needs), ...oddBaseQuantities(root, invoice)];
 }

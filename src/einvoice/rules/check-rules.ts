@@ -3,6 +3,7 @@
 import type { Invoice } from '../invoice.ts';
 import { type InvoiceRuleResult, prepareValues, runRules } from './rule-values.ts';
 import { CODE_RULES, checkIbans, PAYMENT_RULES } from './rules-payment.ts';
+import { PEPPOL_RULES } from './rules-peppol.ts';
 import { ALLOWANCE_RULES, checkLines, MANDATORY_RULES, REFERENCE_RULES } from './rules-required.ts';
 import { checkLineAmounts, checkTaxAmounts, TOTAL_RULES } from './rules-totals.ts';
 import { checkVatCategories } from './rules-vat.ts';
@@ -24,6 +25,6 @@ export function checkInvoiceRules(invoice: Invoice): InvoiceRuleResult[] {
     ...runRules(PAYMENT_RULES, values),
     ...checkIbans(values),
     ...runRules(CODE_RULES, values),
-    ...(values.isXRechnung ? runRules(XRECHNUNG_RULES, values) : []),
+    ...(values.isXRechnung ? runRules([...XRECHNUNG_RULES, ...PEPPOL_RULES], values) : []),
   ];
 }

@@ -12,6 +12,14 @@ export interface InvoiceRuleResult {
   level?: 'error' | 'warning';
 }
 
+/** The norm has names of its own for the rules of three VAT categories. */
+const CATEGORY_RULES: Record<string, string> = { K: 'IC', L: 'AF', M: 'AG' };
+
+/** What a rule is called in the norm, where people look it up: "BR-IC-10" for "BR-K-10". */
+export function publishedRuleId(id: string): string {
+  return id.replace(/^BR-([KLM])-/, (_, category: string) => `BR-${CATEGORY_RULES[category]}-`);
+}
+
 export interface RuleValues {
   invoice: Invoice;
   isXRechnung: boolean;

@@ -253,7 +253,7 @@ export const REFERENCE_RULES: InvoiceRule[] = [
   {
     id: 'BR-57',
     text: 'Land der Lieferanschrift angegeben',
-    when: ({ invoice }) => !!(invoice.deliverTo?.city || invoice.deliverTo?.postcode),
+    when: ({ invoice: { deliverTo } }) => !!(deliverTo?.city || deliverTo?.postcode || deliverTo?.street),
     met: ({ invoice }) => !!invoice.deliverTo?.country,
   },
   {

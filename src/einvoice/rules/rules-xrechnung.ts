@@ -1,8 +1,7 @@
 /** What German authorities demand beyond the European norm. */
 
 import { ibanCheckDigitsOk } from '../../formats/iban.ts';
-import type { Invoice, InvoiceAllowance } from '../invoice.ts';
-import { toCents } from './cents.ts';
+import type { Invoice } from '../invoice.ts';
 import { CARD_MEANS, DEBIT_MEANS, XRECHNUNG_TYPE_CODES } from './code-lists.ts';
 import type { InvoiceRule, RuleValues } from './rule-values.ts';
 import { isTransfer, usesMeans } from './rules-payment.ts';
@@ -33,14 +32,6 @@ const hasDeliveryAddress = ({ invoice: { deliverTo } }: RuleValues) =>
   !!(deliverTo?.city || deliverTo?.postcode || deliverTo?.country);
 
 const fileNames = ({ attachments }: Invoice) => attachments.flatMap(({ filename }) => filename || []);
-
-const adjustmentsOf = ({ allowances, lines }: Invoice) => [...allowances, ...lines.flatMap((line) => line.allowances)];
-
-/** By more than rounding explains. */
-function isOffItsPercentage({ amount, base, percent }: InvoiceAllowance): boolean {
-  if (base === undefined || percent === undefined) return false;
-  return Math.abs(toCents(amount) - toCents((base * percent) / 100)) > 2;
-}
 
 export const XRECHNUNG_RULES: InvoiceRule[] = [
   { id: 'BR-DE-1', text: 'Zahlungsanweisung angegeben', met: ({ paymentEntries }) => paymentEntries.length > 0 },
@@ -165,33 +156,6 @@ export const XRECHNUNG_RULES: InvoiceRule[] = [
     text: 'E-Mail-Adresse des Verkäufers ist gültig',
     when: ({ invoice }) => !!invoice.seller.email,
     met: ({ invoice }) => looksLikeEmail(invoice.seller.email ?? ''),
-    level: 'warning',
-  },
-  {
-    id: 'PEPPOL-EN16931-R041',
-    text: 'Nachlässe und Zuschläge in Prozent nennen Prozentsatz und Grundbetrag',
-    when: ({ invoice }) => adjustmentsOf(invoice).some(({ percent, base }) => percent ?? base),
-    met: ({ invoice }) =>
-      adjustmentsOf(invoice).every(({ percent, base }) => (percent === undefined) === (base === undefined)),
-    level: 'warning',
-  },
-  {
-    id: 'PEPPOL-EN16931-R040',
-    text: 'Nachlässe und Zuschläge in Prozent sind richtig berechnet',
-    when: ({ invoice }) => adjustmentsOf(invoice).some(({ percent, base }) => percent ?? base),
-    met: ({ invoice }) => !adjustmentsOf(invoice).some(isOffItsPercentage),
-    level: 'warning',
-  },
-  {
-    id: 'PEPPOL-EN16931-R110',
-    text: 'Leistungszeiträume der Positionen liegen im Abrechnungszeitraum',
-    when: ({ invoice }) => !!invoice.period && invoice.lines.some(({ period }) => period),
-    met: ({ invoice: { period: whole, lines } }) =>
-      lines.every(
-        ({ period }) =>
-          !(period?.start && whole?.start && period.start < whole.start) &&
-          !(period?.end && whole?.end && period.end > whole.end),
-      ),
     level: 'warning',
   },
 ];
