@@ -230,6 +230,62 @@ test('Word: cells keep their lines, spans and inner tables; the strict form read
   expect(outline(readDocx(zip({ 'word/document.xml': body })).blocks)).toEqual(['p streng']);
 });
 
+test('Word: text below merged cells stays hidden', () => {
+  const cell = (text: string, merge: string) => `<w:tc><w:tcPr>${merge}</w:tcPr>${p(t(text))}</w:tc>`;
+  const first = `<w:tr>${cell('Gruppe', '<w:vMerge w:val="restart"/>')}${cell('a', '')}</w:tr>`;
+  const second = `<w:tr>${cell('Rest', '<w:vMerge/>')}${cell('b', '')}</w:tr>`;
+  expect(outline(readDocx(docx({ body: `<w:tbl>${first}${second}</w:tbl>` })).blocks)).toEqual(['table Gruppe|a / |b']);
+});
+
+test('Word: items stay when their list skips a level or mixes numbers and bullets', () => {
+  const level = (depth: number, format: string, label: string, more = '') =>
+    `<w:lvl w:ilvl="${depth}"><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${label}"/></w:lvl>`;
+  const numbering = [
+    `<w:abstractNum w:abstractNumId="0">${level(0, 'decimal', '%1.')}${level(1, 'decimal', '%1.%2')}`,
+    `${level(2, 'decimal', 'Abb. %3', '<w:lvlRestart w:val="1"/>')}</w:abstractNum>`,
+    `<w:abstractNum w:abstractNumId="1">${level(1, 'bullet', '–')}</w:abstractNum>`,
+    '<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="1"/></w:num>',
+  ].join('');
+  const read = (...items: Parameters<typeof numbered>[]) =>
+    outline(readDocx(docx({ numbering, body: items.map((item) => numbered(...item)).join('') })).blocks);
+  // The picture's number goes on below the next item of the second level.
+  expect(read(['A', 1], ['Bild', 1, 2], ['B', 1, 1], ['Bild', 1, 2], ['C', 1])).toEqual([
+    'ol 1 A(ol 1 Abb. 1Bild|1.2B(ol 2 Abb. 2Bild))|C',
+  ]);
+  expect(read(['A', 1], ['a', 1, 1], ['Punkt', 2, 1], ['b', 1, 1])).toEqual(['ol 1 A(ol 1 1.1a|•Punkt|1.2b)']);
+});
+
+test('Word: endnotes count by themselves, and notes begin where the writer said', () => {
+  const notes = (kind: string) =>
+    `<w:${kind}s ${WORD}>${[1, 2].map((id) => `<w:${kind} w:id="${id}">${p(t(kind + id))}</w:${kind}>`).join('')}</w:${kind}s>`;
+  const mark = (kind: string, id: number) => `<w:r><w:${kind}Reference w:id="${id}"/></w:r>`;
+  const body = p(
+    [mark('footnote', 1), mark('endnote', 1), mark('footnote', 2), mark('endnote', 2)]
+      .map((one) => t('x') + one)
+      .join(''),
+  );
+  const others = {
+    'word/footnotes.xml': notes('footnote'),
+    'word/endnotes.xml': notes('endnote'),
+    'word/settings.xml': `<w:settings ${WORD}><w:footnotePr><w:numStart w:val="7"/></w:footnotePr></w:settings>`,
+  };
+  expect(outline(readDocx(docx({ body, others })).blocks)).toEqual([
+    'p x⁷x[i]x⁸x[ii]',
+    'rule',
+    'ol 1 ⁷footnote1|[i]endnote1|⁸footnote2|[ii]endnote2',
+  ]);
+});
+
+test('Word: fields without a result show what they stand for', () => {
+  const field = (code: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>${code}</w:instrText></w:r>` +
+    '<w:r><w:fldChar w:fldCharType="end"/></w:r>';
+  const body = p(
+    `${field(' MACROBUTTON NoMacro [Name eingeben] ')}${t(' ')}${field(' SYMBOL 252 \\f "Wingdings" ')}${t(' 5 ')}${field(' SYMBOL 8364 \\u ')}`,
+  );
+  expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p [Name eingeben] ✓ 5 €']);
+});
+
 /** A package that announces two gigabytes of text. */
 function bomb(): Uint8Array {
   const bytes = zipSync({ 'word/document.xml': strToU8('<a/>') }, { level: 0 });
@@ -426,6 +482,47 @@ test('OpenDocument spreadsheet: repeated cells keep every value in its column', 
   expect(read[0].findIndex(({ text }) => text === 'cc')).toBe(80);
   const endless = `<table:table-row table:number-rows-repeated="9000">${cell('a', 1000)}</table:table-row>`;
   await expect(readOds(odf(`<table:table>${endless}</table:table>`))).rejects.toThrow('zu groß');
+});
+
+test('OpenDocument spreadsheet: values without a text of their own show', async () => {
+  const cell = (type: string, value: string) => `<table:table-cell office:value-type="${type}" office:${value}/>`;
+  const cells = [
+    cell('float', 'value="-1234.5"'),
+    cell('percentage', 'value="0.25"'),
+    cell('currency', 'value="9.5" office:currency="EUR"'),
+    cell('date', 'date-value="2024-02-29"'),
+    cell('time', 'time-value="PT30H05M00S"'),
+    cell('boolean', 'boolean-value="true"'),
+    cell('string', 'string-value="Text"'),
+    // A format hides this one.
+    '<table:table-cell office:value-type="float" office:value="7"><text:p/></table:table-cell>',
+    cell('float', 'value="1"'),
+  ];
+  const [sheet] = await readOds(odf(`<table:table><table:table-row>${cells.join('')}</table:table-row></table:table>`));
+  expect(sheet.rows[0].map(({ text }) => text)).toEqual([
+    '-1234,5',
+    '25 %',
+    '9,50 €',
+    '29.02.2024',
+    '30:05',
+    'WAHR',
+    'Text',
+    '',
+    '1',
+  ]);
+});
+
+test('OpenDocument text: labels follow their pattern, and tables in shapes are read', () => {
+  const loext = 'xmlns:loext="urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0"';
+  const level = (depth: number, pattern: string) =>
+    `<text:list-level-style-number ${loext} text:level="${depth}" style:num-format="1" loext:num-list-format="${pattern}"/>`;
+  const styles = `<office:automatic-styles><text:list-style style:name="L">${level(1, '§ %1%')}${level(2, '§ %1% Abs. %2%')}</text:list-style></office:automatic-styles>`;
+  const inner = '<text:list><text:list-item><text:p>b</text:p></text:list-item></text:list>';
+  const list = `<text:list text:style-name="L"><text:list-item><text:p>a</text:p>${inner}</text:list-item></text:list>`;
+  const table = `<loext:table ${loext}><loext:table-row><loext:table-cell><text:p>Zelle</text:p></loext:table-cell></loext:table-row></loext:table>`;
+  const shape = `<text:p>x<draw:custom-shape>${table}</draw:custom-shape></text:p>`;
+  const { blocks } = readOdt(odf(`${styles}<office:text>${list}${shape}</office:text>`));
+  expect(outline(blocks)).toEqual(['ol 1 § 1a(ol 1 § 1 Abs. 1b)', 'p x', 'table Zelle']);
 });
 
 test('OpenDocument text: spans, lists, notes and tables', () => {
@@ -1104,6 +1201,21 @@ test('Excel: sums of minutes are no dates', async () => {
     xlsx([{ name: 'A', rows: '<row><c s="0"><v>0.5</v></c></row>' }], ['[mm]&quot; min&quot;']),
   );
   expect(rows[0][0].text).toBe('720 min');
+});
+
+test('Excel: times keep the decimals of their seconds, and what is as good as hidden stays hidden', async () => {
+  const cells = [0.000723958, 45292.123456, 0, 31].map((value, at) => `<c s="${at}"><v>${value}</v></c>`).join('');
+  const rows = `<row>${cells}<c t="s"/><c t="inlineStr"><is><t>schmal</t></is></c></row><row ht="0"><c><v>7</v></c></row>`;
+  const columns = '<cols><col min="6" max="6" width="0" customWidth="1"/></cols>';
+  const formats = ['mm:ss.00', 'dd.mm.yyyy hh:mm:ss', 'dd.mm.yyyy', 'dd.mm.yyyy'];
+  const strings = {
+    'xl/sharedStrings.xml':
+      '<sst xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><si><t>Erster</t></si></sst>',
+  };
+  const [sheet] = await readXlsx(xlsx([{ name: 'A', columns, rows }], formats, '', strings));
+  expect(sheet.rows.map((row) => row.map(({ text }) => text))).toEqual([
+    ['01:02,55', '01.01.2024 02:57:47', '00.01.1900', '31.01.1900', ''],
+  ]);
 });
 
 test('Excel: a sheet that hides its zeros has none; months typed in and tick boxes show as such', async () => {

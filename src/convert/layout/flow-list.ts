@@ -2,11 +2,11 @@
 
 import { breathe } from '../../pdf/pause.ts';
 import { frame, line } from '../../pdf/typesetting/page-ink.ts';
-import { drawableText } from '../../pdf/typesetting/typesetter.ts';
 import type { FlowList } from '../flow-document.ts';
 import { drawPicture } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
 import { BODY_LEADING, BODY_SIZE, FLOW_MARGIN, FLOW_TEXT_COLOR, LIST_BULLETS } from './flow-style.ts';
+import { drawLabel, labelWidth } from './labels.ts';
 
 const INDENT = 20;
 
@@ -35,12 +35,10 @@ export async function drawList(
   const labelX = FLOW_MARGIN + indent;
   const node = addNode(parent, 'L', { attrs: { O: 'List', ListNumbering: numberingOf(list, level) } });
   const labelOf = (index: number) =>
-    drawableText(
-      list.labels?.[index] ??
-        (list.ordered ? `${(list.start ?? 1) + index}.` : LIST_BULLETS[level % LIST_BULLETS.length]),
-    );
+    list.labels?.[index] ??
+    (list.ordered ? `${(list.start ?? 1) + index}.` : LIST_BULLETS[level % LIST_BULLETS.length]);
   // Long labels such as "§ 12" or "3.1.4" move the text of the whole list.
-  const widest = list.items.reduce((most, _, at) => Math.max(most, layout.regular.width(labelOf(at)) * BODY_SIZE), 0);
+  const widest = list.items.reduce((most, _, at) => Math.max(most, labelWidth(layout, labelOf(at), BODY_SIZE)), 0);
   const offset = Math.min(Math.max(INDENT, widest + 8), layout.width / 3);
   for (const [index, runs] of list.items.entries()) {
     await breathe();
@@ -60,10 +58,7 @@ export async function drawList(
     const baseline = layout.y - BODY_SIZE;
     layout.marked(label, 'Lbl', () => {
       if (done !== undefined) drawTaskBox(layout, labelX, baseline, done);
-      else {
-        const codes = layout.regular.encode(labelOf(index));
-        layout.show(codes, layout.regular, BODY_SIZE, labelX + 2, baseline, FLOW_TEXT_COLOR);
-      }
+      else drawLabel(layout, labelOf(index), BODY_SIZE, labelX + 2, baseline);
     });
     const options = { x: labelX + offset, width: layout.width - indent - offset };
     if (layout.text(runs, BODY_SIZE, body, 'LBody', options).length === 0) layout.y -= BODY_LEADING;

@@ -7,9 +7,8 @@ import type { Slide, SlideBox, SlideDeck, SlideItem } from '../flow-document.ts'
 import type { Gaps } from '../gaps.ts';
 import { drawFigure, numberPages, startLayout } from './document-parts.ts';
 import { addNode, type FlowLayout, type StructNode } from './flow-layout.ts';
-import { FLOW_TEXT_COLOR } from './flow-style.ts';
 import { drawTable } from './flow-table.ts';
-import { labelRoom } from './slide-labels.ts';
+import { drawLabel, labelRoom } from './labels.ts';
 import { writeStructureTree } from './structure-tree.ts';
 import { drawGround } from './text-over-pictures.ts';
 
@@ -69,10 +68,7 @@ function drawText(layout: FlowLayout, parent: StructNode, item: TextItem, pictur
       const entry = addNode(list, 'LI');
       const label = addNode(entry, 'Lbl');
       const gap = labelRoom(layout, bullet, scaled);
-      layout.marked(label, 'Lbl', () => {
-        const codes = layout.regular.encode(bullet);
-        layout.show(codes, layout.regular, scaled, box.x + indent, layout.y - scaled, FLOW_TEXT_COLOR);
-      });
+      layout.marked(label, 'Lbl', () => drawLabel(layout, bullet, scaled, box.x + indent, layout.y - scaled));
       const options = { x: box.x + indent + gap, width: box.w - indent - gap, leading };
       layout.text(runs, scaled, addNode(entry, 'LBody'), 'LBody', options);
     } else {

@@ -5,7 +5,7 @@ import { area } from '../../pdf/typesetting/page-ink.ts';
 import { lineWidth } from '../../pdf/typesetting/typesetter.ts';
 import type { SlideBox, SlideItem } from '../flow-document.ts';
 import type { FlowLayout } from './flow-layout.ts';
-import { labelRoom } from './slide-labels.ts';
+import { labelRoom } from './labels.ts';
 
 const OPACITY = 0.8;
 const MARGIN = 4;

@@ -50,6 +50,8 @@ interface NumberedLevel {
   /** How many levels the label shows: "2.1" shows two. */
   shown: number;
   start: number;
+  /** "§ %1% Abs. %2%" stands for the numbers of the first two levels, and for all of the above. */
+  pattern?: string;
 }
 
 function readLevels(levels: readonly Element[]): NumberedLevel[] {
@@ -62,6 +64,7 @@ function readLevels(levels: readonly Element[]): NumberedLevel[] {
       after: attribute(level, 'style:num-suffix') ?? '',
       shown: Number(attribute(level, 'text:display-levels') ?? 1),
       start: Number(attribute(level, 'text:start-value') ?? 1),
+      pattern: attribute(level, 'style:num-list-format') ?? attribute(level, 'loext:num-list-format'),
     };
   }
   return read;
@@ -91,6 +94,11 @@ function readBoxes(list: Element): (boolean | undefined)[] {
 export function labelText(levels: readonly NumberedLevel[], numbers: readonly number[]): string {
   const depth = numbers.length - 1;
   const level = levels[depth];
+  if (level?.pattern !== undefined) {
+    return level.pattern
+      .replace(/%(\d+)%/g, (_, place) => numberText(numbers[place - 1] ?? 1, levels[place - 1]?.format ?? 'none'))
+      .trim();
+  }
   if (!level || level.format === 'none') return '';
   const shown = numbers.flatMap((number, at) =>
     at > depth - level.shown ? numberText(number, levels[at]?.format ?? 'none') || [] : [],

@@ -36,6 +36,7 @@ const NAMESPACES = {
   table: 'urn:oasis:names:tc:opendocument:xmlns:table:1.0',
   draw: 'urn:oasis:names:tc:opendocument:xmlns:drawing:1.0',
   drawooo: 'http://openoffice.org/2010/draw',
+  loext: 'urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0',
   chart: 'urn:oasis:names:tc:opendocument:xmlns:chart:1.0',
   style: 'urn:oasis:names:tc:opendocument:xmlns:style:1.0',
   fo: 'urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0',
@@ -209,6 +210,8 @@ const PART_NAMES: [path: RegExp, name: string][] = [
 
 function textIn(bytes: Uint8Array): string {
   let text = decodeXmlFile(bytes);
+  // Tables in shapes, which OpenDocument itself doesn't have.
+  if (text.includes('<loext:table')) text = text.replace(/<(\/?)loext:table/g, '<$1table:table');
   if (text.includes('http://purl.oclc.org/ooxml/')) {
     text = text.replace(
       /(xmlns(?::[\w.-]+)?\s*=\s*["'])(http:\/\/purl\.oclc\.org\/ooxml\/[^"']*)/g,

@@ -19,6 +19,7 @@ import {
   type XmlName,
 } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
+import { valueText } from './ods-values.ts';
 import { printedCells } from './print-areas.ts';
 import { marginParagraphs, type SheetMargins } from './sheet-margins.ts';
 import {
@@ -93,7 +94,9 @@ function readRow(row: Element, top: number, merged: MergedArea[], styles: OdfSty
   for (const cell of row.children) {
     if (!isNamed(cell, 'table:table-cell') && !isNamed(cell, 'table:covered-table-cell')) continue;
     const paragraphs = Array.from(cell.children).filter((inner) => isNamed(inner, 'text:p'));
-    const text = paragraphs.map((paragraph) => inlineText(paragraph, styles)).join('\n');
+    // A format that hides its number leaves an empty paragraph.
+    const text =
+      paragraphs.length > 0 ? paragraphs.map((paragraph) => inlineText(paragraph, styles)).join('\n') : valueText(cell);
     const numeric = NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? '');
     const reach = numeric ? 1 : Math.ceil(longestLine(text) / USUAL_WIDTH);
     const { strike } = styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};

@@ -15,6 +15,7 @@ import {
   isTimeOfDay,
   partialDateText,
   plainNumberText,
+  secondDecimals,
   serialDateText,
   serialTimeText,
   withFormatText,
@@ -41,14 +42,22 @@ import {
   type XlsxWorkbook,
 } from './xlsx-package.ts';
 
+/** Excel's calendar has a 29 February 1900, so that the days before it have other numbers, and begins with a day 0. */
+const dayOf = (serial: number) =>
+  serial >= 0 && serial < 1 ? serial + 2 : serial > 0 && serial < 60 ? serial + 1 : serial;
+
 /** A number as its format shows it. `dayOffset` is added to dates. */
 export function numberText(value: number, { id, code }: CellFormat, dayOffset: number): string {
   const fields = formatFields(code);
   const isDate = DATE_FORMAT_IDS.has(id) || (/[dmy]/i.test(fields) && !/[#0?]/.test(fields));
-  if (isTimeOfDay(fields)) return withFormatText(serialTimeText(value, fields), code);
-  const partial = isDate && code ? partialDateText(value + dayOffset, code) : undefined;
+  if (isTimeOfDay(fields)) return withFormatText(serialTimeText(value, fields, secondDecimals(code)), code);
+  const day = dayOffset ? value + dayOffset : dayOf(value);
+  const partial = isDate && code ? partialDateText(day, code) : undefined;
   if (partial) return partial;
-  if (isDate) return withFormatText(serialDateText(value + dayOffset, id === 22 || /h/i.test(fields)), code);
+  if (isDate) {
+    const shown = serialDateText(day, id === 22 || /h/i.test(fields), /s/i.test(fields));
+    return withFormatText(!dayOffset && value >= 0 && value < 1 ? shown.replace(/^01/, '00') : shown, code);
+  }
   return code ? formatSheetNumber(value, code) : plainNumberText(value);
 }
 
@@ -60,7 +69,7 @@ function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
   };
   switch (cell.getAttribute('t')) {
     case 's':
-      return asText(workbook.sharedString(Number(value)));
+      return value.trim() ? asText(workbook.sharedString(Number(value))) : EMPTY_CELL;
     case 'inlineStr':
       return asText(stringText(cell));
     case 'b':
@@ -82,9 +91,13 @@ function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
 /** Excel always writes one; a text may be empty. Programs that make files without it leave the entry out or empty. */
 const lacksResult = (cell: Element) => !child(cell, 's:v')?.textContent && cell.getAttribute('t') !== 'str';
 
+/** Also what somebody drew so narrow that nothing of it shows. `size` is the name of its width or height. */
+const isHiddenLine = (element: Element, size: 'width' | 'ht') =>
+  /^(1|true)$/.test(element.getAttribute('hidden') ?? '') || Number(element.getAttribute(size) ?? 1) === 0;
+
 function hiddenColumns(root: Element): [first: number, last: number][] {
   return allBelow(below(root, 's:cols'), 's:col')
-    .filter((column) => /^(1|true)$/.test(column.getAttribute('hidden') ?? ''))
+    .filter((column) => isHiddenLine(column, 'width'))
     .map((column) => [Number(column.getAttribute('min')) - 1, Number(column.getAttribute('max')) - 1]);
 }
 
@@ -142,7 +155,7 @@ async function readRows(
     const index = reference > 0 ? reference - 1 : next;
     if (index >= ROW_LIMIT) continue;
     next = index + 1;
-    const isHidden = /^(1|true)$/.test(row.getAttribute('hidden') ?? '');
+    const isHidden = isHiddenLine(row, 'ht');
     const cells: SourceCell[] = [];
     let follows = 0;
     for (let cell = row.firstElementChild; cell; cell = cell.nextElementSibling) {

@@ -6,12 +6,14 @@ const FIRST_DAY = Date.UTC(1899, 11, 30);
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** `serial` counts days from 30 December 1899. */
-export function serialDateText(serial: number, withTime: boolean): string {
-  const date = new Date(Math.round(FIRST_DAY + serial * MILLISECONDS_PER_DAY));
+export function serialDateText(serial: number, withTime: boolean, withSeconds = false): string {
+  const unit = withSeconds ? 1000 : 1;
+  const date = new Date(Math.round((FIRST_DAY + serial * MILLISECONDS_PER_DAY) / unit) * unit);
   if (Number.isNaN(date.getTime())) return String(serial);
   const day = `${twoDigits(date.getUTCDate())}.${twoDigits(date.getUTCMonth() + 1)}.${date.getUTCFullYear()}`;
   if (!withTime || Number.isInteger(serial)) return day;
-  return `${day} ${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`;
+  const seconds = withSeconds ? `:${twoDigits(date.getUTCSeconds())}` : '';
+  return `${day} ${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}${seconds}`;
 }
 
 const nameOf = (date: Date, part: 'month' | 'weekday', style: 'short' | 'long') =>
@@ -70,14 +72,25 @@ export function formatFields(code: string): string {
 
 export const isTimeOfDay = (fields: string): boolean => /[hs]|\[m+\]/i.test(fields) && !/[dy#0?]/i.test(fields);
 
-/** `code` says whether hours end at 24 or are summed up, and whether seconds show. */
-export function serialTimeText(serial: number, code: string): string {
-  const seconds = Math.round(Math.abs(serial) * 86_400);
-  const shown = /s/i.test(code) ? `:${twoDigits(seconds % 60)}` : '';
+/** Decimals of a second, as in "mm:ss.00". */
+export const secondDecimals = (code: string): number =>
+  /s\]?\.(0+)/i.exec(code.replace(/"[^"]*"?|\\./g, ''))?.[1].length ?? 0;
+
+/**
+ * `code` says whether hours end at 24 or are summed up, and whether seconds show. A race is decided by the seconds'
+ * `decimals`.
+ */
+export function serialTimeText(serial: number, code: string, decimals = 0): string {
+  const unit = 10 ** Math.min(3, decimals);
+  const parts = Math.round(Math.abs(serial) * 86_400 * unit);
+  const seconds = Math.floor(parts / unit);
+  const fraction = decimals > 0 ? `,${String(parts % unit).padStart(Math.min(3, decimals), '0')}` : '';
+  const shown = /s/i.test(code) ? `:${twoDigits(seconds % 60)}${fraction}` : '';
   const sign = serial < 0 ? '-' : '';
   const minutes = Math.floor(seconds / 60);
   if (/\[m+\]/i.test(code)) return `${sign}${minutes}${shown}`;
-  if (/\[s+\]/i.test(code)) return `${sign}${seconds}`;
+  if (/\[s+\]/i.test(code)) return `${sign}${seconds}${fraction}`;
+  if (!/[hm]/i.test(code)) return `${sign}${twoDigits(seconds % 60)}${fraction}`;
   if (!/h/i.test(code)) return `${sign}${twoDigits(minutes % 60)}${shown}`;
   const hours = Math.floor(minutes / 60);
   return `${sign}${twoDigits(/\[h+\]/i.test(code) ? hours : hours % 24)}:${twoDigits(minutes % 60)}${shown}`;
@@ -288,7 +301,9 @@ export function formatSheetNumber(value: number, code: string): string {
   const chosen = sectionFor(value, sections);
   // An empty section hides its numbers.
   if (sections[chosen] === '' && code) return '';
-  const { texts, rest: section } = textsBetween(sections[chosen].replace(CONDITION, ''));
+  // "D-01067": behind a letter, a hyphen is none of the number's signs.
+  const own = chosen === 0 ? sections[0].replace(/(\\\p{L}|\p{L}")-(?=[0#])/gu, '$1\\-') : sections[chosen];
+  const { texts, rest: section } = textsBetween(own.replace(CONDITION, ''));
   const pattern = section.replace(QUOTED, '').replace(WIDTHS_AND_BRACKETS, '');
   const [before, after] = literals(section);
   // A section of text alone takes the number's place, as in "Ja";"Ja";"Nein".

@@ -224,7 +224,10 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
     styles,
     sharedString(index) {
       const item = strings[index];
-      if (!item) return '';
+      if (!item) {
+        opened.gaps.note('Texte in Zellen');
+        return '';
+      }
       texts[index] ??= stringText(item);
       return texts[index];
     },

@@ -277,12 +277,17 @@ class SlideReader {
       children(row, 'a:tc').flatMap((cell): FlowCell[] => {
         // Covered by the cell on its left.
         if (/^(1|true)$/.test(cell.getAttribute('hMerge') ?? '')) return [];
-        const lines = readSlideParagraphs(child(cell, 'a:txBody'), undefined, true).map(({ runs }) => runs);
+        const joined = /^(1|true)$/.test(cell.getAttribute('vMerge') ?? '');
+        // Covered by the cell above, whatever a program left in it.
+        const body = joined ? undefined : child(cell, 'a:txBody');
+        const lines = readSlideParagraphs(body, undefined, true).map(({ runs, bullet }) =>
+          bullet ? [{ text: `${bullet} ` }, ...runs] : runs,
+        );
         const span = Number(cell.getAttribute('gridSpan') ?? 1);
         return [
           {
             runs: this.withLinks(joinLines(lines)),
-            ...(/^(1|true)$/.test(cell.getAttribute('vMerge') ?? '') && { joined: true }),
+            ...(joined && { joined }),
             ...(hasHeader && index === 0 && { header: true }),
             ...(span > 1 && span < 100 && { span }),
           },

@@ -34,6 +34,7 @@ const NUMBER_FORMATS: Record<string, string> = {
   alphaUc: 'upperLetter',
   romanLc: 'lowerRoman',
   romanUc: 'upperRoman',
+  circle: 'decimalEnclosedCircle',
 };
 
 /** Kinds are called "alphaLcPeriod" or "arabicParenBoth". */

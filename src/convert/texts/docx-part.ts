@@ -76,9 +76,12 @@ export class DocxPart {
   private numberingOf(paragraph: Element): { id: string; depth: number } | undefined {
     const properties = child(paragraph, 'w:pPr');
     const own = child(properties, 'w:numPr');
-    const style = this.context.styles.paragraph(attribute(child(properties, 'w:pStyle'), 'w:val') ?? '');
+    const styleId = attribute(child(properties, 'w:pStyle'), 'w:val') ?? '';
+    const { styles } = this.context;
+    const style = styles.paragraph(styleId);
     const id = attribute(child(own, 'w:numId'), 'w:val') ?? style.numbering;
-    const depth = Number(attribute(child(own, 'w:ilvl'), 'w:val') ?? style.depth ?? 0);
+    const given = attribute(child(own, 'w:ilvl'), 'w:val') ?? style.depth;
+    const depth = Number(given ?? (id === undefined ? 0 : styles.depthOf(id, styleId)));
     return id === undefined || id === '0' ? undefined : { id, depth: depth >= 0 && depth < 9 ? depth : 0 };
   }
 
@@ -106,8 +109,10 @@ export class DocxPart {
     let target: FlowList;
     if (inner && inner.depth === depth && (levels.length > 1 || open?.numbering === id)) target = inner.list;
     else if (inner && inner.depth < depth) {
-      target = newList();
-      inner.list.nested = atItem(inner.list.nested, inner.list.items.length - 1, target);
+      const last = inner.list.items.length - 1;
+      // An item has room for one list: one that began further in goes on with those that follow further out.
+      target = inner.list.nested?.[last] ?? newList();
+      inner.list.nested = atItem(inner.list.nested, last, target);
       levels.push({ list: target, depth });
     } else {
       target = newList();
@@ -115,7 +120,8 @@ export class DocxPart {
       levels.splice(0, levels.length, { list: target, depth });
     }
     const position = target.items.push(runs) - 1;
-    if (label.ordered && label.text !== `${(target.start ?? 1) + position}.`) {
+    const isCounted = label.ordered && target.ordered && label.text === `${(target.start ?? 1) + position}.`;
+    if (!isCounted && (label.ordered || target.ordered)) {
       target.labels ??= [];
       target.labels[position] = label.text;
     }
@@ -258,7 +264,8 @@ export class DocxPart {
               ),
             );
           }
-        } else if (isNamed(inner, 'w:sdt') || (isIn(inner, 'w') && BLOCK_WRAPPERS.has(inner.localName))) walk(inner);
+        } else if (isNamed(inner, 'mc:AlternateContent')) walk(inner.firstElementChild ?? inner);
+        else if (isNamed(inner, 'w:sdt') || (isIn(inner, 'w') && BLOCK_WRAPPERS.has(inner.localName))) walk(inner);
       }
     };
     walk(cell);
@@ -284,25 +291,35 @@ export class DocxPart {
 
   private table(table: Element): FlowBlock[] {
     const styledHeader = this.hasStyledHeader(table);
+    /** Where the row above has cells that may go on downwards. */
+    let mergedAbove = new Set<number>();
     const rows = this.rowsOf(table).map((row, index): FlowCell[] => {
       const properties = child(row, 'w:trPr');
       const header = !!child(properties, 'w:tblHeader') || (styledHeader && index === 0);
       const skipped = Number(attribute(child(properties, 'w:gridBefore'), 'w:val') ?? 0);
+      const merged = new Set<number>();
+      let column = skipped;
       const cells = this.cellsOf(row).map((cell): FlowCell => {
         const cellProperties = child(cell, 'w:tcPr');
         const span = Number(attribute(child(cellProperties, 'w:gridSpan'), 'w:val') ?? 1);
         const merge = child(cellProperties, 'w:vMerge');
+        const joined = !!merge && attribute(merge, 'w:val') !== 'restart';
         const paragraph = below(cell, 'w:p');
         const pictures: FlowImage[] = [];
+        // Only the first of the merged cells shows its text.
+        const isCovered = joined && mergedAbove.has(column);
+        if (merge) merged.add(column);
+        column += span;
         return {
-          runs: joinLines(this.cellLines(cell, pictures)),
+          runs: isCovered ? [] : joinLines(this.cellLines(cell, pictures)),
           ...(pictures.length > 0 && { pictures }),
           ...(header && { header }),
-          ...(merge && attribute(merge, 'w:val') !== 'restart' && { joined: true }),
+          ...(joined && { joined }),
           ...(readAlign(child(paragraph, 'w:pPr')) === 'right' && { align: 'right' as const }),
           ...(span > 1 && span <= 63 && { span }),
         };
       });
+      mergedAbove = merged;
       return skipped > 0 && skipped <= 63 ? [{ runs: [], ...(skipped > 1 && { span: skipped }) }, ...cells] : cells;
     });
     const widths = children(child(table, 'w:tblGrid'), 'w:gridCol').map(

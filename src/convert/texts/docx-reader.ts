@@ -2,7 +2,7 @@
 
 import { blockLines } from '../flow-blocks.ts';
 import { ConversionError, type FlowBlock, type FlowDocument, type FlowList } from '../flow-document.ts';
-import { joinWith, LINE_BREAK, normalizeRuns, raised, splitLineSeparators } from '../flow-runs.ts';
+import { joinWith, LINE_BREAK, normalizeRuns, splitLineSeparators } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import {
   allBelow,
@@ -17,6 +17,7 @@ import {
 import { DocxPart } from './docx-part.ts';
 import type { RunContext } from './docx-runs.ts';
 import { isOn, readDocxStyles } from './docx-styles.ts';
+import { countNotes } from './note-numbers.ts';
 import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
 import { noteWordChanges } from './tracked-changes.ts';
 
@@ -62,14 +63,14 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
       contents.set(`${kind} ${attribute(note, 'w:id')}`, note);
     }
   }
-  let counted = 0;
+  const nextMark = countNotes(opened, body);
   const noteMark: RunContext['noteMark'] = (kind, id, own) => {
     const content = contents.get(`${kind} ${id}`);
     if (!content) return '';
     // A note that is referred to twice is written once.
     const known = notes.find((note) => note.content === content);
     if (known) return known.mark;
-    const mark = own ?? raised(String(++counted));
+    const mark = own ?? nextMark(kind);
     notes.push({ mark, content });
     return mark;
   };

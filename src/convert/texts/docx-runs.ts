@@ -16,8 +16,8 @@ import {
 import { symbolSign, withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type DocxStyles, isOn, readLook, readTabStops, type TextLook } from './docx-styles.ts';
-import { equationText } from './equation-field.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
+import { resultlessText } from './resultless-field.ts';
 
 export interface RunContext {
   styles: DocxStyles;
@@ -145,7 +145,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
           } else if (type === 'separate' && fields.length > 0) fields.at(-1)!.result = true;
           else if (type === 'end') {
             const field = fields.pop();
-            if (field && !field.result) add(equationText(field.code));
+            if (field && !field.result) add(resultlessText(field.code));
           }
         }
       }
@@ -157,7 +157,8 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     for (const inner of element.children) {
       if (isNamed(inner, 'm:oMath') || isNamed(inner, 'm:oMathPara')) {
         runs.push({ text: formulaText(inner) });
-      } else if (!isIn(inner, 'w')) continue;
+      } else if (isNamed(inner, 'mc:AlternateContent')) walk(inner.firstElementChild ?? inner, link);
+      else if (!isIn(inner, 'w')) continue;
       else if (inner.localName === 'r') readRun(inner, link);
       else if (inner.localName === 'hyperlink') {
         const target = context.relationships.get(attribute(inner, 'r:id') ?? '')?.target;

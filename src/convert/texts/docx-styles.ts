@@ -95,6 +95,10 @@ interface NumberingLevel {
   done?: boolean;
   /** Shows the numbers of all levels as digits: "1.2" below "Artikel I". */
   digits: boolean;
+  /** Begins anew only below items of this many outer levels. */
+  restartsBelow: number;
+  /** The paragraph style that stands for this level. */
+  style?: string;
 }
 
 interface Numbering {
@@ -121,6 +125,8 @@ export interface DocxStyles {
   character(styleId: string): TextLook;
   /** Whether a table style sets the first row apart. */
   hasHeaderRow(styleId: string): boolean;
+  /** The level that a numbering gives to a paragraph style. */
+  depthOf(numbering: string, styleId: string): number;
   /** Counts on. Undefined for a numbering without a label. */
   nextLabel(numbering: string, depth: number): ListLabel | undefined;
 }
@@ -179,6 +185,8 @@ function readLevels(element: Element): NumberingLevel[] {
       start: Number.parseInt(attribute(child(level, 'w:start'), 'w:val') ?? '1', 10) || 0,
       done: boxState(attribute(child(level, 'w:lvlText'), 'w:val') ?? '', bulletFont(level)),
       digits: isOn(child(level, 'w:isLgl')),
+      restartsBelow: Number(attribute(child(level, 'w:lvlRestart'), 'w:val') ?? depth),
+      style: attribute(child(level, 'w:pStyle'), 'w:val'),
     };
   }
   return levels;
@@ -239,6 +247,8 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
     paragraph,
     character,
     hasHeaderRow: (styleId) => !!headerRow(styleId).header,
+    depthOf: (id, styleId) =>
+      Math.max(0, numberings.get(id)?.levels.findIndex((level) => level?.style === styleId) ?? 0),
     nextLabel(id, depth) {
       const numbering = numberings.get(id);
       const level = numbering?.levels[depth] ?? numbering?.levels[0];
@@ -248,8 +258,12 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
       const restart = numbering.restarts.get(depth);
       if (restart !== undefined && !begun.has(`${id}/${depth}`)) reached[depth] = restart - 1;
       begun.add(`${id}/${depth}`);
+      // Outer levels without an item of their own count as begun: below "1.1.1" follows "1.2".
+      for (let at = 0; at < depth; at++) reached[at] ??= numbering.levels[at]?.start ?? 1;
       reached[depth] = (reached[depth] ?? level.start - 1) + 1;
-      reached.length = depth + 1;
+      for (let at = depth + 1; at < reached.length; at++) {
+        if (depth < (numbering.levels[at]?.restartsBelow ?? at)) delete reached[at];
+      }
       if (level.format === 'bullet') return { ordered: false, number: 1, ...bulletOf(level.done) };
       const text = level.text.replace(/%(\d)/g, (_, digit) => {
         const at = Number(digit) - 1;

@@ -31,6 +31,9 @@ function roman(number: number): string {
   return text;
 }
 
+/** Signs that notes use where numbers could be taken for others: *, †, ‡, §, then each of them twice. */
+const signs = (number: number) => '*†‡§'[(number - 1) % 4].repeat(Math.min(10, Math.ceil(number / 4)));
+
 /** As OpenDocument and HTML name them. */
 export const FORMAT_BY_SIGN: Record<string, string> = {
   a: 'lowerLetter',
@@ -38,6 +41,7 @@ export const FORMAT_BY_SIGN: Record<string, string> = {
   i: 'lowerRoman',
   I: 'upperRoman',
   '01, 02, 03, ...': 'decimalZero',
+  '1st': 'ordinal',
 };
 
 export function numberText(number: number, format: string): string {
@@ -47,7 +51,11 @@ export function numberText(number: number, format: string): string {
     if (format === 'upperLetter') return letters(number).toUpperCase();
     if (format === 'lowerRoman') return roman(number);
     if (format === 'upperRoman') return roman(number).toUpperCase();
+    if (format === 'chicago') return signs(number);
+    // "①", also where the format's name adds what stands around the circle.
+    if (/^decimalEnclosedCircle/.test(format) && number <= 20) return String.fromCodePoint(0x245f + number);
   }
+  if (format === 'numberInDash') return `- ${number} -`;
   if (format === 'ordinal') return `${number}.`;
   return format === 'decimalZero' ? String(number).padStart(2, '0') : String(number);
 }

@@ -8,7 +8,6 @@ import {
   joinWith,
   LINE_BREAK,
   normalizeRuns,
-  raised,
   shifted,
   splitLineSeparators,
 } from '../flow-runs.ts';
@@ -33,6 +32,7 @@ import {
 import { withSymbolSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
+import { markInText } from './note-numbers.ts';
 import { countItem, innerPlace, ListCounts, listItems } from './odt-numbers.ts';
 import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
 import { noteOdtChanges } from './tracked-changes.ts';
@@ -170,8 +170,7 @@ class OdtReader {
         const written = textOf(child(node, 'text:note-citation'));
         const mark = written && written !== '0' ? written : String(this.notes.length + 1);
         if (body) this.notes.push({ mark, body });
-        // Letters can't be raised: "Text" with the mark "i" would read "Texti".
-        runs.push({ text: /^\p{L}/u.test(mark) ? `[${mark}]` : raised(mark), ...look });
+        runs.push({ text: markInText(mark), ...look });
       } else if (this.withoutPageNumbers && PAGE_FIELDS.has(localName)) continue;
       else if (!MARKS.has(localName)) runs.push(...this.runs(node, look));
     }

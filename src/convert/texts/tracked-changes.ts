@@ -14,7 +14,7 @@ function goesOn(piece: Element): boolean {
 }
 
 export function noteWordChanges(gaps: Gaps, body: Element): void {
-  const pieces = (['w:ins', 'w:del'] as const).flatMap((name) => allBelow(body, name));
+  const pieces = (['w:ins', 'w:del', 'w:moveTo'] as const).flatMap((name) => allBelow(body, name));
   noteChanges(
     gaps,
     pieces.filter((piece) => /\S/.test(piece.textContent ?? '') && !goesOn(piece)),
