@@ -2,7 +2,7 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
-import { type PlacedLine, placeLine, settleMarks } from '../../pdf/text/placed-lines.ts';
+import { type PlacedLine, placeLine, settleMarks, sharedWidth } from '../../pdf/text/placed-lines.ts';
 import { readingOrder } from '../../pdf/text/reading-order.ts';
 import { runningLineKey } from '../../pdf/text/running-lines.ts';
 import type { Rulings } from '../../pdf/text/tables/rulings.ts';
@@ -10,12 +10,13 @@ import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import type { MarkableItem } from '../layout/signs/raised-marks.ts';
 import { bridgesToAnswers, withoutBridges } from './answers.ts';
-import { type FlowPage, type FlowPart, type RowSource, rowsOf } from './flow-rows.ts';
+import { type FlowPage, type FlowPart, isRow, type RowSource, rowsOf } from './flow-rows.ts';
 import { withLabelRows } from './label-rows.ts';
 import type { LeftOut } from './left-out.ts';
 import { findMarginNotes, withMarginNote } from './margin-notes.ts';
 import { findPanels, panelBlock } from './panels.ts';
 import { withHiddenBorders } from './tables/cells/hidden-borders.ts';
+import { isNumeric } from './tables/cells/numeric-text.ts';
 import { findChartBlocks } from './tables/chart-labels.ts';
 import { withTables } from './tables/flow-tables.ts';
 import { findGridTables, type PlacedBlock } from './tables/grid-tables.ts';
@@ -148,6 +149,10 @@ export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = ne
 
 const NO_GRIDS: ReturnType<typeof findGridTables> = { tables: [], inside: new Set(), boxes: [] };
 
+/** Whether a block holds the texts of a chart, with the numbers of its axis or bars. */
+const isChart = ({ parts }: PlacedBlock) =>
+  parts.some((part) => isRow(part) && part.isLabel && part.pieces.some(({ text }) => isNumeric(text)));
+
 /** The rows of a stretch, with every block where it is read first. */
 function partsOf(lines: readonly PlacedLine[], blocks: readonly PlacedBlock[], source: RowSource): FlowPart[] {
   const parts: FlowPart[] = [];
@@ -161,7 +166,10 @@ function partsOf(lines: readonly PlacedLine[], blocks: readonly PlacedBlock[], s
   for (const placed of lines) {
     const block = blocks.find((other) => other.lines.includes(placed));
     if (!block) {
-      if (beside.some(({ bottom = 0 }) => bottom > placed.baseline)) close();
+      // A table beside a chart can go on further down.
+      const isBelow = (other: PlacedBlock) =>
+        (other.bottom ?? 0) > placed.baseline && (sharedWidth(other.lines[0], placed) > 0 || !isChart(other));
+      if (beside.some(isBelow)) close();
       open.push(placed);
     } else if (block.lines[0] === placed) {
       if (block.bottom === undefined) {

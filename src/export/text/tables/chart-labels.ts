@@ -59,6 +59,41 @@ const around = (boxes: readonly Box[]): Box => ({
   y2: Math.max(...boxes.map(({ y2 }) => y2)),
 });
 
+/** In text sizes; room for the small strokes of an axis. */
+const AXIS_DISTANCE = 2.5;
+const FEWEST_ON_AXIS = 3;
+
+const middleOf = ({ x1, x2 }: Box) => (x1 + x2) / 2;
+
+/** Whether texts on one line stand equally far from each other, as the names below bars do. */
+function areEven(texts: readonly PlacedText[]): boolean {
+  const middles = texts.map(middleOf).sort((a, b) => a - b);
+  const steps = middles.slice(1).map((middle, index) => middle - middles[index]);
+  return texts.length >= FEWEST_ON_AXIS && Math.max(...steps) - Math.min(...steps) < texts[0].size;
+}
+
+/** Whether numbers grow upwards in even steps, as those of an axis do and a column's hardly ever. */
+function areScale(texts: readonly PlacedText[]): boolean {
+  const numbers = texts.toSorted((a, b) => a.y1 - b.y1).map(({ item }) => Number(item.str.replace(/[\s.,%]/g, '')));
+  const steps = numbers.slice(1).map((number, index) => number - numbers[index]);
+  return texts.length >= FEWEST_ON_AXIS && steps.every((step) => step > 0 && step === steps[0]);
+}
+
+/** The names below what is drawn, and the numbers on its left, which can go on above the highest bar. */
+function findAxes(area: Box, texts: readonly PlacedText[]): PlacedText[] {
+  const isBelow = ({ x1, x2, y2, size }: PlacedText) =>
+    x1 > area.x1 - size && x2 < area.x2 + size && y2 < area.y1 && area.y1 - y2 < AXIS_DISTANCE * size;
+  const isOnLeft = ({ x2, y1, y2, size }: PlacedText) =>
+    y1 > area.y1 - size && y2 < 2 * area.y2 - area.y1 && x2 < area.x1 && area.x1 - x2 < AXIS_DISTANCE * size;
+  const below = texts.filter(isBelow);
+  const beside = texts.filter((text) => isNumeric(text.item.str.trim()) && isOnLeft(text));
+  const isAligned = (a: Box, b: Box) => Math.min(Math.abs(a.x1 - b.x1), Math.abs(a.x2 - b.x2)) < 1;
+  return [
+    ...below.filter(({ y1 }) => areEven(below.filter((other) => Math.abs(other.y1 - y1) < 1))),
+    ...beside.filter((text) => areScale(beside.filter((other) => isAligned(other, text)))),
+  ];
+}
+
 /** The labels of each chart of a page. */
 function findLabels({ rulings, items }: RowSource): PageTextItem[][] {
   const charts = rulings?.charts ?? [];
@@ -74,7 +109,9 @@ function findLabels({ rulings, items }: RowSource): PageTextItem[][] {
   }
   const taken = new Set<PlacedText>();
   return areas.map((area) => {
-    const labels = texts.filter((text) => !taken.has(text) && isNear(text, area, LABEL_DISTANCE * text.size));
+    const axes = findAxes(area, texts);
+    const isLabel = (text: PlacedText) => axes.includes(text) || isNear(text, area, LABEL_DISTANCE * text.size);
+    const labels = texts.filter((text) => !taken.has(text) && isLabel(text));
     // The numbers of an axis also stand above the highest bar.
     const isOnAxis = (text: PlacedText) =>
       isNumeric(text.item.str.trim()) &&

@@ -74,6 +74,31 @@ function isIndex(rows: readonly FlowRow[]): boolean {
   );
 }
 
+const FEWEST_TEXTS_BESIDE = 3;
+/** In distances of the lines. */
+const ROOM_BETWEEN_TEXTS = 1.2;
+
+/**
+ * Long texts beside each other that make rows: some room parts them, behind it all columns begin on one height, and one of
+ * these has a single line in every row, as its subject.
+ */
+function areRowsOfTexts(rows: readonly FlowRow[]): boolean {
+  const steps = rows.slice(1).map(({ baseline }, index) => rows[index].baseline - baseline);
+  const pitch = Math.min(...steps.filter((step) => step > 0.5 * rows[0].size));
+  const beginnings = rows.filter((_, index) => index === 0 || steps[index - 1] > ROOM_BETWEEN_TEXTS * pitch);
+  // The first holds the names of the columns, which can stand right above the first texts.
+  const [, ...texts] = beginnings;
+  const lefts = texts[0]?.pieces.map(({ left }) => left) ?? [];
+  const isAt = (left: number) => (piece: FlowPiece) => Math.abs(piece.left - left) < 1;
+  return (
+    lefts.length >= FEWEST_TEXTS_BESIDE &&
+    texts.length >= FEWEST_TEXTS_BESIDE &&
+    beginnings.every(({ pieces }) => pieces.length === lefts.length) &&
+    texts.every(({ pieces }) => lefts.every((left, index) => isAt(left)(pieces[index]))) &&
+    lefts.some((left) => rows.filter(({ pieces }) => pieces.some(isAt(left))).length <= beginnings.length + 1)
+  );
+}
+
 /** Running text in columns, and headings with their numbers. */
 export function isNoTable(rows: readonly FlowRow[]): boolean {
   if (isContents(rows.filter(({ pieces }) => pieces.length > 1)) || isFormula(rows) || isIndex(rows)) return true;
@@ -84,7 +109,8 @@ export function isNoTable(rows: readonly FlowRow[]): boolean {
   // A long clause goes on in lines of one text.
   const isOutline = filled.every(({ pieces }) => pieces.length === 2 && /^\d+(\.\d+)*\.?$/.test(pieces[0].text));
   return (
-    rows.filter(({ pieces }) => pieces.filter(isSentence).length > 1).length > LARGEST_SHARE_OF_TEXT * filled.length ||
+    (rows.filter(({ pieces }) => pieces.filter(isSentence).length > 1).length > LARGEST_SHARE_OF_TEXT * filled.length &&
+      !areRowsOfTexts(rows)) ||
     (isOutline && filled.some(({ pieces }) => /^\d+\.\d/.test(pieces[0].text)))
   );
 }

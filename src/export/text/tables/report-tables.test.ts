@@ -135,3 +135,51 @@ test('a note that begins with a number of posts is whole in its column, also clo
     ],
   ]);
 });
+
+test('long texts beside each other make rows where all begin together behind some room, also in the last one', () => {
+  const [left, right] = ['they go on in a line of so many words', 'as do these in a line of many more words'];
+  const names = ['Zugang', 'Qualität', 'Kosten', 'Personal'];
+  const rows = names.flatMap((name, index): [number, ...LineText[]][] => {
+    const y = 680 - 44 * index;
+    return [
+      [
+        y,
+        [name, 50],
+        ['Texts of many words begin here and then', 120],
+        ['Others begin on their height as well and', 340],
+      ],
+      [y - 12, [left, 120], [right, 340]],
+      [y - 24, [left, 120]],
+    ];
+  });
+  const [table] = tablesOf([[700, ['Thema', 50], ['Befund', 120], ['Vorschlag', 340]], ...rows]);
+  expect(table.map((row) => row.split('|').map((cell) => cell.split(' ')[0]))).toEqual([
+    ['Thema', 'Befund', 'Vorschlag'],
+    ...names.map((name) => [name, 'Texts', 'Others']),
+  ]);
+});
+
+test('a table beside a chart holds none of the texts of its axes and goes on below it', () => {
+  const bars = [30, 50, 20, 40].map((height, index) => ({
+    x1: 80 + 30 * index,
+    x2: 95 + 30 * index,
+    y1: 600,
+    y2: 600 + height,
+  }));
+  const months = ['Jan', 'Feb', 'Mrz', 'Apr'];
+  const rows: [number, ...LineText[]][] = [660, 645, 630, 615, 600, 585, 570].map((y, index) => [
+    y,
+    [`Monat ${'ABCDEFG'[index]}`, 250],
+    [`${index + 1}.310`, 320],
+  ]);
+  const items = [
+    ...[60, 40, 20].flatMap((number) => lineOf(596 + number, [`${number}`, 50])),
+    ...lineOf(582, ...months.map((month, index): LineText => [month, 80 + 30 * index])),
+    ...rows.flatMap(([y, ...texts]) => lineOf(y, ...texts)),
+  ];
+  const rulings = { horizontal: [], vertical: [], width: 595, height: 842, charts: [bars] };
+  const tables = flowPageOf({ items, boldFonts: new Set(), rulings })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows] : []));
+  expect(tables).toEqual([rows.map(([, ...texts]) => texts.map(([text]) => text))]);
+});

@@ -10,6 +10,7 @@ import { areWrittenApart } from '../../../pdf/text/side-by-side.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { joinFramed } from './frames.ts';
 import { isNumber } from './header/names-or-values.ts';
+import { joinLastRows } from './last-rows.ts';
 import { isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
 
 const FEWEST_ROWS = 3;
@@ -290,7 +291,10 @@ function goOnAsRows(columns: readonly Stretch[], beside: readonly (Stretch | und
 
 /** Columns that are those of a table are put in rows again, together with the lines above and below them. */
 export function joinTableColumns(read: readonly Stretch[], rulings: Barriers | undefined): Stretch[] {
-  const inFrames = read.map((stretch) => ({ ...stretch, isColumn: stretch.isColumnOfFrame ?? stretch.isColumn }));
+  const inFrames = joinLastRows(read).map((stretch) => ({
+    ...stretch,
+    isColumn: stretch.isColumnOfFrame ?? stretch.isColumn,
+  }));
   const frames: Stretch[][] = [];
   for (const stretch of joinFramed(inFrames, rulings, ({ lines }) => holdsProse(lines))) {
     const last = frames.at(-1);

@@ -137,8 +137,11 @@ export function joinFilledLines(parts: readonly FlowPart[]): FlowPart[] {
   return parts.map((row, index) => {
     const below = parts[index + 1];
     if (!isRow(row) || !isRow(below) || row.baseline - below.baseline > LINE_DISTANCE * row.size) return row;
-    const edges = below.pieces.flatMap(({ left }) => (left > row.left + 1 ? left : []));
-    const lines = edges.map((edge) => filledWords(row, edge)).filter(({ length }) => length > 0);
+    const edges = below.pieces.flatMap(({ left }) => (left > row.left - 1 ? left : []));
+    // Few words at the left can as well be the number and the name of a row.
+    const isLine = (words: readonly FlowWord[]) =>
+      words.length >= FEWEST_EVEN_WORDS || (words.length > 0 && words[0].left > row.left + 1);
+    const lines = edges.map((edge) => filledWords(row, edge)).filter(isLine);
     return lines.length > 0 ? { ...row, pieces: lines.reduce(withLine, row.pieces) } : row;
   });
 }
