@@ -172,6 +172,23 @@ test('a document with a password is signed once its protection is removed', asyn
   expect(await pdfsigVerdicts(await savedBytes(page))).toEqual(['Signature is Valid.']);
 });
 
+test('a signed document that is given a password says that its signatures end, until the password is taken back', async () => {
+  const { page } = await openWithPanel(await makePdf('Vertrag.pdf'));
+  await press(page, 'Digital signieren');
+  await openCertificate(page);
+  await signInvisibly(page);
+  await expect.poll(() => bar(page).textContent()).toContain('unverändert');
+  await press(page, 'Zurück zu den Werkzeugen');
+  await page.getByRole('button', { name: /^Schützen/ }).click();
+  await page.getByLabel('Kennwort', { exact: true }).fill('Straßenbahn');
+  await page.getByLabel('Kennwort wiederholen').fill('Straßenbahn');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => bar(page).textContent()).toContain('Durch den geänderten Schutz in der Datei ungültig');
+  await press(page, 'Schutz entfernen');
+  await expect.poll(() => bar(page).textContent()).toContain('unverändert');
+  expect(await pdfsigVerdicts(await savedBytes(page))).toEqual(['Signature is Valid.']);
+});
+
 test('a signature that was being drawn is on its pad again when the page has gone', async () => {
   const { page, errors } = await openWithPanel(await makePdf('Antrag.pdf'));
   await press(page, 'Unterschrift erstellen');

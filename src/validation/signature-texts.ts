@@ -149,6 +149,9 @@ export function describeIssuers(signatures: readonly SignatureInfo[], ratings?: 
   return isKnown || isKnownClock ? '' : 'Aussteller steht in keiner EU-Vertrauensliste';
 }
 
+/** What the bar says of signatures whose document had its protection set, changed or removed. */
+export const REPROTECTED = 'Durch den geänderten Schutz in der Datei ungültig';
+
 /** Without a full stop: it stands in the bar. */
 export function describeDocumentState(signatures: readonly SignatureInfo[], state: SignatureState): string {
   const single = signatures.length === 1;

@@ -9,27 +9,32 @@ import { showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { checkSignatures, rateSignatures, withWaitingInput } from '../signature-checks.ts';
 import { classifyDocument } from '../signature-state.ts';
-import { describeDocumentState, describeIssuers, describeSigners } from '../signature-texts.ts';
+import { describeDocumentState, describeIssuers, describeSigners, REPROTECTED } from '../signature-texts.ts';
 import { trustListStore } from '../trust/trust-list-store.ts';
 import { SIGNATURE_STATES } from './signature-states.ts';
+import { useEndsOnSaving } from './use-ends-on-saving.ts';
 import { useWaitingInput } from './use-waiting-input.ts';
 
 export function SignatureStatusBar({ doc }: DocumentProps) {
   const { id, bytes, password } = doc;
   const hasInput = useWaitingInput(doc);
+  const willEnd = useEndsOnSaving(doc);
   const { value: checked, error } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
   const { store, init } = trustListStore();
   useEffect(() => void init(), [init]);
   const { value: ratings } = useLoaded(() => store && rateSignatures(bytes, store, password), [bytes, store, password]);
   const value = checked && hasInput ? withWaitingInput(checked) : checked;
   if (!value?.signatures.length && !error) return null;
-  const state = value ? classifyDocument(value.signatures, value.longTerm) : 'invalid';
+  const checkedState = value ? classifyDocument(value.signatures, value.longTerm) : 'invalid';
+  const isEnding = willEnd && checkedState !== 'invalid';
+  const state = isEnding ? 'changed' : checkedState;
   const { Icon, tone } = SIGNATURE_STATES[state];
   // Anybody can make an issuer with a well-known name: green is for those that the trusted list knows.
   const doubt = value && state === 'intact' ? describeIssuers(value.signatures, ratings ?? undefined) : '';
   const { ink, ground } = TONES[doubt ? 'neutral' : tone];
   const signers = value && describeSigners(value.signatures);
-  const verdict = value ? describeDocumentState(value.signatures, state) : error;
+  const found = value ? describeDocumentState(value.signatures, checkedState) : error;
+  const verdict = isEnding ? REPROTECTED : found;
   const sentence = doubt ? `${verdict} · ${doubt}` : verdict;
   return (
     <div

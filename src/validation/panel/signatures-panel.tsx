@@ -7,6 +7,7 @@ import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
 import { Waiting } from '../../ui/controls/hint.tsx';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
+import { Note } from '../../ui/controls/note.tsx';
 import { SidePanel } from '../../ui/controls/side-panel.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
@@ -16,6 +17,7 @@ import { type CheckedSignatures, checkSignatures, rateSignatures, withWaitingInp
 import { trustListStore } from '../trust/trust-list-store.ts';
 import { SignatureCard } from './signature-card.tsx';
 import { openSignatureReport } from './signature-commands.ts';
+import { useEndsOnSaving } from './use-ends-on-saving.ts';
 import { useWaitingInput } from './use-waiting-input.ts';
 
 function SignatureList({ doc, checked }: DocumentProps & { checked: CheckedSignatures }) {
@@ -51,6 +53,7 @@ function SignatureList({ doc, checked }: DocumentProps & { checked: CheckedSigna
 export function SignaturesPanel({ doc }: DocumentProps) {
   const { id, bytes, password } = doc;
   const { value, error, loading } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
+  const willEnd = useEndsOnSaving(doc);
   const isSigned = value !== undefined && value.signatures.length > 0;
   const report = isSigned && (
     <IconButton size="sm" label="Prüfbericht als PDF" disabled={!!doc.busy} onClick={() => openSignatureReport(id)}>
@@ -61,6 +64,11 @@ export function SignaturesPanel({ doc }: DocumentProps) {
     <SidePanel title="Signaturen" onClose={() => showPanel(id, null)} actions={report}>
       {loading && <Waiting>Prüft …</Waiting>}
       <ErrorLine styleClass="p-4">{error}</ErrorLine>
+      {isSigned && willEnd && (
+        <Note tone="warn">
+          Der Schutz des Dokuments ist geändert. In der gespeicherten Datei sind die Signaturen dadurch ungültig.
+        </Note>
+      )}
       {isSigned && <SignatureList doc={doc} checked={value} />}
       {value && !isSigned && (
         <EmptyState icon={<Signature aria-hidden />} title="Keine digitalen Signaturen">
