@@ -62,14 +62,18 @@ for (const step of ['maybeParseCrossRefSection', 'maybeParseTrailerDict', 'maybe
   );
 }
 
-// Between objects the library tries every letter as the start of one, and each try throws.
+const isDigit = (byte: number | undefined) => byte !== undefined && byte >= 0x30 && byte <= 0x39;
+
+// Between objects the library tries every letter as the start of one, and each try throws. In a signature that was cut
+// off it would read the same thousands of zeros again from each of them.
 patch(
   parser,
   'matchIndirectObjectHeader',
   (original) =>
     function (this: Parser) {
-      const byte = this.bytes.bytes[this.bytes.offset()];
-      return byte >= 0x30 && byte <= 0x39 && original.call(this);
+      const offset = this.bytes.offset();
+      const [before, byte] = [this.bytes.bytes[offset - 1], this.bytes.bytes[offset]];
+      return isDigit(byte) && !isDigit(before) && original.call(this);
     },
 );
 
