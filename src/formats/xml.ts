@@ -36,3 +36,11 @@ export function childrenNamed(parent: Element, name: string): Element[] {
 
 /** For text that has to come back as it is: parsers turn a bare carriage return into a line feed. */
 export const escapeXmlText = (text: string) => escapeXml(text).replaceAll('\r', '&#13;');
+
+/** Of all elements of that name, however deep. */
+export const textsBelow = (element: Element, name: string) =>
+  Array.from(element.getElementsByTagNameNS('*', name), ({ textContent }) => textContent ?? '');
+
+/** The plain text of formatted text, a line for each paragraph. */
+export const richTextOf = (element: Element) =>
+  (textsBelow(element, 'p').join('\n') || (element.textContent ?? '')).trim();

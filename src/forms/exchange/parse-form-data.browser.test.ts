@@ -26,13 +26,23 @@ describe('reads', () => {
       ],
     ],
     [
+      'FDF whose parts are objects of their own',
+      `%FDF-1.2\n1 0 obj << /FDF 2 0 R >> endobj 2 0 obj << /Fields [ 3 0 R << /T (b) /V (1 0 obj) >> ] >> endobj
+        3 0 obj << /T (a) /V 4 0 R >> endobj 4 0 obj (Text) endobj`,
+      [
+        ['a', 'Text'],
+        ['b', '1 0 obj'],
+      ],
+    ],
+    [
       'XFDF with nested fields and several values',
       `<?xml version="1.0" encoding="UTF-8"?>${XFDF}<fields><field name="Person"><field name="Name"><value>Mü &amp; Co</value>
         <value-richtext>nicht</value-richtext></field></field><field name="L"><value>A</value><value>B</value></field>
-        <field name="Ohne"/></fields></xfdf>`,
+        <field name="Ohne"/><field name="Reich"><value-richtext><body><p>Nur <b>fett</b></p><p>zwei</p></body></value-richtext></field></fields></xfdf>`,
       [
         ['Person.Name', 'Mü & Co'],
         ['L', ['A', 'B']],
+        ['Reich', 'Nur fett\nzwei'],
       ],
     ],
     [

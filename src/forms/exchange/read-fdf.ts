@@ -1,54 +1,63 @@
 /** Reads FDF files: form data written in the syntax of PDF objects. */
 
-import { encodeLatin1 } from '../../formats/bytes.ts';
-import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
-import { parseContentOps } from '../../pdf/content/content-ops.ts';
-import { dictEntry } from '../../pdf/content/operands.ts';
-import { decodeTextBytes } from '../../pdf/text-bytes.ts';
+import { PDFArray, PDFDict, PDFHexString, PDFName, type PDFObject, PDFRef, PDFString } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { objectReader } from '../../pdf/library/single-objects.ts';
+import { dictAt, dictsAt, entryAt, itemsOf } from '../../pdf/objects/dict-entries.ts';
+import { readableText } from '../../pdf/pdf-strings.ts';
 import type { FormValue, FormValues } from './form-values.ts';
 
-type Entries = [string, ContentOperand][];
+function fdfText(value: PDFObject | undefined): string | undefined {
+  const isText = value instanceof PDFString || value instanceof PDFHexString || value instanceof PDFName;
+  return isText ? readableText(value) : undefined;
+}
 
-/** Names hold one character per byte; letters beyond ASCII are written in UTF-8. */
-function nameText(name: string): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(encodeLatin1(name));
-  } catch {
-    return name;
+function fdfValue(value: PDFObject): FormValue {
+  if (value instanceof PDFArray) return itemsOf(value).map((item) => fdfText(item) ?? '');
+  const text = fdfText(value) ?? '';
+  return value instanceof PDFName && (text === 'Yes' || text === 'Off') ? text === 'Yes' : text;
+}
+
+function readFields(group: PDFDict, key: 'Fields' | 'Kids', parent: string, values: FormValues): void {
+  for (const field of dictsAt(group, key)) {
+    const name = [parent, fdfText(entryAt(field, 'T'))].filter(Boolean).join('.');
+    const value = entryAt(field, 'V');
+    if (value) values.set(name, fdfValue(value));
+    readFields(field, 'Kids', name, values);
   }
 }
 
-/** The text of a string or a name. */
-function fdfText(operand: ContentOperand | undefined): string | undefined {
-  if (operand?.type === 'string') return decodeTextBytes(operand.bytes);
-  return operand?.type === 'name' ? nameText(operand.value) : undefined;
+/** All objects of the file; references between them can then be followed. */
+function readObjects(bytes: Uint8Array): PDFDict[] {
+  const text = decodeLatin1(bytes);
+  const read = objectReader(bytes);
+  const start = /(\d+)\s+(\d+)\s+obj\b/g;
+  const found: [PDFRef, PDFObject][] = [];
+  for (let match = start.exec(text); match; match = start.exec(text)) {
+    const { object, end } = read(start.lastIndex);
+    found.push([PDFRef.of(Number(match[1]), Number(match[2])), object]);
+    start.lastIndex = end;
+  }
+  const dicts = found.flatMap(([, object]) => (object instanceof PDFDict ? object : []));
+  for (const [ref, object] of found) dicts[0]?.context.assign(ref, object);
+  return dicts;
 }
 
-function fdfValue(operand: ContentOperand): FormValue {
-  if (operand.type === 'array') return operand.items.map((item) => fdfText(item) ?? '');
-  if (operand.type === 'name' && (operand.value === 'Yes' || operand.value === 'Off')) return operand.value === 'Yes';
-  return fdfText(operand) ?? '';
-}
-
-function readFields(fields: ContentOperand | undefined, parent: string, values: FormValues): void {
-  if (fields?.type !== 'array') return;
-  for (const field of fields.items) {
-    if (field.type !== 'dict') continue;
-    const name = [parent, fdfText(dictEntry(field.entries, 'T'))].filter(Boolean).join('.');
-    const value = dictEntry(field.entries, 'V');
-    if (value) values.set(name, fdfValue(value));
-    readFields(dictEntry(field.entries, 'Kids'), name, values);
+function fdfDataOf(bytes: Uint8Array): PDFDict | undefined {
+  try {
+    return readObjects(bytes).flatMap((dict) => dictAt(dict, 'FDF') ?? [])[0];
+  } catch {
+    // The file breaks off.
+    return undefined;
   }
 }
 
 export function readFdf(bytes: Uint8Array): FormValues {
-  const dicts = parseContentOps(bytes).flatMap(({ operands }) =>
-    operands.flatMap((operand): Entries[] => (operand.type === 'dict' ? [operand.entries] : [])),
-  );
-  const data = dicts.flatMap((entries) => dictEntry(entries, 'FDF') ?? [])[0];
-  const fields = data?.type === 'dict' ? dictEntry(data.entries, 'Fields') : undefined;
-  if (fields?.type !== 'array') throw new Error('Die Datei enthält keine Formulardaten im FDF-Format.');
+  const data = fdfDataOf(bytes);
+  if (!(entryAt(data, 'Fields') instanceof PDFArray)) {
+    throw new Error('Die Datei enthält keine Formulardaten im FDF-Format.');
+  }
   const values: FormValues = new Map();
-  readFields(fields, '', values);
+  readFields(data!, 'Fields', '', values);
   return values;
 }

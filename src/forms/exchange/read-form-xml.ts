@@ -1,6 +1,6 @@
 /** Reads form data written as XML: XFDF, and plain XML with one element per value. */
 
-import { childrenNamed, parseXml } from '../../formats/xml.ts';
+import { childrenNamed, parseXml, richTextOf } from '../../formats/xml.ts';
 import type { FormValues } from './form-values.ts';
 
 /** Marks the field's own name where an element can't carry it. */
@@ -15,7 +15,9 @@ function parseRoot(text: string): Element {
 function readFields(parent: Element, prefix: string, values: FormValues): void {
   for (const field of childrenNamed(parent, 'field')) {
     const name = prefix + (field.getAttribute('name') ?? '');
-    const texts = childrenNamed(field, 'value').map(({ textContent }) => textContent ?? '');
+    const plain = childrenNamed(field, 'value').map(({ textContent }) => textContent ?? '');
+    // Of fields with formatted text some programs write nothing else.
+    const texts = plain.length > 0 ? plain : childrenNamed(field, 'value-richtext').map(richTextOf);
     if (texts.length > 0) values.set(name, texts.length === 1 ? texts[0] : texts);
     readFields(field, `${name}.`, values);
   }

@@ -1,7 +1,7 @@
 /** Makes an annotation of one XFDF element. Kinds that aren't listed here, and elements without their geometry, give none. */
 
 import { PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
-import { childrenNamed } from '../../../formats/xml.ts';
+import { childrenNamed, richTextOf, textsBelow } from '../../../formats/xml.ts';
 import { ANNOT_FLAGS } from '../../../pdf/annotations/annotation-look.ts';
 import { growRect, normalizeRect } from '../../../pdf/geometry/rect.ts';
 import { escapePdfString, pdfText } from '../../../pdf/pdf-strings.ts';
@@ -29,15 +29,11 @@ const MARKUP_BY_KIND = new Map<string, MarkupSubtype>([
   ['strikeout', 'StrikeOut'],
 ]);
 
-const textsBelow = (element: Element, name: string) =>
-  Array.from(element.getElementsByTagNameNS('*', name), ({ textContent }) => textContent ?? '');
-
 /** Many programs write only the rich text. */
 export function contentsOf(element: Element): string {
   const plain = childrenNamed(element, 'contents')[0]?.textContent;
   const [rich] = childrenNamed(element, 'contents-richtext');
-  if (plain || !rich) return plain ?? '';
-  return (textsBelow(rich, 'p').join('\n') || (rich.textContent ?? '')).trim();
+  return plain || !rich ? (plain ?? '') : richTextOf(rich);
 }
 
 function styleOf(element: Element) {
