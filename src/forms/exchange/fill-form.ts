@@ -3,7 +3,7 @@
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
-import { drawFields, drawWidget, lacksDrawing } from '../fields/draw-field.ts';
+import { drawFields, lacksDrawing, nameStates } from '../fields/draw-field.ts';
 import { readableFieldName } from '../fields/field-names.ts';
 import {
   chosenValues,
@@ -100,12 +100,13 @@ async function fillBox(doc: PDFDocument, field: FormField, value: FormValue): Pr
   if (named || NO_TICK.includes(text)) return tick(field, named);
   if (isChoiceOfBoxes(field)) return 'skipped';
   if (!TICKS.includes(text)) return tick(field);
-  for (const widget of field.widgets) if (!onStateOf(widget)) await drawWidget(doc, field, widget);
+  await nameStates(doc, field);
   return tick(field, field.widgets[0]);
 }
 
-function fillOptions(field: FormField, value: FormValue): Outcome {
+async function fillOptions(doc: PDFDocument, field: FormField, value: FormValue): Promise<Outcome> {
   if (!value) return 'ignored';
+  await nameStates(doc, field);
   // FDF's /Yes arrives as true.
   const widget = widgetFor(field, value === true ? 'Yes' : textOf(value));
   if (widget) return tick(field, widget);
@@ -117,7 +118,7 @@ function fillField(doc: PDFDocument, field: FormField, value: FormValue): Outcom
   if (type === 'text') return fillText(doc, field, value);
   if (type === 'combo' || type === 'list') return fillChoice(doc, field, value);
   if (type === 'checkbox') return fillBox(doc, field, value);
-  return type === 'radio' ? fillOptions(field, value) : 'ignored';
+  return type === 'radio' ? fillOptions(doc, field, value) : 'ignored';
 }
 
 /** Of fields without a value nothing is missing. */

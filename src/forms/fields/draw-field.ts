@@ -302,6 +302,13 @@ export async function drawWidget(
   return drawWithText(doc, field, widget, text);
 }
 
+/** Boxes and options that readers draw have no state to tell them by. Options get their place in the group. */
+export async function nameStates(doc: PDFDocument, field: FormField): Promise<void> {
+  for (const [index, widget] of field.widgets.entries()) {
+    if (!onNameOf(widget)) await drawWidget(doc, field, widget, field.type === 'radio' ? String(index) : undefined);
+  }
+}
+
 /** `shown` is for those that show something else than their value. */
 export async function drawFields(
   doc: PDFDocument,

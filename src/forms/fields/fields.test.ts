@@ -7,7 +7,8 @@ import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
-import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { fillForm } from '../exchange/fill-form.ts';
 import { matchColumns } from '../mail-merge/merge-columns.ts';
 import { readResponseFile, responsesTable } from '../responses/responses.ts';
 import { actionFromInput, type FieldAction } from './button-actions.ts';
@@ -235,4 +236,23 @@ test('the tab order is set on every page', async () => {
   setTabOrder(doc, 'C');
   doc.removePage(0);
   expect(getTabOrder(doc)).toBe('C');
+});
+
+test('fields that a form forgot to list are read and filled like the others', async () => {
+  const doc = await loadPdf(await nineKinds());
+  const before = listFields(doc);
+  const listed = dictAt(doc.catalog, 'AcroForm')!;
+  for (const fields of [itemsOf(entryAt(listed, 'Fields')).slice(0, 2), []]) {
+    listed.set(pdfName('Fields'), doc.context.obj(fields));
+    expect(listFields(doc)).toEqual(before);
+  }
+  deleteEntries(doc.catalog, 'AcroForm');
+  await fillForm(
+    doc,
+    new Map([
+      ['notiz', 'neu'],
+      ['a.anrede', 'Bürger'],
+    ]),
+  );
+  expect(['notiz', 'a.anrede'].map((name) => fieldValueText(doc, fieldNamed(doc, name)))).toEqual(['neu', 'Bürger']);
 });

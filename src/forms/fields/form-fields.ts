@@ -5,7 +5,7 @@
 
 import { PDFDict, type PDFDocument, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { resolveItems } from '../../pdf/object-readers.ts';
-import { dictAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { readableFieldName } from './field-names.ts';
 
@@ -86,13 +86,28 @@ export function toFormField(name: string, dict: PDFDict, widgets: PDFDict[], ref
 
 export const partialName = (dict: PDFDict | undefined) => decodePdfText(entryAt(dict, 'T'));
 
-/** In the form's order. */
+/** "Adresse.Ort", with the names of its groups. */
+function fullName(dict: PDFDict): string {
+  const names: string[] = [];
+  let node: PDFDict | undefined = dict;
+  for (let depth = 0; node && depth < MAX_DEPTH; depth++, node = dictAt(node, 'Parent'))
+    names.unshift(partialName(node));
+  return names.filter(Boolean).join('.');
+}
+
+/** In the form's order, then those that only their pages know. */
 export function allFields(doc: PDFDocument): FormField[] {
   const fields = new Map<string, FormField>();
   const seen = new Set<PDFDict>();
   const isWidget = (kid: unknown): kid is PDFDict =>
     kid instanceof PDFDict && !kid.has(pdfName('T')) && !kid.has(pdfName('Kids'));
 
+  const add = (field: FormField) => {
+    const twin = fields.get(`${field.type} ${field.name}`);
+    if (twin && !twin.nodes.includes(field.dict)) twin.nodes.push(field.dict);
+    twin?.widgets.push(...field.widgets);
+    if (!twin) fields.set(`${field.type} ${field.name}`, field);
+  };
   const read = (entry: PDFObject, group: string, depth: number) => {
     const dict = doc.context.lookup(entry);
     if (!(dict instanceof PDFDict) || seen.has(dict) || depth > MAX_DEPTH) return;
@@ -103,24 +118,28 @@ export function allFields(doc: PDFDocument): FormField[] {
     const widgets = kids.map((kid) => doc.context.lookup(kid)).filter(isWidget);
     if (kids.length === 0 || widgets.length > 0) {
       if (kids.length === 0 && dict.has(pdfName('Rect'))) widgets.push(dict);
-      const field = toFormField(name, dict, widgets, entry instanceof PDFRef ? entry : undefined);
-      const twin = fields.get(`${field.type} ${name}`);
-      twin?.nodes.push(dict);
-      twin?.widgets.push(...widgets);
-      if (!twin) fields.set(`${field.type} ${name}`, field);
+      add(toFormField(name, dict, widgets, entry instanceof PDFRef ? entry : undefined));
     }
     for (const kid of kids) if (!isWidget(doc.context.lookup(kid))) read(kid, name, depth + 1);
   };
   for (const entry of resolveItems(doc, acroFormOf(doc)?.get(pdfName('Fields')))) read(entry, '', 0);
-  // TeX lists only the first option of a group; the others stand on the pages as fields of the same name.
-  const isLone = ({ type, dict, widgets }: FormField) =>
-    type === 'radio' && widgets.length === 1 && widgets[0] === dict;
-  const lone = new Set([...fields.values()].filter(isLone).map(({ name }) => name));
-  for (const page of lone.size > 0 ? doc.getPages() : []) {
-    for (const entry of resolveItems(doc, page.node.get(pdfName('Annots')))) {
-      const dict = doc.context.lookup(entry);
-      if (dict instanceof PDFDict && lone.has(partialName(dict)) && typeOf(dict) === 'radio') read(entry, '', 0);
-    }
+
+  // Programs that join files forget to list the fields of some, and TeX lists only the first option of a group. People
+  // can fill them in all the same.
+  const listed = new Set([...fields.values()].flatMap(({ widgets }) => widgets));
+  for (const entry of doc.getPages().flatMap(({ node }) => resolveItems(doc, node.get(pdfName('Annots'))))) {
+    const widget = doc.context.lookup(entry);
+    if (!(widget instanceof PDFDict) || listed.has(widget) || !hasName(widget, 'Subtype', 'Widget')) continue;
+    listed.add(widget);
+    const isField = widget.has(pdfName('T')) || !dictAt(widget, 'Parent');
+    const ref = isField ? entry : widget.get(pdfName('Parent'));
+    const field = toFormField(
+      fullName(widget),
+      isField ? widget : dictAt(widget, 'Parent')!,
+      [widget],
+      ref instanceof PDFRef ? ref : undefined,
+    );
+    if (field.type !== 'unknown') add(field);
   }
   return [...fields.values()];
 }

@@ -12,18 +12,9 @@ import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { readEncodedTwice } from '../../pdf/tex-strings.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
-import { drawFields, keepFrame, lacksDrawing, lacksFrame } from './draw-field.ts';
+import { drawFields, keepFrame, lacksDrawing, lacksFrame, nameStates } from './draw-field.ts';
 import { fieldValueText, onNameOf, setFieldText } from './field-value.ts';
-import {
-  acroFormOf,
-  allFields,
-  type FormField,
-  hasFlag,
-  inherited,
-  isTick,
-  partialName,
-  toFormField,
-} from './form-fields.ts';
+import { acroFormOf, allFields, type FormField, hasFlag, inherited, isTick } from './form-fields.ts';
 
 /** The engine names a widget by its object: "12R", or "12R1" for a later generation. */
 function widgetOf(doc: PDFDocument, id: string) {
@@ -91,22 +82,6 @@ export function stopReadersDrawing(doc: PDFDocument, fields: readonly FormField[
   form?.set(pdfName('NeedAppearances'), PDFBool.False);
 }
 
-/** The form's fields, with those of the typed widgets that it forgot to list: the engine takes input there as well. */
-function fieldsWith(doc: PDFDocument, typed: Iterable<PDFDict>): FormField[] {
-  const fields = allFields(doc);
-  const listed = new Set(fields.flatMap(({ widgets }) => widgets));
-  for (const widget of typed) {
-    if (listed.has(widget)) continue;
-    const dict = widget.has(pdfName('T')) ? widget : (dictAt(widget, 'Parent') ?? widget);
-    const field = toFormField(partialName(dict), dict, [widget]);
-    const twin = fields.find(({ name, type }) => name === field.name && type === field.type);
-    twin?.nodes.push(dict);
-    twin?.widgets.push(widget);
-    if (!twin) fields.push(field);
-  }
-  return fields;
-}
-
 /**
  * For letters that a field's font lacks, the engine lists a font which it never writes. Its number would go to the next new
  * object, and readers would find that in its place.
@@ -124,7 +99,13 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
     if (widget instanceof PDFDict) typedWidgets.set(widget, entry);
   }
   const shownTexts = new Map<FormField, string>();
-  const fields = fieldsWith(doc, typedWidgets.keys());
+  const fields = allFields(doc);
+  for (const field of fields.filter(isTick)) {
+    const chosen = field.widgets.find((widget) => typedWidgets.get(widget)?.value === true);
+    if (!chosen || onNameOf(chosen)) continue;
+    await nameStates(doc, field);
+    for (const widget of field.widgets) widget.set(pdfName('AS'), (widget === chosen && onNameOf(widget)) || OFF);
+  }
   const due = fields.filter((field) => {
     const own = field.widgets.find((widget) => typedWidgets.has(widget));
     const { value, shown } = (own && typedWidgets.get(own)) ?? {};

@@ -119,6 +119,28 @@ test('a value that fails its check is marked on leaving, until it is right', asy
   expect(await leaveWith('zwei')).toBe('true');
 });
 
+test('a required field that was emptied is marked until it is filled again, one that was passed is not', async () => {
+  shown = await showDocument(
+    await openTestDocument(
+      await makeForm([
+        { name: 'Ort', required: true, value: 'Köln' },
+        { name: 'Weg', required: true },
+      ]),
+    ),
+  );
+  await until(() => input('Weg'));
+  for (const [name, text, isMarked] of [
+    ['Weg', '', false],
+    ['Ort', '', true],
+    ['Ort', 'Bonn', false],
+  ] as const) {
+    await userEvent.click(input(name));
+    await userEvent.fill(input(name), text);
+    await userEvent.tab();
+    expect([name, input(name).ariaInvalid === 'true']).toEqual([name, isMarked]);
+  }
+});
+
 test('words that a total would count as nothing are marked, and "500,-" is a number', async () => {
   await show(await makeForm([{ name: 'Preis' }, { name: 'Summe', rules: formula('Preis * 2') }]));
   for (const [text, isMarked, total] of [

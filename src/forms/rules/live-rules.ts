@@ -34,6 +34,8 @@ function markChecked(documentId: string, element: FormElement, message: string |
   }
 }
 
+const EMPTIED = 'Das ist ein Pflichtfeld. Es ist jetzt leer.';
+
 function showIn(view: HTMLElement, name: string, text: string): void {
   for (const input of view.querySelectorAll<HTMLInputElement>('.annotationLayer :is(input, textarea)')) {
     if (input.name === name && input !== document.activeElement) input.value = text;
@@ -71,10 +73,14 @@ function attachFieldRules(
     reportOutdated(outdated);
   };
 
+  /** Not those that were empty from the start: whoever passes them may still come back. */
+  const emptied = new WeakSet<FormElement>();
   const onChange = (event: Event) => {
     const element = formElementOf(event);
     if (!element) return;
     const { name, value } = element;
+    if (element.required && !value.trim()) emptied.add(element);
+    else emptied.delete(element);
     withEngine((engine) => {
       // Each key runs only what follows from it; the end of an entry, a tick or a choice runs everything.
       if (event.type !== 'input') {
@@ -88,12 +94,14 @@ function attachFieldRules(
   const onLeave = (event: Event) => {
     const element = formElementOf(event);
     if (!element?.name) return;
+    markChecked(documentId, element, emptied.has(element) ? EMPTIED : null);
     // The rendering engine has just put the text from the file back into a calculated field.
     sync();
     withEngine((engine) => {
       const text = engine.formatTyped(storage, element.name);
       for (const view of text === null ? [] : shared.views) showIn(view, element.name, text!);
-      markChecked(documentId, element, engine.check(storage, element.name));
+      const wrong = engine.check(storage, element.name);
+      if (wrong) markChecked(documentId, element, wrong);
     });
   };
   // A reset button tells each of its fields; one run after the last is enough.
