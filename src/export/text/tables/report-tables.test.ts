@@ -183,3 +183,38 @@ test('a table beside a chart holds none of the texts of its axes and goes on bel
     .flatMap((part) => ('kind' in part ? [part.rows] : []));
   expect(tables).toEqual([rows.map(([, ...texts]) => texts.map(([text]) => text))]);
 });
+
+test('a heading above the first of several amounts is a row, though lines part the sums below them', () => {
+  const rows: [number, ...LineText[]][] = [
+    [700, ['Erträge', 50], ['99.100', 250], ['98.200', 350]],
+    [686, ['Aufwand', 50]],
+    [672, ['Gehälter und Löhne', 50], ['41.300', 250], ['40.400', 350]],
+    [658, ['Mieten', 50], ['21.500', 250], ['20.600', 350]],
+    [644, ['Summe Aufwand', 50], ['62.800', 250], ['61.000', 350]],
+    [630, ['Ergebnis', 50], ['36.300', 250], ['37.200', 350]],
+  ];
+  const lines = [710, 696, 654, 640, 626].map((at): Line => [at, 200, 400]);
+  expect(tablesOf(rows, lines)).toEqual([
+    [
+      'Erträge|99.100|98.200',
+      'Aufwand||',
+      'Gehälter und Löhne|41.300|40.400',
+      'Mieten|21.500|20.600',
+      'Summe Aufwand|62.800|61.000',
+      'Ergebnis|36.300|37.200',
+    ],
+  ]);
+});
+
+test('dots that lead from a heading to no number leave it in its table', () => {
+  const dots = ' .'.repeat(20);
+  const rows: [number, ...LineText[]][] = [
+    [728, [`Männer${dots}`, 50], ['4.500', 320], ['4.100', 400]],
+    [714, [`Frauen${dots}`, 50], ['4.600', 320], ['4.100', 400]],
+    [700, [`Insgesamt${dots}`, 50], ['9.100', 320], ['8.200', 400]],
+    [686, [`Alter${dots}`, 50]],
+    [672, [`Unter 20 Jahren${dots}`, 50], ['1.300', 320], ['1.400', 400]],
+    [658, [`20 bis 40 Jahre${dots}`, 50], ['2.500', 320], ['2.600', 400]],
+  ];
+  expect(tablesOf(rows)).toHaveLength(1);
+});

@@ -275,7 +275,8 @@ function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[], isDet
   if (growth > 0.1) return false;
   if (piece.left > secondLeft(run) - 1) return true;
   if (growth < -0.1) return isDetail;
-  return piece.text.split(' ').length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
+  const words = piece.text.split(' ').filter((word) => !/^[.…·]+$/.test(word));
+  return words.length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
 }
 
 /** The title of a table, whose number can stand apart from it, with its next lines. */

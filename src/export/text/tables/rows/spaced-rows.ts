@@ -3,7 +3,15 @@
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
 import type { Column } from '../table-columns.ts';
-import { beginsAnew, haveBorders, leavesColumn, NARROWEST_PITCH, type TableLine, textsByColumn } from './table-rows.ts';
+import {
+  beginsAnew,
+  haveBorders,
+  leavesColumn,
+  NARROWEST_PITCH,
+  ROUNDING,
+  type TableLine,
+  textsByColumn,
+} from './table-rows.ts';
 
 /** In distances of the lines of one text. */
 const ROOM_BETWEEN_ROWS = 1.08;
@@ -13,6 +21,9 @@ const LEAST_FILLED_SHARE = 0.7;
 
 /** Columns with one number in every row. */
 const FEWEST_CERTAIN = 2;
+
+/** In distances of the lines of one text; rows that stand nearer can be parted by less than browsers round. */
+const CLEAR_ROOM = 1.25;
 
 const endOf = ({ baseline, end }: TableLine) => end ?? baseline;
 
@@ -37,10 +48,13 @@ export function spacedRows(
   const texts = lines.map((line) => textsByColumn(line, columns));
   const filled = columns.map((_, column) => lines.filter((_line, index) => texts[index].has(column)));
   const pitch = pitchOf(filled);
+  const steps = lines.slice(1).map(({ baseline }, index) => endOf(lines[index]) - baseline);
+  const areClose = steps.some((step) => step > pitch + ROUNDING && step < CLEAR_ROOM * pitch);
+  const room = Math.max(ROOM_BETWEEN_ROWS * pitch, areClose ? 0 : pitch + ROUNDING);
   const groups: number[][] = [];
   for (const [index, line] of lines.entries()) {
     const above = lines[index - 1];
-    if (above && endOf(above) - line.baseline < ROOM_BETWEEN_ROWS * pitch) groups.at(-1)!.push(index);
+    if (above && endOf(above) - line.baseline < room) groups.at(-1)!.push(index);
     else groups.push([index]);
   }
   if (pitch < NARROWEST_PITCH * lines[0].size || groups.length < FEWEST_ROWS || groups.length === lines.length) {

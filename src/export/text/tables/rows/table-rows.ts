@@ -28,7 +28,7 @@ const SMALL_PRINT = 0.9;
 /** In distances of the lines of one text. */
 const ROOM_BETWEEN_ROWS = 1.15;
 /** In points: browsers place every line on a whole pixel. */
-const ROUNDING = 0.76;
+export const ROUNDING = 0.76;
 /** A text that can't end here. */
 export const OPEN_END = /[-,/&(–]$|\s(?:und|oder|der|die|des|von|im|in|für|and|or|of|the|for|to|with)$/i;
 
@@ -304,8 +304,16 @@ export function haveBorders(
   rulings: Barriers | undefined,
 ): boolean {
   const divides = dividesOf(columns, rulings);
-  const borders = lines.slice(1).filter((line, index) => divides(lines[index], line)).length;
-  return borders > 1 && borders >= (lines.length - 1) / 3;
+  const between = (isBorder: (upper: TableLine, lower: TableLine) => boolean) =>
+    lines.slice(1).filter((line, index) => isBorder(lines[index], line)).length;
+  const borders = between(divides);
+  if (borders < 2 || borders < (lines.length - 1) / 3) return false;
+  const [top, bottom] = [lines[0].baseline, lines[lines.length - 1].baseline];
+  const hasBox = rulings?.vertical.some(
+    ({ at, from, to }) => at > columns[0][0] && at < columns.at(-1)![1] && from < top && to > bottom,
+  );
+  // Without boxes, lines that leave out the names are those of sums.
+  return hasBox || between(dividesOf(columns.slice(0, 1), rulings)) > 1;
 }
 
 export function groupLines(
