@@ -149,10 +149,11 @@ export function describeInks(doc: PDFDocument): void {
   });
 }
 
-/** The inks that stay without a description; readers that lack them would show another colour. */
-export function undescribedInks(doc: PDFDocument): string[] {
+/** The inks that stay without a description; readers that lack them would show another colour. `idle` ones don't count. */
+export function undescribedInks(doc: PDFDocument, idle: ReadonlySet<PDFObject>): string[] {
   const missing = new Set<string>();
-  eachUndescribedInk(doc, (_, inks) => {
+  eachUndescribedInk(doc, (space, inks) => {
+    if (idle.has(space)) return;
     for (const ink of inks) missing.add(new TextDecoder().decode(ink.asBytes()));
   });
   return [...missing];

@@ -1,16 +1,16 @@
 /** Rules of PDF/A about what stands inside pages, forms and drawn letters. */
 
-import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDict, PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import type { ContentOperand } from '../../../pdf/content/content-lexer.ts';
-import { type ContentOp, someContentOp } from '../../../pdf/content/content-ops.ts';
-import { dictEntry, operandFlag } from '../../../pdf/content/operands.ts';
-import { readPageContent } from '../../../pdf/content/page-content.ts';
-import { dictAt, entryAt, flagAt, hasName, numberAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
-import { breathe } from '../../../pdf/pause.ts';
+import type { ContentOp } from '../../../pdf/content/content-ops.ts';
+import { dictEntry, operandFlag, operandNumber, operandText } from '../../../pdf/content/operands.ts';
+import { dictAt, dictOf, entryAt, flagAt, numberAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { readColorSpace } from '../../../pdf/resources/color-space.ts';
-import { innerContents } from '../../../pdf/resources/inner-contents.ts';
-import { pageResources, tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
-import type { Report } from './further-rules.ts';
+import { PATH_PAINTS, SHOWS_TEXT } from '../../print/color-operators.ts';
+import { type Drawing, namedResource, RESOURCE_KINDS, readDrawings } from './drawings.ts';
+import type { PdfaClaim, Report } from './further-rules.ts';
+import { judgeLanguage } from './level-rules.ts';
 import { RENDERING_INTENTS } from './object-rules.ts';
 
 const OPERATORS = new Set(
@@ -21,26 +21,22 @@ const OPERATORS = new Set(
 );
 const MAX_SAVED = 28;
 
-/** The kinds of resources that operators name. */
-const RESOURCES = new Map([
-  ['Tf', 'Font'],
-  ['Do', 'XObject'],
-  ['gs', 'ExtGState'],
-  ['sh', 'Shading'],
-]);
-
 function judgeText(operand: ContentOperand | undefined, longest: number, report: Report): void {
   if (operand?.type === 'array') for (const item of operand.items) judgeText(item, longest, report);
   if (operand?.type === 'string' && operand.bytes.length > longest) report('limits', 'überlanger Text');
 }
 
-function judgeInlineImage({ operands: [image] }: ContentOp, report: Report): void {
+function judgeInlineImage({ operands: [image] }: ContentOp, part: number, report: Report): void {
   if (image?.type !== 'dict') return;
   const entry = (...keys: string[]) => keys.map((key) => dictEntry(image.entries, key)).find(Boolean);
   const filter = entry('F', 'Filter');
   for (const name of filter?.type === 'array' ? filter.items : [filter])
     if (name?.type === 'name' && /^LZW/.test(name.value)) report('pictures', 'Bild mit LZW');
   if (operandFlag(entry('I', 'Interpolate'))) report('pictures', 'Bild mit Interpolate');
+  const intent = entry('Intent');
+  if (intent?.type === 'name' && !RENDERING_INTENTS.has(intent.value))
+    report('drawing', `Wiedergabeart ${intent.value}`);
+  if (part === 1 && operandNumber(entry('BPC', 'BitsPerComponent')) > 8) report('pictures', 'Bild mit 16 Bit je Farbe');
 }
 
 /** Overprinting that skips inks of 0 has no meaning in a colour that a profile mixes from four. */
@@ -62,66 +58,125 @@ class OverprintJudge {
   breaks({ operator, operands: [first] }: ContentOp): boolean {
     if (operator === 'q') this.saved.push(this.state);
     if (operator === 'Q') this.state = this.saved.pop() ?? this.state;
-    if (first?.type !== 'name' || !['gs', 'cs', 'CS'].includes(operator)) return false;
-    if (operator === 'cs') this.state = { ...this.state, fillsMixed: this.isMixed(first.value) };
-    else if (operator === 'CS') this.state = { ...this.state, strokesMixed: this.isMixed(first.value) };
-    else {
-      const set = dictAt(dictAt(this.resources, 'ExtGState'), first.value);
-      const mode = numberAt(set, 'OPM');
-      const strokes = flagAt(set, 'OP') ?? this.state.strokes;
-      const fills = flagAt(set, 'op') ?? flagAt(set, 'OP') ?? this.state.fills;
-      this.state = { ...this.state, strokes, fills, skipsNone: mode === undefined ? this.state.skipsNone : mode === 1 };
-    }
+    const paints = SHOWS_TEXT.has(operator) ? ['fill'] : PATH_PAINTS.get(operator);
     const { skipsNone, fills, strokes, fillsMixed, strokesMixed } = this.state;
-    return skipsNone && ((fills && fillsMixed) || (strokes && strokesMixed));
+    if (paints && skipsNone)
+      return (fills && fillsMixed && paints.includes('fill')) || (strokes && strokesMixed && paints.includes('stroke'));
+    if (first?.type !== 'name') return false;
+    if (operator === 'cs') this.state = { ...this.state, fillsMixed: this.isMixed(first.value) };
+    if (operator === 'CS') this.state = { ...this.state, strokesMixed: this.isMixed(first.value) };
+    if (operator !== 'gs') return false;
+    const set = dictAt(dictAt(this.resources, 'ExtGState'), first.value);
+    const mode = numberAt(set, 'OPM');
+    this.state = {
+      ...this.state,
+      strokes: flagAt(set, 'OP') ?? strokes,
+      fills: flagAt(set, 'op') ?? flagAt(set, 'OP') ?? fills,
+      skipsNone: mode === undefined ? skipsNone : mode === 1,
+    };
+    return false;
   }
 }
 
-interface Resources {
-  /** Those that the content brings itself. */
-  own: PDFDict | undefined;
-  /** Those of what draws it. */
-  around: PDFDict | undefined;
+/** Readers add the missing digit at the end; PDF/A wants it written. */
+function hasOddHex(content: Uint8Array, { start, end }: ContentOp): boolean {
+  let digits = -1;
+  for (let at = start; at < end; at++) {
+    const byte = content[at];
+    if (byte === OPEN) digits = 0;
+    else if (byte === CLOSE && digits % 2 === 1) return true;
+    else if (byte === CLOSE) digits = -1;
+    else if (digits >= 0 && byte > SPACE) digits++;
+  }
+  return false;
 }
 
-function judgeContent(
+const [OPEN, CLOSE, SPACE] = [0x3c, 0x3e, 0x20];
+const TEXT_OPERATORS = ['Tj', 'TJ', "'", '"'];
+const isHex = (operand: ContentOperand) => operand.type !== 'string' || operand.hex;
+
+function judgeOperand(operand: ContentOperand, part: number, report: Report): void {
+  const isOver = (value: number) =>
+    value > MAX_INTEGER ||
+    value < -MAX_INTEGER - 1 ||
+    (part === 1 && !Number.isInteger(value) && Math.abs(value) > 32_767);
+  if (operand.type === 'number' && isOver(operand.value)) report('limits', `Zahl ${operand.value}`);
+  if (operand.type === 'name' && operand.value.length > MAX_NAME) report('limits', 'Name mit mehr als 127 Zeichen');
+  if (operand.type !== 'array') return;
+  if (part === 1 && operand.items.length > MAX_ITEMS) report('limits', 'Liste mit mehr als 8191 Einträgen');
+  for (const item of operand.items) judgeOperand(item, part, report);
+}
+
+const [MAX_INTEGER, MAX_NAME, MAX_ITEMS] = [2 ** 31 - 1, 127, 8191];
+
+/** By operator: the device space that it chooses. */
+const DEVICE_OPERATORS = new Map([
+  ['rg', 'RGB'],
+  ['RG', 'RGB'],
+  ['k', 'CMYK'],
+  ['K', 'CMYK'],
+]);
+
+/** Choosing a colour counts, whether or not something is drawn in it. */
+function chosenDevice(drawing: Drawing, { operator, operands: [first] }: ContentOp): string | undefined {
+  const named =
+    /^(cs|CS)$/.test(operator) && first?.type === 'name' ? /^Device(RGB|CMYK)$/.exec(first.value) : undefined;
+  const device = DEVICE_OPERATORS.get(operator) ?? named?.[1];
+  return device && !namedResource(drawing, 'ColorSpace', `Default${device}`) ? device : undefined;
+}
+
+export interface DrawnFindings {
+  /** Listed, but not used by anything that is drawn. */
+  idle: ReadonlySet<PDFObject>;
+  /** "RGB" and "CMYK", where no default profile explains them. */
+  devices: ReadonlySet<string>;
+}
+
+/** Of marked content, whose entries stand beside it or among the resources. */
+function languageOf(drawing: Drawing, entries: ContentOperand | undefined): string {
+  if (entries?.type === 'dict') return operandText(dictEntry(entries.entries, 'Lang'));
+  const listed = entries?.type === 'name' ? dictOf(namedResource(drawing, 'Properties', entries.value)) : undefined;
+  return decodePdfText(entryAt(listed, 'Lang'));
+}
+
+export async function judgeContents(
   doc: PDFDocument,
-  content: Uint8Array,
-  { own, around }: Resources,
-  part: number,
+  { part, conformance }: PdfaClaim,
   report: Report,
-): void {
-  let saved = 0;
-  const overprint = new OverprintJudge(doc, own);
-  someContentOp(content, (op) => {
-    const { operator, operands } = op;
-    const [first] = operands;
-    if (part > 1 && overprint.breaks(op)) report('drawing', 'Überdrucken in Farben eines Profils');
-    if (operator === 'BI') judgeInlineImage(op, report);
-    else if (!OPERATORS.has(operator)) report('drawing', `Befehl „${operator.slice(0, 20)}“`);
-    else if (operator === 'q' && ++saved > MAX_SAVED) report('limits', 'zu tief verschachtelte Zeichnung');
-    else if (operator === 'Q') saved = Math.max(0, saved - 1);
-    else if (operator === 'ri' && first?.type === 'name' && !RENDERING_INTENTS.has(first.value))
-      report('drawing', `Wiedergabeart ${first.value}`);
-    else if (['Tj', 'TJ', "'", '"'].includes(operator))
-      judgeText(operands.at(-1), part === 1 ? 65_535 : 32_767, report);
-    const kind = part > 1 ? RESOURCES.get(operator) : undefined;
-    const has = (resources: PDFDict | undefined) =>
-      kind && first?.type === 'name' && entryAt(dictAt(resources, kind), first.value);
-    if (kind && !has(own) && has(around)) report('further-entries', 'Inhalte ohne eigene Ressourcen');
+): Promise<DrawnFindings> {
+  const hasTags = conformance === 'A';
+  const devices = new Set<string>();
+  const idle = await readDrawings(doc, (drawing) => {
+    const { content, own, around } = drawing;
+    let saved = 0;
+    const overprint = new OverprintJudge(doc, own);
+    if (!content) report('further-entries', 'unlesbarer Inhalt');
+    return (op) => {
+      const { operator, operands } = op;
+      const [first] = operands;
+      const device = chosenDevice(drawing, op);
+      if (device) devices.add(device);
+      for (const operand of operands) judgeOperand(operand, part, report);
+      if (part > 1 && overprint.breaks(op)) report('drawing', 'Überdrucken in Farben eines Profils');
+      if (operator === 'BDC' && hasTags) judgeLanguage(languageOf(drawing, operands[1]), part, report);
+      if (operator === 'BI') judgeInlineImage(op, part, report);
+      else if (!OPERATORS.has(operator)) report('drawing', `Befehl „${operator.slice(0, 20)}“`);
+      else if (operator === 'q' && ++saved > MAX_SAVED) report('limits', 'zu tief verschachtelte Zeichnung');
+      else if (operator === 'Q') saved = Math.max(0, saved - 1);
+      else if (operator === 'ri' && first?.type === 'name' && !RENDERING_INTENTS.has(first.value))
+        report('drawing', `Wiedergabeart ${first.value}`);
+      else if (TEXT_OPERATORS.includes(operator)) {
+        const text = operands.at(-1);
+        judgeText(text, part === 1 ? 65_535 : 32_767, report);
+        const isAllHex = text?.type === 'array' ? text.items.every(isHex) : text && isHex(text);
+        if (isAllHex && hasOddHex(content!, op)) report('further-entries', 'unvollständiger Text');
+      }
+      const kind = part > 1 ? RESOURCE_KINDS.get(operator) : undefined;
+      const name = operands[operator === 'Tf' ? 0 : operands.length - 1];
+      const has = (resources: PDFDict | undefined) =>
+        kind && name?.type === 'name' && entryAt(dictAt(resources, kind), name.value);
+      if (kind && !has(own) && has(around)) report('further-entries', 'Inhalte ohne eigene Ressourcen');
+    };
   });
-}
-
-export async function judgeContents(doc: PDFDocument, part: number, report: Report): Promise<void> {
-  for (const page of doc.getPages()) {
-    await breathe();
-    const resources = { own: dictAt(page.node, 'Resources'), around: pageResources(page) };
-    judgeContent(doc, readPageContent(doc, page), resources, part, report);
-  }
-  for (const { stream, owner, parent } of innerContents(doc)) {
-    await breathe();
-    const isDrawn = hasName(owner, 'Subtype', 'Type3') || hasName(owner, 'Subtype', 'Form') || entryAt(owner, 'BBox');
-    const resources = { own: dictAt(owner, 'Resources'), around: parent };
-    if (isDrawn) judgeContent(doc, tryDecodeStream(doc, stream) ?? new Uint8Array(), resources, part, report);
-  }
+  return { idle, devices };
 }

@@ -11,6 +11,8 @@ export const OBJECT_RULES = {
   'annotation-looks': 'Anmerkungen mit genau einem Erscheinungsbild und erlaubten Merkmalen',
   'known-actions': 'Nur Aktionen, die PDF/A kennt, und keine selbsttätigen',
   'layer-lists': 'Ebenen benannt und vollständig aufgeführt',
+  letters: 'Jedes Zeichen mit seiner Bedeutung (Stufen A und U)',
+  tags: 'Vollständig getaggt (Stufe A)',
   'further-entries': 'Keine Angaben, die PDF/A ausschließt',
 } as const;
 
@@ -18,3 +20,9 @@ export type ObjectRule = keyof typeof OBJECT_RULES;
 
 /** Gives the details of what breaks a rule. */
 export type Report = (rule: ObjectRule, detail: string) => void;
+
+export interface PdfaClaim {
+  part: number;
+  /** "A", "B" or "U". */
+  conformance: string;
+}

@@ -85,7 +85,7 @@ export function findInObjects(doc: PDFDocument, part: number): ObjectFindings {
     }
     if (stream) {
       if (usesLzw(dict)) found.lzw++;
-      if (entryAt(dict, 'F')) found.external++;
+      if (['F', 'FFilter', 'FDecodeParms'].some((key) => entryAt(dict, key))) found.external++;
       if (flagAt(dict, 'Interpolate')) found.interpolated++;
       if (hasName(dict, 'Subtype', 'Image') && entryAt(dict, 'SMask')) found.transparent++;
     } else if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype'))) {

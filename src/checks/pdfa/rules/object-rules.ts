@@ -49,6 +49,7 @@ class ValueJudge {
   constructor(
     private readonly doc: PDFDocument,
     private readonly part: number,
+    private readonly idle: ReadonlySet<PDFObject>,
     private readonly report: Report,
   ) {}
 
@@ -69,7 +70,7 @@ class ValueJudge {
         report('limits', 'überlanger Text');
     } else if (value instanceof PDFArray) {
       if (part === 1 && value.size() > 8191) report('limits', 'Liste mit mehr als 8191 Einträgen');
-      this.judgeColour(value);
+      if (!this.idle.has(value)) this.judgeColour(value);
       for (const item of value.asArray()) this.judge(item);
     }
   }
@@ -226,8 +227,9 @@ const FILTERS = new Set(
   ).split(' '),
 );
 
-export function judgeObjects(doc: PDFDocument, part: number, report: Report): void {
-  const values = new ValueJudge(doc, part, report);
+/** `idle` is what nothing draws with. */
+export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<PDFObject>, report: Report): void {
+  const values = new ValueJudge(doc, part, idle, report);
   const forbidsDigests = part > 1 && entryAt(dictAt(doc.catalog, 'Perms'), 'DocMDP') !== undefined;
   if (part > 1) for (const { node } of doc.getPages()) judgePage(node, report);
   for (const intent of dictsAt(doc.catalog, 'OutputIntents')) {
@@ -254,27 +256,29 @@ export function judgeObjects(doc: PDFDocument, part: number, report: Report): vo
       report('further-entries', 'Prüfsumme in einer Signatur');
     if (part > 1 && dictAt(dict, 'EF') && !(entryAt(dict, 'F') && entryAt(dict, 'UF')))
       report('further-entries', 'Anlage ohne Dateinamen');
-    if (part === 1 && hasName(dictAt(dict, 'Group'), 'S', 'Transparency')) report('drawing', 'durchscheinende Gruppe');
+    if (part === 1 && !idle.has(stream ?? dict) && hasName(dictAt(dict, 'Group'), 'S', 'Transparency'))
+      report('drawing', 'durchscheinende Gruppe');
     if (stream) {
       const filter = entryAt(dict, 'Filter');
       for (const name of filter instanceof PDFArray ? itemsOf(filter) : [filter])
         if (name instanceof PDFName && !FILTERS.has(name.decodeText()))
           report('further-entries', `Packart ${name.decodeText()}`);
+      if (idle.has(stream)) return;
       if (hasName(dict, 'Subtype', 'Image')) judgePicture(stream, part, report);
       if (isPostScript(dict) || entryAt(dict, 'PS')) report('drawing', 'PostScript');
       if (hasName(dict, 'Subtype', 'Form') && entryAt(dict, 'Ref'))
         report('drawing', 'Verweis auf Seiten anderer Dateien');
-    } else {
+    } else if (!idle.has(dict)) {
       judgeActions(dict, report);
       if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype')))
         judgeAnnotation(dict, part, report);
       if (hasName(dict, 'Type', 'ExtGState')) judgeState(dict, report);
-      for (const state of dictsAt(dict, 'ExtGState')) judgeState(state, report);
+      for (const state of dictsAt(dict, 'ExtGState')) if (!idle.has(state)) judgeState(state, report);
       if (hasName(dict, 'Type', 'Font')) judgeFont(dict, part, report);
       if (entryAt(dict, 'FT') && entryAt(dict, 'AA')) report('known-actions', 'Feld mit einer Aktion');
       if (entryAt(dict, 'PresSteps')) report('further-entries', 'PresSteps');
     }
-    if (hasForbiddenKeys(dict)) report('drawing', 'Übertragungskurven oder Ersatzbilder');
+    if (!idle.has(dict) && hasForbiddenKeys(dict)) report('drawing', 'Übertragungskurven oder Ersatzbilder');
   });
   for (const owner of [doc.catalog, ...(part > 1 ? doc.getPages().map(({ node }) => node) : [])])
     if (entryAt(owner, 'AA')) report('known-actions', 'selbsttätige Aktion');

@@ -129,7 +129,7 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
 ];
 
 test.each(CASES)('%s in part %i (%#)', async (id, part, make, expected) => {
-  const doc = await documentWith('1 0 0 rg 0 0 9 9 re f', make);
+  const doc = await documentWith('1 0 0 rg 0 0 9 9 re f /A gs /X Do /A cs /B cs', make);
   replaceXmp(doc, `<a pdfaid:part='${part}'/>`);
   const found = (await precheckObjects(doc)).checks.find((check) => check.id === id);
   expect(found && (found.ok || found.detail)).toBe(expected);

@@ -9,30 +9,27 @@ import { decodeXmp, readPdfAPart, readXmpValue } from '../../../pdf/catalog-meta
 import { decodeStreamBytes } from '../../../pdf/content/page-content.ts';
 import { wasEncrypted } from '../../../pdf/document.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
+import { findShownFonts } from '../../../pdf/fonts/shown-fonts.ts';
 import { readXmpPacket } from '../../../pdf/metadata/xmp-packet.ts';
 import { decodeXmlEntities } from '../../../pdf/metadata/xmp-tree.ts';
 import { dictAt, dictsAt, entryAt, flagAt, hasName, pdfName } from '../../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { pageResources, tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
 import { infoDictionary } from '../../catalog-readers.ts';
+import { describeFont, type FontUsage } from '../../font-usage.ts';
 import { readIccHeader } from '../../pdfx/print-profile.ts';
 import { InkScanner } from '../../print/page-scan.ts';
 import { undescribedInks } from '../archive-colors.ts';
 import { unrepeatedEntries } from '../archive-metadata.ts';
 import { faultyFonts } from '../mend-fonts.ts';
 import { fontNames, missingFonts } from '../missing-fonts.ts';
-import { judgeContents } from './content-rules.ts';
+import { type DrawnFindings, judgeContents } from './content-rules.ts';
 import { fileFaults } from './file-rules.ts';
-import { OBJECT_RULES, type ObjectRule, type Report } from './further-rules.ts';
+import { OBJECT_RULES, type ObjectRule, type PdfaClaim, type Report } from './further-rules.ts';
+import { judgeLetters, judgeTags } from './level-rules.ts';
 import { findInObjects, hasNoArea } from './object-findings.ts';
 import { judgeObjects } from './object-rules.ts';
 import { xmpFaults } from './xmp-rules.ts';
-
-export interface PdfaClaim {
-  part: number;
-  /** "A", "B" or "U". */
-  conformance: string;
-}
 
 interface PdfaCheck {
   id: string;
@@ -122,11 +119,11 @@ interface DeviceColours {
   unexplained: string[];
 }
 
-function findDeviceColours(doc: PDFDocument, isTransparent: boolean): DeviceColours {
+function findDeviceColours(doc: PDFDocument, isTransparent: boolean, chosen: ReadonlySet<string>): DeviceColours {
   const scanner = new InkScanner(doc);
   const explained = intentSpace(doc);
-  const used = new Set<string>();
-  let needIntent = false;
+  const used = new Set(chosen);
+  let needIntent = chosen.size > 0;
   for (const page of doc.getPages()) {
     const { deviceSpaces } = scanner.scanPage(page);
     for (const space of deviceSpaces) used.add(space);
@@ -141,17 +138,21 @@ function findDeviceColours(doc: PDFDocument, isTransparent: boolean): DeviceColo
   return { needIntent, unexplained: [...used].filter((space) => space !== 'Gray' && explained && space !== explained) };
 }
 
-function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck[] {
+async function checkContent(
+  doc: PDFDocument,
+  claim: PdfaClaim | undefined,
+  { devices }: DrawnFindings,
+): Promise<PdfaCheck[]> {
   const part = claim?.part ?? 2;
   const hasIntent = dictsAt(doc.catalog, 'OutputIntents').some(
     (intent) => hasName(intent, 'S', 'GTS_PDFA1') && entryAt(intent, 'DestOutputProfile'),
   );
-  const fonts = missingFonts(doc);
+  const fonts = await neededFonts(doc);
   const found = findInObjects(doc, part);
   const { scripts, annotations, transparent } = found;
   const files = listEmbeddedFiles(doc).length;
   const form = dictAt(doc.catalog, 'AcroForm');
-  const colours = findDeviceColours(doc, transparent > 0);
+  const colours = findDeviceColours(doc, transparent > 0, devices);
   const checks = [
     (hasIntent || !claim || colours.needIntent) &&
       check(
@@ -226,14 +227,30 @@ function checkContent(doc: PDFDocument, claim: PdfaClaim | undefined): PdfaCheck
   return checks.filter((entry) => !!entry);
 }
 
+/** Without those that only invisible text is written in, such as the recognised text over a scan: it needs no font. */
+async function neededFonts(doc: PDFDocument): Promise<FontUsage[]> {
+  const missing = missingFonts(doc);
+  if (missing.length === 0) return missing;
+  const shown = await findShownFonts(doc);
+  const namesOf = (isInvisible: boolean) =>
+    new Set(
+      shown.flatMap(({ font, drawn }) => ((drawn.size === 0) === isInvisible ? describeFont(doc, font).name : [])),
+    );
+  const [hidden, drawn] = [namesOf(true), namesOf(false)];
+  return missing.filter(({ name }) => drawn.has(name) || !hidden.has(name));
+}
+
 /** The rules that a table lists, with what breaks them; those that are met would only make the list long. */
-async function checkByTable(doc: PDFDocument, part: number): Promise<PdfaCheck[]> {
-  const found = new Map<ObjectRule, Set<string>>();
-  const report: Report = (rule, detail) => found.set(rule, (found.get(rule) ?? new Set()).add(detail));
-  judgeObjects(doc, part, report);
-  await judgeContents(doc, part, report);
-  if (part > 1) for (const ink of undescribedInks(doc)) report('colours', ink);
-  return Array.from(found, ([id, details]) => check(id, false, OBJECT_RULES[id], `${listWithMore([...details])}.`));
+class TableChecks {
+  private readonly found = new Map<ObjectRule, Set<string>>();
+  readonly report: Report = (rule, detail) =>
+    this.found.set(rule, (this.found.get(rule) ?? new Set<string>()).add(detail));
+
+  get failed(): PdfaCheck[] {
+    return Array.from(this.found, ([id, details]) =>
+      check(id, false, OBJECT_RULES[id], `${listWithMore([...details])}.`),
+    );
+  }
 }
 
 /**
@@ -245,8 +262,15 @@ export async function precheckObjects(doc: PDFDocument, knownFaults?: readonly s
   const fonts = knownFaults ?? (await faultyFonts(doc));
   const text = 'Eingebettete Schriften mit allen Zeichen und passenden Breiten';
   const ofFonts = fonts.length > 0 ? [check('font-files', false, text, `${listed(fonts)}.`)] : [];
-  const further = await checkByTable(doc, claim?.part ?? 2);
-  return { claim, checks: [...checks, ...checkContent(doc, claim), ...ofFonts, ...further] };
+  const part = claim?.part ?? 2;
+  const table = new TableChecks();
+  const drawn = await judgeContents(doc, claim ?? { part, conformance: 'B' }, table.report);
+  judgeObjects(doc, part, drawn.idle, table.report);
+  if (part > 1) for (const ink of undescribedInks(doc, drawn.idle)) table.report('colours', ink);
+  if (claim && claim.conformance !== 'B') judgeLetters(doc, await findShownFonts(doc), part, table.report);
+  if (claim?.conformance === 'A') judgeTags(doc, part, table.report);
+  const content = await checkContent(doc, claim, drawn);
+  return { claim, checks: [...checks, ...content, ...ofFonts, ...table.failed] };
 }
 
 /** `doc` is the file `bytes`, loaded. `isEncrypted` is for a document that is decrypted while it is open. */
