@@ -55,7 +55,8 @@ const STANDARDS: Standard[] = [
         ),
         linksWithoutText > 0 && 'Linkbeschreibungen',
         fieldsWithoutTooltip > 0 && 'Beschriftung von Formularfeldern',
-        (missingFonts(doc).length > 0 || (await faultyFonts(doc)).length > 0) && 'Vollständig eingebettete Schriften',
+        (missingFonts(doc).length > 0 || (await faultyFonts(doc, 2)).length > 0) &&
+          'Vollständig eingebettete Schriften',
       ].filter((title) => title !== false);
     },
     removeClaim: (packet) => setXmpProperty(packet, 'pdfuaid:part', undefined),

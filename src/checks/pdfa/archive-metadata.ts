@@ -55,9 +55,10 @@ export function unrepeatedEntries(doc: PDFDocument, packet: XmpPacket): string[]
     return entryAt(info, key) && (isOther || decodePdfText(entryAt(info, key)) !== repeated);
   });
   const dates = INFO_DATES.filter(([key, name]) => {
-    const own = parsePdfDate(decodePdfText(entryAt(info, key)))?.getTime();
+    const text = decodePdfText(entryAt(info, key));
+    const own = text.startsWith('D:') ? parsePdfDate(text)?.getTime() : undefined;
     const repeated = Date.parse(xmpPropertyText(packet, name) ?? '');
-    return own !== undefined && !Number.isNaN(repeated) && Math.abs(own - repeated) >= 1000;
+    return text !== '' && !Number.isNaN(repeated) && !(Math.abs((own ?? Number.NaN) - repeated) < 1000);
   });
   return [...texts, ...dates].map(([key]) => key);
 }

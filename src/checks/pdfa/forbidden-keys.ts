@@ -1,7 +1,7 @@
 /** What neither PDF/A nor PDF/X allows, because the look would depend on the device or on files elsewhere. */
 
-import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
-import { deleteEntries, dictAt, dictsAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
+import { deleteEntries, dictAt, dictsAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 
 export const isPostScript = (dict: PDFDict) => hasName(dict, 'Subtype', 'PS') || hasName(dict, 'Subtype2', 'PS');
@@ -21,12 +21,31 @@ export function hasForbiddenKeys(dict: PDFDict): boolean {
   return !!(entryAt(dict, 'Alternates') || entryAt(dict, 'OPI') || (isGraphicsState(dict) && hasCurve(dict)));
 }
 
+/** The inks of every printer need no curve of their own; all others do. */
+const PROCESS_INKS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
+
+/** `ink` is the one that the screen is for; undefined for a screen for all. */
+export function isArchivalScreen(screen: PDFDict, ink?: string): boolean {
+  const type = numberAt(screen, 'HalftoneType') ?? 0;
+  const hasOwnCurve = entryAt(screen, 'TransferFunction') !== undefined;
+  const isCurveRight = ink === 'Default' || hasOwnCurve === (ink !== undefined && !PROCESS_INKS.includes(ink));
+  if (![1, 5].includes(type) || entryAt(screen, 'HalftoneName') || !isCurveRight) return false;
+  return (
+    type === 1 ||
+    screen.keys().every((key) => {
+      const inner = screen.lookup(key);
+      return !(inner instanceof PDFDict) || isArchivalScreen(inner, key.decodeText());
+    })
+  );
+}
+
 export function removeForbiddenKeys(dict: PDFDict): void {
   deleteEntries(dict, 'Alternates', 'OPI');
   if (!isGraphicsState(dict)) return;
   deleteEntries(dict, 'TR', 'HTP');
   if (!hasName(dict, 'TR2', 'Default')) deleteEntries(dict, 'TR2');
-  if (entryAt(dictAt(dict, 'HT'), 'HalftoneName')) deleteEntries(dict, 'HT');
+  const screen = dictAt(dict, 'HT');
+  if (screen && !isArchivalScreen(screen)) deleteEntries(dict, 'HT');
 }
 
 /** The layers in the order in which a reader lists them, with those of its groups. */

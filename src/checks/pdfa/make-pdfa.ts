@@ -28,6 +28,7 @@ import { fixAppearances } from './fixed-looks.ts';
 import { completeLayerConfigs } from './forbidden-keys.ts';
 import { mendFonts } from './mend-fonts.ts';
 import { dropIdleFonts, substitutionNote } from './missing-fonts.ts';
+import { dropFaultyMetadata } from './object-metadata.ts';
 import { unsmoothInlineImages } from './rules/inline-images.ts';
 import { writeNamesInUtf8 } from './rules/name-bytes.ts';
 import { precheckObjects } from './rules/precheck.ts';
@@ -76,6 +77,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   await unsmoothInlineImages(doc);
   completeLayerConfigs(doc);
   writeNamesInUtf8(doc);
+  dropFaultyMetadata(doc);
   ensureFileId(doc);
   doc.context.header = PDFHeader.forVersion(1, 7);
   deleteEntries(doc.catalog, 'Version');

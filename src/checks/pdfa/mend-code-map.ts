@@ -161,7 +161,8 @@ export function hasSoundCodeMap(doc: PDFDocument, font: PDFDict): boolean {
   }
   if (!(encoding instanceof PDFStream)) return false;
   const { content, collection, isWhole } = readStatedMap(doc, encoding);
-  return isWhole && isPart(own, collection) && !/\bbeginbf(char|range)\b/.test(content);
+  const isStated = dictAt(encoding.dict, 'CIDSystemInfo') !== undefined;
+  return isWhole && isStated && isPart(own, collection) && !/\bbeginbf(char|range)\b/.test(content);
 }
 
 /** Leads some codes to other glyphs. */

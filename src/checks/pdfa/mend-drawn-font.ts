@@ -57,3 +57,18 @@ export function mendDrawnFont(doc: PDFDocument, font: PDFDict, codes: Iterable<n
     else if (!letter) addEmptyLetter(font, code, name);
   }
 }
+
+/** Every letter that is shown is there, and as wide as the font says. */
+export function hasSoundLetters(doc: PDFDocument, font: PDFDict, shown: ReadonlySet<number>): boolean {
+  const glyphs = dictAt(font, 'CharProcs');
+  const { glyphName } = readSimpleFont(doc, font);
+  return [...shown].every((code) => {
+    const content = tryDecodeStream(doc, glyphs?.get(pdfName(glyphName?.(code) ?? '')));
+    let stated: number | undefined;
+    someContentOp(content ?? new Uint8Array(), ({ operator, operands }) => {
+      if (/^d[01]$/.test(operator)) stated = operandNumber(operands[0]);
+      return stated !== undefined;
+    });
+    return stated !== undefined && Math.abs(stated - listedWidth(font, code)) <= 1;
+  });
+}

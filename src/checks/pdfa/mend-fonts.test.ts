@@ -85,7 +85,7 @@ test.each<[string, (doc: PDFDocument) => Record<string, unknown>]>([
   const source = await loadPdf(original);
   await makePdfA(source);
   expect(readConformanceClaims(source)).toEqual(['PDF/A-2b']);
-  expect(await faultyFonts(source)).toEqual([]);
+  expect(await faultyFonts(source, 2)).toEqual([]);
   const [before, after] = await Promise.all([original, await savePdf(source)].map((file) => popplerPicture(file, 72)));
   const differing = before!.pixels.filter((value, index) => Math.abs(value - after!.pixels[index]) > 60).length;
   expect(differing / before!.pixels.length).toBeLessThan(0.02);

@@ -3,7 +3,7 @@
  * and the font file give it the same width. Readers find most glyphs anyway, so what is mended looks as before.
  */
 
-import { PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFName, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
 import { isWithoutLetters } from '../../pdf/fonts/files/compact-font.ts';
@@ -31,23 +31,27 @@ import { emptyFontFile } from '../../pdf/typesetting/empty-font-file.ts';
 import { secondGlyphForAll } from '../../pdf/typesetting/invisible-letters.ts';
 import { describeFont } from '../font-usage.ts';
 import { changeCodeMap, hasSoundCodeMap, mendCodeMap } from './mend-code-map.ts';
-import { mendDrawnFont } from './mend-drawn-font.ts';
+import { hasSoundLetters, mendDrawnFont } from './mend-drawn-font.ts';
 import { compositeGlyph, type OpenFont, openFont } from './open-font.ts';
+import { hasWholeGlyphList } from './rules/glyph-lists.ts';
 
 /** Thousandths of the size. */
 const WIDTH_TOLERANCE = 1;
 const [SYMBOLIC, NONSYMBOLIC] = [4, 32];
 const SPACE = 32;
 
-function isSymbolic({ descriptor }: OpenFont): boolean {
-  const flags = numberAt(descriptor, 'Flags') ?? 0;
-  return (flags & SYMBOLIC) !== 0 && (flags & NONSYMBOLIC) === 0;
-}
+const isSymbolic = ({ descriptor }: OpenFont) => ((numberAt(descriptor, 'Flags') ?? 0) & SYMBOLIC) !== 0;
+
+/** The standard's list of names, not the way to write any letter by its number. */
+const isListedName = (name: PDFObject | undefined) =>
+  !(name instanceof PDFName) ||
+  name === pdfName('.notdef') ||
+  (glyphCodePoint(name.decodeText()) !== undefined && !/^u(ni)?[\dA-F]{4,6}$/.test(name.decodeText()));
 
 /** The way from codes to glyphs must be one that the standard names. */
-function hasPlainEncoding(open: OpenFont, { maps }: TrueTypeGlyphs): boolean {
+function hasPlainEncoding(open: OpenFont, { maps }: TrueTypeGlyphs, part: number): boolean {
   const encoding = entryAt(open.font, 'Encoding');
-  if (isSymbolic(open)) return !encoding && (maps.size === 1 || maps.has('3,0'));
+  if (isSymbolic(open)) return !encoding && (maps.size === 1 || (part > 1 && maps.has('3,0')));
   const named = dictAt(open.font, 'Encoding') ? nameAt(dictAt(open.font, 'Encoding'), 'BaseEncoding') : undefined;
   const base = named ?? nameAt(open.font, 'Encoding') ?? '';
   const differences = itemsOf(entryAt(dictAt(open.font, 'Encoding'), 'Differences'));
@@ -55,7 +59,7 @@ function hasPlainEncoding(open: OpenFont, { maps }: TrueTypeGlyphs): boolean {
   return (
     ['WinAnsiEncoding', 'MacRomanEncoding'].includes(base) &&
     maps.size > Number(maps.has('3,0')) &&
-    (!hasOwnNames || (maps.has('3,1') && [...open.drawn].every((code) => codePointOf(open, code) !== undefined)))
+    (!hasOwnNames || (part > 1 && maps.has('3,1') && differences.every(isListedName)))
   );
 }
 
@@ -100,9 +104,10 @@ function widthFinder(doc: PDFDocument, open: OpenFont): (code: number) => number
 const isReadable = (doc: PDFDocument, { font, inner }: OpenFont) =>
   inner === font || readCodeMap(doc, entryAt(font, 'Encoding')).known;
 
-function isSound(doc: PDFDocument, open: OpenFont): boolean {
+function isSound(doc: PDFDocument, open: OpenFont, part: number): boolean {
   if (!isReadable(doc, open)) return true;
-  if (open.file && open.inner === open.font && !hasPlainEncoding(open, open.file.glyphs)) return false;
+  if (open.file && open.inner === open.font && !hasPlainEncoding(open, open.file.glyphs, part)) return false;
+  if (!hasWholeGlyphList(doc, open, part)) return false;
   const widthOf = widthFinder(doc, open);
   // The sign for missing letters may never be shown on purpose.
   if ([...open.drawn, ...open.hidden].some((code) => open.info.glyphName?.(code) === '.notdef')) return false;
@@ -265,7 +270,7 @@ function mend(doc: PDFDocument, open: OpenFont): void {
   const glyphOf = glyphFinder(doc, open);
   const areReached = [...open.drawn].every((code) => glyphOf(code) > 0 && glyphOf(code) < file.glyphs.count);
   const widths = areReached && wantedWidths(open, glyphOf);
-  if (inner === font && !(areReached && hasPlainEncoding(open, file.glyphs))) listCodes(doc, open, file);
+  if (inner === font && !(areReached && hasPlainEncoding(open, file.glyphs, 2))) listCodes(doc, open, file);
   else if (widths) replaceFile(doc, open, changeTrueType(file.bytes, { widths }));
 }
 
@@ -275,12 +280,7 @@ function placeFontFile(doc: PDFDocument, descriptor: PDFDict | undefined, isComp
   const stored = key ? descriptor!.get(pdfName(key)) : undefined;
   const bytes = tryDecodeStream(doc, stored);
   const kind = bytes && fontFileKind(bytes, isComposite);
-  if (
-    !descriptor ||
-    !key ||
-    !kind ||
-    (kind.key === key && (!kind.subtype || entryAt(dictAt(descriptor, key), 'Subtype')))
-  )
+  if (!descriptor || !key || !kind || (kind.key === key && nameAt(dictAt(descriptor, key), 'Subtype') === kind.subtype))
     return;
   deleteEntries(descriptor, key);
   const entries = kind.subtype ? { Subtype: kind.subtype } : { Length1: bytes.length };
@@ -309,23 +309,23 @@ function completeEntries(doc: PDFDocument, font: PDFDict): void {
   if (encoding instanceof PDFDict) font.set(pdfName('Encoding'), doc.context.register(encoding));
 }
 
-function isFaulty(doc: PDFDocument, shown: ShownFont): boolean {
-  if (hasName(shown.font, 'Subtype', 'Type3')) return false;
+function isFaulty(doc: PDFDocument, shown: ShownFont, part = 2): boolean {
+  if (hasName(shown.font, 'Subtype', 'Type3')) return !hasSoundLetters(doc, shown.font, shown.drawn);
   try {
     const open = openFont(doc, shown);
     // One that isn't in the file is for others to find.
-    return open ? !(hasSoundCodeMap(doc, shown.font) && isSound(doc, open)) : false;
+    return open ? !(hasSoundCodeMap(doc, shown.font) && isSound(doc, open, part)) : false;
   } catch {
     return true;
   }
 }
 
 /** The names of the fonts whose files lack a letter that is shown, or give it another width than the document. */
-export async function faultyFonts(doc: PDFDocument): Promise<string[]> {
+export async function faultyFonts(doc: PDFDocument, part: number): Promise<string[]> {
   const faulty: string[] = [];
   for (const shown of await findShownFonts(doc)) {
     await breathe();
-    if (isFaulty(doc, shown)) faulty.push(describeFont(doc, shown.font).name);
+    if (isFaulty(doc, shown, part)) faulty.push(describeFont(doc, shown.font).name);
   }
   return [...new Set(faulty)];
 }

@@ -42,11 +42,16 @@ function findRdf(nodes: XmpNode[]): XmpNode[] {
   return nodes.flatMap((node) => (isNamed(node, 'rdf:RDF') ? [node] : findRdf(node.children)));
 }
 
+/** All in their order, also those that are written twice. */
+export const xmpProperties = (text: string): XmpNode[] => findRdf(parseXmpTree(text)).flatMap(xmpFields);
+
 /** Empty for a document without one. */
-export function readXmpPacket(doc: PDFDocument): XmpPacket {
+export const readXmpPacket = (doc: PDFDocument): XmpPacket => parseXmpPacket(readXmpText(doc));
+
+export function parseXmpPacket(text: string): XmpPacket {
   const properties = new Map<string, XmpNode>();
   const schemas = new Map<string, XmpNode>();
-  for (const property of findRdf(parseXmpTree(readXmpText(doc))).flatMap(xmpFields)) {
+  for (const property of xmpProperties(text)) {
     if (!isNamed(property, 'pdfaExtension:schemas')) properties.set(property.namespace + property.name, property);
     else for (const schema of xmpItems(property)) schemas.set(schemaNamespace(schema), schema);
   }

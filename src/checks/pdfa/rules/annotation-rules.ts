@@ -1,7 +1,15 @@
 /** Rules of PDF/A about comments, links and fields, and about what they and the document do by themselves. */
 
 import { PDFArray, PDFDict, PDFStream } from '@cantoo/pdf-lib';
-import { dictAt, dictsAt, entryAt, nameAt, numberAt } from '../../../pdf/objects/dict-entries.ts';
+import {
+  dictAt,
+  dictsAt,
+  entryAt,
+  hasName,
+  nameAt,
+  numberAt,
+  readNumberArray,
+} from '../../../pdf/objects/dict-entries.ts';
 import { fieldTypeOf, isWidget } from '../fixed-looks.ts';
 import type { Report } from './further-rules.ts';
 import { hasNoArea } from './object-findings.ts';
@@ -17,7 +25,7 @@ const TOGGLES = 256;
 
 export function judgeAnnotation(annot: PDFDict, part: number, report: Report): void {
   const subtype = nameAt(annot, 'Subtype') ?? '';
-  const known = `${ANNOTATION_TYPES} ${part === 1 ? '' : LATER_ANNOTATION_TYPES}`.split(' ');
+  const known = (part === 1 ? ANNOTATION_TYPES : `${ANNOTATION_TYPES} ${LATER_ANNOTATION_TYPES}`).split(' ');
   if (!known.includes(subtype)) report('annotation-looks', `${subtype || 'Anmerkung'} ist nicht vorgesehen`);
   const flags = numberAt(annot, 'F');
   const isLoose = subtype === 'Popup' && part > 1 && flags === undefined;
@@ -30,7 +38,13 @@ export function judgeAnnotation(annot: PDFDict, part: number, report: Report): v
   if (normal && isButton !== !(normal instanceof PDFStream))
     report('annotation-looks', `${subtype} mit falschem Erscheinungsbild`);
   if (part === 1 && (numberAt(annot, 'CA') ?? 1) !== 1) report('annotation-looks', `${subtype} ist durchscheinend`);
-  if (isWidget(annot) && !looks && !hasNoArea(annot)) report('annotation-looks', 'Feld ohne Erscheinungsbild');
+  const isPoint =
+    hasNoArea(annot) && readNumberArray(entryAt(annot, 'Rect'))?.every((_, i, box) => box[i] === box[(i + 2) % 4]);
+  // Those with an area are counted elsewhere.
+  const needsLooks = part === 1 ? isWidget(annot) : !['Popup', 'Link'].includes(subtype) && !isPoint;
+  if (needsLooks && !looks && hasNoArea(annot)) report('annotation-looks', `${subtype} ohne Erscheinungsbild`);
+  if (isButton && normal instanceof PDFDict && normal.keys().length === 0)
+    report('annotation-looks', 'Feld ohne Erscheinungsbild');
   if (isWidget(annot) && (entryAt(annot, 'A') || entryAt(annot, 'AA')))
     report('known-actions', 'Feld mit einer Aktion');
 }
@@ -38,15 +52,18 @@ export function judgeAnnotation(annot: PDFDict, part: number, report: Report): v
 const ACTIONS = new Set('GoTo GoToR GoToE Thread URI Named SubmitForm'.split(' '));
 const PAGE_COMMANDS = new Set('NextPage PrevPage FirstPage LastPage'.split(' '));
 
-export function judgeActions(dict: PDFDict, report: Report): void {
+export function judgeActions(dict: PDFDict, part: number, report: Report): void {
   for (const key of ['A', 'OpenAction', 'Next']) {
     const value = entryAt(dict, key);
     for (const action of value instanceof PDFArray && key === 'Next' ? dictsAt(dict, key) : [value]) {
       const kind = action instanceof PDFDict ? nameAt(action, 'S') : undefined;
       // Attributes of tags stand under the same key.
-      if (!kind || !(action instanceof PDFDict) || entryAt(action, 'O')) continue;
+      if (!(action instanceof PDFDict) || entryAt(action, 'O')) continue;
+      const isLink = hasName(dict, 'Subtype', 'Link') || hasName(dict, 'Type', 'Annot');
+      if (!kind && isLink) report('known-actions', 'ohne Art');
+      if (!kind) continue;
       const command = nameAt(action, 'N') ?? '';
-      if (!ACTIONS.has(kind)) report('known-actions', kind);
+      if (!ACTIONS.has(kind) || (part === 1 && kind === 'GoToE')) report('known-actions', kind);
       else if (kind === 'Named' && !PAGE_COMMANDS.has(command)) report('known-actions', command || kind);
     }
   }

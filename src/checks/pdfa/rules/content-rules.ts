@@ -36,7 +36,9 @@ function judgeInlineImage({ operands: [image] }: ContentOp, part: number, report
   const intent = entry('Intent');
   if (intent?.type === 'name' && !RENDERING_INTENTS.has(intent.value))
     report('drawing', `Wiedergabeart ${intent.value}`);
-  if (part === 1 && operandNumber(entry('BPC', 'BitsPerComponent')) > 8) report('pictures', 'Bild mit 16 Bit je Farbe');
+  const depth = operandNumber(entry('BPC', 'BitsPerComponent'), 1);
+  if (!(part === 1 ? [1, 2, 4, 8] : [1, 2, 4, 8, 16]).includes(depth))
+    report('pictures', `Bild mit ${depth} Bit je Farbe`);
 }
 
 /** Overprinting that skips inks of 0 has no meaning in a colour that a profile mixes from four. */
@@ -150,10 +152,9 @@ export async function judgeContents(
     const { content, own, around } = drawing;
     let saved = 0;
     const overprint = new OverprintJudge(doc, own);
-    if (!content) report('further-entries', 'unlesbarer Inhalt');
     return (op) => {
       const { operator, operands } = op;
-      const [first] = operands;
+      const last = operands.at(-1);
       const device = chosenDevice(drawing, op);
       if (device) devices.add(device);
       for (const operand of operands) judgeOperand(operand, part, report);
@@ -163,8 +164,8 @@ export async function judgeContents(
       else if (!OPERATORS.has(operator)) report('drawing', `Befehl „${operator.slice(0, 20)}“`);
       else if (operator === 'q' && ++saved > MAX_SAVED) report('limits', 'zu tief verschachtelte Zeichnung');
       else if (operator === 'Q') saved = Math.max(0, saved - 1);
-      else if (operator === 'ri' && first?.type === 'name' && !RENDERING_INTENTS.has(first.value))
-        report('drawing', `Wiedergabeart ${first.value}`);
+      else if (operator === 'ri' && last?.type === 'name' && !RENDERING_INTENTS.has(last.value))
+        report('drawing', `Wiedergabeart ${last.value}`);
       else if (TEXT_OPERATORS.includes(operator)) {
         const text = operands.at(-1);
         judgeText(text, part === 1 ? 65_535 : 32_767, report);

@@ -28,7 +28,7 @@ function readBoxes(bytes: Uint8Array): Box[] {
 
 /** The number of colours and bits stand in the code stream, whatever is around it. */
 function readStreamHeader(stream: Uint8Array) {
-  const at = 40;
+  const at = 42;
   return stream.length > at
     ? { components: stream[at - 2] * 256 + stream[at - 1], depth: (stream[at] & 0x7f) + 1 }
     : undefined;
@@ -41,6 +41,7 @@ export function jpeg2000Fault(bytes: Uint8Array, hasSpace: boolean): string | un
   const dataOf = (type: string) => boxes.filter((box) => box.type === type).map(({ data }) => data);
   const header = readStreamHeader(dataOf('jp2c')[0] ?? new Uint8Array());
   if (!header) return undefined;
+  if (isBare || ![1, 3, 4].includes(header.components)) return 'JPEG-2000-Bild mit unklaren Farben';
   const stated = dataOf('ihdr')[0]?.[10];
   const depth = stated === undefined ? header.depth : (stated & 0x7f) + 1;
   if (dataOf('bpcc').length > 0 || depth > 38) return 'JPEG-2000-Bild mit ungleicher Farbtiefe';

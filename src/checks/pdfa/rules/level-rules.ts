@@ -6,13 +6,15 @@ import { glyphCodePoint } from '../../../pdf/fonts/glyph-tables.ts';
 import type { ShownFont } from '../../../pdf/fonts/shown-fonts.ts';
 import { readCodeTexts } from '../../../pdf/fonts/to-unicode.ts';
 import { dictAt, entryAt, flagAt, nameAt, numberAt } from '../../../pdf/objects/dict-entries.ts';
+import { someDict } from '../../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { walkStructTree } from '../../accessibility/struct-tree.ts';
 import { describeFont } from '../../font-usage.ts';
-import type { Report } from './further-rules.ts';
+import type { PdfaClaim, Report } from './further-rules.ts';
 
 const SYMBOLIC = 4;
 /** These mark the order of bytes and stand for no letter. */
+const OWN_LETTERS = /[\ue000-\uf8ff]/;
 const MEANS_NOTHING = /^$|[\0\ufeff\ufffe]/;
 
 /** The text of a code where the font brings no list of texts. */
@@ -34,7 +36,13 @@ function textByName(doc: PDFDocument, font: PDFDict, part: number): (code: numbe
   };
 }
 
-export function judgeLetters(doc: PDFDocument, fonts: readonly ShownFont[], part: number, report: Report): void {
+export function judgeLetters(
+  doc: PDFDocument,
+  fonts: readonly ShownFont[],
+  { part, conformance }: PdfaClaim,
+  report: Report,
+): void {
+  const needsTexts = conformance === 'A' && !someDict(doc, (dict) => entryAt(dict, 'ActualText') !== undefined);
   for (const { font, drawn, hidden } of fonts) {
     const listed = entryAt(font, 'ToUnicode');
     // A name stands for a map that every reader knows.
@@ -43,6 +51,8 @@ export function judgeLetters(doc: PDFDocument, fonts: readonly ShownFont[], part
     const named = textByName(doc, font, part);
     const isUnknown = (code: number) => {
       const text = texts?.get(code);
+      // What a program's own letters mean must then stand beside them.
+      if (part > 1 && needsTexts && text && OWN_LETTERS.test(text)) return true;
       return text === undefined ? named(code) === undefined : part > 1 && MEANS_NOTHING.test(text);
     };
     if ([...drawn, ...hidden].some(isUnknown)) report('letters', describeFont(doc, font).name);

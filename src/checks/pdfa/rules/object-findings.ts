@@ -1,6 +1,6 @@
 /** What one walk over all dictionaries finds against PDF/A. Putting it into words is left to the pre-check. */
 
-import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { ANNOT_FLAGS, annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import {
   dictAt,
@@ -42,9 +42,11 @@ export function usesLzw(dict: PDFDict): boolean {
 
 /** For a graphics state. */
 export function setsTransparency(state: PDFDict): boolean {
-  // Readers count with five decimal places.
-  const isFaded = (key: string) => (numberAt(state, key) ?? 1) < 0.99999;
-  const blends = !['Normal', 'Compatible'].includes(nameAt(state, 'BM') ?? 'Normal');
+  // Readers count with six decimal places.
+  const isFaded = (key: string) => (numberAt(state, key) ?? 1) < 0.9999995;
+  const mode = entryAt(state, 'BM');
+  const [blend] = mode instanceof PDFArray ? itemsOf(mode) : [mode];
+  const blends = blend instanceof PDFName && !['Normal', 'Compatible'].includes(blend.decodeText());
   return isFaded('CA') || isFaded('ca') || blends || dictAt(state, 'SMask') !== undefined;
 }
 
@@ -55,13 +57,18 @@ export function hasNoArea(annot: PDFDict): boolean {
 
 function judgeAnnotation(annot: PDFDict, part: number, found: ObjectFindings): void {
   const subtype = nameAt(annot, 'Subtype') ?? '';
-  if (FORBIDDEN_ANNOTATIONS.has(subtype) || (subtype === 'FileAttachment' && part < 3)) {
+  if (
+    FORBIDDEN_ANNOTATIONS.has(subtype) ||
+    (subtype === 'FileAttachment' && part < 3 && !(part === 2 && dictAt(dictAt(annot, 'FS'), 'EF')))
+  ) {
     found.annotationTypes.add(subtype);
   }
   if (subtype === 'Popup' || subtype === 'Link' || hasNoArea(annot)) return;
   const { print, invisible, hidden, noView } = ANNOT_FLAGS;
   const shows = (annotFlags(annot) & (print | invisible | hidden | noView)) === print;
-  if (!shows || !entryAt(dictAt(annot, 'AP'), 'N')) found.annotations.push(subtype || 'Anmerkung');
+  // In the first part only fields need one.
+  const needsLooks = part > 1 || subtype === 'Widget';
+  if (!shows || (needsLooks && !entryAt(dictAt(annot, 'AP'), 'N'))) found.annotations.push(subtype || 'Anmerkung');
 }
 
 export function findInObjects(doc: PDFDocument, part: number): ObjectFindings {

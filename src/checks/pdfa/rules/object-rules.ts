@@ -31,7 +31,7 @@ import { walkDicts } from '../../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
 import { readIccHeader } from '../../pdfx/print-profile.ts';
-import { hasForbiddenKeys, isPostScript } from '../forbidden-keys.ts';
+import { hasForbiddenKeys, isArchivalScreen, isPostScript } from '../forbidden-keys.ts';
 import { judgeActions, judgeAnnotation } from './annotation-rules.ts';
 import type { Report } from './further-rules.ts';
 import { jpeg2000Fault } from './jpeg2000.ts';
@@ -40,6 +40,7 @@ import { unreadableNames } from './name-bytes.ts';
 const MAX_INTEGER = 2 ** 31;
 const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
 const MAX_NAME = 127;
+const MAX_ENTRIES = 4095;
 const MAX_TEXT = 32_767;
 
 class ValueJudge {
@@ -116,14 +117,13 @@ const BLEND_MODES = new Set(
 );
 export const RENDERING_INTENTS = new Set('RelativeColorimetric AbsoluteColorimetric Perceptual Saturation'.split(' '));
 
-function judgeState(state: PDFDict, report: Report): void {
+function judgeState(state: PDFDict, part: number, report: Report): void {
   const blend = entryAt(state, 'BM');
   for (const mode of blend instanceof PDFArray ? itemsOf(blend) : [blend])
     if (mode instanceof PDFName && !BLEND_MODES.has(mode.decodeText()))
       report('drawing', `Mischmodus ${mode.decodeText()}`);
-  const halftone = entryAt(state, 'HT');
-  const dict = halftone instanceof PDFStream ? halftone.dict : halftone instanceof PDFDict ? halftone : undefined;
-  if (dict && ![1, 5].includes(numberAt(dict, 'HalftoneType') ?? 0)) report('drawing', 'Rasterart');
+  const screen = dictAt(state, 'HT');
+  if (part > 1 && ((screen && !isArchivalScreen(screen)) || entryAt(state, 'HTP'))) report('drawing', 'Rasterart');
   const intent = nameAt(state, 'RI');
   if (intent && !RENDERING_INTENTS.has(intent)) report('drawing', `Wiedergabeart ${intent}`);
 }
@@ -139,7 +139,8 @@ function judgePicture(stream: PDFStream, part: number, report: Report): void {
   const filter = entryAt(dict, 'Filter');
   const filters = filter instanceof PDFArray ? itemsOf(filter) : [filter];
   if (!filters.some((name) => name instanceof PDFName && name.decodeText() === 'JPXDecode')) return;
-  const fault = filters.length === 1 && jpeg2000Fault(stream.getContents(), entryAt(dict, 'ColorSpace') !== undefined);
+  const fault =
+    part > 1 && filters.length === 1 && jpeg2000Fault(stream.getContents(), entryAt(dict, 'ColorSpace') !== undefined);
   if (fault) report('pictures', fault);
 }
 
@@ -157,14 +158,15 @@ function judgeFont(font: PDFDict, part: number, report: Report): void {
   const widths = entryAt(font, 'Widths');
   const span = (numberAt(font, 'LastChar') ?? Number.NaN) - (numberAt(font, 'FirstChar') ?? Number.NaN) + 1;
   if (
-    ['TrueType', 'Type1', 'MMType1'].includes(type) &&
-    hasFile &&
+    (type === 'Type3' || (['TrueType', 'Type1', 'MMType1'].includes(type) && hasFile)) &&
     !(widths instanceof PDFArray && widths.size() === span)
   )
     fault('Breiten fehlen');
   const format = nameAt(dictAt(descriptor, 'FontFile3'), 'Subtype');
   const formats = ['Type1C', 'CIDFontType0C', ...(part === 1 ? [] : ['OpenType'])];
-  if (entryAt(descriptor, 'FontFile3') && !(format && formats.includes(format))) fault('unbekannte Schriftdatei');
+  const other = type.startsWith('CIDFont') ? 'Type1C' : 'CIDFontType0C';
+  if (entryAt(descriptor, 'FontFile3') && !(format && formats.includes(format) && format !== other))
+    fault('unbekannte Schriftdatei');
   if (!name && type !== 'Type3') fault('Name fehlt');
   // Only the first part asks for the lists of what a shortened font holds.
   const list = type.startsWith('CIDFont') ? 'CIDSet' : type === 'Type1' ? 'CharSet' : undefined;
@@ -196,17 +198,20 @@ function judgeLayers(doc: PDFDocument, report: Report): void {
   }
 }
 
+const COMPONENTS: Record<string, number> = { RGB: 3, Lab: 3, CMYK: 4, GRAY: 1 };
 const PROFILE_CLASSES = ['prtr', 'mntr', 'scnr', 'spac'];
 const PROFILE_SPACES = ['RGB', 'CMYK', 'GRAY', 'Lab'];
 
 function judgeProfile(doc: PDFDocument, profile: PDFObject | undefined, part: number, report: Report): void {
   const header = readIccHeader(tryDecodeStream(doc, profile) ?? new Uint8Array());
-  // Damaged ones are for others to judge.
-  if (!header) return;
+  if (!header) {
+    report('profiles', 'beschädigtes Profil');
+    return;
+  }
   const isKnown = PROFILE_CLASSES.includes(header.deviceClass) && PROFILE_SPACES.includes(header.colorSpace);
   if (!isKnown || header.version >= (part === 1 ? 3 : 5))
     report('profiles', `Fassung ${header.version}, ${header.deviceClass}`);
-  const components = { RGB: 3, Lab: 3, CMYK: 4, GRAY: 1 }[header.colorSpace];
+  const components = COMPONENTS[header.colorSpace];
   if (part === 1 && isKnown && numberAt(dictOf(doc.context.lookup(profile)), 'N') !== components)
     report('profiles', 'falsche Zahl der Farben');
 }
@@ -236,7 +241,12 @@ export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<P
     const header = readIccHeader(tryDecodeStream(doc, intent.get(PDFName.of('DestOutputProfile'))) ?? new Uint8Array());
     const isUsable =
       header && ['prtr', 'mntr'].includes(header.deviceClass) && ['RGB', 'CMYK', 'GRAY'].includes(header.colorSpace);
-    if (header && !(isUsable && header.version < (part === 1 ? 3 : 5))) report('profiles', 'Ausgabebedingung');
+    const isWhole =
+      part > 1 || numberAt(dictAt(intent, 'DestOutputProfile'), 'N') === COMPONENTS[header?.colorSpace ?? ''];
+    if (entryAt(intent, 'DestOutputProfile') && !(isUsable && isWhole && header.version < (part === 1 ? 3 : 5)))
+      report('profiles', 'Ausgabebedingung');
+    if (part > 1 && hasName(intent, 'S', 'GTS_PDFX') && entryAt(intent, 'DestOutputProfileRef'))
+      report('profiles', 'Profil in einer anderen Datei');
   }
   const profiles = new Set(
     dictsAt(doc.catalog, 'OutputIntents').flatMap((one) => one.get(PDFName.of('DestOutputProfile')) ?? []),
@@ -254,6 +264,8 @@ export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<P
       ['DigestMethod', 'DigestValue', 'DigestLocation'].some((key) => entryAt(dict, key))
     )
       report('further-entries', 'Prüfsumme in einer Signatur');
+    if (part === 1 && dictAt(dict, 'EF')) report('further-entries', 'eingebettete Datei');
+    if (part === 1 && dict.keys().length > MAX_ENTRIES) report('limits', 'mehr als 4095 Einträge');
     if (part > 1 && dictAt(dict, 'EF') && !(entryAt(dict, 'F') && entryAt(dict, 'UF')))
       report('further-entries', 'Anlage ohne Dateinamen');
     if (part === 1 && !idle.has(stream ?? dict) && hasName(dictAt(dict, 'Group'), 'S', 'Transparency'))
@@ -269,14 +281,16 @@ export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<P
       if (hasName(dict, 'Subtype', 'Form') && entryAt(dict, 'Ref'))
         report('drawing', 'Verweis auf Seiten anderer Dateien');
     } else if (!idle.has(dict)) {
-      judgeActions(dict, report);
+      judgeActions(dict, part, report);
       if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype')))
         judgeAnnotation(dict, part, report);
-      if (hasName(dict, 'Type', 'ExtGState')) judgeState(dict, report);
-      for (const state of dictsAt(dict, 'ExtGState')) if (!idle.has(state)) judgeState(state, report);
+      if (hasName(dict, 'Type', 'ExtGState')) judgeState(dict, part, report);
+      for (const state of dictsAt(dict, 'ExtGState')) if (!idle.has(state)) judgeState(state, part, report);
       if (hasName(dict, 'Type', 'Font')) judgeFont(dict, part, report);
+      for (const font of [...dictsAt(dict, 'Font'), ...dictsAt(dict, 'DescendantFonts')])
+        if (!idle.has(font) && !hasName(font, 'Type', 'Font')) report('font-entries', 'nicht als Schrift bezeichnet');
       if (entryAt(dict, 'FT') && entryAt(dict, 'AA')) report('known-actions', 'Feld mit einer Aktion');
-      if (entryAt(dict, 'PresSteps')) report('further-entries', 'PresSteps');
+      if (part > 1 && entryAt(dict, 'PresSteps')) report('further-entries', 'PresSteps');
     }
     if (!idle.has(dict) && hasForbiddenKeys(dict)) report('drawing', 'Übertragungskurven oder Ersatzbilder');
   });
@@ -285,8 +299,9 @@ export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<P
   if (part > 1) judgeLayers(doc, report);
   if (part > 1) for (const name of unreadableNames(doc)) report('further-entries', `Name „${name}“ nicht in UTF-8`);
   const names = dictAt(doc.catalog, 'Names');
+  if (part === 1 && entryAt(names, 'EmbeddedFiles')) report('further-entries', 'Liste eingebetteter Dateien');
   if (part > 1 && entryAt(names, 'AlternatePresentations')) report('further-entries', 'AlternatePresentations');
-  if (flagAt(doc.catalog, 'NeedsRendering')) report('further-entries', 'NeedsRendering');
+  if (part > 1 && flagAt(doc.catalog, 'NeedsRendering')) report('further-entries', 'NeedsRendering');
   if (part > 1 && entryAt(doc.catalog, 'Requirements')) report('further-entries', 'Requirements');
   const permissions = dictAt(doc.catalog, 'Perms')?.keys() ?? [];
   if (part > 1 && permissions.some((key) => !['UR3', 'DocMDP'].includes(key.decodeText())))

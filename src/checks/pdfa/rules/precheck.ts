@@ -1,13 +1,12 @@
 /** The rules of PDF/A on which files fail most often. A quick look at the structure, not a formal validation. */
 
 import { type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../../../formats/bytes.ts';
 import { listWithMore } from '../../../formats/list-text.ts';
 import { pageAnnots } from '../../../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../../../pdf/attachments/embedded-files.ts';
 import { decodeXmp, readPdfAPart, readXmpValue } from '../../../pdf/catalog-metadata.ts';
 import { decodeStreamBytes } from '../../../pdf/content/page-content.ts';
-import { wasEncrypted } from '../../../pdf/document.ts';
+import { loadPdf, wasEncrypted } from '../../../pdf/document.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { findShownFonts } from '../../../pdf/fonts/shown-fonts.ts';
 import { readXmpPacket } from '../../../pdf/metadata/xmp-packet.ts';
@@ -23,13 +22,16 @@ import { undescribedInks } from '../archive-colors.ts';
 import { unrepeatedEntries } from '../archive-metadata.ts';
 import { faultyFonts } from '../mend-fonts.ts';
 import { fontNames, missingFonts } from '../missing-fonts.ts';
+import { objectsWithFaultyMetadata } from '../object-metadata.ts';
 import { type DrawnFindings, judgeContents } from './content-rules.ts';
-import { fileFaults } from './file-rules.ts';
+import { judgeEmbeddedFiles } from './embedded-rules.ts';
+import { fileFaults, hasArchiveHeader } from './file-rules.ts';
 import { OBJECT_RULES, type ObjectRule, type PdfaClaim, type Report } from './further-rules.ts';
 import { judgeLetters, judgeTags } from './level-rules.ts';
 import { findInObjects, hasNoArea } from './object-findings.ts';
 import { judgeObjects } from './object-rules.ts';
-import { xmpFaults } from './xmp-rules.ts';
+import { isSoundPacket } from './xmp-form.ts';
+import { hasLooseSchemas, hasOldPacketHead, xmpFaults } from './xmp-rules.ts';
 
 interface PdfaCheck {
   id: string;
@@ -59,6 +61,7 @@ function readXmpMetadata(doc: PDFDocument) {
   return {
     text: decodeXmp(bytes),
     filtered: entryAt(stream.dict, 'Filter') !== undefined,
+    isNamed: hasName(stream.dict, 'Type', 'Metadata') && hasName(stream.dict, 'Subtype', 'XML'),
     /** In two bytes for each letter. */
     isWide: bytes[0] === 0 || bytes[1] === 0 || bytes[0] >= 0xfe,
   };
@@ -69,30 +72,35 @@ const check = (id: string, ok: unknown, text: string, detail?: string): PdfaChec
 
 const listed = (items: Iterable<string>) => [...new Set(items)].join(', ');
 
-/** Attributes in the packet's first line that say how it is stored. */
-const OLD_PACKET = /<\?xpacket\s[^?>]*\b(bytes|encoding)\s*=/;
-
 function checkDescription(doc: PDFDocument): PdfaPrecheck {
   const xmp = readXmpMetadata(doc);
   const claim = parsePdfaClaim(xmp?.text);
   const info = infoDictionary(doc);
   const title = decodePdfText(entryAt(info, 'Title'));
   const packet = readXmpPacket(doc);
-  const faults = xmpFaults(packet, claim?.part);
-  const isOldFashioned = xmp && (OLD_PACKET.test(xmp.text) || (xmp.isWide && claim?.part !== 1));
+  const looseSchemas = hasLooseSchemas(xmp?.text ?? '') ? ['pdfaExtension:schemas'] : [];
+  const faults = [...xmpFaults(packet, claim?.part), ...looseSchemas];
+  const isOldFashioned = xmp && (hasOldPacketHead(xmp.text) || (xmp.isWide && claim?.part !== 1));
   const unrepeated = claim?.part === 1 ? unrepeatedEntries(doc, packet) : [];
   const hasTitle = xmp && [xmp.text, decodeXmlEntities(xmp.text)].some((text) => text.includes(title));
   const checks = [
     check('id', doc.context.trailerInfo.ID, 'Dateikennung (ID) im Trailer'),
     check('xmp', xmp, 'XMP-Metadaten vorhanden', 'Dem Katalog fehlen die XMP-Metadaten.'),
-    xmp && check('xmp-filter', !xmp.filtered, 'XMP-Metadaten unkomprimiert', 'Der Metadaten-Strom ist komprimiert.'),
+    // Only the first part asks for it.
+    xmp &&
+      (!xmp.filtered || (claim?.part ?? 1) === 1) &&
+      check('xmp-filter', !xmp.filtered, 'XMP-Metadaten unkomprimiert', 'Der Metadaten-Strom ist komprimiert.'),
     xmp && check('xmp-rules', !faults.length, 'XMP-Angaben bekannt oder beschrieben, in ihrer Form', listed(faults)),
+    xmp &&
+      !(xmp.isNamed && isSoundPacket(xmp.text) && (!claim || packet.properties.length > 0)) &&
+      check('xmp-form', false, 'XMP-Paket in fehlerfreiem XML'),
     isOldFashioned && check('xmp-packet', false, 'XMP-Paket in UTF-8 und ohne veraltete Angaben'),
     unrepeated.length > 0 &&
       check('info-sync', false, 'Eigenschaften und XMP nennen dasselbe (PDF/A-1)', listed(unrepeated)),
     check('claim', claim, 'PDF/A-Kennung (pdfaid) in den Metadaten', 'Die Metadaten nennen keinen PDF/A-Teil.'),
     xmp &&
       info &&
+      (hasTitle || (claim?.part ?? 1) === 1) &&
       check(
         'title-sync',
         hasTitle,
@@ -259,7 +267,7 @@ class TableChecks {
  */
 export async function precheckObjects(doc: PDFDocument, knownFaults?: readonly string[]): Promise<PdfaPrecheck> {
   const { claim, checks } = checkDescription(doc);
-  const fonts = knownFaults ?? (await faultyFonts(doc));
+  const fonts = knownFaults ?? (await faultyFonts(doc, claim?.part ?? 2));
   const text = 'Eingebettete Schriften mit allen Zeichen und passenden Breiten';
   const ofFonts = fonts.length > 0 ? [check('font-files', false, text, `${listed(fonts)}.`)] : [];
   const part = claim?.part ?? 2;
@@ -267,10 +275,22 @@ export async function precheckObjects(doc: PDFDocument, knownFaults?: readonly s
   const drawn = await judgeContents(doc, claim ?? { part, conformance: 'B' }, table.report);
   judgeObjects(doc, part, drawn.idle, table.report);
   if (part > 1) for (const ink of undescribedInks(doc, drawn.idle)) table.report('colours', ink);
-  if (claim && claim.conformance !== 'B') judgeLetters(doc, await findShownFonts(doc), part, table.report);
+  await judgeEmbeddedFiles(doc, part, isArchiveFile, table.report);
+  if (part > 1) for (const name of objectsWithFaultyMetadata(doc, part)) table.report('further-entries', name);
+  if (claim && claim.conformance !== 'B') judgeLetters(doc, await findShownFonts(doc), claim, table.report);
   if (claim?.conformance === 'A') judgeTags(doc, part, table.report);
   const content = await checkContent(doc, claim, drawn);
   return { claim, checks: [...checks, ...content, ...ofFonts, ...table.failed] };
+}
+
+/** Of one of the first two parts, whose files may lie in others. */
+async function isArchiveFile(bytes: Uint8Array): Promise<boolean> {
+  try {
+    const { claim, checks } = await precheckPdfA(bytes, await loadPdf(bytes));
+    return (claim?.part ?? 3) < 3 && checks.every(({ ok }) => ok);
+  } catch {
+    return false;
+  }
 }
 
 /** `doc` is the file `bytes`, loaded. `isEncrypted` is for a document that is decrypted while it is open. */
@@ -279,8 +299,8 @@ export async function precheckPdfA(
   doc: PDFDocument,
   isEncrypted = wasEncrypted(doc),
 ): Promise<PdfaPrecheck> {
-  const hasHeader = /^%PDF-1\.[0-7][\r\n]*%[\x80-\xff]{4}/.test(decodeLatin1(bytes.subarray(0, 64)));
   const { claim, checks } = await precheckObjects(doc);
+  const hasHeader = hasArchiveHeader(bytes, claim?.part ?? 2);
   // A decrypted document isn't the file that was read.
   const faults = isEncrypted ? [] : fileFaults(bytes, doc, claim?.part ?? 2);
   const ofFile = [

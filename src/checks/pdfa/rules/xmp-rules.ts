@@ -1,6 +1,6 @@
 /** What PDF/A asks of the properties in an XMP packet: they are known or described, and have their form. */
 
-import { type XmpPacket, xmpField, xmpFields, xmpItems } from '../../../pdf/metadata/xmp-packet.ts';
+import { type XmpPacket, xmpField, xmpFields, xmpItems, xmpProperties } from '../../../pdf/metadata/xmp-packet.ts';
 import { isNamed, type XmpName, type XmpNode } from '../../../pdf/metadata/xmp-tree.ts';
 import { predefinedType, typesByName, XMP_STRUCTURES, type XmpType } from './xmp-schemas.ts';
 
@@ -89,7 +89,9 @@ const itemsIn = (node: XmpNode, name: XmpName) => xmpItems(xmpField(node, name))
 /** A description that lacks what the standard asks of it would itself break the file. */
 export function isCompleteSchema(schema: XmpNode): boolean {
   const own = ownTypeNames([schema]);
-  const has = (node: XmpNode, prefix: string, names: string) =>
+  // Anything else in a description means nothing to those who read it.
+  const has = (node: XmpNode, prefix: string, names: string, optional = '') =>
+    xmpFields(node).every(({ name }) => `${names} ${optional}`.split(' ').includes(name)) &&
     names.split(' ').every((name) => {
       const field = xmpField(node, `${prefix}:${name}` as XmpName);
       return field && isSimple(field) && (field.written ?? prefix) === prefix;
@@ -100,7 +102,7 @@ export function isCompleteSchema(schema: XmpNode): boolean {
   };
   const isTyped = (node: XmpNode, name: XmpName) => readType(textOf(node, name), own) !== undefined;
   return (
-    has(schema, 'pdfaSchema', 'schema namespaceURI prefix') &&
+    has(schema, 'pdfaSchema', 'schema namespaceURI prefix', 'property valueType') &&
     isList('pdfaSchema:property') &&
     isList('pdfaSchema:valueType') &&
     itemsIn(schema, 'pdfaSchema:property').every(
@@ -111,7 +113,7 @@ export function isCompleteSchema(schema: XmpNode): boolean {
     ) &&
     itemsIn(schema, 'pdfaSchema:valueType').every(
       (type) =>
-        has(type, 'pdfaType', 'type namespaceURI prefix description') &&
+        has(type, 'pdfaType', 'type namespaceURI prefix description', 'field') &&
         itemsIn(type, 'pdfaType:field').every(
           (field) => has(field, 'pdfaField', 'name valueType description') && isTyped(field, 'pdfaField:valueType'),
         ),
@@ -158,10 +160,31 @@ export function isAllowedProperty(packet: XmpPacket, property: XmpNode, part = 2
   return type !== undefined && hasType(property, type, readOwnTypes(packet));
 }
 
+/** Attributes in the packet's first line that say how it is stored. */
+export const hasOldPacketHead = (text: string) => /<\?xpacket\s[^?>]*\b(bytes|encoding)\s*=/.test(text);
+
+/** Descriptions stand in a list of their own kind, under the name that the standard gives it. */
+export function hasLooseSchemas(text: string): boolean {
+  return xmpProperties(text).some(
+    (property) =>
+      isNamed(property, 'pdfaExtension:schemas') &&
+      !(listOf(property, 'Bag') && (property.written ?? 'pdfaExtension') === 'pdfaExtension'),
+  );
+}
+
+/** "A", "B" or from the second part on "U", and never missing; the fourth names its year instead. */
+function hasKnownLevel({ properties }: XmpPacket, part: number): boolean {
+  const textAt = (name: XmpName) => properties.find((property) => isNamed(property, name))?.text;
+  if (textAt('pdfaid:part') === undefined) return true;
+  if (part > 3) return /^\d{4}$/.test(textAt('pdfaid:rev') ?? '') && /^[EF]?$/.test(textAt('pdfaid:conformance') ?? '');
+  return (part === 1 ? /^[AB]$/ : /^[ABU]$/).test(textAt('pdfaid:conformance') ?? '');
+}
+
 /** The properties that break the rules, and the descriptions that lack something. */
 export function xmpFaults(packet: XmpPacket, part = 2): string[] {
   const schemas = packet.schemas.filter((schema) => !isCompleteSchema(schema));
   return [
+    ...(hasKnownLevel(packet, part) ? [] : ['pdfaid:conformance']),
     ...packet.properties
       .filter((property) => !isAllowedProperty(packet, property, part))
       .map(({ prefix, name }) => `${prefix}:${name}`),

@@ -162,7 +162,11 @@ const SCHEMAS: Schema[] = [
     earlier: { GPSMeasureMode: 'Integer' },
   },
   { namespace: 'http://ns.adobe.com/exif/1.0/aux/', properties: { Text: 'Lens SerialNumber' } },
-  { namespace: XMP_NAMESPACES.pdfaid, properties: { Integer: 'part', Text: 'amd conformance corr' } },
+  {
+    namespace: XMP_NAMESPACES.pdfaid,
+    properties: { Integer: 'part rev', Text: 'amd conformance corr' },
+    later: 'corr rev',
+  },
 ];
 
 /** For the structures: the type of each field. */

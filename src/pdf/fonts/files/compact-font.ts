@@ -172,6 +172,7 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
   if (font.isByCid) {
     return {
       widthDoubt,
+      glyphs: font.ids,
       drawsCode: () => false,
       drawsGlyph: (cid) => draws(glyphOf(cid)),
       widthOfGlyph: (cid) => widthOf(glyphOf(cid)),
@@ -180,6 +181,7 @@ export function readCompactFont(bytes: Uint8Array): HeldGlyphs {
   }
   return {
     widthDoubt,
+    glyphs: names,
     encoding: encodingAt > 1 ? readEncoding(bytes, encodingAt, names) : undefined,
     drawsCode: (_, name) => (name === 'space' ? names.includes(name) : draws(glyphOf(name ?? ''))),
     drawsGlyph: draws,

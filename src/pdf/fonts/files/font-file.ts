@@ -45,6 +45,7 @@ function guarded(file: HeldGlyphs): HeldGlyphs {
   };
   return {
     encoding: file.encoding,
+    glyphs: file.glyphs,
     style: file.style,
     widthDoubt: file.widthDoubt,
     drawsCode: (code, name) => ask(() => file.drawsCode(code, name), false),
@@ -93,6 +94,7 @@ function readType1Font(bytes: Uint8Array): HeldGlyphs {
   const codes = [...text.matchAll(/dup\s+(\d+)\s*\/([\w.]+)\s+put/g)];
   return {
     encoding: codes.length > 0 ? new Map(codes.map(([, code, name]) => [Number(code), name])) : undefined,
+    glyphs: [...lengths.keys()],
     drawsCode: (_, name) => (lengths.get(name ?? '') ?? 0) >= (name === 'space' ? 1 : SHORTEST_TYPE1_GLYPH),
     drawsGlyph: () => false,
     outlineOfCode,

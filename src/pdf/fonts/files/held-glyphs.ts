@@ -19,6 +19,8 @@ export interface HeldGlyphs {
   widthDoubt?: number;
   /** What the file says of itself; compact and Type 1 files leave that to their names. */
   style?: { bold: boolean; italic: boolean };
+  /** Of compact and Type 1 files: the names of all glyphs, or their CIDs. */
+  glyphs?: readonly (string | number)[];
   /** Glyph names by code, where the file brings an encoding. */
   encoding?: ReadonlyMap<number, string>;
 }
