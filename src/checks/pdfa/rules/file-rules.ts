@@ -110,7 +110,9 @@ export function fileFaults(bytes: Uint8Array, doc: PDFDocument, part: number): s
     hasLooseStream(bytes, doc) && 'Datenströme ohne klare Grenzen',
     hasLooseObject(bytes, tables) && 'Objekte ohne klare Grenzen',
     part === 4 && doc.context.trailerInfo.Info !== undefined && 'Eigenschaften außerhalb von XMP',
-    (lacksId(tables) || (part > 1 && hasEmptyId(doc))) && 'leere Dateikennung',
+    doc.context.trailerInfo.ID !== undefined &&
+      (lacksId(tables) || (part > 1 && hasEmptyId(doc))) &&
+      'leere Dateikennung',
   ];
   return faults.filter((fault) => fault !== false);
 }

@@ -1,10 +1,13 @@
 import { PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { encodeLatin1 } from '../../../formats/bytes.ts';
+import { decodeLatin1, encodeLatin1 } from '../../../formats/bytes.ts';
 import { decodeXmp, replaceXmp } from '../../../pdf/catalog-metadata.ts';
+import { XMP_NAMESPACES } from '../../../pdf/metadata/xmp-tree.ts';
 import { readConformanceClaims } from '../../conformance-claims.ts';
 import { type Builders, documentWith, helvetica, type Parts, spotSpace } from '../../print/print-fixture.ts';
+import { fileFaults } from './file-rules.ts';
 import { parsePdfaClaim, precheckObjects, precheckPdfA, precheckPdfABytes } from './precheck.ts';
+import { isSoundPacket } from './xmp-form.ts';
 
 const annot = (Subtype: string, entries = {}) => ({ Subtype, Rect: [0, 0, 9, 9], ...entries });
 const file = (name: string) => [PDFString.of(name), { F: PDFString.of(name) }];
@@ -133,6 +136,64 @@ test.each(CASES)('%s in part %i (%#)', async (id, part, make, expected) => {
   replaceXmp(doc, `<a pdfaid:part='${part}'/>`);
   const found = (await precheckObjects(doc)).checks.find((check) => check.id === id);
   expect(found && (found.ok || found.detail)).toBe(expected);
+});
+
+const CLAIMS = `<rdf:RDF xmlns:rdf="${XMP_NAMESPACES.rdf}"><rdf:Description xmlns:pdfaid="${XMP_NAMESPACES.pdfaid}"`;
+
+test.each<[level: string, make: Parameters<typeof documentWith>[1], content: string, id: string, expected?: string]>([
+  ['2a', () => ({}), '', 'tags', 'nicht als getaggt gekennzeichnet, keine Tags.'],
+  [
+    '2a',
+    () => ({ catalog: { MarkInfo: { Marked: true }, StructTreeRoot: { K: [{ S: 'Zeile' }] } } }),
+    '/P <</Lang (de_AT)>> BDC EMC',
+    'tags',
+    'Sprache „de_AT“, unbekannter Tag Zeile.',
+  ],
+  [
+    '2u',
+    () => ({ resources: { Font: { F: { ...helvetica('Zeichen'), Encoding: { Differences: [97, 'g1'] } } } } }),
+    'BT /F 9 Tf (a) Tj ET',
+    'letters',
+    'Zeichen.',
+  ],
+  ['2b', () => ({ resources: { Font: { F: helvetica() } } }), 'BT 3 Tr /F 9 Tf (a) Tj ET', 'fonts'],
+  ['2b', () => ({ resources: { ExtGState: { Alt: { BM: 'Glow' } } } }), '', 'drawing'],
+  ['2b', () => ({}), 'BT <616> Tj ET', 'further-entries', 'unvollständiger Text.'],
+  ['2c', () => ({}), '', 'xmp-rules', 'pdfaid:conformance'],
+  [
+    '3b',
+    ({ object, form }) => ({
+      catalog: { AF: [object({ F: PDFString.of('a'), UF: PDFString.of('a'), EF: { F: form('') } })] },
+    }),
+    '',
+    'further-entries',
+    'Anlage ohne Angabe ihrer Art, Anlage ohne Beziehung.',
+  ],
+])('a file of level %s (%#)', async (level, make, content, id, expected) => {
+  const doc = await documentWith(content, make);
+  const attributes = `pdfaid:part="${level[0]}" pdfaid:conformance="${level[1].toUpperCase()}"`;
+  replaceXmp(doc, `${CLAIMS} ${attributes}/></rdf:RDF>`);
+  const found = (await precheckObjects(doc)).checks.find((check) => check.id === id && !check.ok);
+  expect(found?.detail).toBe(expected);
+});
+
+test('a packet that is no sound XML, or mixes texts and elements, is found', () => {
+  const sound = '<?xpacket begin=""?><a xmlns:b="urn:b"><b:c d="&lt;">Müller &amp; Co</b:c><e/> </a>';
+  const broken = ['<a><b></a></b>', '<a>A & B</a>', '<a:b/>', '<a>x<b/></a>', '<a></a b="c">'];
+  expect([sound, ...broken].map(isSoundPacket)).toEqual([true, ...broken.map(() => false)]);
+});
+
+test('the lines around the objects count', async () => {
+  const doc = await documentWith('');
+  const bytes = await doc.save({ useObjectStreams: false });
+  const fileChecks = async (change: (text: string) => string) => {
+    const changed = encodeLatin1(change(decodeLatin1(bytes)));
+    return (await precheckPdfABytes(changed)).checks.find(({ id }) => id === 'file')?.detail;
+  };
+  expect(await fileChecks((text) => text)).toBeUndefined();
+  expect(await fileChecks((text) => text.replace(/endobj\n/, 'endobj '))).toBe('Objekte ohne klare Grenzen.');
+  doc.context.trailerInfo.ID = doc.context.obj([PDFString.of(''), PDFString.of('')]);
+  expect(fileFaults(await doc.save({ useObjectStreams: false }), doc, 2)).toEqual(['leere Dateikennung']);
 });
 
 test('reads the claim in both forms', async () => {
