@@ -9,7 +9,13 @@ import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
-import { withCompleteFormData, withEntryKinds, withPasswordFields, withTypedNumbers } from './engine-form-data.mjs';
+import {
+  withCompleteFormData,
+  withEntryKinds,
+  withFormattedEntries,
+  withPasswordFields,
+  withTypedNumbers,
+} from './engine-form-data.mjs';
 import { withForeignValues } from './engine-form-values.mjs';
 import { TEX_LETTERS, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
@@ -42,6 +48,7 @@ function copyRenderingData() {
     withPasswordFields,
     withTypedNumbers,
     withEntryKinds,
+    withFormattedEntries,
     withForeignValues,
     withTexLetters,
     withLigatureLetters,
@@ -57,7 +64,8 @@ function copyRenderingData() {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
-  const withForms = withEntryKinds(withTypedNumbers(withPasswordFields(withCompleteFormData(mendedWorker(worker)))));
+  const withEntries = withPasswordFields(withCompleteFormData(withFormattedEntries(mendedWorker(worker))));
+  const withForms = withEntryKinds(withTypedNumbers(withEntries));
   const mended = withSymbolCodes(withSignNames(withLigatureLetters(withTexLetters(withForeignValues(withForms)))));
   const { worker: script, words } = withoutBrotliWords(withAppendedOnly(withShortRequests(mended)));
   replaceFile(join(target, WORD_LIST), words);

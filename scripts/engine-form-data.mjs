@@ -1,12 +1,15 @@
 /**
- * Four patches of the engine's worker for XFA forms. One lets password fields be filled in, for which it draws nothing.
+ * Five patches of the engine's worker for XFA forms. One lets password fields be filled in, for which it draws nothing.
  *
  * One notes on the inputs for numbers and dates how people write them there: `typed-values.ts` reads it.
  *
  * Another is for amounts. A form's data hold numbers with a decimal point and nothing between the thousands. The engine
  * writes "1.234,56" there as it was typed, and reads it back as 1.234.
  *
- * The third is for all entries. The engine saves what is typed by writing it into the field's element in the data. Where
+ * One is for formatted entries, whose words stand in the data as parts of their own. The engine fails to save a form that has
+ * one, and brings the old text back where the person has emptied it.
+ *
+ * The last is for all entries. The engine saves what is typed by writing it into the field's element in the data. Where
  * the file's data lack that element, it drops the entry without a word; where it adds one, the field loses its preset
  * value. The patch gives every bound field an element that holds what the field shows, inside those of its groups.
  */
@@ -82,6 +85,16 @@ export function withTypedNumbers(worker) {
     .replace(reading, () => reading.replace('this.ui.numericEdit', () => isNumber))
     .replace(writing, () => writing.replace(`[${set}](${entry})`, () => `[${set}](${plainEntry})`))
     .replace(start, () => `const numberElements=new WeakSet();${plainNumber}${start}`);
+}
+
+export function withFormattedEntries(worker) {
+  // Words have no attributes.
+  const [loop] = find(worker, pattern('for(const ID of ID.values()){const ID=ID.get(ID[ID]);if(ID){'));
+  const [, element, , , entry] = find(worker, pattern('const ID=ID[++ID[0]],ID=ID.get(ID[ID]);'));
+  const [parts, list] = find(worker, pattern(`const ID=${element}[ID]();ID.length>0&&ID.push([-1,ID])`));
+  return worker
+    .replace(loop, () => loop.replace('.values()', '?.values()??[]'))
+    .replace(parts, () => parts.replace(';', `;if(${entry})${list}.length=0;`));
 }
 
 export function withCompleteFormData(worker) {

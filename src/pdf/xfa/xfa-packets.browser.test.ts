@@ -50,6 +50,21 @@ test('amounts typed as people here write them reach the data of an XFA form as n
   expect(await savedXml(saved)).toContain('<b>1234.56</b><c>0.10</c><d>12.50</d><e>00123</e>');
 });
 
+test('a form with formatted entries can be saved, and an emptied one stays empty', async () => {
+  const formatted = ['a', 'b'].map(
+    (name) => `<${name}><body xmlns="http://www.w3.org/1999/xhtml"><p>Ein <b>Wort</b></p></body></${name}>`,
+  );
+  const doc = await openRenderDocument(
+    await makeXfaForm(xfaWith(['a', 'b'].map((name) => xfaField(name)).join(''), formatted.join(''))),
+  );
+  for (const [index, value] of ['Bonn', 'Eva', ''].entries())
+    doc.annotationStorage.setValue(xfaInputs(doc)[index].attributes!.dataId!, { value });
+  const saved = await savedXml(await doc.saveDocument());
+  await doc.loadingTask.destroy();
+  expect(saved).toMatch(/<ort>Bonn<\/ort><name>Eva<\/name><a\/>/);
+  expect(saved.match(/Wort/g)).toHaveLength(1);
+});
+
 test('groups that the data of an XFA form lack are added around what is typed into their fields', async () => {
   const child = `<subform name="kind" layout="tb">${xfaField('name')}${xfaField('alter')}</subform>`;
   const doc = await openRenderDocument(await makeXfaForm(xfaWith(child + child + xfaField('datum'))));
