@@ -8,7 +8,9 @@ export function blockLines(block: FlowBlock): FlowRun[][] {
   if (block.kind === 'list') {
     return block.items.flatMap((runs, index) => {
       const nested = block.nested?.[index];
-      return nested ? [runs, ...blockLines(nested)] : [runs];
+      const label = block.labels?.[index] ?? (block.ordered ? `${(block.start ?? 1) + index}.` : '');
+      const line = label && runs.length > 0 ? [{ text: `${label} ` }, ...runs] : runs;
+      return nested ? [line, ...blockLines(nested)] : [line];
     });
   }
   if (block.kind === 'table') {

@@ -276,6 +276,16 @@ test('Word: endnotes count by themselves, and notes begin where the writer said'
   ]);
 });
 
+test('Word: the numbers of a list in a note stay, and hidden headings stay hidden', () => {
+  const others = {
+    'word/footnotes.xml': `<w:footnotes ${WORD}><w:footnote w:id="1">${numbered('a', 1)}${numbered('b', 1)}</w:footnote></w:footnotes>`,
+  };
+  const styles = '<w:style w:styleId="H"><w:pPr><w:outlineLvl w:val="0"/></w:pPr><w:rPr><w:vanish/></w:rPr></w:style>';
+  const body = p(t('Geheim'), '<w:pStyle w:val="H"/>') + p(`${t('x')}<w:r><w:footnoteReference w:id="1"/></w:r>`);
+  const { blocks } = readDocx(docx({ body, styles, numbering: NUMBERING, others }));
+  expect(outline(blocks)).toEqual(['p x¹', 'rule', 'ol 1 ¹1. a\u20282. b']);
+});
+
 test('Word: fields without a result show what they stand for', () => {
   const field = (code: string) =>
     `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>${code}</w:instrText></w:r>` +
@@ -512,6 +522,16 @@ test('OpenDocument spreadsheet: values without a text of their own show', async 
   ]);
 });
 
+test('OpenDocument text: a style may stand before the one it builds on', () => {
+  const style = (name: string, rest: string, look = '') =>
+    `<style:style style:name="${name}" ${rest}><style:text-properties ${look}/></style:style>`;
+  const styles = style('A', 'style:parent-style-name="B"') + style('B', '', 'text:display="none"');
+  const text = '<office:text><text:p text:style-name="A">geheim</text:p><text:p>offen</text:p></office:text>';
+  expect(outline(readOdt(odf(`<office:automatic-styles>${styles}</office:automatic-styles>${text}`)).blocks)).toEqual([
+    'p offen',
+  ]);
+});
+
 test('OpenDocument text: labels follow their pattern, and tables in shapes are read', () => {
   const loext = 'xmlns:loext="urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0"';
   const level = (depth: number, pattern: string) =>
@@ -618,6 +638,13 @@ test('PowerPoint: places from layout and groups, bullets, links; hidden slides a
     { title: true, box: { x: 7 }, paragraphs: [{ size: 36 }] },
     { box: { x: 110, w: 20 }, paragraphs: [{ runs: [{ text: 'Gruppe' }] }] },
   ]);
+});
+
+test('PowerPoint: text without a place anywhere still shows, the title above the rest', () => {
+  const shape = (text: string, type: string) =>
+    `<p:sp><p:nvSpPr><p:nvPr><p:ph type="${type}"/></p:nvPr></p:nvSpPr><p:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp>`;
+  const [{ items }] = readPptx(pptx([{ shapes: shape('Titel', 'title') + shape('Text', 'body') }])).slides;
+  expect(items.map(({ box }) => box.y)).toEqual([27, 135]);
 });
 
 test('slides number each level for itself, in its own signs', () => {
@@ -1194,6 +1221,14 @@ test('the mark of a note behind a number in a sheet doesn’t become one of its 
     '<table:table-cell><text:p>12.345<text:span text:style-name="S">1)</text:span></text:p></table:table-cell>';
   const open = await readOds(odf(`${style}<table:table><table:table-row>${cell}</table:table-row></table:table>`));
   for (const [sheet] of [excel, open]) expect(sheet.rows).toMatchObject([[{ text: '12.345¹⁾' }]]);
+});
+
+test('Excel: an old price struck out before the new one stays struck out', async () => {
+  const text = '<is><r><rPr><strike/></rPr><t>100 €</t></r><r><t> 80 €</t></r></is>';
+  const sheets = await readXlsx(xlsx([{ name: 'A', rows: `<row><c t="inlineStr">${text}</c></row>` }]));
+  expect(sheetsToFlow(sheets, '').blocks.at(-1)).toMatchObject({
+    rows: [[{ runs: [{ text: '100 €', strike: true }, { text: ' 80 €' }] }]],
+  });
 });
 
 test('Excel: sums of minutes are no dates', async () => {

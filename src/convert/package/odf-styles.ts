@@ -169,7 +169,6 @@ function ownProperties(style: Element): OdfStyle {
 
 const PURPOSES: Record<string, OdfStyle> = { Table_20_Heading: { tableHeading: true }, Title: { title: true } };
 
-/** Styles come after those they build on, so one walk suffices. */
 export function readOdfStyles(opened: OfficePackage): OdfStyles {
   // Files may use these without saying how they look.
   const byName = new Map(Object.entries(PURPOSES));
@@ -177,16 +176,23 @@ export function readOdfStyles(opened: OfficePackage): OdfStyles {
   const boxes: OdfStyles['boxes'] = new Map();
   for (const path of ['styles.xml', 'content.xml']) {
     const part = opened.part(path);
-    for (const style of allBelow(part, 'style:style')) {
-      const parent = byName.get(attribute(style, 'style:parent-style-name') ?? '');
+    const left = new Map(allBelow(part, 'style:style').map((style) => [attribute(style, 'style:name') ?? '', style]));
+    const read = (style: Element) => {
       const name = attribute(style, 'style:name') ?? '';
+      left.delete(name);
+      // Most come after those they build on, but not all.
+      const parentName = attribute(style, 'style:parent-style-name') ?? '';
+      const later = left.get(parentName);
+      if (later) read(later);
+      const parent = byName.get(parentName);
       const purpose = PURPOSES[name];
       // A style that builds on a heading's is none, but the paragraphs that change a detail of it stay headings.
       const level = attribute(style, 'style:default-outline-level');
       const inherited = path === 'content.xml' ? parent?.outlineLevel : undefined;
       const outlineLevel = level === undefined ? inherited : Number(level) || undefined;
       byName.set(name, { ...parent, ...ownProperties(style), ...purpose, outlineLevel });
-    }
+    };
+    for (const style of allBelow(part, 'style:style')) read(style);
     for (const list of allBelow(part, 'text:list-style')) {
       const name = attribute(list, 'style:name') ?? '';
       numbered.set(name, readListLevels(list));

@@ -320,8 +320,9 @@ function packageOf(
     },
   };
   const named = [...opened.relationships('').values()].find(({ type }) => type.endsWith('/officeDocument'));
-  // A file of another kind names a main part too, but in another folder.
-  const isSameKind = named?.target.split('/')[0] === usualMain.split('/')[0];
+  // A file of another kind names a main part too, but in the folder of that kind.
+  const folder = /^(word|xl|ppt)\//.exec(named?.target ?? '')?.[0];
+  const isSameKind = !folder || usualMain.startsWith(folder);
   if (named && isSameKind && opened.part(named.target)) opened.main = named.target;
   if (!opened.part(opened.main)) {
     if (isEncryptedOdf(opened)) throw new ConversionError('Die Datei ist mit einem Kennwort geschützt.');

@@ -1,7 +1,7 @@
 /** Reads what an Excel file shows: visible sheets, rows and columns. Formulas aren't evaluated. */
 
 import { breathe } from '../../pdf/pause.ts';
-import { ConversionError } from '../flow-document.ts';
+import { ConversionError, type FlowRun } from '../flow-document.ts';
 import type { Gaps } from '../gaps.ts';
 import { allBelow, below, child, children, isNamed } from '../package/office-package.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
@@ -39,6 +39,7 @@ import {
   openLargeXlsx,
   ROW_LIMIT,
   stringText,
+  struckParts,
   type XlsxWorkbook,
 } from './xlsx-package.ts';
 
@@ -63,15 +64,17 @@ export function numberText(value: number, { id, code }: CellFormat, dayOffset: n
 
 function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
   const value = child(cell, 's:v')?.textContent ?? '';
-  const asText = (text: string): SourceCell => {
+  const asText = (text: string, parts?: FlowRun[]): SourceCell => {
     const { code } = workbook.formatOf(cell);
-    return { text: code ? formatSheetText(text, code) : text, numeric: false };
+    return { text: code ? formatSheetText(text, code) : text, numeric: false, ...(parts && { parts }) };
   };
   switch (cell.getAttribute('t')) {
     case 's':
-      return value.trim() ? asText(workbook.sharedString(Number(value))) : EMPTY_CELL;
+      return value.trim()
+        ? asText(workbook.sharedString(Number(value)), workbook.sharedParts(Number(value)))
+        : EMPTY_CELL;
     case 'inlineStr':
-      return asText(stringText(cell));
+      return asText(stringText(cell), struckParts(cell));
     case 'b':
       if (workbook.isTick(cell)) return { text: value === '1' ? '☒' : '☐', numeric: false };
       return { text: value === '1' ? 'WAHR' : 'FALSCH', numeric: false };

@@ -2,6 +2,7 @@
 
 import { sum } from '../../formats/arithmetic.ts';
 import { ConversionError, type FlowBlock, type FlowCell, type FlowDocument } from '../flow-document.ts';
+import { joinRunText } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { EMPTY_CELL, isFilled, type SourceCell, type SourceSheet } from './source-sheet.ts';
 
@@ -125,10 +126,12 @@ function spanAt(row: readonly SourceCell[], start: number): number {
 function toRow(row: readonly SourceCell[], header: boolean): FlowCell[] {
   const cells: FlowCell[] = [];
   for (let at = 0; at < row.length; ) {
-    const { text, numeric, strike, covered } = row[at];
+    const { text, numeric, strike, parts, covered } = row[at];
     const span = spanAt(row, at);
+    // What a format or a tick box added belongs to none of the pieces.
+    const inParts = parts && !strike && joinRunText(parts) === text;
     cells.push({
-      runs: text ? [{ text, ...(strike && { strike }) }] : [],
+      runs: inParts ? parts : text ? [{ text, ...(strike && { strike }) }] : [],
       ...(header && { header }),
       ...(numeric && { align: 'right' }),
       ...(covered === 'above' && { joined: true }),

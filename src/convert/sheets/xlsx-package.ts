@@ -100,6 +100,7 @@ export interface XlsxWorkbook {
   /** Without hidden ones. */
   sheets: XlsxSheet[];
   sharedString(index: number): string;
+  sharedParts(index: number): FlowRun[] | undefined;
   formatOf(cell: Element): CellFormat;
   isStruck(cell: Element): boolean;
   /** What is true or false there shows as a ticked or empty box. */
@@ -118,13 +119,32 @@ function offsetOf(text: Element): number {
   return OFFSETS[child(properties, 's:vertAlign')?.getAttribute('val') ?? ''] ?? 0;
 }
 
-/** The text of a string with mixed looks, without reading aids. */
+/** Without reading aids. */
+const textsOf = (item: Element) =>
+  allBelow(item, 's:t').filter((text) => !text.parentElement || !isNamed(text.parentElement, 's:rPh'));
+
+const unescaped = (text: string) =>
+  text.replace(/_x([0-9A-Fa-f]{4})_/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
+
+/** The text of a string with mixed looks. */
 export function stringText(item: Element): string {
-  return allBelow(item, 's:t')
-    .filter((text) => !text.parentElement || !isNamed(text.parentElement, 's:rPh'))
-    .map((text) => shifted(text.textContent ?? '', offsetOf(text)))
-    .join('')
-    .replace(/_x([0-9A-Fa-f]{4})_/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
+  return unescaped(
+    textsOf(item)
+      .map((text) => shifted(text.textContent ?? '', offsetOf(text)))
+      .join(''),
+  );
+}
+
+const isStrikeOn = (strike: Element | undefined) => !!strike && !/^(0|false)$/.test(strike.getAttribute('val') ?? '');
+
+/** The pieces of a string of which some are struck out, such as an old price before the new one. */
+export function struckParts(item: Element): FlowRun[] | undefined {
+  if (!below(item, 's:strike')) return undefined;
+  return textsOf(item).map((text) => {
+    const properties = text.parentElement ? child(text.parentElement, 's:rPr') : undefined;
+    const strike = isStrikeOn(child(properties, 's:strike'));
+    return { text: unescaped(shifted(text.textContent ?? '', offsetOf(text))), ...(strike && { strike }) };
+  });
 }
 
 const EMU_PER_POINT = 12700;
@@ -208,10 +228,7 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
   const wrapping = cellStyles.map((format) =>
     /^(1|true)$/.test(child(format, 's:alignment')?.getAttribute('wrapText') ?? ''),
   );
-  const fonts = children(below(styles, 's:fonts'), 's:font').map((font) => {
-    const strike = child(font, 's:strike');
-    return !!strike && !/^(0|false)$/.test(strike.getAttribute('val') ?? '');
-  });
+  const fonts = children(below(styles, 's:fonts'), 's:font').map((font) => isStrikeOn(child(font, 's:strike')));
   const struck = cellStyles.map((format) => fonts[Number(format.getAttribute('fontId') ?? 0)] ?? false);
   const formats = cellStyles.map((format): CellFormat => {
     const id = Number(format.getAttribute('numFmtId') ?? 0);
@@ -231,6 +248,7 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
       texts[index] ??= stringText(item);
       return texts[index];
     },
+    sharedParts: (index) => strings[index] && struckParts(strings[index]),
     formatOf: (cell) => formats[Number(cell.getAttribute('s') ?? 0)] ?? { id: 0, code: '' },
     isStruck: (cell) => struck[Number(cell.getAttribute('s') ?? 0)] ?? false,
     isTick: (cell) => ticks[Number(cell.getAttribute('s') ?? 0)] ?? false,

@@ -114,7 +114,14 @@ class PlaceholderIndex {
   }
 }
 
+/** Where text goes that neither the slide nor its layout gives a place: the title above the rest. */
+function usualPlace({ width, height }: { width: number; height: number }, title: boolean): SlideBox {
+  const [top, share] = title ? [0.05, 0.15] : [0.25, 0.65];
+  return { x: 0.05 * width, y: top * height, w: 0.9 * width, h: share * height };
+}
+
 interface Inherited {
+  slide: { width: number; height: number };
   layout: PlaceholderIndex;
   master: PlaceholderIndex;
   textStyles: Element | undefined;
@@ -180,13 +187,13 @@ class SlideReader {
   }
 
   private addText(
-    box: SlideBox | undefined,
+    box: SlideBox,
     paragraphs: readonly SlideParagraph[],
     title = false,
     anchorName = '',
     turned = 0,
   ): void {
-    if (!box || !paragraphs.some(({ runs }) => runs.length > 0)) return;
+    if (!paragraphs.some(({ runs }) => runs.length > 0)) return;
     const linked = paragraphs.map((paragraph) => ({ ...paragraph, runs: this.withLinks(paragraph.runs) }));
     const anchor = Object.hasOwn(ANCHORS, anchorName) ? ANCHORS[anchorName] : undefined;
     this.items.push({
@@ -200,12 +207,13 @@ class SlideReader {
   }
 
   /** Where it stands itself, else where the placeholder that it fills does. */
-  private placeOf(element: Element, transform: Transform): SlideBox | undefined {
+  private placeOf(element: Element, transform: Transform): SlideBox {
     const own = boxOf(below(child(element, 'p:spPr'), 'a:xfrm'));
     if (own) return transform(own);
     const placeholder = placeholderOf(element);
-    const { layout, master } = this.inherited;
-    return placeholder && (layout.box(placeholder) ?? master.box(placeholder));
+    const { layout, master, slide } = this.inherited;
+    const given = placeholder && (layout.box(placeholder) ?? master.box(placeholder));
+    return given ?? usualPlace(slide, isTitle(placeholder));
   }
 
   private addShape(shape: Element, transform: Transform): void {
@@ -226,7 +234,7 @@ class SlideReader {
     const isPlacedHere = !placeholder || !!below(child(shape, 'p:spPr'), 'a:xfrm');
     const angle = isPlacedHere ? angleOf(shape) : layout.angle(placeholder) || master.angle(placeholder);
     this.addText(
-      box && direction ? turnedBox(box) : box,
+      direction ? turnedBox(box) : box,
       paragraphs,
       isTitle(placeholder),
       property('anchor'),
@@ -247,13 +255,12 @@ class SlideReader {
     const seen = pictureView(blip);
     const isTurned = (seen.view?.turns ?? 0) % 2 === 1;
     const box = this.placeOf(element, isTurned ? (own) => transform(turnedBox(own)) : transform);
-    if (box) this.items.push({ kind: 'image', box, ...picture, ...seen, alt });
+    this.items.push({ kind: 'image', box, ...picture, ...seen, alt });
   }
 
   private addFrame(frame: Element, transform: Transform): void {
     const own = boxOf(child(frame, 'p:xfrm'));
-    if (!own) return;
-    const box = transform(own);
+    const box = own ? transform(own) : this.placeOf(frame, transform);
     const table = below(frame, 'a:tbl');
     const chart = table ? undefined : chartTable(this.opened, this.relationships, frame);
     if (chart) {
@@ -379,6 +386,7 @@ export function readPptx(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
     const layout = related(path, 'slideLayouts/');
     const master = related(layout, 'slideMasters/');
     const inherited = {
+      slide: { width, height },
       layout: indexOf(layout),
       master: indexOf(master),
       textStyles: below(opened.part(master), 'p:txStyles'),

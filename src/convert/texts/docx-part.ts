@@ -67,7 +67,7 @@ export class DocxPart {
     const { styles } = this.context;
     const isHeading = styles.paragraph(styleId).level !== undefined;
     const look = styles.character(styleId);
-    const own = readRuns(paragraph, this.context, isHeading ? { capitals: look.capitals } : look);
+    const own = readRuns(paragraph, this.context, isHeading ? { capitals: look.capitals, hidden: look.hidden } : look);
     const before = paragraph.previousElementSibling;
     const initial = isInitial(before) ? readRuns(before, this.context) : [];
     return normalizeRuns([...initial, ...own]);
