@@ -11,7 +11,13 @@ export const xmlRate = (value = 0) => String(Number(value.toFixed(2)));
 
 /** Energy, fuel and single requests to a server cost parts of a cent. */
 export const PRICE_DECIMALS = 10;
-export const xmlPrice = (value: number) => value.toFixed(PRICE_DECIMALS).replace(/0{1,8}$/, '');
+
+/** Numbers hold fifteen digits: more decimals of a price in the millions would be other ones than were typed. */
+export function xmlPrice(value: number): string {
+  const wholeDigits = Math.trunc(value).toString().length;
+  const decimals = Math.max(2, Math.min(PRICE_DECIMALS, 15 - wholeDigits));
+  return value.toFixed(decimals).replace(/(\.\d\d\d*?)0+$/, '$1');
+}
 
 /** `inner` is markup. */
 export function xmlWrapper(tag: string, inner: Inner, attributes: Attributes = {}): string {
