@@ -128,6 +128,8 @@ test('amounts: VAT by rate, zero-rated lines apart, prices with their decimals',
     ['Z', 0, 1.01, 0],
   ]);
   expect([totals.gross, lines[1].unitPrice]).toEqual([359.22, 0.2875]);
+  const dear = { ...DRAFT, lines: [{ ...DRAFT.lines[0], unitPrice: 1234567.89 }] };
+  expect(writeCiiInvoice(buildInvoice(dear))).toContain('>1234567.89<');
 });
 
 test('prices keep the smallest parts of a cent', () => {

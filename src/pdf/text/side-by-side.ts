@@ -121,6 +121,23 @@ const FEWEST_UNEVEN_ROWS = 12;
 const LEAST_SHARE_WITH_WORDS = 0.6;
 const LARGEST_LEVEL_SHARE = 0.6;
 
+/** In points. */
+const SAME_LINE = 0.05;
+const FEWEST_FIGURES = 3;
+const FEWEST_ITEMS = 2;
+
+/**
+ * Whether quantities, prices and amounts stand on the line of a text on the left, as in the items of an invoice, whose
+ * dates and totals above and below them have nothing beside them.
+ */
+function holdsItems(left: readonly PlacedLine[], right: readonly PlacedLine[]): boolean {
+  const isFigure = ({ line }: PlacedLine) => /\d/.test(line.text);
+  const isNamed = ([{ baseline }]: readonly PlacedLine[]) =>
+    left.some((name) => Math.abs(name.baseline - baseline) < SAME_LINE && /\p{L}{2}/u.test(name.line.text));
+  const items = inRows(right).filter((row) => row.length >= FEWEST_FIGURES && row.every(isFigure) && isNamed(row));
+  return items.length >= FEWEST_ITEMS;
+}
+
 /**
  * Whether the rows on both sides stand on heights of their own, as in the side column of a curriculum vitae. Those of a
  * table share theirs, or stand in the middle between two where texts are centred beside each other.
@@ -132,7 +149,7 @@ export function areUneven(left: readonly PlacedLine[], right: readonly PlacedLin
   const hasWords = (rows: readonly PlacedLine[][]) =>
     rows.filter((row) => row.some(({ line }) => /\p{L}{3}/u.test(line.text))).length >=
     LEAST_SHARE_WITH_WORDS * rows.length;
-  if (!hasWords(fewer) || !hasWords(more)) return false;
+  if (!hasWords(fewer) || !hasWords(more) || holdsItems(left, right)) return false;
   const heights = more.map(([{ baseline }]) => baseline);
   const pitch = median(heights.slice(1).map((baseline, index) => heights[index] - baseline)) ?? 0;
   const level = fewer.filter(([{ baseline }]) => {
