@@ -218,3 +218,19 @@ test('dots that lead from a heading to no number leave it in its table', () => {
   ];
   expect(tablesOf(rows)).toHaveLength(1);
 });
+
+test('a heading above the middle one of three names stands over all, where the other names are centred beside both lines', () => {
+  const rows: [number, ...LineText[]][] = [
+    [712, ['Art der Tat', 212]],
+    [706, ['Land', 50], ['Alle', 120], ['Wandel', 370]],
+    [700, ['Gewalt', 180], ['Diebstahl', 217], ['Drogen', 290]],
+    ...['Bayern', 'Hessen', 'Sachsen', 'Berlin'].map((name, index): [number, ...LineText[]] => [
+      680 - 14 * index,
+      ...[name, '9.10', '4.20', '3.30', '1.60', '2.1'].map(
+        (text, column): LineText => [column > 0 ? `${text}${index}` : text, [50, 120, 185, 230, 295, 375][column]],
+      ),
+    ]),
+  ];
+  const [table] = tablesOf(rows);
+  expect(table.slice(0, 2)).toEqual(['Land|Alle|Art der Tat|||Wandel', '||Gewalt|Diebstahl|Drogen|']);
+});

@@ -92,6 +92,8 @@ function areOverGroups({ atoms, baseline }: TableLine, below: TableLine, columns
 }
 
 const FEWEST_OF_GROUP = 3;
+/** In text sizes. */
+const OFF_MIDDLE = 0.15;
 
 /** Whether the same names follow each other below every other text of a line, as "n", "%" and "95% CI" below "Men" and "Women". */
 function areOverRepeated(upper: readonly Atom[], all: readonly Atom[]): boolean {
@@ -129,6 +131,37 @@ function areFullRows(upper: TableLine, line: TableLine, body: readonly TableLine
   const pitches = body.slice(1).map(({ baseline }, index) => body[index].baseline - baseline);
   const pitch = upper.baseline - line.baseline;
   return pitch > NARROWEST_ROW_PITCH * line.size && pitch > (median(pitches) ?? pitch) - 0.1 * line.size;
+}
+
+const isApartFrom = (atom: Atom, { atoms }: TableLine) => atoms.every((other) => sharedWidth(other, atom) <= 0);
+
+/**
+ * Whether a text names not only the column below it: its neighbours there have nothing above them, though names without
+ * anything below stand on the upper line. Names of one line would all stand on the same one.
+ */
+function isOverNeighbours(upper: TableLine | undefined, line: TableLine, atom: Atom): boolean {
+  const index = line.atoms.indexOf(atom);
+  const isBare = (other: Atom | undefined) => other !== undefined && upper !== undefined && isApartFrom(other, upper);
+  return (
+    /^[\p{Lu}\d]/u.test(atom.text) &&
+    isBare(line.atoms[index - 1]) &&
+    isBare(line.atoms[index + 1]) &&
+    upper!.atoms.filter((other) => isApartFrom(other, line)).length > 1
+  );
+}
+
+/** Names that are centred beside a group and the names of its columns stand on the line of the group. */
+export function liftCentred(lines: readonly TableLine[], columns: readonly Column[]): readonly TableLine[] {
+  const [upper, middle, lower, ...more] = lines;
+  if (!lower || more.length > 0) return lines;
+  const off = middle.baseline - (upper.baseline + lower.baseline) / 2;
+  const columnOf = (atom: Atom) => headedColumns(atom, columns)[0];
+  const taken = new Set([...upper.atoms, ...lower.atoms].map(columnOf));
+  if (Math.abs(off) > OFF_MIDDLE * middle.size || middle.atoms.some((atom) => taken.has(columnOf(atom)))) return lines;
+  const lifted = { ...upper, atoms: [...upper.atoms, ...middle.atoms].sort((a, b) => a.left - b.left) };
+  const isBelowGroup = (atom: Atom) => !isApartFrom(atom, upper) && isOverNeighbours(lifted, lower, atom);
+  const isOverSeveral = (atom: Atom) => lower.atoms.filter((other) => sharedWidth(other, atom) > 0).length > 1;
+  return lower.atoms.some(isBelowGroup) || upper.atoms.every(isOverSeveral) ? [lifted, lower] : lines;
 }
 
 /** Heads the columns that a total is made of; before a small letter it is the first word of a single name. */
@@ -172,6 +205,7 @@ export function findHeadings(
         !isOwnRow &&
         !isOwn(atom) &&
         !(PARTS.test(heading.last.text) && /^\p{Lu}/u.test(atom.text)) &&
+        !(lines.length === 2 && isOverNeighbours(upper, line, atom)) &&
         areAligned(heading.last, atom) &&
         (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
         Math.abs(heading.last.size - atom.size) < 0.1 * atom.size &&

@@ -7,7 +7,7 @@ import type { Atom } from '../cells/row-atoms.ts';
 import type { TableLine } from '../rows/table-rows.ts';
 import { type Column, columnsUnder } from '../table-columns.ts';
 import { columnsBelowNames, columnsOver, columnsOverRepeated } from './headed-columns.ts';
-import { findHeadings, partHeadings } from './headings.ts';
+import { findHeadings, liftCentred, partHeadings } from './headings.ts';
 import { isNumber } from './names-or-values.ts';
 
 /**
@@ -123,7 +123,7 @@ export function readHeader(
 ): Header {
   const columns =
     withNumbersNamed(allLines, body, allColumns) ?? withNames(allLines, ownColumns(allLines, body, allColumns));
-  const lines = partHeadings(allLines, columns, blank);
+  const lines = liftCentred(partHeadings(allLines, columns, blank), columns);
   // From the bottom: what has nothing below it stands directly above the columns.
   const heights = columns.map(() => 0);
   const headings = findHeadings(lines, body, columns, rulings);
