@@ -254,6 +254,14 @@ const shownField = (shown: string, held: string, color = ''): Objects => ({
   9: filled(held).replace('>>', '/AP<</N 11 0 R>>>>'),
   11: letters(`${color} /F 12 Tf 2 5 Td (${shown}) Tj`)[11],
 });
+const shownDigits = (after: string, before = ''): Objects => {
+  const field = shownField('900', '900');
+  const drawing = `${before} BT /F 12 Tf 2 5 Td (900) Tj ET 1 g ${after}`;
+  return {
+    ...field,
+    11: stream(drawing).replace('<<', '<</Resources<</Font<</F 8 0 R>>>>/Subtype/Form/BBox[0 0 200 20]'),
+  };
+};
 /** Lines around these boxes. */
 const pen = (boxes: number[][]): Objects => ({
   3: page('9 0 R 30 0 R 10 0 R'),
@@ -301,6 +309,9 @@ test.each<[string, string, Objects]>([
   ['a word of its own above the price', 'intact', letters('/F 12 Tf 44 25 Td (2026) Tj')],
   ['a field that shows what it holds', 'intact', shownField('900', '900')],
   ['a field that shows another value', 'changed', shownField('900', '100')],
+  ['a field with a box over its first digit', 'changed', shownDigits('0 0 7 20 re f')],
+  ['a field whose first digit is cut off', 'changed', shownDigits('', '9 0 200 20 re W n')],
+  ['a field with a frame and a ground', 'intact', shownDigits('0 0 200 20 re S', '1 g 0 0 200 20 re f 0 g')],
   ['a field that shows white letters', 'changed', shownField('900', '900', '1 g')],
   ['a field that shows nothing', 'changed', shownField('', '900')],
   [

@@ -5,11 +5,12 @@ import { appearanceMatrix, appearanceStreamOf } from '../../pdf/annotations/anno
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { type Glyph, isBlankGlyph, isInvisible, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
+import { readPageScene } from '../../pdf/content/page-scene.ts';
 import { findPlacedForms, matrixOf } from '../../pdf/content/placed-forms.ts';
 import { type FillColor, interpretTextRuns } from '../../pdf/content/text-runs.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
-import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
-import { normalizeRect } from '../../pdf/geometry/rect.ts';
+import { type Matrix, multiplyMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { boundingRect, normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { dictAt, entryAt, numberArray } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 
@@ -20,12 +21,18 @@ export interface PlacedGlyph {
   /** In the letter's own space. */
   width: number;
   fill: FillColor;
+  /** Lies outside of what its drawing may paint on. */
+  isCut?: boolean;
 }
 
 const MAX_DEPTH = 8;
 /** Between a text box's edge and its text, in points. */
 const PADDING = 2;
 const USUAL_WIDTH = 0.5;
+/** Of a digit, above its baseline. */
+const MIDDLE = 0.35;
+
+const contains = ([x1, y1, x2, y2]: Rect, [x, y]: Point) => x >= x1 && x <= x2 && y >= y1 && y <= y2;
 
 export function placeGlyph({ matrix, width, text, code, run }: Glyph, onPage?: Matrix): PlacedGlyph {
   return {
@@ -51,10 +58,24 @@ function glyphsOfForm(doc: PDFDocument, form: PDFRawStream, matrix: Matrix, dept
   const resources = dictAt(form.dict, 'Resources') ?? dictAt(dictAt(doc.catalog, 'AcroForm'), 'DR');
   const runs = interpretTextRuns(ops, pageFontResolver(doc, doc.getPage(0), resources));
   const inner = depth < MAX_DEPTH ? findPlacedForms(resources, ops, matrix) : [];
+  const { shapes, settings } = readPageScene(ops);
+  const box = numberArray(entryAt(form.dict, 'BBox'), 4);
+  const centreOf = (glyph: Glyph) => {
+    const { matrix: own, width } = placeGlyph(glyph);
+    return transformPoint(own, [width / 2, MIDDLE]);
+  };
+  const isCovered = (glyph: Glyph) => {
+    const later = shapes.filter(({ filled, first }) => filled && first > glyph.run.index);
+    return later.some(({ points }) => contains(boundingRect(points), centreOf(glyph)));
+  };
+  const isCut = (glyph: Glyph) =>
+    [box && normalizeRect(box), settings.get(glyph.run.index)?.clip].some(
+      (frame) => frame && !contains(frame, centreOf(glyph)),
+    );
   return [
     ...pageGlyphs({ content, ops, runs })
-      .filter(isSeen)
-      .map((glyph) => placeGlyph(glyph, matrix)),
+      .filter((glyph) => isSeen(glyph) && !isCovered(glyph))
+      .map((glyph) => ({ ...placeGlyph(glyph, matrix), isCut: isCut(glyph) })),
     ...inner.flatMap((placed) => glyphsOfForm(doc, placed.form, placed.matrix, depth + 1)),
   ];
 }

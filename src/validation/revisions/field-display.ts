@@ -4,11 +4,12 @@ import { PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { chosenValues, fieldOptions, fieldValueText } from '../../forms/fields/field-value.ts';
 import { acroFormOf, allFields, type FormField, hasFlag, isTick } from '../../forms/fields/form-fields.ts';
 import { appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
-import type { Rect } from '../../pdf/geometry/rect.ts';
+import { transformPoint } from '../../pdf/geometry/matrix.ts';
+import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, flagAt, numberArray, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
-import { annotationGlyphs, isPale } from './annotation-glyphs.ts';
+import { annotationGlyphs, isPale, type PlacedGlyph } from './annotation-glyphs.ts';
 import { drawnBoxes } from './annotation-shapes.ts';
 
 const letters = (text: string) => text.normalize('NFKC').replace(/[\s\u00ad]+/g, '');
@@ -31,11 +32,27 @@ interface Shown {
   hasShapes: boolean;
 }
 
+/** What frames and arrows leave of a field at the least, along its text. */
+const ROOM = 0.7;
+
+/** A field cuts off an entry that is too long for it. Of one that has room, nothing may be missing. */
+function lettersInSight(glyphs: readonly PlacedGlyph[], width: number, height: number): PlacedGlyph[] {
+  if (!glyphs.some(({ isCut }) => isCut)) return [...glyphs];
+  const [x1, y1, x2, y2] = boundingRect(
+    glyphs.flatMap(({ matrix, width: own }) =>
+      cornersOf([0, 0, own, 0.5]).map((corner) => transformPoint(matrix, corner)),
+    ),
+  );
+  const fits = x2 - x1 <= ROOM * width && y2 - y1 <= ROOM * height;
+  return glyphs.filter(({ isCut }) => !(fits && isCut));
+}
+
 function whatShows(doc: PDFDocument, widget: PDFDict): Shown {
-  const [x1, , x2] = numberArray(entryAt(widget, 'Rect'), 4) ?? [0, 0, 0, 0];
+  const [x1, y1, x2, y2] = numberArray(entryAt(widget, 'Rect'), 4) ?? [0, 0, 0, 0];
   const boxes = drawnBoxes(doc, widget).filter((box) => Math.min(box[2] - box[0], box[3] - box[1]) > 1);
   const isWide = (box: Rect) => box[2] - box[0] >= WIDEST * Math.abs(x2 - x1);
-  const glyphs = annotationGlyphs(doc, widget, 'Widget').filter((glyph) => !isPale(glyph) || boxes.some(isWide));
+  const drawn = annotationGlyphs(doc, widget, 'Widget').filter((glyph) => !isPale(glyph) || boxes.some(isWide));
+  const glyphs = lettersInSight(drawn, Math.abs(x2 - x1), Math.abs(y2 - y1));
   return {
     text: letters(glyphs.map(({ text }) => text).join('')),
     // Bar codes are made of what the field holds.
