@@ -9,6 +9,7 @@ import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
+import { withBuiltInCodes, withWindowsCodes } from './engine-encodings.mjs';
 import {
   withCompleteFormData,
   withEntryKinds,
@@ -21,6 +22,7 @@ import { TEX_LETTERS, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withSignNames, withSymbolCodes } from './engine-signs.mjs';
+import { withOpenEndedStreams } from './engine-streams.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 
@@ -54,6 +56,9 @@ function copyRenderingData() {
     withLigatureLetters,
     withSignNames,
     withSymbolCodes,
+    withBuiltInCodes,
+    withWindowsCodes,
+    withOpenEndedStreams,
     withShortRequests,
     withAppendedOnly,
     withoutBrotliWords,
@@ -67,7 +72,8 @@ function copyRenderingData() {
   const withEntries = withPasswordFields(withCompleteFormData(withFormattedEntries(mendedWorker(worker))));
   const withForms = withEntryKinds(withTypedNumbers(withEntries));
   const mended = withSymbolCodes(withSignNames(withLigatureLetters(withTexLetters(withForeignValues(withForms)))));
-  const { worker: script, words } = withoutBrotliWords(withAppendedOnly(withShortRequests(mended)));
+  const explained = withOpenEndedStreams(withWindowsCodes(withBuiltInCodes(mended)));
+  const { worker: script, words } = withoutBrotliWords(withAppendedOnly(withShortRequests(explained)));
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.
   const { code, errors } = minifySync('worker.mjs', script, { module: true });

@@ -1,7 +1,7 @@
 import { PDFName, PDFRawStream } from '@cantoo/pdf-lib';
 import { PDFDataRangeTransport } from 'pdfjs-dist';
 import { describe, expect, test, vi } from 'vitest';
-import { bytesEqual, fromHex } from '../formats/bytes.ts';
+import { bytesEqual, encodeLatin1, fromHex } from '../formats/bytes.ts';
 import { createPdf, modifyPdf, savePdf } from './document.ts';
 import { encryptWithPassword } from './encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from './encryption/protection-record.ts';
@@ -207,4 +207,19 @@ test('reading all pages of a large scan leaves their pictures where they are', a
   expect(read).toBeGreaterThan(0);
   expect(read / bytes.length).toBeLessThan(0.2);
   await scan.loadingTask.destroy();
+});
+
+const BROKEN_OFF = `%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>> endobj
+4 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+5 0 obj <</Length 90>> stream
+BT /F 12 Tf 20 100 Td (Miete) Tj ET`;
+
+test.each([
+  ['broke off', ''],
+  ['closes none of its streams', '\nendobj trailer <</Root 1 0 R>>'],
+])('a file that %s shows what it holds', async (_, end) => {
+  expect((await firstLine(encodeLatin1(BROKEN_OFF + end))).text).toBe('Miete');
 });

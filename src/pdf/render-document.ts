@@ -3,6 +3,7 @@
 import {
   GlobalWorkerOptions,
   getDocument,
+  InvalidPDFException,
   PasswordException,
   PasswordResponses,
   PDFDataRangeTransport,
@@ -124,11 +125,19 @@ async function savableForm(doc: PDFDocumentProxy, bytes: Uint8Array, options: Re
 
 async function documentOf(task: PDFDocumentLoadingTask, bytes: Uint8Array, options: RenderOptions) {
   const doc = await task.promise;
+  if (doc.numPages < 1) throw new InvalidPDFException('No pages');
   if (!doc.isPureXfa) return doc;
   // A form that can only be read is better than none.
   const form = await savableForm(doc, bytes, options).catch(() => doc);
   await form.getPage(1);
   return form;
+}
+
+/** A download that broke off has no list of its objects, and the engine finds none that lie packed together. */
+async function openMended(bytes: Uint8Array, options: RenderOptions): Promise<PDFDocumentProxy | undefined> {
+  const { mendedFile } = await import('./mended-file.ts');
+  const mended = await mendedFile(bytes).catch(() => undefined);
+  return mended && createRenderLoadingTask(mended, await workerOf(options), options).promise;
 }
 
 /** Fails with a PasswordError when the document needs another password, else with the engine's own error. */
@@ -141,7 +150,11 @@ export async function openRenderDocument(bytes: Uint8Array, options: RenderOptio
     if (error instanceof PasswordException) {
       throw new PasswordError(error.code === PasswordResponses.INCORRECT_PASSWORD, { cause: error });
     }
-    if (options.xfa === false) throw error;
+    if (options.xfa === false) {
+      const mended = error instanceof InvalidPDFException && (await openMended(bytes, options));
+      if (mended) return mended;
+      throw error;
+    }
     return openRenderDocument(bytes, { ...options, xfa: false });
   }
 }

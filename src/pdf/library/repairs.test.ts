@@ -38,6 +38,25 @@ test.each([
   await expectQpdfAccepts(saved);
 });
 
+test.each([
+  ['that nothing closes', 'endstream endobj', 'endobj'],
+  [
+    'with a wrong length that nothing closes',
+    '/Length 14>> stream\n0 0 10 10 re f\nendstream',
+    '/Length 90>> stream\n0 0 10 10 re f\n',
+  ],
+  ['that breaks off with the file', /\nendstream.*/s, ''],
+])('a stream %s keeps its text, and the object behind it', async (_, old, now) => {
+  const next = '5 0 obj <</Length 1>> stream\nn\nendstream endobj\n';
+  const broken = SOUND.replace('trailer', `${next}trailer`).replace(old, now);
+  const { context } = await loadPdf(encodeLatin1(broken));
+  const textOf = (number: number) => {
+    const stream = context.lookup(PDFRef.of(number)) as PDFRawStream | undefined;
+    return stream && decodeLatin1(stream.contents).trim();
+  };
+  expect([textOf(4), textOf(5)]).toEqual(['0 0 10 10 re f', broken.includes(next) ? 'n' : undefined]);
+});
+
 test('a page that names a wrong parent looks as before and keeps no page of an older tree in the file', async () => {
   const older = '<</Type/Pages/Kids[3 0 R 6 0 R]/Count 2/Rotate 90>> endobj 6 0 obj <</Type/Page/Secret true>> endobj';
   const bytes = damaged('/Parent 2 0 R', '/Parent 5 0 R');

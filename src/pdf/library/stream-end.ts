@@ -1,9 +1,14 @@
 /** Finds where a stream ends when its dictionary doesn't say so itself. */
 
+import { decodeLatin1 } from '../../formats/bytes.ts';
+
 const keyword = (text: string) => new TextEncoder().encode(text);
 const ENDSTREAM = keyword('endstream');
 const ENDOBJ = keyword('endobj');
 const OBJ = keyword('obj');
+const TRAILER = keyword('trailer');
+/** What can stand behind an object. In a stream's data, the word that closes one may stand by chance. */
+const NEXT_PART = /^[\s\0]*(\d+\s+\d+\s+obj\b|xref|trailer|startxref|%%EOF|$)/;
 
 const LINE_FEED = 10;
 const CARRIAGE_RETURN = 13;
@@ -56,6 +61,23 @@ export function readLengthObjects(bytes: Uint8Array): Map<string, number[]> {
   return values;
 }
 
+function withoutLineEnd(bytes: Uint8Array, start: number, at: number): number {
+  let data = at;
+  if (data > start && bytes[data - 1] === LINE_FEED) data--;
+  if (data > start && bytes[data - 1] === CARRIAGE_RETURN) data--;
+  return data;
+}
+
+/** The end of an object whose stream nothing closes. A file that broke off may end with one. */
+function endOfObject(bytes: Uint8Array, start: number, before: number): { data: number; next: number } | null {
+  for (let at = find(bytes, ENDOBJ, start); at >= 0 && at < before; at = find(bytes, ENDOBJ, at + 1)) {
+    const behind = decodeLatin1(bytes.subarray(at + ENDOBJ.length, at + ENDOBJ.length + 64));
+    if (NEXT_PART.test(behind)) return { data: withoutLineEnd(bytes, start, at), next: at };
+  }
+  const isCutOff = before === bytes.length && find(bytes, TRAILER, start) < 0;
+  return isCutOff ? { data: before, next: before } : null;
+}
+
 /**
  * The end of the stream's data and the place behind its closing keyword. A length that leads to that keyword is right;
  * without one, the first closing keyword counts that is followed by the end of an object.
@@ -69,13 +91,12 @@ export function endOfStream(
     const at = skipBlanks(bytes, start + length);
     if (matches(bytes, at, ENDSTREAM)) return { data: start + length, next: at + ENDSTREAM.length };
   }
-  for (let at = find(bytes, ENDSTREAM, start); at >= 0; at = find(bytes, ENDSTREAM, at + 1)) {
+  const first = find(bytes, ENDSTREAM, start);
+  const open = endOfObject(bytes, start, first < 0 ? bytes.length : first);
+  if (open) return open;
+  for (let at = first; at >= 0; at = find(bytes, ENDSTREAM, at + 1)) {
     const next = at + ENDSTREAM.length;
-    if (!matches(bytes, skipBlanks(bytes, next), ENDOBJ)) continue;
-    let data = at;
-    if (data > start && bytes[data - 1] === LINE_FEED) data--;
-    if (data > start && bytes[data - 1] === CARRIAGE_RETURN) data--;
-    return { data, next };
+    if (matches(bytes, skipBlanks(bytes, next), ENDOBJ)) return { data: withoutLineEnd(bytes, start, at), next };
   }
   return null;
 }

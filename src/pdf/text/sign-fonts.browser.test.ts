@@ -5,6 +5,7 @@ import { createPdf, savePdf } from '../document.ts';
 import { GLYPH_KEY, type1Cipher, WHOLE_KEY } from '../fonts/files/type1-cipher.ts';
 import { loadFontFile } from '../fonts/substitute-files.ts';
 import { writeToUnicode } from '../fonts/to-unicode.ts';
+import { withPageCanvas } from '../raster/page-canvas.ts';
 import { openRenderDocument } from '../render-document.ts';
 import { pageTextItems } from './page-text-items.ts';
 
@@ -78,16 +79,61 @@ test.each<[name: string, font: string, texts: Record<number, string>, names: Rec
   expect(await textOf(doc)).toBe(text);
 });
 
-test('an embedded Symbol font without a map shows signs, no letters', async () => {
+const sameFile = (file: string) => file;
+// Without its list of names and the codes of a Macintosh, both by their place in the file's tables of contents.
+const forWindows = (file: string) => file.replace('name', 'xame').replace('\0\x01\0\0\0\0\x04', '\0\x09\0\0\0\0\x04');
+
+test.each([
+  ['SymbolMT', 'shows signs, no letters', sameFile, 'A3B1', '≤±'],
+  ['Arial', 'made for Windows reads as its letters', forWindows, 'F6DF', 'öß'],
+])('an embedded font %s without a map %s', async (name, _, change, shown, text) => {
   const doc = await createPdf();
   const { context } = doc;
-  const file = context.register(context.stream(await loadFontFile('liberation/LiberationSans-Regular.ttf')));
-  const FontDescriptor = { Type: 'FontDescriptor', FontName: 'SymbolMT', Flags: 4, FontFile2: file };
-  const font = { Type: 'Font', Subtype: 'TrueType', BaseFont: 'SymbolMT', FontDescriptor };
+  const bytes = encodeLatin1(change(decodeLatin1(await loadFontFile('liberation/LiberationSans-Regular.ttf'))));
+  const FontDescriptor = {
+    Type: 'FontDescriptor',
+    FontName: name,
+    Flags: 4,
+    FontFile2: context.register(context.stream(bytes)),
+  };
+  const font = { Type: 'Font', Subtype: 'TrueType', BaseFont: name, FontDescriptor };
   const page = doc.addPage();
   page.node.setFontDictionary(PDFName.of('F1'), context.register(context.obj(font)));
-  page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 12 Tf 50 700 Td <A3B1> Tj ET')));
-  expect(await textOf(doc)).toBe('≤±');
+  page.node.set(PDFName.of('Contents'), context.register(context.stream(`BT /F1 12 Tf 50 700 Td <${shown}> Tj ET`)));
+  expect(await textOf(doc)).toBe(text);
+});
+
+test('a font of letters whose codes only its file explains is drawn', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const file = type1File({ 246: 'odieresis' });
+  const Length1 = decodeLatin1(file).indexOf('eexec') + 6;
+  const FontFile = context.register(context.stream(file, { Length1 }));
+  const FontDescriptor = {
+    Type: 'FontDescriptor',
+    FontName: 'Letters',
+    Flags: 32,
+    FontBBox: [0, 0, 100, 100],
+    FontFile,
+  };
+  const font = {
+    Type: 'Font',
+    Subtype: 'Type1',
+    BaseFont: 'Letters',
+    FirstChar: 246,
+    LastChar: 246,
+    Widths: [100],
+    FontDescriptor,
+  };
+  const page = doc.addPage([100, 100]);
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(context.obj(font)));
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 900 Tf 5 5 Td <F6> Tj ET')));
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const isDrawn = await withPageCanvas(await proxy.getPage(1), { scale: 1 }, ({ context: drawn }) =>
+    drawn.getImageData(0, 0, 100, 100).data.includes(0),
+  );
+  expect(isDrawn).toBe(true);
+  await proxy.loadingTask.destroy();
 });
 
 test('ligatures whose letters are written with swapped bytes read as these letters', async () => {

@@ -1,0 +1,46 @@
+/**
+ * Patches of the engine's worker for embedded fonts whose codes the PDF doesn't explain. Without them, pages of older files
+ * lack their text, or "Größe" on them can't be found.
+ */
+
+import { find, pattern } from './engine-patterns.mjs';
+
+/** A Type 1 font tells itself which letter a code stands for. The engine asks it only when it is said to hold signs. */
+export function withBuiltInCodes(worker) {
+  const [, , codes] = find(worker, pattern('function type1FontGlyphMapping(ID,ID,ID){'));
+  const [standard, glyphs] = find(worker, pattern('else ID=buildMapping(ID,ID);if(ID.differences)'));
+  const [choice, rest] = [standard.slice('else '.length, standard.indexOf(';') + 1), standard.split(';')[1]];
+  return worker.replace(
+    standard,
+    () => `else {
+      ${choice}
+      for (const code in ${codes}) if (${codes}[code] > 0) ${glyphs}.set(+code, ${codes}[code]);
+    }
+    ${rest}`,
+  );
+}
+
+/**
+ * A TrueType font made for Windows: the engine takes its codes for those of a Macintosh, unless the font's list of names
+ * says otherwise. Most programs leave that list out.
+ */
+export function withWindowsCodes(worker) {
+  const [platform, , , properties, , , table] = find(
+    worker,
+    pattern('(ID.cmap,ID,this.isSymbolicFont,ID.hasEncoding,ID),ID=ID.platformId'),
+  );
+  const [named, tables] = find(worker, pattern('else ID.name={tag:"name",data:createNameTable(this.name)}'));
+  const isUnexplained = `!${properties}.composite && !${properties}.isInternalFont && !${properties}.hasEncoding && !${properties}.hasIncludedToUnicodeMap`;
+  return worker
+    .replace(platform, () => platform.replace(`=${table}.`, () => `=${properties}.platform=${table}.`))
+    .replace(
+      named,
+      () => `else {
+      ${tables}.name = { tag: 'name', data: createNameTable(this.name) };
+      if ([0, 3].includes(${properties}.platform) && ${isUnexplained}) {
+        const letters = new TextDecoder('windows-1252').decode(Uint8Array.from({ length: 128 }, (_, at) => at + 128));
+        ${properties}.toUnicode.amend({ forEach: (use) => [...letters].forEach((letter, at) => use(at + 128, letter)) });
+      }
+    }`,
+    );
+}
