@@ -84,6 +84,10 @@ export async function describeArchiveColors(doc: PDFDocument): Promise<(resource
     const process = dictAt(dict, 'Process');
     const described = defaults.get(nameAt(process, 'ColorSpace')?.replace('Device', 'Default') ?? '');
     if (described) process?.set(pdfName('ColorSpace'), described);
+    // A gradient used as a colour has no resources, so its own space must say what it means.
+    const ofGradient =
+      numberAt(dict, 'ShadingType') && defaults.get(nameAt(dict, 'ColorSpace')?.replace('Device', 'Default') ?? '');
+    if (ofGradient) dict.set(pdfName('ColorSpace'), ofGradient);
     // Forbidden beside a profile for CMYK, and without meaning there.
     if (defaults.has('DefaultCMYK') && numberAt(dict, 'OPM') === 1) dict.set(pdfName('OPM'), doc.context.obj(0));
   });

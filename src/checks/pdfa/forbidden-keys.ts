@@ -18,7 +18,9 @@ const hasCurve = (state: PDFDict) =>
   entryAt(state, 'TR') || (entryAt(state, 'TR2') && !hasName(state, 'TR2', 'Default'));
 
 export function hasForbiddenKeys(dict: PDFDict): boolean {
-  return !!(entryAt(dict, 'Alternates') || entryAt(dict, 'OPI') || (isGraphicsState(dict) && hasCurve(dict)));
+  const isDrawing = hasName(dict, 'Subtype', 'Image') || hasName(dict, 'Subtype', 'Form');
+  const hasSubstitute = isDrawing && (entryAt(dict, 'Alternates') || entryAt(dict, 'OPI'));
+  return !!(hasSubstitute || (isGraphicsState(dict) && hasCurve(dict)));
 }
 
 /** The inks of every printer need no curve of their own; all others do. */

@@ -296,10 +296,19 @@ function fontFileKind(bytes: Uint8Array, isComposite: boolean): { key: string; s
   return undefined;
 }
 
+/** Checkers take no other letters in the names of fonts. */
+function nameInAscii(dict: PDFDict | undefined, key: string): void {
+  const name = nameAt(dict, key);
+  if (name && /[^!-~]/.test(name))
+    dict!.set(pdfName(key), pdfName(name.normalize('NFD').replace(/[^!-~]/g, '') || 'Schrift'));
+}
+
 /** What follows from the rest of the font is written out; lists of its glyphs are optional, and often wrong. */
 function completeEntries(doc: PDFDocument, font: PDFDict): void {
   const inner = dictsAt(font, 'DescendantFonts')[0] ?? font;
   for (const dict of [font, inner]) dict.set(pdfName('Type'), pdfName('Font'));
+  for (const dict of [font, inner]) nameInAscii(dict, 'BaseFont');
+  nameInAscii(dictAt(inner, 'FontDescriptor'), 'FontName');
   deleteEntries(dictAt(inner, 'FontDescriptor'), 'CIDSet', 'CharSet');
   placeFontFile(doc, dictAt(inner, 'FontDescriptor'), inner !== font);
   if (hasName(inner, 'Subtype', 'CIDFontType2') && !entryAt(inner, 'CIDToGIDMap'))

@@ -3,7 +3,8 @@
 import { PDFArray, type PDFDocument, PDFHexString, PDFRawStream, PDFString } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../../formats/bytes.ts';
 import { indirectObjects } from '../../../pdf/library/private-members.ts';
-import { numberAt } from '../../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, numberArray, numberAt } from '../../../pdf/objects/dict-entries.ts';
+import { someDict } from '../../../pdf/objects/walk-dicts.ts';
 
 /** The first part lets nothing but one space stand between the two numbers. */
 const TABLE = /^xref(\r\n|\r|\n)\d+ \d+(\s*\r|\s*\n)/;
@@ -96,6 +97,18 @@ function hasEmptyId({ context }: PDFDocument): boolean {
   );
 }
 
+/** A signature covers the file as it was then, to its very end. */
+function hasPartialSignature(bytes: Uint8Array, doc: PDFDocument): boolean {
+  // A field that the form doesn't have signs nothing.
+  if (!dictAt(doc.catalog, 'AcroForm')) return false;
+  return someDict(doc, (field) => {
+    const range = numberArray(entryAt(dictAt(field, 'V'), 'ByteRange'), 4);
+    if (!range) return false;
+    const end = range[2] + range[3];
+    return range[0] !== 0 || end > bytes.length || !/%%EOF\s*$/.test(textAt(bytes, end - 10, end));
+  });
+}
+
 /** Gives what is wrong. */
 export function fileFaults(bytes: Uint8Array, doc: PDFDocument, part: number): string[] {
   const ending = textAt(bytes, bytes.length - 1024, bytes.length);
@@ -110,6 +123,7 @@ export function fileFaults(bytes: Uint8Array, doc: PDFDocument, part: number): s
     hasLooseStream(bytes, doc) && 'Datenströme ohne klare Grenzen',
     hasLooseObject(bytes, tables) && 'Objekte ohne klare Grenzen',
     part === 4 && doc.context.trailerInfo.Info !== undefined && 'Eigenschaften außerhalb von XMP',
+    part > 1 && hasPartialSignature(bytes, doc) && 'Signatur über einen Teil der Datei',
     doc.context.trailerInfo.ID !== undefined &&
       (lacksId(tables) || (part > 1 && hasEmptyId(doc))) &&
       'leere Dateikennung',

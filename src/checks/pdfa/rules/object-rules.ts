@@ -39,6 +39,8 @@ import { unreadableNames } from './name-bytes.ts';
 
 const MAX_INTEGER = 2 ** 31;
 const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
+/** Readers take smaller ones for nothing. */
+const SMALLEST_REAL = 1.175e-38;
 const MAX_NAME = 127;
 const MAX_ENTRIES = 4095;
 const MAX_TEXT = 32_767;
@@ -61,7 +63,8 @@ class ValueJudge {
       const number = value.asNumber();
       const isWhole = !value.toString().includes('.');
       const limit = isWhole ? MAX_INTEGER : part === 1 ? 32_767 : 3.403e38;
-      if (number > (isWhole ? limit - 1 : limit) || number < -limit) report('limits', `Zahl ${value}`);
+      const isLost = part > 1 && number !== 0 && Math.abs(number) < SMALLEST_REAL;
+      if (isLost || number > (isWhole ? limit - 1 : limit) || number < -limit) report('limits', `Zahl ${value}`);
     } else if (value instanceof PDFName) {
       if (value.asBytes().length > MAX_NAME) report('limits', 'Name mit mehr als 127 Zeichen');
     } else if (value instanceof PDFHexString || value instanceof PDFString) {
