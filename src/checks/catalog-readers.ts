@@ -13,7 +13,7 @@ import {
 import { decodeLatin1 } from '../formats/bytes.ts';
 import { readXmpText } from '../pdf/catalog-metadata.ts';
 import { resolveDict, resolveObject, resolveText } from '../pdf/object-readers.ts';
-import { dictAt, entryAt, flagAt } from '../pdf/objects/dict-entries.ts';
+import { dictAt, dictOf, entryAt, flagAt, hasName, itemsOf } from '../pdf/objects/dict-entries.ts';
 
 export { readXmpText };
 
@@ -49,12 +49,25 @@ export function readHeaderVersion(bytes: Uint8Array): string {
   return /%PDF-(\d\.\d)/.exec(decodeLatin1(bytes.subarray(0, 1024)))?.[1] ?? '';
 }
 
-/** The first value that one of the element's attribute objects holds under `key`, as stored. */
-export function readStructAttribute(doc: PDFDocument, element: PDFDict, key: string): PDFObject | undefined {
-  const attributes = resolveObject(doc, element.get(PDFName.of('A')));
-  const entries = attributes instanceof PDFArray ? attributes.asArray() : [attributes];
-  for (const entry of entries) {
-    const value = resolveDict(doc, entry)?.get(PDFName.of(key));
+/** The element's own attribute objects, then those of the classes that it belongs to. */
+function structAttributes(doc: PDFDocument, element: PDFDict): PDFDict[] {
+  const listed = (value: PDFObject | undefined) => (value instanceof PDFArray ? itemsOf(value) : [value]);
+  const classes = dictAt(dictAt(doc.catalog, 'StructTreeRoot'), 'ClassMap');
+  const ofClasses = listed(entryAt(element, 'C')).flatMap((name) =>
+    name instanceof PDFName ? listed(entryAt(classes, name.decodeText())) : [],
+  );
+  return [...listed(entryAt(element, 'A')), ...ofClasses].map(dictOf).filter((dict) => dict !== undefined);
+}
+
+/** The first value that one of the element's attributes has under `key`, of those for `owner` if there is one. */
+export function readStructAttribute(
+  doc: PDFDocument,
+  element: PDFDict,
+  key: string,
+  owner?: 'Table',
+): PDFObject | undefined {
+  for (const attributes of structAttributes(doc, element)) {
+    const value = !owner || hasName(attributes, 'O', owner) ? entryAt(attributes, key) : undefined;
     if (value) return value;
   }
   return undefined;

@@ -2,10 +2,10 @@
 
 import type { PDFDict } from '@cantoo/pdf-lib';
 import type { ContentOp } from '../pdf/content/content-ops.ts';
-import { dictEntry } from '../pdf/content/operands.ts';
-import { dictAt, entryAt } from '../pdf/objects/dict-entries.ts';
+import { dictEntry, operandNumber } from '../pdf/content/operands.ts';
+import { dictAt, entryAt, numberAt } from '../pdf/objects/dict-entries.ts';
 
-const opensSequence = ({ operator }: ContentOp) => operator === 'BMC' || operator === 'BDC';
+export const opensSequence = ({ operator }: ContentOp) => operator === 'BMC' || operator === 'BDC';
 
 export const opensArtifact = ({ operands: [tag] }: ContentOp) => tag?.type === 'name' && tag.value === 'Artifact';
 
@@ -14,6 +14,13 @@ export function hasContentId({ operator, operands: [, properties] }: ContentOp, 
   if (operator !== 'BDC') return false;
   if (properties?.type === 'dict') return dictEntry(properties.entries, 'MCID') !== undefined;
   return properties?.type === 'name' && entryAt(dictAt(named, properties.value), 'MCID') !== undefined;
+}
+
+/** -1 for an operation that opens no content with an id. */
+export function contentIdOf({ operator, operands: [, properties] }: ContentOp, named?: PDFDict): number {
+  if (operator !== 'BDC') return -1;
+  if (properties?.type === 'dict') return operandNumber(dictEntry(properties.entries, 'MCID'), -1);
+  return properties?.type === 'name' ? (numberAt(dictAt(named, properties.value), 'MCID') ?? -1) : -1;
 }
 
 /** Give it every operation in turn: it says whether this one stands inside a sequence that `counts`. */

@@ -12,12 +12,12 @@ import { PdfError } from '../pdf/pdf-error.ts';
 import { hasByteRange } from '../workspace/documents/file-marks.ts';
 import type { SavedChange } from '../workspace/files/converters.ts';
 import { countLinksAndFields } from './accessibility/links-and-fields.ts';
+import { hasXmpTitle, unmetByFonts, unmetDemands } from './accessibility/mark-demands.ts';
 import { summarizeTags, walkStructTree } from './accessibility/struct-tree.ts';
-import { checkStructure } from './accessibility/structure-checks.ts';
+import { checkTags } from './accessibility/structure-checks.ts';
 import { readConformanceClaims } from './conformance-claims.ts';
 import { repeatEntries } from './pdfa/archive-metadata.ts';
-import { faultyFonts } from './pdfa/mend-fonts.ts';
-import { missingAppearanceFonts, missingFonts } from './pdfa/missing-fonts.ts';
+import { missingAppearanceFonts } from './pdfa/missing-fonts.ts';
 import { precheckObjects } from './pdfa/rules/precheck.ts';
 import { checkPdfX } from './pdfx/check-pdfx.ts';
 import { removePdfXClaim } from './pdfx/print-metadata.ts';
@@ -31,8 +31,6 @@ interface Standard {
   removeClaim(packet: XmpPacket, doc: PDFDocument): void;
 }
 
-const XMP_TITLE = 'Titel in den Metadaten';
-
 const STANDARDS: Standard[] = [
   {
     name: 'PDF/A',
@@ -44,19 +42,17 @@ const STANDARDS: Standard[] = [
     async failures(doc) {
       const tree = walkStructTree(doc);
       const tags = summarizeTags(doc, tree);
-      const items = await checkStructure(doc, tree);
+      const items = await checkTags(doc, tree);
       const { linksWithoutText, fieldsWithoutTooltip } = countLinksAndFields(doc);
       return [
         !tags.tagged && 'Tags',
         tags.figuresWithoutAlt > 0 && 'Alternativtexte für Bilder',
-        // The mark is there, so only its title can be missing.
-        ...items.map(
-          ({ id, verdict, title }) => verdict === 'fail' && (id === 'ua-identification' ? XMP_TITLE : title),
-        ),
+        ...items.map(({ verdict, title }) => verdict === 'fail' && title),
         linksWithoutText > 0 && 'Linkbeschreibungen',
         fieldsWithoutTooltip > 0 && 'Beschriftung von Formularfeldern',
-        (missingFonts(doc).length > 0 || (await faultyFonts(doc, 2)).length > 0) &&
-          'Vollständig eingebettete Schriften',
+        !hasXmpTitle(doc) && 'Titel in den Metadaten',
+        ...unmetDemands(doc, tree),
+        ...(await unmetByFonts(doc)),
       ].filter((title) => title !== false);
     },
     removeClaim: (packet) => setXmpProperty(packet, 'pdfuaid:part', undefined),

@@ -18,19 +18,27 @@ const ENGINE = { open: openRenderDocument };
 
 /** The finding for each test of the standard that the check makes, as the corpus numbers them in file names. */
 const FINDINGS: [test: RegExp, id: string][] = [
-  [/_7\.1-t03/, 'ua-content'],
+  [/_5-t|_6\.1-|_7\.1-t(0[6-9]|12)|_7\.9-|_7\.18\.4-t02|_7\.18\.6|_7\.20-|_7\.21\.[3-6]/, 'ua-identification'],
+  [/_6\.2-|_7\.1-t11/, 'tagged'],
+  [/_7\.1-t0[123]/, 'ua-content'],
   [/_7\.1-t04/, 'ua-suspects'],
   [/_7\.1-t05/, 'ua-types'],
   [/_7\.1-t10/, 'title'],
-  [/_7\.2-t(0[4-9]|17|19|26)/, 'ua-nesting'],
+  [/_7\.2-t(0[3-9]|1\d|2[0678]|3[6-9]|4[0-3])/, 'ua-nesting'],
+  [/_7\.2-t(02|2[1-5]|3[0-4])/, 'lang'],
   [/_7\.3-t01/, 'alt'],
   [/_7\.4\.2-t01/, 'ua-headings'],
-  [/_7\.4\.4-t0[23]/, 'ua-heading-kinds'],
+  [/_7\.4\.4-/, 'ua-heading-kinds'],
+  [/_7\.5-/, 'ua-scope'],
   [/_7\.7-t01/, 'ua-formula'],
-  [/_7\.10-t01/, 'ua-layers'],
+  [/_7\.10-/, 'ua-layers'],
   [/_7\.11-t01/, 'ua-files'],
+  [/_7\.15-/, 'ua-xfa'],
   [/_7\.16-t01/, 'security'],
-  [/_7\.18\.(1-t01|4-t01|5-t01)/, 'ua-annotations'],
+  [/_7\.18\.(1-t0[12]|2-|4-t01|5-t01|8-)/, 'ua-annotations'],
+  [/_7\.18\.1-t03/, 'fields'],
+  [/_7\.18\.3-/, 'tabs'],
+  [/_7\.18\.5-t02/, 'links'],
 ];
 
 async function findFailures(bytes: Uint8Array): Promise<CheckItem[]> {

@@ -7,16 +7,20 @@ import { readXmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts
 import { readDisplayDocTitle, readDocumentLanguage, readDocumentTitle } from '../catalog-readers.ts';
 import { listFonts } from '../font-usage.ts';
 import { type Check, type CheckItem, fail, type Outcome, pass, repairable, runChecks, warn } from './check-item.ts';
+import { isLanguageTag } from './language-tag.ts';
 import { countLinksAndFields, type LinkFieldCounts } from './links-and-fields.ts';
 import { findPicturePages } from './painted-pages.ts';
 import { summarizeTags, type TagSummary, walkStructTree } from './struct-tree.ts';
 import { checkStructure } from './structure-checks.ts';
+import { areTextsInKnownLanguages } from './text-languages.ts';
 
 interface Facts extends TagSummary, LinkFieldCounts {
   doc: PDFDocument;
   pageCount: number;
   picturePages: number[];
   hasOutline: boolean;
+  /** Asked only of a document that names no language of its own. */
+  hasKnownLanguages: boolean;
   /** Null for a document without restrictions. */
   permissions: Set<number> | null;
 }
@@ -55,11 +59,14 @@ const CHECKS: Check<Facts>[] = [
     id: 'lang',
     title: 'Sprache',
     rule: 'PDF/UA-1 7.2, WCAG 3.1.1',
-    run({ doc }) {
-      const language = readDocumentLanguage(doc)?.trim();
-      return repairable(
-        language ? pass(`Hauptsprache: ${language}.`) : fail('Die Hauptsprache fehlt. Vorlesen klingt dann falsch.'),
-      );
+    run({ doc, hasKnownLanguages }) {
+      const language = readDocumentLanguage(doc) ?? '';
+      if (isLanguageTag(language)) return repairable(pass(`Hauptsprache: ${language}.`));
+      if (language.trim()) return repairable(fail(`„${language}“ ist kein gültiges Sprachkürzel wie „de-DE“.`));
+      // PDF/UA is content when each text names its language.
+      return hasKnownLanguages
+        ? { ...repairable(warn('Die Hauptsprache fehlt. Die Texte nennen ihre Sprache einzeln.')), rule: 'WCAG 3.1.1' }
+        : repairable(fail('Die Hauptsprache fehlt. Vorlesen klingt dann falsch.'));
     },
   },
   { id: 'tagged', title: 'Tags', rule: 'PDF/UA-1 7.1, WCAG 1.3.1', run: checkTagged },
@@ -176,13 +183,15 @@ export async function checkAccessibility(
     proxy.getPermissions(),
     checkStructure(doc, tree, signal),
   ]);
+  const hasOutline = Boolean(outline?.length);
   const facts: Facts = {
     ...summarizeTags(doc, tree),
     ...countLinksAndFields(doc),
     doc,
     pageCount: proxy.numPages,
     picturePages,
-    hasOutline: Boolean(outline?.length),
+    hasOutline,
+    hasKnownLanguages: !readDocumentLanguage(doc) && (await areTextsInKnownLanguages(doc, tree, hasOutline, signal)),
     permissions,
   };
   return [...runChecks(CHECKS, facts), ...structure, BY_HAND];

@@ -14,9 +14,7 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { describeFont } from '../font-usage.ts';
 import { compositeGlyph, openFont } from '../pdfa/open-font.ts';
-
-/** These can't stand for anything. */
-const NO_TEXT = /^$|[\0\ufeff\ufffe]/;
+import { NO_TEXT } from './readable-fonts.ts';
 
 /** "uni00E4"; not all readers understand them. */
 const NUMBERED_NAME = /^u(ni)?[\dA-F]{4}/;

@@ -1,14 +1,14 @@
 /** The checks of how tags stand to each other and to the annotations. `structure-checks.ts` lists them. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { listWithMore } from '../../formats/list-text.ts';
-import { flattenNumberTree, resolveDict } from '../../pdf/object-readers.ts';
-import { dictAt, nameAt, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { entryAt, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { readStructAttribute, textAt } from '../catalog-readers.ts';
 import { annotationTag } from '../structure-tables.ts';
 import { fail, type Outcome, pass, repairable, warn } from './check-item.ts';
-import { annotationsOf } from './links-and-fields.ts';
-import { elementsOfType, isHeadingLevel, type StructNode, type StructTree } from './struct-tree.ts';
+import { annotationElements, annotationsOf, isOutOfSight } from './links-and-fields.ts';
+import { elementsOfType, isHeadingLevel, membersOf, ownerOf, type StructNode, type StructTree } from './struct-tree.ts';
 
 const listProblems = (problems: Iterable<string>) => fail(`${listWithMore([...new Set(problems)], 4)}.`);
 
@@ -35,7 +35,7 @@ const PLACES = [
   { types: ['TH', 'TD'], parents: ['TR'], place: 'einer Zeile (TR)' },
   { types: ROW_GROUPS, parents: ['Table'], place: 'einer Tabelle' },
   { types: ['LI'], parents: ['L'], place: 'einer Liste (L)' },
-  { types: ['Lbl', 'LBody'], parents: ['LI', 'L', 'TOCI', 'BibEntry', 'Note'], place: 'eines Listeneintrags (LI)' },
+  { types: ['LBody'], parents: ['LI'], place: 'eines Listeneintrags (LI)' },
   { types: ['TOCI'], parents: ['TOC'], place: 'eines Inhaltsverzeichnisses (TOC)' },
 ];
 
@@ -50,44 +50,63 @@ const CONTENTS = [
   { type: 'TOC', kids: ['TOC', 'TOCI', 'Caption'], problem: 'Verzeichnis (TOC) mit anderem Inhalt als Einträgen' },
 ];
 
-function nestingProblem({ type, parent, kids }: StructNode): string[] {
+function nestingProblem(node: StructNode): string[] {
+  const { type } = node;
   const allowed = PLACES.find(({ types }) => types.includes(type));
-  if (allowed && !allowed.parents.includes(parent?.type ?? '')) return [`${type} außerhalb ${allowed.place}`];
+  if (allowed && !allowed.parents.includes(ownerOf(node)?.type ?? '')) return [`${type} außerhalb ${allowed.place}`];
   const content = CONTENTS.find((rule) => rule.type === type);
-  return content && kids.some((kid) => !content.kids.includes(kid.type)) ? [content.problem] : [];
+  return content && membersOf(node).some((kid) => !content.kids.includes(kid.type)) ? [content.problem] : [];
 }
 
 export const rowsOf = (table: StructNode) => partsOf(table).filter(({ type }) => type === 'TR');
 
-/** Each cell takes the next free place in its row and reaches from there over further ones. */
+interface PlacedCell {
+  cell: StructNode;
+  row: number;
+  column: number;
+  /** How many rows and columns it takes up. */
+  down: number;
+  across: number;
+}
+
+/** Each cell takes the next free place in its row and reaches from there over further ones, if need be below the table. */
 function layOut(doc: PDFDocument, rows: readonly StructNode[]) {
   const taken = rows.map(() => new Set<number>());
+  const cells: PlacedCell[] = [];
   let overlaps = false;
-  for (const [index, row] of rows.entries()) {
+  for (const [row, node] of rows.entries()) {
     let column = 0;
-    for (const { dict } of row.kids) {
-      const span = (key: string) => Math.max(1, Number(readStructAttribute(doc, dict, key) ?? 1) || 1);
-      while (taken[index].has(column)) column++;
-      const [across, down] = [Math.min(span('ColSpan'), MOST_COLUMNS), Math.min(span('RowSpan'), rows.length - index)];
-      for (const reached of taken.slice(index, index + down))
+    for (const cell of membersOf(node)) {
+      const span = (key: string) =>
+        Math.min(Math.max(1, Number(readStructAttribute(doc, cell.dict, key, 'Table') ?? 1) || 1), MOST_PLACES);
+      while (taken[row].has(column)) column++;
+      const [across, down] = [span('ColSpan'), span('RowSpan')];
+      for (let reached = row; reached < row + down; reached++) {
+        taken[reached] ??= new Set();
         for (let at = column; at < column + across; at++) {
-          overlaps ||= reached.has(at);
-          reached.add(at);
+          overlaps ||= taken[reached].has(at);
+          taken[reached].add(at);
         }
+      }
+      cells.push({ cell, row, column, down, across });
       column += across;
     }
   }
-  return { widths: taken.map((places) => places.size), overlaps };
+  return { widths: taken.map((places) => places.size), overlaps, cells };
 }
 
-const MOST_COLUMNS = 1000;
+const MOST_PLACES = 1000;
 
+export const placedCells = (doc: PDFDocument, table: StructNode) => layOut(doc, rowsOf(table)).cells;
+
+/** One for each row, and for those that cells claim below the last. */
 export const rowWidths = (doc: PDFDocument, rows: readonly StructNode[]) => layOut(doc, rows).widths;
 
 const hasUnevenRows = (doc: PDFDocument, table: StructNode) => new Set(rowWidths(doc, rowsOf(table))).size > 1;
 
 /** Head and foot rows only make sense beside a body, and a table has one caption at most, at its edge. */
-function hasMisplacedParts({ kids }: StructNode): boolean {
+function hasMisplacedParts(table: StructNode): boolean {
+  const kids = membersOf(table);
   const count = (type: string) => kids.filter((kid) => kid.type === type).length;
   const caption = kids.findIndex(({ type }) => type === 'Caption');
   return (
@@ -99,10 +118,14 @@ function hasMisplacedParts({ kids }: StructNode): boolean {
   );
 }
 
+const hasLateCaption = (list: StructNode) => membersOf(list).some(({ type }, index) => index > 0 && type === 'Caption');
+
 export function checkNesting(doc: PDFDocument, tree: StructTree): Outcome | undefined {
   const { elems } = tree;
   if (!elems.some(({ type }) => NESTED_TYPES.has(type))) return undefined;
   const problems = elems.flatMap(nestingProblem);
+  if ([...elementsOfType(tree, 'L'), ...elementsOfType(tree, 'TOC')].some(hasLateCaption))
+    problems.push('Liste oder Verzeichnis mit einer Beschriftung (Caption), die nicht am Anfang steht');
   if (elementsOfType(tree, 'Table').some((table) => layOut(doc, rowsOf(table)).overlaps))
     problems.push('Tabelle mit Zellen, die ineinander reichen');
   const others = problems.filter((problem) => problem !== LOOSE_LIST_ITEM).length;
@@ -126,16 +149,39 @@ function partsOf(node: StructNode, found: StructNode[] = []): StructNode[] {
   return found;
 }
 
+/** As strict readers take it: only a name counts. */
+export const scopeOf = (doc: PDFDocument, { dict }: StructNode): string | undefined => {
+  const scope = readStructAttribute(doc, dict, 'Scope', 'Table');
+  return scope instanceof PDFName ? scope.decodeText() : undefined;
+};
+
+/** Whether each data cell finds a head, by its names or above and left of it by their scope. */
+function areHeadsFound(doc: PDFDocument, table: StructNode): boolean {
+  const cells = placedCells(doc, table);
+  const heads = cells.filter(({ cell }) => cell.type === 'TH');
+  const names = new Set(heads.map(({ cell }) => decodePdfText(entryAt(cell.dict, 'ID'))));
+  return cells.every((one) => {
+    if (one.cell.type !== 'TD') return true;
+    const named = itemsOf(readStructAttribute(doc, one.cell.dict, 'Headers', 'Table')).map(decodePdfText);
+    if (named.length > 0) return named.every((name) => name && names.has(name));
+    return heads.some((head) => {
+      const scope = scopeOf(doc, head.cell);
+      const isAbove = head.row < one.row && head.column <= one.column && one.column < head.column + head.across;
+      const isLeft = head.column < one.column && head.row <= one.row && one.row < head.row + head.down;
+      return (isAbove && /^(Column|Both)$/.test(scope ?? '')) || (isLeft && /^(Row|Both)$/.test(scope ?? ''));
+    });
+  });
+}
+
 export function checkScope(doc: PDFDocument, tree: StructTree): Outcome | undefined {
   const tables = elementsOfType(tree, 'Table');
   if (tables.length === 0) return undefined;
   let [total, missing] = [0, 0];
   for (const table of tables) {
-    const cells = partsOf(table);
-    const heads = cells.filter(({ type }) => type === 'TH');
+    const heads = partsOf(table).filter(({ type }) => type === 'TH');
     total += heads.length;
-    if (cells.some(({ type, dict }) => type === 'TD' && readStructAttribute(doc, dict, 'Headers'))) continue;
-    missing += heads.filter(({ dict }) => !readStructAttribute(doc, dict, 'Scope')).length;
+    const bare = heads.filter((head) => !scopeOf(doc, head)).length;
+    if (bare > 0 && !areHeadsFound(doc, table)) missing += bare;
   }
   if (total === 0) {
     const advice =
@@ -148,10 +194,8 @@ export function checkScope(doc: PDFDocument, tree: StructTree): Outcome | undefi
   );
 }
 
-const HIDDEN = 2;
-
-export function checkAnnotations(doc: PDFDocument, { root, elems }: StructTree): Outcome | undefined {
-  const parents = flattenNumberTree(doc, dictAt(root, 'ParentTree'));
+export function checkAnnotations(doc: PDFDocument, { elems }: StructTree): Outcome | undefined {
+  const elementOf = annotationElements(doc);
   const types = new Map(elems.map(({ dict, type }) => [dict, type]));
   const problems: string[] = [];
   let count = 0;
@@ -159,10 +203,14 @@ export function checkAnnotations(doc: PDFDocument, { root, elems }: StructTree):
     for (const annotation of annotationsOf(page)) {
       const subtype = nameAt(annotation, 'Subtype') ?? 'Annot';
       const expected = annotationTag(subtype);
-      if (!expected || (numberAt(annotation, 'F') ?? 0) & HIDDEN) continue;
+      const element = elementOf(annotation);
+      if (isOutOfSight(page, annotation) || (!expected && !element)) continue;
       count++;
       const report = (problem: string) => problems.push(`${subtype} auf Seite ${index + 1} ${problem}`);
-      const element = resolveDict(doc, parents.get(numberAt(annotation, 'StructParent') ?? Number.NaN));
+      if (!expected || subtype === 'TrapNet') {
+        report(expected ? 'ist in PDF/UA nicht erlaubt' : 'gehört nicht in den Tag-Baum');
+        continue;
+      }
       if (!element) {
         report('ist nicht im Tag-Baum');
         continue;

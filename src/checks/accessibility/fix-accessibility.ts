@@ -8,9 +8,10 @@ import { readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-read
 import { completeLayerConfigs } from '../pdfa/forbidden-keys.ts';
 import { type HeadingLevel, HeadingLevels } from '../tagging/heading-levels.ts';
 import { tagLooseAnnotations } from '../tagging/tag-loose-annotations.ts';
+import { isLanguageTag } from './language-tag.ts';
 import { annotationsOf, describeLink, listLinks, listTerminalFields } from './links-and-fields.ts';
 import { mapOwnTypes, nameFiles, repairNesting, scopeHeads } from './repair-structure.ts';
-import { isHeadingLevel, walkStructTree } from './struct-tree.ts';
+import { elementsOfType, isHeadingLevel, ownerOf, type StructNode, walkStructTree } from './struct-tree.ts';
 
 /** For a document that has none of its own. */
 interface Defaults {
@@ -19,9 +20,6 @@ interface Defaults {
 }
 
 export const FALLBACK_LANGUAGE = 'de-DE';
-
-/** The library writes a language into the file without escaping it. */
-const LANGUAGE_TAG = /^[a-z]{1,8}(-[a-z\d]{1,8})*$/i;
 
 /** Where the document has XMP, the title stands there too: PDF/A wants both to agree, and PDF/UA reads only that one. */
 function fixTitle(doc: PDFDocument, defaults: Defaults): void {
@@ -42,12 +40,27 @@ function closeHeadingGaps(doc: PDFDocument): void {
     if (isHeadingLevel(type)) dict.set(pdfName('S'), pdfName(`H${levels.next(Number(type[1]) as HeadingLevel)}`));
 }
 
+/** Headings without a level of their own get one from the sections around them. */
+function levelHeadings(doc: PDFDocument): void {
+  const tree = walkStructTree(doc);
+  const headings = elementsOfType(tree, 'H');
+  const titled = new Set(headings.map(ownerOf));
+  const levelBelow = (section: StructNode | undefined): number =>
+    section ? levelBelow(ownerOf(section)) + Number(titled.has(section)) : 0;
+  for (const heading of headings)
+    heading.dict.set(pdfName('S'), pdfName(`H${Math.min(Math.max(levelBelow(ownerOf(heading)), 1), 6)}`));
+  closeHeadingGaps(doc);
+}
+
 const FIXES: Record<string, (doc: PDFDocument, defaults: Defaults) => void> = {
   title: fixTitle,
   lang(doc, { lang }) {
-    if (!readDocumentLanguage(doc)?.trim()) doc.setLanguage(LANGUAGE_TAG.test(lang) ? lang : FALLBACK_LANGUAGE);
+    // The library writes a language into the file without escaping it.
+    if (!isLanguageTag(readDocumentLanguage(doc) ?? ''))
+      doc.setLanguage(isLanguageTag(lang) ? lang : FALLBACK_LANGUAGE);
   },
   tagged: (doc) => ensureDict(doc.catalog, 'MarkInfo').set(pdfName('Marked'), PDFBool.True),
+  'ua-heading-kinds': levelHeadings,
   'ua-headings': closeHeadingGaps,
   'ua-layers': completeLayerConfigs,
   'ua-annotations': tagLooseAnnotations,

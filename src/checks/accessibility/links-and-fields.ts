@@ -1,7 +1,10 @@
 /** The links and form fields of a document, and which of them assistive tools can't name. */
 
 import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
-import { dictAt, dictsAt, hasName } from '../../pdf/objects/dict-entries.ts';
+import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.ts';
+import { normalizeRect } from '../../pdf/geometry/rect.ts';
+import { flattenNumberTree, resolveDict } from '../../pdf/object-readers.ts';
+import { dictAt, dictsAt, entryAt, hasName, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { type FormField, formFields } from '../../validation/signature-fields.ts';
 import { textAt } from '../catalog-readers.ts';
 
@@ -15,6 +18,22 @@ export interface LinkFieldCounts {
 }
 
 export const annotationsOf = (page: PDFPage): PDFDict[] => dictsAt(page.node, 'Annots');
+
+/** Gives the tag that an annotation belongs to. */
+export function annotationElements(doc: PDFDocument): (annotation: PDFDict) => PDFDict | undefined {
+  const parents = flattenNumberTree(doc, dictAt(dictAt(doc.catalog, 'StructTreeRoot'), 'ParentTree'));
+  return (annotation) => resolveDict(doc, parents.get(numberAt(annotation, 'StructParent') ?? Number.NaN));
+}
+
+/** Hidden, or outside of what is shown of the page: nothing to read there. */
+export function isOutOfSight(page: PDFPage, annotation: PDFDict): boolean {
+  if (annotFlags(annotation) & ANNOT_FLAGS.hidden) return true;
+  const corners = numberArray(entryAt(annotation, 'Rect'), 4);
+  if (!corners) return false;
+  const [x1, y1, x2, y2] = normalizeRect(corners);
+  const { x, y, width, height } = page.getCropBox();
+  return x2 <= x || x1 >= x + width || y2 <= y || y1 >= y + height;
+}
 
 export function listLinks(doc: PDFDocument): PDFDict[] {
   return doc
@@ -34,14 +53,31 @@ export function listTerminalFields(doc: PDFDocument): FormField[] {
   return formFields(doc).filter(({ terminal }) => terminal);
 }
 
+/** A field has its own description, or each of its boxes in sight has one in the tags. */
+function fieldsWithoutDescription(doc: PDFDocument, fields: readonly FormField[]): FormField[] {
+  const unnamed = fields.filter(({ dict }) => !textAt(dict, 'TU'));
+  if (unnamed.length === 0) return [];
+  const elementOf = annotationElements(doc);
+  const unseen = new Set(
+    doc.getPages().flatMap((page) => annotationsOf(page).filter((one) => isOutOfSight(page, one))),
+  );
+  return unnamed.filter(({ widgets }) =>
+    widgets.some(({ dict }) => !unseen.has(dict) && !textAt(elementOf(dict), 'Alt')),
+  );
+}
+
 export function countLinksAndFields(doc: PDFDocument): LinkFieldCounts {
-  const links = listLinks(doc);
+  const links = doc
+    .getPages()
+    .flatMap((page) =>
+      annotationsOf(page).filter((one) => hasName(one, 'Subtype', 'Link') && !isOutOfSight(page, one)),
+    );
   const fields = listTerminalFields(doc);
   return {
     links: links.length,
     linksWithoutText: links.filter((link) => !textAt(link, 'Contents')).length,
     fields: fields.length,
-    fieldsWithoutTooltip: fields.filter(({ dict }) => !textAt(dict, 'TU')).length,
+    fieldsWithoutTooltip: fieldsWithoutDescription(doc, fields).length,
     pagesWithAnnotsWithoutTabs: doc
       .getPages()
       .flatMap((page, index) =>

@@ -1,3 +1,4 @@
+import { PDFHeader, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { fontsNotEmbedded, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { toHex } from '../../formats/bytes.ts';
@@ -5,12 +6,15 @@ import { readXmpText } from '../../pdf/catalog-metadata.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { loadFontFile } from '../../pdf/fonts/substitute-files.ts';
 import { readCodeTexts } from '../../pdf/fonts/to-unicode.ts';
+import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { readXmpPacket, setXmpProperty, writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { dictsAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, helvetica } from '../print/print-fixture.ts';
-import { markPdfUa } from './mark-pdf-ua.ts';
+import { unmetDemands } from './mark-demands.ts';
+import { markPdfUa, mendMarked } from './mark-pdf-ua.ts';
+import { documentOf, literal, setEntries } from './page-fixture.ts';
 
 test('marking puts missing fonts into the file', async () => {
   const doc = await documentWith('BT /F 9 Tf 5 50 Td (Antrag) Tj ET', () => ({
@@ -78,4 +82,37 @@ test('letters that older TeX files draw as small pictures become readable, and a
   await markPdfUa(doc);
   expect(await popplerText(await savePdf(doc))).toContain('Größefließe');
   expect(readXmpText(doc)).toMatch(/<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Maße</);
+});
+
+test('what a marked document lacks is named, and put in order', async () => {
+  const doc = await documentOf('');
+  const root = doc.context.nextRef();
+  const K = [
+    { S: 'P', P: root, Lang: PDFString.of('de_DE') },
+    { S: 'Note', P: root },
+    { S: 'Form', P: root },
+    { S: 'Quote' },
+  ];
+  const tags = K.map((tag) => doc.context.register(literal(doc.context, tag)));
+  doc.context.assign(root, literal(doc.context, { K: tags, RoleMap: { P: 'H1' } }));
+  doc.context.header = PDFHeader.forVersion(2, 0);
+  setEntries(doc.catalog, { StructTreeRoot: root, MarkInfo: { Marked: true } });
+  doc.setTitle('Antrag');
+  claimPdfUa(doc);
+  expect(unmetDemands(doc)).toEqual([
+    'PDF-Version bis 1.7',
+    'Standard-Tags in ihrer eigenen Bedeutung',
+    'Tags mit übergeordnetem Tag',
+    'Gültige Sprachkürzel',
+    'Kennungen der Fußnoten',
+    'Rollen der Formularfelder',
+  ]);
+  await mendMarked(doc);
+  expect(unmetDemands(doc)).toEqual([]);
+});
+
+test("what marking can't put in order is said, and nothing is marked", async () => {
+  const doc = await documentOf('');
+  setEntries(doc.getPage(0).node, { AA: { O: { R: { C: { S: 'MCD', CT: PDFString.of('video/mp4') } } } } });
+  await expect(markPdfUa(doc)).rejects.toThrow('PDF/UA verlangt noch: Beschreibung von Filmen und Tönen.');
 });

@@ -1,16 +1,12 @@
-/** The two questions that the check has to ask of the pages' content. */
+/** Which pages are only a picture, and so need their text recognised. */
 
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type ContentOp, someContentOp } from '../../pdf/content/content-ops.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { shownOperand } from '../../pdf/content/text-runs.ts';
-import { dictAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { pageResources } from '../../pdf/resources/stream-content.ts';
-import { hasContentId, opensArtifact, sequenceWatcher } from '../marked-content.ts';
 import { PAINTING_OPERATORS, TEXT_SHOW_OPS } from '../structure-tables.ts';
-import { isLoose } from '../tagging/form-contents.ts';
 import { readTextAhead, textOfPage } from '../text-ahead.ts';
 
 /** Reads only up to the first hit. A page that can't be read has none. */
@@ -20,26 +16,6 @@ function someOp(page: PDFPage | undefined, isHit: (op: ContentOp) => boolean): b
   } catch {
     return false;
   }
-}
-
-/** The numbers of the pages that paint something which is neither tagged nor an artifact. */
-export async function findUntaggedContentPages(doc: PDFDocument, signal?: AbortSignal): Promise<number[]> {
-  const found: number[] = [];
-  const numbers = new Set<number>();
-  const areNumbered = doc.getPages().some(({ node }) => numberAt(node, 'StructParents') !== undefined);
-  for (const [index, page] of doc.getPages().entries()) {
-    await breathe();
-    signal?.throwIfAborted();
-    const resources = pageResources(page);
-    const named = dictAt(resources, 'Properties');
-    // A copy of a page has its marks, but the tags only lead to the first.
-    const number = numberAt(page.node, 'StructParents');
-    const isKnown = number === undefined ? !areNumbered : !numbers.has(number);
-    if (number !== undefined) numbers.add(number);
-    const isMarked = sequenceWatcher((op) => opensArtifact(op) || (isKnown && hasContentId(op, named)));
-    if (someOp(page, (op) => !isMarked(op) && isLoose(doc, op, resources))) found.push(index + 1);
-  }
-  return found;
 }
 
 /** So many different bytes aren't all blanks, in whatever fonts. */

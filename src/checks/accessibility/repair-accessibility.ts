@@ -12,6 +12,8 @@ import { tagLooseContent } from '../tagging/tag-loose-content.ts';
 import { readTextAhead, textOfPage } from '../text-ahead.ts';
 import { completeUnicode } from './complete-unicode.ts';
 import { FALLBACK_LANGUAGE, fixAccessibility } from './fix-accessibility.ts';
+import { isLanguageTag } from './language-tag.ts';
+import { mendMarked } from './mark-pdf-ua.ts';
 
 const LANGUAGE_PAGES = 3;
 
@@ -30,7 +32,8 @@ export async function repairAccessibility(
   ids: readonly string[],
   context?: Partial<TaskContext>,
 ): Promise<TaggingCounts | undefined> {
-  const lang = (await documentLanguage(proxy))?.trim() || (await guessFromFirstPages(proxy)) || FALLBACK_LANGUAGE;
+  const stated = (await documentLanguage(proxy))?.trim().replace(/_/g, '-') ?? '';
+  const lang = isLanguageTag(stated) ? stated : ((await guessFromFirstPages(proxy)) ?? FALLBACK_LANGUAGE);
   const isNew = ids.includes('tagged') && !hasStructTree(doc);
   // Their findings only follow once there are tags.
   const wanted = isNew ? [...ids, 'ua-layers', 'ua-unicode', 'ua-files'] : ids;
@@ -42,6 +45,7 @@ export async function repairAccessibility(
     // New headings may stand between old ones.
     fixAccessibility(doc, ['ua-headings'], defaults);
   }
+  if (wanted.includes('ua-identification')) await mendMarked(doc);
   if (!isNew) return undefined;
   readTextAhead(proxy, context?.signal);
   return autoTag(doc, (pageIndex) => textOfPage(proxy, pageIndex), await runningLinesFor(proxy), context);

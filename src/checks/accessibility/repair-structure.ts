@@ -1,22 +1,17 @@
 /** Repairs of a document's tags that follow from the tags themselves. */
 
 import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, type PDFRef, PDFString } from '@cantoo/pdf-lib';
+import { inherited } from '../../forms/fields/form-fields.ts';
 import { asciiFileEntry } from '../../pdf/attachments/embedded-files.ts';
-import {
-  deleteEntries,
-  dictAt,
-  dictOf,
-  ensureDict,
-  entryAt,
-  hasName,
-  itemsOf,
-  pdfName,
-} from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, ensureDict, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
-import { readStructAttribute, textAt } from '../catalog-readers.ts';
+import { textAt } from '../catalog-readers.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
-import { rowsOf, rowWidths } from './element-checks.ts';
+import { placedCells, rowsOf, rowWidths, scopeOf } from './element-checks.ts';
+import { isLanguageTag } from './language-tag.ts';
+import { annotationElements, annotationsOf } from './links-and-fields.ts';
+import { isUnnamedField } from './mark-demands.ts';
 import { elementsOfType, type StructNode, walkStructTree } from './struct-tree.ts';
 
 function addKid({ dict }: StructNode, kid: PDFDict): PDFRef {
@@ -48,10 +43,18 @@ function gatherListItems(doc: PDFDocument): void {
   }
 }
 
-/** Some programs leave out the empty cells at the end of a row. */
+/** Some programs leave out the empty cells at the end of a row, or let a cell reach below the last one. */
 function fillRows(doc: PDFDocument): void {
   for (const table of elementsOfType(walkStructTree(doc), 'Table')) {
     const rows = rowsOf(table);
+    for (const { cell, row, down } of placedCells(doc, table)) {
+      if (row + down <= rows.length) continue;
+      const size = doc.context.obj({ O: 'Table', RowSpan: rows.length - row });
+      const own = entryAt(cell.dict, 'A');
+      const others = own instanceof PDFArray ? own.asArray() : own ? [cell.dict.get(pdfName('A'))!] : [];
+      // The first one counts.
+      cell.dict.set(pdfName('A'), doc.context.obj([size, ...others]));
+    }
     const widths = rowWidths(doc, rows);
     const widest = Math.max(...widths);
     for (const [index, row] of rows.entries()) {
@@ -72,7 +75,7 @@ const SYNONYMS: Record<string, string> = {
   Article: 'Art',
   Section: 'Sect',
   Paragraph: 'P',
-  Heading: 'H',
+  Heading: 'H1',
   Image: 'Figure',
   Picture: 'Figure',
   List: 'L',
@@ -101,9 +104,10 @@ export function mapOwnTypes(doc: PDFDocument): void {
 export function scopeHeads(doc: PDFDocument): void {
   for (const table of elementsOfType(walkStructTree(doc), 'Table'))
     for (const [index, { kids }] of rowsOf(table).entries())
-      for (const { dict, type } of kids) {
-        if (type !== 'TH' || readStructAttribute(doc, dict, 'Scope')) continue;
-        const isHeadRow = index === 0 || kids.every((cell) => cell.type === 'TH');
+      for (const cell of kids) {
+        const { dict, type } = cell;
+        if (type !== 'TH' || scopeOf(doc, cell)) continue;
+        const isHeadRow = index === 0 || kids.every((one) => one.type === 'TH');
         const scope = doc.context.obj({ O: 'Table', Scope: isHeadRow ? 'Column' : 'Row' });
         const attributes = entryAt(dict, 'A');
         if (attributes instanceof PDFArray) attributes.push(scope);
@@ -111,16 +115,27 @@ export function scopeHeads(doc: PDFDocument): void {
       }
 }
 
+/** A mere mention of another file needs no names. */
+export const isEmbeddedFile = (dict: PDFDict) => dictAt(dict, 'EF') !== undefined;
+
 export function nameFiles(doc: PDFDocument): void {
   walkDicts(doc, (file) => {
-    if (!hasName(file, 'Type', 'Filespec')) return;
+    if (!isEmbeddedFile(file)) return;
     const name = decodePdfText(entryAt(file, 'UF')) || decodePdfText(entryAt(file, 'F')) || 'Anlage';
     if (!textAt(file, 'F')) file.set(pdfName('F'), asciiFileEntry(name));
     if (!textAt(file, 'UF')) file.set(pdfName('UF'), pdfText(name));
   });
 }
 
-const LANGUAGE_TAG = /^[a-z]{1,8}(-[a-z\d]{1,8})*$/i;
+/** Those that the form doesn't list have no other place for a description than their tag. */
+function nameFields(doc: PDFDocument): void {
+  const elementOf = annotationElements(doc);
+  for (const widget of doc.getPages().flatMap(annotationsOf)) {
+    const element = hasName(widget, 'Subtype', 'Widget') ? elementOf(widget) : undefined;
+    if (!element || textAt(element, 'Alt') || decodePdfText(inherited(widget, 'TU')).trim()) continue;
+    element.set(pdfName('Alt'), pdfText(decodePdfText(inherited(widget, 'T')).trim() || 'Formularfeld'));
+  }
+}
 
 /** What nobody sees and the mark asks for all the same. */
 export function tidyStructure(doc: PDFDocument): void {
@@ -128,17 +143,15 @@ export function tidyStructure(doc: PDFDocument): void {
   const roles = dictAt(root, 'RoleMap');
   // A standard tag means what it means; word processors map it to itself.
   for (const key of roles?.keys() ?? []) if (STANDARD_STRUCTURE_TYPES.has(key.decodeText())) roles!.delete(key);
-  for (const { dict } of elems)
-    if (entryAt(dict, 'Lang') && !LANGUAGE_TAG.test(decodePdfText(entryAt(dict, 'Lang')))) deleteEntries(dict, 'Lang');
-
-  // An element for a field that holds anything else than this has to say what the field is.
-  for (const { dict } of elems.filter(({ type }) => type === 'Form')) {
-    const stored = entryAt(dict, 'K');
-    const kids = stored instanceof PDFArray ? itemsOf(stored) : [stored];
-    const isField = kids.length === 1 && entryAt(dictOf(kids[0]), 'Obj') !== undefined;
-    if (!isField && !readStructAttribute(doc, dict, 'Role'))
-      dict.set(pdfName('A'), doc.context.obj({ O: 'PrintField', Role: 'tv' }));
+  for (const { dict, parent } of elems) {
+    if (entryAt(dict, 'Lang') && !isLanguageTag(decodePdfText(entryAt(dict, 'Lang')))) deleteEntries(dict, 'Lang');
+    const above = parent ? parent.ref : doc.catalog.get(pdfName('StructTreeRoot'));
+    if (!entryAt(dict, 'P') && above) dict.set(pdfName('P'), above);
   }
+  for (const node of elems)
+    if (isUnnamedField(doc, node)) node.dict.set(pdfName('A'), doc.context.obj({ O: 'PrintField', Role: 'tv' }));
+
+  nameFields(doc);
 
   const ids = new Set(elems.map(({ dict }) => decodePdfText(entryAt(dict, 'ID'))));
   const seen = new Set<string>();

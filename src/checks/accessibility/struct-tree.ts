@@ -80,6 +80,22 @@ export function elementsOfType({ elems }: StructTree, wanted: string): StructNod
   return elems.filter(({ type }) => type === wanted);
 }
 
+/** These only group: for their parents and children it is as if they weren't there. */
+const GROUPING: ReadonlySet<string> = new Set(['Div', 'Part', 'NonStruct']);
+
+export function ownerOf({ parent }: StructNode): StructNode | undefined {
+  return parent && GROUPING.has(parent.type) ? ownerOf(parent) : parent;
+}
+
+export const membersOf = ({ kids }: StructNode): StructNode[] =>
+  kids.flatMap((kid) => (GROUPING.has(kid.type) ? membersOf(kid) : [kid]));
+
+/** Whether the element or one around it says which language its texts are in. */
+export function namesLanguage(element: PDFDict | undefined, depth = 0): boolean {
+  if (!element || depth > DEEPEST_TAG) return false;
+  return textAt(element, 'Lang') !== undefined || namesLanguage(dictAt(element, 'P'), depth + 1);
+}
+
 export const isHeadingLevel = (type: string) => /^H[1-6]$/.test(type);
 
 /** An empty replacement text is one too: it says that there is nothing to read. */

@@ -25,6 +25,7 @@ const tag = (S: string, ...K: unknown[]) => ({ S, K });
 const table = (head: Entries, cell: Entries = {}) =>
   tag('Table', tag('TR', { S: 'TH', ...head }, { S: 'TD', ...cell }));
 const wide = { S: 'TD', A: { O: 'Table', ColSpan: 2 } };
+const high = { S: 'TD', A: { O: 'Table', RowSpan: 2 } };
 const font = (entries: Entries) => ({ Resources: { Font: { F: { BaseFont: 'ABCDEF+Zier', ...entries } } } });
 
 interface Setup {
@@ -50,18 +51,27 @@ function loop(doc: PDFDocument) {
   setEntries(doc.catalog, { StructTreeRoot: { K: ref } });
 }
 
+const headers = (...names: string[]) => ({ A: { O: 'Table', Headers: names.map((name) => text(name)) } });
+
 const inTree = (annotation: Entries, S: string): Setup => ({
   page: { Annots: [{ StructParent: 3, ...annotation }] },
   root: { ParentTree: { Nums: [3, { S }] } },
 });
 
+/** The page's content 0 belongs to a tag. */
+const inTags = (content: string, page: Entries = {}): Setup => ({
+  content,
+  page: { StructParents: 0, ...page },
+  root: { ParentTree: { Nums: [0, [{ S: 'P', P: {} }]] } },
+});
+
 test.each<[string, Setup, RegExp]>([
-  [
-    'content',
-    { content: `/Artifact BMC 0 0 1 1 re f EMC /P <</MCID 0>> BDC /X BMC ${show('a', 1, 1)} EMC EMC` },
-    /^pass/,
-  ],
-  ['content', { content: '/P /N BDC /Im Do EMC', page: { Resources: { Properties: { N: { MCID: 0 } } } } }, /^pass/],
+  ['content', inTags(`/Artifact BMC 0 0 1 1 re f EMC /P <</MCID 0>> BDC /X BMC ${show('a', 1, 1)} EMC EMC`), /^pass/],
+  ['content', inTags('/P /N BDC /Im Do EMC', { Resources: { Properties: { N: { MCID: 0 } } } }), /^pass/],
+  ['content', inTags('/P <</MCID 1>> BDC 0 0 1 1 re f EMC'), /^fail .* weder getaggt/],
+  ['content', inTags('/P <</MCID 0>> BDC /Artifact BMC EMC EMC'), /^fail .* ineinander/],
+  ['content', inTags('/Artifact BMC /P <</MCID 0>> BDC EMC EMC'), /^fail .* ineinander/],
+  ['content', inTags('/P <</MCID 0/Lang (de_DE)>> BDC EMC'), /^fail .* Sprache/],
   ['content', { content: '/Artifact BMC EMC /X BMC 0 0 1 1 re f EMC' }, /^fail Auf Seite 1 /],
   ['types', { K: [tag('Absatz')], root: { RoleMap: { Absatz: 'Para', Para: 'P' } } }, /^pass/],
   ['types', { K: [tag('Selbst')], root: { RoleMap: { Selbst: 'Selbst' } } }, /^fail .*: Selbst\.$/],
@@ -74,10 +84,16 @@ test.each<[string, Setup, RegExp]>([
   ['heading-kinds', { K: [tag('H')] }, /^absent/],
   ['nesting', { K: [tag('L', tag('TD'), tag('TD'))] }, /^fail Liste \(L\) mit .*, TD außerhalb einer Zeile \(TR\)\.$/],
   ['nesting', { K: [tag('Table', tag('TR', wide), tag('TR', tag('TD')))] }, /^fail Tabelle mit ungleich langen Zeilen/],
+  ['nesting', { K: [tag('Table', tag('TR', high, tag('TD')))] }, /^fail Tabelle mit ungleich langen Zeilen/],
+  ['nesting', { K: [tag('Table', tag('TR', high, high)), tag('H1', tag('Lbl')), tag('Div', tag('Lbl'))] }, /^pass/],
+  ['nesting', { K: [tag('Table', tag('NonStruct', tag('TR', tag('TD')))), tag('L', tag('Div', tag('LI')))] }, /^pass/],
+  ['nesting', { K: [tag('L', tag('LI'), tag('Caption'))] }, /^fail Liste oder Verzeichnis/],
   ['nesting', { K: [tag('Table', tag('TR', wide), tag('TR', tag('TD'), tag('TD')))] }, /^pass/],
   ['nesting', { K: [tag('Table', tag('TR', tag('TD'), tag('TD', tag('Table', tag('TR', tag('TD'))))))] }, /^pass/],
   ['scope', { K: [table({})] }, /^fail 1 von 1 /],
-  ['scope', { K: [table({}, { A: { Headers: [] } }), table({ A: { Scope: 'Row' } })] }, /^pass/],
+  ['scope', { K: [table({ ID: text('k') }, headers('k')), table({ A: { O: 'Table', Scope: 'Row' } })] }, /^pass/],
+  ['scope', { K: [table({ ID: text('k') }, headers('x'))] }, /^fail 1 von 1 /],
+  ['scope', { K: [table({ C: 'Kopf' })], root: { ClassMap: { Kopf: { O: 'Table', Scope: 'Row' } } } }, /^pass/],
   ['scope', { K: [table({ S: 'TD' })] }, /^warn/],
   ['formula', { K: [tag('Formula'), { S: 'Formula', Alt: text('x') }] }, /^fail 1 von 2 /],
   ['annotations', inTree({ Subtype: 'Link' }, 'Form'), /^fail Link auf Seite 1 steht in Form, nicht in Link\.$/],
@@ -91,8 +107,11 @@ test.each<[string, Setup, RegExp]>([
     /^pass/,
   ],
   ['xfa', { catalog: { NeedsRendering: true } }, /^fail/],
-  ['files', { change: ({ context }) => context.register(context.obj({ Type: 'Filespec', F: text('a') })) }, /^fail/],
+  ['files', { change: ({ context }) => context.register(context.obj({ EF: {}, F: text('a') })) }, /^fail/],
   ['layers', { catalog: { OCProperties: { D: { Name: text('a') }, Configs: [{}] } } }, /^fail/],
+  ['layers', { catalog: { OCProperties: { D: { Name: text('a'), AS: [] } } } }, /^fail .*\(AS\)/],
+  ['heading-kinds', { K: [tag('Sect', tag('H'), tag('H'))] }, /^fail/],
+  ['annotations', inTree({ Subtype: 'Link', Rect: [900, 900, 990, 990] }, 'P'), /^absent/],
   ['identification', { change: (doc) => replaceXmp(doc, '<pdfuaid:part>1</pdfuaid:part>') }, /^fail/],
 ])('ua-%s, case %#', async (name, setup, expected) => {
   const item = (await checkStructure(await tagged(setup))).find(({ id }) => id === `ua-${name}`);
@@ -218,7 +237,11 @@ test('what a tagged page paints without a tag gets one, and lines become artifac
 });
 
 test('a form with tags of its own stays content, its lines become artifacts, and drawn again it is one as a whole', async () => {
-  const doc = await tagged({ K: [tag('P')], content: '/Half Do /Half Do' });
+  const doc = await tagged({
+    K: [tag('P')],
+    content: '/Half Do /Half Do',
+    root: { ParentTree: { Nums: [7, [{ S: 'P', P: {} }]] } },
+  });
   const half = `/P <</MCID 0>> BDC ${show('Blass', 5, 50)} EMC 5 40 m 90 40 l S`;
   const resources = pageResources(doc.getPage(0))!;
   const form = { Subtype: 'Form', BBox: [0, 0, 100, 100], StructParents: 7 };
@@ -236,6 +259,23 @@ test('a form with tags of its own stays content, its lines become artifacts, and
   );
   expect(contentOf('Half')).toMatch(/^\/P <<\/MCID 0>> BDC.*EMC \/Artifact BMC 5 40 m 90 40 l S EMC$/s);
   expect(contentOf('Again1')).not.toContain('MCID');
+});
+
+test('where artifacts and tagged content stand inside each other, what is read stays read', async () => {
+  const outer = `/Artifact BMC 0 0 1 1 re f /P <</MCID 1>> BDC ${show('Zwei', 50, 700)} EMC EMC`;
+  const inner = `/P <</MCID 0/Lang (de_DE)>> BDC ${show('Eins', 50, 740)}/Artifact BMC 50 738 m 90 738 l S EMC EMC`;
+  const doc = await documentOf(`${inner} ${outer} /P <</MCID 9>> BDC ${show('Drei', 50, 600)} EMC`);
+  const { context } = doc;
+  const root = context.nextRef();
+  const Pg = doc.getPage(0).ref;
+  const tags = [0, 1].map((K) => context.register(literal(context, { Type: 'StructElem', S: 'P', P: root, Pg, K })));
+  const ParentTree = { Nums: [0, tags] };
+  context.assign(root, literal(context, { Type: 'StructTreeRoot', K: tags, ParentTree, ParentTreeNextKey: 1 }));
+  setEntries(doc.getPage(0).node, { StructParents: 0 });
+  setEntries(doc.catalog, { StructTreeRoot: root, MarkInfo: { Marked: true } });
+  await tagLooseContent(doc);
+  expect((await checkStructure(doc)).find(({ id }) => id === 'ua-content')?.verdict).toBe('pass');
+  expect((await popplerStructure(await savePdf(doc))).replace(/\s+/g, ' ')).toMatch(/Eins\W*Zwei\W*Drei/);
 });
 
 test('a picture without a tag in a half transparent part of a page gets one, and can be described', async () => {

@@ -1,20 +1,31 @@
 /** The checks that only make sense for a document with tags, after the Matterhorn Protocol. */
 
-import { PDFDict, type PDFDocument } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
 import { listWithMore } from '../../formats/list-text.ts';
-import { indirectObjects } from '../../pdf/library/private-members.ts';
-import { dictAt, dictsAt, entryAt, flagAt, hasName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, flagAt, itemsOf } from '../../pdf/objects/dict-entries.ts';
+import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readXmpText, textAt } from '../catalog-readers.ts';
 import { fontsWithoutUnicode } from '../font-usage.ts';
-import { type Check, type CheckItem, fail, pass, repairable, runChecks } from './check-item.ts';
+import { type Check, type CheckItem, fail, type Outcome, pass, repairable, runChecks } from './check-item.ts';
+import { type PageMarks, readPageMarks } from './content-marks.ts';
 import { checkAnnotations, checkHeadings, checkNesting, checkScope, headingLevels } from './element-checks.ts';
-import { findUntaggedContentPages } from './painted-pages.ts';
-import { elementsOfType, lacksAlt, type StructTree, walkStructTree } from './struct-tree.ts';
+import { hasXmpTitle, unmetByFonts, unmetDemands } from './mark-demands.ts';
+import { isEmbeddedFile } from './repair-structure.ts';
+import { elementsOfType, lacksAlt, ownerOf, type StructTree, walkStructTree } from './struct-tree.ts';
+
+/** Readers lay such a form out anew each time, without its tags. */
+function isRenderedAlways(doc: PDFDocument, xfa: PDFObject | undefined): boolean {
+  const parts = xfa instanceof PDFArray ? itemsOf(xfa) : [xfa];
+  return parts.some((part) =>
+    /<(\w+:)?dynamicRender>\s*required/.test(new TextDecoder().decode(tryDecodeStream(doc, part))),
+  );
+}
 
 interface Facts {
   doc: PDFDocument;
   tree: StructTree;
-  untaggedPages: number[];
+  marks: PageMarks;
 }
 
 const CHECKS: Check<Facts>[] = [
@@ -22,14 +33,21 @@ const CHECKS: Check<Facts>[] = [
     id: 'ua-content',
     title: 'Inhalt in den Tags',
     rule: 'Matterhorn 01-005',
-    run: ({ untaggedPages }) =>
-      untaggedPages.length > 0
-        ? repairable(
-            fail(
-              `Auf Seite ${listWithMore(untaggedPages)} steht Inhalt, der weder getaggt noch als Artefakt markiert ist.`,
-            ),
-          )
-        : pass('Aller Inhalt ist getaggt oder als Artefakt markiert.'),
+    run({ marks: { loosePages, crossedPages, misnamedPages } }) {
+      if (loosePages.length > 0)
+        return repairable(
+          fail(`Auf Seite ${listWithMore(loosePages)} steht Inhalt, der weder getaggt noch als Artefakt markiert ist.`),
+        );
+      if (crossedPages.length > 0)
+        return repairable(
+          fail(`Auf Seite ${listWithMore(crossedPages)} stecken Artefakte und getaggter Inhalt ineinander.`),
+        );
+      if (misnamedPages.length > 0)
+        return repairable(
+          fail(`Auf Seite ${listWithMore(misnamedPages)} nennt Inhalt eine Sprache, die es nicht gibt.`),
+        );
+      return pass('Aller Inhalt ist getaggt oder als Artefakt markiert.');
+    },
   },
   {
     id: 'ua-types',
@@ -70,10 +88,14 @@ const CHECKS: Check<Facts>[] = [
     id: 'ua-heading-kinds',
     title: 'Überschriftenarten',
     rule: 'Matterhorn 14-006',
-    run: ({ tree }) =>
-      elementsOfType(tree, 'H').length > 0 && headingLevels(tree).length > 0
-        ? fail('Das Dokument mischt H mit H1 bis H6.')
-        : undefined,
+    run({ tree }) {
+      if (elementsOfType(tree, 'H').length === 0) return undefined;
+      if (headingLevels(tree).length > 0) return repairable(fail('Das Dokument mischt H mit H1 bis H6.'));
+      const parents = elementsOfType(tree, 'H').map(ownerOf);
+      return new Set(parents).size < parents.length
+        ? repairable(fail('Ein Abschnitt hat mehrere Überschriften vom Typ H.'))
+        : undefined;
+    },
   },
   {
     id: 'ua-nesting',
@@ -117,9 +139,12 @@ const CHECKS: Check<Facts>[] = [
     id: 'ua-xfa',
     title: 'XFA-Formular',
     rule: 'Matterhorn 25-001',
-    run({ doc: { catalog } }) {
-      if (flagAt(catalog, 'NeedsRendering')) return fail('Ein dynamisches XFA-Formular ist in PDF/UA nicht erlaubt.');
-      if (!entryAt(dictAt(catalog, 'AcroForm'), 'XFA')) return undefined;
+    run({ doc }) {
+      const { catalog } = doc;
+      const xfa = entryAt(dictAt(catalog, 'AcroForm'), 'XFA');
+      if (flagAt(catalog, 'NeedsRendering') || isRenderedAlways(doc, xfa))
+        return fail('Ein dynamisches XFA-Formular ist in PDF/UA nicht erlaubt.');
+      if (!xfa) return undefined;
       return pass('Das Formular trägt XFA-Daten neben den Feldern; PDF/UA verlangt die Felder.');
     },
   },
@@ -128,9 +153,10 @@ const CHECKS: Check<Facts>[] = [
     title: 'Eingebettete Dateien',
     rule: 'Matterhorn 21-001',
     run({ doc }) {
-      const files = [...indirectObjects(doc).values()]
-        .filter((object) => object instanceof PDFDict)
-        .filter((dict) => hasName(dict, 'Type', 'Filespec'));
+      const files: PDFDict[] = [];
+      walkDicts(doc, (dict) => {
+        if (isEmbeddedFile(dict)) files.push(dict);
+      });
       const missing = files.filter((file) => !textAt(file, 'F') || !textAt(file, 'UF')).length;
       if (missing > 0)
         return repairable(fail(`${missing} von ${files.length} Dateiverweisen fehlt der Dateiname in F und UF.`));
@@ -144,31 +170,54 @@ const CHECKS: Check<Facts>[] = [
     run({ doc }) {
       const layers = dictAt(doc.catalog, 'OCProperties');
       if (!layers) return undefined;
-      return [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')].every((config) => textAt(config, 'Name'))
-        ? pass('Alle Konfigurationen der Ebenen haben Namen.')
-        : repairable(fail('Eine Konfiguration der Ebenen hat keinen Namen.'));
-    },
-  },
-  {
-    id: 'ua-identification',
-    title: 'PDF/UA-Kennzeichnung',
-    rule: 'Matterhorn 06-003, 06-004',
-    run({ doc }) {
-      const xmp = readXmpText(doc);
-      if (!xmp.includes('pdfuaid:part')) return undefined;
-      return /<dc:title[\s>]/.test(xmp)
-        ? pass('Das Dokument nennt PDF/UA und hat einen Titel in den Metadaten.')
-        : fail('Das Dokument nennt PDF/UA, aber die XMP-Metadaten haben keinen Titel (dc:title).');
+      const configs = [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')];
+      if (!configs.every((config) => textAt(config, 'Name')))
+        return repairable(fail('Eine Konfiguration der Ebenen hat keinen Namen.'));
+      return configs.some((config) => entryAt(config, 'AS'))
+        ? repairable(fail('Eine Konfiguration schaltet Ebenen von selbst um (AS).'))
+        : pass('Alle Konfigurationen der Ebenen haben Namen.');
     },
   },
 ];
 
+/** Only for a document that names PDF/UA: what marking would put in order is no fault before. */
+async function checkMark(doc: PDFDocument, tree: StructTree): Promise<CheckItem[]> {
+  if (!readXmpText(doc).includes('pdfuaid:part')) return [];
+  const run = (unmet: readonly string[]): Outcome => {
+    if (!hasXmpTitle(doc))
+      return fail('Das Dokument nennt PDF/UA, aber die XMP-Metadaten haben keinen Titel (dc:title).');
+    return unmet.length > 0
+      ? fail(`Das Dokument nennt PDF/UA, erfüllt aber nicht alles. Es fehlt: ${listWithMore(unmet)}.`)
+      : pass('Das Dokument nennt PDF/UA und hat einen Titel in den Metadaten.');
+  };
+  const unmet = [...unmetDemands(doc, tree), ...(await unmetByFonts(doc))];
+  return runChecks(
+    [
+      {
+        id: 'ua-identification',
+        title: 'PDF/UA-Kennzeichnung',
+        rule: 'Matterhorn 06-003, 06-004',
+        run: () => repairable(run(unmet)),
+      },
+    ],
+    undefined,
+  );
+}
+
 /** Nothing for a document without tags. */
+export async function checkTags(
+  doc: PDFDocument,
+  tree = walkStructTree(doc),
+  signal?: AbortSignal,
+): Promise<CheckItem[]> {
+  return tree.root ? runChecks(CHECKS, { doc, tree, marks: await readPageMarks(doc, signal) }) : [];
+}
+
+/** The tags, and whether the document is what its mark says. */
 export async function checkStructure(
   doc: PDFDocument,
   tree = walkStructTree(doc),
   signal?: AbortSignal,
 ): Promise<CheckItem[]> {
-  if (!tree.root) return [];
-  return runChecks(CHECKS, { doc, tree, untaggedPages: await findUntaggedContentPages(doc, signal) });
+  return tree.root ? [...(await checkTags(doc, tree, signal)), ...(await checkMark(doc, tree))] : [];
 }

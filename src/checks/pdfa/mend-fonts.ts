@@ -329,12 +329,19 @@ function isFaulty(doc: PDFDocument, shown: ShownFont, part = 2): boolean {
   }
 }
 
-/** The names of the fonts whose files lack a letter that is shown, or give it another width than the document. */
-export async function faultyFonts(doc: PDFDocument, part: number): Promise<string[]> {
+/**
+ * The names of the fonts whose files lack a letter that is shown, or give it another width than the document. Others may
+ * ask for more.
+ */
+export async function faultyFonts(
+  doc: PDFDocument,
+  part: number,
+  isGood: (shown: ShownFont) => boolean = () => true,
+): Promise<string[]> {
   const faulty: string[] = [];
   for (const shown of await findShownFonts(doc)) {
     await breathe();
-    if (isFaulty(doc, shown, part)) faulty.push(describeFont(doc, shown.font).name);
+    if (isFaulty(doc, shown, part) || !isGood(shown)) faulty.push(describeFont(doc, shown.font).name);
   }
   return [...new Set(faulty)];
 }

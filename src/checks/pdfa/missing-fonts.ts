@@ -44,6 +44,9 @@ function findMissing(doc: PDFDocument, counts: (annot: PDFDict) => boolean) {
 
 export const missingFonts = (doc: PDFDocument): FontUsage[] => findMissing(doc, () => true).map(({ usage }) => usage);
 
+export const missingFontDicts = (doc: PDFDocument): ReadonlySet<PDFDict> =>
+  new Set(findMissing(doc, () => true).map(({ font }) => font));
+
 export function missingAppearanceFonts(doc: PDFDocument, annot: PDFDict): FontUsage[] {
   return missingIn(doc, appearanceResources(annot)).map(({ usage }) => usage);
 }

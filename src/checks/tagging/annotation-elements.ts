@@ -28,7 +28,8 @@ export function tagAnnotations(tree: TreeBuilder, page: PDFPage): number {
     const ref = entry instanceof PDFRef ? entry : context.register(annotation);
     annots.set(index, ref);
     const element = tree.addElement(tree.document, tag, context.obj({ Type: 'OBJR', Obj: ref, Pg: page.ref }), page);
-    if (!isReadAnyway(annotation, tag)) element.dict.set(pdfName('Alt'), pdfText(describeAnnotation(annotation)));
+    const description = isReadAnyway(annotation, tag) ? '' : describeAnnotation(annotation);
+    if (description) element.dict.set(pdfName('Alt'), pdfText(description));
     annotation.set(pdfName('StructParent'), tree.addParent(element.ref));
     if (tag !== 'Annot') count++;
   }

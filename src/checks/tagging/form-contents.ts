@@ -5,7 +5,7 @@ import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.t
 import { dictAt, dictOf, entryAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { MAX_FORM_DEPTH, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { hasContentId, opensArtifact, sequenceWatcher } from '../marked-content.ts';
-import { PAINTING_OPERATORS, TEXT_SHOW_OPS } from '../structure-tables.ts';
+import { TEXT_SHOW_OPS } from '../structure-tables.ts';
 import { drawnName } from './content-spans.ts';
 
 type Resources = PDFDict | undefined;
@@ -65,15 +65,3 @@ export const drawsTagged = formSearch(
   (op, resources) => hasContentId(op, dictAt(resources, 'Properties')),
   hasLivingMarks,
 );
-
-/** A form with tags is loose when something in it has none. */
-export function isLoose(doc: PDFDocument, op: ContentOp, resources: Resources, depth = 0): boolean {
-  if (!PAINTING_OPERATORS.has(op.operator)) return false;
-  if (!drawsTagged(doc, op, resources)) return true;
-  const form = entryAt(dictAt(resources, 'XObject'), drawnName(op));
-  const dict = dictOf(form)!;
-  const own = resourcesOf(dict, resources);
-  const ops = parseContentOps(tryDecodeStream(doc, form) ?? new Uint8Array());
-  const isMarked = sequenceWatcher(opensMark(dict, ops, own));
-  return depth < MAX_FORM_DEPTH && ops.some((inner) => !isMarked(inner) && isLoose(doc, inner, own, depth + 1));
-}

@@ -16,7 +16,7 @@ import {
   rewriteForms,
   tryDecodeStream,
 } from '../../pdf/resources/stream-content.ts';
-import { hasContentId, opensArtifact } from '../marked-content.ts';
+import { hasContentId, opensArtifact, opensSequence } from '../marked-content.ts';
 import { type ContentSpan, drawnName } from './content-spans.ts';
 
 export function contentIdRemovals(ops: readonly ContentOp[]): ContentEdit[] {
@@ -37,9 +37,11 @@ export function dropOldMarks(doc: PDFDocument): void {
   );
 }
 
+/** For an artifact that becomes content. Its end stays where it is. */
+export const asContent = ({ start, end }: ContentOp): ContentEdit => ({ start, end, text: '/Span BMC' });
+
 /** What is content as a whole, such as a page that was placed on a sheet, may hold no artifacts. */
-export function dropInnerArtifacts(page: PDFPage, ops: readonly ContentOp[], spans: readonly ContentSpan[]): void {
-  const { doc } = page;
+export function artifactDropper(doc: PDFDocument): (form: PDFObject | undefined) => void {
   const seen = new Set<PDFObject>();
   const visit = (ref: PDFObject | undefined) => {
     const form = ref instanceof PDFRef && !seen.has(ref) ? doc.context.lookup(ref) : undefined;
@@ -47,11 +49,16 @@ export function dropInnerArtifacts(page: PDFPage, ops: readonly ContentOp[], spa
     seen.add(ref);
     for (const inner of dictAt(dictAt(form.dict, 'Resources'), 'XObject')?.values() ?? []) visit(inner);
     const content = tryDecodeStream(doc, form);
-    const edits = parseContentOps(content ?? new Uint8Array()).flatMap((op) =>
-      /^B[MD]C$/.test(op.operator) && opensArtifact(op) ? [{ start: op.start, end: op.end, text: '/Span BMC' }] : [],
-    );
+    const edits = parseContentOps(content ?? new Uint8Array())
+      .filter((op) => opensSequence(op) && opensArtifact(op))
+      .map(asContent);
     if (content && edits.length > 0) replaceStreamContent(doc, ref, form, spliceContent(content, edits));
   };
+  return visit;
+}
+
+export function dropInnerArtifacts(page: PDFPage, ops: readonly ContentOp[], spans: readonly ContentSpan[]): void {
+  const visit = artifactDropper(page.doc);
   const forms = dictAt(pageResources(page), 'XObject');
   for (const { owner, first, last } of spans)
     if (owner.kind === 'form') for (const op of ops.slice(first, last + 1)) visit(forms?.get(pdfName(drawnName(op))));

@@ -14,13 +14,14 @@ import { annotationTag } from '../structure-tables.ts';
 
 const LABELS = new Map<string | undefined, string>(Object.entries(ANNOTATION_TYPE_LABELS));
 
-/** What assistive tools say of it; widgets may leave that to their field. */
+/** What assistive tools say of it; widgets may leave that to their field. Empty for a field that nobody has named. */
 export function describeAnnotation(annotation: PDFDict): string {
   const own = textAt(annotation, 'TU') ?? textAt(annotation, 'Contents');
   if (own) return own;
   if (hasName(annotation, 'Subtype', 'Link')) return describeLink(annotation);
   const ofField = decodePdfText(inherited(annotation, 'TU')).trim();
-  return ofField || (LABELS.get(nameAt(annotation, 'Subtype')) ?? 'Anmerkung');
+  if (ofField || hasName(annotation, 'Subtype', 'Widget')) return ofField;
+  return LABELS.get(nameAt(annotation, 'Subtype')) ?? 'Anmerkung';
 }
 
 /** Replaces the mention of `annotation` among the element's contents. */
@@ -87,8 +88,13 @@ export function tagLooseAnnotations(doc: PDFDocument): void {
         const element = moveInto(doc, holder.ref, holder.dict, ref, tag);
         if (!element) continue;
         renumber(doc, dictAt(root, 'ParentTree'), key, element);
-        resolveDict(doc, element)?.set(pdfName('Alt'), pdfText(description));
-      } else if (!textAt(annotation, 'Contents') && !textAt(annotation, 'TU') && !textAt(holder.dict, 'Alt'))
+        if (description) resolveDict(doc, element)?.set(pdfName('Alt'), pdfText(description));
+      } else if (
+        description &&
+        !textAt(annotation, 'Contents') &&
+        !textAt(annotation, 'TU') &&
+        !textAt(holder.dict, 'Alt')
+      )
         holder.dict.set(pdfName('Alt'), pdfText(description));
     }
   }

@@ -10,7 +10,6 @@ import {
   PDFRef,
 } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
-import { dictEntry, operandNumber } from '../../pdf/content/operands.ts';
 import { type ContentEdit, spliceContent } from '../../pdf/content/page-content.ts';
 import { interpretTextRuns, type TextRun } from '../../pdf/content/text-runs.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
@@ -22,25 +21,21 @@ import { breathe } from '../../pdf/pause.ts';
 import { pageResources, rewriteForms } from '../../pdf/resources/stream-content.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { walkStructTree } from '../accessibility/struct-tree.ts';
-import { hasContentId, opensArtifact, sequenceWatcher } from '../marked-content.ts';
+import { contentIdOf, opensArtifact, opensSequence, sequenceWatcher } from '../marked-content.ts';
 import { PAINTING_OPERATORS } from '../structure-tables.ts';
+import { elementFinders } from '../tagged-content.ts';
 import { assignContentSpans, type ContentSpan, drawnName, type SpanOwner } from './content-spans.ts';
+import { untangleMarks } from './crossed-marks.ts';
 import { drawsTagged, drawsText, opensMark } from './form-contents.ts';
 import { HeadingLevels } from './heading-levels.ts';
 import { markPage, readPageSource } from './mark-page.ts';
+import { contentIdRemovals } from './old-marks.ts';
 import { addPageElements } from './page-elements.ts';
 import { TreeBuilder } from './tree-builder.ts';
 
-/** -1 for an operation that opens no tagged content. */
-function idOf({ operator, operands: [, properties] }: ContentOp, named: PDFDict | undefined): number {
-  if (operator !== 'BDC') return -1;
-  if (properties?.type === 'dict') return operandNumber(dictEntry(properties.entries, 'MCID'), -1);
-  return properties?.type === 'name' ? (numberAt(dictAt(named, properties.value), 'MCID') ?? -1) : -1;
-}
-
 /** One more than the highest id on the page. */
 function firstIdAbove(ops: readonly ContentOp[], named: PDFDict | undefined): number {
-  return ops.reduce((highest, op) => Math.max(highest, idOf(op, named)), -1) + 1;
+  return ops.reduce((highest, op) => Math.max(highest, contentIdOf(op, named)), -1) + 1;
 }
 
 /** The page that the first content below the element stands on. */
@@ -92,9 +87,6 @@ function addIdList(doc: PDFDocument, root: PDFDict, page: PDFPage): PDFArray {
   page.node.set(pdfName('StructParents'), doc.context.obj(number));
   return list;
 }
-
-const isMarkedIn = (resources: PDFDict | undefined) => (op: ContentOp) =>
-  opensArtifact(op) || hasContentId(op, dictAt(resources, 'Properties'));
 
 const taggedOwners = (ops: readonly ContentOp[], isTagged: (op: ContentOp) => boolean) =>
   new Map<number, SpanOwner>(ops.flatMap((op, index) => (isTagged(op) ? [[index, { kind: 'tagged' }]] : [])));
@@ -203,15 +195,23 @@ export async function tagLooseContent(
 ): Promise<void> {
   const root = dictAt(doc.catalog, 'StructTreeRoot');
   if (!root) return;
+  await untangleMarks(doc);
   gatherInDocument(doc, root);
   const headings = new HeadingLevels();
+  const elementsIn = elementFinders(doc);
+  const numbers = new Set<number>();
   await writePageContents(async (write) => {
     for (const [pageIndex, page] of doc.getPages().entries()) {
       await breathe();
       const source = readPageSource(page);
       const { content, ops } = source;
       const resources = pageResources(page);
-      const isMarked = isMarkedIn(resources);
+      // A copy of a page has its marks, but the tags only lead to the first.
+      const number = numberAt(page.node, 'StructParents');
+      const isCopy = number !== undefined && numbers.has(number);
+      if (number !== undefined) numbers.add(number);
+      const elementOf = elementsIn(page.node, resources);
+      const isMarked = (op: ContentOp) => opensArtifact(op) || (!isCopy && elementOf(op) !== undefined);
       const isInMark = sequenceWatcher(isMarked);
       const inMarks = new Set(ops.filter(isInMark));
       if (ops.every((op) => inMarks.has(op) || !PAINTING_OPERATORS.has(op.operator))) continue;
@@ -226,11 +226,14 @@ export async function tagLooseContent(
         runningKeys,
         headings,
       };
-      const known = idList(doc, root, page);
+      const known = isCopy ? undefined : idList(doc, root, page);
       const firstFreeId = Math.max(firstIdAbove(ops, dictAt(resources, 'Properties')), known?.size() ?? 0);
       const forms = taggedOwners(ops, (op) => drawsTagged(doc, op, resources));
       const { edits, marked, layout } = markPage(page, source, text, { isMarked, forms, firstFreeId });
-      if (edits.length > 0) write(page, spliceContent(content, edits));
+      // An id that leads nowhere may become another content's.
+      const dead = contentIdRemovals(ops.filter((op) => opensSequence(op) && !isMarked(op)));
+      const changes = [...edits, ...dead];
+      if (changes.length > 0) write(page, spliceContent(content, changes));
       if (marked.length === 0) continue;
       const list = known ?? addIdList(doc, root, page);
       while (list.size() < firstFreeId) list.push(PDFNull);
@@ -240,8 +243,8 @@ export async function tagLooseContent(
       // Spreadsheets draw their cells before their charts, and some invoices their letterhead before all that has tags.
       const named = dictAt(resources, 'Properties');
       const end = loose.at(-1)?.index ?? ops.length;
-      const following = ops.slice(end + 1).find((op) => idOf(op, named) >= 0);
-      const next = following && resolveDict(doc, list.get(idOf(following, named)));
+      const following = ops.slice(end + 1).find((op) => contentIdOf(op, named) >= 0);
+      const next = following && resolveDict(doc, list.get(contentIdOf(following, named)));
       const isBeforeNext = hasName(next, 'S', 'Figure') || tagged.every(({ index }) => index > end);
       placeElements(doc, root, page, tree.document.kids.asArray(), isBeforeNext ? next : undefined);
     }

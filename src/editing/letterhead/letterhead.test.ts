@@ -1,7 +1,7 @@
 import { degrees, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerPicture } from '../../../scripts/judges/pdf-judges.ts';
-import { findUntaggedContentPages } from '../../checks/accessibility/painted-pages.ts';
+import { readPageMarks } from '../../checks/accessibility/content-marks.ts';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { operandNumber } from '../../pdf/content/operands.ts';
@@ -99,7 +99,7 @@ test.each(['colour', 'letterhead'])('a tagged document stays tagged with new pap
   const paper: Paper = kind === 'colour' ? { color: [1, 1, 0] } : { letterhead: await makeDin5008Letterhead({}) };
   await applyLetterhead(doc, { ...paper, pages: 'all' });
   expect(contentOf(doc, 0).length).toBeGreaterThan(30);
-  expect(await findUntaggedContentPages(doc)).toEqual([]);
+  expect((await readPageMarks(doc)).loosePages).toEqual([]);
 });
 
 test.each([0, 90, 180, 270])(

@@ -38,7 +38,7 @@ export function tagAnnotation(
       P: parentEntry,
       Pg: page,
       K: { Type: 'OBJR', Obj: annotation, Pg: page },
-      Alt: pdfText(description),
+      ...(description && { Alt: pdfText(description) }),
     }),
   );
   appendKid(doc, parent, element);

@@ -10,7 +10,7 @@ import {
   xmpItems,
   xmpPropertyText,
 } from './xmp-packet.ts';
-import { isNamed, xmpNode } from './xmp-tree.ts';
+import { isNamed, XMP_NAMESPACES, xmpNode } from './xmp-tree.ts';
 
 /** PDF/A allows the mark of PDF/UA only together with its description. */
 function declarePdfUaMark(packet: XmpPacket): void {
@@ -34,7 +34,11 @@ export function setPdfAClaim(packet: XmpPacket, part: number | undefined): void 
 /** Marks the document as PDF/UA-1, which also wants the title in the packet. A mark that stands already stays. */
 export function claimPdfUa(doc: PDFDocument): void {
   const packet = readXmpPacket(doc);
-  if (!xmpPropertyText(packet, 'pdfuaid:part')) setXmpProperty(packet, 'pdfuaid:part', '1');
+  const part = xmpPropertyText(packet, 'pdfuaid:part')?.trim() ?? '';
+  const isForeign = ({ namespace, prefix }: { namespace: string; prefix: string }) =>
+    namespace === XMP_NAMESPACES.pdfuaid && prefix !== 'pdfuaid';
+  packet.properties = packet.properties.filter((property) => !isForeign(property));
+  setXmpProperty(packet, 'pdfuaid:part', /^\d$/.test(part) ? part : '1');
   const title = packet.properties.find((property) => isNamed(property, 'dc:title'));
   // Strict readers don't find one that is no list of languages.
   const isListed = title?.children[0] && isNamed(title.children[0], 'rdf:Alt') && xmpItems(title)[0]?.text.trim();
