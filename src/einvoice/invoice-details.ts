@@ -170,10 +170,19 @@ export function noticesOf(invoice: Invoice): string[] {
   return [...texts, ...new Set(missing), ...adjustments(reasoned, currency), ...onlyInData(invoice)];
 }
 
+/** The law wants a final invoice to list what was paid before, with its VAT. */
+function advancePayments({ payment: { advances = [] }, currency }: Invoice): string[] {
+  return advances.map(({ date, amount, tax }) => {
+    const share = tax ? `, darin Umsatzsteuer ${formatMoney(tax, currency)}` : '';
+    return `Anzahlung${date ? ` vom ${formatInvoiceDate(date)}` : ''}: ${formatMoney(amount, currency)}${share}`;
+  });
+}
+
 /** For the end of the page: what few people ask for, but what nobody would see otherwise. */
-export function otherTerms({ more = [], taxes, totals, currency }: Invoice): string[] {
+export function otherTerms(invoice: Invoice): string[] {
+  const { more = [], taxes, totals, currency } = invoice;
   const sum = taxes.length > 1 && totals.tax ? [`Umsatzsteuer insgesamt: ${formatMoney(totals.tax, currency)}`] : [];
-  return [...sum, ...more.map(describeTerm)];
+  return [...sum, ...advancePayments(invoice), ...more.map(describeTerm)];
 }
 
 /** Where rates differ, each has a basis, which the law wants on the invoice. */

@@ -151,6 +151,11 @@ test('discounts and instalments in figures are read where no words say them', ()
     '52,90\u00a0€ fällig am 01.05.2026',
   ]);
   expect(termLines(changed(cii, [[end, `${discount}${end}`]]))).toHaveLength(2);
+  const advance = `<ram:SpecifiedAdvancePayment><ram:PaidAmount>50.00</ram:PaidAmount>
+    <ram:FormattedReceivedDateTime><qdt:DateTimeString xmlns:qdt="urn:q" format="102">20260115</qdt:DateTimeString></ram:FormattedReceivedDateTime>
+    <ram:IncludedTradeTax><ram:CalculatedAmount>7.98</ram:CalculatedAmount></ram:IncludedTradeTax></ram:SpecifiedAdvancePayment>`;
+  const settled = changed(cii, [['</ram:ApplicableHeaderTradeSettlement>', `${advance}$&`]]);
+  expect(otherTerms(settled)).toContain('Anzahlung vom 15.01.2026: 50,00\u00a0€, darin Umsatzsteuer 7,98\u00a0€');
 });
 
 test('notes on a line and the lines within one are read, and count in no sum', () => {

@@ -167,6 +167,8 @@ interface InvoicePayment {
   discounts?: InvoiceDiscount[];
   /** When there is more than one day to pay on. */
   instalments?: { date?: string; amount?: number }[];
+  /** Only when read: what was paid before, with the VAT in it, as a final invoice lists it. */
+  advances?: { date?: string; amount?: number; tax?: number }[];
   means: InvoicePaymentMeans[];
 }
 

@@ -14,6 +14,7 @@ const BUYER = 'AccountingCustomerParty/Party';
 const NUMBER = 'IssuerAssignedID';
 
 const INVOICE_TERMS: Row[] = [
+  ['Bezeichnung', { CII: 'ExchangedDocument/Name' }],
   [
     'Auftragsnummer des Verkäufers',
     { UBL: 'OrderReference/SalesOrderID', CII: `${AGREEMENT}/SellerOrderReferencedDocument/${NUMBER}` },
@@ -238,7 +239,7 @@ const LINE_TERMS: Row[] = [
   ],
 ];
 
-/** What an address or a contact is made of, in the order of an envelope. */
+/** What an address or a contact is made of, in the order of an envelope; the parts of one entry stand without a comma. */
 const PARTY_PARTS = [
   'Name',
   'PersonName',
@@ -249,9 +250,7 @@ const PARTY_PARTS = [
   'LineOne',
   'LineTwo',
   'LineThree',
-  'PostalZone',
-  'PostcodeCode',
-  'CityName',
+  'PostalZone PostcodeCode CityName',
   'CountrySubentity',
   'CountrySubDivisionName',
   'Country/IdentificationCode',
@@ -265,7 +264,8 @@ const PARTY_PARTS = [
 function describeParty(party: Element): string {
   const address = findChildren(party, 'PostalTradeAddress');
   return [party, ...address]
-    .flatMap((element) => PARTY_PARTS.flatMap((path) => textAt(element, path) ?? []))
+    .flatMap((element) => PARTY_PARTS.map((paths) => paths.split(' ').flatMap((path) => textAt(element, path) ?? [])))
+    .flatMap((parts) => parts.join(' ') || [])
     .join(', ');
 }
 

@@ -183,6 +183,15 @@ function readTermsInFigures(terms: readonly Element[]): Pick<Invoice['payment'],
   };
 }
 
+function readAdvances(settlement: Maybe): Invoice['payment']['advances'] {
+  const advances = findChildren(settlement, 'SpecifiedAdvancePayment').map((payment) => ({
+    date: dateAt(payment, 'FormattedReceivedDateTime/DateTimeString'),
+    amount: numberAt(payment, 'PaidAmount'),
+    tax: sumAmounts(findChildren(payment, 'IncludedTradeTax').flatMap((tax) => findAt(tax, 'CalculatedAmount') ?? [])),
+  }));
+  return advances.length > 0 ? advances : undefined;
+}
+
 function readPayment(settlement: Maybe): Invoice['payment'] {
   const means = findChildren(settlement, 'SpecifiedTradeSettlementPaymentMeans');
   const [first] = means;
@@ -199,6 +208,7 @@ function readPayment(settlement: Maybe): Invoice['payment'] {
     mandate: textAt(settlement, 'SpecifiedTradePaymentTerms/DirectDebitMandateID'),
     creditorId: textAt(settlement, 'CreditorReferenceID'),
     reference: textAt(settlement, 'PaymentReference'),
+    advances: readAdvances(settlement),
     ...readTermsInFigures(findChildren(settlement, 'SpecifiedTradePaymentTerms')),
     means: means.map(readMeans),
   };
