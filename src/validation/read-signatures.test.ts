@@ -358,7 +358,7 @@ const PRICE = {
   9: '<</FT/Tx/T(Preis)/V(100)/Subtype/Widget/Rect[50 200 250 220]>>',
   10: '<</Subtype/FreeText/Rect[50 300 250 320]/Contents(100 Euro)>>',
   11: '<</Subtype/StrikeOut/Rect[50 400 250 420]/QuadPoints[50 420 250 420 50 400 250 400]>>',
-  12: '<</FT/Btn/T(Ja)/V/Ja/AS/Ja/Subtype/Widget/Rect[50 500 60 510]>>',
+  12: '<</FT/Btn/T(Ja)/V/Ja/AS/Ja/AP<</N<</Ja 20 0 R>>>>/Subtype/Widget/Rect[50 500 60 510]>>',
   13: note,
   14: '<</FT/Tx/T(Rabatt)/F 2/Subtype/Widget/Rect[50 550 250 570]>>',
   15: '<</FT/Btn/Ff 65536/T(Preis ansehen)/MK<</CA(100 Euro)>>/Subtype/Widget/Rect[50 600 250 620]>>',
@@ -367,6 +367,7 @@ const PRICE = {
   18: '<</FT/Tx/T(Tiere)/V(Nicht erlaubt)/DV(Nicht erlaubt)/Subtype/Widget/Rect[300 650 400 670]>>',
   19: '<</FT/Tx/T(Ort)/Subtype/Widget/Rect[300 625 400 645]>>',
 };
+const TICK = (lines: string) => stream(lines).replace('<<', '<</Subtype/Form/BBox[0 0 10 10]');
 const LOCK =
   '/Reference[<</TransformMethod/FieldMDP/TransformParams<</Action/Include/Fields[(Ort)]>>>>]/SubFilter/ETSI.CAdES.detached';
 const refs = (numbers: readonly string[]) => numbers.map((number) => `${number} 0 R`).join(' ');
@@ -409,6 +410,7 @@ test.each<[string, string, Objects]>([
     'wurden ausgefüllte oder gesperrte Felder geändert',
     { 15: PRICE[15].replace('100', '900') },
   ],
+  ['a tick that is drawn as none', 'wurden ausgefüllte oder gesperrte', { 20: TICK('') }],
   [
     'a tick taken back',
     'wurden ausgefüllte oder gesperrte Felder geändert',
@@ -425,6 +427,7 @@ test.each<[string, string, Objects]>([
     3: page(annots),
     5: form(fields),
     7: signatureValue(LOCK),
+    20: TICK('0 0 m 9 9 l S'),
     ...PRICE,
   });
   const both = { 3: page(`${annots} 30 0 R`), 5: form(`${fields} 30 0 R`), ...objects };

@@ -13,6 +13,7 @@ import {
   PDFRawStream,
   PDFRef,
 } from '@cantoo/pdf-lib';
+import { bytesEqual } from '../../formats/bytes.ts';
 import { ANNOT_FLAGS } from '../../pdf/annotations/annotation-look.ts';
 import { ALLOWS } from '../../pdf/certification.ts';
 import { encryptionOf } from '../../pdf/library/decryption-repairs.ts';
@@ -23,7 +24,7 @@ import { demand } from './cross-references.ts';
 import { laterFieldsShowOther } from './field-display.ts';
 import { demandPlainObjects } from './plain-update.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
-import { Comparison, isText } from './same-objects.ts';
+import { Comparison, type Exception, isText } from './same-objects.ts';
 import { isEntered, lockOf } from './signed-entries.ts';
 import { dictOf, itemsOf, nameAt } from './view-entries.ts';
 
@@ -181,7 +182,7 @@ class LaterChanges {
     this.comparison = new Comparison(before, after, 'place');
     this.drawing = new Comparison(before, after, 'place');
     for (const comparison of [this.comparison, this.drawing]) comparison.rounding = ROUNDING;
-    this.comparison.anywhere = (key, a, b, owner) => this.mayDiffer(key, a, b, owner);
+    this.comparison.anywhere = (...entry) => this.mayDiffer(...entry);
   }
 
   async demandNoOthers(): Promise<void> {
@@ -197,7 +198,7 @@ class LaterChanges {
     await this.drawing.finish();
   }
 
-  private mayDiffer(key: string, a: Value, b: Value, owner: PDFDict): boolean {
+  private mayDiffer(...[key, a, b, owner, laterOwner]: Parameters<Exception>): boolean {
     const { pages, fields, comments, signatures } = this.changeable;
     if (PRIVATE.includes(key)) return true;
     if (key === 'Resources') {
@@ -215,22 +216,35 @@ class LaterChanges {
       // A page has contents, too, and they are no text.
       return key === 'Contents' ? !(a instanceof PDFRef || b instanceof PDFRef) : IN_COMMENT.includes(key);
     }
-    if (!fields.has(owner) || (!this.step.ofSigned && this.touchesEntry(key, a, b, owner))) return false;
+    if (!fields.has(owner) || (!this.step.ofSigned && this.touchesEntry(key, a, b, owner, laterOwner))) return false;
     if (key === 'Kids') this.lists(a, b, (field) => signatures.has(field));
     return key === 'Kids' || IN_ENTRY.includes(key);
   }
 
   /** Another value in place of what was filled in, or anything that hides or reveals a field. */
-  private touchesEntry(key: string, a: Value, b: Value, field: PDFDict): boolean {
+  private touchesEntry(...[key, a, b, field, laterField]: Parameters<Exception>): boolean {
     const [old, now] = [this.before.resolve(a), this.after.resolve(b)];
     // Programs write the same text again in another encoding.
     if (isText(old) && isText(now) && decodePdfText(old) === decodePdfText(now)) return false;
+    if (key === 'AP') return this.redrawsTick(field, laterField);
     if (key === 'V' || key === 'AS') return this.changeable.locked.has(field) || isEntered(this.before, field, a);
     const changed = (old instanceof PDFNumber ? old.asNumber() : 0) ^ (now instanceof PDFNumber ? now.asNumber() : 0);
     if (key === 'F') return (changed & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)) !== 0;
     if (key === 'Ff') return (changed & ~READ_ONLY) !== 0;
     const caption = (view: ObjectView, look: Value) => decodePdfText(view.resolve(dictOf(view, look)?.get(CAPTION)));
     return key === 'MK' && caption(this.before, a) !== caption(this.after, b);
+  }
+
+  /** A box that nobody ticked or cleared looks as it did, or it would show the other of the two. */
+  private redrawsTick(field: PDFDict, laterField: PDFDict): boolean {
+    const state = nameAt(this.before, field, 'AS');
+    if (!state || state !== nameAt(this.after, laterField, 'AS')) return false;
+    const drawing = (view: ObjectView, widget: PDFDict) => {
+      const looks = dictOf(view, dictOf(view, widget.get(PDFName.of('AP')))?.get(PDFName.of('N')));
+      const look = view.resolve(looks?.get(PDFName.of(state)));
+      return look instanceof PDFRawStream ? look.contents : new Uint8Array();
+    };
+    return !bytesEqual(drawing(this.before, field), drawing(this.after, laterField));
   }
 
   private isNewAnnotation(annotation: PDFDict): boolean {

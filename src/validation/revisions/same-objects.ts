@@ -21,7 +21,7 @@ import type { ObjectView } from './revision.ts';
 type Value = PDFObject | undefined;
 
 /** Takes over the comparison of one entry of a dictionary; true when it did. */
-export type Exception = (key: string, before: Value, after: Value, owner: PDFDict) => boolean;
+export type Exception = (key: string, before: Value, after: Value, owner: PDFDict, laterOwner: PDFDict) => boolean;
 
 export const isText = (value: Value) => value instanceof PDFString || value instanceof PDFHexString;
 const DATA = PDFName.of('Data');
@@ -85,7 +85,8 @@ export class Comparison {
         continue;
       }
       const name = key.asString().slice(1);
-      if (!exception?.(name, a, b, before) && !this.anywhere?.(name, a, b, before)) this.values(a, b);
+      const isTaken = (rule?: Exception) => rule?.(name, a, b, before, after);
+      if (!isTaken(exception) && !isTaken(this.anywhere)) this.values(a, b);
     }
   }
 
