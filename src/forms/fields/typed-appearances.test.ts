@@ -1,6 +1,7 @@
 import { PDFArray, PDFBool, PDFDict, type PDFDocument, PDFHexString, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -190,4 +191,24 @@ test('what was typed into a field for a password is stored, though the engine le
   const doc = await loadPdf(saved);
   expect(collectFieldValues(doc).get('PIN')).toBe('neu');
   expect(await popplerText(saved)).toContain('***');
+});
+
+test('what is typed also replaces the entry in a copy of its field that stands on no page', async () => {
+  const form = await makeForm([{ name: 'Ort', value: 'Köln' }], (doc) => {
+    const { dict } = fieldNamed(doc, 'Ort');
+    (entryAt(acroFormOf(doc), 'Fields') as PDFArray).insert(0, doc.context.register(dict.clone()));
+  });
+  const onPage = (doc: PDFDocument) => pageAnnots(doc.getPage(0))[0];
+  const typed = await appendToPdf(form, (doc) => onPage(doc).set(pdfName('V'), PDFString.of('Bonn')));
+  const doc = await loadPdf(typed);
+  const ids = doc.context
+    .enumerateIndirectObjects()
+    .flatMap(([ref, object]) => (object instanceof PDFDict && object.has(pdfName('FT')) ? `${ref.objectNumber}R` : []));
+  const saved = await withTypedAppearances(
+    form,
+    typed,
+    ids.map((id) => ({ id, value: 'Bonn' })),
+  );
+  expect([...collectFieldValues(await loadPdf(saved)).values()]).toEqual(['Bonn']);
+  expect(await popplerText(saved)).toContain('Bonn');
 });

@@ -4,7 +4,7 @@
  */
 
 import { PDFBool, PDFDict, type PDFDocument, PDFHexString, PDFRef, PDFString } from '@cantoo/pdf-lib';
-import { foreignTick } from '../../pdf/annotations/annotation-look.ts';
+import { foreignTick, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
@@ -13,7 +13,7 @@ import { PdfError } from '../../pdf/pdf-error.ts';
 import { readEncodedTwice } from '../../pdf/tex-strings.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
 import { drawFields, keepFrame, lacksDrawing, lacksFrame, nameStates } from './draw-field.ts';
-import { fieldValueText, onNameOf, setFieldText } from './field-value.ts';
+import { fieldValueText, onNameOf, setFieldText, storeValue } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, hasFlag, inherited, isTick } from './form-fields.ts';
 
 /** The engine names a widget by its object: "12R", or "12R1" for a later generation. */
@@ -40,6 +40,23 @@ function storeTicks({ nodes, widgets }: FormField): void {
   const chosen = widgets.map(stateOf).find((state) => state !== OFF) ?? OFF;
   for (const node of nodes) if (entryAt(node, 'V') !== chosen) node.set(pdfName('V'), chosen);
   for (const widget of widgets) if (!widget.has(pdfName('AS'))) widget.set(pdfName('AS'), OFF);
+}
+
+/**
+ * Files that were joined may hold copies of a field that stand on no page. The engine writes only into those that do, and
+ * the old entry of a copy would win.
+ */
+function takeTypedForAll(field: FormField, typed: readonly PDFDict[]): void {
+  if (field.nodes.length < 2 || typed.length === 0) return;
+  if (isTick(field)) {
+    for (const widget of field.widgets.filter((one) => !typed.includes(one))) {
+      const twin = typed.find((one) => onNameOf(one) === onNameOf(widget));
+      if (twin) widget.set(pdfName('AS'), entryAt(twin, 'AS') ?? OFF);
+    }
+    return;
+  }
+  const value = inherited(typed[0], 'V');
+  if (field.nodes.some((node) => String(inherited(node, 'V')) !== String(value))) storeValue(field, value);
 }
 
 /** `isStale`: the file left all drawing to readers before, so the appearances that it has may show other values. */
@@ -93,10 +110,11 @@ function dropMissingFonts(doc: PDFDocument): void {
 
 async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStale: boolean): Promise<void> {
   dropMissingFonts(doc);
+  const onPages = new Set(doc.getPages().flatMap(pageAnnots));
   const typedWidgets = new Map<PDFDict, TypedField>();
   for (const entry of typed) {
     const widget = widgetOf(doc, entry.id);
-    if (widget instanceof PDFDict) typedWidgets.set(widget, entry);
+    if (widget instanceof PDFDict && onPages.has(widget)) typedWidgets.set(widget, entry);
   }
   const shownTexts = new Map<FormField, string>();
   const fields = allFields(doc);
@@ -107,7 +125,9 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
     for (const widget of field.widgets) widget.set(pdfName('AS'), (widget === chosen && onNameOf(widget)) || OFF);
   }
   const due = fields.filter((field) => {
-    const own = field.widgets.find((widget) => typedWidgets.has(widget));
+    const typedInto = field.widgets.filter((widget) => typedWidgets.has(widget));
+    takeTypedForAll(field, typedInto);
+    const [own] = typedInto;
     const { value, shown } = (own && typedWidgets.get(own)) ?? {};
     if (shown && field.type === 'text') shownTexts.set(field, shown);
     // The engine leaves what the file had.
