@@ -4,8 +4,8 @@ import { type XmpPacket, xmpField, xmpFields, xmpItems, xmpProperties } from '..
 import { isNamed, type XmpName, type XmpNode } from '../../../pdf/metadata/xmp-tree.ts';
 import { predefinedType, typesByName, XMP_STRUCTURES, type XmpType } from './xmp-schemas.ts';
 
-/** The day alone, or with the time; each part may be left out from the end on. */
-const XMP_DATE = /^$|^\d{1,4}(-\d\d?(-\d\d?(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?)?)?$/;
+/** The day alone, or with the time; each part may be left out from the end on, and zeros in front too. */
+const XMP_DATE = /^$|^\d{1,4}(-\d\d?(-\d\d?(T\d\d?:\d\d?(:\d\d?(\.\d+)?)?(Z|[+-]\d\d?:?\d\d)?)?)?)?$/;
 
 /** The values that have a form of their own. Readers take any text for a fraction. */
 const VALUES: Record<string, RegExp> = {
