@@ -32,6 +32,13 @@ test('pages keep what they inherited, and a new page inherits no turn', async ()
   expect(pages[2].getSize()).toEqual({ width: 300, height: 201 });
 });
 
+test('a page with an odd turn, which readers show upright, is turned from there', async () => {
+  const doc = await numberedPages(1);
+  doc.getPage(0).node.set(PDFName.Rotate, doc.context.obj(45));
+  rotatePages(doc, [0], 90);
+  expect(doc.getPage(0).getRotation().angle).toBe(90);
+});
+
 test('a blank page is as large as the one it comes before, or A4', async () => {
   const [doc, empty] = [await numberedPages(3), await createPdf()];
   insertBlankPage(doc, 1);

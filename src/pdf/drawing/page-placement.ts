@@ -7,9 +7,10 @@ import { degrees, PDFArray, type PDFImage, PDFName, type PDFPage } from '@cantoo
 import { cropRect } from '../geometry/crop-rect.ts';
 import { normalizeRect, type Rect } from '../geometry/rect.ts';
 
-/** 0 to 359 degrees. */
+/** 0, 90, 180 or 270 degrees. Readers show a page upright that names any other turn. */
 export function pageRotation(page: PDFPage): number {
-  return ((page.getRotation().angle % 360) + 360) % 360;
+  const { angle } = page.getRotation();
+  return angle % 90 === 0 ? ((angle % 360) + 360) % 360 : 0;
 }
 
 const isSideways = (page: PDFPage) => pageRotation(page) % 180 === 90;
