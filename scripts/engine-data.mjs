@@ -8,6 +8,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, w
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
+import { withAllAttachments } from './engine-attachments.mjs';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withBuiltInCodes, withWindowsCodes } from './engine-encodings.mjs';
 import {
@@ -59,6 +60,7 @@ function copyRenderingData() {
     withBuiltInCodes,
     withWindowsCodes,
     withOpenEndedStreams,
+    withAllAttachments,
     withShortRequests,
     withAppendedOnly,
     withoutBrotliWords,
@@ -72,7 +74,7 @@ function copyRenderingData() {
   const withEntries = withPasswordFields(withCompleteFormData(withFormattedEntries(mendedWorker(worker))));
   const withForms = withEntryKinds(withTypedNumbers(withEntries));
   const mended = withSymbolCodes(withSignNames(withLigatureLetters(withTexLetters(withForeignValues(withForms)))));
-  const explained = withOpenEndedStreams(withWindowsCodes(withBuiltInCodes(mended)));
+  const explained = withAllAttachments(withOpenEndedStreams(withWindowsCodes(withBuiltInCodes(mended))));
   const { worker: script, words } = withoutBrotliWords(withAppendedOnly(withShortRequests(explained)));
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.

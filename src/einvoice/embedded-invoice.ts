@@ -31,11 +31,27 @@ interface Attachment {
 }
 
 /** Those with the usual names first. */
+function xmlFiles(files: Attachment[]): Attachment[] {
+  const isUsual = ({ fileName }: Attachment) => INVOICE_ATTACHMENTS.test(fileName);
+  return [...files.filter(isUsual), ...files.filter((one) => !isUsual(one) && /\.xml$/i.test(one.fileName))];
+}
+
+/** Files that hang on a page as an icon. */
+async function filesOnPages(proxy: PDFDocumentProxy): Promise<Attachment[]> {
+  const files: Attachment[] = [];
+  for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
+    const annotations = await (await proxy.getPage(pageNumber)).getAnnotations();
+    for (const { subtype, fileId, file } of annotations)
+      if (subtype === 'FileAttachment' && fileId) files.push({ id: fileId, fileName: file.filename });
+  }
+  return files;
+}
+
 async function listCandidates(proxy: PDFDocumentProxy): Promise<Attachment[]> {
   const attachments = (await proxy.getAttachments()) ?? new Map();
   const all = [...attachments].map(([id, { filename, content }]): Attachment => ({ id, fileName: filename, content }));
-  const isUsual = ({ fileName }: Attachment) => INVOICE_ATTACHMENTS.test(fileName);
-  return [...all.filter(isUsual), ...all.filter((one) => !isUsual(one) && /\.xml$/i.test(one.fileName))];
+  const listed = xmlFiles(all);
+  return listed.length > 0 ? listed : xmlFiles(await filesOnPages(proxy));
 }
 
 function readInvoice(text: string): Invoice | 'invalid' | 'outdated' {

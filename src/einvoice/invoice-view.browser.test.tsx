@@ -1,3 +1,4 @@
+import { PDFString } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
@@ -55,6 +56,17 @@ test('the first attachment that is an invoice counts, those with the usual names
   const draft = '<rsm:Invoice xmlns:rsm="urn:un:unece:uncefact:data:standard:CBFBUY:5"/>';
   expect(await findEmbeddedInvoice(await pdfWith(['ZUGFeRD-invoice.xml', draft]))).toBe('outdated');
   expect(await findEmbeddedInvoice(await pdfWith(files[0]))).toBeNull();
+});
+
+test('an invoice that hangs on a page as a file is found, also where zeros fill up its end', async () => {
+  const pdf = await createPdf();
+  const { context } = pdf;
+  const EF = { F: context.register(context.stream(encode(`${cii}\0\0\0`))) };
+  const FS = context.register(context.obj({ Type: 'Filespec', F: PDFString.of('Daten.xml'), EF }));
+  const note = { Type: 'Annot', Subtype: 'FileAttachment', Rect: [20, 20, 40, 40], FS };
+  pdf.addPage().node.addAnnot(context.register(context.obj(note)));
+  const found = await findEmbeddedInvoice(await openRenderDocument(await savePdf(pdf)));
+  expect(found).toMatchObject({ fileName: 'Daten.xml', invoice: { syntax: 'CII' } });
 });
 
 test('a search that ends late never replaces a newer one', async () => {

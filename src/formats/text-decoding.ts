@@ -39,7 +39,10 @@ export function declaredXmlEncoding(bytes: Uint8Array): string | undefined {
   return DECLARED_IN_XML.exec(decodeLatin1(bytes.subarray(0, 200)))?.[1];
 }
 
-/** Also right for a file that may or may not be XML. */
+/** Also right for a file that may or may not be XML. Some programs fill up its last block with zeros, which no XML may hold. */
 export function decodeXmlFile(bytes: Uint8Array): string {
-  return decodeTextFile(bytes, declaredXmlEncoding(bytes));
+  const text = decodeTextFile(bytes, declaredXmlEncoding(bytes));
+  let end = text.length;
+  while (text.charCodeAt(end - 1) === 0) end--;
+  return text.slice(0, end);
 }

@@ -35,7 +35,7 @@ const EMBEDDED_FILES = PDFName.of('EmbeddedFiles');
 const AF = PDFName.of('AF');
 
 export interface EmbeddedFile {
-  /** The key in the name tree, under which the rendering engine lists the file too. */
+  /** The rendering engine lists the file under it too (`scripts/engine-attachments.mjs`). */
   id: string;
   /** As stored, so possibly with folders in it; empty when the file has none. */
   name: string;
@@ -59,8 +59,27 @@ function platformEntry(dict: PDFDict | undefined): PDFObject | undefined {
   return ['UF', 'F', 'Unix', 'Mac', 'DOS'].map((key) => dict?.get(PDFName.of(key))).find(Boolean);
 }
 
+/** Each under a key of its own, and with those that only the catalog's associated files name. */
+function fileEntries(doc: PDFDocument): NameTreeEntry[] {
+  const entries: NameTreeEntry[] = [];
+  const taken = new Set<string>();
+  const add = (key: NameTreeEntry['key'], value: PDFObject) => {
+    const free = freeKey(key.decodeText(), taken);
+    taken.add(free);
+    entries.push({ key: free === key.decodeText() ? key : keyText(free), value });
+  };
+  const nameOf = (spec: PDFObject) => resolveText(doc, platformEntry(resolveDict(doc, spec))) ?? '';
+  const listed = flattenNameTree(doc, 'EmbeddedFiles');
+  for (const { key, value } of listed) add(key, value);
+  const names = new Set(listed.map(({ value }) => nameOf(value)));
+  for (const spec of associatedFiles(doc, doc.catalog)) {
+    if (resolveDict(doc, spec)?.has(PDFName.of('EF')) && !names.has(nameOf(spec))) add(keyText(nameOf(spec)), spec);
+  }
+  return entries;
+}
+
 export function listEmbeddedFiles(doc: PDFDocument): EmbeddedFile[] {
-  return flattenNameTree(doc, 'EmbeddedFiles').map(({ key, value }) => {
+  return fileEntries(doc).map(({ key, value }) => {
     const spec = resolveDict(doc, value);
     const stream = resolveObject(doc, platformEntry(resolveDict(doc, spec?.get(PDFName.of('EF')))));
     return {
@@ -93,7 +112,7 @@ function writeTree(doc: PDFDocument, entries: readonly NameTreeEntry[]): void {
 
 /** Where a file's specification is written into the list itself, other entries could only name a copy of it. */
 export function registerFileSpecs(doc: PDFDocument): void {
-  const entries = flattenNameTree(doc, 'EmbeddedFiles');
+  const entries = fileEntries(doc);
   if (entries.every(({ value }) => value instanceof PDFRef)) return;
   const asRef = (value: PDFObject) => (value instanceof PDFRef ? value : doc.context.register(value));
   writeTree(
@@ -118,13 +137,18 @@ export function asciiFileEntry(name: string): PDFString {
   return PDFString.of(escapePdfString(name.replace(/[^\x20-\x7e]/gu, '_')));
 }
 
-function freeKey(name: string, entries: readonly NameTreeEntry[]): NameTreeEntry['key'] {
-  const taken = new Set(entries.map(({ key }) => key.decodeText()));
+function freeKey(name: string, taken: ReadonlySet<string>): string {
   let key = name;
   for (let number = 2; taken.has(key); number++) key = `${name} (${number})`;
-  // Programs that look for an invoice compare the key's bytes with the plain name.
-  return /^[\x20-\x7e]*$/.test(key) ? asciiFileEntry(key) : pdfText(key);
+  return key;
 }
+
+/** Programs that look for an invoice compare the key's bytes with the plain name. */
+const keyText = (key: string): NameTreeEntry['key'] =>
+  /^[\x20-\x7e]*$/.test(key) ? asciiFileEntry(key) : pdfText(key);
+
+const newKey = (name: string, entries: readonly NameTreeEntry[]) =>
+  keyText(freeKey(name, new Set(entries.map(({ key }) => key.decodeText()))));
 
 /** PDF/A allows attachments of any kind only from its third part on. */
 export const forbidsAttachments = (doc: PDFDocument) => /^[12]$/.test(readPdfAPart(readXmpText(doc)) ?? '');
@@ -160,8 +184,8 @@ export function attachFile(doc: PDFDocument, name: string, bytes: Uint8Array, op
 }
 
 function enterFile(doc: PDFDocument, name: string, spec: PDFRef): void {
-  const entries = flattenNameTree(doc, 'EmbeddedFiles');
-  writeTree(doc, [...entries, { key: freeKey(name, entries), value: spec }]);
+  const entries = fileEntries(doc);
+  writeTree(doc, [...entries, { key: newKey(name, entries), value: spec }]);
   writeAssociatedFiles(doc.catalog, [...associatedFiles(doc, doc.catalog), spec]);
 }
 
@@ -173,11 +197,11 @@ function writeFileName(spec: PDFDict, name: string): void {
 
 /** In the list too. */
 export function renameFile(doc: PDFDocument, { id, spec }: Pick<EmbeddedFile, 'id' | 'spec'>, name: string): void {
+  const entries = fileEntries(doc);
   const dict = resolveDict(doc, spec);
   if (dict) writeFileName(dict, name);
-  const entries = flattenNameTree(doc, 'EmbeddedFiles');
   const others = entries.filter(({ key, value }) => value !== spec || key.decodeText() !== id);
-  writeTree(doc, [...others, { key: freeKey(name, others), value: spec }]);
+  writeTree(doc, [...others, { key: newKey(name, others), value: spec }]);
 }
 
 /**
@@ -205,9 +229,8 @@ export function copyEmbeddedFiles(source: PDFDocument, target: PDFDocument): voi
 
 /** Removes the file listed under `id`; its bytes leave the document when that is saved. */
 export function detachFile(doc: PDFDocument, id: string): void {
-  const entries = flattenNameTree(doc, 'EmbeddedFiles');
-  // Of two entries with one key the rendering engine shows the last.
-  const index = entries.findLastIndex(({ key }) => key.decodeText() === id);
+  const entries = fileEntries(doc);
+  const index = entries.findIndex(({ key }) => key.decodeText() === id);
   if (index < 0) throw new Error('Die Anlage ist nicht mehr im Dokument.');
   const [removed] = entries.splice(index, 1);
   writeTree(doc, entries);

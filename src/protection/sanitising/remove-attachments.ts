@@ -76,7 +76,7 @@ function keepWords(doc: PDFDocument): void {
 export function removeAttachments(doc: PDFDocument): number {
   const { catalog } = doc;
   const listed = new Set(listEmbeddedFiles(doc).map(({ stream }) => stream?.dict));
-  const hadList = !!dictAt(catalog, 'Names')?.delete(pdfName('EmbeddedFiles'));
+  const hadList = !!dictAt(catalog, 'Names')?.delete(pdfName('EmbeddedFiles')) || listed.size > 0;
   // Without its files a portfolio would open as an empty window.
   deleteEntries(catalog, 'AF', 'Collection');
   if (hasName(catalog, 'PageMode', 'UseAttachments')) deleteEntries(catalog, 'PageMode');
