@@ -441,3 +441,25 @@ test('comments get tags, and no tag keeps a text that its comment or link has lo
   expect(described()).toEqual(['Rechteck', 'Anmerkung']);
   expect([...indirectObjects(await loadPdf(await savePdf(doc))).values()].join()).not.toContain('geheim');
 });
+
+test('the pages on a sheet are read one after another, each with its headings and paragraphs', async () => {
+  const places = [0, 1, 2, 3].map((place) => [300 * (place % 2), place < 2 ? 420 : 0]);
+  const source = await documentOf(
+    places.map(([x, y], page) => `q .5 0 0 .5 ${x} ${y} cm /Page${page} Do Q`).join('\n'),
+  );
+  const { context } = source;
+  const resources = pageResources(source.getPage(0))!;
+  const XObject = places.map((_, page) => {
+    const lines = ['Hier steht der Anfang von einem Satz,', 'der in der nächsten Zeile dann endet.'];
+    const text =
+      show(`Titel ${page + 1}`, 50, 740, 'B 24') + lines.map((line, at) => show(line, 50, 700 - 12 * at)).join('');
+    const form = { Subtype: 'Form', BBox: [0, 0, 595, 842], Resources: { Font: dictAt(resources, 'Font') } };
+    return [`Page${page}`, context.register(context.stream(text, form as never))];
+  });
+  setEntries(resources, { XObject: Object.fromEntries(XObject) });
+  const { page, failed } = await repair(source);
+  expect(failed).toEqual([]);
+  expect(page.outline.map((line) => line.slice(0, 10))).toEqual(
+    [1, 2, 3, 4].flatMap((number) => [`H1 Titel ${number}`, 'P Hier ste']),
+  );
+});

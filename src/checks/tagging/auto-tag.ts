@@ -53,12 +53,12 @@ export async function autoTag(
       const items = await itemsOf(index);
       await breathe();
       signal?.throwIfAborted();
-      for (const form of unwrapPrintedText(page, items, runningKeys, (ops) => formOwners(index, ops)))
-        unwrapped.add(form);
+      const printed = unwrapPrintedText(page, items, runningKeys, (ops) => formOwners(index, ops));
+      for (const form of printed.unwrapped) unwrapped.add(form);
       const source = readPageSource(page);
       const { content, ops } = source;
       const runs = interpretTextRuns(ops, pageFontResolver(doc, page));
-      const text = { runs, items, runningKeys, headings, formOwners: formOwners(index, ops) };
+      const text = { runs, items, runningKeys, headings, formOwners: formOwners(index, ops), places: printed.places };
       const { edits, marked, layout } = markPage(page, source, text);
       // Where a span ends at the very byte at which an old sequence begins, its end has to come first.
       const changes = [...edits, ...contentIdRemovals(ops)];

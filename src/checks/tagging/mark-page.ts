@@ -4,13 +4,15 @@ import type { PDFPage } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/content/page-content.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { ruledTablesIn } from '../../pdf/text/tables/ruled-tables.ts';
 import type { SpanOwner } from './content-spans.ts';
 import type { HeadingLevels } from './heading-levels.ts';
 import { dropInnerArtifacts } from './old-marks.ts';
-import { blockOfOwner, type PageLayout, readPageLayout, roleOf } from './page-layout.ts';
+import { blockOfOwner, type PageLayout, roleOf } from './page-layout.ts';
 import { findPageSpans } from './page-spans.ts';
+import { readSheetLayout } from './sheet-layout.ts';
 import type { FormOwners } from './text-in-forms.ts';
 import { gapCuts } from './wide-gaps.ts';
 
@@ -41,6 +43,8 @@ interface PageText {
   runningKeys: ReadonlySet<string>;
   headings: HeadingLevels;
   formOwners?: FormOwners;
+  /** Where the pages lie on a sheet of several. */
+  places?: readonly Rect[];
 }
 
 /** What has tags already. */
@@ -69,11 +73,11 @@ function rejoinRows({ owners }: PageLayout, parted: ReadonlySet<number>): void {
 export function markPage(
   page: PDFPage,
   { ops, parted }: PageSource,
-  { runs, items, runningKeys, headings, formOwners }: PageText,
+  { runs, items, runningKeys, headings, formOwners, places = [] }: PageText,
   old?: OldTags,
 ): MarkedPage {
   const { width, height } = page.getSize();
-  const layout = readPageLayout(runs, items, runningKeys, ruledTablesIn(ops, width, height), formOwners);
+  const layout = readSheetLayout(places, runs, items, runningKeys, ruledTablesIn(ops, width, height), formOwners);
   rejoinRows(layout, parted);
   const owners = new Map([...layout.owners, ...(old?.forms ?? [])]);
   const spans = findPageSpans(page, ops, owners, old?.isMarked).filter(({ owner }) => owner.kind !== 'tagged');
