@@ -12,9 +12,9 @@ const LEAST_ROOM = 6;
 /** In text sizes, from a table to its title and its notes. */
 const FARTHEST_TEXT = 6;
 /** In text sizes. */
-const TALLEST_ROW = 8;
+export const TALLEST_ROW = 8;
 const TALLEST_NAMES = 3;
-const FEWEST_NAMES = 3;
+export const FEWEST_NAMES = 3;
 const FEWEST_ROW_LINES = 4;
 
 interface Frame {
@@ -25,7 +25,7 @@ interface Frame {
 }
 
 /** Where several lines begin and end at the same places. */
-function framesOf(rulings: Barriers | undefined, fewest: number): Frame[] {
+export function framesOf(rulings: Barriers | undefined, fewest: number): Frame[] {
   const frames: Frame[] = [];
   for (const { at, from, to } of wholeLines(rulings?.horizontal ?? [])) {
     const frame = frames.find((other) => Math.abs(other.from - from) < 2 && Math.abs(other.to - to) < 2);

@@ -230,3 +230,44 @@ test('rows whose inner lines were left out keep their columns beside others that
   );
   expect(rows).toContain('Rathaus|720|21,4|966|19,6');
 });
+
+test('titles of a budget keep their rows, where lines part only the sums', () => {
+  const rows: Row[] = [
+    [700, ['Titel', 50], ['Zweck', 100], ['2008', 260], ['2009', 340]],
+    ...[1, 2, 3].flatMap((title): Row[] => {
+      const top = 684 - 56 * (title - 1);
+      return [
+        [top, [`${title}`, 50], ['PERSONAL', 100]],
+        [top - 14, [`${title}1`, 50], ['Gehälter', 100], ['41.300', 260], ['40.400', 340]],
+        [top - 28, [`${title}2`, 50], ['Reisen', 100], ['21.500', 260], ['20.600', 340]],
+        [top - 42, ['Summe', 100], ['62.800', 260], ['61.000', 340]],
+      ];
+    }),
+  ];
+  const sums = [0, 1, 2].flatMap((index) => [652 - 56 * index, 638 - 56 * index]);
+  const across = [712, 694, ...sums].map((at): Line => [at, 45, 380]);
+  const down = [45, 95, 250, 330, 380].map((at): Line => [at, 526, 712]);
+  expect(tableOf(rows, across, down).rows.slice(1, 5)).toEqual([
+    '1|PERSONAL||',
+    '11|Gehälter|41.300|40.400',
+    '12|Reisen|21.500|20.600',
+    '|Summe|62.800|61.000',
+  ]);
+});
+
+test('units below the names have a row of their own, below that of a name without one', () => {
+  const { rows } = tableOf([
+    [716, ['Stationen', 227]],
+    [700, ['Stoff', 50], ['Grenzwert', 120], ['Anzahl', 200], ['Verletzt', 260], ['Höchstwert', 420]],
+    [684, ['µg/m³', 130], ['%', 278], ['µg/m³', 430]],
+    ...['Blei', 'Ozon', 'Benzol', 'Stickstoff'].map(
+      (name, index): Row => [
+        668 - 16 * index,
+        ...[name, `12${index}`, `4${index}`, `5${index},1`, `30${index}`].map(
+          (text, column): LineText => [text, [50, 140, 215, 275, 445][column]],
+        ),
+      ],
+    ),
+  ]);
+  expect(rows.slice(0, 3)).toEqual(['Stoff|Grenzwert|Stationen||Höchstwert', '||Anzahl|Verletzt|', '|µg/m³||%|µg/m³']);
+});

@@ -6,6 +6,7 @@ import { sharedWidth } from '../../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
+import { CAPTION } from './caption.ts';
 import { beginsItem, isItemNumber } from './cells/item-number.ts';
 import { isNumeric, YEAR } from './cells/numeric-text.ts';
 import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
@@ -31,9 +32,6 @@ const MOST_LONE_LINES = 3;
 const MOST_LINES_OF_CELL = 12;
 /** Bills of quantities describe the work in full. */
 const MOST_LINES_OF_ITEM = 100;
-
-export const CAPTION =
-  /^(?:Table|Tabelle|Tab\.|Figure|Fig\.|Abbildung|Abb\.|Tableau|Diagramm|Exhibit|Annex|Anhang|Appendix)\s*[A-Z]{0,2}[.-]?\s?\d/i;
 
 /** A table as it is found; rows can still join it. */
 export interface Found {

@@ -8,6 +8,7 @@ import { inRows, type PlacedLine, sharedWidth } from '../../../pdf/text/placed-l
 import type { Stretch } from '../../../pdf/text/reading-order.ts';
 import { areWrittenApart } from '../../../pdf/text/side-by-side.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import { partAtTables } from './across-columns.ts';
 import { joinFramed } from './frames.ts';
 import { isNumber } from './header/names-or-values.ts';
 import { joinLastRows } from './last-rows.ts';
@@ -296,7 +297,8 @@ export function joinTableColumns(read: readonly Stretch[], rulings: Barriers | u
     isColumn: stretch.isColumnOfFrame ?? stretch.isColumn,
   }));
   const frames: Stretch[][] = [];
-  for (const stretch of joinFramed(inFrames, rulings, ({ lines }) => holdsProse(lines))) {
+  const parted = partAtTables(inFrames, rulings, holdsProse);
+  for (const stretch of joinFramed(parted, rulings, ({ lines }) => holdsProse(lines))) {
     const last = frames.at(-1);
     if (last && last[0].frame === stretch.frame) last.push(stretch);
     else frames.push([stretch]);

@@ -8,6 +8,7 @@ import { isDivided, OPEN_END, type TableLine, WIDEST_PITCH } from '../rows/table
 import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
 import { areAligned, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
 import { areColumnNumbers } from './names-or-values.ts';
+import { areUnits } from './units.ts';
 
 /** No name of a column begins with it, as the end of "Beitrag für das 1. Kind" does. */
 const LINKING_WORD =
@@ -125,9 +126,10 @@ const isBelowSeveral = (atoms: readonly Atom[], headings: readonly Heading[]) =>
 /** In text sizes; lines of one text stand nearer. */
 const NARROWEST_ROW_PITCH = 1.35;
 
-/** Whether names of all columns stand as far below a line as the rows from each other: then they are two rows as well. */
+/** Whether names of all columns, or units, stand as far below a line as the rows from each other: then they are two rows. */
 function areFullRows(upper: TableLine, line: TableLine, body: readonly TableLine[], columns: readonly Column[]) {
-  if (line.atoms.length !== columns.length || upper.atoms.some(({ text }) => OPEN_END.test(text))) return false;
+  if (line.atoms.length !== columns.length && !areUnits(line.atoms)) return false;
+  if (upper.atoms.some(({ text }) => OPEN_END.test(text))) return false;
   const pitches = body.slice(1).map(({ baseline }, index) => body[index].baseline - baseline);
   const pitch = upper.baseline - line.baseline;
   return pitch > NARROWEST_ROW_PITCH * line.size && pitch > (median(pitches) ?? pitch) - 0.1 * line.size;

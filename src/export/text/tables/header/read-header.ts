@@ -9,6 +9,7 @@ import { type Column, columnsUnder } from '../table-columns.ts';
 import { columnsBelowNames, columnsOver, columnsOverRepeated } from './headed-columns.ts';
 import { findHeadings, liftCentred, partHeadings } from './headings.ts';
 import { isNumber } from './names-or-values.ts';
+import { areUnits } from './units.ts';
 
 /**
  * The columns without the headings over several of them, which can reach into the gaps: as wide as what stands below the
@@ -133,6 +134,10 @@ export function readHeader(
   };
   const namesOfRows = columns.findIndex((_, column) => column > 0 && !areNames(column));
   const placed: { text: string[]; height: number; first: number; last: number }[] = [];
+  // A row of units is one below all columns, also those that have none.
+  const lowest = lines.at(-1);
+  const ofLowest = headings.filter(({ baseline }) => baseline === lowest?.baseline);
+  const unitRow = lowest && areUnits(lowest.atoms) && ofLowest.every(({ text }) => text.length === 1) ? 1 : 0;
   for (const { baseline } of lines.toReversed()) {
     const beside = headings
       .filter((heading) => heading.baseline === baseline)
@@ -141,7 +146,7 @@ export function readHeader(
       (height, column) =>
         placed.find((other) => other.first === column && other.last === column && other.height === height - 1)?.text[0],
     );
-    const usual = columnsOver(beside, (column) => heights[column] > 0, columns, rulings, namesOfRows);
+    const usual = columnsOver(beside, (column) => heights[column] > unitRow, columns, rulings, namesOfRows);
     const widths = new Set(usual.flatMap(([first, last]) => (names[first] === undefined ? [] : last - first)));
     const spans = (widths.size > 1 && columnsOverRepeated(beside, names)) || usual;
     const found = spans.map((span, index) => {
@@ -150,6 +155,7 @@ export function readHeader(
     });
     for (const { height, first, last } of found) heights.fill(height + 1, first, last + 1);
     placed.push(...found);
+    if (unitRow > 0 && baseline === lowest?.baseline) heights.fill(unitRow);
   }
   const count = Math.max(0, ...heights);
   const rows = Array.from({ length: count }, () => columns.map((): string[] => []));

@@ -3,6 +3,7 @@
 import { wholeLines } from '../../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import type { FlowRow } from '../../flow-rows.ts';
+import { CAPTION } from '../caption.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
 import { rowAtoms } from '../cells/row-atoms.ts';
 import { LONGEST_CELL_LINE } from '../no-table.ts';
@@ -10,7 +11,7 @@ import { distance } from '../rows/centred-rows.ts';
 import { isDivided, NARROWEST_PITCH } from '../rows/table-rows.ts';
 import { OFF_CENTRE } from '../table-cells.ts';
 import { type Column, columnsUnder } from '../table-columns.ts';
-import { CAPTION, type Found, isSheetLine } from '../table-runs.ts';
+import { type Found, isSheetLine } from '../table-runs.ts';
 import { hasNumbers } from './names-or-values.ts';
 
 /** In text sizes. */
@@ -39,7 +40,8 @@ const linesAcross = ({ columns }: Found, rulings: Barriers | undefined) =>
 /** Whether the first of these runs between a row and the table. */
 function isAboveLines({ baseline, size }: FlowRow, found: Found, rulings: Barriers | undefined): boolean {
   const lines = linesAcross(found, rulings).filter(({ at }) => at > found.rows[0].baseline);
-  return lines.length > 0 && !lines.some(({ at }) => at > baseline && at < baseline + TOP_LINE_DISTANCE * size);
+  const isBelow = lines.some(({ at }) => at < baseline);
+  return isBelow && !lines.some(({ at }) => at > baseline && at < baseline + TOP_LINE_DISTANCE * size);
 }
 
 /** Whether the table's upper line runs above a row, as long as the one below the table. */
@@ -116,12 +118,18 @@ function isOverGroup(row: FlowRow, { rows, columns }: Found): boolean {
   // The name of a sheet stands further up.
   const pitch = rows[1] ? 1.1 * distance(rows[0], rows[1]) : 0;
   if (distance(row, rows[0]) > Math.max(WIDEST_NAME_PITCH, pitch)) return false;
-  const isOver = (first: number, last: number) =>
-    Math.abs(columns[first][0] + columns[last][1] - row.left - row.right) < 0.4 * row.size &&
+  const isOver = (first: number, last: number, off = 0.4) =>
+    Math.abs(columns[first][0] + columns[last][1] - row.left - row.right) < off * row.size &&
     row.left > columns[first][0] &&
     row.right < columns[last][1];
   const end = columns.length - 1;
-  return columns.some((_, column) => column > 0 && column < end && (isOver(1, column + 1) || isOver(column, end)));
+  if (columns.some((_, column) => column > 0 && column < end && (isOver(1, column + 1) || isOver(column, end))))
+    return true;
+  // Above two columns further in, a title in the middle of the table can stand by chance.
+  const isInMiddle = Math.abs(columns[0][0] + columns[end][1] - row.left - row.right) < 2 * OFF_CENTRE;
+  const isOfOne = columns.some(([left, right]) => Math.abs(left + right - row.left - row.right) < 2 * row.size);
+  const isOverPair = columns.some((_, column) => column > 1 && column < end && isOver(column - 1, column, 1.6));
+  return isOverPair && !isInMiddle && !isOfOne;
 }
 
 /** Whether a single text runs across several columns without standing in the middle of any: a title above the names. */

@@ -322,7 +322,6 @@ export function groupLines(
   rulings: Barriers | undefined,
 ): TableLine[][] {
   const divides = dividesOf(columns, rulings);
-  const hasGrid = haveBorders(lines, columns, rulings);
   const pitch = pitchOf(lines, columns);
   const groups: TableLine[][] = [];
   const holdsNumber = (line: TableLine, column: number) => {
@@ -331,6 +330,11 @@ export function groupLines(
   };
   const areRows = (upper: TableLine, lower: TableLine) =>
     columns.some((_, column) => holdsNumber(upper, column) && holdsNumber(lower, column));
+  // Borders around sums part groups of rows: most lines between two of them are rows with numbers of their own.
+  const within = lines.slice(1).filter((line, index) => !divides(lines[index], line));
+  const ofRows = within.filter((line) => areRows(lines[lines.indexOf(line) - 1], line));
+  const arePartedByGroup = ofRows.length > 0 && ofRows.length >= 0.5 * within.length;
+  const hasGrid = !arePartedByGroup && haveBorders(lines, columns, rulings);
   const lastDivided = lines.findLastIndex((line, index) => index > 0 && divides(lines[index - 1], line));
   // Behind the last border, as below the boxes of a form, only distances tell what belongs together.
   const isBehindGrid = (upper: TableLine, lower: TableLine) =>
