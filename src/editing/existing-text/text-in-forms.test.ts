@@ -1,7 +1,10 @@
-import { PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFName, type PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { readPageContent } from '../../pdf/content/page-content.ts';
 import { replaceLineText } from './edit-engine.ts';
 import { contentOf, drawnWords, line, pageWith } from './text-page-fixture.ts';
+import { markedElements } from './writing/marked-text.ts';
 
 /** The page's own text is in its F1; the form calls another font so, and draws its text through a second form. */
 async function pageWithForms(entries: Record<string, unknown> = {}, state = ''): Promise<PDFDocument> {
@@ -45,9 +48,33 @@ test('text of a layer stays in it', async () => {
 });
 
 test.each([
+  ['without tags of its own', undefined, 0],
+  ['with tags of its own', 5, 2],
+])('tags of a form’s content go over to a page %s', async (_, pageKey, id) => {
+  const document = await pageWithForms({ StructParents: 3 });
+  const { context, catalog } = document;
+  const page = document.getPage(0);
+  const [[name, outer]] = page.node.Resources()!.lookup(PDFName.XObject, PDFDict).entries();
+  const content = '/P <</MCID 0>> BDC 1 0 0 1 10 0 cm /Inner Do EMC';
+  context.assign(outer as PDFRef, context.stream(content, (context.lookup(outer) as PDFRawStream).dict as never));
+  expect(name).toBe(PDFName.of('Outer'));
+  const kid = context.obj({ Type: 'MCR', Pg: page.ref, Stm: outer, MCID: 0 });
+  const element = context.register(context.obj({ Type: 'StructElem', S: 'P', K: kid }));
+  const ParentTree = { Nums: [3, [element], 5, [null, null]] };
+  catalog.set(PDFName.of('StructTreeRoot'), context.obj({ K: element, ParentTree } as never));
+  if (pageKey) page.node.set(PDFName.of('StructParents'), context.obj(pageKey));
+  await replaceLineText(document, 0, anchor, 'Neu');
+  expect(contentOf(document)).toMatch(new RegExp(`<<\\s*/MCID ${id}\\s*>>\\s*BDC[\\s\\S]*TJ[\\s\\S]*EMC`));
+  expect(String(kid)).not.toContain('Stm');
+  expect(String(kid)).toContain(`/MCID ${id}`);
+  const [own] = markedElements(page, parseContentOps(readPageContent(document, page)));
+  expect(own).toBe(context.lookup(element));
+});
+
+test.each([
   ['a group that shows what lies beneath it', { Group: { S: 'Transparency' } }, '/Clear gs'],
   ['what has colours of its own', { Resources: { ColorSpace: { DefaultRGB: ['CalRGB', {}] } } }, ''],
-  ['what has tags of its own', { StructParents: 3 }, ''],
+  ['what has tags that lead nowhere', { StructParents: 3 }, ''],
 ])('%s stays a form', async (_, entries, state) => {
   const document = await pageWithForms(entries, state);
   await expect(replaceLineText(document, 0, anchor, 'Neu')).rejects.toThrow(/eingebetteten Objekt/);

@@ -1,6 +1,6 @@
 /**
  * Puts the content of form objects into the page that draws them, where it can be changed like the rest. Only forms
- * that look the same there: no groups that are blended as a whole, and none with tags of their own.
+ * that look the same there: no groups that are blended as a whole.
  */
 
 import { PDFDict, type PDFDocument, type PDFName, type PDFObject, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
@@ -26,8 +26,16 @@ import {
 } from '../objects/dict-entries.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { formatPdfNumber, serializeName, serializeOperation } from './content-write.ts';
+import { handOverTags } from './form-tags.ts';
 import { dictEntry } from './operands.ts';
-import { decodeStreamBytes, isolateContent, readPageContent, spliceContent, writePageContent } from './page-content.ts';
+import {
+  type ContentEdit,
+  decodeStreamBytes,
+  isolateContent,
+  readPageContent,
+  spliceContent,
+  writePageContent,
+} from './page-content.ts';
 import { findPlacedForms, matrixOf, type PlacedForm } from './placed-forms.ts';
 import { dropUnusedResources, NAMING_OPERATORS } from './unused-resources.ts';
 
@@ -64,7 +72,7 @@ function covers({ form, matrix }: PlacedForm, point: Point): boolean {
   return x >= x1 && x <= x2 && y >= y1 && y <= y2;
 }
 
-const hasTags = ({ dict }: PDFRawStream) => ['StructParent', 'StructParents'].some((key) => entryAt(dict, key));
+const hasTags = ({ dict }: PDFRawStream) => entryAt(dict, 'StructParents') !== undefined;
 
 /** A pattern lies where its content's space does, so it needs the form's. */
 function movedPattern(value: PDFObject, pattern: PDFObject | undefined, matrix: Matrix): PDFObject {
@@ -114,8 +122,8 @@ const NAMING = new Map<string, readonly [string, number]>([
   ['CS', ['ColorSpace', -1]],
 ]);
 
-function withNames(content: Uint8Array, ops: readonly ContentOp[], renamed: ReadonlyMap<string, string>): Uint8Array {
-  const edits = ops.flatMap(({ operator, operands, start, end }) => {
+function withNames(ops: readonly ContentOp[], renamed: ReadonlyMap<string, string>): ContentEdit[] {
+  return ops.flatMap(({ operator, operands, start, end }) => {
     const [kind, position] = NAMING.get(operator) ?? [];
     const operand = position && operands.at(position);
     const name = operand && operand.type === 'name' ? renamed.get(`${kind} ${operand.value}`) : undefined;
@@ -123,7 +131,6 @@ function withNames(content: Uint8Array, ops: readonly ContentOp[], renamed: Read
     const changed = operands.with(position, { type: 'name', value: name });
     return [{ start, end, text: serializeOperation({ operator, operands: changed }) }];
   });
-  return edits.length > 0 ? spliceContent(content, edits) : content;
 }
 
 /** A picture written into the content may name a colour space, and a mark may be taken for one of the page's tags. */
@@ -146,16 +153,24 @@ export function unfoldForms(doc: PDFDocument, page: PDFPage, at: Point): boolean
   const parts: Uint8Array[] = [];
   const gone = new Set<PDFObject>();
   let position = 0;
-  for (const placed of findPlacedForms(resources, parseContentOps(content))) {
+  const forms = findPlacedForms(resources, parseContentOps(content));
+  for (const placed of forms) {
     const { op, entry, form } = placed;
-    if (!covers(placed, at) || hasTags(form) || !looksAlike(placed, resources)) continue;
+    // One tag for a whole drawing, or for content that is shown several times, can't go with the content.
+    const isBoundByTags =
+      entryAt(form.dict, 'StructParent') !== undefined ||
+      (hasTags(form) && forms.filter((other) => other.form === form).length > 1);
+    if (!covers(placed, at) || isBoundByTags || !looksAlike(placed, resources)) continue;
     const drawing = decodeStreamBytes(doc, form);
     const ops = drawing ? parseContentOps(drawing) : [];
     const hasText = ops.some(({ operator }) => operator === 'BT' || operator === 'Do');
-    if (!drawing || !hasText || ops.some((inner) => isBound(inner, isTagged))) continue;
+    if (!drawing || !hasText || ops.some((inner) => isBound(inner, isTagged && !hasTags(form)))) continue;
+    const tagEdits = hasTags(form) ? handOverTags(doc, page, placed, ops) : [];
+    if (!tagEdits) continue;
     const [x1, y1, x2, y2] = boxOf(form.dict);
     const clip = [x1, y1, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ');
-    const own = isolateContent(withNames(drawing, ops, adoptResources(resources, placed)));
+    const edits = [...tagEdits, ...withNames(ops, adoptResources(resources, placed))];
+    const own = isolateContent(edits.length > 0 ? spliceContent(drawing, edits) : drawing);
     const layer = form.dict.get(pdfName('OC'));
     const [open, close] = layer ? [`/OC ${serializeName(listLayer(resources, layer))} BDC\n`, 'EMC\n'] : ['', ''];
     const head = `\n${open}q\n${cmOperator(matrixOf(form.dict))}\n${clip} re W n\n`;
