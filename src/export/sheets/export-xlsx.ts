@@ -54,7 +54,7 @@ function parseTables(
 }
 
 export function exportXlsx(job: ExportJob, content: SheetContent): Promise<ExportedFile> {
-  return withAllText(job, async (proxy, rulingsOf) => {
+  return withAllText(job, async (proxy, { rulingsOf, scans }) => {
     const leftOut = new LeftOut();
     const read = await mapPages(proxy, job, (page) =>
       readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber), leftOut),
@@ -69,6 +69,7 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     }));
     leftOut.noteTextless(
       pages.map(({ texts }, index) => ({ pageNumber: job.pageNumbers[index], hasText: texts.some(Boolean) })),
+      scans,
     );
     const { title, lang } = await titleAndLanguage(proxy, job);
     const all = pages.flatMap((page) => page.texts);

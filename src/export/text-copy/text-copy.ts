@@ -16,6 +16,8 @@ import { nameCoveredPlaces } from './covered-places.ts';
 import { partCutOffCells } from './cut-off-cells.ts';
 import { nameLetterVariants } from './letter-variants.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
+import { isScanWithoutText } from './stamped-scans.ts';
+import { moveStampsAside } from './stamps-aside.ts';
 
 /** Only for keeping the texts of table cells apart, so an export goes on without them. */
 export function rulingsOrNone(doc: PDFDocument, pageNumber: number, fields?: Rect[]): Barriers | undefined {
@@ -43,6 +45,7 @@ export async function withTextCopy<Result>(
   use: UseCopy<Result>,
 ): Promise<Result> {
   const pages = Array.from(new Set(pageNumbers), (pageNumber) => doc.getPage(pageNumber - 1));
+  if (!byColor) await moveStampsAside(doc, proxy, pageNumbers);
   const changes = [
     // Nobody expects what the page doesn't show in a file made from it.
     removeHiddenLayers(doc) > 0,
@@ -59,35 +62,34 @@ export async function withTextCopy<Result>(
 /** The lines of a page that keep texts apart; undefined where they can't be read. */
 type RulingsOf = (pageNumber: number) => Barriers | undefined;
 
-/** The letters of the texts that people have put on the pages themselves, by page number. They end its content. */
-type TypedLetters = ReadonlyMap<number, string>;
+interface PageSources {
+  rulingsOf?: RulingsOf;
+  /** The document without what was written into its pages here. */
+  own?: PDFDocumentProxy;
+  /** The letters of the texts that people have put on the pages themselves, by page number. They end its content. */
+  typed?: ReadonlyMap<number, string>;
+  /** The numbers of the pages whose own text is only in a picture, whatever was written onto them. */
+  scans?: ReadonlySet<number>;
+}
 
 const withoutBlanks = (text: string) => text.replace(/\s/g, '');
 
-/**
- * For exports that only read: a file that can be shown but not changed still gives the text of its pages. `own` is the
- * document without what was written into its pages here.
- */
+/** For exports that only read: a file that can be shown but not changed still gives the text of its pages. */
 export function withAllText<Result>(
   asked: ExportJob,
-  use: (
-    proxy: PDFDocumentProxy,
-    rulingsOf?: RulingsOf,
-    own?: PDFDocumentProxy,
-    typed?: TypedLetters,
-  ) => Promise<Result>,
+  use: (proxy: PDFDocumentProxy, sources: PageSources) => Promise<Result>,
 ): Promise<Result> {
   return withDrawnDocument(asked, async (proxy, job) => {
     const doc = await loadPdf(job.bytes, job.password).catch((error) => {
       if (!(error instanceof PdfError)) throw error;
     });
-    if (doc?.getPageCount() !== proxy.numPages) return use(proxy);
+    if (doc?.getPageCount() !== proxy.numPages) return use(proxy, {});
     // The copy has none.
     const fields = new Map(job.pageNumbers.map((number) => [number, fieldRects(doc.getPage(number - 1))]));
     const typedOn = (number: number) => readOwnTexts(doc, number - 1).map(({ text }) => withoutBlanks(text));
     const typed = new Map(job.pageNumbers.map((number) => [number, typedOn(number).join('')]));
-    return withTextCopy(proxy, job, { doc }, (copy) =>
-      use(copy, (pageNumber) => rulingsOrNone(doc, pageNumber, fields.get(pageNumber)), proxy, typed),
-    );
+    const scans = new Set(job.pageNumbers.filter((number) => isScanWithoutText(doc, doc.getPage(number - 1))));
+    const rulingsOf = (pageNumber: number) => rulingsOrNone(doc, pageNumber, fields.get(pageNumber));
+    return withTextCopy(proxy, job, { doc }, (copy) => use(copy, { rulingsOf, own: proxy, typed, scans }));
   });
 }

@@ -65,7 +65,7 @@ function countBefore(items: readonly { str: string }[], letters: string): number
 }
 
 export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS): Promise<ExportedFile> {
-  return withAllText(job, async (proxy, rulingsOf, own, typed) => {
+  return withAllText(job, async (proxy, { rulingsOf, own, typed, scans }) => {
     const runningKeys = await sampleRunningLines(proxy, readLineItems);
     const leftOut = new LeftOut();
     const heights: number[] = [];
@@ -74,6 +74,11 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
       const ownCount = await countOwnItems(page, own === proxy ? undefined : own, typed?.get(page.pageNumber));
       return readFlowPageWithBullets(page, { runningKeys, barriers: rulingsOf?.(page.pageNumber), leftOut, ownCount });
     });
+    const hasText = (page: (typeof pages)[number]) => page.some((stretch) => stretch.length > 0);
+    leftOut.noteTextless(
+      pages.map((page, index) => ({ pageNumber: job.pageNumbers[index], hasText: hasText(page) })),
+      scans,
+    );
     const blocks = await flowBlocks(pages, leftOut, heights);
     const { write, type } = FLOW_FORMATS[format];
     return {
@@ -123,13 +128,16 @@ export async function plainPageText(
 }
 
 export function exportText(job: ExportJob): Promise<ExportedFile> {
-  return withAllText(job, async (proxy, _, own, typed) => {
+  return withAllText(job, async (proxy, { own, typed, scans }) => {
     const leftOut = new LeftOut();
     const texts = await mapPages(proxy, job, async (page) => ({
       number: page.pageNumber,
       text: await plainPageText(page, own === proxy ? undefined : own, leftOut, typed?.get(page.pageNumber)),
     }));
-    leftOut.noteTextless(texts.map(({ number, text }) => ({ pageNumber: number, hasText: text !== '' })));
+    leftOut.noteTextless(
+      texts.map(({ number, text }) => ({ pageNumber: number, hasText: text !== '' })),
+      scans,
+    );
     const content = texts.map(({ number, text }) => `--- Seite ${number} ---\n${text}\n`).join('\n');
     return {
       name: `${job.baseName}.txt`,

@@ -39,10 +39,11 @@ export class LeftOut {
     this.unreadablePages.push(pageNumber - 1);
   }
 
-  /** Among pages with text, a scanned one would be missing without a word. */
-  noteTextless(pages: readonly { pageNumber: number; hasText: boolean }[]): void {
+  /** Among pages with text, a scanned one would be missing without a word; `scans` may have a note or a stamp on them. */
+  noteTextless(pages: readonly { pageNumber: number; hasText: boolean }[], scans?: ReadonlySet<number>): void {
     if (!pages.some(({ hasText }) => hasText)) return;
-    this.textlessPages.push(...pages.flatMap(({ pageNumber, hasText }) => (hasText ? [] : pageNumber - 1)));
+    const missing = pages.filter(({ pageNumber, hasText }) => !hasText || scans?.has(pageNumber));
+    this.textlessPages.push(...missing.map(({ pageNumber }) => pageNumber - 1));
   }
 
   changes(): ExportedFile['changes'] {
