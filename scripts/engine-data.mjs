@@ -9,6 +9,7 @@ import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
 import { withAllAttachments } from './engine-attachments.mjs';
+import { withoutHiddenBlanks } from './engine-blanks.mjs';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withBuiltInCodes, withWindowsCodes } from './engine-encodings.mjs';
 import {
@@ -61,6 +62,7 @@ function copyRenderingData() {
     withWindowsCodes,
     withOpenEndedStreams,
     withAllAttachments,
+    withoutHiddenBlanks,
     withShortRequests,
     withAppendedOnly,
     withoutBrotliWords,
@@ -74,8 +76,10 @@ function copyRenderingData() {
   const withEntries = withPasswordFields(withCompleteFormData(withFormattedEntries(mendedWorker(worker))));
   const withForms = withEntryKinds(withTypedNumbers(withEntries));
   const mended = withSymbolCodes(withSignNames(withLigatureLetters(withTexLetters(withForeignValues(withForms)))));
-  const explained = withAllAttachments(withOpenEndedStreams(withWindowsCodes(withBuiltInCodes(mended))));
-  const { worker: script, words } = withoutBrotliWords(withAppendedOnly(withShortRequests(explained)));
+  const opened = withAllAttachments(withOpenEndedStreams(withWindowsCodes(withBuiltInCodes(mended))));
+  const { worker: script, words } = withoutBrotliWords(
+    withAppendedOnly(withShortRequests(withoutHiddenBlanks(opened))),
+  );
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.
   const { code, errors } = minifySync('worker.mjs', script, { module: true });

@@ -25,6 +25,14 @@ test.each([
   ).toBe(text);
 });
 
+test('a letter below its accent begins no line, and a lowered quotation mark stands in the line of its word', () => {
+  const accent = { ...item('f¨', [0, 5], 10), hasEOL: true };
+  expect(joinPieces([accent, item('ur', [5, 10], 14)])[0].hasEOL).toBe(false);
+  const [mark] = joinPieces([item('”', [0], 5, -6), item('Miete“', [5], 30)]);
+  expect([mark.str, mark.transform[5]]).toEqual(['„', 0]);
+  expect(joinPieces([item('”', [0], 5), item('und', [8], 30)])[0].str).toBe('”');
+});
+
 test.each([
   ['a stroke through the next sign', [item('\u0338', [0], 0.01), item('= 5', [0, 8, 10], 15)], '≠ 5'],
   ['a stroke before a blank', [item('\u0338', [0], 0.01), item(' ', [0], 3), item('∈', [0], 7)], ' ∉'],

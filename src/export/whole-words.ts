@@ -35,9 +35,25 @@ function joinAccent(item: PageTextItem, next: PageTextItem, before: PageTextItem
   const blank = found.index > 0 && start - textEnd > NARROWEST_BLANK * size ? ' ' : '';
   item.str = item.str.slice(0, found.index) + blank;
   item.width = Math.max(0, start);
+  // To the engine, the step back to the letter looks like the start of a line.
+  item.hasEOL = false;
   next.str = letter + next.str.slice(1);
   // The accent alone made the engine see a blank before it.
   if (!item.str && before && !before.str.trim() && offsetOf(next, before)[0] < NARROWEST_BLANK * size) before.str = '';
+}
+
+/** TeX's older fonts have no low quotation marks: it draws the high ones below the line. */
+const LOWERED_QUOTE = /^\s*[”’]\s*$/;
+
+/** Changes the item when it is a mark that was lowered before the text that follows it. */
+function raiseQuote(item: PageTextItem, next: PageTextItem): void {
+  const [start, above] = offsetOf(next, item);
+  const size = scaleOf(item);
+  if (Math.abs(start - item.width) > 0.2 * size || above < 0.4 * size || above > 0.8 * size) return;
+  const [a, b, c, d, x, y] = item.transform;
+  item.str = item.str.replace('”', '„').replace('’', '‚');
+  item.transform = [a, b, c, d, x - (b / size) * above, y + (a / size) * above];
+  item.hasEOL = false;
 }
 
 /** What TeX draws on top of each other: a stroke and the sign that it negates, a box and its tick. */
@@ -76,7 +92,10 @@ export function joinPieces(measured: readonly PageTextItem[]): PageTextItem[] {
   );
   for (const [index, item] of items.entries()) {
     const next = items[index + 1];
-    if (next?.str.trim() && item.transform) joinAccent(item, next, items[index - 1]);
+    if (next?.str.trim() && item.transform) {
+      joinAccent(item, next, items[index - 1]);
+      if (LOWERED_QUOTE.test(item.str)) raiseQuote(item, next);
+    }
     if (!DRAWN_TOGETHER.test(item.str)) continue;
     const at = items.findIndex(({ str }, place) => place > index && str.trim());
     if (at > 0 && at < index + 3) joinSign(item, items[at], items.slice(index + 1, at));
@@ -95,6 +114,7 @@ export async function readWholeWords(page: PDFPageProxy, exactly = false): Promi
   const isInPieces = items.some(
     ({ str }) =>
       LAST_ACCENT.test(str) ||
+      LOWERED_QUOTE.test(str) ||
       DRAWN_TOGETHER.test(str) ||
       SPACED_LETTERS.test(str) ||
       partUnknownLetters(str).length > 1,

@@ -17,6 +17,7 @@ import { inkItems } from './inked-items.ts';
 import { type LayerOptions, readPageLayers } from './page-layers.ts';
 import { buildLayoutParagraphs, type LayoutPage } from './paragraphs/layout-paragraphs.ts';
 import { seenRulings } from './seen-page.ts';
+import { withDrawnEuros } from './signs/drawn-euros.ts';
 import { stripPageText } from './strip-text.ts';
 
 interface LayoutOptions {
@@ -55,7 +56,7 @@ async function buildLayoutPage(
   const { width, height, background, bands } = layers;
   await breathe();
   const fontOf = (fontId: string) => layoutFontOf(fontObjectOf(page, fontId), isFontAvailable);
-  const items = inkItems(layers.items, {
+  const items = inkItems(withDrawnEuros(layers.items, layers.painted.strokes), {
     fontsOf: (seen) => pageFonts(seen, fontOf, measureTextWidth),
     blacken: isWord,
   });

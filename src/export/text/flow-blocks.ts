@@ -102,12 +102,15 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
   const isOwn = !pitch && below && SENTENCE_END.test(last.text) && endsEarly(next, lineOf(below), edge);
   const isItem = startsItem(block[0].text) || CLAUSE_START.test(block[0].text);
   const isDone = isItem && SENTENCE_END.test(last.text) && endsEarly(last, next, edge);
+  // A raised number or a sign of another font can make the line that holds it higher.
+  const isInSentence =
+    wordCount(last) >= RUNNING_WORDS && !SENTENCE_END.test(last.text) && !endsEarly(last, next, edge);
   const isSpaced = isEven && !isOwn && wordCount(last) >= RUNNING_WORDS && !endsEarly(last, next, edge);
   return (
     Math.abs(next.size - last.size) < 0.1 * last.size &&
     distance > 0 &&
     distance < (isSpaced ? WIDEST_EVEN_PITCH : WIDEST_PITCH) * last.size &&
-    (!pitch || distance < pitch + 0.25 * last.size) &&
+    (!pitch || distance < pitch + (isInSentence ? 0.6 : 0.25) * last.size) &&
     sharedWidth(last, next) > 0 &&
     !(startsItem(block[0].text) && next.left < block[0].left - SMALLEST_OUTDENT * next.size && !isOpen) &&
     !isDone &&
@@ -143,6 +146,10 @@ function noteStarts(block: readonly Line[]): ReadonlySet<Line> {
   return starts.size > 1 ? starts : new Set();
 }
 
+/** A hyphen at the end of a line, before the rest of its word. */
+const dividesWord = (above: Line, line: Line) =>
+  /\p{Ll}{2}[-\u2010\u00ad]$/u.test(above.text) && /^\p{Ll}/u.test(line.text);
+
 /** Cuts a block where a paragraph ends, and keeps the lines of an address apart. */
 function paragraphsOf(block: readonly Line[], edge: number, column: readonly FlowRow[]): Line[][] {
   const ownEdge = Math.max(...block.map(({ right }) => right));
@@ -168,13 +175,15 @@ function paragraphsOf(block: readonly Line[], edge: number, column: readonly Flo
     const above = block[index - 1];
     const isShort = wordCount(above) < RUNNING_WORDS && wordCount(line) < RUNNING_WORDS;
     const ends = endsEarly(above, line, isShort ? edge : ownEdge);
-    const hasTab = `${above.text}${line.text}`.includes('\t');
+    const hasTab = `${above.text}${line.text}`.includes('\t') && !dividesWord(above, line);
     if (notes.has(line)) paragraphs.push([{ ...line }]);
-    else if (hasTab || (!isOwnLine && (isIndented(block, index) || (ends && !isShort)))) paragraphs.push([{ ...line }]);
+    else if (hasTab || (!isOwnLine && (isIndented(block, index) || (ends && !isShort && !dividesWord(above, line)))))
+      paragraphs.push([{ ...line }]);
     else {
       // Short lines can stand right below running text, which wraps all the same.
       const isWrapped = above.text.length > LONGEST_OWN_LINE && /^\p{Ll}/u.test(line.text);
-      if (notes.size === 0 && (ends || (isOwnLine && !isWrapped))) paragraphs.at(-1)!.at(-1)!.text += '\n';
+      if (notes.size === 0 && !dividesWord(above, line) && (ends || (isOwnLine && !isWrapped)))
+        paragraphs.at(-1)!.at(-1)!.text += '\n';
       paragraphs.at(-1)!.push({ ...line });
     }
   }

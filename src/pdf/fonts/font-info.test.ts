@@ -27,9 +27,9 @@ test('ToUnicode maps are turned round; the first and the single entry win', () =
 
 test('letters of ligatures are read where their bytes are swapped', () => {
   const map = parseToUnicodeCMap(
-    'beginbfrange <14> <14> <74006900> <15> <15> <660066006900> <16> <16> <7400> endbfrange',
+    'beginbfrange <14> <14> <74006900> <15> <15> <660066006900> <16> <16> <7400> <17> <17> <7400dd00> endbfrange',
   );
-  expect([...map.keys()]).toEqual(['ti', 'ffi', '\u7400']);
+  expect([...map.keys()]).toEqual(['ti', 'ffi', '\u7400', 'tti']);
 });
 
 async function fontFrom(entries: Record<string, unknown>, cmap?: string) {

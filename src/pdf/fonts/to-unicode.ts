@@ -19,8 +19,12 @@ function addToHex(hex: string, count: number): string {
 
 /** Ghostscript 10.0 writes the letters of a ligature with swapped bytes. */
 const SWAPPED_LETTERS = /^(?:[2-7][\da-f]00){2,}$/i;
+/** Of "tti" and "fft" it writes the first letter and the sum of the others, of which one is the first again. */
+const SUMMED_LETTERS = /^(66|74)00([c-f][\da-f])00$/i;
 
 function hexToUtf16Text(digits: string): string {
+  const [first, sum] = (SUMMED_LETTERS.exec(digits) ?? []).slice(1).map((code) => Number.parseInt(code, 16));
+  if (first) return String.fromCharCode(first, first, sum - first);
   const areSwapped = SWAPPED_LETTERS.test(digits);
   let text = '';
   for (let i = 0; i < digits.length; i += 4) {

@@ -35,3 +35,13 @@ const ADDRESS_PART = /@|:\/\/|^\(?www\./i;
 export function isInAddress(before: string, next: string): boolean {
   return ADDRESS_PART.test(before.split(/\s/).at(-1)!) || next.split(/\s/)[0].includes('@');
 }
+
+/** An address that goes on in the next line without a hyphen, as TeX breaks it: behind or before one of its own signs. */
+export function isAddressDivided(before: string, next: string): boolean {
+  const [last, first] = [before.split(/\s/).at(-1)!, next.split(/\s/)[0]];
+  if (/^@[\p{L}\p{N}-]+\.\p{L}/u.test(first)) return /[\p{L}\p{N}]$/u.test(last);
+  if (!ADDRESS_PART.test(last)) return false;
+  return (
+    /[@_=&?%]$/.test(last) || /^[./?&=#_][\p{L}\p{N}]/u.test(first) || (last.endsWith('.') && /^\p{Ll}/u.test(first))
+  );
+}

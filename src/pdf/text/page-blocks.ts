@@ -3,7 +3,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { median } from '../../formats/arithmetic.ts';
 import type { Rect } from '../geometry/rect.ts';
-import { goesOnWithConjunction, isEnglishCompound, isInAddress } from './kept-hyphens.ts';
+import { goesOnWithConjunction, isAddressDivided, isEnglishCompound, isInAddress } from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
 import { inRows, type PlacedLine, placeLine, settleMarks, sharedWidth } from './placed-lines.ts';
 import { readingOrder, type Stretch } from './reading-order.ts';
@@ -295,6 +295,7 @@ const ENDS_WITHIN_WORD = /(?:[\p{L}\p{N}](?:\u2013|\/-?)|\p{L}\.-)$/u;
 function lineBefore(line: string, next: string): string {
   if (isInNumber(line, next)) return line;
   if (line.endsWith('\u00AD')) return line.slice(0, -1);
+  if (isAddressDivided(line, next)) return line;
   if (ENDS_WITHIN_WORD.test(line) && /^[\p{L}\p{N}]/u.test(next)) return line;
   if (!/[\p{L}\p{N}][-\u2010]$/u.test(line) || !/^[\p{L}\p{N}]/u.test(next)) return `${line} `;
   if (isInAddress(line, next)) return line;

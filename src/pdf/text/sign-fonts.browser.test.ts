@@ -141,12 +141,23 @@ test('ligatures whose letters are written with swapped bytes read as these lette
   const { context } = doc;
   const ToUnicode = context.register(
     context.stream(
-      '1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <57> <57> <0057> <14> <14> <74006900> endbfrange',
+      '1 begincodespacerange <00> <ff> endcodespacerange 4 beginbfrange <57> <57> <0057> <14> <14> <74006900> <15> <15> <7400dd00> <16> <16> <6600da00> endbfrange',
     ),
   );
   const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', ToUnicode };
   const page = doc.addPage();
   page.node.setFontDictionary(PDFName.of('F1'), context.register(context.obj(font)));
-  page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 12 Tf 50 700 Td <5714> Tj ET')));
-  expect(await textOf(doc)).toBe('Wti');
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 12 Tf 50 700 Td <5714571516> Tj ET')));
+  expect(await textOf(doc)).toBe('WtiWttifft');
+});
+
+test('a blank that takes no room, as where a browser may divide a word, is none', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Courier' };
+  const page = doc.addPage();
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(context.obj(font)));
+  const divided = '(Miet) Tj /Span <</ActualText <FEFF00AD>>> BDC ( ) Tj EMC 24 0 Td (ver trag) Tj';
+  page.node.set(PDFName.of('Contents'), context.register(context.stream(`BT /F1 10 Tf 50 700 Td ${divided} ET`)));
+  expect(await textOf(doc)).toBe('Mietver trag');
 });

@@ -1,6 +1,11 @@
 /** The text of a paragraph: runs as wide as they were in the PDF, tabs for gaps and for lines to write on. */
 
-import { goesOnWithConjunction, isEnglishCompound, isInAddress } from '../../../pdf/text/kept-hyphens.ts';
+import {
+  goesOnWithConjunction,
+  isAddressDivided,
+  isEnglishCompound,
+  isInAddress,
+} from '../../../pdf/text/kept-hyphens.ts';
 import { type FittedText, fitText, type LayoutTarget, type MeasureText } from '../fonts/text-fit.ts';
 import type { InkedItem } from '../inked-items.ts';
 import { itemSize } from '../seen-page.ts';
@@ -114,11 +119,20 @@ function mergeTabStops(stops: readonly TabStop[]): TabStop[] {
   return [...leaders].map(([at, leader]) => (leader ? { at, leader } : { at })).sort((a, b) => a.at - b.at);
 }
 
+/** A browser draws the hyphen of a divided word by itself. */
+const LAST_RUNS = 4;
+
 /** What goes between two lines. A hyphen before a capital or a digit belongs to the word and stays: "E-Mail". */
-function joinLines(last: StyledRun, next: string): string {
-  if (!/[^\s-][-\u2010\u00ad]$/.test(last.text) || /^\s/.test(next)) return /\s$/.test(last.text) ? '' : ' ';
-  if (goesOnWithConjunction(last.text, next.split(/\s/)[0])) return ' ';
-  if (isEnglishCompound(last.text, next) || isInAddress(last.text, next)) return '';
+function joinLines(runs: readonly StyledRun[], next: string): string {
+  const last = runs.at(-1)!;
+  const text = runs
+    .slice(-LAST_RUNS)
+    .map((run) => run.text)
+    .join('');
+  if (isAddressDivided(text, next)) return '';
+  if (!/[^\s-][-\u2010\u00ad]$/.test(text) || /^\s/.test(next)) return /\s$/.test(text) ? '' : ' ';
+  if (goesOnWithConjunction(text, next.split(/\s/)[0])) return ' ';
+  if (isEnglishCompound(text, next) || isInAddress(text, next)) return '';
   if (/^\p{Ll}/u.test(next)) last.text = last.text.slice(0, -1) + SOFT_HYPHEN;
   return '';
 }
@@ -206,11 +220,10 @@ export function layoutRuns(
     });
     let before: LineSoFar | undefined;
     for (const item of line.items) {
-      const last = runs.at(-1);
       const separator = before
         ? separatorBefore(item, before, { target, isJustified })
-        : last
-          ? joinLines(last, item.str)
+        : runs.length > 0
+          ? joinLines(runs, item.str)
           : '';
       const run = runOf(item, separator === '\t' ? item.str.trimStart() : item.str);
       const [end, size] = [item.start + item.width, itemSize(item)];
