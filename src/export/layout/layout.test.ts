@@ -89,6 +89,11 @@ test.each([
   ['a word left out', linesOf('alle Ein-', 'und Ausgänge'), 'alle Ein- und Ausgänge'],
   ['a word that has a hyphen', linesOf('any cereal-', 'based food'), 'any cereal-based food'],
   ['a word that a browser divided', linesOf('die lange Liefe\u2010', 'rung'), 'die lange Liefe\u00adrung'],
+  [
+    'a word whose hyphen is drawn by itself',
+    [item('die lange Liefe', 50, 700), { ...item('\u2010', 125, 700), font: COURIER }, item('rung kommt', 50, 688)],
+    'die lange Liefe\u00adrung kommt',
+  ],
   ['a hyphen of its own', linesOf('bitte per E-', 'Mail'), 'bitte per E-Mail'],
   ['an address', linesOf('Anna Alt', 'Am langen Weg 12', 'Ulm'), 'Anna Alt\nAm langen Weg 12\nUlm'],
   [

@@ -50,6 +50,16 @@ test.each([
     [`p ${FULL} ${FULL} und Schluss.`],
   ],
   [
+    'goes on in a line that a raised number makes higher',
+    [row(700, FULL), row(688, FULL), row(671, `${FULL}³`), row(659, 'und endet.')],
+    [`p ${FULL} ${FULL} ${FULL}³ und endet.`],
+  ],
+  [
+    'holds no break within a word',
+    [row(700, 'Technische Hochschule Darm-'), row(688, ['stadt,', 'Note 1,3']), row(676, '10/2004 bis 09/2009')],
+    ['p Technische Hochschule Darmstadt, Note 1,3', 'p 10/2004 bis 09/2009'],
+  ],
+  [
     'keeps the lines of an address',
     [row(700, 'Anna Alt'), row(688, 'Am Weg 12'), row(600, FULL)],
     ['p Anna Alt\nAm Weg 12', `p ${FULL}`],
