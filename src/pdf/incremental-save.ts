@@ -25,6 +25,7 @@ import { findLastSection, type LastSection } from './last-section.ts';
 import { noteChanges } from './library/change-notes.ts';
 import { type Encryption, encryptionOf } from './library/decryption-repairs.ts';
 import { securityWithKey } from './library/private-members.ts';
+import { withoutUnfinishedChange } from './library/unfinished-change.ts';
 import { PdfError } from './pdf-error.ts';
 import { findReachableRefs } from './prune.ts';
 
@@ -130,10 +131,11 @@ function trailerOf(context: PDFContext, previous: LastSection): PDFDict {
  * or encryption doesn't allow it; such a document can only be written anew.
  */
 export async function appendToPdf(
-  bytes: Uint8Array,
+  file: Uint8Array,
   change: (doc: PDFDocument) => unknown,
   password?: string,
 ): Promise<Uint8Array> {
+  const bytes = withoutUnfinishedChange(file);
   const previous = findLastSection(bytes);
   // Readers find the objects of such a file by searching; a list that leads into nowhere would confuse them.
   if (!previous) throw new PdfError('append', NOT_POSSIBLE);
@@ -155,7 +157,7 @@ export async function appendToPdf(
     .enumerateIndirectObjects()
     .filter(([ref, object]) => reached.has(ref) && (before.get(ref) !== object || holdsChange(object, changed)))
     .map(([ref]) => ref);
-  if (refs.length === 0) return bytes;
+  if (refs.length === 0) return file;
   if (encrypt) await encryptObjects(context, encrypt, refs);
 
   const parts = [encodeLatin1('\n')];

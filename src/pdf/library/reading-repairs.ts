@@ -20,6 +20,7 @@ import { patch, privateMember } from './patch.ts';
 import { readPlainRef } from './speed-repairs.ts';
 import { endOfStream, readLengthObjects } from './stream-end.ts';
 import './stray-words.ts';
+import { withoutUnfinishedChange } from './unfinished-change.ts';
 
 interface Parser extends FileParser {
   lastDict?: PDFDict;
@@ -157,6 +158,8 @@ patch(
   'parseDocument',
   (original) =>
     async function (this: Parser) {
+      const bytes = withoutUnfinishedChange(this.bytes.bytes);
+      Object.assign(this.bytes, { bytes, length: bytes.length });
       const context: ReadContext = await original.call(this);
       const beyond = (context.highestMention ?? 0) - context.largestObjectNumber;
       if (beyond > 0 && beyond < OUT_OF_REACH) context.largestObjectNumber += Math.ceil(beyond);

@@ -4,6 +4,7 @@ import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judg
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../document.ts';
 import { embedAppFont } from '../fonts/app-font.ts';
+import { appendToPdf } from '../incremental-save.ts';
 import { patch, privateMember } from './patch.ts';
 
 const SOUND = `%PDF-1.4
@@ -55,6 +56,18 @@ test.each([
     return stream && decodeLatin1(stream.contents).trim();
   };
   expect([textOf(4), textOf(5)]).toEqual(['0 0 10 10 re f', broken.includes(next) ? 'n' : undefined]);
+});
+
+test('a change that broke off while it was appended leaves the page as readers show it', async () => {
+  const doc = await createPdf();
+  doc.addPage().drawText('Betrag 42', { font: await embedAppFont(doc) });
+  const bytes = await savePdf(doc);
+  const [contents] = (await loadPdf(bytes)).getPage(0).node.Contents()!.asArray();
+  const [number] = `${contents}`.split(' ');
+  const cutOff = encodeLatin1(`${decodeLatin1(bytes)}${number} 0 obj\n<</Length 900>>\nstream\nq 1 0 0 1 0`);
+  for (const saved of [await modifyPdf(cutOff, () => {}), await appendToPdf(cutOff, (old) => old.setTitle('Neu'))]) {
+    expect((await popplerText(await modifyPdf(saved, () => {}))).trim()).toBe('Betrag 42');
+  }
 });
 
 test('a page that names a wrong parent looks as before and keeps no page of an older tree in the file', async () => {
