@@ -1,4 +1,12 @@
-import { PDFCrossRefStream, PDFHexString, PDFName, type PDFRawStream, PDFRef, PDFString } from '@cantoo/pdf-lib';
+import {
+  PDFArray,
+  PDFCrossRefStream,
+  PDFHexString,
+  PDFName,
+  type PDFRawStream,
+  PDFRef,
+  PDFString,
+} from '@cantoo/pdf-lib';
 import { expect, test, vi } from 'vitest';
 import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
@@ -62,8 +70,8 @@ test('a change that broke off while it was appended leaves the page as readers s
   const doc = await createPdf();
   doc.addPage().drawText('Betrag 42', { font: await embedAppFont(doc) });
   const bytes = await savePdf(doc);
-  const [contents] = (await loadPdf(bytes)).getPage(0).node.Contents()!.asArray();
-  const [number] = `${contents}`.split(' ');
+  const { node } = (await loadPdf(bytes)).getPage(0);
+  const [number] = `${node.lookup(PDFName.of('Contents'), PDFArray).get(0)}`.split(' ');
   const cutOff = encodeLatin1(`${decodeLatin1(bytes)}${number} 0 obj\n<</Length 900>>\nstream\nq 1 0 0 1 0`);
   for (const saved of [await modifyPdf(cutOff, () => {}), await appendToPdf(cutOff, (old) => old.setTitle('Neu'))]) {
     expect((await popplerText(await modifyPdf(saved, () => {}))).trim()).toBe('Betrag 42');

@@ -82,10 +82,24 @@ test.each<[name: string, font: string, texts: Record<number, string>, names: Rec
 const sameFile = (file: string) => file;
 // Without its list of names and the codes of a Macintosh, both by their place in the file's tables of contents.
 const forWindows = (file: string) => file.replace('name', 'xame').replace('\0\x01\0\0\0\0\x04', '\0\x09\0\0\0\0\x04');
+const MACINTOSH_LIST = '\0\x06\x02\n\0\0\0\0\x01\0';
+// The codes of Windows in the only list left, which is said to be a Macintosh's.
+const byDriver = (file: string) => {
+  const start = file.indexOf(MACINTOSH_LIST) + MACINTOSH_LIST.length;
+  const glyphOf = (code: number) => file.slice(start + 2 * code, start + 2 * code + 2);
+  const none = (count: number) => '\0\0'.repeat(count);
+  const glyphs = none(0xdf) + glyphOf(0xa7) + none(0x16) + glyphOf(0x9a) + none(9);
+  return (file.slice(0, start) + glyphs + file.slice(start + glyphs.length))
+    .replace('name', 'xame')
+    .replace('\0\0\0\x03\0\0\0\x1c', '\0\x09\0\x03\0\0\0\x1c')
+    .replace('\0\x03\0\x01\0\0\0\x1c', '\0\x09\0\x01\0\0\0\x1c');
+};
 
 test.each([
   ['SymbolMT', 'shows signs, no letters', sameFile, 'A3B1', '≤±'],
   ['Arial', 'made for Windows reads as its letters', forWindows, 'F6DF', 'öß'],
+  ['Arial', 'written by a printer driver for Windows reads as its letters', byDriver, 'F6DF', 'öß'],
+  ['Arial', 'with the codes of a Macintosh reads as its letters', sameFile, '9AA7', 'öß'],
 ])('an embedded font %s without a map %s', async (name, _, change, shown, text) => {
   const doc = await createPdf();
   const { context } = doc;
