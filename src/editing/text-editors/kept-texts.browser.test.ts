@@ -5,8 +5,9 @@ import { closedDrafts, onTextLeaving } from '../../workspace/documents/closed-dr
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { makeForm } from '../../workspace/documents/fixtures/form.ts';
-import { draftRecords } from '../../workspace/documents/open-drafts.ts';
+import { draftRecords, reopenDrafts, writeDrafts } from '../../workspace/documents/open-drafts.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { loadOwnTexts } from '../own-text/own-text-hits.ts';
 import { finishPlacement } from '../placement/finish-placement.ts';
 import { draftFor, textPlacementStore } from '../placement/text-placement.ts';
 import { isKnownToFail, isWritingText, keepUnlessWritten, keptTextStore, TEXT_DRAFT } from './kept-texts.ts';
@@ -47,6 +48,16 @@ test('text that can’t be written comes back, and isn’t tried again as it is'
   });
   expect(await keepUnlessWritten(id, edit, typed, {}, () => {})).toBe(false);
   expect([texts(), isKnownToFail(typed), isKnownToFail({ ...typed })]).toEqual([1, true, false]);
+});
+
+test('a text from before a crash is written by whoever saves before it is shown again', async () => {
+  const id = (await openDocumentBytes('Brief.pdf', await makeForm()))!;
+  const place = { documentId: id, page: 1, x: 50, y: 50, size: 11, cell: null, angle: 0 };
+  reopenDrafts(id, { [TEXT_DRAFT]: { place: { open: place, draft: { ...draftFor(place), text: 'Grace' } } } });
+  expect(texts()).toBe(1);
+  expect(await writeDrafts(id, true)).toBe(true);
+  const record = documentStore.getState().docs[0];
+  expect((await loadOwnTexts(record, 1)).map(({ text }) => text.text)).toEqual(['Grace']);
 });
 
 test('a text that is taken over is kept at once, and only once', async () => {

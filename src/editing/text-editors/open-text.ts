@@ -38,7 +38,7 @@ import {
 } from '../placement/finish-placement.ts';
 import { placementOfLetterRow } from '../placement/letter-row.ts';
 import { draftFor, placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
-import { isWritingText, keepText, keptTextStore, TEXT_DRAFT, textsWritten } from './kept-texts.ts';
+import { isWritingText, keepText, keptTextStore, reopenKeptText, TEXT_DRAFT, textsWritten } from './kept-texts.ts';
 
 /** Writes what is being typed, in one document or wherever it is, and closes its editor. Ends with the edit. */
 async function writeOpenText(documentId?: string): Promise<void> {
@@ -62,6 +62,9 @@ async function writeAndTypeOn(documentId: string): Promise<boolean> {
   ]);
   return !written.includes(false) && !keptTextStore.getState().kept.some((text) => text.documentId === documentId);
 }
+
+const isAnyTextOpen = () =>
+  !!(textPlacementStore.getState().open || lineEditStore.getState().edit || commentDraftStore.getState().draft);
 
 interface TypedText {
   line?: LineEdit;
@@ -99,6 +102,8 @@ registerDraftEditor({
   },
   write: async (documentId, typingGoesOn) => {
     await typeAheadTaken();
+    // Right after a crash the text may not be shown again yet.
+    if (!isAnyTextOpen()) reopenKeptText(documentId);
     return typingGoesOn ? writeAndTypeOn(documentId) : writeOpenText(documentId);
   },
   discard: (documentId) => {

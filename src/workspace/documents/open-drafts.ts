@@ -164,6 +164,9 @@ async function reportFocusedField(): Promise<void> {
 /** False when something that was typed before couldn't be written. */
 export async function writeDrafts(documentId: string, typingGoesOn = false): Promise<boolean> {
   await reportFocusedField();
+  // After a crash its editor may still be loading.
+  const names = Object.keys(waiting.get(documentId) ?? {});
+  await Promise.allSettled(names.map((name) => contributed.draftEditors[name]?.()));
   await writingRestored.get(documentId);
   const written = await Promise.all(
     [...editors].map(async (editor) => {
