@@ -1,12 +1,17 @@
 /** How the marks in the pages' content stand to each other and to the tags, also in the forms that the pages draw. */
 
-import type { PDFDict, PDFDocument, PDFObject, PDFPage } from '@cantoo/pdf-lib';
+import type { PDFDict, PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { type ContentOp, someContentOp } from '../../pdf/content/content-ops.ts';
 import { dictEntry, operandText } from '../../pdf/content/operands.ts';
-import { readPageContent } from '../../pdf/content/page-content.ts';
 import { dictAt, dictOf, entryAt, hasName, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { MAX_FORM_DEPTH, pageResources, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import {
+  MAX_FORM_DEPTH,
+  pageResources,
+  resourcesOf,
+  tryDecodeStream,
+  tryReadPage,
+} from '../../pdf/resources/stream-content.ts';
 import { readDocumentLanguage, textAt } from '../catalog-readers.ts';
 import { opensArtifact, opensSequence } from '../marked-content.ts';
 import { PAINTING_OPERATORS, TEXT_SHOW_OPS } from '../structure-tables.ts';
@@ -124,14 +129,6 @@ export interface PageMarks {
   misnamedPages: number[];
   /** Whether some text is in no known language, the document's own left aside. */
   hasMuteText: boolean;
-}
-
-export function tryReadPage(page: PDFPage): Uint8Array | undefined {
-  try {
-    return readPageContent(page.doc, page);
-  } catch {
-    return undefined;
-  }
 }
 
 /** A page that can't be read counts as sound. */

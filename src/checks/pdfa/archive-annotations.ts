@@ -42,6 +42,7 @@ function keepNormalAppearance(doc: PDFDocument, annot: PDFDict): void {
 export function fitAnnotationsForArchive(doc: PDFDocument): string[] {
   const media: PDFDict[] = [];
   let madePrintable = false;
+  let madeVisible = false;
   for (const page of doc.getPages()) {
     const annots = pageAnnots(page);
     const players = annots.filter(isMedia);
@@ -56,7 +57,9 @@ export function fitAnnotationsForArchive(doc: PDFDocument): string[] {
       // Hiding is forbidden. Without an area it stays out of sight and keeps its value or text.
       if (neverShows(annot)) annot.set(pdfName('Rect'), doc.context.obj([0, 0, 0, 0]));
       const hasLook = !hasNoArea(annot) && !['Link', 'Popup'].includes(nameAt(annot, 'Subtype') ?? '');
-      madePrintable ||= hasLook && (annotFlags(annot) & (print | noView)) !== print;
+      const isOnlyPrinted = (annotFlags(annot) & (print | noView)) === (print | noView);
+      madeVisible ||= hasLook && isOnlyPrinted;
+      madePrintable ||= hasLook && !isOnlyPrinted && (annotFlags(annot) & print) === 0;
       annot.set(
         pdfName('F'),
         doc.context.obj((annotFlags(annot) & ~(invisible | hidden | noView | toggleNoView)) | print),
@@ -69,5 +72,6 @@ export function fitAnnotationsForArchive(doc: PDFDocument): string[] {
   return sentences(
     media.length > 0 && 'Video, Ton und 3D-Inhalte entfernt; ihr Standbild bleibt.',
     madePrintable && 'Kommentare und Felder erscheinen jetzt am Bildschirm und im Druck gleich.',
+    madeVisible && 'Was nur im Druck erschien, steht jetzt auch am Bildschirm; PDF/A lässt keinen Unterschied zu.',
   );
 }

@@ -19,7 +19,7 @@ import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { removeForbiddenKeys } from './forbidden-keys.ts';
-import { FORBIDDEN_ACTIONS, usesLzw } from './rules/object-findings.ts';
+import { FORBIDDEN_ACTIONS, isEncryptedApart, usesLzw } from './rules/object-findings.ts';
 
 const PAGE_COMMANDS = ['NextPage', 'PrevPage', 'FirstPage', 'LastPage'];
 
@@ -40,14 +40,16 @@ function dropForbiddenActions(dict: PDFDict): void {
   }
 }
 
+const needsRepacking = (dict: PDFDict) => usesLzw(dict) || isEncryptedApart(dict);
+
 /** The predictor isn't undone in decoding, so it passes to the new filter. A chain that ends in a picture's filter stays. */
-function repackLzw(doc: PDFDocument): void {
+function repack(doc: PDFDocument): void {
   for (const [ref, stream] of doc.context.enumerateIndirectObjects()) {
-    const bytes = stream instanceof PDFRawStream && usesLzw(stream.dict) && tryDecodeStream(doc, stream);
+    const bytes = stream instanceof PDFRawStream && needsRepacking(stream.dict) && tryDecodeStream(doc, stream);
     if (!bytes) continue;
     const stored = entryAt(stream.dict, 'DecodeParms');
     const parameters = dictOf(stored instanceof PDFArray ? itemsOf(stored).at(-1) : stored)?.clone();
-    deleteEntries(parameters, 'EarlyChange');
+    deleteEntries(parameters, 'EarlyChange', 'Name');
     const { dict } = replaceStreamContent(doc, ref, stream, bytes);
     if (parameters) dict.set(pdfName('DecodeParms'), parameters);
   }
@@ -110,7 +112,7 @@ function giveContentsResources(doc: PDFDocument, all: Set<PDFDict>): void {
 /** Gives all resource dictionaries, which it meets on its way. */
 export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
   const allResources = new Set<PDFDict>();
-  let hasLzw = false;
+  let hasOldPacking = false;
   deleteEntries(doc.catalog, 'Requirements');
   walkDicts(doc, (dict, stream) => {
     removeForbiddenKeys(dict);
@@ -128,7 +130,7 @@ export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
       // A page of another file, for which the form itself stands in.
       if (hasName(dict, 'Subtype', 'Form')) deleteEntries(dict, 'Ref');
       writeFiltersInFull(dict);
-      hasLzw ||= usesLzw(dict);
+      hasOldPacking ||= needsRepacking(dict);
     } else {
       dropForbiddenActions(dict);
       deleteEntries(dict, 'PresSteps', 'AlternatePresentations');
@@ -136,7 +138,7 @@ export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
     const resources = dictAt(dict, 'Resources');
     if (resources) allResources.add(resources);
   });
-  if (hasLzw) repackLzw(doc);
+  if (hasOldPacking) repack(doc);
   giveContentsResources(doc, allResources);
   return allResources;
 }

@@ -28,7 +28,7 @@ export function commonBlockers(doc: PDFDocument, standard: 'PDF/A' | 'PDF/X'): s
       `Das Dokument ist ein dynamisches XFA-Formular, das ${standard} nicht zulässt. Bitte zuerst in ein PDF-Formular umwandeln.`,
     ];
   }
-  const fonts = irreplaceableFonts(doc, (annot) => !isRedrawable(annot));
+  const fonts = irreplaceableFonts(doc, (annot) => !isRedrawable(annot), standard === 'PDF/X');
   return sentences(
     fonts.length > 0 &&
       `Nicht eingebettete Schriften: ${fontNames(fonts)}. ${standard} verlangt eingebettete Schriften; das Dokument bitte aus der Quelle mit eingebetteten Schriften neu erzeugen.`,

@@ -219,6 +219,16 @@ test('refuses fonts without a substitute, also in comments, and dynamic XFA form
   expect(assessPdfA(xfa).blockers).toEqual([expect.stringContaining('XFA')]);
 });
 
+test('recognised text over a scan needs no font, and what only printed is said to show now', async () => {
+  const doc = await documentWith('BT 3 Tr /F 9 Tf (xx) Tj ET', ({ form }) => ({
+    resources: { Font: { F: helvetica('HiddenText') } },
+    page: { Annots: [{ Subtype: 'Square', Rect: [0, 0, 9, 9], F: 36, AP: { N: form('') } }] },
+  }));
+  const { claims, notes, bytes } = await converted(doc);
+  expect([claims, notes]).toEqual([['PDF/A-2b'], [expect.stringMatching(/^Was nur im Druck erschien/)]]);
+  expect(await popplerText(bytes)).toContain('xx');
+});
+
 async function invoice() {
   const doc = await documentWith('');
   const spec = resolveDict(doc, attachFile(doc, 'Rechnung 5) März.xml', new Uint8Array(3)))!;

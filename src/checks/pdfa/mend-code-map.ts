@@ -88,7 +88,7 @@ function writeMap(
   const codes = new Map<number, number>();
   for (let code = 0; code <= last; code++) {
     const glyph = changed?.get(code) ?? map.glyph(code);
-    if (glyph > 0) codes.set(code, glyph);
+    if (glyph > 0 && glyph <= LAST_CID) codes.set(code, glyph);
   }
   const info = `/Registry (${registry}) def\n/Ordering (${ordering}) def\n/Supplement ${supplement} def`;
   const text = `/CIDInit /ProcSet findresource begin
@@ -134,7 +134,10 @@ function readStatedMap(doc: PDFDocument, encoding: PDFStream): StatedMap {
   const isWithin = !cmapSections(content, 'cidrange')
     .concat(cmapSections(content, 'cidchar'))
     .some((section) =>
-      Array.from(section.matchAll(/>\s*(\d+)/g), ([, cid]) => Number(cid)).some((cid) => cid > LAST_CID),
+      Array.from(section.matchAll(/(?:<([\da-f]+)>\s*)?<([\da-f]+)>\s*(\d+)/gi), ([, first, last, cid]) => {
+        const more = first ? Number.parseInt(last, 16) - Number.parseInt(first, 16) : 0;
+        return Number(cid) + more;
+      }).some((cid) => cid > LAST_CID),
     );
   return {
     content,

@@ -100,7 +100,7 @@ function widthFinder(doc: PDFDocument, open: OpenFont): (code: number) => number
   return (code) => held.widthOfName?.(info.glyphName?.(code) ?? (code === SPACE ? 'space' : ''));
 }
 
-/** East Asian character maps and vertical text aren't judged. */
+/** Which glyphs East Asian character maps and vertical text lead to isn't known here, so they aren't judged. */
 const isReadable = (doc: PDFDocument, { font, inner }: OpenFont) =>
   inner === font || readCodeMap(doc, entryAt(font, 'Encoding')).known;
 
@@ -111,7 +111,7 @@ function isSound(doc: PDFDocument, open: OpenFont, part: number): boolean {
   const widthOf = widthFinder(doc, open);
   // The sign for missing letters may never be shown on purpose.
   if ([...open.drawn, ...open.hidden].some((code) => open.info.glyphName?.(code) === '.notdef')) return false;
-  const shown = open.inner === open.font ? open.drawn : [...open.drawn, ...open.hidden];
+  const shown = open.inner === open.font || part === 1 ? open.drawn : [...open.drawn, ...open.hidden];
   return [...shown].every((code) => {
     const width = widthOf(code);
     if (width === undefined) return false;
@@ -247,6 +247,39 @@ function mendType1Widths(doc: PDFDocument, open: OpenFont): void {
   }
 }
 
+const LAST_CID = 0xffff;
+
+/**
+ * Where it isn't known which glyphs are shown, all get the width that the PDF gives them. Gives whether that went well: a
+ * glyph with two numbers, as East Asian fonts have them, follows the one that the PDF lists.
+ */
+function fitAllWidths(doc: PDFDocument, open: OpenFont): boolean {
+  const { file, inner, info, descriptor } = open;
+  const [glyphOf, widthOf] = [glyphFinder(doc, open), widthFinder(doc, open)];
+  const unlisted = numberAt(inner, 'DW') ?? 1000;
+  const widths = new Map<number, number>();
+  let isChanged = false;
+  for (let cid = 1; cid <= LAST_CID; cid++) {
+    const own = widthOf(cid);
+    if (own === undefined) continue;
+    const [glyph, stated] = [glyphOf(cid), info.width(cid)];
+    const known = widths.get(glyph) ?? unlisted;
+    if (stated !== unlisted && known !== unlisted && Math.abs(known - stated) > WIDTH_TOLERANCE) return false;
+    if (stated !== unlisted || !widths.has(glyph)) widths.set(glyph, stated);
+    isChanged ||= Math.abs(own - stated) > WIDTH_TOLERANCE;
+  }
+  if (!isChanged) return true;
+  if (file) {
+    replaceFile(doc, open, changeTrueType(file.bytes, { widths }));
+    return true;
+  }
+  const compact = tryDecodeStream(doc, descriptor.get(pdfName('FontFile3')));
+  const changed = compact && changeCompactWidths(compact, widths);
+  const Subtype = nameAt(dictAt(descriptor, 'FontFile3'), 'Subtype') ?? 'CIDFontType0C';
+  if (changed) replaceFile(doc, open, changed, 'FontFile3', { Subtype });
+  return changed !== undefined;
+}
+
 /** Recognised text over a scan is never seen, and often in a font that holds no letters at all. */
 function emptyLetters(doc: PDFDocument, open: OpenFont): void {
   const { inner } = open;
@@ -346,6 +379,17 @@ export async function faultyFonts(
   return [...new Set(faulty)];
 }
 
+/** Gives whether all is well then. */
+function mendFont(doc: PDFDocument, shown: ShownFont): boolean {
+  const open = openFont(doc, shown);
+  if (open && !isReadable(doc, open)) return fitAllWidths(doc, open) && !isFaulty(doc, shown);
+  if (!isFaulty(doc, shown)) return open !== undefined || shown.drawn.size === 0;
+  const isComplete = !open?.file || open.inner === shown.font || !showMissingSigns(doc, open, open.file);
+  const changed = isComplete ? open : openFont(doc, shown);
+  if (changed) mend(doc, changed);
+  return !isFaulty(doc, shown);
+}
+
 /** Gives the names of the fonts that stay at fault. */
 export async function mendFonts(doc: PDFDocument): Promise<string[]> {
   const faulty: string[] = [];
@@ -358,18 +402,12 @@ export async function mendFonts(doc: PDFDocument): Promise<string[]> {
       continue;
     }
     mendCodeMap(doc, font);
-    if (isFaulty(doc, shown)) {
-      try {
-        const open = openFont(doc, shown);
-        const isComplete = !open?.file || open.inner === font || !showMissingSigns(doc, open, open.file);
-        const changed = isComplete ? open : openFont(doc, shown);
-        if (changed) mend(doc, changed);
-      } catch {
-        // Readers put up with more damage than can be mended here.
-      }
+    try {
+      if (mendFont(doc, shown)) continue;
+    } catch {
+      // Readers put up with more damage than can be mended here.
     }
-    const isMissing = shown.drawn.size > 0 && !openFont(doc, shown);
-    if (isMissing || isFaulty(doc, shown)) faulty.push(describeFont(doc, font).name);
+    faulty.push(describeFont(doc, font).name);
   }
   return [...new Set(faulty)];
 }

@@ -57,14 +57,20 @@ function isReplaceableFont({ type, name }: FontUsage): boolean {
 
 /**
  * Those that nothing can stand in for, where a text is written in them. Annotations that don't count are drawn anew:
- * word processors list the fonts of their fields on the pages, too.
+ * word processors list the fonts of their fields on the pages, too. Invisible text, such as the recognised text over a
+ * scan, counts only where asked.
  */
-export function irreplaceableFonts(doc: PDFDocument, counts: (annot: PDFDict) => boolean): FontUsage[] {
+export function irreplaceableFonts(
+  doc: PDFDocument,
+  counts: (annot: PDFDict) => boolean,
+  isInvisibleIncluded: boolean,
+): FontUsage[] {
   const missing = findMissing(doc, counts).filter(({ usage }) => !isReplaceableFont(usage));
   if (missing.length === 0) return [];
   const annots = doc.getPages().flatMap(pageAnnots);
   const others = new Set(annots.filter((annot) => !counts(annot)).flatMap(appearancesOf));
-  const shown = fontsShownBy(doc, (drawing) => !others.has(drawing));
+  const texts = fontsShownBy(doc, (drawing) => !others.has(drawing));
+  const shown = new Set(texts.filter(({ drawn }) => isInvisibleIncluded || drawn.size > 0).map(({ font }) => font));
   return missing.flatMap(({ font, usage }) => (shown.has(font) ? [usage] : []));
 }
 
@@ -72,7 +78,7 @@ export function irreplaceableFonts(doc: PDFDocument, counts: (annot: PDFDict) =>
 export function dropIdleFonts(doc: PDFDocument): void {
   const missing = findMissing(doc, () => false);
   if (missing.length === 0) return;
-  const shown = fontsShownBy(doc, () => true);
+  const shown = new Set(fontsShownBy(doc, () => true).map(({ font }) => font));
   const idle = new Set(missing.flatMap(({ font }) => (shown.has(font) ? [] : [font])));
   for (const resources of new Set(doc.getPages().map(pageResources))) {
     const fonts = dictAt(resources, 'Font');

@@ -13,9 +13,9 @@ import {
   pageResources,
   rewriteForms,
   tryDecodeStream,
+  tryReadPage,
   uniqueResourceName,
 } from '../../pdf/resources/stream-content.ts';
-import { tryReadPage } from '../accessibility/content-marks.ts';
 import { sequenceWatcher } from '../marked-content.ts';
 import { drawnName } from './content-spans.ts';
 import { contentIdRemovals } from './old-marks.ts';

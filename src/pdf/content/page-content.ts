@@ -18,6 +18,7 @@ import { isRegularByte } from './content-lexer.ts';
 import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { SHORT_FILTER_NAMES } from './short-filter-names.ts';
 
+const CRYPT = PDFName.of('Crypt');
 const LF = 10;
 const SPACE = 32;
 const encoder = new TextEncoder();
@@ -29,15 +30,26 @@ export interface ContentEdit {
   text: string;
 }
 
-/** The library knows only the full names. */
-function withFullFilterNames(stream: PDFRawStream): PDFRawStream {
+/**
+ * The library knows only the full names, and not the step that says how a stream is encrypted: what is read here is
+ * plain already.
+ */
+function withKnownFilters(stream: PDFRawStream): PDFRawStream {
   const stored = entryAt(stream.dict, 'Filter');
   const filters = stored instanceof PDFArray ? itemsOf(stored) : [stored];
   const full = filters.map((filter) => filter instanceof PDFName && SHORT_FILTER_NAMES.get(filter.decodeText()));
-  if (!full.some(Boolean)) return stream;
-  const names = full.map((name, index) => name || filters[index]);
+  const isKept = filters.map((filter) => filter !== CRYPT);
+  if (!full.some(Boolean) && isKept.every(Boolean)) return stream;
+  const names = full.map((name, index) => (name ? PDFName.of(name) : filters[index]));
+  const parameters = entryAt(stream.dict, 'DecodeParms');
+  const settings = parameters instanceof PDFArray ? itemsOf(parameters) : [parameters];
   const dict = stream.dict.clone();
-  dict.set(PDFName.of('Filter'), stored instanceof PDFArray ? dict.context.obj(names) : PDFName.of(String(full[0])));
+  const { context } = dict;
+  dict.set(PDFName.of('Filter'), context.obj(names.filter((_, index) => isKept[index])));
+  dict.set(
+    PDFName.of('DecodeParms'),
+    context.obj(names.map((_, index) => settings[index] ?? null).filter((_, index) => isKept[index])),
+  );
   return PDFRawStream.of(dict, stream.contents);
 }
 
@@ -66,10 +78,12 @@ export function decodeStreamBytes(document: PDFDocument, value: PDFObject | unde
   // Reading the encoded bytes of a stream that is still being drawn into would freeze it as it is now.
   if (stream instanceof PDFContentStream) return stream.getUnencodedContents();
   if (!(stream instanceof PDFRawStream)) return null;
+  // Some programs name a filter for nothing at all, which none of them can unpack.
+  if (stream.contents.length === 0) return new Uint8Array();
   const small = inflateSmall(stream);
   if (small) return small.slice();
   try {
-    return decodePDFRawStream(withFullFilterNames(stream)).decode();
+    return decodePDFRawStream(withKnownFilters(stream)).decode();
   } catch (cause) {
     throw new PdfError('damaged', 'Ein Teil der Datei ist beschädigt und lässt sich nicht lesen.', { cause });
   }

@@ -1,14 +1,16 @@
-/** Which codes of each font a document shows, in its pages and in everything that is drawn on them. */
+/**
+ * Which codes of each font a document shows, in its pages and in everything that is drawn on them. What can't be read
+ * shows none.
+ */
 
 import { PDFArray, type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
 import type { ContentOperand } from '../content/content-lexer.ts';
 import { someContentOp } from '../content/content-ops.ts';
 import { operandNumber } from '../content/operands.ts';
-import { readPageContent } from '../content/page-content.ts';
 import { dictAt, dictOf, hasName, pdfName } from '../objects/dict-entries.ts';
 import { breathe } from '../pause.ts';
 import { innerContents } from '../resources/inner-contents.ts';
-import { pageResources, tryDecodeStream } from '../resources/stream-content.ts';
+import { pageResources, tryDecodeStream, tryReadPage } from '../resources/stream-content.ts';
 import { readCodeMap } from './code-map.ts';
 
 export interface ShownFont {
@@ -79,7 +81,7 @@ class ShownFontReader {
 function* readFonts(doc: PDFDocument, counts: (drawing: PDFDict) => boolean): Generator<undefined, ShownFont[]> {
   const reader = new ShownFontReader(doc);
   for (const page of doc.getPages()) {
-    reader.read(readPageContent(doc, page), pageResources(page));
+    reader.read(tryReadPage(page), pageResources(page));
     yield;
   }
   for (const { stream, owner, parent } of innerContents(doc)) {
@@ -100,10 +102,10 @@ export async function findShownFonts(doc: PDFDocument): Promise<ShownFont[]> {
 }
 
 /** In one go, for the few documents where it matters. */
-export function fontsShownBy(doc: PDFDocument, counts: (drawing: PDFDict) => boolean): Set<PDFDict> {
+export function fontsShownBy(doc: PDFDocument, counts: (drawing: PDFDict) => boolean): ShownFont[] {
   const steps = readFonts(doc, counts);
   for (;;) {
     const { done, value } = steps.next();
-    if (done) return new Set(value.map(({ font }) => font));
+    if (done) return value;
   }
 }

@@ -1,7 +1,7 @@
 /** Content outside the page's own streams (forms, patterns, drawn glyphs, appearances): read, and written back. */
 
 import { PDFDict, type PDFDocument, type PDFObject, type PDFPage, PDFRef, PDFStream } from '@cantoo/pdf-lib';
-import { decodeStreamBytes } from '../content/page-content.ts';
+import { decodeStreamBytes, readPageContent } from '../content/page-content.ts';
 import { resolveDict } from '../object-readers.ts';
 import { deleteEntries, dictAt, ensureDict, hasName, pdfName } from '../objects/dict-entries.ts';
 
@@ -12,6 +12,15 @@ export const MAX_FORM_DEPTH = 12;
 export function tryDecodeStream(doc: PDFDocument, stream: PDFObject | undefined): Uint8Array | undefined {
   try {
     return decodeStreamBytes(doc, stream) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Undefined for a page that can't be read. */
+export function tryReadPage(page: PDFPage): Uint8Array | undefined {
+  try {
+    return readPageContent(page.doc, page);
   } catch {
     return undefined;
   }

@@ -150,6 +150,7 @@ export async function judgeContents(
   const devices = new Set<string>();
   const idle = await readDrawings(doc, (drawing) => {
     const { content, own, around } = drawing;
+    if (!content) report('drawing', 'Inhalt, der sich nicht lesen lässt');
     let saved = 0;
     const overprint = new OverprintJudge(doc, own);
     return (op) => {

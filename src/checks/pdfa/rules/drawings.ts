@@ -3,14 +3,13 @@
  * listed: programs leave old pictures and fonts in their lists.
  */
 
-import { PDFArray, PDFDict, type PDFDocument, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 import { pageAnnots } from '../../../pdf/annotations/annotation-look.ts';
 import { type ContentOp, someContentOp } from '../../../pdf/content/content-ops.ts';
-import { readPageContent } from '../../../pdf/content/page-content.ts';
 import { dictAt, dictOf, dictsAt, entryAt, hasName, itemsOf, numberAt } from '../../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../../pdf/objects/walk-dicts.ts';
 import { breathe } from '../../../pdf/pause.ts';
-import { pageResources, tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
+import { pageResources, tryDecodeStream, tryReadPage } from '../../../pdf/resources/stream-content.ts';
 
 /** The kinds of resources that operators name, with their last operand. */
 export const RESOURCE_KINDS: ReadonlyMap<string, string> = new Map([
@@ -122,18 +121,10 @@ export async function readDrawings(
   };
   for (const page of doc.getPages()) {
     const around = pageResources(page);
-    await read({ content: pageContent(doc, page), own: dictAt(page.node, 'Resources'), around });
+    await read({ content: tryReadPage(page), own: dictAt(page.node, 'Resources'), around });
     for (const annot of pageAnnots(page)) used.addAppearances(annot, around);
     for (let next = used.unread.pop(); next; next = used.unread.pop())
       await read({ content: tryDecodeStream(doc, next.stream), own: next.own, around: next.around });
   }
   return idleObjects(doc, used.all);
-}
-
-function pageContent(doc: PDFDocument, page: PDFPage): Uint8Array | undefined {
-  try {
-    return readPageContent(doc, page);
-  } catch {
-    return undefined;
-  }
 }

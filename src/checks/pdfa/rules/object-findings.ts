@@ -4,6 +4,7 @@ import { PDFArray, type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-l
 import { ANNOT_FLAGS, annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import {
   dictAt,
+  dictOf,
   entryAt,
   flagAt,
   hasName,
@@ -35,9 +36,19 @@ export interface ObjectFindings {
   hasAssociatedFiles: boolean;
 }
 
-export function usesLzw(dict: PDFDict): boolean {
+function usesFilter(dict: PDFDict, name: string): boolean {
   const filter = entryAt(dict, 'Filter');
-  return (filter instanceof PDFName ? [filter] : itemsOf(filter)).includes(pdfName('LZWDecode'));
+  return (filter instanceof PDFName ? [filter] : itemsOf(filter)).includes(pdfName(name));
+}
+
+export const usesLzw = (dict: PDFDict) => usesFilter(dict, 'LZWDecode');
+
+/** The step of an encryption of its own; the one named "Identity" changes nothing. */
+export function isEncryptedApart(dict: PDFDict): boolean {
+  if (!usesFilter(dict, 'Crypt')) return false;
+  const stored = entryAt(dict, 'DecodeParms');
+  const names = (stored instanceof PDFArray ? itemsOf(stored) : [stored]).map((one) => nameAt(dictOf(one), 'Name'));
+  return names.some((name) => name !== undefined && name !== 'Identity');
 }
 
 /** For a graphics state. */

@@ -36,6 +36,7 @@ import { judgeActions, judgeAnnotation } from './annotation-rules.ts';
 import type { Report } from './further-rules.ts';
 import { jpeg2000Fault } from './jpeg2000.ts';
 import { unreadableNames } from './name-bytes.ts';
+import { isEncryptedApart } from './object-findings.ts';
 
 const MAX_INTEGER = 2 ** 31;
 const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
@@ -278,6 +279,7 @@ export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<P
       for (const name of filter instanceof PDFArray ? itemsOf(filter) : [filter])
         if (name instanceof PDFName && !FILTERS.has(name.decodeText()))
           report('further-entries', `Packart ${name.decodeText()}`);
+      if (part > 1 && isEncryptedApart(dict)) report('further-entries', 'Packart Crypt');
       if (idle.has(stream)) return;
       if (hasName(dict, 'Subtype', 'Image')) judgePicture(stream, part, report);
       if (isPostScript(dict) || entryAt(dict, 'PS')) report('drawing', 'PostScript');

@@ -61,10 +61,26 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
     2,
     ({ form }) => ({
       page: {
-        Annots: [annot('FreeText', { AP: { N: form('', { Resources: { Font: { F: helvetica('Verdana') } } }) } })],
+        Annots: [
+          annot('FreeText', {
+            AP: { N: form('BT /F 9 Tf (a) Tj ET', { Resources: { Font: { F: helvetica('Verdana') } } }) },
+          }),
+        ],
       },
     }),
     'Verdana',
+  ],
+  // The text over a scan, and a font that is only listed.
+  [
+    'fonts',
+    2,
+    ({ form }) => ({
+      resources: {
+        Font: { G: helvetica('Arial') },
+        XObject: { X: form('BT 3 Tr /F 9 Tf (a) Tj ET', { Resources: { Font: { F: helvetica('Verdana') } } }) },
+      },
+    }),
+    true,
   ],
   [
     'lzw',
@@ -106,6 +122,14 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
   ['limits', 2, () => ({ catalog: { X: [2147483648] } }), 'Zahl 2147483648.'],
   ['drawing', 2, () => ({ resources: { ExtGState: { A: { BM: 'Glow' } } } }), 'Mischmodus Glow.'],
   ['drawing', 2, ({ form }) => ({ resources: { XObject: { X: form('1 0 malen') } } }), 'Befehl „malen“.'],
+  [
+    'drawing',
+    2,
+    ({ form }) => ({ resources: { XObject: { X: form('q Q', { Filter: 'Unbekannt' }) } } }),
+    'Inhalt, der sich nicht lesen lässt.',
+  ],
+  // A step of decoding that changes nothing.
+  ['drawing', 2, ({ form }) => ({ resources: { XObject: { X: form('q Q', { Filter: ['Crypt'] }) } } }), undefined],
   [
     'pictures',
     1,
@@ -224,7 +248,9 @@ test('judges the header by its bytes and the title by its letters', async () => 
 });
 
 test('an encrypted file is read, not only found encrypted', async () => {
-  const doc = await documentWith('', ({ object }) => ({ resources: { Font: { F: object(helvetica()) } } }));
+  const doc = await documentWith('BT /F 9 Tf (a) Tj ET', ({ object }) => ({
+    resources: { Font: { F: object(helvetica()) } },
+  }));
   doc.encrypt({ userPassword: 'auf' });
   const { checks } = await precheckPdfABytes(await doc.save({ useObjectStreams: true }), 'auf');
   expect(checks.filter(({ id }) => id === 'encryption' || id === 'fonts')).toMatchObject([

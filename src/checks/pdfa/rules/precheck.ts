@@ -1,6 +1,6 @@
 /** The rules of PDF/A on which files fail most often. A quick look at the structure, not a formal validation. */
 
-import { type PDFDocument, PDFName, PDFStream } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { listWithMore } from '../../../formats/list-text.ts';
 import { pageAnnots } from '../../../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../../../pdf/attachments/embedded-files.ts';
@@ -21,7 +21,7 @@ import { InkScanner } from '../../print/page-scan.ts';
 import { undescribedInks } from '../archive-colors.ts';
 import { unrepeatedEntries } from '../archive-metadata.ts';
 import { faultyFonts } from '../mend-fonts.ts';
-import { fontNames, missingFonts } from '../missing-fonts.ts';
+import { fontNames, missingFontDicts } from '../missing-fonts.ts';
 import { objectsWithFaultyMetadata } from '../object-metadata.ts';
 import { type DrawnFindings, judgeContents } from './content-rules.ts';
 import { judgeEmbeddedFiles } from './embedded-rules.ts';
@@ -127,13 +127,22 @@ interface DeviceColours {
   unexplained: string[];
 }
 
+/** A page that can't be read is a finding of its own. */
+function deviceSpacesOn(page: PDFPage, scanner: InkScanner): ReadonlySet<string> {
+  try {
+    return scanner.scanPage(page).deviceSpaces;
+  } catch {
+    return new Set();
+  }
+}
+
 function findDeviceColours(doc: PDFDocument, isTransparent: boolean, chosen: ReadonlySet<string>): DeviceColours {
   const scanner = new InkScanner(doc);
   const explained = intentSpace(doc);
   const used = new Set(chosen);
   let needIntent = chosen.size > 0;
   for (const page of doc.getPages()) {
-    const { deviceSpaces } = scanner.scanPage(page);
+    const deviceSpaces = deviceSpacesOn(page, scanner);
     for (const space of deviceSpaces) used.add(space);
     const blended = entryAt(dictAt(page.node, 'Group'), 'CS');
     const device = blended instanceof PDFName ? /^Device(RGB|CMYK)$/.exec(blended.decodeText())?.[1] : undefined;
@@ -235,17 +244,12 @@ async function checkContent(
   return checks.filter((entry) => !!entry);
 }
 
-/** Without those that only invisible text is written in, such as the recognised text over a scan: it needs no font. */
+/** Only those that a visible text is written in: recognised text over a scan and what is merely listed need no font. */
 async function neededFonts(doc: PDFDocument): Promise<FontUsage[]> {
-  const missing = missingFonts(doc);
-  if (missing.length === 0) return missing;
+  const missing = missingFontDicts(doc);
+  if (missing.size === 0) return [];
   const shown = await findShownFonts(doc);
-  const namesOf = (isInvisible: boolean) =>
-    new Set(
-      shown.flatMap(({ font, drawn }) => ((drawn.size === 0) === isInvisible ? describeFont(doc, font).name : [])),
-    );
-  const [hidden, drawn] = [namesOf(true), namesOf(false)];
-  return missing.filter(({ name }) => drawn.has(name) || !hidden.has(name));
+  return shown.flatMap(({ font, drawn }) => (drawn.size > 0 && missing.has(font) ? describeFont(doc, font) : []));
 }
 
 /** The rules that a table lists, with what breaks them; those that are met would only make the list long. */

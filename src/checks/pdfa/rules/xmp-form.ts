@@ -12,7 +12,7 @@ const PIECE = new RegExp(
 /** Every element is closed, and every prefix is explained. */
 export function isSoundPacket(text: string): boolean {
   const trimmed = text.replace(/^\ufeff/, '').replace(/[\s\0]+$/, '');
-  const open: { name: string; hasChildren: boolean; hasText: boolean }[] = [];
+  const open: { name: string; hasChildren: boolean; hasText: boolean; isStructure: boolean }[] = [];
   const prefixes = new Set([
     'xml',
     'xmlns',
@@ -33,8 +33,11 @@ export function isSoundPacket(text: string): boolean {
     if (closes && attributes) return false;
     const used = [name, ...Array.from(attributes.matchAll(/\s([^\s=]+)\s*=/g), ([, attribute]) => attribute)];
     if (!used.every((one) => prefixes.has(prefixOf(one)))) return false;
+    const isStructure = /\srdf:parseType\s*=\s*["']Resource/.test(attributes);
+    // A list is a value by itself, and no part of a structure.
+    if (!closes && /^rdf:(Alt|Bag|Seq)$/.test(name) && (isStructure || parent?.isStructure)) return false;
     if (closes && open.pop()?.name !== name) return false;
-    if (!closes && !isEmpty) open.push({ name, hasChildren: false, hasText: false });
+    if (!closes && !isEmpty) open.push({ name, hasChildren: false, hasText: false, isStructure });
   }
   return open.length === 0;
 }
