@@ -271,3 +271,33 @@ test('units below the names have a row of their own, below that of a name withou
   ]);
   expect(rows.slice(0, 3)).toEqual(['Stoff|Grenzwert|Stationen||Höchstwert', '||Anzahl|Verletzt|', '|µg/m³||%|µg/m³']);
 });
+
+test('a heading of two words above the same two names each stays whole', () => {
+  const years = ['Mittel 2008', 'Mittel 2007', 'Ist 2006'];
+  const { rows } = tableOf([
+    [709, ...years.map((year, index): LineText => [year, 176 + 140 * index])],
+    [705, ['Titel', 50]],
+    [
+      698,
+      ['Kapitel', 50],
+      ...[0, 1, 2].flatMap((at): LineText[] => [
+        ['Pflicht', 160 + 140 * at],
+        ['Zahlung', 225 + 140 * at],
+      ]),
+    ],
+    ...[0, 1, 2, 3].map(
+      (row): Row => [
+        680 - 14 * row,
+        [`Posten ${row}`, 50],
+        ...[0, 1, 2].flatMap((at): LineText[] => [
+          [`4${row}.300`, 165 + 140 * at],
+          [`2${row}.500`, 230 + 140 * at],
+        ]),
+      ],
+    ),
+  ]);
+  expect(rows.slice(0, 2)).toEqual([
+    'Titel Kapitel|Mittel 2008||Mittel 2007||Ist 2006|',
+    '|Pflicht|Zahlung|Pflicht|Zahlung|Pflicht|Zahlung',
+  ]);
+});

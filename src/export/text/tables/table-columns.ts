@@ -1,6 +1,6 @@
 /** Where the columns of a table are, by the gaps that its rows have in common, and what stands in each of them. */
 
-import { isNumeric, UNIT } from './cells/numeric-text.ts';
+import { isNumeric, UNIT, YEAR } from './cells/numeric-text.ts';
 import { type Atom, atomOf, CLEAR_GAP, SMALLEST_GAP, WIDER_THAN_BLANK } from './cells/row-atoms.ts';
 
 export type Column = [left: number, right: number];
@@ -272,12 +272,21 @@ export function columnsUnder(atom: Atom, columns: readonly Column[]): [first: nu
   return [nearest, nearest];
 }
 
-/** As in "FY 2005" and "FY 2006": the same word with another number, which names columns. */
+/** As in "FY 2005" and "FY 2006", or "Budget 2007" and "Outturn 2006": words with a number, which name columns. */
 export function areNumberedNames(atoms: readonly Atom[]): boolean {
   const names = atoms.flatMap(({ words: [word, number, ...others] }) =>
     number && others.length === 0 && /^\p{L}{2,}$/u.test(word.text) && isNumeric(number.text) ? word.text : [],
   );
-  return names.length > 1 && names.length >= atoms.length - 1 && new Set(names).size === 1 && !UNIT.test(names[0]);
+  const years = new Set(
+    atoms.flatMap(({ words }) =>
+      words
+        .slice(1)
+        .filter(({ text }) => YEAR.test(text))
+        .map(({ text }) => text),
+    ),
+  );
+  const areAlike = new Set(names).size === 1 || years.size === atoms.length;
+  return names.length > 1 && names.length >= atoms.length - 1 && areAlike && !UNIT.test(names[0]);
 }
 
 /** Cuts a text between the columns that it stands in: at its widest blanks, and the nearest of these. */

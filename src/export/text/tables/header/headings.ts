@@ -14,6 +14,18 @@ import { areUnits } from './units.ts';
 const LINKING_WORD =
   /^(?:für|der|die|das|des|dem|von|vom|und|oder|mit|ohne|nach|im|in|am|an|auf|zu|zur|zum|aus|bei|for|of|the|and|or|by|with|to|on|from) /;
 
+/** Whether the same names follow each other below every text of a line, as "Commitments" and "Payments" below each year. */
+function headsRepeated({ atoms }: TableLine, further: readonly TableLine[]): boolean {
+  const isAbove = (atom: Atom, line: TableLine) => line.atoms.some((other) => sharedWidth(other, atom) > 0);
+  const below = further.find((line) => atoms.some((atom) => isAbove(atom, line)));
+  const over = below ? atoms.filter((atom) => isAbove(atom, below)) : [];
+  if (!below || over.length < 2) return false;
+  // Those of the rows can stand before them.
+  const names = below.atoms.slice(below.atoms.length % over.length).map(({ text }) => text);
+  const width = names.length / over.length;
+  return width > 1 && new Set(names).size === width && names.every((name, index) => name === names[index % width]);
+}
+
 /**
  * Headings of neighbouring columns can stand as close as the words of one. They are several where each stands exactly
  * above its column, with more than a blank between them. Where nothing below names these, it is enough that one of them
@@ -45,11 +57,17 @@ export function partHeadings(lines: readonly TableLine[], columns: readonly Colu
   const parted = lines.toReversed().map((line) => {
     const others = lines.filter((other) => other !== line).map(({ atoms }) => new Set(atoms.map(ownColumn)));
     const isOfGroups = areGroups(line);
+    const areWhole = headsRepeated(line, lines.slice(lines.indexOf(line) + 1));
     const atoms = line.atoms.flatMap((atom) => {
       const [first, last] = headedColumns(atom, columns);
       const under = columns.flatMap((_, column) => (column >= first && column <= last ? column : []));
       const canBeOne = /^(?:in )?\d/i.test(atom.text) || isOfGroups;
-      if (first === last || atom.words.length < under.length || (isOfGroups && areNumberedNames(line.atoms)))
+      if (
+        areWhole ||
+        first === last ||
+        atom.words.length < under.length ||
+        (isOfGroups && areNumberedNames(line.atoms))
+      )
         return atom;
       const isInBrackets = /^\([^()]*\)$/.test(atom.text);
       if (isInBrackets || isOneName(atom, [first, last], canBeOne)) return atom;
@@ -163,7 +181,13 @@ export function liftCentred(lines: readonly TableLine[], columns: readonly Colum
   const lifted = { ...upper, atoms: [...upper.atoms, ...middle.atoms].sort((a, b) => a.left - b.left) };
   const isBelowGroup = (atom: Atom) => !isApartFrom(atom, upper) && isOverNeighbours(lifted, lower, atom);
   const isOverSeveral = (atom: Atom) => lower.atoms.filter((other) => sharedWidth(other, atom) > 0).length > 1;
-  return lower.atoms.some(isBelowGroup) || upper.atoms.every(isOverSeveral) ? [lifted, lower] : lines;
+  // A short one can also stand between two names.
+  const isBetween = (atom: Atom) =>
+    isApartFrom(atom, lower) &&
+    lower.atoms.some((other) => columnOf(other) === columnOf(atom)) &&
+    [lower.atoms[0].right < atom.left, lower.atoms[lower.atoms.length - 1].left > atom.right].every(Boolean);
+  const isOverNames = (atom: Atom) => isOverSeveral(atom) || isBetween(atom);
+  return lower.atoms.some(isBelowGroup) || upper.atoms.every(isOverNames) ? [lifted, lower] : lines;
 }
 
 /** Heads the columns that a total is made of; before a small letter it is the first word of a single name. */
