@@ -347,6 +347,20 @@ test('bullets that are drawn as shapes arrive in Word, but not the square before
   expect(html).not.toContain('•&emsp;rot');
 });
 
+test('the shaded balls before the items of a slide are bullets', async () => {
+  const items = [700, 680].map((y) => `q 1 0 0 1 60 ${y + 2} cm /Ball Do Q ${textAt(`Ei ${y}`, 74, y)}`).join('');
+  const pdf = await pdfOf([{ content: items }], (doc) => {
+    const { context } = doc;
+    const color = { FunctionType: 2, Domain: [0, 1], C0: [1], C1: [0], N: 1 };
+    const Sh = { ShadingType: 3, ColorSpace: 'DeviceGray', Coords: [2, 3, 0, 2.5, 2.5, 2.5], Function: color };
+    const entries = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 5, 5], Resources: { Shading: { Sh } } };
+    const ball = context.register(context.stream('/Sh sh', entries));
+    dictAt(doc.getPage(0).node, 'Resources')!.set(PDFName.of('XObject'), context.obj({ Ball: ball }));
+  });
+  const html = await (await exported(pdf, 'html')).blob.text();
+  expect(html.match(/•&emsp;Ei \d+/g)).toEqual(['•&emsp;Ei 700', '•&emsp;Ei 680']);
+});
+
 test('in Word a label and its value stay together when one above them grows', async () => {
   const address = ['Herrn', 'Balthasar Immenroth', 'Am See 48', '78479 Reichenau'];
   const labels = ['Zeichen', 'Name', 'Telefon', 'Datum'];

@@ -39,19 +39,25 @@ export async function readPaintedBoxes(page: PDFPageProxy, start: Matrix): Promi
   const strokes: Box[] = [];
   const pictures: Box[] = [];
   let ctm = start;
+  /** Of the form that is painted last: a shading fills it, as in the balls before the items of TeX's slides. */
+  let frame: ArrayLike<number> | undefined;
   for (const [index, operator] of fnArray.entries()) {
     const args: unknown[] = argsArray[index] ?? [];
     if (operator === OPS.save || operator === OPS.paintFormXObjectBegin) saved.push(ctm);
+    if (operator === OPS.paintFormXObjectEnd) frame = undefined;
     if (operator === OPS.restore || operator === OPS.paintFormXObjectEnd) ctm = saved.pop() ?? start;
     if (operator === OPS.transform) ctm = multiplyMatrix(args as unknown as Matrix, ctm);
     if (operator === OPS.paintFormXObjectBegin && args[0]) ctm = multiplyMatrix(args[0] as Matrix, ctm);
+    if (operator === OPS.paintFormXObjectBegin) frame = args[1] as ArrayLike<number> | undefined;
+    const shaded = operator === OPS.shadingFill && frame;
     const path = operator === OPS.constructPath && PAINTS.has(args[0] as number) && (args[2] as ArrayLike<number>);
-    const extent = PICTURES.has(operator) ? [0, 0, 1, 1] : path;
+    const extent = PICTURES.has(operator) ? [0, 0, 1, 1] : path || shaded;
     if (!extent) continue;
     const [x1, y1, x2, y2] = Array.from(extent);
     const box = boundingBox([transformPoint(ctm, [x1, y1]), transformPoint(ctm, [x2, y2])]);
     const [width, height] = [box.x2 - box.x1, box.y2 - box.y1];
-    if (path && width > 0.5 && width < LARGEST_BULLET && Math.abs(width - height) < 0.25 * width) shapes.push(box);
+    if ((path || shaded) && width > 0.5 && width < LARGEST_BULLET && Math.abs(width - height) < 0.25 * width)
+      shapes.push(box);
     if (path) strokes.push(box);
     if (Math.min(width, height) > SMALLEST_PICTURE) pictures.push(box);
   }
