@@ -301,3 +301,14 @@ test('a heading of two words above the same two names each stays whole', () => {
     '|Pflicht|Zahlung|Pflicht|Zahlung|Pflicht|Zahlung',
   ]);
 });
+
+test('a number and its share stay one value where typewriter letters leave wide blanks', () => {
+  const { rows } = tableOf([
+    [700, ['Merkmal', 50], ['Placebo', 200], ['Wirkstoff', 320]],
+    [686, ['Frauen', 50], ['55 (55,6%)', 193], ['67 (40,6%)', 317]],
+    [672, ['Männer', 50], ['29 (62,8%)', 193], ['79 (25,8%)', 317]],
+    [658, ['Europa', 50], ['87 (71,7%)', 193], ['76 (68,8%)', 317]],
+    [644, ['Amerika', 50], ['74 (61,1%)', 193], ['81 (73,1%)', 317]],
+  ]);
+  expect(rows.slice(0, 2)).toEqual(['Merkmal|Placebo|Wirkstoff', 'Frauen|55 (55,6%)|67 (40,6%)']);
+});

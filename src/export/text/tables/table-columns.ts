@@ -80,6 +80,7 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[], bla
   const wide = gaps.map(() => 0);
   const beside = gaps.map(() => 0);
   const pairs: Pair[][] = gaps.map(() => []);
+  const widerThanBlank = Math.max(SMALLEST_GAP, WIDER_THAN_BLANK * blank);
   const lastJoint = gaps.map(() => -1);
   for (const [row, atoms] of rows.entries()) {
     const filled = new Map<number, Atom>();
@@ -94,7 +95,7 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[], bla
       lastJoint[column - 1] = row;
       pairs[column - 1].push([filled.get(column - 1)!, atom]);
       if (atom.gap >= CLEAR_GAP) clear[column - 1]++;
-      if (atom.gap >= SMALLEST_GAP || !atom.text.startsWith('(')) wide[column - 1]++;
+      if (atom.gap >= widerThanBlank || !atom.text.startsWith('(')) wide[column - 1]++;
     }
   }
   // The names of the totals below a table run over the numbers of its rows and their names.
