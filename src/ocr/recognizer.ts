@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { withRenderDocument } from '../pages/with-render-document.ts';
+import { breathe } from '../pdf/pause.ts';
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
 import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
@@ -94,6 +95,8 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   joinSplitAmounts(image, read);
   await checkFigures(worker, image, read);
   await readFiguresAgain(worker, image, read, letters);
+  // Some parts are only now known to be figures.
+  joinSplitAmounts(image, read);
   mendAmountMarks(read);
   addLostDots(image, read);
   if (worker.languages.includes('deu')) mendSharpS(read);
@@ -113,10 +116,15 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
 async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: DrawnPage): Promise<OcrPageResult> {
   const turn = pageTurn(page.rotate);
   const straight = straighten(pixels, READABLE_SLANT);
+  await breathe();
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const gray = clearStampedText(straight.pixels, toReadableGray(straight.pixels), viewport.scale);
-  const image = invertDarkAreas(deepenPaleInk(gray, viewport.scale));
+  await breathe();
+  const deepened = deepenPaleInk(gray, viewport.scale);
+  await breathe();
+  const image = invertDarkAreas(deepened);
+  await breathe();
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
   let { lines, seen, single } = await readPicture(worker, image, viewport.scale);

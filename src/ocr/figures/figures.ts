@@ -284,6 +284,9 @@ function alignDecimals(words: readonly Reading[]): void {
     const isOdd = others >= FEWEST_ALIKE && others >= ALIKE_SHARE[mark] * column.length && !isInText(word, words);
     if (isMisread || (isOdd && !parts[1].includes('.')))
       word.text = `${parts[1]}${mark === '.' ? ',' : '.'}${parts[3]}`;
+    // Too few of them to tell, but enough to ask.
+    else if (others >= FEWEST_ALIKE && others > column.length / 2 && !isInText(word, words))
+      word.confidence = Math.min(word.confidence, DOUBTFUL);
   }
 }
 

@@ -18,10 +18,15 @@ const FEWEST_DAYS = 3;
 /** On a bank statement every amount has a sign: one without lost it. */
 const [AMOUNT, SIGNED] = [/^[+−–-]?\d[\d.]*,\d\d[+−–-]?$/u, /^[+−–-]|[+−–-]$/u];
 const [FEWEST_SIGNED, LEAST_SIGNED] = [4, 0.75];
-/** Among amounts with their cents, "72723" lost its comma, and "11,198" took the tax code "B" for a digit. */
-const WITHOUT_CENTS = /^[+−–-]?(?!(?:19|20)\d\d$)(?:\d{3,}|\d{1,3}(?:\.\d{3})+|\d[\d.]*,\d{3,})[+−–-]?$/u;
+/** Among amounts with their cents, "72723" lost its comma, "3:22" had one, and "11,198" took the tax code "B" for a digit. */
+const WITHOUT_CENTS = /^[+−–-]?(?!(?:19|20)\d\d$)(?:\d{3,}|\d{1,3}(?:\.\d{3})+|\d[\d.]*,\d{3,}|\d+[:;]\d\d)[+−–-]?$/u;
 const WITH_CENTS = /^[+−–-]?\d[\d.]*,\d\d(?: ?[A-Z]|[+−–-])?$/u;
 const [FEWEST_WITH_CENTS, LEAST_WITH_CENTS] = [4, 0.75];
+/** The same among values as "12,5": "1515" was "151,5". */
+const [WITHOUT_TENTHS, WITH_TENTHS] = [/^(?!(?:19|20)\d\d$)\d{3,}$/, /^[<>]?\d+,\d$/];
+/** As the numbers of items, or how many there are of each: among them, "il" and "<" were figures. */
+const [COUNT, SHORT] = [/^\d{1,3}(?:,\d{1,2})?$/, /^(?!\d+[.%]?$)\S{1,2}$/u];
+const [FEWEST_ALIKE, LEAST_ALIKE] = [4, 0.75];
 /** Such signs close before a figure were digits: ";8,11" is "18,11". */
 const MISREAD_DIGITS = /^[;:=!~_<>[\]|'‘’´`"„“”°]+$/;
 /** Of a figure's height: how even the ends of a column are, and how close the signs of a word stand. */
@@ -58,6 +63,15 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
     const withCents = column.filter(({ text }) => WITH_CENTS.test(text.trim())).length;
     return withCents >= FEWEST_WITH_CENTS && withCents >= LEAST_WITH_CENTS * column.length;
   };
+  /** Whether it stands in a column, even on either side, that has such texts nearly throughout. */
+  const isAmong = (usual: RegExp, odd: RegExp, box: PixelBox) => {
+    const column = words.filter(({ text }) => usual.test(text.trim()) || odd.test(text.trim()));
+    return (['x0', 'x1'] as const).some((side) => {
+      const even = column.filter(({ bbox }) => Math.abs(bbox[side] - box[side]) < EVEN * (box.y1 - box.y0));
+      const count = even.filter(({ text }) => usual.test(text.trim())).length;
+      return count >= FEWEST_ALIKE && count >= LEAST_ALIKE * even.length;
+    });
+  };
   const strays = words.filter(({ text }) => MISREAD_DIGITS.test(text.trim()));
   const isHeadLost = ({ x0, y0, y1 }: PixelBox) =>
     strays.some(({ bbox }) => {
@@ -69,8 +83,10 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
     const isSignLost = AMOUNT.test(text) && !SIGNED.test(text) && isAmongSigned(word.bbox);
     const isNoDay = LIKE_DAY.test(text) && !DAY.test(text) && isAmongDays(word.bbox);
     const isMarkLost = WITHOUT_CENTS.test(text) && isAmongCents(word.bbox);
+    const isNoCount = SHORT.test(text) && isAmong(COUNT, SHORT, word.bbox);
+    const isTenthLost = WITHOUT_TENTHS.test(text) && isAmong(WITH_TENTHS, WITHOUT_TENTHS, word.bbox);
     const isCut = /^\d/.test(text) && isHeadLost(word.bbox);
-    if (isNoDay || isSignLost || isMarkLost || isCut || isImpossible(text))
+    if (isNoDay || isSignLost || isMarkLost || isNoCount || isTenthLost || isCut || isImpossible(text))
       word.confidence = Math.min(word.confidence, DOUBTFUL);
   }
 }

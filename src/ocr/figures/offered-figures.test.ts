@@ -3,6 +3,7 @@ import type { RecognizedLine } from '../words/words.ts';
 import { offerBrokenIbans } from './account-numbers.ts';
 import { mendAmountMarks } from './amount-marks.ts';
 import { offerImpossibleFigures } from './impossible-figures.ts';
+import { offerDoubtfulPowers } from './units.ts';
 
 function lineOf(text: string, confidence = 90): RecognizedLine {
   const bbox = { x0: 0, y0: 0, x1: 900, y1: 20 };
@@ -39,8 +40,12 @@ test.each([
   ['among amounts with signs, one without is offered', ['-12,00', '+3,50', '498,07', '-1.047,01', '-7,10'], '498,07'],
   ['the same holds for signs behind them', ['12,00-', '3,50+', '498,07', '1.047,01-', '7,10-'], '498,07'],
   ['among amounts, one without its comma is offered', ['12,00', '-3,50', '-72723', '8,10', '1.047,01'], '-72723'],
+  ['so is one with a colon in its place', ['12,00', '3:22', '498,07', '8,10', '7,10'], '3:22'],
   ['so is one whose tax code became a digit', ['12,00 B', '3,50B', '11,198', '8,10 A', '7,10 B'], '11,198'],
   ['whole numbers among others are right', ['120', '350', '1.198', '8,10', '710'], ''],
+  ['among the numbers of items, signs and letters are offered', ['1', '2', '<', '4', '5', 'il', '7', '8'], '< il'],
+  ['among values with a decimal, one without is offered', ['80,6', '1515', '4,8', '12,4', '7,1'], '1515'],
+  ['the units of a few figures are right', ['1', '2', 'kg', 'm', '5'], ''],
   ['a few credits in a column are right', ['12,00', '-3,50', '498,07', '-1.047,01', '-7,10', '-8,00'], ''],
 ])('%s', (_, texts, offered) => {
   const lines = texts.map((text, row) => {
@@ -62,4 +67,10 @@ test.each([
   line.words.unshift({ text: sign, confidence: 90, bbox: { x0: end - 6, x1: end, y0: 0, y1: 20 } });
   offerImpossibleFigures([line]);
   expect(offeredOf(line)).toBe(offered);
+});
+
+test('where most raised digits are unclear, one that was made out is offered, too', () => {
+  const line = lineOf('m? m? m³ m? Heim');
+  offerDoubtfulPowers([line]);
+  expect(offeredOf(line)).toBe('m³');
 });

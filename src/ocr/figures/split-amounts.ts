@@ -1,7 +1,7 @@
 /**
  * In type whose signs are all equally wide, the engine takes the room around a comma for a blank, and nobody finds
  * "39,90" in "39, 90". Where a blank was typed, the room behind the comma is wider than the one before it.
- * On a curved photo the point of "32.829" gets lost in the same way. Among columns, the thousands of an amount may even
+ * A date may lose a point. On a curved photo the point of "32.829" gets lost in the same way. Among columns, the thousands of an amount may even
  * come to stand in another line than the rest of it.
  */
 
@@ -15,8 +15,12 @@ type Reading = RecognizedLine['words'][number];
 const [BEGINNING, END] = [/\d[.,‚]$/, /^(\d\d|[.,]?\d{3}([.,]\d.*)?)(?!\d)/];
 /** The comma is read with the cents, or not at all. */
 const [DIGIT, CENTS] = [/\d$/, /^[,‚]?\d\d$/];
+/** A date that lost one of its points: "13 05.2017", "13.05 2017". */
+const SPLIT_DATE = /^\(?(?:0[1-9]|[12]\d|3[01])[. ](?:0[1-9]|1[0-2])[. ](?:19|20)\d\d(?!\d)/;
 /** Of a digit's height: so far apart stand the parts of a printed dot, and where a comma begins, from the head. */
 const [TORN, LOW] = [0.07, 0.55];
+/** Of the same: a digit, which may touch the next one. */
+const WIDTH = 0.5;
 /** Of the same: how near the end of the first word its comma stands. */
 const NEAR = 0.8;
 /** Room behind the comma, in shares of that before it, and of a digit's height. */
@@ -43,7 +47,8 @@ function isOneAmount(image: GrayImage, one: PixelBox, other: PixelBox, behindMar
   );
   const comma = commas.sort((a, b) => Math.abs(runs[a].to - end) - Math.abs(runs[b].to - end))[0];
   if (comma === undefined || Math.abs(runs[comma].to - end) > NEAR * height) return false;
-  if (behindMark && runs.length - comma - 1 !== behindMark) return false;
+  const digits = runs.slice(comma + 1).map(({ from, to }) => Math.max(1, Math.round((to - from) / (WIDTH * height))));
+  if (behindMark && digits.reduce((sum, count) => sum + count, 0) !== behindMark) return false;
   const [before, behind] = [runs[comma].from - runs[comma - 1].to, runs[comma + 1].from - runs[comma].to];
   return behind < TIMES * before + MORE * height;
 }
@@ -102,7 +107,9 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
       const before = words.at(-1);
       const [beginning, end] = [before?.text.trim() ?? '', word.text.trim()];
       const isMarkApart = DIGIT.test(beginning) && CENTS.test(end);
-      const isSplit = before && (isMarkApart || (BEGINNING.test(beginning) && END.test(end)));
+      const rest = end.replace(/^[.,]/, '');
+      const isDate = DIGIT.test(beginning) && SPLIT_DATE.test(`${beginning} ${rest}`);
+      const isSplit = before && (isMarkApart || isDate || (BEGINNING.test(beginning) && END.test(end)));
       // The engine parted letters that it found in one piece.
       const isOver = isSplit && before.bbox.x1 > (word.bbox.x0 + word.bbox.x1) / 2;
       const isOne = () =>
@@ -113,9 +120,10 @@ export function joinSplitAmounts(image: GrayImage, lines: readonly RecognizedLin
         continue;
       }
       const [one, other] = [before.bbox, word.bbox];
+      const whole = beginning.replace('‚', ',') + (isDate ? `.${rest}` : rest);
       Object.assign(before, {
-        text: isMarkApart ? `${beginning},${end.slice(-2)}` : beginning.replace('‚', ',') + end.replace(/^[.,]/, ''),
-        confidence: Math.min(before.confidence, word.confidence, isMarkApart || isOver ? DOUBTFUL : 100),
+        text: isMarkApart ? `${beginning},${end.slice(-2)}` : whole,
+        confidence: Math.min(before.confidence, word.confidence, isMarkApart || isDate || isOver ? DOUBTFUL : 100),
         bbox: { x0: one.x0, x1: other.x1, y0: Math.min(one.y0, other.y0), y1: Math.max(one.y1, other.y1) },
       });
     }

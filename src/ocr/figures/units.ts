@@ -116,10 +116,21 @@ function checkSlash(image: GrayImage, word: Reading): void {
   if (around && pieces.some((piece) => isSlash(around.ink, piece))) word.confidence = DOUBTFUL;
 }
 
+const [UNCLEAR, MADE_OUT] = [/m\?[.,;:)]*$/, /m[²³][.,;:)]*$/];
+
+/** On a coarse scan a "²" may pass for a "³": where most of them are unclear, none is sure. */
+export function offerDoubtfulPowers(lines: readonly RecognizedLine[]): void {
+  const words = lines.flatMap((line) => line.words);
+  const [unclear, madeOut] = [UNCLEAR, MADE_OUT].map((kind) => words.filter(({ text }) => kind.test(text.trim())));
+  if (unclear.length <= madeOut.length) return;
+  for (const word of madeOut) word.confidence = Math.min(word.confidence, DOUBTFUL);
+}
+
 /** Mends the words in place, or makes them doubtful, so that they are reviewed. */
 export function checkUnits(image: GrayImage, lines: readonly RecognizedLine[]): void {
   for (const word of lines.flatMap(({ words }) => words)) {
     checkUnit(image, word);
     checkSlash(image, word);
   }
+  offerDoubtfulPowers(lines);
 }

@@ -90,6 +90,25 @@ test.each([
   expect(line.words.map((word) => word.text).join(' ')).toBe(text);
 });
 
+test.each([
+  [88, '05.2017', '13.05.2017'],
+  [88, '.05.2017', '13.05.2017'],
+  [0, '05.2017', '13 05.2017'],
+])('with a point at %i, "13" and "%s" are the date %s', (pointAt, rest, text) => {
+  const digits = [50, 72, 99, 121, 160, 182, 204, 226].map((x): Piece => [x, 30, 12, 30]);
+  const image = picture([...digits, comma(145), ...(pointAt ? [comma(pointAt)] : [])]);
+  const line = lineOf(['13', 90, boxOf(50, 84)], [rest, 92, boxOf(99, 238)]);
+  joinSplitAmounts(image, [line]);
+  expect(line.words.map((word) => word.text).join(' ')).toBe(text);
+});
+
+test('cents whose digits touch are two', () => {
+  const image = picture([digit(50), digit(74), comma(104), digit(124), digit(142)]);
+  const line = lineOf(['39', 90, boxOf(50, 92)], ['90', 92, boxOf(124, 160)]);
+  joinSplitAmounts(image, [line]);
+  expect(line.words.map(({ text }) => text)).toEqual(['39,90']);
+});
+
 test('cents apart from their comma belong to it where amounts stand below each other', () => {
   const image = picture([digit(50), digit(74), comma(104), digit(135), digit(159)]);
   const line = lineOf(['39,', 90, boxOf(50, 110)], ['90', 92, boxOf(135, 177)]);

@@ -6,6 +6,8 @@ test.each([
   ['morgens %-0-%', 'morgens ½-0-½'],
   ['HbAlc 7 % 4 - 6', 'HbA1c 7 % 4 - 6'],
   ['Diagnose: Hypertonie (110.90)', 'Diagnose: Hypertonie (I10.90)'],
+  ['gemäß $ 5 Abs. 2 und ($ 314 BGB)', 'gemäß § 5 Abs. 2 und (§ 314 BGB)'],
+  ['Kaffee $ 5 OK', 'Kaffee $ 5 OK'],
   ['Schraube @ 8 mm, Artikel-Ne 12', 'Schraube Ø 8 mm, Artikel-Nr. 12'],
   ['max.muster (@stadtwerke- ulm.de', 'max.muster @stadtwerke- ulm.de'],
   ['(@maxmuster)', '(@maxmuster)'],
@@ -17,4 +19,14 @@ test.each([
   expect(words.map((word) => word.text).join(' ')).toBe(expected);
   const changed = text.split(' ').filter((part, index) => part !== words[index].text);
   expect(words.filter(({ confidence }) => confidence < 70)).toHaveLength(changed.length);
+});
+
+test('a sign at the end of its line is told by the next one', () => {
+  const bbox = { x0: 0, y0: 0, x1: 50, y1: 10 };
+  const lines = ['sind gemäß $', '5 Abs. 2'].map((text) => {
+    const words = text.split(' ').map((part) => ({ text: part, confidence: 96, bbox }));
+    return { baseline: bbox, bbox, words };
+  });
+  mendByContext(lines);
+  expect(lines[0].words[2].text).toBe('§');
 });

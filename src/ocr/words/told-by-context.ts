@@ -1,17 +1,18 @@
 /**
  * Signs that the engine doesn't know, or takes for others that look alike, where what stands around them tells which they
  * are: "½" tablet becomes "%", "Ø 8 mm" becomes "@ 8 mm", the diagnosis "I10.90" a number, and the second line of an e-mail
- * address begins with a bracket.
+ * address begins with a bracket. In some typefaces "§ 5 Abs. 2" becomes "$ 5 Abs. 2".
  */
 
 import { DOUBTFUL, type RecognizedLine } from './words.ts';
 
 type Reading = RecognizedLine['words'][number];
 
-/** The word, what stands in its place, and the word behind it or one on the page. */
+/** The word, what stands in its place, and the two words behind it or one on the page. */
 const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?: RegExp }[] = [
   { word: /^@$/, instead: 'Ø', next: /^\d/ },
   { word: /^(\p{L}+-)?N[ec]$/u, instead: '$1Nr.', next: /^\d/ },
+  { word: /^([([]?)[$8S]$/, instead: '$1§', next: /^\d{1,4}\p{Ll}? (?:Abs|Satz|Nr|\p{Lu}\p{L}*[BGO]\b)/u },
   { word: /HbA[Il|]c/, instead: 'HbA1c' },
   { word: /^\(@(?=[^()]*[.-][^()]*$)/, instead: '@' },
   { word: /^(\(?)[1l|](\d\d\.\d{1,2}\D*)$/, instead: '$1I$2', onPage: /^\(?[A-HJ-Z]\d\d\.\d|^(?:ICD|Diagnose)/ },
@@ -38,10 +39,14 @@ function mendDoses(words: readonly Reading[]): void {
 export function mendByContext(lines: readonly RecognizedLine[]): void {
   const texts = lines.flatMap(({ words }) => words.map(({ text }) => text.trim()));
   const rules = MISREAD.filter(({ onPage }) => !onPage || texts.some((text) => onPage.test(text)));
-  for (const { words } of lines) {
+  for (const [at, { words }] of lines.entries()) {
     mendDoses(words);
+    const further = [...words, ...(lines[at + 1]?.words.slice(0, 2) ?? [])];
     for (const [index, word] of words.entries()) {
-      const following = words[index + 1]?.text.trim() ?? '';
+      const following = further
+        .slice(index + 1, index + 3)
+        .map(({ text }) => text.trim())
+        .join(' ');
       for (const { word: misread, instead, next } of rules)
         if (!next || next.test(following)) mend(word, word.text.trim().replace(misread, instead));
     }
