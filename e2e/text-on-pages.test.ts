@@ -209,6 +209,14 @@ test('the edit tool takes clicks and letters that come faster than its text boxe
     [300, 540, 'Zweitens'],
   ]);
   for (const text of ['Erstens', 'Zweitens']) await words(text).waitFor();
+  // Pressed again, a text is changed and none is written across it.
+  await press(115, 496);
+  await box('Text ändern').waitFor();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('Drittens');
+  await page.keyboard.press('Enter');
+  await words('Drittens').waitFor();
+  expect(await words('Erstens').count()).toBe(0);
 });
 
 test('another document comes to the front while someone types', async () => {

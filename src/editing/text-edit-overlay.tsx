@@ -19,6 +19,7 @@ import { editToolStore } from './edit-tool-store.ts';
 import { loadPageTextLines } from './existing-text/page-text-lines.ts';
 import { noteKeyboardLine, useKeyboardLine } from './line-editor/keyboard-line.ts';
 import { linesScreenBox } from './line-editor/line-screen-box.ts';
+import { loadOwnTexts, ownTextAtPoint } from './own-text/own-text-hits.ts';
 import { placementGeometry } from './placement/placement-geometry.ts';
 import { PlacementGuide } from './placement/placement-guide.tsx';
 import { placementAt, type TextPlacement, textPlacementStore } from './placement/text-placement.ts';
@@ -161,11 +162,18 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
   const view = getPageView(viewer, page);
   if (!viewer || !view) return null;
 
-  const placeAt = async ({ clientX, clientY, currentTarget }: MouseEvent): Promise<TextPlacement> => {
+  const readAt = async ({ clientX, clientY, currentTarget }: MouseEvent) => {
     const { left, top } = currentTarget.getBoundingClientRect();
     const [x, y] = view.viewport.convertToPdfPoint(clientX - left, clientY - top);
-    const slots: PageSlots | null = await loadPageSlots(getDocument(doc.id) ?? doc, page).catch(() => null);
-    return placementAt(doc.id, slots, page, x, y, view.pdfPageRotate);
+    const shown = getDocument(doc.id) ?? doc;
+    const [slots, ownTexts] = await Promise.all([
+      loadPageSlots(shown, page).catch((): PageSlots | null => null),
+      loadOwnTexts(shown, page).catch(() => []),
+    ]);
+    const place = placementAt(doc.id, slots, page, x, y, view.pdfPageRotate);
+    // Whoever presses a text that was added means to change it: another one would be printed across it.
+    const own = place.slot?.kind === 'check' ? null : ownTextAtPoint(ownTexts, [x, y]);
+    return { place, own };
   };
   const offset = offsetInContainer(viewer.container, pageElement);
   const geometry = hover && !isOpen && placementGeometry(doc.id, hover);
@@ -180,8 +188,8 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
           if (event.pointerType === 'touch') return;
           pointer.current++;
           const move = pointer.current;
-          const place = await placeAt(event);
-          if (move === pointer.current) setHover(place);
+          const { place, own } = await readAt(event);
+          if (move === pointer.current) setHover(own ? null : place);
         }}
         onPointerLeave={() => {
           pointer.current++;
@@ -189,9 +197,10 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
         }}
         onClick={async (event) => {
           const isAwaited = startTypeAhead(isCatchingKeys());
-          const place = await placeAt(event);
+          const { place, own } = await readAt(event);
           if (!isAwaited()) return;
           if (endsText.current && !place.cell) missTypeAhead();
+          else if (own) await editOwnText(doc.id, own);
           else openPlacement(place);
         }}
       />
