@@ -30,10 +30,13 @@ export function goesOnWithConjunction(before: string, word: string): boolean {
 }
 
 const ADDRESS_PART = /@|:\/\/|^\(?www\./i;
+/** A narrow cell can hold the end of an address alone: "kanzlei-", "muster.de". */
+const ADDRESS_END = /^[\p{Ll}\d][\p{Ll}\d.-]*\.(?:de|at|ch|eu|com|net|org|info)(?![\p{L}\d])/u;
 
 /** Addresses of mail and websites are never divided: a hyphen in them belongs to them. */
 export function isInAddress(before: string, next: string): boolean {
-  return ADDRESS_PART.test(before.split(/\s/).at(-1)!) || next.split(/\s/)[0].includes('@');
+  const first = next.split(/\s/)[0];
+  return ADDRESS_PART.test(before.split(/\s/).at(-1)!) || first.includes('@') || ADDRESS_END.test(first);
 }
 
 /** An address that goes on in the next line without a hyphen, as TeX breaks it: behind or before one of its own signs. */

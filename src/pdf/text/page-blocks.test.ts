@@ -287,6 +287,7 @@ it.each([
   ['an ada@muster.', 'de senden', 'an ada@muster.de senden'],
   ['an ada@', 'muster.de', 'an ada@muster.de'],
   ['an ada', '@muster.de', 'an ada@muster.de'],
+  ['Kanzlei kanzlei-', 'muster.de', 'Kanzlei kanzlei-muster.de'],
   ['an ada@muster.de.', 'Danke', 'an ada@muster.de. Danke'],
   ['unter https://muster.de', '/kurse', 'unter https://muster.de/kurse'],
   ['for low-', 'income households', 'for low-income households'],
