@@ -2,7 +2,14 @@
 
 import { median } from '../../formats/arithmetic.ts';
 import { groupBy } from '../../formats/group-by.ts';
-import { HAS_WORD, isSameHeader, isSeries, isTitleSize, pagePlace } from '../../pdf/text/running-lines.ts';
+import {
+  HAS_WORD,
+  isSameHeader,
+  isSeries,
+  isShortSeries,
+  isTitleSize,
+  pagePlace,
+} from '../../pdf/text/running-lines.ts';
 import { type FlowPage, type FlowPart, type FlowRow, isRow, WIDEST_PITCH } from './flow-rows.ts';
 import { type LeftOut, PAGE_NUMBER } from './left-out.ts';
 
@@ -29,20 +36,22 @@ const withoutNumbers = (text: string) => text.replace(/\d+/g, '#');
 
 /** Receipts and time sheets repeat the rows of their tables, and letters their lines. */
 function arePagesFilledIn(pages: readonly FlowPage[], heights: readonly number[]): boolean {
-  const keysOf = (part: FlowPart, height: number): string[] => {
-    if (!isRow(part)) return part.rows.map((cells) => withoutNumbers(cells.join('  ')));
-    if (pagePlace(part.baseline, 0, height) !== 'inside') return [];
-    return [`${withoutNumbers(textOf(part))}@${Math.round(part.baseline / 12)}`];
+  const keysOf = (part: FlowPart): string[] =>
+    isRow(part)
+      ? [`${withoutNumbers(textOf(part))}@${Math.round(part.baseline / 12)}`]
+      : part.rows.map((cells) => withoutNumbers(cells.join('  ')));
+  const countRows = (isCounted: (part: FlowPart, height: number) => boolean) => {
+    const rows = pages.flatMap((page, index) => {
+      const parts = heights[index] > 0 ? page.flat().filter((part) => isCounted(part, heights[index])) : [];
+      return parts.flatMap((part) => keysOf(part).map((key) => ({ key, index })));
+    });
+    const repeated = [...groupBy(rows, ({ key }) => key)].filter(
+      ([key, alike]) => HAS_WORD.test(key) && alike.some(({ index }) => index !== alike[0].index),
+    );
+    return [rows.length, repeated.flatMap(([, alike]) => alike).length] as const;
   };
-  const rows = pages.flatMap((page, index) =>
-    heights[index] > 0
-      ? page.flat().flatMap((part) => keysOf(part, heights[index]).map((key) => ({ key, index })))
-      : [],
-  );
-  const repeated = [...groupBy(rows, ({ key }) => key)].filter(
-    ([key, alike]) => HAS_WORD.test(key) && alike.some(({ index }) => index !== alike[0].index),
-  );
-  return isSeries(rows.length, repeated.flatMap(([, alike]) => alike).length);
+  const isInside = (part: FlowPart, height: number) => !isRow(part) || pagePlace(part.baseline, 0, height) === 'inside';
+  return isSeries(...countRows(isInside)) || isShortSeries(pages.length, ...countRows(() => true));
 }
 
 /**

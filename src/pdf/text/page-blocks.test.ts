@@ -229,6 +229,19 @@ describe('analyzePageBlocks', () => {
     expect(droppedOf(minutes)).toEqual(['Bauverein Nord', 'Protokoll 2']);
   });
 
+  it('keeps the text of tickets, which is the same on all but for the seat', () => {
+    const ticket = (number: number) => [
+      item('Stadttheater Köln', 50, 780),
+      item('Der zerbrochne Krug', 50, 750),
+      item('Samstag, 14. März', 50, 730),
+      item(`Parkett, Reihe ${7 * number}`, 50, 710),
+      item('Einlass ab 19 Uhr', 50, 690),
+      item('Umtausch ausgeschlossen', 50, 100),
+    ];
+    const boxes = [1, 2, 3].map((): Rect => [0, 0, 595, 842]);
+    expect([...findRunningLines([1, 2, 3].map(ticket), [1, 2, 3], boxes)]).toEqual([]);
+  });
+
   it('keeps the cells of a last row that are the same on every page', () => {
     const page = (number: number) => [
       ...[0, 1, 2, 3].flatMap((at) => [

@@ -36,6 +36,10 @@ export const HAS_WORD = /\p{L}{4}/u;
  */
 export const isSeries = (rows: number, repeated: number) => repeated > 4 && 2 * repeated >= rows;
 
+/** Tickets and labels hold little else than what repeats, so that it stands at the edges of their pages as well. */
+export const isShortSeries = (pages: number, rows: number, repeated: number) =>
+  repeated > 4 * pages && repeated >= 3 * (rows - repeated);
+
 /** As a share of the page's height, at its top and at its foot. */
 const MARGIN = 0.2;
 
@@ -205,11 +209,14 @@ function arePagesFilledIn(pages: readonly (readonly PageLine[])[]): boolean {
   const pagesOf = groupBy(pages.flat(), ({ line }) => runningLineKey(line));
   const isRepeated = ({ line }: PlacedLine) =>
     new Set(pagesOf.get(runningLineKey(line))!.map(({ pageNumber }) => pageNumber)).size >= fewestPages(pages.length);
-  const rows = pages.flatMap((lines) =>
-    inRows(lines.flatMap(({ line, place }) => (place === 'inside' ? placeLine(line) : []))),
+  const countRows = (isCounted: (line: PageLine) => boolean) => {
+    const rows = pages.flatMap((lines) => inRows(lines.filter(isCounted).map(({ line }) => placeLine(line))));
+    const repeated = rows.filter((row) => row.every(isRepeated) && row.some(({ line }) => HAS_WORD.test(line.text)));
+    return [rows.length, repeated.length] as const;
+  };
+  return (
+    isSeries(...countRows(({ place }) => place === 'inside')) || isShortSeries(pages.length, ...countRows(() => true))
   );
-  const repeated = rows.filter((row) => row.every(isRepeated) && row.some(({ line }) => HAS_WORD.test(line.text)));
-  return isSeries(rows.length, repeated.length);
 }
 
 /** The keys of the lines that most of the given pages share above or below their own text. */
