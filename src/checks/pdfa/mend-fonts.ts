@@ -111,6 +111,8 @@ function isSound(doc: PDFDocument, open: OpenFont, part: number): boolean {
   const widthOf = widthFinder(doc, open);
   // The sign for missing letters may never be shown on purpose.
   if ([...open.drawn, ...open.hidden].some((code) => open.info.glyphName?.(code) === '.notdef')) return false;
+  // Checkers take the first code of such a font for that sign, whatever its map says.
+  if (part > 1 && open.file && open.inner === open.font && isSymbolic(open) && open.drawn.has(0)) return false;
   const shown = open.inner === open.font || part === 1 ? open.drawn : [...open.drawn, ...open.hidden];
   return [...shown].every((code) => {
     const width = widthOf(code);
