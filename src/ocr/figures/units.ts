@@ -27,8 +27,8 @@ const [TAIL, HEAD] = [0.12, 0.14];
 
 /** Short words without a slash that have such a letter as it is taken for. */
 const MAY_HIDE_SLASH = /^(?=.*[Iil1LnNmuU])[\p{L}\d]{2,6}$/u;
-/** Of its height: how wide a slash is, and how thick its stroke in each row. */
-const [LEAST_LEAN, MOST_LEAN, THICKEST] = [0.27, 0.65, 0.25];
+/** Of its height: how wide a slash is, how thick its stroke in each row, and how far its head stands to the right of its foot. */
+const [NARROWEST, WIDEST, THICKEST, LEAST_LEAN] = [0.27, 0.65, 0.25, 0.1];
 
 const heightOf = ({ y1, y2 }: InkPiece) => y2 - y1;
 
@@ -96,15 +96,16 @@ function checkUnit(image: GrayImage, word: Reading): void {
 /** A thin stroke that leans to the right, more than italics do. */
 function isSlash({ data, width }: Ink, { x1, y1, x2, y2 }: InkPiece): boolean {
   const height = y2 - y1;
-  if (x2 - x1 < LEAST_LEAN * height || x2 - x1 > MOST_LEAN * height) return false;
-  let last = Number.POSITIVE_INFINITY;
+  if (x2 - x1 < NARROWEST * height || x2 - x1 > WIDEST * height) return false;
+  let [head, last] = [0, Number.POSITIVE_INFINITY];
   for (let y = y1; y < y2; y++) {
     const row = data.subarray(y * width + x1, y * width + x2);
     const [from, to] = [row.indexOf(1), row.lastIndexOf(1)];
     if (to - from > THICKEST * height || from > last + 1) return false;
+    if (y === y1) head = from;
     last = from;
   }
-  return true;
+  return head - last > LEAST_LEAN * height;
 }
 
 /** Between two letters the engine often takes a slash for a third: "mg/l" becomes "mgn". */
