@@ -189,7 +189,8 @@ function columnsBetween(
   const above = titleAbove(lines) || (from === 0 ? headerAbove(lines, isLeft) : 0);
   const alone = loneLines(lines, sorted[from - 1], isLeft);
   const start = from + (above || Math.max(alone, endsSentence(lines, sorted[from - 1]) ? 1 : 0));
-  const end = to - loneLines(sorted.slice(start, to).reverse(), sorted[to], isLeft);
+  const below = loneLines(sorted.slice(start, to).reverse(), sorted[to], isLeft);
+  const end = to - (wrapsInColumn(sorted.slice(start, to), below, isLeft) ? 0 : below);
   const left = sorted.slice(start, end).filter(isLeft);
   const right = sorted.slice(start, end).filter((line) => !isLeft(line));
   const [fewer, more] = [inRows(left).length, inRows(right).length].sort((a, b) => a - b);
@@ -201,6 +202,19 @@ function columnsBetween(
   const isWholePage = end - start >= LEAST_SHARE_OF_PAGE * onPage;
   const isColumns = areColumns(left, right) || areWrittenApart(left, right) || (isWholePage && areUneven(left, right));
   return isColumns ? { from: start, to: end, left, right } : null;
+}
+
+const FEWEST_WRAPPED_LINES = 2;
+
+/** Whether the last `count` lines wrap where their column does, so that they go on in it below a wider room. */
+function wrapsInColumn(lines: readonly PlacedLine[], count: number, isLeft: (line: PlacedLine) => boolean): boolean {
+  if (count < FEWEST_WRAPPED_LINES || count === lines.length) return false;
+  const last = lines.slice(lines.length - count);
+  const column = lines.slice(0, lines.length - count).filter((line) => isLeft(line) === isLeft(last[0]));
+  const edge = Math.max(...column.map(({ right }) => right));
+  const isWrapped = ({ right, line }: PlacedLine, index: number) =>
+    index < count - 1 && Math.abs(edge - right) < 0.1 * line.size && line.text.split(' ').length >= FEWEST_PROSE_WORDS;
+  return last.filter(isWrapped).length >= FEWEST_WRAPPED_LINES;
 }
 
 const FEWEST_FULL_LINES = 5;
