@@ -24,8 +24,8 @@ const WITH_CENTS = /^[+−–-]?\d[\d.]*,\d\d(?: ?[A-Z]|[+−–-])?$/u;
 const [FEWEST_WITH_CENTS, LEAST_WITH_CENTS] = [4, 0.75];
 /** The same among values as "12,5": "1515" was "151,5". */
 const [WITHOUT_TENTHS, WITH_TENTHS] = [/^(?!(?:19|20)\d\d$)\d{3,}$/, /^[<>]?\d+,\d$/];
-/** As the numbers of items, or how many there are of each: among them, "il" and "<" were figures. */
-const [COUNT, SHORT] = [/^\d{1,3}(?:,\d{1,2})?$/, /^(?!\d+[.%]?$)\S{1,2}$/u];
+/** As the numbers of items, or how many there are of each: among them, "il" and "<" were figures, but "€" or "Nr" is their name. */
+const [COUNT, SHORT] = [/^\d{1,3}(?:,\d{1,2})?$/, /^(?!\d+[.%]?$|[€%]$|\p{Lu}\p{L}$)\S{1,2}$/u];
 const [FEWEST_ALIKE, LEAST_ALIKE] = [4, 0.75];
 /** Such signs close before a figure were digits: ";8,11" is "18,11". */
 const MISREAD_DIGITS = /^[;:=!~_<>[\]|'‘’´`"„“”°]+$/;

@@ -44,6 +44,7 @@ test.each([
   ['so is one whose tax code became a digit', ['12,00 B', '3,50B', '11,198', '8,10 A', '7,10 B'], '11,198'],
   ['whole numbers among others are right', ['120', '350', '1.198', '8,10', '710'], ''],
   ['among the numbers of items, signs and letters are offered', ['1', '2', '<', '4', '5', 'il', '7', '8'], '< il'],
+  ['the sign that names their column is right', ['€', '1', '2', '3', '4', '5'], ''],
   ['among values with a decimal, one without is offered', ['80,6', '1515', '4,8', '12,4', '7,1'], '1515'],
   ['the units of a few figures are right', ['1', '2', 'kg', 'm', '5'], ''],
   ['a few credits in a column are right', ['12,00', '-3,50', '498,07', '-1.047,01', '-7,10', '-8,00'], ''],
@@ -69,7 +70,7 @@ test.each([
   expect(offeredOf(line)).toBe(offered);
 });
 
-test('where most raised digits are unclear, one that was made out is offered, too', () => {
+test('where raised digits are unclear, one that was made out is offered, too', () => {
   const line = lineOf('m? m? m³ m? Heim');
   offerDoubtfulPowers([line]);
   expect(offeredOf(line)).toBe('m³');

@@ -118,12 +118,13 @@ function checkSlash(image: GrayImage, word: Reading): void {
 }
 
 const [UNCLEAR, MADE_OUT] = [/m\?[.,;:)]*$/, /m[²³][.,;:)]*$/];
+const LEAST_UNCLEAR = 0.2;
 
-/** On a coarse scan a "²" may pass for a "³": where most of them are unclear, none is sure. */
+/** On a coarse scan a "²" may pass for a "³": where some of them are unclear, none is sure. */
 export function offerDoubtfulPowers(lines: readonly RecognizedLine[]): void {
   const words = lines.flatMap((line) => line.words);
   const [unclear, madeOut] = [UNCLEAR, MADE_OUT].map((kind) => words.filter(({ text }) => kind.test(text.trim())));
-  if (unclear.length <= madeOut.length) return;
+  if (unclear.length < LEAST_UNCLEAR * (unclear.length + madeOut.length)) return;
   for (const word of madeOut) word.confidence = Math.min(word.confidence, DOUBTFUL);
 }
 
