@@ -118,7 +118,7 @@ function checkSlash(image: GrayImage, word: Reading): void {
 }
 
 const [UNCLEAR, MADE_OUT] = [/m\?[.,;:)]*$/, /m[²³][.,;:)]*$/];
-const LEAST_UNCLEAR = 0.2;
+const LEAST_UNCLEAR = 0.1;
 
 /** On a coarse scan a "²" may pass for a "³": where some of them are unclear, none is sure. */
 export function offerDoubtfulPowers(lines: readonly RecognizedLine[]): void {
