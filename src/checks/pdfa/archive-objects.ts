@@ -19,6 +19,7 @@ import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { removeForbiddenKeys } from './forbidden-keys.ts';
+import { RESOURCE_KINDS } from './rules/drawings.ts';
 import { FORBIDDEN_ACTIONS, isEncryptedApart, usesLzw } from './rules/object-findings.ts';
 
 const PAGE_COMMANDS = ['NextPage', 'PrevPage', 'FirstPage', 'LastPage'];
@@ -69,17 +70,7 @@ function writeFiltersInFull(dict: PDFDict): void {
 }
 
 /** Where the names stand that an operator takes. */
-const CATEGORIES = new Map([
-  ['Tf', 'Font'],
-  ['Do', 'XObject'],
-  ['gs', 'ExtGState'],
-  ['sh', 'Shading'],
-  ['cs', 'ColorSpace'],
-  ['CS', 'ColorSpace'],
-  ['scn', 'Pattern'],
-  ['SCN', 'Pattern'],
-  ['BDC', 'Properties'],
-]);
+const CATEGORIES = new Map([...RESOURCE_KINDS, ['BDC', 'Properties']]);
 
 /** Only what the content names: with all of them, a drawn font would hold the font that it is. */
 function copyNamedResources(content: Uint8Array, from: PDFDict | undefined, to: PDFDict): void {

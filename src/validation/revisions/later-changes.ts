@@ -29,9 +29,8 @@ import { isEntered, lockOf } from './signed-entries.ts';
 import { dictOf, itemsOf, nameAt } from './view-entries.ts';
 
 /**
- * The steps of `ALLOWS`, and those beyond them: other values in fields that were filled in
- * or locked when it was signed; comments
- * and stamps that hide, extend or replace what could be read then; and another content.
+ * The steps of `ALLOWS`, and those beyond them: other values in fields that were filled in or locked when it was signed;
+ * comments and stamps that hide, extend or replace what could be read then; and another content.
  */
 export const CHANGES = { ...ALLOWS, refilled: 4, covering: 5, content: 6 };
 
