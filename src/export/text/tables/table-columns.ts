@@ -69,6 +69,9 @@ function areBlanks(pairs: readonly Pair[], blank: number): boolean {
   );
 }
 
+/** As in "12 (3 %)". */
+const SHARE = /^\([\d.,]+ ?%\)$/;
+
 const FEWEST_ABOVE_TOTALS = 3;
 /** The names of the columns and one row. */
 const FEWEST_ABOVE_SUMS = 2;
@@ -80,7 +83,9 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[], bla
   const wide = gaps.map(() => 0);
   const beside = gaps.map(() => 0);
   const pairs: Pair[][] = gaps.map(() => []);
-  const widerThanBlank = Math.max(SMALLEST_GAP, WIDER_THAN_BLANK * blank);
+  // Typewriter letters leave wide blanks within "12 (3 %)", too.
+  const widestBlank = ({ text }: Atom) =>
+    SHARE.test(text) ? Math.max(SMALLEST_GAP, WIDER_THAN_BLANK * blank) : SMALLEST_GAP;
   const lastJoint = gaps.map(() => -1);
   for (const [row, atoms] of rows.entries()) {
     const filled = new Map<number, Atom>();
@@ -95,7 +100,7 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[], bla
       lastJoint[column - 1] = row;
       pairs[column - 1].push([filled.get(column - 1)!, atom]);
       if (atom.gap >= CLEAR_GAP) clear[column - 1]++;
-      if (atom.gap >= widerThanBlank || !atom.text.startsWith('(')) wide[column - 1]++;
+      if (atom.gap >= widestBlank(atom) || !atom.text.startsWith('(')) wide[column - 1]++;
     }
   }
   // The names of the totals below a table run over the numbers of its rows and their names.
