@@ -1,3 +1,4 @@
+import { PDFRef } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { fontsNotEmbedded, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { writePageContent } from '../content/page-content.ts';
@@ -50,6 +51,7 @@ test('fonts keep their letters and widths, and share one file', async () => {
   expect([`${widths[65 - 32]}`, `${widths[252 - 32]}`]).toEqual(['722', '611']);
   expect(nameAt(font('windows'), 'Encoding')).toBe('WinAnsiEncoding');
   expect([differences('own'), range('own')]).toEqual(['2 /fi 129 /bullet', [2, 255]]);
+  expect(font('own')!.get(pdfName('Encoding'))).toBeInstanceOf(PDFRef);
   expect(dictAt(font('again'), 'FontDescriptor')).toBe(dictAt(font('standard'), 'FontDescriptor'));
   expect(['foreign', 'composite'].map((name) => dictAt(font(name), 'FontDescriptor'))).toEqual([undefined, undefined]);
 });

@@ -64,7 +64,7 @@ function addDescriptor(doc: PDFDocument, { family, bold, italic }: SubstituteFon
 }
 
 /** WinAnsi with differences, and the substitute's widths: a TrueType font of PDF/A may have no other. */
-function encodingEntries(dict: PDFDict, { font }: FontFile) {
+function encodingEntries({ context }: PDFDocument, dict: PDFDict, { font }: FontFile) {
   const glyphs = fontEncodingMap(dict);
   const own = fontDifferences(dict);
   const differences: (number | ReturnType<typeof pdfName>)[] = [];
@@ -86,8 +86,10 @@ function encodingEntries(dict: PDFDict, { font }: FontFile) {
   const FirstChar = Math.min(32, ...widths.keys());
   const LastChar = Math.max(32, ...widths.keys());
   const BaseEncoding = 'WinAnsiEncoding';
+  const encoding = { Type: 'Encoding', BaseEncoding, Differences: differences };
   return {
-    Encoding: differences.length > 0 ? { Type: 'Encoding', BaseEncoding, Differences: differences } : BaseEncoding,
+    // An object of its own: fonts share the file, and some checkers tell encodings apart by their objects alone.
+    Encoding: differences.length > 0 ? context.register(context.obj(encoding)) : BaseEncoding,
     FirstChar,
     LastChar,
     Widths: Array.from({ length: LastChar - FirstChar + 1 }, (_, index) => widths.get(FirstChar + index) ?? 0),
@@ -112,7 +114,7 @@ export async function embedSubstituteFonts(doc: PDFDocument): Promise<FontSubsti
     openedFiles.set(substitute.file, file);
     if (!descriptors.has(file)) descriptors.set(file, addDescriptor(doc, substitute, file));
     const entries = doc.context.obj({
-      ...encodingEntries(dict, file),
+      ...encodingEntries(doc, dict, file),
       Type: 'Font',
       Subtype: 'TrueType',
       BaseFont: file.font.postscriptName,
