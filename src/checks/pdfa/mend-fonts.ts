@@ -33,7 +33,7 @@ import { describeFont } from '../font-usage.ts';
 import { changeCodeMap, hasSoundCodeMap, mendCodeMap } from './mend-code-map.ts';
 import { hasSoundLetters, mendDrawnFont } from './mend-drawn-font.ts';
 import { compositeGlyph, type OpenFont, openFont } from './open-font.ts';
-import { hasWholeGlyphList } from './rules/glyph-lists.ts';
+import { hasRightGlyphList } from './rules/glyph-lists.ts';
 
 /** Thousandths of the size. */
 const WIDTH_TOLERANCE = 1;
@@ -107,7 +107,7 @@ const isReadable = (doc: PDFDocument, { font, inner }: OpenFont) =>
 function isSound(doc: PDFDocument, open: OpenFont, part: number): boolean {
   if (!isReadable(doc, open)) return true;
   if (open.file && open.inner === open.font && !hasPlainEncoding(open, open.file.glyphs, part)) return false;
-  if (!hasWholeGlyphList(doc, open, part)) return false;
+  if (!hasRightGlyphList(doc, open, part)) return false;
   const widthOf = widthFinder(doc, open);
   // The sign for missing letters may never be shown on purpose.
   if ([...open.drawn, ...open.hidden].some((code) => open.info.glyphName?.(code) === '.notdef')) return false;
