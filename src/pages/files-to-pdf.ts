@@ -2,14 +2,21 @@
 
 import { imagesToPdf } from '../pdf/drawing/images-to-pdf.ts';
 import { readFileBytes } from '../workspace/files/files.ts';
+import { announceMissingEnd } from '../workspace/files/open-notices.ts';
+
+/** Says it when the end of a PDF is missing. */
+async function readPdf(file: File, known?: Uint8Array): Promise<Uint8Array> {
+  const bytes = known ?? (await readFileBytes(file));
+  announceMissingEnd(file.name, bytes);
+  return bytes;
+}
 
 /** A PDF as it is, a PNG or JPEG as one A4 page, undefined for any other file. */
 export async function asPdfBytes(file: File, known?: Uint8Array): Promise<Uint8Array | undefined> {
-  const read = async () => known ?? readFileBytes(file);
-  if (/\.pdf$/i.test(file.name) || file.type === 'application/pdf') return read();
+  if (/\.pdf$/i.test(file.name) || file.type === 'application/pdf') return readPdf(file, known);
   if (file.type !== 'image/png' && file.type !== 'image/jpeg') return undefined;
   try {
-    return await imagesToPdf([{ bytes: await read() }]);
+    return await imagesToPdf([{ bytes: known ?? (await readFileBytes(file)) }]);
   } catch (cause) {
     throw new Error(`Das Bild ${file.name} lässt sich nicht lesen.`, { cause });
   }

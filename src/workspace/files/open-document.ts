@@ -19,7 +19,7 @@ import { settingsStore } from '../settings/settings.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { SidebarPanelId, ToolId } from '../tools/tool-id.ts';
 import type { FileHandle } from './file-handle.ts';
-import { announceEmbeddedInvoice, showRequestedAttachments } from './open-notices.ts';
+import { announceEmbeddedInvoice, announceMissingEnd, showRequestedAttachments } from './open-notices.ts';
 
 export interface OpenOptions {
   handle?: FileHandle;
@@ -130,6 +130,7 @@ export async function openDocumentBytes(
   if (options.fields) enterFields(proxy, options.fields);
   documentStore.getState().add(record, typeof behind === 'function' ? behind() : behind);
   trackFormEdits(id, proxy);
+  announceMissingEnd(name, bytes);
   if (tool !== 'invoice') void announceEmbeddedInvoice(id, proxy);
   void showRequestedAttachments(id, proxy);
   return id;

@@ -79,6 +79,17 @@ test('a mixed drop opens what can be opened and names the rest', async () => {
   ]);
 });
 
+test('a download that broke off opens, and says that something may be missing', async () => {
+  const plan = await imagesToPdf([{ bytes: await picture('image/png') }]);
+  await openFiles([pick('Plan.pdf', plan)]);
+  expect(toasts()).toEqual([]);
+  await openFiles([pick('Vertrag.pdf', plan.subarray(0, -40))]);
+  expect(names()).toEqual(['Plan.pdf', 'Vertrag.pdf']);
+  expect(toasts()).toEqual([
+    'Vertrag.pdf ist unvollständig: Das Ende der Datei fehlt. Es können Seiten oder Inhalte fehlen.',
+  ]);
+});
+
 test('of many files that don’t open, the names stay in view', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const broken = ['1.pdf', '2.rtf', '3.jpg', '4.xyz', '5.pdf'].map((name) => pick(name, 'x'));

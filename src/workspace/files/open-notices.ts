@@ -1,6 +1,7 @@
 /** After a document has opened: what else is in the file. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { decodeLatin1 } from '../../formats/bytes.ts';
 import { plainFileName } from '../../formats/file-names.ts';
 import { decodeXmlFile } from '../../formats/text-decoding.ts';
 import { parseXml, withoutXmlDeclaration } from '../../formats/xml.ts';
@@ -18,6 +19,17 @@ export function isOutdatedInvoice({ localName, namespaceURI }: Element): boolean
   return (
     localName === 'CrossIndustryDocument' || (localName === 'Invoice' && /^urn:(ferd|un):/.test(namespaceURI ?? ''))
   );
+}
+
+/** In bytes; what programs add behind the end is shorter. */
+const END_AREA = 2048;
+
+/** A download that broke off opens as far as it goes, and nobody would notice that its last pages are missing. */
+export function announceMissingEnd(name: string, bytes: Uint8Array): void {
+  let end = bytes.length;
+  while (end > 0 && bytes[end - 1] <= 32) end--;
+  if (/startxref|%%EOF/.test(decodeLatin1(bytes.subarray(Math.max(0, end - END_AREA), end)))) return;
+  notify.lasting(`${name} ist unvollständig: Das Ende der Datei fehlt. Es können Seiten oder Inhalte fehlen.`);
 }
 
 interface Attachment {
