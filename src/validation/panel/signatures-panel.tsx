@@ -65,9 +65,11 @@ export function SignaturesPanel({ doc }: DocumentProps) {
       {loading && <Waiting>Prüft …</Waiting>}
       <ErrorLine styleClass="p-4">{error}</ErrorLine>
       {isSigned && willEnd && (
-        <Note tone="warn">
-          Der Schutz des Dokuments ist geändert. In der gespeicherten Datei sind die Signaturen dadurch ungültig.
-        </Note>
+        <div className="px-4 pt-4">
+          <Note tone="warn">
+            Der Schutz des Dokuments ist geändert. In der gespeicherten Datei sind die Signaturen dadurch ungültig.
+          </Note>
+        </div>
       )}
       {isSigned && <SignatureList doc={doc} checked={value} />}
       {value && !isSigned && (
