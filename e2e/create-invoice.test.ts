@@ -101,3 +101,24 @@ test('an invoice that is being written comes back after the phone has ended the 
   expect(await buyer.inputValue()).toBe('');
   expect(errors).toEqual([]);
 });
+
+test('the number that another window has used meanwhile is not proposed any more, unless it was typed', async () => {
+  const { page, errors } = await openProgram();
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  const use = (lastNumber: string) =>
+    other.evaluate((record) => localStorage.setItem('parvela.invoice', record), JSON.stringify({ lastNumber }));
+  await use('RE-2026-0041');
+  await startInvoice(page);
+  const number = page.getByLabel('Nummer', { exact: true });
+  expect(await number.inputValue()).toBe('RE-2026-0042');
+  await use('RE-2026-0042');
+  await expect.poll(() => number.inputValue()).toBe('RE-2026-0043');
+  await use('GS-7');
+  await number.fill('RE-2026-0050');
+  await use('RE-2026-0050');
+  await use('RE-2026-0051');
+  await page.waitForTimeout(300);
+  expect(await number.inputValue()).toBe('RE-2026-0050');
+  expect(errors).toEqual([]);
+});

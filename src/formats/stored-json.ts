@@ -21,10 +21,15 @@ export function writeStoredJson(key: string, value: unknown): boolean {
   }
 }
 
-/** Calls `follow` whenever another window has changed the record, so that this one doesn't write its older state back. */
-export function onStoredElsewhere(key: string, follow: () => void): void {
-  globalThis.addEventListener?.('storage', (event) => {
+/**
+ * Calls `follow` whenever another window has changed the record, so that this one doesn't write its older state back.
+ * The result ends that.
+ */
+export function onStoredElsewhere(key: string, follow: () => void): () => void {
+  const listen = (event: StorageEvent) => {
     // Without a key, everything was cleared.
     if (event.key === key || event.key === null) follow();
-  });
+  };
+  globalThis.addEventListener?.('storage', listen);
+  return () => globalThis.removeEventListener('storage', listen);
 }

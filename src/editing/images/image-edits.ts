@@ -82,7 +82,8 @@ function closingOf(ops: readonly ContentOp[], open: number): number | null {
   return null;
 }
 
-function matrixBefore(ops: readonly ContentOp[], end: number): Matrix {
+/** What turns the drawing of the operation at `end` onto the page. */
+export function matrixBefore(ops: readonly ContentOp[], end: number): Matrix {
   const saved: Matrix[] = [];
   let matrix = IDENTITY_MATRIX;
   for (const { operator, operands } of ops.slice(0, end)) {

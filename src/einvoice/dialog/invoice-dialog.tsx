@@ -21,9 +21,11 @@ import {
   FORMATS,
   goOnWithInvoice,
   type InvoiceForm,
+  onInvoiceElsewhere,
   saveInvoiceDefaults,
   startInvoiceForm,
   VAT_TREATMENTS,
+  withFreeNumber,
 } from './invoice-form.ts';
 import { keepInvoice, keptInvoice } from './kept-invoice.ts';
 import { LineTable } from './line-table.tsx';
@@ -166,7 +168,7 @@ function FormatSection({ form, change }: SectionProps) {
 
 export function InvoiceDialog() {
   const element = useRef<HTMLFormElement>(null);
-  const [start] = useState(() => startInvoiceForm());
+  const [start, setStart] = useState(() => startInvoiceForm());
   const [form, setForm] = useState(() => {
     const kept = keptInvoice();
     return kept ? goOnWithInvoice(kept) : start;
@@ -181,6 +183,15 @@ export function InvoiceDialog() {
   useEffect(() => {
     if (form !== start) keepInvoice(form);
   }, [form, start]);
+  useEffect(
+    () =>
+      onInvoiceElsewhere(() => {
+        const next = withFreeNumber(start);
+        setStart(next);
+        setForm((current) => (current === start ? next : withFreeNumber(current)));
+      }),
+    [start],
+  );
 
   const isPdf = form.format === 'zugferd';
   const profile = isPdf ? 'EN16931' : 'XRECHNUNG';

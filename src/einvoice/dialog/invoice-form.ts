@@ -1,7 +1,7 @@
 /** What the invoice dialog holds, as it is typed; what it starts with, and what it remembers for the next invoice. */
 
 import { parseGermanNumber } from '../../formats/german-number.ts';
-import { readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
+import { onStoredElsewhere, readStoredJson, writeStoredJson } from '../../formats/stored-json.ts';
 import { localIsoDate } from '../../ui/formats.ts';
 import type { DraftParty, DraftPayment, InvoiceDraft } from '../writing/invoice-draft.ts';
 import { VAT_EXEMPTIONS, type VatCategory } from '../writing/invoice-tables.ts';
@@ -34,6 +34,8 @@ export interface InvoiceForm extends Required<Omit<InvoiceDraft, 'lines' | 'note
   lines: FormLine[];
   note: string;
   format: InvoiceFormat;
+  /** What the program put into `number`. */
+  proposedNumber: string;
 }
 
 const STORAGE_KEY = 'parvela.invoice';
@@ -46,11 +48,17 @@ export function newInvoiceLine(): FormLine {
   return { key: madeLines++, name: '', quantity: '1', unit: 'H87', unitPrice: '', vatRate: 19 };
 }
 
+/** The number that counts up, and what stands around it. */
+function countIn(number = '') {
+  const [, before, digits, after] = /^(.*?)(\d+)(\D*)$/s.exec(number) ?? [];
+  return digits ? { before, digits, after, count: BigInt(digits) } : undefined;
+}
+
 /** "RE-2024-0042" gives "RE-2024-0043"; the year counts only for a first number. */
 export function nextInvoiceNumber(last: string | undefined, year: number): string {
-  const [, before, digits, after] = /^(.*?)(\d+)(\D*)$/s.exec(last ?? '') ?? [];
-  if (!digits) return `RE-${year}-0001`;
-  return before + String(BigInt(digits) + 1n).padStart(digits.length, '0') + after;
+  const parts = countIn(last);
+  if (!parts) return `RE-${year}-0001`;
+  return parts.before + String(parts.count + 1n).padStart(parts.digits.length, '0') + parts.after;
 }
 
 /** How many days the terms give for the whole amount; undefined when they don't say. */
@@ -80,9 +88,11 @@ export function startInvoiceForm(now = new Date()): InvoiceForm {
   const stored = Object(readStoredJson(STORAGE_KEY));
   const seller: DraftParty | undefined = textsOf(stored.seller);
   const payment: DraftPayment | undefined = textsOf(stored.payment);
+  const number = nextInvoiceNumber(textsOf(stored)?.lastNumber, now.getFullYear());
   return {
     typeCode: '380',
-    number: nextInvoiceNumber(textsOf(stored)?.lastNumber, now.getFullYear()),
+    number,
+    proposedNumber: number,
     issueDate: localIsoDate(now),
     deliveryDate: localIsoDate(now),
     dueDate: localIsoDate(new Date(now.getTime() + (daysToPay(payment?.terms) ?? DAYS_TO_PAY) * DAY_MS)),
@@ -98,16 +108,35 @@ export function startInvoiceForm(now = new Date()): InvoiceForm {
   };
 }
 
+/** Two windows start with the same number. Once one of them has used it, the other goes on to the next, unless it was typed. */
+export function withFreeNumber(form: InvoiceForm): InvoiceForm {
+  const last = textsOf(readStoredJson(STORAGE_KEY))?.lastNumber;
+  const [used, own] = [countIn(last), countIn(form.number)];
+  const isTaken = used && own && used.before === own.before && used.count >= own.count;
+  if (!isTaken || form.number !== form.proposedNumber) return form;
+  const number = nextInvoiceNumber(last, new Date().getFullYear());
+  return { ...form, number, proposedNumber: number };
+}
+
+/** Tells when another window has made an invoice. The result ends that. */
+export const onInvoiceElsewhere = (follow: () => void) => onStoredElsewhere(STORAGE_KEY, follow);
+
 /** What an earlier page held of an invoice. Its lines get keys of this page. */
 export function goOnWithInvoice(kept: InvoiceForm): InvoiceForm {
-  return { ...kept, lines: kept.lines.map((line) => ({ ...line, key: madeLines++ })) };
+  return withFreeNumber({ ...kept, lines: kept.lines.map((line) => ({ ...line, key: madeLines++ })) });
 }
 
 export function saveInvoiceDefaults({ seller, payment, vatCategory, number, format }: InvoiceForm): void {
   writeStoredJson(STORAGE_KEY, { seller, payment, vatCategory, lastNumber: number, format });
 }
 
-export function draftOf({ lines, note, format: _, ...form }: InvoiceForm): InvoiceDraft {
+export function draftOf({
+  lines,
+  note,
+  format: _format,
+  proposedNumber: _proposed,
+  ...form
+}: InvoiceForm): InvoiceDraft {
   return {
     ...form,
     currency: 'EUR',

@@ -18,6 +18,7 @@ import { nameLetterVariants } from './letter-variants.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
 import { isScanWithoutText } from './stamped-scans.ts';
 import { moveStampsAside } from './stamps-aside.ts';
+import { moveTypedAside } from './typed-aside.ts';
 
 /** Only for keeping the texts of table cells apart, so an export goes on without them. */
 export function rulingsOrNone(doc: PDFDocument, pageNumber: number, fields?: Rect[]): Barriers | undefined {
@@ -47,6 +48,7 @@ export async function withTextCopy<Result>(
   const pages = Array.from(new Set(pageNumbers), (pageNumber) => doc.getPage(pageNumber - 1));
   if (!byColor) await moveStampsAside(doc, proxy, pageNumbers);
   const changes = [
+    !byColor && (await moveTypedAside(doc, proxy, pageNumbers)),
     // Nobody expects what the page doesn't show in a file made from it.
     removeHiddenLayers(doc) > 0,
     await drawAnnotationText(doc, pages, signal),
