@@ -175,6 +175,25 @@ test('a box to tick is hit beside it, and two taps there only zoom', async () =>
   expect(errors).toEqual([]);
 });
 
+test('taps beside two boxes, one right after the other, tick both', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([595, 842]);
+  for (const [index, name] of ['Küche', 'Keller'].entries()) {
+    doc
+      .getForm()
+      .createCheckBox(name)
+      .addToPage(sheet, { x: 180, y: 500 - 110 * index, width: 10, height: 10 });
+  }
+  await openFiles(page, asFile('Antrag.pdf', await doc.save()));
+  const fingers = await fingersOn(page);
+  const ticks = ['Küche', 'Keller'].map((name) => page.getByRole('checkbox', { name }));
+  const boxes = await Promise.all(ticks.map(async (tick) => (await tick.boundingBox())!));
+  for (const { x, y, width } of boxes) await fingers.tap(x + width + 6, y + 2);
+  for (const tick of ticks) await expect.poll(() => tick.isChecked()).toBe(true);
+  expect(errors).toEqual([]);
+});
+
 test('a printed box is ticked by a tap beside it, and two taps there only zoom', async () => {
   const { page, errors } = await openProgram(PHONE);
   const doc = await PDFDocument.create();

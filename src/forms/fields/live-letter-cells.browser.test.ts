@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../../viewer/view-fixture.tsx';
 import { contribute } from '../../workspace/tools/contributed.ts';
 import { LiveLetterCells } from './live-letter-cells.ts';
@@ -7,12 +8,7 @@ let shown: ShownView;
 beforeAll(() => contribute({ everyViewParts: [async () => LiveLetterCells] }));
 afterEach(() => shown.close());
 
-test.each([
-  { cells: 22, value: 'DE89 3704 0044 0532 01', typed: '3', kept: 'DE89370400440532013' },
-  { cells: 22, value: '', typed: 'DE89 3704 0044 0532 0130 00', kept: 'DE89370400440532013000' },
-  { cells: 8, value: '03.07.19', typed: '5', kept: '0307195' },
-  { cells: 8, value: 'Anna Lun', typed: 'd', kept: 'Anna Lun' },
-])('$typed after $value in $cells cells', async ({ cells, value, typed, kept }) => {
+async function fieldWithCells(cells: number): Promise<HTMLInputElement> {
   const bytes = await makePages([A5], (pdf) => {
     const field = pdf.getForm().createTextField('Feld');
     field.setMaxLength(cells);
@@ -23,8 +19,30 @@ test.each([
   // The part that listens is loaded behind the page.
   await new Promise((resolve) => setTimeout(resolve, 300));
   input.focus();
+  return input;
+}
+
+test.each([
+  { cells: 22, value: 'DE89 3704 0044 0532 01', typed: '3', kept: 'DE89370400440532013' },
+  { cells: 22, value: '', typed: 'DE89 3704 0044 0532 0130 00', kept: 'DE89370400440532013000' },
+  { cells: 8, value: '03.07.19', typed: '5', kept: '0307195' },
+  { cells: 8, value: 'Anna Lun', typed: 'd', kept: 'Anna Lun' },
+])('$typed after $value in $cells cells', async ({ cells, value, typed, kept }) => {
+  const input = await fieldWithCells(cells);
   input.value = value;
   const event = new InputEvent('beforeinput', { data: typed, bubbles: true, cancelable: true });
   expect(input.dispatchEvent(event)).toBe(kept === value);
   expect(input.value).toBe(kept);
+});
+
+test('a word that a phone hands over whole keeps what the browser cuts off it', async () => {
+  const input = await fieldWithCells(22);
+  const session = cdp() as unknown as { send: (method: string, options: object) => Promise<unknown> };
+  for (const word of ['DE89 ', '3704 ', '0044 ', '0532 ', '0130 ', '00']) {
+    const text = word.trimEnd();
+    const selection = { selectionStart: text.length, selectionEnd: text.length };
+    await session.send('Input.imeSetComposition', { text, ...selection });
+    await session.send('Input.insertText', { text: word });
+  }
+  expect(input.value).toBe('DE89370400440532013000');
 });

@@ -21,18 +21,26 @@ function tickNear(page: Element, x: number, y: number): HTMLInputElement | null 
 }
 
 export function tickNearby(container: HTMLElement, signal: AbortSignal): void {
-  let waiting: ReturnType<typeof setTimeout> | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let waiting: HTMLInputElement | null = null;
+  const tickWaiting = () => {
+    clearTimeout(timer);
+    waiting?.click();
+    waiting = null;
+  };
   listenForTaps(
     container,
     ({ target, clientX, clientY, isDouble, isHeld }) => {
-      // Two taps zoom, and nothing may be ticked by that.
-      clearTimeout(waiting);
+      // Two taps on one place zoom, and nothing may be ticked by that.
+      if (isDouble) waiting = null;
+      tickWaiting();
       const isFree = target instanceof Element && !target.closest(OTHERS);
       if (isDouble || isHeld || !isFree || container.matches('.pv-placing, .pv-textedit')) return false;
       const page = target.closest('.page');
       const tick = page && tickNear(page, clientX, clientY);
       if (!tick) return false;
-      waiting = setTimeout(() => tick.click(), DOUBLE_TAP_MS);
+      waiting = tick;
+      timer = setTimeout(tickWaiting, DOUBLE_TAP_MS);
       return true;
     },
     signal,
