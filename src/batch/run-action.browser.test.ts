@@ -123,6 +123,7 @@ test('the result says what only the original still has', async () => {
   expect((await run(withNote, { id: 'pdfa' })).notes.join()).not.toContain('E-Rechnung');
   expect((await run(withNote, { id: 'sanitize' })).notes).toEqual(['Das Dokument behält seine Anlagen: Notiz.txt.']);
   expect((await run(invoice, { id: 'sanitize' })).notes).toEqual(['Die Daten der E-Rechnung (XML) bleiben enthalten.']);
+  expect((await run((await letter()).slice(0, -40), { id: 'watermark' })).notes.join()).toContain('Das Ende der Datei');
   const marked = await letter((doc) => addRedactionMark(doc, 0, { rect: [50, 750, 200, 790] }, { reason: '' }));
   expect((await run(marked, { id: 'sanitize' })).notes.join()).toContain(
     'Schwärzungen markiert, aber nicht angewendet',

@@ -5,6 +5,7 @@ import { breathe } from '../pdf/pause.ts';
 import { PdfError } from '../pdf/pdf-error.ts';
 import { isSigned } from '../workspace/documents/file-marks.ts';
 import { isEncrypted } from '../workspace/documents/plain-bytes.ts';
+import { missingEndNotice } from '../workspace/files/open-notices.ts';
 import { stepKind } from './action-steps.ts';
 import type { BatchContext } from './batch-context.ts';
 import type { StepConfig } from './step-config.ts';
@@ -56,7 +57,7 @@ export function failureText(error: unknown): string {
 async function lossNotes(file: BatchFile, result: Uint8Array): Promise<string[]> {
   const isRewritten = result !== file.bytes;
   const wasProtected = file.isProtected || (isRewritten && (await isEncrypted(file.bytes)));
-  const notes: string[] = [];
+  const notes = [missingEndNotice(file.bytes) ?? []].flat();
   if (isRewritten && isSigned(file.bytes) && isSigned(result)) {
     notes.push('Die Signaturen sind im Ergebnis ungültig. Bitte das Original mit aufbewahren.');
   }

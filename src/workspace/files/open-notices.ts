@@ -25,11 +25,16 @@ export function isOutdatedInvoice({ localName, namespaceURI }: Element): boolean
 const END_AREA = 2048;
 
 /** A download that broke off opens as far as it goes, and nobody would notice that its last pages are missing. */
-export function announceMissingEnd(name: string, bytes: Uint8Array): void {
+export function missingEndNotice(bytes: Uint8Array): string | undefined {
   let end = bytes.length;
   while (end > 0 && bytes[end - 1] <= 32) end--;
-  if (/startxref|%%EOF/.test(decodeLatin1(bytes.subarray(Math.max(0, end - END_AREA), end)))) return;
-  notify.lasting(`${name} ist unvollständig: Das Ende der Datei fehlt. Es können Seiten oder Inhalte fehlen.`);
+  if (/startxref|%%EOF/.test(decodeLatin1(bytes.subarray(Math.max(0, end - END_AREA), end)))) return undefined;
+  return 'Das Ende der Datei fehlt. Es können Seiten oder Inhalte fehlen.';
+}
+
+export function announceMissingEnd(name: string, bytes: Uint8Array): void {
+  const notice = missingEndNotice(bytes);
+  if (notice) notify.lasting(`${name} ist unvollständig: ${notice}`);
 }
 
 interface Attachment {
