@@ -10,7 +10,16 @@ import { addOwnText, listOwnTexts } from '../src/editing/own-text/own-text.ts';
 import { attachFile, embeddedFileBytes, listEmbeddedFiles } from '../src/pdf/attachments/embedded-files.ts';
 import { loadPdf } from '../src/pdf/document.ts';
 import { readOutline } from '../src/pdf/outline/outline.ts';
-import { asFile, chooseFiles, closeBrowser, downloaded, openFiles, openProgram, savedBytes } from './program.ts';
+import {
+  asFile,
+  chooseFiles,
+  closeBrowser,
+  downloaded,
+  makePdf,
+  openFiles,
+  openProgram,
+  savedBytes,
+} from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -214,5 +223,28 @@ test('elements are recoloured and moved, and a text keeps its bold word', async 
   await button('Auf der Seite bearbeiten').click();
   await page.getByLabel('Text des Elements').fill('Erledigt');
   await expect.poll(() => page.getByRole('textbox', { name: 'Text ändern' }).textContent()).toBe('Erledigt');
+  expect(errors).toEqual([]);
+});
+
+test('what is typed into a panel is taken over when the search or another file takes its place', async () => {
+  const font = { family: 'sans', bold: false, italic: false } as const;
+  const { page, errors, button, showPanel } = await openPlan((doc) =>
+    addOwnText(doc, 0, [72, 600], 'Frist', { font, size: 12, color: [0, 0, 0] }, 0, 'frist'),
+  );
+  await showPanel('Lesezeichen');
+  await button('Lesezeichen hinzufügen').click();
+  await page.locator('[aria-label="Titel des Lesezeichens"]:focus').fill('Keller');
+  await page.keyboard.press('Control+f');
+  await page.getByRole('region', { name: 'Suchen' }).waitFor();
+  await showPanel('Elemente');
+  await button(/^Text auf Seite 1/).click();
+  await page.getByLabel('Text des Elements').fill('Erledigt');
+  await chooseFiles(page, await makePdf('Anderes.pdf'), () => page.keyboard.press('Control+o'));
+  await page.getByRole('tab', { name: 'Anderes.pdf', selected: true }).waitFor();
+  await page.getByRole('tab', { name: 'Plan.pdf' }).click();
+  await page.getByText('Erledigt').first().waitFor();
+  const saved = await save(page);
+  expect(readOutline(saved)).toMatchObject([{ title: 'Keller' }]);
+  expect(listOwnTexts(saved)).toMatchObject([{ text: 'Erledigt' }]);
   expect(errors).toEqual([]);
 });

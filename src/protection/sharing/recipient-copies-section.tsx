@@ -1,6 +1,5 @@
 /** Copies that each carry their recipient's name. */
 
-import { useState } from 'react';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -11,6 +10,7 @@ import { TextField } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { createToolState } from '../../workspace/documents/tool-state.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { holdsPassword, passwordChoiceStore } from '../encryption/panel/typed-password.ts';
@@ -36,9 +36,16 @@ function downloadCopies(documentId: string, recipients: readonly string[], templ
   });
 }
 
+const FIRST_COPIES = { text: '', template: 'Vertraulich · {empfänger} · {datum}' };
+
+/** The recipients may stand in another document, which takes the panel's place meanwhile. */
+const copiesStore = createToolState<typeof FIRST_COPIES>();
+
 export function RecipientCopiesSection({ doc }: DocumentProps) {
-  const [text, setText] = useState('');
-  const [template, setTemplate] = useState('Vertraulich · {empfänger} · {datum}');
+  const copies = copiesStore((all) => all[doc.id]) ?? FIRST_COPIES;
+  const { text, template } = copies;
+  const change = (changes: Partial<typeof FIRST_COPIES>) =>
+    copiesStore.setState({ [doc.id]: { ...copies, ...changes } });
   const recipients = readRecipients(text);
   // The fields for a password stand right above, and nothing says that they mean the document alone.
   const expectsLock = passwordChoiceStore((choices) => holdsPassword(choices[doc.id])) || !!doc.protection;
@@ -50,13 +57,13 @@ export function RecipientCopiesSection({ doc }: DocumentProps) {
         rows={4}
         placeholder={'Kanzlei Berger\nDr. Anna Wolf'}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => change({ text: target.value })}
       />
       <TextField
         label="Text"
         hint="{empfänger} und {datum} werden ersetzt."
         value={template}
-        onChange={({ target }) => setTemplate(target.value)}
+        onChange={({ target }) => change({ template: target.value })}
       />
       {recipients.length > 0 && <CopyWarnings doc={doc} />}
       {recipients.length > 0 && expectsLock && <Note tone="warn">Die Ausfertigungen sind nicht verschlüsselt.</Note>}

@@ -1,6 +1,6 @@
 /** What the keys for searching do. */
 
-import { documentStore } from '../../workspace/documents/document-store.ts';
+import { documentStore, leaveField } from '../../workspace/documents/document-store.ts';
 import { contributed } from '../../workspace/tools/contributed.ts';
 import { findInView } from '../view-commands.ts';
 import { searchStore } from './search-store.ts';
@@ -38,6 +38,7 @@ function awaitPanel(documentId: string): void {
 
 /** Shows the search panel with the cursor in its field. A view that has taken the pages' place makes way. */
 export function openSearch(documentId: string): void {
+  leaveField();
   documentStore
     .getState()
     .patch(documentId, ({ tool }) => ({ panel: 'search', tool: tool && tool in contributed.mainViews ? null : tool }));

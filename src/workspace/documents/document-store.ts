@@ -99,11 +99,22 @@ interface DocumentState {
   patch(id: string, change: Change): void;
 }
 
+/**
+ * Fields in the panels report what was typed into them when they are left, and one that goes with its panel isn't. So it
+ * is left before a key, or a file that opens, puts something else in the panel's place.
+ */
+export function leaveField(): void {
+  const field = typeof document === 'undefined' ? null : document.activeElement;
+  if (field?.matches('input, textarea') && !field.closest('.pv-viewer, [role=dialog]')) (field as HTMLElement).blur();
+}
+
 export const documentStore = createStore<DocumentState>((set) => ({
   docs: [],
   active: null,
-  add: (record, behind = false) =>
-    set(({ docs, active }) => ({ docs: [...docs, record], active: behind ? active : record.id })),
+  add: (record, behind = false) => {
+    if (!behind) leaveField();
+    set(({ docs, active }) => ({ docs: [...docs, record], active: behind ? active : record.id }));
+  },
   remove: (id) =>
     set(({ docs, active }) => {
       const index = docs.findIndex((doc) => doc.id === id);
@@ -112,7 +123,10 @@ export const documentStore = createStore<DocumentState>((set) => ({
       const next = left[index] ?? left.at(-1);
       return { docs: left, active: active === id ? (next?.id ?? null) : active };
     }),
-  activate: (id) => set({ active: id }),
+  activate: (id) => {
+    leaveField();
+    set({ active: id });
+  },
   patch: (id, change) =>
     set(({ docs }) => {
       const index = docs.findIndex((doc) => doc.id === id);

@@ -152,18 +152,19 @@ export function openFinding(documentId: string): Finding | undefined {
 }
 
 /** Many fields beside the pages report what was typed into them only when they are left. */
-async function reportFocusedField(): Promise<void> {
+function reportFocusedField(): void {
   const field = document.activeElement;
   if (!field?.matches('input, textarea') || field.closest('.pv-viewer')) return;
   (field as HTMLInputElement).blur();
   (field as HTMLInputElement).focus({ preventScroll: true });
-  // An edit takes its place in the document's queue only after it has looked for signatures.
-  await new Promise((resolve) => setTimeout(resolve));
 }
 
 /** False when something that was typed before couldn't be written. */
 export async function writeDrafts(documentId: string, typingGoesOn = false): Promise<boolean> {
-  await reportFocusedField();
+  reportFocusedField();
+  // An edit takes its place in the document's queue only after it has looked for signatures, and a tool hears of selected
+  // text a moment after the button is up.
+  await new Promise((resolve) => setTimeout(resolve));
   // After a crash its editor may still be loading.
   const names = Object.keys(waiting.get(documentId) ?? {});
   await Promise.allSettled(names.map((name) => contributed.draftEditors[name]?.()));

@@ -20,6 +20,7 @@ import { useRun } from '../../../ui/use-run.ts';
 import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { stateOfEarlier } from '../../../workspace/documents/earlier-bytes.ts';
 import { currentBytes } from '../../../workspace/documents/edit-document.ts';
+import { createToolState } from '../../../workspace/documents/tool-state.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { type SensitiveHit, type SensitiveSearch, searchSensitiveText } from '../finding/search-sensitive-text.ts';
 import { SENSITIVE_PATTERNS } from '../finding/sensitive-matches.ts';
@@ -116,10 +117,22 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
   );
 }
 
+interface SearchFor {
+  patternIds: readonly string[];
+  /** One a line. */
+  terms: string;
+  ownPattern: string;
+}
+
+const FIRST_SEARCH: SearchFor = { patternIds: ['iban', 'email', 'phone'], terms: '', ownPattern: '' };
+
+/** Names are often gathered from other documents, which take the panel's place meanwhile. */
+const searchForStore = createToolState<SearchFor>();
+
 export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook }) {
-  const [patternIds, setPatternIds] = useState(['iban', 'email', 'phone']);
-  const [terms, setTerms] = useState('');
-  const [ownPattern, setOwnPattern] = useState('');
+  const searchFor = searchForStore((all) => all[doc.id]) ?? FIRST_SEARCH;
+  const { patternIds, terms, ownPattern } = searchFor;
+  const change = (changes: Partial<SearchFor>) => searchForStore.setState({ [doc.id]: { ...searchFor, ...changes } });
   const [found, setFound] = useState<Found & { number: number; isMarked?: boolean }>();
   const run = useRun();
 
@@ -155,7 +168,10 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
         <div className="grid grid-cols-[auto_auto] gap-x-2">
           {SENSITIVE_PATTERNS.map(({ id, label, hint }) => (
             <div key={id} title={hint}>
-              <Checkbox checked={patternIds.includes(id)} onChange={(on) => setPatternIds(toggled(patternIds, id, on))}>
+              <Checkbox
+                checked={patternIds.includes(id)}
+                onChange={(on) => change({ patternIds: toggled(patternIds, id, on) })}
+              >
                 {label}
               </Checkbox>
             </div>
@@ -168,7 +184,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
           autoComplete="off"
           spellCheck={false}
           value={terms}
-          onChange={({ target }) => setTerms(target.value)}
+          onChange={({ target }) => change({ terms: target.value })}
         />
         <TextField
           label="Eigener Ausdruck"
@@ -177,7 +193,7 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
           autoComplete="off"
           spellCheck={false}
           value={ownPattern}
-          onChange={({ target }) => setOwnPattern(target.value)}
+          onChange={({ target }) => change({ ownPattern: target.value })}
         />
         <RunStatus run={run} label="Seiten durchsuchen" />
         <Button size="sm" type="submit" icon={<Search aria-hidden />} disabled={run.busy}>

@@ -82,6 +82,15 @@ test('a filled form is clean after saving, and its card opens it filled in', asy
   expect(getDocument(reopened!)).toMatchObject({ dirty: false });
 });
 
+test('an edit that begins a moment after the mouse button is up is in the file saved right then', async () => {
+  const { id, handle } = await openFile('Antrag.pdf', await makeForm());
+  setTimeout(() => void editDocument(id, 'Text markieren', (doc) => void doc.addPage()));
+  expect(await saveDocument(id)).toBe(true);
+  const saved = await PDFDocument.load(await contentOf(handle));
+  expect(saved.getPageCount()).toBe(getDocument(id)!.proxy.numPages);
+  expect(getDocument(id)).toMatchObject({ version: 1, dirty: false });
+});
+
 test('a large file arrives whole', async () => {
   const bytes = Uint8Array.from({ length: 9_000_001 }, (_, at) => at % 251);
   expect(bytesEqual(await contentOf(await makeFile('Scan.pdf', bytes)), bytes)).toBe(true);
