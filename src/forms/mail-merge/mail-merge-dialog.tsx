@@ -27,8 +27,10 @@ import { reportSkipped, reportUnfit } from '../exchange/form-data-commands.ts';
 import { reportCut } from '../fields/cut-texts.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
 import { listFieldNames } from '../fields/field-names.ts';
+import { fieldTitle } from '../fields/field-tables.ts';
+import type { FieldRules } from '../rules/field-rules.ts';
 import { reportOutdated } from '../rules/foreign-calculations.ts';
-import { matchColumns, mergeableFields, mergeFileNames, suggestNameColumn } from './merge-columns.ts';
+import { leftOut, matchColumns, mergeableFields, mergeFileNames, suggestNameColumn } from './merge-columns.ts';
 import type { MergeTable } from './pick-merge-table.ts';
 import { type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
 
@@ -68,6 +70,16 @@ function ColumnMappingRow({ field, table, column, onChange }: ColumnMappingRowPr
   );
 }
 
+function LeftOut({ fields, columns }: ReturnType<typeof leftOut>) {
+  if (fields.length === 0) return null;
+  return (
+    <Note tone={columns.length > 0 ? 'warn' : 'neutral'}>
+      {`Ohne Spalte bleiben, wie sie sind: ${listWithMore(fields.map(fieldTitle))}.`}
+      {columns.length > 0 && ` Nicht verwendete Spalten: ${listWithMore(columns)}.`}
+    </Note>
+  );
+}
+
 /** The one PDF is as confidential as its form. */
 async function handOut(
   file: Blob,
@@ -94,12 +106,13 @@ function reportUndrawn(names: readonly string[]): void {
 interface MailMergeDialogProps {
   doc: OpenDocument;
   fields: readonly FieldInfo[];
+  rules: ReadonlyMap<string, FieldRules>;
   table: MergeTable;
   onClose: () => void;
   onOtherTable: () => void;
 }
 
-export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: MailMergeDialogProps) {
+export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTable }: MailMergeDialogProps) {
   const [mapping, setMapping] = useState(() => matchColumns(fields, table.header));
   const [nameColumn, setNameColumn] = useState(() => suggestNameColumn(fields, mapping));
   const [output, setOutput] = useState<MailMergeOptions['output']>('zip');
@@ -169,6 +182,9 @@ export function MailMergeDialog({ doc, fields, table, onClose, onOtherTable }: M
         </section>
         {table.totals.length > 0 && (
           <Hint>{`Ohne die Zeile „${listWithMore(table.totals)}“ am Ende der Tabelle.`}</Hint>
+        )}
+        {isMapped && (
+          <LeftOut {...leftOut(fields, mapping, table.header, (name) => Boolean(rules.get(name)?.calculation))} />
         )}
         <ErrorLine>{!isMapped && 'Noch ist kein Feld einer Spalte zugeordnet.'}</ErrorLine>
         {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}

@@ -68,6 +68,28 @@ export function rowValues(fields: readonly FieldInfo[], mapping: ColumnMapping, 
   return values;
 }
 
+/**
+ * What no row fills, and the columns that go nowhere: "Name" on the form and "Nachname" in the table. `calculated` names
+ * fields that follow from others.
+ */
+export function leftOut(
+  fields: readonly FieldInfo[],
+  mapping: ColumnMapping,
+  header: readonly string[],
+  calculated: (name: string) => boolean,
+) {
+  const filled = mergeableFields(fields);
+  const hasColumn = ({ name }: FieldInfo) => (mapping.get(name) ?? -1) >= 0;
+  // The month and the year come from the column of their day.
+  const isFilled = (field: FieldInfo, index: number) =>
+    hasColumn(field) || hasColumn(filled[index - (datePartOf(filled, index) ?? 0)]);
+  const used = new Set(mapping.values());
+  return {
+    fields: filled.filter((field, index) => !isFilled(field, index) && !calculated(field.name)),
+    columns: header.filter((title, column) => title && !used.has(column)),
+  };
+}
+
 export function mergeFileNames(base: string, rows: readonly (readonly string[])[], nameColumn: number): string[] {
   const width = Math.max(2, String(rows.length).length);
   const unique = uniqueNamer();

@@ -16,6 +16,7 @@ import type { FieldInfo } from '../fields/field-info.ts';
 import { takeFormStep } from '../form-steps.ts';
 import { MailMergeDialog } from '../mail-merge/mail-merge-dialog.tsx';
 import { type MergeTable, pickMergeTable } from '../mail-merge/pick-merge-table.ts';
+import type { FieldRules } from '../rules/field-rules.ts';
 
 async function askAndFlatten(documentId: string): Promise<void> {
   const answer = await askConfirm(
@@ -29,7 +30,12 @@ async function askAndFlatten(documentId: string): Promise<void> {
   if (answer === 'flatten') await takeFormStep(documentId, { step: 'flatten' }, reportCut);
 }
 
-export function FormDataSection({ doc, fields }: DocumentProps & { fields: readonly FieldInfo[] }) {
+interface FormDataSectionProps extends DocumentProps {
+  fields: readonly FieldInfo[];
+  rules: ReadonlyMap<string, FieldRules>;
+}
+
+export function FormDataSection({ doc, fields, rules }: FormDataSectionProps) {
   const [table, setTable] = useState<MergeTable>();
   const close = () => setTable(undefined);
   const startMerge = () => {
@@ -72,7 +78,16 @@ export function FormDataSection({ doc, fields }: DocumentProps & { fields: reado
       <Hint>
         Ein Formular je Zeile einer Tabelle ausfüllen, oder ausgefüllte Formulare zu einer Tabelle zusammenführen.
       </Hint>
-      {table && <MailMergeDialog doc={doc} fields={fields} table={table} onClose={close} onOtherTable={startMerge} />}
+      {table && (
+        <MailMergeDialog
+          doc={doc}
+          fields={fields}
+          rules={rules}
+          table={table}
+          onClose={close}
+          onOtherTable={startMerge}
+        />
+      )}
     </PanelSection>
   );
 }

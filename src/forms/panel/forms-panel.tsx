@@ -84,7 +84,7 @@ function FieldSections({ doc }: DocumentProps) {
         <ErrorLine>{error}</ErrorLine>
       </PanelSection>
       {form && count > 1 && <TabOrderSection doc={doc} order={form.tabOrder} />}
-      {form && count > 0 && <FormDataSection doc={doc} fields={form.fields} />}
+      {form && count > 0 && <FormDataSection doc={doc} fields={form.fields} rules={form.logic} />}
     </>
   );
 }

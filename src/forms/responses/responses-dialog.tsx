@@ -18,6 +18,7 @@ import { useRun } from '../../ui/use-run.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles, pickFolder } from '../../workspace/files/pick-files.ts';
+import { listFieldNames } from '../fields/field-names.ts';
 import { type NumberFields, numberFields } from '../rules/number-fields.ts';
 import {
   describeFailure,
@@ -38,7 +39,7 @@ async function readOpenForms(): Promise<NumberFields[]> {
   return read.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
 }
 
-const FAILURES_SHOWN = 5;
+const FILES_NAMED = 5;
 
 interface ReturnedFile {
   name: string;
@@ -72,18 +73,38 @@ async function saveTable(rows: string[][], format: 'xlsx' | 'csv'): Promise<bool
   }
 }
 
-function Failures({ messages }: { messages: readonly string[] }) {
+interface FileNoteProps {
+  title: string;
+  messages: readonly string[];
+  children?: string;
+}
+
+function FileNote({ title, messages, children }: FileNoteProps) {
   if (messages.length === 0) return null;
-  const others = messages.length - FAILURES_SHOWN;
+  const others = messages.length - FILES_NAMED;
   return (
-    <Note role="alert" tone="warn" title={`${pluralCount(messages.length, 'Datei', 'Dateien')} übersprungen`}>
+    <Note role="alert" tone="warn" title={title}>
+      {children}
       <ul>
-        {messages.slice(0, FAILURES_SHOWN).map((message, index) => (
+        {messages.slice(0, FILES_NAMED).map((message, index) => (
           <li key={index}>{message}</li>
         ))}
         {others > 0 && <li>und {others} weitere</li>}
       </ul>
     </Note>
+  );
+}
+
+/** Whoever adds the totals up has to know that a phone has never calculated some of them. */
+function Uncalculated({ responses }: { responses: readonly FormResponse[] }) {
+  const messages = responses.flatMap(({ file, uncalculated = [] }) =>
+    uncalculated.length > 0 ? `${file}: ${listFieldNames(uncalculated)}` : [],
+  );
+  return (
+    <FileNote title="Berechnete Felder passen nicht zu den Einträgen" messages={messages}>
+      Diese Formulare wurden in einem Programm ausgefüllt, das nicht rechnet. Die Tabelle hält fest, was in den Dateien
+      steht.
+    </FileNote>
   );
 }
 
@@ -176,7 +197,8 @@ export function ResponsesDialog() {
             title="Füge die ausgefüllten Formulare hinzu, einzeln oder als Ordner."
           />
         )}
-        <Failures messages={failures} />
+        <Uncalculated responses={responses} />
+        <FileNote title={`${pluralCount(failures.length, 'Datei', 'Dateien')} übersprungen`} messages={failures} />
       </div>
     </Dialog>
   );

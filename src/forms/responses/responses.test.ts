@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formula, makeForm } from '../fields/fields-fixture.ts';
+import { fill, formula, makeForm } from '../fields/fields-fixture.ts';
 import { readResponseFile, responsesSheet, responsesTable } from './responses.ts';
 
 test('what a form stores as a number arrives in the sheet as that number', async () => {
@@ -28,6 +28,26 @@ test('numbers of a data file are known from a PDF of the same form', async () =>
   ]) {
     expect(responsesSheet(table).rows[1]).toMatchObject(['b.json', '4.5', { n: 2.25 }, { n: 1.125 }]);
   }
+});
+
+test('totals that a phone has left as they were are named, those that fit are not', async () => {
+  const filledElsewhere = (values: Record<string, string>) =>
+    makeForm(
+      [
+        { name: 'Anzahl', kind: 'number' },
+        { name: 'Summe', kind: 'number', rules: formula('Anzahl * 30,7') },
+        { name: 'Gesamt', rules: formula('Summe + 5') },
+      ],
+      async (doc) => {
+        for (const [name, value] of Object.entries(values)) await fill(doc, name, value);
+      },
+    );
+  const named = async (values: Record<string, string>) =>
+    (await readResponseFile('a.pdf', await filledElsewhere(values))).uncalculated;
+  expect(await named({ Anzahl: '2' })).toEqual(['Summe', 'Gesamt']);
+  expect(await named({ Anzahl: '2', Summe: '61,40', Gesamt: '66,4' })).toEqual([]);
+  expect(await named({ Gesamt: '0' })).toEqual(['Gesamt']);
+  expect(await named({})).toEqual([]);
 });
 
 test('a tick reads the same from a PDF and from data files of its form', () => {

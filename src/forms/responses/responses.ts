@@ -11,6 +11,7 @@ import { parseFormData } from '../exchange/parse-form-data.ts';
 import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
 import { readableFieldName } from '../fields/field-names.ts';
 import { type NumberFields, numberFields, withGermanNumbers } from '../rules/number-fields.ts';
+import { uncalculatedInDocument } from '../rules/stored-rules.ts';
 
 export interface FormResponse {
   /** The file's name, or its path in the chosen folder. */
@@ -18,6 +19,8 @@ export interface FormResponse {
   values: FormValues;
   /** What a PDF says about its fields. Data files hold values only. */
   numbers?: NumberFields;
+  /** The calculated fields whose value doesn't fit the other entries. */
+  uncalculated?: string[];
 }
 
 /** Its message is the sentence for the person. */
@@ -40,7 +43,7 @@ export async function readResponseFile(name: string, bytes: Uint8Array): Promise
       throw new ResponsesError(`${name} ist ein dynamisches XFA-Formular. Wandle es zuerst in ein PDF-Formular um.`);
     }
     if (values.size === 0) throw new ResponsesError(`${name} hat keine Formularfelder.`);
-    return { file: name, values, numbers };
+    return { file: name, values, numbers, uncalculated: uncalculatedInDocument(doc) };
   }
   try {
     return { file: name, values: parseFormData(bytes) };

@@ -60,3 +60,10 @@ export function reportOutdated(names: readonly string[]): void {
     `Dieses Formular rechnet mit eigenen Skripten, die Parvela nicht ausführt. Bitte prüfen: ${listFieldNames(names)}.`,
   );
 }
+
+export function reportUncalculated(names: readonly string[]): void {
+  if (names.length === 0) return;
+  notify.info(
+    `Nicht neu berechnet: ${listFieldNames(names)}. Die Werte passen nicht zu den anderen Einträgen. Parvela rechnet neu, sobald du einen Eintrag änderst.`,
+  );
+}

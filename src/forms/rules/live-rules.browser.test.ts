@@ -11,7 +11,7 @@ import { contribute } from '../../workspace/tools/contributed.ts';
 import { writeFieldProps } from '../fields/field-props.ts';
 import { setActionScript } from '../fields/field-scripts.ts';
 import { fieldValueText } from '../fields/field-value.ts';
-import { fieldNamed, foreignForm, formula, makeForm } from '../fields/fields-fixture.ts';
+import { fieldNamed, fill, foreignForm, formula, makeForm } from '../fields/fields-fixture.ts';
 import { LiveRules } from './live-rules.ts';
 import { FieldRulesEngine } from './rules-engine.ts';
 import { recalculateForm, writeFieldRules } from './stored-rules.ts';
@@ -192,6 +192,21 @@ test('what only a script of another program would calculate is named once, with 
     if (name === 'Name') expect(told()).toEqual([]);
   }
   expect(told().map(({ text }) => text.split('prüfen: ')[1])).toEqual(['Fahrt, Summe.']);
+});
+
+test('a total that another program has left as it was is named once; it follows with the next entry', async () => {
+  toastStore.setState({ toasts: [] });
+  const form = await makeForm(
+    [{ name: 'a', kind: 'number' }, { name: 'Ort' }, { name: 'Summe', kind: 'number', rules: formula('a * 2') }],
+    (pdf) => fill(pdf, 'a', '3'),
+  );
+  const doc = await show(form);
+  const notices = () => toastStore.getState().toasts.map(({ text }) => text);
+  await until(() => notices().length > 0);
+  expect(notices()).toEqual([expect.stringContaining('Nicht neu berechnet: Summe.')]);
+  expect(hasFormInput(doc)).toBe(false);
+  await userEvent.fill(input('Ort'), 'Ulm');
+  await until(() => input('Summe').value === '6,00');
 });
 
 test('a read-only total shows its new value, and a percent field is checked by what it holds', async () => {

@@ -6,7 +6,7 @@ import { notifyFault } from '../../ui/notify.ts';
 import { getViewer, type ViewerEntry } from '../../viewer/registry.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
-import { reportOutdated } from './foreign-calculations.ts';
+import { reportOutdated, reportUncalculated } from './foreign-calculations.ts';
 import { FieldRulesEngine, type InputStorage } from './rules-engine.ts';
 import './live-rules.css';
 
@@ -17,6 +17,9 @@ const attached = new WeakMap<PDFDocumentProxy, { engine: Promise<FieldRulesEngin
 
 /** Documents whose person knows that some of the calculations aren't done here. */
 const warned = new Set<string>();
+
+/** Documents that have been looked through for results that another program left as they were. */
+const lookedThrough = new Set<string>();
 
 function formElementOf({ target }: Event): FormElement | undefined {
   const isField = target instanceof Element && target.matches('.annotationLayer :is(input, textarea, select)');
@@ -121,7 +124,12 @@ function attachFieldRules(
   container.addEventListener('focusout', onLeave, { signal });
   container.addEventListener('resetform', onReset, { signal, capture: true });
   eventBus.on('annotationlayerrendered', sync, { signal });
-  withEngine((engine) => engine.takeEarlier(storage) && run(engine));
+  withEngine((engine) => {
+    if (engine.takeEarlier(storage)) run(engine);
+    if (lookedThrough.has(documentId)) return;
+    lookedThrough.add(documentId);
+    reportUncalculated(engine.uncalculated(storage));
+  });
   sync();
   return () => {
     detaching.abort();

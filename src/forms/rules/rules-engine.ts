@@ -14,6 +14,7 @@ import {
   typedToValue,
 } from './numbers.ts';
 import { parseFieldRules } from './rule-scripts.ts';
+import { uncalculated } from './uncalculated.ts';
 
 interface StoredInput {
   /** True or false for boxes and options. */
@@ -242,6 +243,15 @@ export class FieldRulesEngine {
     // A total would count it as nothing.
     const isNoNumber = type === 'text' && this.numbers.has(name) && value.trim() !== '' && !isNumberText(value);
     return isNoNumber ? 'Bitte eine Zahl eingeben.' : null;
+  }
+
+  /** The fields whose stored result doesn't fit the other entries. */
+  uncalculated(storage: InputStorage): string[] {
+    return uncalculated(this.steps, {
+      exists: (name) => this.fields.has(name),
+      value: (name) => this.value(storage, name),
+      isText: (name) => this.fields.get(name)!.type === 'text',
+    });
   }
 
   /** The fields that other programs would calculate anew now that `name` has changed. */

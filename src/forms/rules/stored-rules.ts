@@ -12,6 +12,7 @@ import { type Calculation, type FieldRules, hasRules } from './field-rules.ts';
 import { formulaToText, mapFormulaFields, parseFormula } from './formula.ts';
 import { type Renamed, renameInActions, renameInScript } from './rename-in-scripts.ts';
 import { checkToScript, parseCalculateScript, parseFieldRules, rulesToCalculateScript } from './rule-scripts.ts';
+import { uncalculated } from './uncalculated.ts';
 
 const CIRCLE =
   'Die Berechnungen hängen im Kreis voneinander ab. Ein Feld darf sich nicht über andere selbst berechnen.';
@@ -123,25 +124,42 @@ export function endConditionsOn(doc: PDFDocument, gone: string): void {
   }
 }
 
-/** Applies the rules to the stored values, and gives the names of the fields that changed. */
-export async function recalculateForm(doc: PDFDocument, { onlyVisibility = false } = {}): Promise<string[]> {
+/** What the document holds, for the rules in their order. */
+function readRuledForm(doc: PDFDocument) {
   const fields = allFields(doc);
   const byName = fieldsByName(fields);
+  return {
+    fields: byName,
+    steps: orderRules(readAllRules(doc, fields), namesOf(fields), calculationOrder(doc, fields)) ?? [],
+    exists: (name: string) => byName.has(name),
+    value: (name: string) => (byName.has(name) ? fieldValueText(doc, byName.get(name)!) : ''),
+    isText: (name: string) => byName.get(name)?.type === 'text',
+  };
+}
+
+/** Applies the rules to the stored values, and gives the names of the fields that changed. */
+export async function recalculateForm(doc: PDFDocument, { onlyVisibility = false } = {}): Promise<string[]> {
+  const { fields, steps, exists, value, isText } = readRuledForm(doc);
   const changed = new Set<string>();
   const calculated: FormField[] = [];
-  const steps = orderRules(readAllRules(doc, fields), namesOf(fields), calculationOrder(doc, fields));
-  applyRules(steps ?? [], {
-    exists: (name) => byName.has(name),
-    value: (name) => (byName.has(name) ? fieldValueText(doc, byName.get(name)!) : ''),
-    isText: (name) => !onlyVisibility && byName.get(name)!.type === 'text',
-    setShown: (name, shown) => setShown(byName.get(name)!, shown) && changed.add(name),
-    setValue: (name, value) => {
-      const field = byName.get(name)!;
-      setFieldText(field, value);
+  applyRules(steps, {
+    exists,
+    value,
+    isText: (name) => !onlyVisibility && isText(name),
+    setShown: (name, shown) => setShown(fields.get(name)!, shown) && changed.add(name),
+    setValue: (name, text) => {
+      const field = fields.get(name)!;
+      setFieldText(field, text);
       calculated.push(field);
       changed.add(name);
     },
   });
   await drawFields(doc, calculated);
   return [...changed];
+}
+
+/** The fields whose stored result doesn't fit the other entries. */
+export function uncalculatedInDocument(doc: PDFDocument): string[] {
+  const { steps, ...form } = readRuledForm(doc);
+  return uncalculated(steps, form);
 }
