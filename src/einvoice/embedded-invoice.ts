@@ -1,8 +1,10 @@
 /** Finds the e-invoice that a PDF carries as an attachment, and checks it. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { readTextContent } from '../pdf/text/page-text-items.ts';
 import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
 import { type Invoice, InvoiceError, OutdatedInvoiceError } from './invoice.ts';
+import { pageDifferences } from './page-differences.ts';
 import { decodeInvoiceXml, parseInvoice } from './reading/parse-invoice.ts';
 import { checkInvoiceRules } from './rules/check-rules.ts';
 import type { InvoiceRuleResult } from './rules/rule-values.ts';
@@ -17,6 +19,8 @@ interface EmbeddedInvoice {
   fileName: string;
   /** How many invoices the PDF has, which is one made of several files; 1 while the checks run. */
   count: number;
+  /** What the invoice says and the pages don't; none while the checks run. */
+  notOnPages: string[];
 }
 
 /** Why there is none: XML that could have been one, or that is one in a format of the past. Null without any. */
@@ -69,6 +73,19 @@ async function isInvoice(proxy: PDFDocumentProxy, { id, content }: Attachment): 
   return !!xml && typeof readInvoice(decodeInvoiceXml(xml)) === 'object';
 }
 
+/** Longer documents hold more than an invoice. */
+const MOST_PAGES = 50;
+
+async function notOnPages(proxy: PDFDocumentProxy, invoice: Invoice): Promise<string[]> {
+  if (proxy.numPages > MOST_PAGES) return [];
+  let text = '';
+  for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
+    const { items } = await readTextContent(await proxy.getPage(pageNumber));
+    text += items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('');
+  }
+  return pageDifferences(invoice, text);
+}
+
 /** `onRead` gets the invoice as soon as it can be shown: the check against the schema takes a while. */
 export async function findEmbeddedInvoice(
   proxy: PDFDocumentProxy,
@@ -83,11 +100,12 @@ export async function findEmbeddedInvoice(
     const invoice = readInvoice(text);
     if (invoice === 'outdated') reason = invoice;
     if (typeof invoice === 'string') continue;
-    onRead?.({ invoice, rules: null, xml, fileName, count: 1 });
+    onRead?.({ invoice, rules: null, xml, fileName, count: 1, notOnPages: [] });
     const schema = await checkInvoiceSchema(text);
     const rules = [...(schema ? [schema] : []), ...checkInvoiceRules(invoice)];
     const others = await Promise.all(candidates.slice(index + 1).map((other) => isInvoice(proxy, other)));
-    return { invoice, rules, xml, fileName, count: 1 + others.filter(Boolean).length };
+    const count = 1 + others.filter(Boolean).length;
+    return { invoice, rules, xml, fileName, count, notOnPages: await notOnPages(proxy, invoice) };
   }
   return reason;
 }

@@ -66,6 +66,14 @@ function Content({ state }: { state: State }) {
           </Note>
         </div>
       )}
+      {state.notOnPages.length > 0 && (
+        <div className="mb-3 sm:mb-6">
+          <Note tone="warn">
+            Auf den Seiten des PDFs steht etwas anderes als in diesen Daten. Dort nicht zu finden:{' '}
+            {state.notOnPages.join(', ')}.
+          </Note>
+        </div>
+      )}
       <div className="grid items-start gap-3 sm:gap-6 @4xl:grid-cols-[minmax(0,1fr)_320px]">
         <InvoicePage invoice={state.invoice} />
         <InvoiceChecks rules={state.rules} />
