@@ -249,7 +249,7 @@ test('what is typed into fields and text boxes can be read, and a pinch ends nei
   const doc = await PDFDocument.create();
   const field = doc.getForm().createTextField('Name');
   const sheet = doc.addPage([595, 842]);
-  field.addToPage(sheet, { x: 180, y: 600, width: 300, height: 18 });
+  field.addToPage(sheet, { x: 180, y: 600, width: 300, height: 16 });
   field.setFontSize(10);
   doc.addPage([595, 842]);
   await openFiles(page, asFile('Antrag.pdf', await doc.save()));
@@ -268,6 +268,10 @@ test('what is typed into fields and text boxes can be read, and a pinch ends nei
   };
 
   const input = page.getByRole('textbox', { name: 'Name' });
+  // On the whole page, too, the frame of a field leaves the dots of an "Ö" visible.
+  expect(
+    await input.evaluate((one) => one.clientHeight / Number.parseFloat(getComputedStyle(one).fontSize)),
+  ).toBeGreaterThan(1.1);
   const { x, y } = (await input.boundingBox())!;
   await fingers.tap(x + 20, y + 4);
   await typeThroughPinch();
