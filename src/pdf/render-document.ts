@@ -25,6 +25,8 @@ interface RenderOptions {
   xfa?: boolean;
   /** The engine's font objects tell their names; it then keeps the font files in memory. */
   fontNames?: boolean;
+  /** False leaves the pictures out of what the engine tells of a page: decoding them takes most of the time. */
+  pictures?: boolean;
 }
 
 const VERBOSITY = VerbosityLevel.ERRORS;
@@ -93,6 +95,7 @@ function createRenderLoadingTask(bytes: Uint8Array, worker: PDFWorker, options: 
     cMapUrl: `${RENDER_ASSETS_PATH}cmaps/`,
     cMapPacked: true,
     fontExtraProperties: options.fontNames,
+    maxImageSize: options.pictures === false ? 0 : -1,
     standardFontDataUrl: `${RENDER_ASSETS_PATH}standard_fonts/`,
     iccUrl: `${RENDER_ASSETS_PATH}iccs/`,
     wasmUrl: `${RENDER_ASSETS_PATH}wasm/`,

@@ -45,8 +45,7 @@ export async function writeCompareReport({
   report.gap(8);
   report.text(summary(changes, notCompared), { size: 11, strong: true });
   if (notCompared) report.text(notCompared, { size: 10 });
-  // A clause that is only struck out has the same words in both versions.
-  report.text('Durchstreichungen und Bilder sind nicht verglichen.', NOTE);
+  report.text('Striche von Hand und Bilder sind nicht verglichen.', NOTE);
   report.gap(10);
   for (const [index, change] of changes.entries()) {
     const { kind, context } = change;

@@ -58,7 +58,7 @@ export function CompareResult({ result, options, onJump }: CompareResultProps) {
         ))}
       </div>
       {notCompared && <Hint>{notCompared} Unter „Seiten“ siehst du, ob sie anders aussehen.</Hint>}
-      <Hint>Was durchgestrichen ist und ob Bilder anders sind, siehst du unter „Seiten“.</Hint>
+      <Hint>Was von Hand durchgestrichen ist und ob Bilder anders sind, siehst du unter „Seiten“.</Hint>
       <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
         <SegmentedControl label="Darstellung" value={view} onChange={setView} options={VIEWS} />
         {options}

@@ -15,7 +15,7 @@ export type Pair<Each> = readonly [before: Each, after: Each];
 
 /** Formatting is told by the names of the fonts, which the engine gives only when asked. */
 export function openForComparing(bytes: Uint8Array, password?: string): Promise<PDFDocumentProxy> {
-  return openRenderDocument(bytes, { password, fontNames: true });
+  return openRenderDocument(bytes, { password, fontNames: true, pictures: false });
 }
 
 export async function readVersions(

@@ -92,7 +92,7 @@ export function CompareView({ doc }: DocumentProps) {
   const otherName = source?.name;
   const [before, after] = otherName && swapped ? [otherName, doc.name] : [doc.name, otherName];
   const report = ({ changes, versions, notCompared }: Comparison) => {
-    const [pagesBefore, pagesAfter] = versions.map(({ numPages }) => numPages);
+    const [pagesBefore, pagesAfter] = versions.map(({ written }) => written.numPages);
     const input = { before, after: after ?? '', changes, notCompared, pagesBefore, pagesAfter };
     const confidential = isConfidential(doc) || !!source?.confidential;
     return reporting.start(({ signal }) => openCompareReport(input, confidential, signal));

@@ -1,6 +1,5 @@
 /** The pages of two versions laid over each other, shown as they are compared. */
 
-import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type MouseEvent, memo, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
@@ -13,6 +12,7 @@ import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { comparePictures, type PageDifference } from './compare-pictures.ts';
 import { COMPARE_FAILURE, type Pair } from './compare-versions.ts';
+import type { OpenVersion } from './use-comparison.ts';
 
 const ONLY_IN = { old: 'nur in der ursprünglichen Fassung', new: 'nur in der geänderten Fassung' };
 
@@ -65,17 +65,18 @@ const PageFigure = memo(({ entry }: { entry: PageDifference }) => (
   </figure>
 ));
 
-function ComparedPages({ versions }: { versions: Pair<PDFDocumentProxy> }) {
+function ComparedPages({ versions }: { versions: Pair<OpenVersion> }) {
   const [entries, setEntries] = useState<PageDifference[]>([]);
   const [onlyDifferent, setOnlyDifferent] = useState(true);
   const { loading, error } = useLoaded(
-    (signal) => {
+    async (signal) => {
       setEntries([]);
-      return comparePictures(versions, signal, (entry) => setEntries((all) => [...all, entry]));
+      const [before, after] = await Promise.all(versions.map((version) => version.openWithPictures(signal)));
+      return comparePictures([before, after], signal, (entry) => setEntries((all) => [...all, entry]));
     },
     [versions],
   );
-  const count = Math.max(...versions.map(({ numPages }) => numPages));
+  const count = Math.max(...versions.map(({ written }) => written.numPages));
   const different = entries.filter(({ picture }) => picture);
   const verdict =
     different.length > 0
@@ -107,9 +108,9 @@ function ComparedPages({ versions }: { versions: Pair<PDFDocumentProxy> }) {
   );
 }
 
-export function PagesView({ versions }: { versions: Pair<PDFDocumentProxy> }) {
+export function PagesView({ versions }: { versions: Pair<OpenVersion> }) {
   // Their pages are drawn blank, and would all count as the same.
-  if (versions.some(({ isPureXfa }) => isPureXfa)) {
+  if (versions.some(({ written }) => written.isPureXfa)) {
     return <EmptyState title="Dynamische XFA-Formulare lassen sich nur am Text vergleichen." />;
   }
   return <ComparedPages versions={versions} />;

@@ -3,7 +3,7 @@ import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judg
 import { writeCompareReport } from './compare-report.ts';
 import { tokenize } from './compare-words.ts';
 import { diffGrayImages } from './picture-diff.ts';
-import { compareTexts, findFormatChanges, pagesNotCompared } from './text-changes.ts';
+import { compareTexts, findFormatChanges, pagesNotCompared, STRUCK } from './text-changes.ts';
 import { diffWords } from './word-diff.ts';
 
 const numbered = (count: number, prefix = 'w') => Array.from({ length: count }, (_, index) => prefix + index).join(' ');
@@ -126,7 +126,7 @@ test('of more than sixty equal words only both ends are shown', () => {
   expect(shown(61)).toMatch(/^w0 .* w24 … w36 .* w60$/);
 });
 
-test('neighbours with the same change of style are one change', () => {
+test('neighbours with the same change of style are one change, and struck words come first', () => {
   const styled = (...pieces: string[][]) => pieces.map(([text, style]) => ({ text, style, page: 1 }));
   const changes = findFormatChanges(
     styled(['a b c d e alt f', 'mager']),
@@ -139,6 +139,11 @@ test('neighbours with the same change of style are one change', () => {
     'f: fett',
   ]);
   expect(findFormatChanges(styled(['a b', '']), styled(['a b', 'fett']))).toEqual([]);
+  const struck = findFormatChanges(
+    styled(['er haftet nicht', 'A']),
+    styled(['er haftet', 'B'], ['nicht', `B${STRUCK}`]),
+  );
+  expect(struck.map(({ context }) => context)).toEqual(['nicht', 'er haftet']);
 });
 
 test('pages of different sizes: lost ink is red, new ink green, the rest faded', () => {
@@ -172,7 +177,7 @@ test('the report lists every change, over as many pages as it takes', async () =
   const text = (await popplerText(report)).replace(/\s+/g, ' ');
   for (const part of [
     'Geänderte Fassung: b.pdf (3 Seiten)',
-    'Durchstreichungen und Bilder sind nicht verglichen.',
+    'Striche von Hand und Bilder sind nicht verglichen.',
     '3 Änderungen: 1 geändert, 1 hinzugefügt, 0 entfernt, 1 formatiert.',
     '1. Geändert, Seite 1 alt, Seite 1 neu … Die Frist ist Vorher: kurz Nachher: lang 2. Hinzugefügt, Seite 1 neu',
     'w1499 3. Formatiert, Seite 1 alt, Seite 1 neu „Frist“ Vorher: Arial, 11 pt',

@@ -28,6 +28,9 @@ export interface Passage {
   text: string;
 }
 
+/** What the style of words ends with that a line runs through. */
+export const STRUCK = ', durchgestrichen';
+
 export interface StyledText extends TextPiece {
   /** Empty where the text isn't seen, as that of a scan. */
   style: string;
@@ -91,7 +94,10 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
       }
     }
   }
-  return runs.map(({ old, now, from, to }) => ({
+  // A struck "nicht" turns a clause around: it may not get lost among hundreds of other typefaces.
+  const isStriking = ({ old, now }: (typeof runs)[number]) => old.style.endsWith(STRUCK) !== now.style.endsWith(STRUCK);
+  const ordered = [...runs.filter(isStriking), ...runs.filter((run) => !isStriking(run))];
+  return ordered.map(({ old, now, from, to }) => ({
     kind: 'formatted',
     before: old.style,
     after: now.style,

@@ -5,6 +5,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useMemo, useState } from 'react';
+import { openRenderDocument } from '../../pdf/render-document.ts';
 import { notify } from '../../ui/notify.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { getDocument, isConfidential, type OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -37,13 +38,27 @@ export function sourceOfDocument(doc: OpenDocument): VersionSource {
   return { name, password, read, confidential: isConfidential(doc) };
 }
 
-/** It lives until the signal is aborted. */
-async function openVersion({ read, password }: VersionSource, signal: AbortSignal): Promise<PDFDocumentProxy> {
-  const proxy = await openForComparing(await read(), password);
+/** Both documents live until the signal is aborted that they are opened with. */
+export interface OpenVersion {
+  /** Without its pictures. */
+  written: PDFDocumentProxy;
+  openWithPictures(signal: AbortSignal): Promise<PDFDocumentProxy>;
+}
+
+async function closeLater(opening: Promise<PDFDocumentProxy>, signal: AbortSignal): Promise<PDFDocumentProxy> {
+  const proxy = await opening;
   const close = () => void proxy.loadingTask.destroy();
   if (signal.aborted) close();
   else signal.addEventListener('abort', close);
   return proxy;
+}
+
+async function openVersion({ read, password }: VersionSource, signal: AbortSignal): Promise<OpenVersion> {
+  const bytes = await read();
+  return {
+    written: await closeLater(openForComparing(bytes, password), signal),
+    openWithPictures: (shown) => closeLater(openRenderDocument(bytes, { password }), shown),
+  };
 }
 
 /** Nothing while no source is chosen or it is still opening. `onFailure` is called for one that can't be opened. */
@@ -66,21 +81,21 @@ export function useOtherVersion(source: VersionSource | undefined, onFailure: ()
 /** Follows the document through undo and redo. Other options compare the words again and read nothing. */
 export function useComparison(
   doc: OpenDocument,
-  other: PDFDocumentProxy | undefined,
+  other: OpenVersion | undefined,
   swapped: boolean,
   { ignoreCase, ignorePunctuation }: CompareOptions,
 ) {
   const [progress, setProgress] = useState(0);
   const own = useLoaded((signal) => other && openVersion(sourceOfDocument(doc), signal), [doc.bytes, other]);
   const versions = useMemo(
-    (): Pair<PDFDocumentProxy> | undefined => own.value && other && (swapped ? [other, own.value] : [own.value, other]),
+    (): Pair<OpenVersion> | undefined => own.value && other && (swapped ? [other, own.value] : [own.value, other]),
     [own.value, other, swapped],
   );
   const read = useLoaded(
     (signal) => {
       setProgress(0);
       const report = (fraction: number) => signal.aborted || setProgress(Math.round(fraction * 100) / 100);
-      return versions && readVersions(versions, signal, report);
+      return versions && readVersions([versions[0].written, versions[1].written], signal, report);
     },
     [versions],
   );

@@ -1,7 +1,8 @@
-import { PDFString, StandardFonts, TextRenderingMode } from '@cantoo/pdf-lib';
+import { degrees, PDFString, StandardFonts, TextRenderingMode } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
+import { openForComparing } from './compare-versions.ts';
 import { readVersionText } from './version-text.ts';
 
 test('what was filled in, also into a text box, stands behind its label', async () => {
@@ -62,5 +63,24 @@ test('recognised text has no style, the text beside it has its own', async () =>
   expect(styled.map(({ text, style }) => [text, style])).toEqual([
     ['Kaufpreis', ''],
     ['Seite 1', 'Helvetica, 9 pt'],
+  ]);
+});
+
+test('struck words say so: with a line through them, with a comment, on turned pages', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([400, 300]);
+  page.setRotation(degrees(90));
+  const font = await doc.embedFont(StandardFonts.Courier);
+  // Turned back, so that it stands upright for whoever reads it.
+  page.drawText('Er haftet nicht in Berlin.', { x: 100, y: 20, size: 10, font, rotate: degrees(90) });
+  page.drawLine({ start: { x: 97, y: 80 }, end: { x: 97, y: 110 }, thickness: 0.5 });
+  const QuadPoints = [92, 116, 92, 128, 102, 116, 102, 128];
+  const comment = { Type: 'Annot', Subtype: 'StrikeOut', Rect: [92, 116, 102, 128], QuadPoints };
+  page.node.addAnnot(doc.context.register(doc.context.obj(comment)));
+  const { styled } = await readVersionText(await openForComparing(await savePdf(doc)));
+  expect(styled.map(({ text, style }) => [text.trim(), style])).toEqual([
+    ['Er haftet', 'Courier, 10 pt'],
+    ['nicht\nin', 'Courier, 10 pt, durchgestrichen'],
+    ['Berlin.', 'Courier, 10 pt'],
   ]);
 });

@@ -7,7 +7,8 @@ import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-ite
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { withFieldTexts } from './field-texts.ts';
 import { findFootnotes } from './footnotes.ts';
-import type { StyledText } from './text-changes.ts';
+import { findStruckText } from './struck-text.ts';
+import { STRUCK, type StyledText } from './text-changes.ts';
 
 export interface VersionText {
   /** Of each page. Form feeds stand before and behind its footnotes. */
@@ -72,6 +73,29 @@ function plain(text: string): string {
   return (normalizeUnicode(text) as string).normalize('NFC').replace(/[\u00ad\u2010\u2011]/g, '-');
 }
 
+const goesOn = (before: PageTextItem, item: PageTextItem) =>
+  !before.hasEOL && /\S$/.test(before.str) && /^\S/.test(item.str);
+
+/** A word in two styles counts whole, as in the page's text. Its style is that of its start, or of its struck part. */
+function addStyled(styled: StyledText[], piece: StyledText, isInWord: boolean): void {
+  const last = styled.at(-1);
+  // Handing hundreds of thousands of pieces to a worker would hold the window.
+  if (last?.page === piece.page && last.style === piece.style) {
+    last.text += `${isInWord ? '' : '\n'}${piece.text}`;
+    return;
+  }
+  const head = isInWord && last && /[\p{L}\p{N}]+$/u.exec(last.text)?.[0];
+  const tail = head && /^[\p{L}\p{N}]+/u.exec(piece.text)?.[0];
+  if (tail && piece.style.endsWith(STRUCK)) {
+    last.text = last.text.slice(0, -head.length);
+    piece.text = head + piece.text;
+  } else if (tail) {
+    last.text += tail;
+    piece.text = piece.text.slice(tail.length);
+  }
+  styled.push(piece);
+}
+
 const finished = new WeakMap<PDFDocumentProxy, VersionText>();
 
 /** For a document that no view shows. `onPage` is called once for each page that is read. */
@@ -108,18 +132,26 @@ export async function readVersionText(
     const shown = items.filter(({ str, transform }) => transform && str.trim());
     const newFonts = [...new Set(shown.map(({ fontName }) => fontName))].filter((id) => !styles.has(id));
     if (newFonts.length > 0) {
-      // Only this loads the fonts, but it also decodes the page's pictures: so only where a font is new.
+      // Only this loads the fonts.
       const hidden = hiddenFonts(await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE }));
       const styleOf = async (id: string) => (hidden.has(id) ? () => '' : styleOfFont(id, await waitForFont(page, id)));
       await Promise.all(newFonts.map(async (id) => styles.set(id, await styleOf(id))));
-      page.cleanup();
     }
-    for (const { str, fontName, transform } of shown) {
-      const style = styles.get(fontName)!(Math.hypot(transform[2], transform[3]));
-      const last = version.styled.at(-1);
-      // Handing hundreds of thousands of pieces to a worker would hold the window.
-      if (last?.page === pageNumber && last.style === style) last.text += `\n${plain(str)}`;
-      else version.styled.push({ text: plain(str), page: pageNumber, style });
+    const styled = shown.map((item) => ({
+      item,
+      style: styles.get(item.fontName)!(Math.hypot(item.transform[2], item.transform[3])),
+    }));
+    const piecesOf = await findStruckText(
+      page,
+      styled.flatMap(({ item, style }) => (style ? item : [])),
+    );
+    page.cleanup();
+    const inWord = new Set(items.filter((item, index) => index > 0 && goesOn(items[index - 1], item)));
+    for (const { item, style: look } of styled) {
+      for (const [index, { text, isStruck }] of piecesOf(item).entries()) {
+        const piece = { text: plain(text), page: pageNumber, style: isStruck ? `${look}${STRUCK}` : look };
+        addStyled(version.styled, piece, index === 0 && inWord.has(item));
+      }
     }
     onPage?.();
   }

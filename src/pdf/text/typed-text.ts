@@ -14,7 +14,8 @@ export type TypedAnnotation = EngineField & TextBox;
 
 const [HIDDEN, NO_VIEW] = [2, 32];
 
-const isSeen = ({ annotationFlags = 0 }: TextBox) => !(annotationFlags & (HIDDEN | NO_VIEW));
+export const isSeen = ({ annotationFlags = 0 }: Pick<TextBox, 'annotationFlags'>) =>
+  !(annotationFlags & (HIDDEN | NO_VIEW));
 
 /** Of a text field or a choice. */
 export function typedIntoField({ fieldType, fieldValue, password }: EngineField): string {
