@@ -46,6 +46,8 @@ test.each([
 test('words whose letters stand apart become whole', () => {
   const spaced = item('A B C D', [0, 5, 6, 11, 16, 21, 22], 27);
   expect(joinPieces([spaced])[0].str).toBe('AB CD');
+  const range = item('3 – 4', [0, 5, 8, 13, 16], 21);
+  expect(joinPieces([range])).toEqual([range]);
 });
 
 test.each([

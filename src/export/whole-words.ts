@@ -85,11 +85,10 @@ function joinSpacedLetters(item: PageTextItem): string {
 }
 
 export function joinPieces(measured: readonly PageTextItem[]): PageTextItem[] {
-  const items = measured.map((item) =>
-    SPACED_LETTERS.test(item.str) && item.letterStops
-      ? { ...item, str: joinSpacedLetters(item), letterStops: undefined }
-      : { ...item },
-  );
+  const items = measured.map((item) => {
+    const str = SPACED_LETTERS.test(item.str) && item.letterStops ? joinSpacedLetters(item) : item.str;
+    return str === item.str ? { ...item } : { ...item, str, letterStops: undefined };
+  });
   for (const [index, item] of items.entries()) {
     const next = items[index + 1];
     if (next?.str.trim() && item.transform) {

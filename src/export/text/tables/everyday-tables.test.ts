@@ -220,6 +220,23 @@ test('rows are counted in a column of their own on a page without the names of t
   expect(tablesOf(items)[0][1]).toEqual(['47', '16.03.26', 'Porto', '4,50']);
 });
 
+test('numbers that all begin alike are no unit of the rows before them', () => {
+  const items = ['112-3', '114-7', '201-0', '387-1', '402-9'].flatMap((end, index) =>
+    lineOf(700 - 15 * index, [`${1 + index} 978-3-${end}`, 50], ['Atlas', 200], ['24,50', 300]),
+  );
+  expect(tablesOf(items)[0][1]).toEqual(['2', '978-3-114-7', 'Atlas', '24,50']);
+});
+
+test('dates that nearly touch the texts behind them keep their column, where both names begin it', () => {
+  const items = [
+    ...lineOf(700, ['Name', 50], ['geb. am', 150], ['Straße', 205], ['Ort', 320]),
+    ...lineOf(685, ['Müller', 50], ['16.02.2012 Am Bühl 52', 150], ['Döbeln', 320]),
+    ...lineOf(670, ['Özdemir', 50], ['11.02.2012 Ahornweg 7', 150], ['Waldheim', 320]),
+    ...lineOf(655, ['Schäfer', 50], ['04.08.2012 Lange Straße 3', 150], ['Döbeln', 320]),
+  ];
+  expect(tablesOf(items)[0][1]).toEqual(['Müller', '16.02.2012', 'Am Bühl 52', 'Döbeln']);
+});
+
 test.each([
   ['the last line of its text', 0],
   ['a line of its own', 12],

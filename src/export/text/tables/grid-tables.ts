@@ -7,13 +7,9 @@ import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { type PlacedLine, placeLine } from '../../../pdf/text/placed-lines.ts';
 import { readingOrder } from '../../../pdf/text/reading-order.ts';
 import { partOpenCells } from '../../../pdf/text/tables/open-cells.ts';
-import {
-  fillRuledTables,
-  findRuledTables,
-  type RuledTable,
-  tablesWithHiddenRows,
-} from '../../../pdf/text/tables/ruled-tables.ts';
+import { fillRuledTables, type RuledTable, tablesWithHiddenRows } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Rulings } from '../../../pdf/text/tables/rulings.ts';
+import { findTablesOfText } from '../../../pdf/text/tables/tall-rows.ts';
 import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import { groupTextLines, type TextLine } from '../../../pdf/text/text-lines.ts';
 import { type FlowPart, type FlowPiece, type FlowRow, type RowSource, rowsOf } from '../flow-rows.ts';
@@ -129,7 +125,7 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
   boxes: RuledTable[];
 } {
   const { items, rulings, boldFonts } = source;
-  const ruled = findRuledTables(rulings).map((table) => partOpenCells(table, items));
+  const ruled = findTablesOfText(rulings, items).map((table) => partOpenCells(table, items));
   const places = fillRuledTables(ruled, items);
   const hidden = tablesWithHiddenRows(places);
   const inside = new Set<PageTextItem>();

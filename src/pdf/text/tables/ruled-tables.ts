@@ -231,11 +231,11 @@ function outerSides({ horizontal, vertical }: Rulings): RulingLine[] {
   );
 }
 
-export function findRuledTables(rulings: Rulings): RuledTable[] {
+export function findRuledTables(rulings: Rulings, tallest?: number): RuledTable[] {
   const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
   if (places[0] < 3 || places[1] < 1 || places.some((count) => count > MOST_PLACES)) return [];
   const closed = { ...rulings, vertical: [...rulings.vertical, ...outerSides(rulings)] };
-  return groupCells(gridCells(closed), DOUBLE_LINE)
+  return groupCells(gridCells(closed, tallest), DOUBLE_LINE)
     .map(tableOf)
     .filter(({ rows, columns }) => rows.length > 1 && columns.length > 1);
 }

@@ -7,17 +7,19 @@ import type { Barriers, RulingLine, Rulings } from './rulings.ts';
 const RULE_OVERLAP_TOLERANCE = 1;
 /** More crossings than this are a drawing, not a table. */
 const MOST_CROSSINGS = 1_000_000;
+/** In points; a taller cell is none to fill in. Those of tables hold texts of any length. */
+export const TALLEST_FIELD = 160;
 
 export function cellAt(rulings: Rulings, x: number, y: number): Box | null {
   const lines = sortLines(rulings);
   const [x1, x2] = around(positionsAt(lines.vertical, y), x);
   const [y1, y2] = around(positionsAt(lines.horizontal, x), y);
-  const cell = cellBetween(x1, x2, y1, y2, rulings.width);
+  const cell = cellBetween([x1, x2], [y1, y2], rulings.width, TALLEST_FIELD);
   return cell && isEnclosed(cell, lines) ? cell : null;
 }
 
-/** All cells of the page, column by column from the left, each from the bottom. */
-export function gridCells(rulings: Rulings): Box[] {
+/** All cells of the page up to a height, column by column from the left, each from the bottom. */
+export function gridCells(rulings: Rulings, tallest = TALLEST_FIELD): Box[] {
   const lines = sortLines(rulings);
   const xs = middles(lines.vertical);
   const ys = middles(lines.horizontal);
@@ -32,11 +34,11 @@ export function gridCells(rulings: Rulings): Box[] {
       horizontals.moveTo(y);
       const { before: y1, after: y2 } = horizontals;
       // Most places of a drawing end here.
-      if (y1 === undefined || y2 === undefined || !isRowHeight(y2 - y1)) return;
+      if (y1 === undefined || y2 === undefined || !isRowHeight(y2 - y1, tallest)) return;
       verticals[row].moveTo(x);
       const { before: x1, after: x2 } = verticals[row];
       if (last && last.x1 === x1 && last.x2 === x2 && last.y1 === y1 && last.y2 === y2) return;
-      const cell = cellBetween(x1, x2, y1, y2, rulings.width);
+      const cell = cellBetween([x1, x2], [y1, y2], rulings.width, tallest);
       if (!cell) return;
       last = cell;
       if (!isKnown(cell) && isEnclosed(cell, lines)) cells.push(cell);
@@ -98,18 +100,17 @@ function positionsAt(sorted: readonly RulingLine[], place: number): number[] {
   return positions;
 }
 
-const isRowHeight = (height: number) => height >= 6 && height <= 160;
+const isRowHeight = (height: number, tallest: number) => height >= 6 && height <= tallest;
 
 function cellBetween(
-  x1: number | undefined,
-  x2: number | undefined,
-  y1: number | undefined,
-  y2: number | undefined,
+  [x1, x2]: readonly (number | undefined)[],
+  [y1, y2]: readonly (number | undefined)[],
   pageWidth: number,
+  tallest: number,
 ): Box | null {
   if (x1 === undefined || x2 === undefined || y1 === undefined || y2 === undefined) return null;
   const width = x2 - x1;
-  return width < 8 || width > 0.9 * pageWidth || !isRowHeight(y2 - y1) ? null : { x1, y1, x2, y2 };
+  return width < 8 || width > 0.9 * pageWidth || !isRowHeight(y2 - y1, tallest) ? null : { x1, y1, x2, y2 };
 }
 
 /** The nearest positions before and after a place that only moves forward, from an ascending list. */

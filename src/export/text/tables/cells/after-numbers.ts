@@ -145,8 +145,8 @@ const isEdge = ([end, start]: Seam, rows: readonly FlowRow[]) =>
 /** Whether rows are counted, as "46 16.03.2026", "47 16.03.2026" on a page without the names of the columns. */
 function countRows(words: readonly (readonly FlowWord[])[]): boolean {
   const numbers = words.map(([{ text }]) => (/^\d+$/.test(text) ? Number(text) : Number.NaN));
-  // As in "5 years", "6 years".
-  const isUnit = new Set(words.map(([, { text }]) => text.slice(0, 3))).size === 1;
+  // As in "5 years", "6 years"; numbers of books begin with the same digits.
+  const isUnit = new Set(words.map(([, { text }]) => text.slice(0, 3))).size === 1 && /^\p{L}/u.test(words[0][1].text);
   return (
     numbers.length >= FEWEST_COUNTED &&
     !isUnit &&
@@ -181,7 +181,7 @@ function haveOwnNames(own: readonly LeadingNumber[], rows: readonly FlowRow[]): 
   return (
     own.every(({ isFirst }) => !isFirst) &&
     names.some((name) => name.left < end && name.right > left && name.right < start) &&
-    names.some((name) => name.left > start && name.right < right && isFree(name))
+    names.some((name) => name.left > start - TOLERANCE && name.right < right && isFree(name))
   );
 }
 
