@@ -6,6 +6,7 @@ import { NOTE_SIZE } from '../../annotations/appearances/note-and-caret.ts';
 import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
 import { drawWidget } from '../../forms/fields/draw-field.ts';
 import { acroFormOf, allFields, inherited, partialName, toFormField } from '../../forms/fields/form-fields.ts';
+import { lacksLetters } from '../../forms/fields/missing-letters.ts';
 import { completeTicks } from '../../forms/fields/typed-appearances.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { requireEmbeddedFonts } from '../../pdf/fonts/standard-fonts.ts';
@@ -87,9 +88,13 @@ export async function fixAppearances(doc: PDFDocument): Promise<void> {
   const form = acroFormOf(doc);
   const mayBeStale = flagAt(form, 'NeedAppearances') === true;
   if (mayBeStale) completeTicks(doc, allFields(doc));
+  const incomplete = allFields(doc).flatMap((field) => field.widgets.filter((one) => lacksLetters(doc, field, one)));
   const areAllDrawn = await drawMissingLooks(
     doc,
-    (widget) => isLeftToReaders(widget, mayBeStale) || missingAppearanceFonts(doc, widget).length > 0,
+    (widget) =>
+      isLeftToReaders(widget, mayBeStale) ||
+      incomplete.includes(widget) ||
+      missingAppearanceFonts(doc, widget).length > 0,
   );
   // Else it stays, and the check afterwards says so: the old drawing may show an old value.
   if (areAllDrawn) deleteEntries(form, 'NeedAppearances');

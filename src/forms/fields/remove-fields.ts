@@ -10,6 +10,7 @@ import { drawWidget } from './draw-field.ts';
 import { readableFieldName } from './field-names.ts';
 import { fieldValueText } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, partialName, requireField, toFormField } from './form-fields.ts';
+import { lacksLetters } from './missing-letters.ts';
 
 /** Tags and button actions may still point to them, which would keep their values in the file. */
 function eraseObjects(doc: PDFDocument, gone: ReadonlySet<unknown>): void {
@@ -43,10 +44,12 @@ export function deleteField(doc: PDFDocument, name: string): void {
   eraseObjects(doc, gone);
 }
 
-/** Whether the widget's drawing is missing, or the file says that it may be out of date. */
-export function needsDrawing(doc: PDFDocument, { type }: FormField, widget: PDFDict): boolean {
+/** Whether the widget's drawing is missing, lacks what the field holds, or may be out of date by what the file says. */
+export function needsDrawing(doc: PDFDocument, field: FormField, widget: PDFDict): boolean {
+  const { type } = field;
   if (type === 'checkbox' || type === 'radio') return !entryAt(dictAt(widget, 'AP'), 'N');
-  return !appearanceStreamOf(doc, widget) || (type !== 'button' && flagAt(acroFormOf(doc), 'NeedAppearances') === true);
+  const mayBeStale = type !== 'button' && flagAt(acroFormOf(doc), 'NeedAppearances') === true;
+  return mayBeStale || !appearanceStreamOf(doc, widget) || lacksLetters(doc, field, widget);
 }
 
 /** False when the field has a value that stays without a drawing. */

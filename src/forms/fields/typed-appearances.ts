@@ -15,14 +15,13 @@ import type { TypedField } from '../../workspace/files/converters.ts';
 import { drawFields, keepFrame, lacksDrawing, lacksFrame, nameStates } from './draw-field.ts';
 import { fieldValueText, onNameOf, setFieldText, storeValue } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, hasFlag, inherited, isTick } from './form-fields.ts';
+import { lettersOf } from './missing-letters.ts';
 
 /** The engine names a widget by its object: "12R", or "12R1" for a later generation. */
 function widgetOf(doc: PDFDocument, id: string) {
   const [, object, generation] = /^(\d+)R(\d*)$/.exec(id) ?? [];
   return object ? doc.context.lookup(PDFRef.of(Number(object), Number(generation || 0))) : undefined;
 }
-
-const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]/gu, '');
 
 /** A format adds signs such as brackets and blanks, but neither letters nor digits. */
 function showsValue(doc: PDFDocument, widget: PDFDict, value: string): boolean {

@@ -70,6 +70,8 @@ export interface Converters {
   typedFields: () => Promise<
     (original: Uint8Array, written: Uint8Array, typed: readonly TypedField[], password?: string) => Promise<Uint8Array>
   >;
+  /** Draws the fields whose drawing lacks what they hold. */
+  wholeEntries: () => Promise<(bytes: Uint8Array) => Promise<Uint8Array>>;
   /** Names the fields whose texts are too long to be seen whole, if there are any. */
   cutFields: () => Promise<(bytes: Uint8Array) => Promise<void>>;
   /** Draws those of the text boxes just saved by the engine that it could not draw itself. */

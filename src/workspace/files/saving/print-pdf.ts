@@ -6,12 +6,20 @@ import { writeDrafts } from '../../documents/open-drafts.ts';
 import { contributed } from '../../tools/contributed.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 
-/** Paper doesn't scroll. Failing to look must not keep anything from being printed. */
-async function reportCutFields({ proxy }: OpenDocument, bytes: Uint8Array): Promise<void> {
+/** The view shows what fields hold, paper how they are drawn. Failing to look must not keep anything from being printed. */
+async function prepareFields({ proxy }: OpenDocument, bytes: Uint8Array): Promise<Uint8Array> {
+  const { wholeEntries, cutFields } = contributed.converters;
+  const warn = (error: unknown) => console.warn(error);
   try {
-    if (await proxy.getFieldObjects()) await (await contributed.converters.cutFields?.())?.(bytes);
+    if (!(await proxy.getFieldObjects())) return bytes;
+    // Paper doesn't scroll.
+    void cutFields?.()
+      .then((report) => report(bytes))
+      .catch(warn);
+    return (await (await wholeEntries?.())?.(bytes)) ?? bytes;
   } catch (error) {
-    console.warn(error);
+    warn(error);
+    return bytes;
   }
 }
 
@@ -22,8 +30,7 @@ export async function printDocument(id: string): Promise<void> {
       const { printXfaForm } = await import('./print-xfa-form.ts');
       return printXfaForm(record.proxy);
     }
-    const bytes = await bytesForPrinting(record);
-    void reportCutFields(record, bytes);
+    const bytes = await prepareFields(record, await bytesForPrinting(record));
     const drawPages = async (task: TaskContext) => (await import('./print-pictures.ts')).printPictures(bytes, task);
     // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
     if (!navigator.pdfViewerEnabled) return drawPages(context);

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { setFieldText } from './field-value.ts';
+import { fieldNamed, makeForm } from './fields-fixture.ts';
+import { withWholeEntries } from './missing-letters.ts';
+import { flattenForm } from './remove-fields.ts';
+
+/** As a program fills it in that draws with the standard font, without the letters which that lacks, or not at all. */
+const filledElsewhere = (value: string, drawn: string) =>
+  makeForm([{ name: 'Name' }], (doc) => {
+    const { dict } = fieldNamed(doc, 'Name');
+    setFieldText(fieldNamed(doc, 'Name'), value);
+    const Font = { Helv: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' } };
+    const look = doc.context.stream(`/Tx BMC q ${drawn && `BT /Helv 9 Tf 2 5 Td (${drawn}) Tj ET`} Q EMC`, {
+      Subtype: 'Form',
+      BBox: [0, 0, 200, 20],
+      Resources: { Font },
+    });
+    dictAt(dict, 'AP')!.set(pdfName('N'), doc.context.register(look));
+  });
+
+test.each([
+  ['Ayşe Weber', 'Ay e Weber', 'Ayşe Weber'],
+  ['Jörg', '', 'Jörg'],
+  // Formats and drawings that say something else on purpose stay.
+  ['1234.5', '1.234,50 Euro', '1.234,50 Euro'],
+  ['Nguyen', 'N. Nguyen', 'N. Nguyen'],
+])('of "%s", drawn as "%s", paper and a flattened form show "%s"', async (value, drawn, shown) => {
+  const form = await filledElsewhere(value, drawn);
+  const printed = await withWholeEntries(form);
+  expect((await popplerText(printed)).trim()).toBe(shown);
+  expect(printed === form).toBe(drawn === shown);
+  const doc = await loadPdf(form);
+  await flattenForm(doc);
+  expect((await popplerText(await savePdf(doc))).trim()).toBe(shown);
+});

@@ -1,0 +1,44 @@
+/**
+ * Some programs store an entry and leave the field's old drawing as it was, or draw it in a font without the letters of
+ * "Nguyễn". The entry is whole, but paper and a flattened form would show the drawing.
+ */
+
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
+import { drawnText } from '../../pdf/annotations/drawn-text.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { appendToPdf } from '../../pdf/incremental-save.ts';
+import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { drawWidget } from './draw-field.ts';
+import { fieldValueText } from './field-value.ts';
+import { allFields, type FormField, hasFlag } from './form-fields.ts';
+
+export const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]/gu, '');
+
+/** What the fonts lack that every reader has. */
+const RARE = /[^a-zA-Z0-9ªµºÀ-ÖØ-öø-ÿŒœŠšŸŽžƒ]/g;
+
+/** Text, curved lines that may be text, and pictures. */
+const MARKS = /\b(?:Tj|TJ|Do|BI|sh|c|v|y)\b|\)\s*['"]/;
+
+export function lacksLetters(doc: PDFDocument, field: FormField, widget: PDFDict): boolean {
+  if (!['text', 'combo'].includes(field.type) || hasFlag(field.dict, 'password')) return false;
+  const letters = lettersOf(fieldValueText(doc, field));
+  const look = letters && appearanceStreamOf(doc, widget);
+  if (!look) return false;
+  const drawn = lettersOf(drawnText(doc, widget));
+  if (!drawn && !MARKS.test(new TextDecoder('latin1').decode(tryDecodeStream(doc, look.stream)))) return true;
+  return drawn !== letters && drawn === letters.replace(RARE, '');
+}
+
+/** For paper, which is to say what the person has read on the page. */
+export async function withWholeEntries(bytes: Uint8Array): Promise<Uint8Array> {
+  const incomplete = (doc: PDFDocument) =>
+    allFields(doc).flatMap((field) =>
+      field.widgets.flatMap((widget) => (lacksLetters(doc, field, widget) ? { field, widget } : [])),
+    );
+  if (incomplete(await pdfDocumentCache(bytes)).length === 0) return bytes;
+  return appendToPdf(bytes, async (doc) => {
+    for (const { field, widget } of incomplete(doc)) await drawWidget(doc, field, widget);
+  });
+}
