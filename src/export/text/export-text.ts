@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
+import { withInitialsInPlace } from '../../pdf/text/initials.ts';
 import { holdUnknownWords } from '../../pdf/text/numbered-fonts.ts';
 import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
@@ -112,7 +113,9 @@ export async function plainPageText(
   }));
   for (const text of leftOut ? struckWords(seen, strokes) : []) leftOut?.note('Durchstreichung', text);
   const { items: ticked, ownCount } = withTypedTicks(seen, await countOwnItems(page, own, typed));
-  const inPlace = withCaptionsInPlace(ticked.slice(0, ownCount), await readTickFields(page, matrix));
+  const inPlace = withInitialsInPlace(
+    withCaptionsInPlace(ticked.slice(0, ownCount), await readTickFields(page, matrix)),
+  );
   const written = withFormulasInLine(
     withEntriesInPlace([...inPlace, ...ticked.slice(ownCount)], inPlace.length),
     strokes,

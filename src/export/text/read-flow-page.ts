@@ -2,6 +2,7 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import type { Box } from '../../pdf/geometry/rect.ts';
+import { withInitialsInLine } from '../../pdf/text/initials.ts';
 import { holdUnknownWords, withoutRecognised } from '../../pdf/text/numbered-fonts.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
 import type { PlacedItems } from '../../pdf/text/running-lines.ts';
@@ -80,7 +81,7 @@ async function readPageText(
   const seen = await readSeenPage(page, { exactly: true, isHeavy, fonts, ownCount });
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
-  const written = inFormulas(inStraightRows(seen.items), strokes);
+  const written = inFormulas(inStraightRows(withInitialsInLine(seen.items)), strokes);
   const items = withDrawnEuros(withTickSigns(inLine({ ...seen, items: written }), ticks), strokes);
   const boxes = [...ticks.drawn, ...ticks.fields];
   for (const text of aroundUnknownSigns(withoutRecognised(seen.icons, seen.items), items, boxes))

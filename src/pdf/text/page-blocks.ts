@@ -3,6 +3,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { median } from '../../formats/arithmetic.ts';
 import type { Rect } from '../geometry/rect.ts';
+import { withInitialsInLine } from './initials.ts';
 import { goesOnWithConjunction, isAddressDivided, isEnglishCompound, isInAddress } from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
 import { inRows, type PlacedLine, placeLine, settleMarks, sharedWidth } from './placed-lines.ts';
@@ -108,7 +109,7 @@ export function analyzePageBlocks(
   runningKeys?: ReadonlySet<string>,
   bodySize?: number,
 ): PageBlocks {
-  const lines = inMainDirection(groupTextLines(items).filter((line) => line.text.trim()));
+  const lines = inMainDirection(groupTextLines(withInitialsInLine(items)).filter((line) => line.text.trim()));
   const isRunning = (line: TextLine) => !!runningKeys?.size && runningKeys.has(runningLineKey(line));
   const running = lines.filter(isRunning);
   const body = lines.filter((line) => !running.includes(line));
