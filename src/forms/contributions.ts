@@ -19,7 +19,7 @@ export const forms: Contributions = {
   },
   converters: {
     typedFields: async () => (await import('./fields/typed-appearances.ts')).withTypedAppearances,
-    wholeEntries: async () => (await import('./fields/missing-letters.ts')).withWholeEntries,
+    wholeEntries: async () => (await import('./fields/whole-entries.ts')).withWholeEntries,
     cutFields: async () => (await import('./fields/cut-texts.ts')).reportCutOnPaper,
   },
   dialogs: { responses: async () => (await import('./responses/responses-dialog.tsx')).ResponsesDialog },

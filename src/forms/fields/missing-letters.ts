@@ -6,17 +6,16 @@
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
-import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
-import { drawWidget } from './draw-field.ts';
 import { fieldValueText } from './field-value.ts';
-import { allFields, type FormField, hasFlag } from './form-fields.ts';
+import { type FormField, hasFlag } from './form-fields.ts';
 
 export const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]/gu, '');
 
-/** What the fonts lack that every reader has. */
-const RARE = /[^a-zA-Z0-9ªµºÀ-ÖØ-öø-ÿŒœŠšŸŽžƒ]/g;
+/** Letters that the standard fonts lack. */
+const RARE = /(?![a-zA-Z0-9ªµºÀ-ÖØ-öø-ÿŒœŠšŸŽžƒ])[\p{L}\p{N}]/gu;
+
+export const hasRareLetters = (text: string) => text.search(RARE) >= 0;
 
 /** Text, curved lines that may be text, and pictures. */
 const MARKS = /\b(?:Tj|TJ|Do|BI|sh|c|v|y)\b|\)\s*['"]/;
@@ -29,16 +28,4 @@ export function lacksLetters(doc: PDFDocument, field: FormField, widget: PDFDict
   const drawn = lettersOf(drawnText(doc, widget));
   if (!drawn && !MARKS.test(new TextDecoder('latin1').decode(tryDecodeStream(doc, look.stream)))) return true;
   return drawn !== letters && drawn === letters.replace(RARE, '');
-}
-
-/** For paper, which is to say what the person has read on the page. */
-export async function withWholeEntries(bytes: Uint8Array): Promise<Uint8Array> {
-  const incomplete = (doc: PDFDocument) =>
-    allFields(doc).flatMap((field) =>
-      field.widgets.flatMap((widget) => (lacksLetters(doc, field, widget) ? { field, widget } : [])),
-    );
-  if (incomplete(await pdfDocumentCache(bytes)).length === 0) return bytes;
-  return appendToPdf(bytes, async (doc) => {
-    for (const { field, widget } of incomplete(doc)) await drawWidget(doc, field, widget);
-  });
 }

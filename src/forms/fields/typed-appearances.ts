@@ -140,13 +140,16 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
   await drawFields(doc, due, shownTexts);
 }
 
+/** Of a form that leaves the drawing to readers. */
+export const drawForReaders = (doc: PDFDocument) => drawValues(doc, [], true);
+
 /**
  * Before one document takes fields of the other: where only one of them leaves the drawing to readers, they would draw
  * all fields anew, and formats of the other's would be gone.
  */
 export async function agreeOnDrawing(...docs: [PDFDocument, PDFDocument]): Promise<void> {
   const stale = docs.filter((doc) => flagAt(acroFormOf(doc), 'NeedAppearances'));
-  if (stale.length === 1 && docs.every((doc) => allFields(doc).length > 0)) await drawValues(stale[0], [], true);
+  if (stale.length === 1 && docs.every((doc) => allFields(doc).length > 0)) await drawForReaders(stale[0]);
 }
 
 /** `written` is `original` with the input appended; so is the result. A file that takes no more stays as it is. */

@@ -1,11 +1,13 @@
+import { PDFBool } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { setFieldText } from './field-value.ts';
 import { fieldNamed, makeForm } from './fields-fixture.ts';
-import { withWholeEntries } from './missing-letters.ts';
+import { acroFormOf } from './form-fields.ts';
 import { flattenForm } from './remove-fields.ts';
+import { withWholeEntries } from './whole-entries.ts';
 
 /** As a program fills it in that draws with the standard font, without the letters which that lacks, or not at all. */
 const filledElsewhere = (value: string, drawn: string) =>
@@ -35,4 +37,15 @@ test.each([
   const doc = await loadPdf(form);
   await flattenForm(doc);
   expect((await popplerText(await savePdf(doc))).trim()).toBe(shown);
+});
+
+test('of a form that is drawn by whoever prints it, rare letters reach the paper', async () => {
+  const stale = async (value: string) => {
+    const doc = await loadPdf(await filledElsewhere(value, 'Meier'));
+    acroFormOf(doc)!.set(pdfName('NeedAppearances'), PDFBool.True);
+    return savePdf(doc);
+  };
+  expect((await popplerText(await withWholeEntries(await stale('Ayşe')))).trim()).toBe('Ayşe');
+  const common = await stale('Jörg');
+  expect(await withWholeEntries(common)).toBe(common);
 });
