@@ -101,6 +101,8 @@ test.each([
   ['Pfiffmann', 'Pﬁﬀ-\nmann', ['Pﬁﬀ-\nmann']],
   ['Mustermann', 'Mustermann1, 2Mustermann, Mustermanns', ['Mustermann', 'Mustermann']],
   ['Schönfelder', 'Schönfel\nder', ['Schönfel\nder']],
+  ['K123456789', 'Krankengeld K1234\n56789 Juli', ['K1234\n56789']],
+  ['1234', '12\n34', []],
   ['Strauß', 'Strauß, STRAUSS', ['Strauß', 'STRAUSS']],
   ['Strauss', 'Strauß', ['Strauß']],
   ['Jürgen Müller', 'juergen.mueller@a.de, Juergen Mueller', ['Juergen Mueller']],

@@ -173,6 +173,9 @@ const sourceOf = (term: string, division: string) =>
     .map((part) => literalSource(part, division))
     .join(HYPHEN);
 
+/** The lines of a bank statement end anywhere in a customer's number. Short ones come about by chance, in columns. */
+const LONG_NUMBER = /^(?=(?:\D*\d){6})\S+$/;
+
 /** Of a word set wide, some blanks between the letters may be left, and then a letter stands alone. */
 const SPREAD = '(?:[-\\u2010\\u00AD]\\n?| )?';
 const LONE_LETTER = /(?<!\p{L})\p{L}(?!\p{L})/u;
@@ -263,6 +266,13 @@ export function findSensitiveMatches(
     const spread = new RegExp(`${before}${sourceOf(term, SPREAD)}${after}`, 'giu');
     for (const { 0: match, index } of typed.matchAll(spread))
       if (LONE_LETTER.test(match)) add('term', 'Begriff', index, match);
+    if (LONG_NUMBER.test(term)) {
+      const broken = new RegExp(
+        `${before}${Array.from(term, (sign) => literalSource(sign)).join('\\n?')}${after}`,
+        'giu',
+      );
+      for (const { 0: match, index } of typed.matchAll(broken)) add('term', 'Begriff', index, match);
+    }
     const letters = new RegExp(sourceOf(term.replace(/\s+/g, ''), DIVISION), 'giu');
     for (const { start, end } of undivided) {
       for (const { 0: match, index } of typed.slice(start, end).matchAll(letters))
