@@ -1,7 +1,8 @@
 /**
  * Patches of the engine's worker for values that other programs store in ways of their own. TeX encodes the preset entry of
  * a list twice, and the engine would cut off its last letter. LibreOffice says "Yes" for a ticked box, whatever it has
- * called the state, and the engine would show the box empty.
+ * called the state, and the engine would show the box empty. Programs that draw entries in the standard fonts leave out the
+ * "ş" of "Ayşe", and the engine would show what is drawn.
  */
 
 import { find, pattern } from './engine-patterns.mjs';
@@ -22,6 +23,18 @@ export function withForeignValues(worker) {
       const isForeign = ${shown} === 'Yes' && this._decodeFormValue(${params}.dict.get('V')) === 'Yes';
       if (isForeign && on.length === 1) this.data.fieldValue = on[0];
     }`;
+  const [compared, drawn] = find(worker, pattern('if(ID===this.data.fieldValue)return;'));
+  const showWhole = `{
+      const letters = (text) => text.replace(/[^\\p{L}\\p{N}]/gu, '');
+      const whole = String(this.data.fieldValue ?? '');
+      const isShort = letters(${drawn}) !== letters(whole);
+      if (isShort && letters(${drawn}) === letters(whole.replace(/[^\\0-ÿŒœŠšŸŽžƒ]/g, ''))) {
+        this.data.textContent = whole.split('\\n');
+        return;
+      }
+    }`;
   const mended = body.replace(stored, () => stored + findTick);
-  return (worker.slice(0, -body.length) + mended).replace(reading, () => reading + readOnce);
+  return (worker.slice(0, -body.length) + mended)
+    .replace(reading, () => reading + readOnce)
+    .replace(compared, () => showWhole + compared);
 }

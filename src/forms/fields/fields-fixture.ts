@@ -2,7 +2,7 @@
 
 import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { createPdf, savePdf } from '../../pdf/document.ts';
-import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import type { FieldRules } from '../rules/field-rules.ts';
 import { recalculateForm, writeFieldRules } from '../rules/stored-rules.ts';
 import { createFields, type NewField } from './create-field.ts';
@@ -45,6 +45,20 @@ export async function makeForm(
   await finish?.(doc);
   return savePdf(doc);
 }
+
+/** One field "Name" as a program fills it in that draws with the standard font, without the letters which that lacks, or not at all. */
+export const filledElsewhere = (value: string, drawn: string) =>
+  makeForm([{ name: 'Name' }], (doc) => {
+    const { dict } = fieldNamed(doc, 'Name');
+    setFieldText(fieldNamed(doc, 'Name'), value);
+    const Font = { Helv: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' } };
+    const look = doc.context.stream(`/Tx BMC q ${drawn && `BT /Helv 9 Tf 2 5 Td (${drawn}) Tj ET`} Q EMC`, {
+      Subtype: 'Form',
+      BBox: [0, 0, 200, 20],
+      Resources: { Font },
+    });
+    dictAt(dict, 'AP')!.set(pdfName('N'), doc.context.register(look));
+  });
 
 export const formula = (text: string): FieldRules => ({ calculation: { kind: 'formula', formula: text } });
 

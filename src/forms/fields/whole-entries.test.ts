@@ -2,26 +2,11 @@ import { PDFBool } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
-import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
-import { setFieldText } from './field-value.ts';
-import { fieldNamed, makeForm } from './fields-fixture.ts';
+import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { filledElsewhere } from './fields-fixture.ts';
 import { acroFormOf } from './form-fields.ts';
 import { flattenForm } from './remove-fields.ts';
 import { withWholeEntries } from './whole-entries.ts';
-
-/** As a program fills it in that draws with the standard font, without the letters which that lacks, or not at all. */
-const filledElsewhere = (value: string, drawn: string) =>
-  makeForm([{ name: 'Name' }], (doc) => {
-    const { dict } = fieldNamed(doc, 'Name');
-    setFieldText(fieldNamed(doc, 'Name'), value);
-    const Font = { Helv: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' } };
-    const look = doc.context.stream(`/Tx BMC q ${drawn && `BT /Helv 9 Tf 2 5 Td (${drawn}) Tj ET`} Q EMC`, {
-      Subtype: 'Form',
-      BBox: [0, 0, 200, 20],
-      Resources: { Font },
-    });
-    dictAt(dict, 'AP')!.set(pdfName('N'), doc.context.register(look));
-  });
 
 test.each([
   ['Ayşe Weber', 'Ay e Weber', 'Ayşe Weber'],
