@@ -30,6 +30,7 @@ import {
   type SheetContent,
   sheetRows,
   statementWidths,
+  withCutOffColumns,
 } from './sheet-rows.ts';
 import { writeXlsx, XLSX_TYPE } from './write-xlsx.ts';
 
@@ -59,12 +60,13 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const read = await mapPages(proxy, job, (page) =>
       readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber), leftOut),
     );
-    const joined = joinPartedCells(joinPartedRows(read));
+    const whole = joinPartedCells(joinPartedRows(read));
+    const joined = content === 'tables' ? withCutOffColumns(whole) : whole;
     const ofStatement = statementWidths(joined);
     const pages = await mapBreathing(joined, (page, index) => ({
       name: `Seite ${job.pageNumbers[index]}`,
       texts: sheetRows(page, 'pages').rows.flat(),
-      hasLooseRows: hasLooseRows(page) || isCutOffColumn(page, joined[index - 1]),
+      hasLooseRows: hasLooseRows(page) || isCutOffColumn(whole[index], joined[index - 1]),
       ...sheetRows(page, content, ofStatement),
     }));
     leftOut.noteTextless(

@@ -102,6 +102,19 @@ export function isCutOffColumn(page: FlowPage, before: FlowPage | undefined): bo
   return hasTable && rows.length === page.flat().length && rows.length > 2 && rows.every(isInCell);
 }
 
+/** The pages with such a column as a table of its own, if it holds values: they often are the amounts. */
+export function withCutOffColumns(pages: readonly FlowPage[]): FlowPage[] {
+  const kept: FlowPage[] = [];
+  for (const page of pages) {
+    const texts = page.flat().flatMap((part) => (isRow(part) ? part.pieces[0].text : []));
+    const values = texts.filter(isNumeric);
+    const isValues = values.length > texts.length / 2 && isCutOffColumn(page, kept.at(-1));
+    const headerRows = texts[0] === values[0] ? 0 : 1;
+    kept.push(isValues ? [[{ kind: 'table', rows: texts.map((text) => [text]), headerRows }]] : page);
+  }
+  return kept;
+}
+
 /** How many columns the tables of a bank statement have. Those on its further pages don't say what they are. */
 export function statementWidths(pages: readonly FlowPage[]): Set<number> {
   const parts = pages.flat(2);

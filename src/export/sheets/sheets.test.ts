@@ -14,7 +14,14 @@ import {
   writesEnglishNumbers,
 } from './cell-value.ts';
 import { joinPartedCells } from './parted-cells.ts';
-import { hasLooseRows, isCutOffColumn, joinPartedRows, sheetRows, statementWidths } from './sheet-rows.ts';
+import {
+  hasLooseRows,
+  isCutOffColumn,
+  joinPartedRows,
+  sheetRows,
+  statementWidths,
+  withCutOffColumns,
+} from './sheet-rows.ts';
 import { cellXml, excelSerialOf, worksheetXml, writtenFormat } from './worksheet-xml.ts';
 import { uniqueSheetNames, writeXlsx } from './write-xlsx.ts';
 
@@ -386,6 +393,19 @@ test('a last column of words on a page of its own is left out, which is known', 
   expect(isCutOffColumn([[...remarks, row('Der Vertrag endet spätestens mit dem letzten Tag im Jahr')]], [[OIL]])).toBe(
     false,
   );
+});
+
+test('a last column of values on a page of its own comes along', () => {
+  const column = (...texts: string[]) => [texts.map((text) => row(text))];
+  const amounts = column('Ihr Betrag', '197,13 €', '365,36 €', '-168,23 €');
+  const rows = [['Ihr Betrag'], ['197,13 €'], ['365,36 €'], ['-168,23 €']];
+  const remarks = column('Bemerkung', 'Förderkurs', '12');
+  expect(withCutOffColumns([[[OIL]], amounts, remarks])).toEqual([
+    [[OIL]],
+    [[{ kind: 'table', rows, headerRows: 1 }]],
+    remarks,
+  ]);
+  expect(withCutOffColumns([remarks, amounts])).toEqual([remarks, amounts]);
 });
 
 test.each([
