@@ -158,3 +158,16 @@ test('the names of rows stay with their numbers, though most are several words',
     ['Gross expenditure on research', '% of GDP', '56.1', 'Managing authority'],
   ]);
 });
+
+test('prices and the article numbers right behind them are two columns, though no names part them', () => {
+  const row = (y: number, [kind, use]: string[], price: string, code: string) => {
+    const end = 50 + 5 * kind.length;
+    return lineOf(y, [kind, 50], [use, end + 2.5], [price, 200 - 5 * price.length], [code, 202.5]);
+  };
+  const items = [
+    ...row(700, ['Lasur', 'außen'], '1.729,01', '4070216303088'),
+    ...row(688, ['Grund', 'innen'], '650,13', '4037659276122'),
+    ...row(676, ['Lack', 'weiß'], '12,50', '4021625608312'),
+  ];
+  expect(read(items)[0][0]).toEqual(['Lasur außen', '1.729,01', '4070216303088']);
+});

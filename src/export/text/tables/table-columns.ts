@@ -57,6 +57,10 @@ const endTogether = (pairs: readonly Pair[], blank: number) =>
   pairs.every(([, { gap }]) => gap < NARROWER_THAN_BLANK * blank) &&
   pairs.some(([{ left }]) => Math.abs(left - pairs[0][0].left) > 1);
 
+/** As prices at the right edge of their column, and article numbers at the left edge of the next. */
+const areAmountsAndCodes = (pairs: readonly Pair[]) =>
+  pairs.every(([before, { text }]) => AMOUNT.test(before.text) && /^\d{5,}$/.test(text));
+
 /** The parts of phone numbers always stand one blank apart, those of columns rarely, or without room between them. */
 function areBlanks(pairs: readonly Pair[], blank: number): boolean {
   const widths = pairs.map(([, { gap }]) => gap);
@@ -65,7 +69,8 @@ function areBlanks(pairs: readonly Pair[], blank: number): boolean {
     Math.min(...widths) > NARROWEST_BLANK &&
     Math.max(...widths) < SMALLEST_GAP &&
     Math.max(...widths) - Math.min(...widths) < 0.01 &&
-    !endTogether(pairs, blank)
+    !endTogether(pairs, blank) &&
+    !areAmountsAndCodes(pairs)
   );
 }
 
