@@ -71,6 +71,24 @@ test('a page that lay askew is read whole, and its words lie where they are seen
   expect(Math.hypot(words[0].x0 - x, 500 - words[0].baseline - y)).toBeLessThan(3);
 });
 
+test.each([0.25, 4])(
+  'a sheet whose page is %s times as large is read whole, and its words lie where they are seen',
+  async (factor) => {
+    const sheet = { width: 500, height: 300, left: 40, top: 60, size: 11 };
+    const text = [
+      'Der Mieter übernimmt die laufenden Reparaturen der Räume',
+      'und zahlt dafür 1.284,57 € bis zum 30.09.2026.',
+    ];
+    const scan = await loadPdf(await scannedPdf([{ lines: [...text, ...text, ...text] }], sheet));
+    scan.getPage(0).scale(factor, factor);
+    const results = await recognizer.recognize(await savePdf(scan));
+    expect(textOf(results)).toBe([...text, ...text, ...text].join(' '));
+    const [{ x0, baseline, size }] = results[0].words;
+    expect(Math.hypot(x0 / factor - sheet.left, baseline / factor - (sheet.height - sheet.top))).toBeLessThan(3);
+    expect(Math.abs(size / factor - sheet.size)).toBeLessThan(4);
+  },
+);
+
 test('pale letters are read too, also beside black ones and on coloured paper', async () => {
   const scan = await scannedPdf([
     { lines, ink: 'orange' },

@@ -26,6 +26,7 @@ import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { invertDarkAreas } from './picture/dark-areas.ts';
 import { deepenPaleInk, findLetters } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
+import { drawForPrint } from './picture/print-size.ts';
 import { soften } from './picture/soften.ts';
 import { clearStampedText } from './picture/stamped-text.ts';
 import { readBoxedWords } from './words/boxed-words.ts';
@@ -37,6 +38,7 @@ import { mendSectionSigns } from './words/section-signs.ts';
 import { mendSharpS } from './words/sharp-s.ts';
 import { withoutShownText } from './words/shown-text.ts';
 import { mendByContext } from './words/told-by-context.ts';
+import { readUnderStamps } from './words/under-stamps.ts';
 import { hasUnreadBoxes, unreadPrint } from './words/unread-print.ts';
 import { readUnsurePrint } from './words/unsure-print.ts';
 import {
@@ -70,16 +72,21 @@ async function pagesWithoutText(proxy: PDFDocumentProxy, pageNumbers: readonly n
   return found;
 }
 
-/** The page as it is seen, without its comments and fields. */
+/** The page as it is seen, without its comments and fields. The sheet that was scanned is so many times larger. */
 async function drawPage(proxy: PDFDocumentProxy, pageNumber: number, signal: AbortSignal) {
   const page = await proxy.getPage(pageNumber);
-  const options = { scale: PICTURE_DPI / 72, maxPixels: MAX_PIXELS, annotations: false, smooth: true, signal };
-  const { pixels, viewport } = await withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
-    pixels: context.getImageData(0, 0, canvas.width, canvas.height),
-    viewport,
-  }));
+  const draw = (enlarged: number) => {
+    const scale = (enlarged * PICTURE_DPI) / 72;
+    const options = { scale, maxPixels: MAX_PIXELS, annotations: false, smooth: true, signal };
+    return withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
+      pixels: context.getImageData(0, 0, canvas.width, canvas.height),
+      viewport,
+    }));
+  };
+  const { width, height } = page.getViewport({ scale: 1 });
+  const drawn = await drawForPrint(Math.max(width, height), draw);
   page.cleanup();
-  return { page, pixels, viewport };
+  return { page, ...drawn };
 }
 
 type DrawnPage = Awaited<ReturnType<typeof drawPage>>;
@@ -113,36 +120,41 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   return { lines, seen: [letters, lightLetters], single };
 }
 
-async function recognizePage(worker: OcrWorker, { page, pixels, viewport }: DrawnPage): Promise<OcrPageResult> {
+async function recognizePage(worker: OcrWorker, drawn: DrawnPage): Promise<OcrPageResult> {
+  const { page, pixels, viewport, enlarged } = drawn;
+  // Of the sheet, in whose points all lengths are.
+  const scale = viewport.scale / enlarged;
   const turn = pageTurn(page.rotate);
   const straight = straighten(pixels, READABLE_SLANT);
   await breathe();
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
-  const gray = clearStampedText(straight.pixels, toReadableGray(straight.pixels), viewport.scale);
+  const stamped = clearStampedText(straight.pixels, toReadableGray(straight.pixels), scale);
   await breathe();
-  const deepened = deepenPaleInk(gray, viewport.scale);
+  const deepened = deepenPaleInk(stamped.image, scale);
   await breathe();
   const image = invertDarkAreas(deepened);
   await breathe();
   const assess = (some: readonly RecognizedLine[]) =>
-    assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit));
-  let { lines, seen, single } = await readPicture(worker, image, viewport.scale);
+    assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit, enlarged));
+  let { lines, seen, single } = await readPicture(worker, image, scale);
   let whole = assess(lines);
   if (whole.isIllegible) {
     // The broken letters of a fax look like nonsense, too.
-    const softer = await readPicture(worker, soften(image), viewport.scale);
+    const softer = await readPicture(worker, soften(image), scale);
     offerDisputedFigures(softer.lines, lines);
     const again = assess(softer.lines);
     if (!again.isIllegible) [{ lines, seen, single }, whole] = [softer, again];
   }
+  const isUncovered = whole.isIllegible || (await readUnderStamps(worker, stamped, lines));
   const legible = withoutNonsense(lines);
   const kept = withoutScribbles(legible);
   const boxes = kept.flatMap(({ words }) => words.map(({ bbox }) => bbox));
   const found = whole.isIllegible ? whole : assess(kept);
   const isPartlyIllegible =
     !whole.isIllegible &&
-    (hasCoveredText(found.words) ||
+    (!isUncovered ||
+      hasCoveredText(found.words, enlarged) ||
       legible.length < lines.length ||
       legible.some(mayBeSentence) ||
       seen.some((some) => unreadPrint(some, boxes).length > 0) ||

@@ -32,7 +32,7 @@ test('a coloured line through black letters is taken out, and the rest of the st
   // The line lies over the edge of a letter, where the black shows through.
   for (let y = 135; y < 175; y++) for (let x = 200; x < 212; x++) page.data.set(INK, 4 * (y * WIDTH + x));
   const gray = toReadableGray(page);
-  const { data } = clearStampedText(page, gray, SCALE);
+  const { data } = clearStampedText(page, gray, SCALE).image;
   const at = (x: number, y: number) => data[y * WIDTH + x];
   expect(gray.data[150 * WIDTH + 216]).toBeLessThan(120);
   expect(at(216, 150)).toBeGreaterThan(200);
@@ -46,5 +46,15 @@ test.each([
 ] as const)('%s changes nothing', (_, stamp, left) => {
   const page = stampedPage(stamp, left);
   const gray = toReadableGray(page);
-  expect(clearStampedText(page, gray, SCALE)).toBe(gray);
+  expect(clearStampedText(page, gray, SCALE)).toEqual({ image: gray, bare: gray, covered: [] });
+});
+
+test('a digit alone in its cell under a letter of the stamp is still to be read', () => {
+  const page = stampedPage(BLUE, 210);
+  for (let y = 135; y < 175; y++)
+    for (let x = 400; x < 450; x++) page.data.set(x < 408 ? INK : y < 160 ? BLUE : PAPER, 4 * (y * WIDTH + x));
+  const { bare, covered } = clearStampedText(page, toReadableGray(page), SCALE);
+  expect(bare.data[145 * WIDTH + 440]).toBeGreaterThan(200);
+  const found = covered.find(({ x0, x1 }) => x0 > 390 && x1 < 420);
+  expect([found!.y0, found!.y1].map((y) => Math.round(y / 10))).toEqual([14, 18]);
 });

@@ -148,19 +148,36 @@ function cutOut({ data, width }: GrayImage, { x0, y0, x1, y1 }: PixelBox): GrayI
   return part;
 }
 
+/** Of a letter's height: how far head and foot of a digit alone in its cell may be from those of its row. */
+const LEVEL = 0.15;
+
+const areLevel = (one: InkPiece, other: InkPiece) => {
+  const most = LEVEL * (one.y2 - one.y1) + 1;
+  return Math.abs(one.y1 - other.y1) < most && Math.abs(one.y2 - other.y2) < most;
+};
+
+export interface StampedText {
+  /** Where a stamp crosses letters, only these are left; its own letters elsewhere stay. */
+  image: GrayImage;
+  /** The same without anything of the stamp near them, and the words that it covers, which may still be missed. */
+  bare: GrayImage;
+  covered: PixelBox[];
+}
+
 /** `image` shows the same in grays. `scale` is pixels per point. */
-export function clearStampedText(pixels: Pixels, image: GrayImage, scale: number): GrayImage {
+export function clearStampedText(pixels: Pixels, image: GrayImage, scale: number): StampedText {
+  const unchanged = { image, bare: image, covered: [] };
   const [red, green, blue] = whiteBalance(pixels);
   const colour = findColour(pixels, [red, green, blue]);
   const { coloured, across, down, share } = colour;
-  if (share < LEAST_COLOUR || share > MOST_COLOUR) return image;
+  if (share < LEAST_COLOUR || share > MOST_COLOUR) return unchanged;
   const light: LightAt = (pixel) => {
     const at = 4 * pixel;
     return Math.max(pixels.data[at] * red, pixels.data[at + 1] * green, pixels.data[at + 2] * blue);
   };
   const near = widened(coloured, across, down, Math.ceil((BLUR * scale) / STEP));
   const box = crossingsIn(image, light, colour, near, scale);
-  if (!box) return image;
+  if (!box) return unchanged;
   const cleared = cutOut(image, box);
   const { data, width, height } = cleared;
   const ground = groundOf(cleared, scale);
@@ -181,18 +198,28 @@ export function clearStampedText(pixels: Pixels, image: GrayImage, scale: number
       data[at] = paperAt(x, y) * Math.min(1, Math.max(0, lightness));
     }
   }
-  const { letters } = findLetters(cleared, scale, ground);
+  const { letters, single } = findLetters(cleared, scale, ground);
   const isTouched = ({ x1, y1, x2, y2 }: InkPiece) => {
     for (let y = y1; y < y2; y += STEP) for (let x = x1; x < x2; x += STEP) if (isIn(near, x, y)) return true;
     return false;
   };
-  const result = image.data.slice();
-  for (const { x0, y0, x1, y1 } of rowsOfLetters(wholeWords(letters.filter(isTouched), letters), 1)) {
+  const touched = wholeWords(letters.filter(isTouched), letters);
+  const digits = single.filter((piece) => isTouched(piece) && letters.some((letter) => areLevel(piece, letter)));
+  const covered = rowsOfLetters([...touched, ...digits], 1).map(({ x0, y0, x1, y1 }) => ({
+    x0: x0 + box.x0,
+    x1: x1 + box.x0,
+    y0: y0 + box.y0,
+    y1: y1 + box.y0,
+  }));
+  const [result, bare] = [image.data.slice(), image.data.slice()];
+  for (let y = 0; y < height; y++)
+    bare.set(data.subarray(y * width, (y + 1) * width), (box.y0 + y) * image.width + box.x0);
+  for (const { x0, y0, x1, y1 } of rowsOfLetters(touched, 1)) {
     const margin = Math.round(MARGIN * (y1 - y0));
     const beside = Math.round(MARGIN_BESIDE * (y1 - y0));
     const [left, right] = [Math.max(0, x0 - beside), Math.min(width, x1 + beside)];
     for (let y = Math.max(0, y0 - 2 * margin); y < Math.min(height, y1 + margin); y++)
       result.set(data.subarray(y * width + left, y * width + right), (box.y0 + y) * image.width + box.x0 + left);
   }
-  return { ...image, data: result };
+  return { image: { ...image, data: result }, bare: { ...image, data: bare }, covered };
 }

@@ -12,15 +12,15 @@ const MOST_DOUBT = 95;
 
 const middleOf = ({ rect: [left, bottom, right, top] }: OcrWord) => [(left + right) / 2, (bottom + top) / 2];
 
-/** Whether nonsense stands close together in several lines. */
-export function hasCoveredText(words: readonly OcrWord[]): boolean {
+/** Whether nonsense stands close together in several lines of the sheet, which is so many times larger than its page. */
+export function hasCoveredText(words: readonly OcrWord[], enlarged = 1): boolean {
   const nonsense = words.filter(({ confidence }) => confidence < NONSENSE);
   return nonsense.some((word) => {
     const near = nonsense.filter((other) =>
-      middleOf(other).every((at, axis) => Math.abs(at - middleOf(word)[axis]) < REACH[axis]),
+      middleOf(other).every((at, axis) => Math.abs(at - middleOf(word)[axis]) < REACH[axis] / enlarged),
     );
     const feet = near.map(({ rect }) => rect[1]);
     const doubt = near.reduce((sum, { confidence }) => sum + NONSENSE - confidence, 0);
-    return doubt > MOST_DOUBT && Math.max(...feet) - Math.min(...feet) > LINE;
+    return doubt > MOST_DOUBT && Math.max(...feet) - Math.min(...feet) > LINE / enlarged;
   });
 }

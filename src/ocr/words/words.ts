@@ -176,11 +176,12 @@ function standOf(text: string, { x0, x1, y0, y1 }: PixelBox, onBaseline: number,
   return [above > HIGHEST_FOOT || above < LOWEST_FOOT ? foot : onBaseline, Math.max(size, LEAST_SIZE * height)];
 }
 
-/** `scale` is in pixels per point. */
+/** `scale` is in pixels per point, and the sheet that was scanned so many times larger than the page. */
 export function wordsFromRecognition(
   lines: readonly RecognizedLine[],
   toPdf: (x: number, y: number) => Point,
   scale: number,
+  enlarged = 1,
 ): OcrWord[] {
   return lines.flatMap(({ baseline, bbox: lineBox, rowAttributes, words }) => {
     const slope = baseline.x1 === baseline.x0 ? 0 : (baseline.y1 - baseline.y0) / (baseline.x1 - baseline.x0);
@@ -199,7 +200,7 @@ export function wordsFromRecognition(
           x0: Math.min(start[0], end[0]),
           x1: Math.max(start[0], end[0]),
           baseline: start[1],
-          size: Math.max(MIN_SIZE, size / scale),
+          size: Math.max(MIN_SIZE / enlarged, size / scale),
           rect: [Math.min(ax, bx), Math.min(ay, by), Math.max(ax, bx), Math.max(ay, by)],
         };
       });
