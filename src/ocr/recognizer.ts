@@ -32,7 +32,7 @@ import { clearStampedText } from './picture/stamped-text.ts';
 import { readBoxedWords } from './words/boxed-words.ts';
 import { hasCoveredText } from './words/covered-text.ts';
 import { addLostMinus, mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './words/not-text.ts';
-import { insertLine, readLightLetters, readPassedOver } from './words/passed-over.ts';
+import { blurredFigures, insertLine, readLightLetters, readPassedOver } from './words/passed-over.ts';
 import { readLines } from './words/read-lines.ts';
 import { mendSectionSigns } from './words/section-signs.ts';
 import { mendSharpS } from './words/sharp-s.ts';
@@ -97,7 +97,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   const { letters, single } = findLetters(image, scale);
   const read = withoutTurnedColumns(withoutFlatWords(await readLines(worker, image)), [...letters, ...single]);
   const lightLetters = await readLightLetters(worker, image, read, scale);
-  await readPassedOver(worker, image, read, letters);
+  await readPassedOver(worker, image, read, [...letters, ...blurredFigures(single, read)]);
   await readSingleDigits(worker, image, read, single);
   joinSplitAmounts(image, read);
   await checkFigures(worker, image, read);

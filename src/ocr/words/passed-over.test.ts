@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readLightLetters, readPassedOver } from './passed-over.ts';
+import { blurredFigures, readLightLetters, readPassedOver } from './passed-over.ts';
 
 const [width, height] = [600, 200];
 
@@ -45,4 +45,12 @@ test.each([
   };
   await readPassedOver({ languages: ['deu'], recognize }, rowOfLetters(255, 0), lines, rows.flatMap(lettersAt));
   expect(lines.flatMap(({ words }) => words.map(({ text }) => text))).toEqual(expected);
+});
+
+test('a number whose digits run into each other is one in a row of words, but no box to tick', () => {
+  const bbox = { x0: 400, y0: 100, x1: 480, y1: 126 };
+  const lines = [{ baseline: bbox, bbox, words: [{ text: '196,09', confidence: 96, bbox }] }];
+  const piece = (x1: number, y1: number, wide: number) => ({ x1, y1, x2: x1 + wide, y2: y1 + 25, count: 400 });
+  const number = piece(300, 101, 45);
+  expect(blurredFigures([number, piece(200, 101, 25), piece(300, 300, 45)], lines)).toEqual([number]);
 });

@@ -108,6 +108,27 @@ function isTooHigh({ confidence, bbox }: Reading, letters: readonly InkPiece[]):
   return heights.length > 0 && bbox.y1 - bbox.y0 > HIGHEST * Math.max(...heights);
 }
 
+/** Of its height: how wide a figure is whose digits run into each other. Boxes to tick are as wide as they are high. */
+const [LEAST_BLURRED, MOST_BLURRED] = [1.1, 6];
+/** Of a word in its row: how high it is. */
+const [LOWEST_BLURRED, HIGHEST_BLURRED] = [0.6, 1.4];
+
+/**
+ * In a photo the digits of a number may be one piece of ink, which has no other letter beside it, but words in its row.
+ * `single` are such pieces.
+ */
+export function blurredFigures(single: readonly InkPiece[], lines: readonly RecognizedLine[]): InkPiece[] {
+  const words = lines.flatMap((line) => line.words).filter((word) => isBelieved(word) && word.text.length > 1);
+  return single.filter(({ x1, y1, x2, y2 }) => {
+    const [wide, height] = [(x2 - x1) / (y2 - y1), y2 - y1];
+    const isAlike = ({ bbox }: Reading) =>
+      height > LOWEST_BLURRED * (bbox.y1 - bbox.y0) &&
+      height < HIGHEST_BLURRED * (bbox.y1 - bbox.y0) &&
+      isBeside(bbox, { x0: x1, y0: y1, x1: x2, y1: y2 });
+    return wide > LEAST_BLURRED && wide < MOST_BLURRED && words.some(isAlike);
+  });
+}
+
 /** Adds to the lines what was passed over. `letters` are those of the picture. */
 export async function readPassedOver(
   worker: OcrWorker,
