@@ -22,10 +22,11 @@ function Marked({ type, text }: Passage) {
   return <Tag className={classes('rounded-key px-0.5', KIND_TINTS[type === 'del' ? 'removed' : 'added'])}>{text}</Tag>;
 }
 
-function ChangeText({ change: { kind, context, before, after } }: { change: TextChange }) {
+function ChangeText({ change: { kind, context, lead, before, after } }: { change: TextChange }) {
   if (kind === 'formatted') {
     return (
       <>
+        {lead && <span className="text-muted">{`… ${lead} `}</span>}
         {`„${context}“: `}
         <span className="text-muted">{`${before} → ${after}`}</span>
       </>

@@ -21,7 +21,7 @@ export async function jumpToChange(documentId: string, change: TextChange, isNew
   documentStore.getState().patch(documentId, { tool: null, page });
   if (!(await viewReady(documentId))) return;
   goToPage(documentId, page);
-  const text = (change.kind !== 'formatted' && words) || change.context;
+  const text = (change.kind !== 'formatted' && words) || `${change.lead ?? ''} ${change.context}`;
   const query = text.trim().split(/\s+/, SEARCHED_WORDS).join(' ');
   if (query) findInView(documentId, { query });
 }

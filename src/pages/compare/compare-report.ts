@@ -48,10 +48,15 @@ export async function writeCompareReport({
   report.text('Striche von Hand und Bilder sind nicht verglichen.', NOTE);
   report.gap(10);
   for (const [index, change] of changes.entries()) {
-    const { kind, context } = change;
+    const { kind, context, lead } = change;
     report.ensure(60);
     report.text([`${index + 1}. ${CHANGE_KINDS[kind]}`, ...pageLabels(change)].join(', '), { size: 10, strong: true });
-    if (context) report.text(kind === 'formatted' ? `„${context}“` : `… ${context}`, { ...NOTE, size: 9, indent });
+    if (context)
+      report.text(kind === 'formatted' ? `${lead ? `… ${lead} ` : ''}„${context}“` : `… ${context}`, {
+        ...NOTE,
+        size: 9,
+        indent,
+      });
     if (change.before) report.text(`Vorher: ${change.before}`, { size: 10, tone: 'bad', indent });
     if (change.after) report.text(`Nachher: ${change.after}`, { size: 10, tone: 'ok', indent });
     report.gap(8);

@@ -64,6 +64,9 @@ export function CompareResult({ result, options, onJump }: CompareResultProps) {
         {options}
       </div>
       {view === 'list' && <ChangeList changes={listed} onJump={onJump} />}
+      {view === 'text' && counts.some(({ kind }) => kind === 'formatted') && (
+        <Hint>Was durchgestrichen ist oder eine andere Schrift hat, steht nur in der Liste.</Hint>
+      )}
       {view === 'text' && <RunningText passages={passages} />}
       {view === 'pages' && <PagesView versions={versions} />}
     </>

@@ -143,7 +143,10 @@ test('neighbours with the same change of style are one change, and struck words 
     styled(['er haftet nicht', 'A']),
     styled(['er haftet', 'B'], ['nicht', `B${STRUCK}`]),
   );
-  expect(struck.map(({ context }) => context)).toEqual(['nicht', 'er haftet']);
+  expect(struck.map(({ lead, context }) => [lead, context])).toEqual([
+    ['er haftet', 'nicht'],
+    [undefined, 'er haftet'],
+  ]);
 });
 
 test('pages of different sizes: lost ink is red, new ink green, the rest faded', () => {

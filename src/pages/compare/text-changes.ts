@@ -20,6 +20,8 @@ export interface TextChange {
   pageB?: number;
   /** The words before it; for `formatted` the words themselves. */
   context: string;
+  /** The words before those that were struck out, or no longer are: a contract has many a "nicht". */
+  lead?: string;
 }
 
 /** A piece of the running text. */
@@ -39,6 +41,7 @@ export interface StyledText extends TextPiece {
 type Words = WordList<TextPiece>;
 
 const CONTEXT_WORDS = 6;
+const LEAD_WORDS = 5;
 /** Of a longer unchanged passage only both ends are shown. */
 const [LONGEST_PASSAGE, PASSAGE_END] = [60, 25];
 
@@ -79,7 +82,7 @@ export function compareTexts(before: readonly string[], after: readonly string[]
 
 export function findFormatChanges(before: readonly StyledText[], after: readonly StyledText[]): TextChange[] {
   const [oldWords, newWords] = tokenize([before, after]);
-  const runs: { old: StyledText; now: StyledText; from: number; to: number }[] = [];
+  const runs: { old: StyledText; now: StyledText; since: number; from: number; to: number }[] = [];
   for (const { type, a, b, count } of diffWords(oldWords.keys, newWords.keys)) {
     if (type !== 'same') continue;
     let open: (typeof runs)[number] | undefined;
@@ -89,7 +92,7 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
       if (old.style === now.style || !old.style || !now.style) open = undefined;
       else if (open?.old.style === old.style && open.now.style === now.style) open.to++;
       else {
-        open = { old, now, from: b + index, to: b + index + 1 };
+        open = { old, now, since: b, from: b + index, to: b + index + 1 };
         runs.push(open);
       }
     }
@@ -97,13 +100,14 @@ export function findFormatChanges(before: readonly StyledText[], after: readonly
   // A struck "nicht" turns a clause around: it may not get lost among hundreds of other typefaces.
   const isStriking = ({ old, now }: (typeof runs)[number]) => old.style.endsWith(STRUCK) !== now.style.endsWith(STRUCK);
   const ordered = [...runs.filter(isStriking), ...runs.filter((run) => !isStriking(run))];
-  return ordered.map(({ old, now, from, to }) => ({
+  return ordered.map((run) => ({
     kind: 'formatted',
-    before: old.style,
-    after: now.style,
-    pageA: old.page,
-    pageB: now.page,
-    context: newWords.textOf(from, to),
+    before: run.old.style,
+    after: run.now.style,
+    pageA: run.old.page,
+    pageB: run.now.page,
+    context: newWords.textOf(run.from, run.to),
+    lead: isStriking(run) ? newWords.textOf(Math.max(run.since, run.from - LEAD_WORDS), run.from) : undefined,
   }));
 }
 
