@@ -8,7 +8,7 @@ import { exportPages } from '../export-pages.ts';
 const ROWS = [0, 1, 2, 3].map(
   (row) => textAt(`Holz ${row}`, 60, 700 - row * 18) + textAt(`${row}12,50`, 300, 700 - row * 18),
 );
-const FORM = textAt('Name: ______________', 60, 600);
+const FORM = textAt('Name: ______________', 60, 600) + textAt('Datum: TT.MM.JJJJ', 60, 580);
 const COVERED = `${textAt('Summe', 60, 560)}${textAt('999,99', 300, 560)}1 g 295 555 60 16 re f 0 g\n`;
 const STYLE = { font: { family: 'sans', bold: true, italic: false }, size: 12, color: [1, 0, 0] } as const;
 
@@ -28,6 +28,7 @@ test.each([
   const bytes = await pdfOf([{ content: ROWS.join('') + FORM + COVERED }], async (doc) => {
     await type(doc, [305, 679], 'Bezahlt');
     await type(doc, [105, 602], 'Anna');
+    await type(doc, [104, 580], '12.05.1980');
     await type(doc, [298, 560], '111,11');
   });
   const { blob } = await exportPages({ bytes, baseName: 'Rechnung', pageNumbers: [1] }, 'txt');
@@ -35,5 +36,6 @@ test.each([
   expect(text).toMatch(/Holz 0 012,50\nHolz 1 112,50\nHolz 2 212,50\nHolz 3 312,50\n/);
   expect(text).toMatch(/^Bezahlt$/m);
   expect(text).toMatch(/^Name:.*Anna/m);
+  expect(text).toMatch(/^Datum:.*12\.05\.1980/m);
   expect(text).toMatch(/^Summe.*111,11/m);
 });

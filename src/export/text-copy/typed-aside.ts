@@ -1,6 +1,6 @@
 /**
  * Words typed across an amount, such as "Bezahlt", would be read as a part of it. Where text is read, they get a free
- * place. What was typed into a gap of a form, or over something that is covered, stays where it is.
+ * place. What was typed into a gap of a form, over a hint such as "TT.MM.JJJJ" or over something covered stays in place.
  */
 
 import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
@@ -95,13 +95,13 @@ async function moveOnPage(doc: PDFDocument, proxy: PDFDocumentProxy, index: numb
     const isCovered = covers.some(
       ({ first, points }) => first > glyph.run.index && isIn(boundingRect(points), middleOf(box)),
     );
-    return written.has(glyph.run) && !isCovered ? [box] : [];
+    return written.has(glyph.run) && !isCovered ? [{ box, text: glyph.text ?? '' }] : [];
   });
-  const across = typed.filter(
-    ({ letters }) =>
-      letters.length >= FEWEST_TYPED &&
-      beneath.filter((box) => letters.some((letter) => crosses(letter, box))).length >= FEWEST_CROSSED,
-  );
+  const across = typed.filter(({ letters }) => {
+    if (letters.length < FEWEST_TYPED) return false;
+    const crossed = beneath.filter(({ box }) => letters.some((letter) => crosses(letter, box)));
+    return crossed.length >= FEWEST_CROSSED && crossed.some(({ text }) => /\d/.test(text));
+  });
   if (across.length === 0) return false;
   const { seen, wayToRoom } = roomOf(page, (await readTextContent(await proxy.getPage(index + 1))).items);
   const stamps = pageAnnots(page).filter((annot) => hasName(annot, 'Subtype', 'Stamp'));
