@@ -184,6 +184,18 @@ test('a new text box takes every key in its order, however late the timers run, 
   expect(errors).toEqual([]);
 });
 
+test('the button for undo takes back the text box that is being written, not the one before', async () => {
+  const { page, errors, list, choose } = await commentAs('Anna', await letter());
+  await choose('Textfeld');
+  await writeTextBox(page, 60, 300, 'Erster');
+  await choose('Textfeld');
+  await writeTextBox(page, 300, 400, 'Zweiter');
+  await page.getByRole('button', { name: 'Rückgängig', exact: true }).click();
+  await list.getByText('1 Kommentar').waitFor();
+  expect(await list.textContent()).toContain('Erster');
+  expect(errors).toEqual([]);
+});
+
 test('a review goes out, comes back with nothing but a highlight, and the person counts as answered', async () => {
   const { page, errors, tools, list } = await commentAs('Ben', await letter());
   await tools.getByRole('button', { name: 'Prüfung starten …' }).click();

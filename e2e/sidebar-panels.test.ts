@@ -226,7 +226,7 @@ test('elements are recoloured and moved, and a text keeps its bold word', async 
   expect(errors).toEqual([]);
 });
 
-test('what is typed into a panel is taken over when the search or another file takes its place', async () => {
+test('what is typed into a panel is a step of its own, also when the search or another file takes its place', async () => {
   const font = { family: 'sans', bold: false, italic: false } as const;
   const { page, errors, button, showPanel } = await openPlan((doc) =>
     addOwnText(doc, 0, [72, 600], 'Frist', { font, size: 12, color: [0, 0, 0] }, 0, 'frist'),
@@ -236,15 +236,28 @@ test('what is typed into a panel is taken over when the search or another file t
   await page.locator('[aria-label="Titel des Lesezeichens"]:focus').fill('Keller');
   await page.keyboard.press('Control+f');
   await page.getByRole('region', { name: 'Suchen' }).waitFor();
+  await showPanel('Lesezeichen');
+  await button('Keller').dblclick();
+  await page.locator('[aria-label="Titel des Lesezeichens"]:focus').fill('Garage');
+  await button('Rückgängig').click();
+  await button('Keller').waitFor();
+  await button('Wiederholen').click();
+  await button('Garage').waitFor();
   await showPanel('Elemente');
   await button(/^Text auf Seite 1/).click();
   await page.getByLabel('Text des Elements').fill('Erledigt');
-  await chooseFiles(page, await makePdf('Anderes.pdf'), () => page.keyboard.press('Control+o'));
+  const { buffer } = await makePdf('Anderes.pdf');
+  const dataTransfer = await page.evaluateHandle((bytes) => {
+    const transfer = new DataTransfer();
+    transfer.items.add(new File([Uint8Array.from(bytes)], 'Anderes.pdf', { type: 'application/pdf' }));
+    return transfer;
+  }, Array.from(buffer));
+  await page.dispatchEvent('main', 'drop', { dataTransfer });
   await page.getByRole('tab', { name: 'Anderes.pdf', selected: true }).waitFor();
   await page.getByRole('tab', { name: 'Plan.pdf' }).click();
   await page.getByText('Erledigt').first().waitFor();
   const saved = await save(page);
-  expect(readOutline(saved)).toMatchObject([{ title: 'Keller' }]);
+  expect(readOutline(saved)).toMatchObject([{ title: 'Garage' }]);
   expect(listOwnTexts(saved)).toMatchObject([{ text: 'Erledigt' }]);
   expect(errors).toEqual([]);
 });

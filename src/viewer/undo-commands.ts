@@ -3,11 +3,13 @@
  * for the document's steps.
  */
 
-import { getDocument, type OpenDocument, type UndoEntry } from '../workspace/documents/document-store.ts';
+import { isTextLeaving } from '../workspace/documents/closed-drafts.ts';
+import { getDocument, leaveField, type OpenDocument, type UndoEntry } from '../workspace/documents/document-store.ts';
+import { documentTaskQueue } from '../workspace/documents/document-task.ts';
 import { drawnState } from '../workspace/documents/drawing-steps.ts';
 import { noteUnfinished } from '../workspace/documents/edit-document.ts';
 import { hasDraft, noteDraft } from '../workspace/documents/open-drafts.ts';
-import { changeKey, currentInput } from '../workspace/documents/pending-input.ts';
+import { changeKey, currentInput, finishInput } from '../workspace/documents/pending-input.ts';
 import { canRedo, canUndo, redoEdit, undoEdit } from '../workspace/documents/undo.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
 import { goInFields, isFieldStepLast, isFieldStepNext } from './page-view/fields/field-steps.ts';
@@ -51,11 +53,42 @@ export function canRedoLast(record: OpenDocument): boolean {
   return editorRedo || fieldRedo || canRedo(record);
 }
 
+/** Milliseconds. An edit that hasn't begun by then waits for something else. */
+const LONGEST_WAIT = 1000;
+const PAUSE = 10;
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
+
+/** What was just typed is the last step, also when its edit has only begun. */
+async function typingTaken(documentId: string): Promise<void> {
+  // The buttons for undo and redo don't take the focus: neither from a text box on the page nor from a panel's field.
+  const record = getDocument(documentId);
+  if (record && document.activeElement?.closest('.freeTextEditor')) finishInput(record.proxy);
+  if (leaveField()) await pause();
+  for (let waited = 0; isTextLeaving(documentId) && waited < LONGEST_WAIT; waited += PAUSE) {
+    await (documentTaskQueue.get(documentId) ?? pause());
+  }
+}
+
+const turns = new Map<string, Promise<void>>();
+
+/** Which step is the last shows only when the one before is taken back: keys may come faster than that. */
+function inTurn(documentId: string, go: (documentId: string) => Promise<void>): Promise<void> {
+  const turn = (turns.get(documentId) ?? typingTaken(documentId)).then(() => go(documentId));
+  const end = turn
+    .catch(() => {})
+    .then(() => {
+      if (turns.get(documentId) === end) turns.delete(documentId);
+    });
+  turns.set(documentId, end);
+  return turn;
+}
+
 /**
  * What was drawn last and isn't in the document's bytes yet, the editor in hand takes back by itself; everything before
  * that is an entry in a field or a step of the document.
  */
-export async function undoLast(documentId: string): Promise<void> {
+async function undoNow(documentId: string): Promise<void> {
   const givenUp = givenUpLast(getDocument(documentId));
   if (givenUp) return givenUp.bringBack();
   const { editorMode, editorUndo } = readViewState(documentId);
@@ -69,6 +102,8 @@ export async function undoLast(documentId: string): Promise<void> {
   await undoEdit(documentId, editorMode === EDITOR_MODE_NONE ? undefined : undoneByEditors(documentId));
 }
 
+export const undoLast = (documentId: string) => inTurn(documentId, undoNow);
+
 /** For an open text editor that has nothing to take back itself: it closes, and the step before it is meant. */
 export async function undoBefore(documentId: string, closeEditor: () => unknown): Promise<void> {
   const record = getDocument(documentId);
@@ -78,7 +113,7 @@ export async function undoBefore(documentId: string, closeEditor: () => unknown)
   await undoLast(documentId);
 }
 
-export async function redoLast(documentId: string): Promise<void> {
+async function redoNow(documentId: string): Promise<void> {
   const { editorMode, editorRedo } = readViewState(documentId);
   if (editorMode !== EDITOR_MODE_NONE && editorRedo) {
     getViewer(documentId)?.editor?.redo();
@@ -89,6 +124,8 @@ export async function redoLast(documentId: string): Promise<void> {
   while (isFieldStepNext(documentId)) if (await goInFields(documentId, 'redo')) return;
   await redoEdit(documentId);
 }
+
+export const redoLast = (documentId: string) => inTurn(documentId, redoNow);
 
 /** From the browser's own menu, which knows only the typing. */
 export function followBrowserUndo(container: HTMLElement, documentId: string, signal: AbortSignal): void {

@@ -148,6 +148,25 @@ test('Escape and leaving the program ask before they discard a long text, and no
   await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
 });
 
+test('Escape asks as well before it discards many short entries, but not for a word changed in what stood there', async () => {
+  const close = vi.fn();
+  show(
+    <FormDialog title="Meine Daten" submitLabel="Speichern" onSubmit={() => {}} onClose={close}>
+      <TextField label="Firma" defaultValue="Wohnungsbaugenossenschaft" />
+      <TextField label="Name" />
+      <TextField label="Straße" />
+    </FormDialog>,
+  );
+  await page.getByLabelText('Firma').fill('Wohnungsbaugenossenschaften');
+  expect(hasWorkInDialog()).toBe(false);
+  await page.getByLabelText('Name').fill('Jörg Müßig');
+  await page.getByLabelText('Straße').fill('Heideweg 17');
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(promptStore.getState().confirm).not.toBeNull());
+  promptStore.getState().confirm!.resolve('stay');
+  expect(close).not.toHaveBeenCalled();
+});
+
 test('notices leave by themselves, errors later, and those that ask something not at all', async () => {
   vi.useFakeTimers();
   try {

@@ -41,14 +41,15 @@ export function FormDialog(props: FormDialogProps) {
   const { title, description, width, submitLabel, danger, onSubmit, onClose, aside, children } = props;
   const canSubmit = !!submitLabel && props.canSubmit !== false;
   const formId = useId();
-  const writtenText = useRef('');
+  /** By field. What a one-line field held before is no loss, and a word changed in it quickly typed again. */
+  const written = useRef(new Map<EventTarget, string>());
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
     // React hands it on to the form around, also from a dialog that lies over that one.
     event.stopPropagation();
     if (canSubmit && !danger) onSubmit();
   };
-  const leave = useLeaving(() => props.loss || textLoss(writtenText.current), onClose);
+  const leave = useLeaving(() => props.loss || textLoss([...written.current.values()].join('')), onClose);
   const confirming =
     children && !danger
       ? ({ variant: 'primary', type: 'submit', form: formId } as const)
@@ -85,8 +86,15 @@ export function FormDialog(props: FormDialogProps) {
           noValidate={props.noValidate}
           autoComplete="off"
           className="flex flex-col gap-4"
+          onFocus={({ target }: { target: EventTarget }) => {
+            if (target instanceof HTMLInputElement && target.type === 'text' && !target.value) {
+              written.current.set(target, '');
+            }
+          }}
           onInput={({ target }) => {
-            if (target instanceof HTMLTextAreaElement) writtenText.current = target.value;
+            if (target instanceof HTMLTextAreaElement || written.current.has(target)) {
+              written.current.set(target, (target as HTMLInputElement).value);
+            }
           }}
           onKeyDown={submitOnControlEnter}
           onSubmit={submit}

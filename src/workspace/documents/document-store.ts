@@ -101,11 +101,13 @@ interface DocumentState {
 
 /**
  * Fields in the panels report what was typed into them when they are left, and one that goes with its panel isn't. So it
- * is left before a key, or a file that opens, puts something else in the panel's place.
+ * is left before a key, or a file that opens, puts something else in the panel's place. False when the focus is in none.
  */
-export function leaveField(): void {
+export function leaveField(): boolean {
   const field = typeof document === 'undefined' ? null : document.activeElement;
-  if (field?.matches('input, textarea') && !field.closest('.pv-viewer, [role=dialog]')) (field as HTMLElement).blur();
+  if (!field?.matches('input, textarea') || field.closest('.pv-viewer, [role=dialog]')) return false;
+  (field as HTMLElement).blur();
+  return true;
 }
 
 export const documentStore = createStore<DocumentState>((set) => ({
