@@ -143,6 +143,23 @@ test.each(['Escape', 'Control+z'])(
   },
 );
 
+test('a field and a line that are undone and redone faster than they are written are both in the file', async () => {
+  const ort = page.locator('input[name="ort"]');
+  await ort.click();
+  await page.keyboard.type('Bremen');
+  await press(150, 674);
+  await box('Neuer Text').waitFor();
+  await page.keyboard.type('Schulze');
+  for (const name of ['Rückgängig', 'Rückgängig', 'Wiederholen', 'Wiederholen']) {
+    await page.getByRole('button', { name, exact: true }).click();
+  }
+  await words('Schulze').waitFor();
+  await expect.poll(() => ort.inputValue()).toBe('Bremen');
+  const text = await savedText();
+  expect(text).toContain('Schulze');
+  expect(text).toContain('Bremen');
+});
+
 test('a double-click on the program’s watermark says where it is changed', async () => {
   await press(340, 610, 2);
   await page.getByText('Das ist ein Wasserzeichen').waitFor();

@@ -68,10 +68,17 @@ export async function enterStep(
   const find = ({ id }: FieldChange) =>
     entry.container.querySelector<Field>(`.page[data-page-number] ${FIELDS}[data-element-id="${CSS.escape(id)}"]`);
   const [{ page }] = changes;
-  if (!find(changes[0]) && page <= entry.viewer.pagesCount) {
-    entry.viewer.scrollPageIntoView({ pageNumber: page });
-    const end = performance.now() + LONGEST_DRAWING;
-    while (!find(changes[0]) && performance.now() < end) await new Promise((resolve) => setTimeout(resolve, 50));
+  const { viewer } = entry;
+  const end = performance.now() + LONGEST_DRAWING;
+  let isInView = false;
+  while (!find(changes[0]) && performance.now() < end) {
+    // Right after a step of the document, there are no pages for a moment.
+    if (viewer.pagesCount > 0 && !isInView) {
+      if (page > viewer.pagesCount) break;
+      viewer.scrollPageIntoView({ pageNumber: page });
+      isInView = true;
+    }
+    await new Promise((resolve) => setTimeout(resolve, 50));
   }
   // The option that gets chosen switches the others off, and what the form's scripts entered they enter again.
   const rank = (change: FieldChange) => (change.follows ? 2 : Number(change[side] === true));
