@@ -12,6 +12,7 @@ import {
 } from '../export-job.ts';
 import { LeftOut } from '../text/left-out.ts';
 import { readFlowPage } from '../text/read-flow-page.ts';
+import { joinPartedCells } from '../text/tables/parted-cells.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import {
   asWritten,
@@ -22,7 +23,6 @@ import {
   partsThousandsWithDots,
   writesEnglishNumbers,
 } from './cell-value.ts';
-import { joinPartedCells } from './parted-cells.ts';
 import {
   hasLooseRows,
   isCutOffColumn,

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { csvText } from '../../formats/csv.ts';
 import type { FlowPage, FlowRow } from '../text/flow-rows.ts';
 import type { FlowTable } from '../text/flow-text.ts';
+import { joinPartedCells } from '../text/tables/parted-cells.ts';
 import {
   asWritten,
   type CellValue,
@@ -13,7 +14,6 @@ import {
   partsThousandsWithDots,
   writesEnglishNumbers,
 } from './cell-value.ts';
-import { joinPartedCells } from './parted-cells.ts';
 import {
   hasLooseRows,
   isCutOffColumn,
@@ -315,6 +315,7 @@ test.each([
   ['+1.204,5 €', '+#,##0.0\\ "€";-#,##0.0\\ "€"'],
   ['1 204', '#,##0'],
   ['2004', undefined],
+  ['4006381333931', '0'],
   ['99,90', undefined],
 ])('a spreadsheet shows %s as it was written', (text, format) => {
   const value = asWritten(parseCellValue(text), text);

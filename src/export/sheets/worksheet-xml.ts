@@ -33,11 +33,15 @@ export const OWN_NUMBER_FORMATS: readonly string[] = DECIMAL_FORMATS.flatMap((fo
 const ownFormatIndex = (format: (typeof DECIMAL_FORMATS)[number], decimals: number) =>
   DECIMAL_FORMATS.indexOf(format) * OWN_DECIMALS.length + Math.min(decimals, MOST_DECIMALS);
 
-type NumberLook = Pick<Extract<CellValue, { n: number }>, 'format' | 'decimals' | 'mark' | 'written'>;
+type NumberLook = Pick<Extract<CellValue, { n: number }>, 'n' | 'format' | 'decimals' | 'mark' | 'written'>;
 
-/** The number format that shows marks, signs and thousands as written; `undefined` where there are none. */
-export function writtenFormat({ format, decimals = 0, mark, written }: NumberLook): string | undefined {
-  if (!mark && !written) return undefined;
+/** From here on, spreadsheets show a number without a format of its own as "4,00638E+12". */
+const SHOWN_SHORTENED = 1e11;
+
+/** The number format that shows marks, signs, thousands and long numbers as written; `undefined` where there are none. */
+export function writtenFormat({ n, format, decimals = 0, mark, written }: NumberLook): string | undefined {
+  const isLong = format === 'integer' && Math.abs(n) >= SHOWN_SHORTENED;
+  if (!mark && !written && !isLong) return undefined;
   const plain = written?.isGrouped ? '#,##0' : '0';
   const code = format === 'integer' ? plain : OWN_NUMBER_FORMATS[ownFormatIndex(format, decimals)];
   const shown = mark ? `${code}"${mark}"` : code;

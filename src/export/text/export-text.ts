@@ -28,6 +28,7 @@ import { flowBlocks } from './flow-blocks.ts';
 import { LeftOut } from './left-out.ts';
 import { readFlowPageWithBullets, readLineItems } from './read-flow-page.ts';
 import { struckWords } from './struck-words.ts';
+import { joinPartedCells } from './tables/parted-cells.ts';
 import { writeDocxFlow } from './write-docx-flow.ts';
 import { writeHtml } from './write-html.ts';
 import { ODT_TYPE, writeOdt } from './write-odt.ts';
@@ -80,7 +81,7 @@ export function exportFlowText(job: ExportJob, format: keyof typeof FLOW_FORMATS
       pages.map((page, index) => ({ pageNumber: job.pageNumbers[index], hasText: hasText(page) })),
       scans,
     );
-    const blocks = await flowBlocks(pages, leftOut, heights);
+    const blocks = await flowBlocks(joinPartedCells(pages), leftOut, heights);
     const { write, type } = FLOW_FORMATS[format];
     return {
       name: `${job.baseName}.${format}`,

@@ -237,6 +237,35 @@ test('dates that nearly touch the texts behind them keep their column, where bot
   expect(tablesOf(items)[0][1]).toEqual(['Müller', '16.02.2012', 'Am Bühl 52', 'Döbeln']);
 });
 
+test('justified texts in a narrow first column are one cell each, below a line as wide as the page', () => {
+  const justified = (y: number, text: string) => {
+    const words = text.split(' ');
+    const blank = (105 - 5 * words.join('').length) / (words.length - 1);
+    return lineOf(
+      y,
+      ...words.map((word, index): LineText => [word, 50 + 5 * words.slice(0, index).join('').length + index * blank]),
+    );
+  };
+  const beside = 'Alle Klassen reden darüber';
+  const items = [
+    ...lineOf(700, ['Diese Grundsätze gelten für alle Menschen an der Schule', 50]),
+    ...[...justified(670, 'Wir achten einander'), ...lineOf(670, [beside, 190])],
+    ...[...justified(658, 'und helfen allen,'), ...lineOf(658, ['im Rat der Schule.', 190])],
+    ...lineOf(646, ['die neu sind.', 50]),
+    ...[...justified(626, 'Wir sparen Wasser'), ...lineOf(626, [beside, 190])],
+    ...[...justified(614, 'und Strom während'), ...lineOf(614, ['in jedem Halbjahr.', 190])],
+    ...lineOf(602, ['der Ferien.', 50]),
+    ...[...justified(582, 'Wir pflegen Wiesen'), ...lineOf(582, [beside, 190])],
+    ...[...justified(570, 'und Beete gemeinsam'), ...lineOf(570, ['vor den Ferien.', 190])],
+    ...lineOf(558, ['mit den Eltern.', 50]),
+  ];
+  expect(tablesOf(items)[0]).toEqual([
+    ['Wir achten einander und helfen allen, die neu sind.', `${beside} im Rat der Schule.`],
+    ['Wir sparen Wasser und Strom während der Ferien.', `${beside} in jedem Halbjahr.`],
+    ['Wir pflegen Wiesen und Beete gemeinsam mit den Eltern.', `${beside} vor den Ferien.`],
+  ]);
+});
+
 test.each([
   ['the last line of its text', 0],
   ['a line of its own', 12],

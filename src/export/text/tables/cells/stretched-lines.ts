@@ -105,6 +105,8 @@ function evenWords({ pieces, size }: FlowRow, edge: number, widest = WIDEST_BLAN
 
 /** In one of two lines with the same edges. */
 const FEWEST_STRETCHED_WORDS = 3;
+/** Others with the same edges: then also short lines at the left are text. */
+const FEWEST_LINES_ALIKE = 3;
 
 /**
  * Makes lines that fill a narrow cell one text each: they go on below and reach the right edge of their column. Where
@@ -120,9 +122,17 @@ export function joinFilledLines(parts: readonly FlowPart[]): FlowPart[] {
     if (!before || !/\p{L}/u.test(before.text) || !/^\p{L}{2}/u.test(last.text)) return [];
     if (last.left - before.right < SMALLEST_GAP * row.size) return [];
     const others = rows.filter((other) => other !== row && startsAt(other, edge));
-    const ends = others.flatMap((other) => evenWords(other, edge, SMALLEST_GAP).at(-1) ?? []);
+    const all = row.pieces.flatMap((piece) => piece.words);
+    const next = all[all.indexOf(last) + 1];
+    const isColumn = next && rows.filter((other) => startsAt(other, next.left)).length > FEWEST_LINES_ALIKE;
+    // Lines of the text above and below the table reach over the next column too.
+    const ends = others
+      .flatMap((other) => evenWords(other, edge, SMALLEST_GAP).at(-1) ?? [])
+      .filter(({ right }) => !isColumn || right < next.left);
     if (ends.some(({ right }) => right > last.right + 1)) return [];
     const isCrossed = ends.some(({ left, right }) => left < before.right && right > last.left + 1);
+    // Few words at the left can as well be the number and the name of a row.
+    const isInside = words.length >= FEWEST_EVEN_WORDS || words[0].left > row.left + 1;
     const isLikeIt = (other: FlowRow) => {
       const line = evenWords(other, edge);
       return (
@@ -132,16 +142,14 @@ export function joinFilledLines(parts: readonly FlowPart[]): FlowPart[] {
         Math.abs(blankBefore(line, 1) - blankBefore(words, 1)) > UNEVEN * row.size
       );
     };
-    return isCrossed || others.some(isLikeIt) ? words : [];
+    const isLine = isInside ? isCrossed || others.some(isLikeIt) : others.filter(isLikeIt).length >= FEWEST_LINES_ALIKE;
+    return isLine ? words : [];
   };
   return parts.map((row, index) => {
     const below = parts[index + 1];
     if (!isRow(row) || !isRow(below) || row.baseline - below.baseline > LINE_DISTANCE * row.size) return row;
     const edges = below.pieces.flatMap(({ left }) => (left > row.left - 1 ? left : []));
-    // Few words at the left can as well be the number and the name of a row.
-    const isLine = (words: readonly FlowWord[]) =>
-      words.length >= FEWEST_EVEN_WORDS || (words.length > 0 && words[0].left > row.left + 1);
-    const lines = edges.map((edge) => filledWords(row, edge)).filter(isLine);
+    const lines = edges.map((edge) => filledWords(row, edge)).filter(({ length }) => length > 0);
     return lines.length > 0 ? { ...row, pieces: lines.reduce(withLine, row.pieces) } : row;
   });
 }

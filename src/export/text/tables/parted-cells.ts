@@ -1,9 +1,9 @@
 /** Rows that the end of a page cuts through, such as a booking whose purpose takes several lines. */
 
-import { joinBlockLines } from '../../pdf/text/page-blocks.ts';
-import type { FlowPage } from '../text/flow-rows.ts';
-import type { FlowTable } from '../text/flow-text.ts';
-import { isNumeric } from '../text/tables/cells/numeric-text.ts';
+import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
+import type { FlowPage } from '../flow-rows.ts';
+import type { FlowTable } from '../flow-text.ts';
+import { isNumeric } from './cells/numeric-text.ts';
 
 /** Headers and footers that can stand between a table and the edge of its page, and the head of a statement. */
 const MOST_EDGE_ROWS = 6;
@@ -36,7 +36,7 @@ function restOf(before: FlowTable, table: FlowTable): number | undefined {
   return isPart && goesOn && last[0] !== '' && !isRepeated && !others.some(isLike) ? start : undefined;
 }
 
-/** The pages with the rest of each such row on the sheet where it begins. */
+/** The pages with the rest of each such row on the page where it begins. */
 export function joinPartedCells(pages: readonly FlowPage[]): FlowPage[] {
   const joined = [...pages];
   for (let index = 1; index < joined.length; index++) {
