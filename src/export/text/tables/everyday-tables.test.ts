@@ -222,7 +222,7 @@ test('rows are counted in a column of their own on a page without the names of t
 
 test('numbers that all begin alike are no unit of the rows before them', () => {
   const items = ['112-3', '114-7', '201-0', '387-1', '402-9'].flatMap((end, index) =>
-    lineOf(700 - 15 * index, [`${1 + index} 978-3-${end}`, 50], ['Atlas', 200], ['24,50', 300]),
+    lineOf(700 - 15 * index, [`${1 + index}`, 50], [`978-3-${end}`, 57.2], ['Atlas', 200], ['24,50', 300]),
   );
   expect(tablesOf(items)[0][1]).toEqual(['2', '978-3-114-7', 'Atlas', '24,50']);
 });
