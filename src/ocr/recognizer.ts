@@ -4,7 +4,6 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { withRenderDocument } from '../pages/with-render-document.ts';
 import { breathe } from '../pdf/pause.ts';
 import type { GrayImage } from '../pdf/raster/gray-page.ts';
-import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { countKnownLetters } from '../pdf/text/numbered-fonts.ts';
@@ -26,7 +25,7 @@ import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { invertDarkAreas } from './picture/dark-areas.ts';
 import { deepenPaleInk, findLetters } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
-import { drawForPrint } from './picture/print-size.ts';
+import { drawSheet } from './picture/sheet-picture.ts';
 import { soften } from './picture/soften.ts';
 import { clearStampedText } from './picture/stamped-text.ts';
 import { readBoxedWords } from './words/boxed-words.ts';
@@ -72,19 +71,9 @@ async function pagesWithoutText(proxy: PDFDocumentProxy, pageNumbers: readonly n
   return found;
 }
 
-/** The page as it is seen, without its comments and fields. The sheet that was scanned is so many times larger. */
 async function drawPage(proxy: PDFDocumentProxy, pageNumber: number, signal: AbortSignal) {
   const page = await proxy.getPage(pageNumber);
-  const draw = (enlarged: number) => {
-    const scale = (enlarged * PICTURE_DPI) / 72;
-    const options = { scale, maxPixels: MAX_PIXELS, annotations: false, smooth: true, signal };
-    return withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
-      pixels: context.getImageData(0, 0, canvas.width, canvas.height),
-      viewport,
-    }));
-  };
-  const { width, height } = page.getViewport({ scale: 1 });
-  const drawn = await drawForPrint(Math.max(width, height), draw);
+  const drawn = await drawSheet(page, { dotsPerInch: PICTURE_DPI, maxPixels: MAX_PIXELS, signal });
   page.cleanup();
   return { page, ...drawn };
 }

@@ -5,12 +5,12 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { Rect } from '../pdf/geometry/rect.ts';
-import { withPageCanvas } from '../pdf/raster/page-canvas.ts';
 import { READABLE_SLANT, straighten } from '../pdf/raster/straighten.ts';
 import { type PageTextItem, readTextContent } from '../pdf/text/page-text-items.ts';
 import { invertDarkAreas } from './picture/dark-areas.ts';
 import { findLetters } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
+import { drawSheet } from './picture/sheet-picture.ts';
 import { unreadPrint } from './words/unread-print.ts';
 import type { PixelBox } from './words/words.ts';
 
@@ -26,11 +26,8 @@ export async function findUnreadLines(
   signal?: AbortSignal,
 ): Promise<Rect[]> {
   const page = await proxy.getPage(pageNumber);
-  const options = { scale: DOTS_PER_INCH / 72, maxPixels: MOST_PIXELS, annotations: false, smooth: true, signal };
-  const { pixels, viewport } = await withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
-    pixels: context.getImageData(0, 0, canvas.width, canvas.height),
-    viewport,
-  }));
+  const options = { dotsPerInch: DOTS_PER_INCH, maxPixels: MOST_PIXELS, signal };
+  const { pixels, viewport, enlarged } = await drawSheet(page, options);
   const straight = straighten(pixels, READABLE_SLANT);
   const boxOf = ({ transform, width }: PageTextItem): PixelBox => {
     const [a, b, c, d, x, y] = transform;
@@ -45,7 +42,7 @@ export async function findUnreadLines(
     return { x0: Math.min(...across), x1: Math.max(...across), y0: Math.min(...down), y1: Math.max(...down) };
   };
   const { items } = await readTextContent(page);
-  const { letters } = findLetters(invertDarkAreas(toReadableGray(straight.pixels)), viewport.scale);
+  const { letters } = findLetters(invertDarkAreas(toReadableGray(straight.pixels)), viewport.scale / enlarged);
   const boxes = items.filter(({ str }) => str.trim()).map(boxOf);
   return unreadPrint(letters, boxes).map(({ x0, y0, x1, y1 }): Rect => {
     const corners = [straight.toSlanted(x0, y0), straight.toSlanted(x1, y1)].map(

@@ -9,8 +9,9 @@ import type { Pixels } from '../../pdf/raster/pixels.ts';
 import { findLetters } from './pale-ink.ts';
 import { toReadableGray } from './picture-file.ts';
 
-/** In points: the longer side of a common sheet, of a page that may be a larger sheet, and of one that may be smaller. */
-const [COMMON_SIDE, SMALL_SIDE, LARGE_SIDE] = [842, 700, 1600];
+/** In points: the longer side of a page that may be a larger sheet, of a common sheet, and of a page that may be a smaller one. */
+export const SMALL_SIDE = 700;
+const [COMMON_SIDE, LARGE_SIDE] = [842, 1600];
 /** In points: the middle height of small and capital letters in everyday print, and in print too small for any sheet. */
 const [USUAL, TOO_SMALL] = [5.5, 3.2];
 /** A page full of larger specks is no print. */

@@ -1,5 +1,6 @@
 /** Turns a page into a picture in which the marked areas are black. One page's pixels exist at a time. */
 
+import { sheetEnlargement } from '../../ocr/picture/sheet-picture.ts';
 import { modifyPdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
@@ -48,12 +49,14 @@ export async function createRedactionRasterizer(
   dpi = 200,
 ): Promise<RedactionRasterizer> {
   const proxy = await openWithoutHiddenLayers(bytes, password);
-  const options = { scale: dpi / 72, rotation: 0, maxPixels: MAX_PIXELS, annotations: false };
+  const options = { rotation: 0, maxPixels: MAX_PIXELS, annotations: false };
   return {
     pageCount: proxy.numPages,
     async render(pageIndex, areas) {
       const page = await proxy.getPage(pageIndex + 1);
-      const picture = withPageCanvas(page, options, (drawn) => {
+      // The resolution is that of the sheet: a scan that states too high a one has a page as small as a card.
+      const scale = ((await sheetEnlargement(page, MAX_PIXELS)) * dpi) / 72;
+      const picture = withPageCanvas(page, { ...options, scale }, (drawn) => {
         drawn.context.fillStyle = '#000';
         for (const area of areas) paintBlack(drawn, area);
         return encodeCanvas(drawn.canvas, 'image/jpeg', JPEG_QUALITY);
