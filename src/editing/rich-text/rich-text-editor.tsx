@@ -186,8 +186,11 @@ export function RichTextEditor<Look>({
         handle.current?.insertText(drawableText(event.clipboardData.getData('text/plain')));
       }}
       onDrop={(event) => {
+        const text = event.dataTransfer.getData('text/plain');
+        // A file belongs to the window, which opens it.
+        if (!text) return;
         event.preventDefault();
-        handle.current?.insertText(drawableText(event.dataTransfer.getData('text/plain')));
+        handle.current?.insertText(drawableText(text));
       }}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing) return event.stopPropagation();

@@ -17,6 +17,7 @@ import { runShortcut } from './keys/shortcuts.ts';
 import { registerServiceWorker } from './register-worker.ts';
 import { keepBackInside } from './window/back-gesture.ts';
 import { focusPressedControls } from './window/focus-pressed.ts';
+import { keepTextFromPictures } from './window/paste-text.ts';
 import './document/document-workspace.tsx';
 
 /** The browser asks before the page goes while work would be lost. */
@@ -55,6 +56,7 @@ export function startDocuments(): void {
   window.addEventListener('beforeunload', guardUnsavedWork);
   keepBackInside();
   focusPressedControls();
+  keepTextFromPictures();
   wireLaunchAndDesktop();
   void startAccount();
   void restoreSession().then(goOnInDialog).catch(console.error);

@@ -67,6 +67,18 @@ test('a question leaves the text box open, and a field that is pressed gets the 
   field.remove();
 });
 
+test('a text box is still being written after the person has looked something up in another window', async () => {
+  await openWithTextBox();
+  type('Bitte');
+  const box = document.activeElement as HTMLElement;
+  // As browsers report it: the caret stays where it is.
+  for (const name of ['blur', 'focusout']) box.dispatchEvent(new FocusEvent(name, { bubbles: name === 'focusout' }));
+  window.dispatchEvent(new FocusEvent('blur'));
+  window.dispatchEvent(new FocusEvent('focus'));
+  await userEvent.keyboard(' sehr');
+  expect([box.isContentEditable, box.textContent]).toEqual([true, 'Bitte sehr']);
+});
+
 test('undo in a text box leaves the caret there when what was typed last stands elsewhere', async () => {
   const field = document.body.appendChild(document.createElement('input'));
   await userEvent.type(field, 'Suche');

@@ -190,6 +190,8 @@ function follow(prototype: TextBox): void {
     const next = event.relatedTarget as HTMLElement | null;
     // After a question the writing goes on. The dialog gives the focus back.
     if (next?.closest('[data-modal]')) return;
+    // So it does after another window: the caret stays here meanwhile.
+    if (!next && document.activeElement === this.editorDiv) return;
     focusout.call(this, event);
     // The engine selects the box it ends: the next keys would go there, and one of them deletes it.
     if (next && !next.closest('.annotationEditorLayer')) next.focus({ preventScroll: true });

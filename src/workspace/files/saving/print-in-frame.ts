@@ -12,6 +12,17 @@ function onceDialogIsGone(run: () => void): void {
   setTimeout(() => (document.hasFocus() ? run() : onceDialogIsGone(run)), FRAME_LIFETIME);
 }
 
+/** Texts that are being written on a page would take it for being left, and end. */
+function focusUnnoticed(target: Window): void {
+  const quiet = new AbortController();
+  const hush = (event: Event) => event.stopImmediatePropagation();
+  for (const type of ['blur', 'focusout']) {
+    window.addEventListener(type, hush, { capture: true, signal: quiet.signal });
+  }
+  target.focus();
+  quiet.abort();
+}
+
 function openInWindow(blob: Blob): void {
   const url = URL.createObjectURL(blob);
   setTimeout(() => URL.revokeObjectURL(url), FRAME_LIFETIME);
@@ -38,7 +49,7 @@ export function printInFrame(bytes: Uint8Array, name: string, onSilence: () => v
     clearTimeout(silence);
     const focused = document.activeElement;
     try {
-      frame.contentWindow!.focus();
+      focusUnnoticed(frame.contentWindow!);
       frame.contentWindow!.print();
       // Else the frame, which nobody sees, would get all further keys.
       frame.blur();
