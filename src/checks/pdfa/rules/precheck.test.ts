@@ -266,10 +266,16 @@ test.each([
   ['<tiff:Orientation>1</tiff:Orientation><tiff:XResolution>300</tiff:XResolution>', true],
   ['<tiff:Orientation>quer</tiff:Orientation>', 'tiff:Orientation'],
   ['<my:Akte>17</my:Akte>', 'my:Akte'],
-  ['<xmpMM:History><rdf:Seq><rdf:li/></rdf:Seq></xmpMM:History>', true],
+  ['<xmpMM:History><rdf:Seq><rdf:li rdf:parseType="Resource"/></rdf:Seq></xmpMM:History>', true],
+  ['<xmpMM:History><rdf:Seq><rdf:li/></rdf:Seq></xmpMM:History>', 'xmpMM:History'],
+  ['<xmpMM:DerivedFrom ref:documentID="1"/>', true],
+  ['<xmpMM:DerivedFrom my:documentID="1"/>', 'xmpMM:DerivedFrom'],
+  ['<xmpMM:DerivedFrom><rdf:Bag><rdf:li>1</rdf:li></rdf:Bag></xmpMM:DerivedFrom>', 'xmpMM:DerivedFrom'],
+  ['<xmp:BaseURL rdf:resource="http://example.org"/>', true],
 ])('the packet is read by its rules: %s', async (properties, expected) => {
   const doc = await documentWith('');
-  const namespaces = 'xmlns:tiff="http://ns.adobe.com/tiff/1.0/" xmlns:my="urn:my"';
+  const namespaces =
+    'xmlns:tiff="http://ns.adobe.com/tiff/1.0/" xmlns:my="urn:my" xmlns:ref="http://ns.adobe.com/xap/1.0/sType/ResourceRef#"';
   replaceXmp(doc, `<rdf:RDF ${namespaces}><rdf:Description>${properties}</rdf:Description></rdf:RDF>`);
   const found = (await precheckObjects(doc)).checks.find(({ id }) => id === 'xmp-rules');
   expect(found && (found.ok || found.detail)).toBe(expected);

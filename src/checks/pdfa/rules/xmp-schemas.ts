@@ -11,7 +11,7 @@ interface Schema {
   properties: Record<XmpType, string>;
   /** The names that were added after the edition that PDF/A-1 goes by. */
   later?: string;
-  /** The types that these had in that edition. */
+  /** Those of that edition that had another type, or are no longer defined. */
   earlier?: Record<string, XmpType>;
 }
 
@@ -33,7 +33,7 @@ const SCHEMAS: Schema[] = [
       'Bag Text': 'Advisory Identifier',
       Text: 'BaseURL CreatorTool Label Nickname',
       Date: 'CreateDate MetadataDate ModifyDate',
-      Integer: 'Rating',
+      Real: 'Rating',
       'Alt Thumbnail': 'Thumbnails',
     },
     later: 'Label Rating',
@@ -159,7 +159,14 @@ const SCHEMAS: Schema[] = [
       FilterPattern: 'CFAPattern',
       DeviceSettings: 'DeviceSettingDescription',
     },
-    earlier: { GPSMeasureMode: 'Integer' },
+    earlier: {
+      GPSMeasureMode: 'Integer',
+      MakerNote: 'Text',
+      GPSLatitude: 'CoordinateInSeconds',
+      GPSLongitude: 'CoordinateInSeconds',
+      GPSDestLatitude: 'CoordinateInSeconds',
+      GPSDestLongitude: 'CoordinateInSeconds',
+    },
   },
   { namespace: 'http://ns.adobe.com/exif/1.0/aux/', properties: { Text: 'Lens SerialNumber' } },
   {
@@ -169,35 +176,74 @@ const SCHEMAS: Schema[] = [
   },
 ];
 
-/** For the structures: the type of each field. */
-export const XMP_STRUCTURES: Record<string, Record<XmpType, string>> = {
-  Thumbnail: { Integer: 'height width', Text: 'format image' },
-  Dimensions: { Real: 'w h', Text: 'unit' },
+interface Structure {
+  /** Of the fields. */
+  namespace: string;
+  /** By type: the names of the fields. */
+  fields: Record<XmpType, string>;
+}
+
+const STRUCTURE_TYPES = 'http://ns.adobe.com/xap/1.0/sType/';
+const MEDIA = 'http://ns.adobe.com/xmp/1.0/DynamicMedia/';
+const EXIF = 'http://ns.adobe.com/exif/1.0/';
+
+export const XMP_STRUCTURES: Record<string, Structure> = {
+  Thumbnail: {
+    namespace: 'http://ns.adobe.com/xap/1.0/g/img/',
+    fields: { Integer: 'height width', Text: 'format image' },
+  },
+  Dimensions: { namespace: `${STRUCTURE_TYPES}Dimensions#`, fields: { Real: 'w h', Text: 'unit' } },
   Font: {
-    Text: 'fontName fontFamily fontFace fontType versionString fontFileName',
-    Boolean: 'composite',
-    'Seq Text': 'childFontFiles',
+    namespace: `${STRUCTURE_TYPES}Font#`,
+    fields: {
+      Text: 'fontName fontFamily fontFace fontType versionString fontFileName',
+      Boolean: 'composite',
+      'Seq Text': 'childFontFiles',
+    },
   },
-  Colorant: { Text: 'swatchName mode type', Real: 'cyan magenta yellow black L', Integer: 'red green blue A B' },
-  Job: { Text: 'id name url' },
+  Colorant: {
+    namespace: 'http://ns.adobe.com/xap/1.0/g/',
+    fields: { Text: 'swatchName mode type', Real: 'cyan magenta yellow black L', Integer: 'red green blue A B' },
+  },
+  Job: { namespace: `${STRUCTURE_TYPES}Job#`, fields: { Text: 'id name url' } },
   ResourceRef: {
-    Text: 'instanceID documentID versionID renditionClass renditionParams manager managerVariant manageTo manageUI',
+    namespace: `${STRUCTURE_TYPES}ResourceRef#`,
+    fields: {
+      Text: 'instanceID documentID versionID renditionClass renditionParams manager managerVariant manageTo manageUI',
+    },
   },
-  ResourceEvent: { Text: 'action instanceID parameters softwareAgent', Date: 'when' },
-  Version: { Text: 'comments modifier version', Date: 'modifyDate', ResourceEvent: 'event' },
-  ProjectLink: { Text: 'type path' },
-  Timecode: { Text: 'timeValue timeFormat' },
-  Time: { Integer: 'value', Rational: 'scale' },
-  Media: { Text: 'path track webStatement', Time: 'startTime duration', Boolean: 'managed' },
-  Marker: { Time: 'startTime duration', Text: 'comment name location target type' },
-  TimeScaleStretch: { Text: 'quality', Real: 'frameSize frameOverlappingPercentage' },
-  ResampleStretch: { Text: 'quality' },
-  BeatSpliceStretch: { Boolean: 'useFileBeatsMarker', Real: 'riseInDecibel', Time: 'riseInTimeDuration' },
-  Flash: { Boolean: 'Fired Function RedEyeMode', Integer: 'Return Mode' },
-  Response: { Integer: 'Columns Rows', 'Seq Text': 'Names', 'Seq Rational': 'Values' },
-  FilterPattern: { Integer: 'Columns Rows', 'Seq Integer': 'Values' },
-  DeviceSettings: { Integer: 'Columns Rows', 'Seq Text': 'Settings' },
+  ResourceEvent: {
+    namespace: `${STRUCTURE_TYPES}ResourceEvent#`,
+    fields: { Text: 'action instanceID parameters softwareAgent', Date: 'when' },
+  },
+  Version: {
+    namespace: `${STRUCTURE_TYPES}Version#`,
+    fields: { Text: 'comments modifier version', Date: 'modifyDate', ResourceEvent: 'event' },
+  },
+  ProjectLink: { namespace: MEDIA, fields: { Text: 'type path' } },
+  Timecode: { namespace: MEDIA, fields: { Text: 'timeValue timeFormat' } },
+  Time: { namespace: MEDIA, fields: { Integer: 'value', Rational: 'scale' } },
+  Media: {
+    namespace: MEDIA,
+    fields: { Text: 'path track webStatement', Time: 'startTime duration', Boolean: 'managed' },
+  },
+  // Older and newer editions differ in how a marker tells its time.
+  Marker: { namespace: MEDIA, fields: { Anything: 'startTime duration', Text: 'comment name location target type' } },
+  TimeScaleStretch: { namespace: MEDIA, fields: { Text: 'quality', Real: 'frameSize frameOverlappingPercentage' } },
+  ResampleStretch: { namespace: MEDIA, fields: { Text: 'quality' } },
+  BeatSpliceStretch: {
+    namespace: MEDIA,
+    fields: { Boolean: 'useFileBeatsMarker', Real: 'riseInDecibel', Time: 'riseInTimeDuration' },
+  },
+  Flash: { namespace: EXIF, fields: { Boolean: 'Fired Function RedEyeMode', Text: 'Return Mode' } },
+  Response: { namespace: EXIF, fields: { Integer: 'Columns Rows', 'Seq Text': 'Names', 'Seq Rational': 'Values' } },
+  FilterPattern: { namespace: EXIF, fields: { Integer: 'Columns Rows', 'Seq Integer': 'Values' } },
+  DeviceSettings: { namespace: EXIF, fields: { Integer: 'Columns Rows', 'Seq Text': 'Settings' } },
 };
+
+/** These came after the edition that PDF/A-1 goes by. */
+export const isLaterStructure = (type: XmpType) =>
+  ['Font', 'Colorant'].includes(type) || XMP_STRUCTURES[type]?.namespace === MEDIA;
 
 /** Whatever else stands in these can't be described anew. */
 export const STANDARD_NAMESPACES =
@@ -222,6 +268,8 @@ export function predefinedType(
   part = 2,
 ): XmpType | undefined {
   if (part === 1 && (LATER_SCHEMAS.test(namespace) || LATER.has(namespace + name))) return undefined;
+  // The year of the standard, which only the newest part names.
+  if (part < 4 && namespace === XMP_NAMESPACES.pdfaid && name === 'rev') return undefined;
   const earlier = part === 1 ? SCHEMAS.find((schema) => schema.namespace === namespace)?.earlier?.[name] : undefined;
   return earlier ?? KNOWN.get(namespace)?.get(name);
 }
