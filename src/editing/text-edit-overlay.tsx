@@ -4,7 +4,6 @@ import { type MouseEvent, type Ref, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { loadPageSlots, type PageSlots } from '../forms/slots/page-slots.ts';
 import { slotHint } from '../forms/slots/slot-texts.ts';
-import { findParagraphLines } from '../pdf/text/paragraphs.ts';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
@@ -16,6 +15,7 @@ import type { ViewPartProps } from '../workspace/tools/contributions.ts';
 import { wordAtSelection } from './direct/word-at-selection.ts';
 import { useEditMode } from './edit-mode.ts';
 import { editToolStore } from './edit-tool-store.ts';
+import { findEditedLines } from './existing-text/cell-paragraph.ts';
 import { loadPageTextLines } from './existing-text/page-text-lines.ts';
 import { noteKeyboardLine, useKeyboardLine } from './line-editor/keyboard-line.ts';
 import { linesScreenBox } from './line-editor/line-screen-box.ts';
@@ -119,7 +119,7 @@ function PageLines({ doc, page, pageElement }: PageLayerProps) {
           [line],
           (event) => {
             if (event.detail === 0) noteKeyboardLine({ documentId: doc.id, page, origin: line.origin });
-            const edited = paragraph ? findParagraphLines(lines, line, barriers) : [line];
+            const edited = paragraph ? findEditedLines(lines, line, barriers) : [line];
             // A double click means the word, as everywhere. Typing would else replace the whole line.
             const caret = event.detail === 2 ? caretBeneath(event) : null;
             const selectAt = wordAtSelection(caret, edited, items, elements) ?? undefined;

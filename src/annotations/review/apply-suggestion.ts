@@ -1,6 +1,7 @@
 /** Carries a suggestion out: the line on the page is rewritten, and the suggestion goes. */
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
+import { findEditedLines } from '../../editing/existing-text/cell-paragraph.ts';
 import { readLines, replaceLineText, replaceParagraphText } from '../../editing/existing-text/edit-engine.ts';
 import { noteInvoiceData } from '../../editing/existing-text/invoice-data-note.ts';
 import { offsetInRuns, richRunsOfLines } from '../../editing/existing-text/line-look.ts';
@@ -10,7 +11,6 @@ import type { Point } from '../../pdf/geometry/matrix.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import { findRulings } from '../../pdf/text/tables/rulings.ts';
 import { groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
@@ -44,7 +44,7 @@ export async function applySuggestion(
   if (!line)
     throw new Error('Die Zeile des Vorschlags wurde nicht gefunden. Vielleicht hat sich der Text inzwischen geändert.');
   const text = suggestedText(line.text, found.item, lettersBefore(line, items, point));
-  const paragraph = findParagraphLines(lines, line, borders);
+  const paragraph = findEditedLines(lines, line, borders);
   if (paragraph.length === 1 || !(await flowsOn(doc, pageIndex, paragraph, line, text)))
     await replaceLineText(doc, pageIndex, line, text);
   removeSuggestion(doc, pageIndex, id);

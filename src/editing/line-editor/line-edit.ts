@@ -6,7 +6,6 @@ import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts'
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
@@ -14,6 +13,7 @@ import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../../viewer/page
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import { nearestWord, wordAfterEdit, wordAround } from '../direct/word-at-selection.ts';
+import { findEditedLines } from '../existing-text/cell-paragraph.ts';
 import { isNotInPage, readLines } from '../existing-text/edit-engine.ts';
 import { type ExistingTextChange, editExistingText, isSameLine } from '../existing-text/edit-existing-text.ts';
 import { baseStyle, offsetInRuns, richRunsOfLines } from '../existing-text/line-look.ts';
@@ -181,7 +181,7 @@ async function findAgain(target: LineEditTarget): Promise<LineEditTarget | null>
   );
   if (!line || distance(line) > target.line.size) return null;
   // The edit may have moved the word to another line.
-  const paragraph = findParagraphLines(lines, line, barriers);
+  const paragraph = findEditedLines(lines, line, barriers);
   const moved = target.selectAt && wordAfterEdit(textOf(target.lines), textOf(paragraph), target.selectAt);
   if (moved) {
     const wraps = paragraph.length > 1;

@@ -2,10 +2,10 @@
 
 import type { PageViewport } from 'pdfjs-dist';
 import type { Point } from '../../pdf/geometry/matrix.ts';
-import { findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { pixelsPerPoint } from '../../viewer/registry.ts';
+import { findEditedLines } from '../existing-text/cell-paragraph.ts';
 
 /** Drawn from its top left corner and turned around it. Pixels. */
 export interface LineBox {
@@ -74,7 +74,7 @@ export function lineAtPoint(
   barriers?: Barriers,
 ): { line: TextLine; paragraph: TextLine[] } | null {
   const line = lines.find((candidate) => isInside(linesScreenBox(viewport, [candidate]), x, y, 2));
-  return line ? { line, paragraph: findParagraphLines(lines, line, barriers) } : null;
+  return line ? { line, paragraph: findEditedLines(lines, line, barriers) } : null;
 }
 
 /** Mean distance of the baselines. */

@@ -179,8 +179,8 @@ function isParallel(a: TextLine, b: TextLine): boolean {
 
 const columnsOfLines = new WeakMap<readonly TextLine[], TextLine[][]>();
 
-/** The visible lines that share a column with this one. */
-function columnAround(lines: readonly TextLine[], line: TextLine): TextLine[] {
+/** The visible lines that share a column of running text with this one. A table is no column: all of it belongs together. */
+export function columnAround(lines: readonly TextLine[], line: TextLine): TextLine[] {
   const known = columnsOfLines.get(lines) ?? [];
   columnsOfLines.set(lines, known);
   let column = known.find((members) => members.includes(line));

@@ -1,0 +1,82 @@
+/** The lines that are edited together: a paragraph, or the text of one cell where a table has no lines between its rows. */
+
+import { columnAround, findParagraphLines } from '../../pdf/text/paragraphs.ts';
+import { inRows, type PlacedLine, placeLine, sharedWidth } from '../../pdf/text/placed-lines.ts';
+import type { Barriers } from '../../pdf/text/tables/rulings.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
+
+/** In text sizes: rows that stand further apart are no matter of where a text wraps. */
+const FARTHEST_LINE = 1.75;
+const FEWEST_ROWS = 2;
+/** An amount, a quantity or a date: text that stands beside other text for another reason has words. */
+const ENDS_IN_NUMBER = /^[^\p{L}]*\d[^\p{L}]*(?:€|EUR|Euro|%|Uhr)?$/u;
+
+export function findEditedLines(
+  lines: readonly TextLine[],
+  line: TextLine,
+  barriers: Barriers | undefined,
+): TextLine[] {
+  const cell = linesOfCell(lines, line);
+  return findParagraphLines(cell ?? lines, line, barriers);
+}
+
+/** Lists of them have one on each line. */
+const IN_ADDRESS = /@|\/\d|\p{L}[./]\p{L}/u;
+
+const isAligned = (a: PlacedLine, b: PlacedLine) =>
+  [a.left - b.left, a.right - b.right, (a.left + a.right - b.left - b.right) / 2].some((apart) => Math.abs(apart) < 1);
+
+/** Lines of the table's column that can be of the same cell, or null where there is no table. */
+function linesOfCell(lines: readonly TextLine[], line: TextLine): TextLine[] | null {
+  const { size, dir } = line;
+  const rows = inRows(columnAround(lines, line).map((other) => placeLine(other, dir)));
+  const at = rows.findIndex((row) => row.some((placed) => placed.line === line));
+  if (at < 0) return null;
+  const isFar = (upper: number) => rows[upper][0].baseline - rows[upper + 1][0].baseline > FARTHEST_LINE * size;
+  let [first, last] = [at, at];
+  while (first > 0 && !isFar(first - 1)) first--;
+  while (last < rows.length - 1 && !isFar(last)) last++;
+  const table = rows.slice(first, last + 1);
+
+  const own = rows[at].find((placed) => placed.line === line)!;
+  const column = table.map((row) => row.find((placed) => isAligned(placed, own)));
+  const others = table.map((row, index) => row.filter((placed) => placed !== column[index]));
+  /** Texts beside the column that stand below or above others of their own column. */
+  const beside = others.map((row, index) =>
+    column[index]
+      ? row.filter((placed) =>
+          others.some((other, at) => at !== index && column[at] && other.some((each) => isAligned(each, placed))),
+        )
+      : [],
+  );
+  const isTableRow = (row: readonly PlacedLine[]) =>
+    row.length > 1 || (row.length === 1 && ENDS_IN_NUMBER.test(row[0].line.text));
+  if (beside.filter(isTableRow).length < FEWEST_ROWS) return null;
+
+  const next = Math.min(...beside.flat().map(({ left }) => (left > own.left + size ? left : Infinity)));
+  const edge = Math.max(...column.map((placed) => (placed && placed.right < next ? placed.right : -Infinity)));
+  const hasBeside = (row: number, placed: PlacedLine) => others[row].some((other) => sharedWidth(other, placed) > 0);
+  /** Whether the cell that begins in the row `start` goes on here. */
+  const goesOn = (row: number, start: number): boolean => {
+    const [above, below] = [column[row - 1], column[row]];
+    if (!above || !below) return false;
+    const [first, last, now] = [start, row - 1, row].map((index) => others[index].length);
+    if (first === 0 && last === 0 && now === 0) return true;
+    // Amounts may stand beside the first or the last line of a cell.
+    if (first === 0 && last > 0) return false;
+    const words = below.line.text.trim().split(' ');
+    const needed = (below.line.width * (words[0].length + 1)) / below.line.text.length;
+    if (above.right + needed <= edge) return false;
+    const shown = `${above.line.text.trim()} ${below.line.text.trim()}`;
+    if (now === 0) return shown.split(' ').length > 2 || !IN_ADDRESS.test(shown);
+    const again = others[row].filter((placed) => hasBeside(start, placed));
+    const isNewRow = again.some((placed) => !hasBeside(row - 1, placed) || /\d/.test(placed.line.text));
+    return !isNewRow && (again.length === 0 || now < first) && /^\p{Ll}/u.test(words[0]);
+  };
+  let start = 0;
+  const starts = table.map((_, row) => {
+    if (row > 0 && !goesOn(row, start)) start = row;
+    return start;
+  });
+  return column.flatMap((placed, row) => (placed && starts[row] === starts[at - first] ? placed.line : []));
+}
