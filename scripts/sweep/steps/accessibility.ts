@@ -98,10 +98,16 @@ function shareFound(wanted: string, found: string): number {
   return 1 - missing.length / (letters.length || 1);
 }
 
-/** The engine ends a piece of text at every mark, and so guesses the blanks between words anew. */
+/**
+ * The engine ends a piece of text at every mark, and so guesses the blanks between words anew. Fonts get tables of their
+ * letters, which spell joined ones such as "ﬀ" out.
+ */
 function withoutBlanks(look: DocumentLook): DocumentLook {
   const pages = new Map(
-    [...look.pages].map(([number, page]) => [number, { ...page, text: page.text.replace(/\s/g, '') }]),
+    [...look.pages].map(([number, page]) => [
+      number,
+      { ...page, text: page.text.normalize('NFKC').replace(/\s/g, '') },
+    ]),
   );
   return { ...look, pages };
 }
