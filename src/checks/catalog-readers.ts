@@ -34,6 +34,12 @@ export function textAt(dict: PDFDict | undefined, key: string): string | undefin
   return text.trim() ? text : undefined;
 }
 
+/** A string as it stands: the standards take one of blanks for a text, and a name for none. */
+export function statedText(dict: PDFDict | undefined, key: string): string | undefined {
+  const value = entryAt(dict, key);
+  return value instanceof PDFString || value instanceof PDFHexString ? value.decodeText() : undefined;
+}
+
 export function readDisplayDocTitle(doc: PDFDocument): boolean {
   const preferences = resolveDict(doc, doc.catalog.get(PDFName.of('ViewerPreferences')));
   return resolveObject(doc, preferences?.get(PDFName.of('DisplayDocTitle'))) === PDFBool.True;

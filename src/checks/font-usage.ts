@@ -86,10 +86,10 @@ function needsUnicodeMap(font: PDFDict, type: string): boolean {
   return !entryAt(font, 'Encoding') && ((numberAt(dictAt(font, 'FontDescriptor'), 'Flags') ?? 0) & SYMBOLIC) !== 0;
 }
 
-/** The names of the fonts whose character codes nobody can turn into text. */
-export function fontsWithoutUnicode(doc: PDFDocument): string[] {
+/** The names of the fonts whose character codes nobody can turn into text, without those that `isKnown` lets pass. */
+export function fontsWithoutUnicode(doc: PDFDocument, isKnown: (font: PDFDict) => boolean = () => false): string[] {
   const names = usedFonts(doc)
-    .filter(({ font, usage }) => !entryAt(font, 'ToUnicode') && needsUnicodeMap(font, usage.type))
+    .filter(({ font, usage }) => !entryAt(font, 'ToUnicode') && needsUnicodeMap(font, usage.type) && !isKnown(font))
     .map(({ font, usage }) => (entryAt(font, 'BaseFont') ? usage.name : usage.type));
   return [...new Set(names)];
 }

@@ -1,6 +1,7 @@
 /** The one way to make, load, change and save a PDF. Nothing a document holds is lost on the way. */
 
 import { ParseSpeeds, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../formats/bytes.ts';
 import { readPdfAPart, readXmpText } from './catalog-metadata.ts';
 import { passwordForms } from './encryption/password-forms.ts';
 import { drawChangedFields } from './field-appearances.ts';
@@ -60,12 +61,19 @@ async function loadWithAny(bytes: Uint8Array, [password, ...others]: string[]): 
   }
 }
 
+const LONGEST_HEADER = 64;
+const firstLines = new WeakMap<PDFDocument, string>();
+
+/** As it stands in the file that the document was read from. */
+export const firstLineOf = (doc: PDFDocument): string | undefined => firstLines.get(doc);
+
 /** A document that only restricts its use opens without a password. What is loaded here is no longer encrypted. */
 export async function loadPdf(bytes: Uint8Array, password = ''): Promise<PDFDocument> {
   try {
     const doc = await loadWithAny(bytes, passwordForms(password));
     // Fails here, with a sentence to read, rather than later in the middle of a change.
     doc.getPageCount();
+    firstLines.set(doc, decodeLatin1(bytes.subarray(0, LONGEST_HEADER)).split(/[\r\n]/)[0]);
     return doc;
   } catch (error) {
     const readable = readableError(error, password);

@@ -9,6 +9,7 @@ import { listFonts } from '../font-usage.ts';
 import { type Check, type CheckItem, fail, type Outcome, pass, repairable, runChecks, warn } from './check-item.ts';
 import { isLanguageTag } from './language-tag.ts';
 import { countLinksAndFields, type LinkFieldCounts } from './links-and-fields.ts';
+import { hasXmpTitle } from './mark-demands.ts';
 import { findPicturePages } from './painted-pages.ts';
 import { summarizeTags, type TagSummary, walkStructTree } from './struct-tree.ts';
 import { checkStructure } from './structure-checks.ts';
@@ -31,7 +32,11 @@ const COPY_FOR_ACCESSIBILITY = 512;
 function checkTitle({ doc }: Facts): Outcome {
   // Newer files have their title only in the XMP packet, which is the one that readers show.
   const title = readDocumentTitle(doc) || xmpPropertyText(readXmpPacket(doc), 'dc:title')?.trim();
-  if (!title) return fail('Es gibt keinen Titel. Screenreader nennen sonst nur den Dateinamen.');
+  if (!title) {
+    const outcome = fail('Es gibt keinen Titel. Screenreader nennen sonst nur den Dateinamen.');
+    // PDF/UA is content when there is a place for one.
+    return hasXmpTitle(doc) && readDisplayDocTitle(doc) ? { ...outcome, rule: 'WCAG 2.4.2' } : outcome;
+  }
   return readDisplayDocTitle(doc)
     ? pass(`„${title}“ wird in der Titelleiste angezeigt.`)
     : fail(`„${title}“ ist gesetzt, wird aber nicht statt des Dateinamens angezeigt.`);
@@ -74,10 +79,12 @@ const CHECKS: Check<Facts>[] = [
     id: 'alt',
     title: 'Alternativtexte für Bilder',
     rule: 'PDF/UA-1 7.3, WCAG 1.1.1',
-    run({ figures, figuresWithoutAlt }) {
+    run({ figures, figuresWithoutAlt, figuresWithBlankAlt }) {
       if (figures === 0) return undefined;
-      if (figuresWithoutAlt > 0)
-        return fail(`${figuresWithoutAlt} von ${figures} Abbildungen haben keinen Alternativtext.`);
+      if (figuresWithoutAlt > 0) {
+        const outcome = fail(`${figuresWithoutAlt} von ${figures} Abbildungen haben keinen Alternativtext.`);
+        return figuresWithoutAlt === figuresWithBlankAlt ? { ...outcome, rule: 'WCAG 1.1.1' } : outcome;
+      }
       return pass(
         figures === 1
           ? 'Die Abbildung hat einen Alternativtext.'
@@ -124,9 +131,12 @@ const CHECKS: Check<Facts>[] = [
     id: 'links',
     title: 'Linkbeschreibungen',
     rule: 'PDF/UA-1 7.18.5, WCAG 2.4.4',
-    run({ links, linksWithoutText: missing }) {
+    run({ links, linksWithoutText: missing, linksWithBlankText }) {
       if (links === 0) return undefined;
-      if (missing > 0) return repairable(fail(`${missing} von ${links} Links haben keine Beschreibung.`));
+      if (missing > 0) {
+        const outcome = repairable(fail(`${missing} von ${links} Links haben keine Beschreibung.`));
+        return missing === linksWithBlankText ? { ...outcome, rule: 'WCAG 2.4.4' } : outcome;
+      }
       return pass(links === 1 ? 'Der Link ist beschrieben.' : `Alle ${links} Links sind beschrieben.`);
     },
   },

@@ -14,13 +14,7 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { describeFont } from '../font-usage.ts';
 import { compositeGlyph, openFont } from '../pdfa/open-font.ts';
-import { NO_TEXT } from './readable-fonts.ts';
-
-/** "uni00E4"; not all readers understand them. */
-const NUMBERED_NAME = /^u(ni)?[\dA-F]{4}/;
-
-/** Readers know what the numbers of these collections stand for. */
-const KNOWN_COLLECTIONS = /^(Japan1|Korea1|KR|GB1|CNS1)$/;
+import { KNOWN_COLLECTIONS, NO_TEXT, NUMBERED_NAME } from './readable-fonts.ts';
 
 /** The first character that the file's map for Unicode gives each glyph. */
 function charactersOfGlyphs(find: (map: string, code: number) => number): Map<number, string> {

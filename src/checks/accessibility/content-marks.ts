@@ -75,7 +75,8 @@ class MarkReader {
         const isArtifact = opensArtifact(op);
         const language = markText(op, named, 'Lang');
         if (language !== undefined && !isLanguageTag(language)) faults.isMisnamed = true;
-        if (isArtifact ? around.isTagged : element && around.isArtifact) faults.isCrossed = true;
+        const isCrossed = isArtifact ? around.isTagged || element : element && around.isArtifact;
+        if (isCrossed) faults.isCrossed = true;
         around = {
           isTagged: around.isTagged || element !== undefined,
           isArtifact: around.isArtifact || isArtifact,

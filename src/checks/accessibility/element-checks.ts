@@ -4,7 +4,7 @@ import { type PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { listWithMore } from '../../formats/list-text.ts';
 import { entryAt, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
-import { readStructAttribute, textAt } from '../catalog-readers.ts';
+import { readStructAttribute, statedText, textAt } from '../catalog-readers.ts';
 import { annotationTag } from '../structure-tables.ts';
 import { fail, type Outcome, pass, repairable, warn } from './check-item.ts';
 import { annotationElements, annotationsOf, isOutOfSight } from './links-and-fields.ts';
@@ -27,8 +27,8 @@ export function checkHeadings(tree: StructTree): Outcome | undefined {
   return pass(`${levels.length} Überschriften in lückenloser Folge.`);
 }
 
-const NESTED_TYPES = new Set(['Table', 'TR', 'TH', 'TD', 'L', 'LI', 'Lbl', 'LBody', 'TOC', 'TOCI']);
 const ROW_GROUPS = ['THead', 'TBody', 'TFoot'];
+const NESTED_TYPES = new Set(['Table', ...ROW_GROUPS, 'TR', 'TH', 'TD', 'L', 'LI', 'Lbl', 'LBody', 'TOC', 'TOCI']);
 
 const PLACES = [
   { types: ['TR'], parents: ['Table', ...ROW_GROUPS], place: 'einer Tabelle' },
@@ -204,9 +204,13 @@ export function checkAnnotations(doc: PDFDocument, { elems }: StructTree): Outco
       const subtype = nameAt(annotation, 'Subtype') ?? 'Annot';
       const expected = annotationTag(subtype);
       const element = elementOf(annotation);
-      if (isOutOfSight(page, annotation) || (!expected && !element)) continue;
-      count++;
+      if (isOutOfSight(page, annotation)) continue;
       const report = (problem: string) => problems.push(`${subtype} auf Seite ${index + 1} ${problem}`);
+      const isNamed = statedText(annotation, 'Contents') || statedText(element, 'Alt');
+      if (!expected && !element && isNamed) continue;
+      count++;
+      if (!expected && !isNamed) report('hat keine Beschreibung');
+      if (!expected && !element) continue;
       if (!expected || subtype === 'TrapNet') {
         report(expected ? 'ist in PDF/UA nicht erlaubt' : 'gehört nicht in den Tag-Baum');
         continue;
@@ -217,8 +221,7 @@ export function checkAnnotations(doc: PDFDocument, { elems }: StructTree): Outco
       }
       const type = types.get(element) ?? textAt(element, 'S') ?? '?';
       if (type !== expected) report(`steht in ${type}, nicht in ${expected}`);
-      if (expected === 'Annot' && !textAt(annotation, 'Contents') && !textAt(element, 'Alt'))
-        report('hat keine Beschreibung');
+      if (expected === 'Annot' && !isNamed) report('hat keine Beschreibung');
     }
   }
   if (count === 0) return undefined;

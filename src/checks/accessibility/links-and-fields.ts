@@ -1,16 +1,20 @@
 /** The links and form fields of a document, and which of them assistive tools can't name. */
 
 import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import { inherited } from '../../forms/fields/form-fields.ts';
 import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.ts';
 import { normalizeRect } from '../../pdf/geometry/rect.ts';
 import { flattenNumberTree, resolveDict } from '../../pdf/object-readers.ts';
 import { dictAt, dictsAt, entryAt, hasName, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { type FormField, formFields } from '../../validation/signature-fields.ts';
-import { textAt } from '../catalog-readers.ts';
+import { statedText, textAt } from '../catalog-readers.ts';
 
 export interface LinkFieldCounts {
   links: number;
   linksWithoutText: number;
+  /** Those among them whose text consists of blanks, which satisfies PDF/UA. */
+  linksWithBlankText: number;
   fields: number;
   fieldsWithoutTooltip: number;
   /** Counted from 1. */
@@ -66,6 +70,19 @@ function fieldsWithoutDescription(doc: PDFDocument, fields: readonly FormField[]
   );
 }
 
+/** Boxes on the pages that neither their field nor their tag describes. The form doesn't list all of them. */
+export function boxesWithoutDescription(doc: PDFDocument): PDFDict[] {
+  const elementOf = annotationElements(doc);
+  const isNameless = (box: PDFDict) => !decodePdfText(inherited(box, 'TU')).trim() && !textAt(elementOf(box), 'Alt');
+  return doc
+    .getPages()
+    .flatMap((page) =>
+      annotationsOf(page).filter(
+        (one) => hasName(one, 'Subtype', 'Widget') && !isOutOfSight(page, one) && isNameless(one),
+      ),
+    );
+}
+
 export function countLinksAndFields(doc: PDFDocument): LinkFieldCounts {
   const links = doc
     .getPages()
@@ -73,9 +90,11 @@ export function countLinksAndFields(doc: PDFDocument): LinkFieldCounts {
       annotationsOf(page).filter((one) => hasName(one, 'Subtype', 'Link') && !isOutOfSight(page, one)),
     );
   const fields = listTerminalFields(doc);
+  const unnamed = links.filter((link) => !textAt(link, 'Contents'));
   return {
     links: links.length,
-    linksWithoutText: links.filter((link) => !textAt(link, 'Contents')).length,
+    linksWithoutText: unnamed.length,
+    linksWithBlankText: unnamed.filter((link) => statedText(link, 'Contents')).length,
     fields: fields.length,
     fieldsWithoutTooltip: fieldsWithoutDescription(doc, fields).length,
     pagesWithAnnotsWithoutTabs: doc

@@ -1,18 +1,29 @@
 /** What the mark of PDF/UA demands beyond the other findings. Nobody sees it, and marking puts most of it in order. */
 
-import { PDFArray, type PDFDict, type PDFDocument, PDFHeader, PDFHexString, PDFString } from '@cantoo/pdf-lib';
+import {
+  PDFArray,
+  type PDFDict,
+  type PDFDocument,
+  PDFHeader,
+  PDFHexString,
+  type PDFObject,
+  PDFString,
+} from '@cantoo/pdf-lib';
+import { firstLineOf } from '../../pdf/document.ts';
 import type { ShownFont } from '../../pdf/fonts/shown-fonts.ts';
-import { readXmpPacket, type XmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
+import { readXmpPacket, type XmpPacket, xmpItems, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
 import { isNamed, XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
 import { deleteEntries, dictAt, dictOf, entryAt, hasName, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { someDict } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
-import { readStructAttribute, readXmpText } from '../catalog-readers.ts';
+import { readStructAttribute, readXmpText, statedText } from '../catalog-readers.ts';
 import { faultyFonts } from '../pdfa/mend-fonts.ts';
 import { missingFontDicts } from '../pdfa/missing-fonts.ts';
+import { isSoundPacket } from '../pdfa/rules/xmp-form.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
 import { hasRepeatedForms } from '../tagging/repeated-forms.ts';
 import { isLanguageTag } from './language-tag.ts';
+import { boxesWithoutDescription } from './links-and-fields.ts';
 import { isReadable } from './readable-fonts.ts';
 import { elementsOfType, type StructNode, type StructTree, walkStructTree } from './struct-tree.ts';
 
@@ -25,23 +36,26 @@ interface Marked {
 
 const NEWEST_VERSION = 1.7;
 
-const textOf = (dict: PDFDict, key: string) => {
-  const value = entryAt(dict, key);
-  return value instanceof PDFString || value instanceof PDFHexString ? decodePdfText(value) : '';
-};
+const entriesOfMark = ({ properties }: XmpPacket) =>
+  properties.filter(({ namespace }) => namespace === XMP_NAMESPACES.pdfuaid);
 
-const PREFIXES_OF_MARK = new RegExp(`xmlns:([\\w.-]+)\\s*=\\s*["']${XMP_NAMESPACES.pdfuaid}["']`, 'g');
+/** Also under a prefix that only tolerant readers understand. */
+export const namesPdfUa = (doc: PDFDocument) =>
+  readXmpText(doc).includes('pdfuaid:part') || entriesOfMark(readXmpPacket(doc)).length > 0;
 
 /** The entries of the mark stand under their usual prefix, and the part is nothing but its number. */
 function isMarkClear({ xmp, packet }: Marked): boolean {
-  const prefixes = Array.from(xmp.matchAll(PREFIXES_OF_MARK), ([, prefix]) => prefix);
-  return prefixes.every((prefix) => prefix === 'pdfuaid') && /^\d$/.test(xmpPropertyText(packet, 'pdfuaid:part') ?? '');
+  const entries = entriesOfMark(packet).filter(({ name }) => ['part', 'amd', 'corr'].includes(name));
+  const part = entries.find(({ name }) => name === 'part');
+  const areKnown = entries.every(({ written, prefix }) => (written ?? prefix) === 'pdfuaid');
+  return areKnown && part?.children.length === 0 && part.text === '1' && isSoundPacket(xmp);
 }
 
 /** Strict readers take the title only as a list of languages, and under its usual prefix. */
 export function hasXmpTitle(doc: PDFDocument): boolean {
   const title = readXmpPacket(doc).properties.find((property) => isNamed(property, 'dc:title'));
-  return title !== undefined && title.children.length > 0 && readXmpText(doc).includes('dc:title');
+  const isListed = title?.children[0] && isNamed(title.children[0], 'rdf:Alt') && xmpItems(title).length > 0;
+  return !!isListed && (title.written ?? 'dc') === 'dc';
 }
 
 /** Whether a role leads through a tag that has a meaning of its own, or in a circle. */
@@ -61,21 +75,28 @@ function isRemapped({ tree }: Marked): boolean {
 export function isUnnamedField(doc: PDFDocument, { dict, type }: StructNode): boolean {
   const stored = entryAt(dict, 'K');
   const kids = stored instanceof PDFArray ? itemsOf(stored) : [stored];
-  const isField = kids.length === 1 && entryAt(dictOf(kids[0]), 'Obj') !== undefined;
+  const isField = kids.length === 1 && hasName(dictAt(dictOf(kids[0]), 'Obj'), 'Subtype', 'Widget');
   return type === 'Form' && !isField && !readStructAttribute(doc, dict, 'Role');
 }
 
 function hasNamedNotes({ tree }: Marked): boolean {
-  const ids = elementsOfType(tree, 'Note').map(({ dict }) => textOf(dict, 'ID'));
+  const ids = elementsOfType(tree, 'Note').map(({ dict }) => statedText(dict, 'ID'));
   return ids.every(Boolean) && new Set(ids).size === ids.length;
 }
 
+const isString = (value: PDFObject | undefined) => value instanceof PDFString || value instanceof PDFHexString;
+
 /** Pairs of a language, which may be empty, and a text. */
 function isDescribedClip(clip: PDFDict): boolean {
-  const texts = itemsOf(entryAt(clip, 'Alt')).map(decodePdfText);
-  const isPaired = texts.length > 0 && texts.length % 2 === 0 && texts.every((text, index) => index % 2 === 0 || text);
-  return isPaired && entryAt(clip, 'CT') !== undefined;
+  const texts = entryAt(clip, 'Alt');
+  const isPaired = texts instanceof PDFArray && texts.size() % 2 === 0;
+  const isText = (text: PDFObject | undefined, index: number) =>
+    isString(text) && (index % 2 === 0 || decodePdfText(text) !== '');
+  return isPaired && itemsOf(texts).every(isText) && isString(entryAt(clip, 'CT'));
 }
+
+/** A whole recording, or a section of one. */
+const isClip = (dict: PDFDict) => hasName(dict, 'S', 'MCD') || (hasName(dict, 'S', 'MCS') && dictAt(dict, 'D'));
 
 const DEMANDS: { name: string; isMet(marked: Marked): boolean }[] = [
   { name: 'Kennzeichen in den Metadaten', isMet: isMarkClear },
@@ -104,25 +125,28 @@ const DEMANDS: { name: string; isMet(marked: Marked): boolean }[] = [
     name: 'Rollen der Formularfelder',
     isMet: ({ doc, tree }) => !tree.elems.some((node) => isUnnamedField(doc, node)),
   },
+  { name: 'Beschreibung der Formularfelder', isMet: ({ doc }) => boxesWithoutDescription(doc).length === 0 },
   {
     name: 'Beschreibung von Filmen und Tönen',
-    isMet: ({ doc }) => !someDict(doc, (dict) => hasName(dict, 'S', 'MCD') && !isDescribedClip(dict)),
+    isMet: ({ doc }) => !someDict(doc, (dict) => !!isClip(dict) && !isDescribedClip(dict)),
   },
   {
     name: 'Keine Seiten aus anderen Dateien',
-    isMet: ({ doc }) => !someDict(doc, (dict) => hasName(dict, 'Subtype', 'Form') && dictAt(dict, 'Ref') !== undefined),
+    isMet: ({ doc }) =>
+      !someDict(doc, (dict) => hasName(dict, 'Subtype', 'Form') && entryAt(dict, 'Ref') !== undefined),
   },
   { name: 'Jeder getaggte Inhalt nur einmal', isMet: ({ doc }) => !hasRepeatedForms(doc) },
 ];
 
-/** It has rules of its own. */
-const followsPart2 = (packet: XmpPacket) => xmpPropertyText(packet, 'pdfuaid:part') === '2';
+/** It has rules of its own, and is only for newer files. */
+const followsPart2 = (doc: PDFDocument) =>
+  xmpPropertyText(readXmpPacket(doc), 'pdfuaid:part') === '2' &&
+  Number(doc.context.header.getVersionString()) > NEWEST_VERSION;
 
 /** The names of what isn't met, the fonts left aside. */
 export function unmetDemands(doc: PDFDocument, tree = walkStructTree(doc)): string[] {
-  const packet = readXmpPacket(doc);
-  if (followsPart2(packet)) return [];
-  const marked = { doc, tree, xmp: readXmpText(doc), packet };
+  if (followsPart2(doc)) return [];
+  const marked = { doc, tree, xmp: readXmpText(doc), packet: readXmpPacket(doc) };
   return DEMANDS.flatMap(({ name, isMet }) => (isMet(marked) ? [] : [name]));
 }
 
@@ -133,10 +157,16 @@ export async function unmetByFonts(doc: PDFDocument): Promise<string[]> {
   return (await faultyFonts(doc, 2, isGood)).length > 0 ? ['Vollständig eingebettete Schriften'] : [];
 }
 
+/** What only shows in the file as it was read: saving it writes a proper first line. */
+export function unmetByFile(doc: PDFDocument): string[] {
+  const isNewer = Number(doc.context.header.getVersionString()) > NEWEST_VERSION;
+  return isNewer || /^%PDF-1\.[0-7]$/.test(firstLineOf(doc) ?? '') ? [] : ['Erste Zeile der Datei'];
+}
+
 /** The mark is for files of PDF 1.7 and older; what is written for it uses nothing newer. */
 export function lowerVersion(doc: PDFDocument): void {
   const { context, catalog } = doc;
-  if (followsPart2(readXmpPacket(doc)) || Number(context.header.getVersionString()) <= NEWEST_VERSION) return;
+  if (followsPart2(doc) || Number(context.header.getVersionString()) <= NEWEST_VERSION) return;
   context.header = PDFHeader.forVersion(1, 7);
   deleteEntries(catalog, 'Version');
 }

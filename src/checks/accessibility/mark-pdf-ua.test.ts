@@ -12,7 +12,7 @@ import { dictsAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, helvetica } from '../print/print-fixture.ts';
-import { unmetDemands } from './mark-demands.ts';
+import { unmetByFonts, unmetDemands } from './mark-demands.ts';
 import { markPdfUa, mendMarked } from './mark-pdf-ua.ts';
 import { documentOf, literal, setEntries } from './page-fixture.ts';
 
@@ -82,6 +82,29 @@ test('letters that older TeX files draw as small pictures become readable, and a
   await markPdfUa(doc);
   expect(await popplerText(await savePdf(doc))).toContain('Größefließe');
   expect(readXmpText(doc)).toMatch(/<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Maße</);
+});
+
+test.each([
+  ['A', true],
+  ['g17', false],
+  ['.notdef', false],
+])('a drawn letter called %s can be read: %s', async (name, isReadable) => {
+  const doc = await documentOf('BT /F 10 Tf (A) Tj ET');
+  const { context } = doc;
+  const drawing = context.register(context.stream('500 0 d0 0 0 400 700 re f'));
+  const Font = {
+    F: {
+      Type: 'Font',
+      Subtype: 'Type3',
+      FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+      Encoding: { Differences: [65, name] },
+      CharProcs: { [name]: drawing },
+      FirstChar: 65,
+      Widths: [500],
+    },
+  };
+  setEntries(doc.getPage(0).node, { Resources: { Font } });
+  expect(await unmetByFonts(doc)).toHaveLength(isReadable ? 0 : 1);
 });
 
 test('what a marked document lacks is named, and put in order', async () => {

@@ -3,14 +3,14 @@
 import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, type PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { inherited } from '../../forms/fields/form-fields.ts';
 import { asciiFileEntry } from '../../pdf/attachments/embedded-files.ts';
-import { deleteEntries, dictAt, ensureDict, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, ensureDict, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
-import { textAt } from '../catalog-readers.ts';
+import { statedText } from '../catalog-readers.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
 import { placedCells, rowsOf, rowWidths, scopeOf } from './element-checks.ts';
 import { isLanguageTag } from './language-tag.ts';
-import { annotationElements, annotationsOf } from './links-and-fields.ts';
+import { annotationElements, boxesWithoutDescription } from './links-and-fields.ts';
 import { isUnnamedField } from './mark-demands.ts';
 import { elementsOfType, type StructNode, walkStructTree } from './struct-tree.ts';
 
@@ -122,19 +122,16 @@ export function nameFiles(doc: PDFDocument): void {
   walkDicts(doc, (file) => {
     if (!isEmbeddedFile(file)) return;
     const name = decodePdfText(entryAt(file, 'UF')) || decodePdfText(entryAt(file, 'F')) || 'Anlage';
-    if (!textAt(file, 'F')) file.set(pdfName('F'), asciiFileEntry(name));
-    if (!textAt(file, 'UF')) file.set(pdfName('UF'), pdfText(name));
+    if (!statedText(file, 'F')) file.set(pdfName('F'), asciiFileEntry(name));
+    if (!statedText(file, 'UF')) file.set(pdfName('UF'), pdfText(name));
   });
 }
 
 /** Those that the form doesn't list have no other place for a description than their tag. */
 function nameFields(doc: PDFDocument): void {
   const elementOf = annotationElements(doc);
-  for (const widget of doc.getPages().flatMap(annotationsOf)) {
-    const element = hasName(widget, 'Subtype', 'Widget') ? elementOf(widget) : undefined;
-    if (!element || textAt(element, 'Alt') || decodePdfText(inherited(widget, 'TU')).trim()) continue;
-    element.set(pdfName('Alt'), pdfText(decodePdfText(inherited(widget, 'T')).trim() || 'Formularfeld'));
-  }
+  for (const box of boxesWithoutDescription(doc))
+    elementOf(box)?.set(pdfName('Alt'), pdfText(decodePdfText(inherited(box, 'T')).trim() || 'Formularfeld'));
 }
 
 /** What nobody sees and the mark asks for all the same. */

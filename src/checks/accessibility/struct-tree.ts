@@ -4,7 +4,7 @@ import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRef } from '@ca
 import { resolveObject } from '../../pdf/object-readers.ts';
 import { dictAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { DEEPEST_TAG } from '../../pdf/objects/tag-tree.ts';
-import { isTagged, textAt } from '../catalog-readers.ts';
+import { isTagged, statedText, textAt } from '../catalog-readers.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
 
 export interface StructNode {
@@ -100,7 +100,7 @@ export const isHeadingLevel = (type: string) => /^H[1-6]$/.test(type);
 
 /** An empty replacement text is one too: it says that there is nothing to read. */
 export function lacksAlt({ dict }: StructNode): boolean {
-  return !textAt(dict, 'Alt') && !entryAt(dict, 'ActualText');
+  return !statedText(dict, 'Alt')?.trim() && !entryAt(dict, 'ActualText');
 }
 
 export interface TagSummary {
@@ -109,6 +109,8 @@ export interface TagSummary {
   hasTree: boolean;
   figures: number;
   figuresWithoutAlt: number;
+  /** Those among them with a text that consists of blanks, which satisfies PDF/UA but nobody who listens. */
+  figuresWithBlankAlt: number;
   headings: number;
   tables: number;
 }
@@ -120,6 +122,7 @@ export function summarizeTags(doc: PDFDocument, tree = walkStructTree(doc)): Tag
     hasTree: tree.root !== undefined,
     figures: figures.length,
     figuresWithoutAlt: figures.filter(lacksAlt).length,
+    figuresWithBlankAlt: figures.filter((figure) => lacksAlt(figure) && statedText(figure.dict, 'Alt')).length,
     headings: tree.elems.filter(({ type }) => /^H\d?$/.test(type)).length,
     tables: elementsOfType(tree, 'Table').length,
   };

@@ -6,6 +6,7 @@ import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
+import { XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
 import { dictAt, entryAt } from '../../pdf/objects/dict-entries.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { runningLineKey } from '../../pdf/text/running-lines.ts';
@@ -65,12 +66,21 @@ const inTags = (content: string, page: Entries = {}): Setup => ({
   root: { ParentTree: { Nums: [0, [{ S: 'P', P: {} }]] } },
 });
 
+const packet = (prefix: string, part: number) => {
+  const title = '<dc:title><rdf:Alt><rdf:li xml:lang="de">Antrag</rdf:li></rdf:Alt></dc:title>';
+  const namespaces = Object.entries({ ...XMP_NAMESPACES, [prefix]: XMP_NAMESPACES.pdfuaid });
+  const declared = namespaces.map(([name, address]) => `xmlns:${name}="${address}"`).join(' ');
+  const entries = `${title}<${prefix}:part>${part}</${prefix}:part>`;
+  return `<rdf:RDF ${declared}><rdf:Description rdf:about="">${entries}</rdf:Description></rdf:RDF>`;
+};
+
 test.each<[string, Setup, RegExp]>([
   ['content', inTags(`/Artifact BMC 0 0 1 1 re f EMC /P <</MCID 0>> BDC /X BMC ${show('a', 1, 1)} EMC EMC`), /^pass/],
   ['content', inTags('/P /N BDC /Im Do EMC', { Resources: { Properties: { N: { MCID: 0 } } } }), /^pass/],
   ['content', inTags('/P <</MCID 1>> BDC 0 0 1 1 re f EMC'), /^fail .* weder getaggt/],
   ['content', inTags('/P <</MCID 0>> BDC /Artifact BMC EMC EMC'), /^fail .* ineinander/],
   ['content', inTags('/Artifact BMC /P <</MCID 0>> BDC EMC EMC'), /^fail .* ineinander/],
+  ['content', inTags('/Artifact <</MCID 0>> BDC EMC'), /^fail .* ineinander/],
   ['content', inTags('/P <</MCID 0/Lang (de_DE)>> BDC EMC'), /^fail .* Sprache/],
   ['content', { content: '/Artifact BMC EMC /X BMC 0 0 1 1 re f EMC' }, /^fail Auf Seite 1 /],
   ['types', { K: [tag('Absatz')], root: { RoleMap: { Absatz: 'Para', Para: 'P' } } }, /^pass/],
@@ -90,6 +100,7 @@ test.each<[string, Setup, RegExp]>([
   ['nesting', { K: [tag('L', tag('LI'), tag('Caption'))] }, /^fail Liste oder Verzeichnis/],
   ['nesting', { K: [tag('Table', tag('TR', wide), tag('TR', tag('TD'), tag('TD')))] }, /^pass/],
   ['nesting', { K: [tag('Table', tag('TR', tag('TD'), tag('TD', tag('Table', tag('TR', tag('TD'))))))] }, /^pass/],
+  ['nesting', { K: [tag('TBody')] }, /^fail TBody außerhalb einer Tabelle/],
   ['scope', { K: [table({})] }, /^fail 1 von 1 /],
   ['scope', { K: [table({ ID: text('k') }, headers('k')), table({ A: { O: 'Table', Scope: 'Row' } })] }, /^pass/],
   ['scope', { K: [table({ ID: text('k') }, headers('x'))] }, /^fail 1 von 1 /],
@@ -99,6 +110,7 @@ test.each<[string, Setup, RegExp]>([
   ['annotations', inTree({ Subtype: 'Link' }, 'Form'), /^fail Link auf Seite 1 steht in Form, nicht in Link\.$/],
   ['annotations', inTree({ Subtype: 'Link', F: 2 }, 'Form'), /^absent/],
   ['annotations', inTree({ Subtype: 'Text' }, 'Annot'), /^fail .* hat keine Beschreibung/],
+  ['annotations', { page: { Annots: [{ Subtype: 'PrinterMark' }] } }, /^fail .* hat keine Beschreibung/],
   ['annotations', inTree({ Subtype: 'Widget', StructParent: 4 }, 'Form'), /^fail .* nicht im Tag-Baum/],
   ['unicode', { page: font({ Subtype: 'Type0', Encoding: 'Identity-H' }) }, /^fail Bei Zier /],
   [
@@ -110,9 +122,12 @@ test.each<[string, Setup, RegExp]>([
   ['files', { change: ({ context }) => context.register(context.obj({ EF: {}, F: text('a') })) }, /^fail/],
   ['layers', { catalog: { OCProperties: { D: { Name: text('a') }, Configs: [{}] } } }, /^fail/],
   ['layers', { catalog: { OCProperties: { D: { Name: text('a'), AS: [] } } } }, /^fail .*\(AS\)/],
+  ['layers', { catalog: { OCProperties: { OCGs: [] } } }, /^pass/],
   ['heading-kinds', { K: [tag('Sect', tag('H'), tag('H'))] }, /^fail/],
   ['annotations', inTree({ Subtype: 'Link', Rect: [900, 900, 990, 990] }, 'P'), /^absent/],
   ['identification', { change: (doc) => replaceXmp(doc, '<pdfuaid:part>1</pdfuaid:part>') }, /^fail/],
+  ['identification', { change: (doc) => replaceXmp(doc, packet('ua', 1)) }, /^fail .* Kennzeichen in den Metadaten/],
+  ['identification', { change: (doc) => replaceXmp(doc, packet('pdfuaid', 2)) }, /^fail .* Kennzeichen in den Meta/],
 ])('ua-%s, case %#', async (name, setup, expected) => {
   const item = (await checkStructure(await tagged(setup))).find(({ id }) => id === `ua-${name}`);
   expect(item ? `${item.verdict} ${item.detail}` : 'absent').toMatch(expected);

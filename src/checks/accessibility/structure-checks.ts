@@ -5,21 +5,23 @@ import { listWithMore } from '../../formats/list-text.ts';
 import { dictAt, dictsAt, entryAt, flagAt, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
-import { readXmpText, textAt } from '../catalog-readers.ts';
+import { statedText } from '../catalog-readers.ts';
 import { fontsWithoutUnicode } from '../font-usage.ts';
 import { type Check, type CheckItem, fail, type Outcome, pass, repairable, runChecks } from './check-item.ts';
 import { type PageMarks, readPageMarks } from './content-marks.ts';
 import { checkAnnotations, checkHeadings, checkNesting, checkScope, headingLevels } from './element-checks.ts';
-import { hasXmpTitle, unmetByFonts, unmetDemands } from './mark-demands.ts';
+import { hasXmpTitle, namesPdfUa, unmetByFile, unmetByFonts, unmetDemands } from './mark-demands.ts';
+import { hasNamedLetters } from './readable-fonts.ts';
 import { isEmbeddedFile } from './repair-structure.ts';
 import { elementsOfType, lacksAlt, ownerOf, type StructTree, walkStructTree } from './struct-tree.ts';
 
 /** Readers lay such a form out anew each time, without its tags. */
 function isRenderedAlways(doc: PDFDocument, xfa: PDFObject | undefined): boolean {
   const parts = xfa instanceof PDFArray ? itemsOf(xfa) : [xfa];
-  return parts.some((part) =>
-    /<(\w+:)?dynamicRender>\s*required/.test(new TextDecoder().decode(tryDecodeStream(doc, part))),
-  );
+  return parts.some((part) => {
+    const text = new TextDecoder().decode(tryDecodeStream(doc, part)).replace(/<!--[\s\S]*?-->/g, '');
+    return /<(\w+:)?dynamicRender>\s*required/.test(text);
+  });
 }
 
 interface Facts {
@@ -130,9 +132,12 @@ const CHECKS: Check<Facts>[] = [
     rule: 'Matterhorn 31-027',
     run({ doc }) {
       const names = fontsWithoutUnicode(doc);
-      return names.length > 0
-        ? repairable(fail(`Bei ${listWithMore(names)} lassen sich die Zeichen nicht als Text lesen (ToUnicode fehlt).`))
-        : pass('Alle Schriften lassen sich als Unicode lesen.');
+      if (names.length === 0) return pass('Alle Schriften lassen sich als Unicode lesen.');
+      const outcome = repairable(
+        fail(`Bei ${listWithMore(names)} lassen sich die Zeichen nicht als Text lesen (ToUnicode fehlt).`),
+      );
+      // PDF/UA is content with the usual names of letters, which not all readers ask for.
+      return fontsWithoutUnicode(doc, hasNamedLetters).length > 0 ? outcome : { ...outcome, rule: 'WCAG 1.3.1' };
     },
   },
   {
@@ -157,7 +162,7 @@ const CHECKS: Check<Facts>[] = [
       walkDicts(doc, (dict) => {
         if (isEmbeddedFile(dict)) files.push(dict);
       });
-      const missing = files.filter((file) => !textAt(file, 'F') || !textAt(file, 'UF')).length;
+      const missing = files.filter((file) => !statedText(file, 'F') || !statedText(file, 'UF')).length;
       if (missing > 0)
         return repairable(fail(`${missing} von ${files.length} Dateiverweisen fehlt der Dateiname in F und UF.`));
       return files.length > 0 ? pass('Alle eingebetteten Dateien haben Namen in F und UF.') : undefined;
@@ -170,8 +175,8 @@ const CHECKS: Check<Facts>[] = [
     run({ doc }) {
       const layers = dictAt(doc.catalog, 'OCProperties');
       if (!layers) return undefined;
-      const configs = [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')];
-      if (!configs.every((config) => textAt(config, 'Name')))
+      const configs = [dictAt(layers, 'D') ?? [], dictsAt(layers, 'Configs')].flat();
+      if (!configs.every((config) => statedText(config, 'Name')))
         return repairable(fail('Eine Konfiguration der Ebenen hat keinen Namen.'));
       return configs.some((config) => entryAt(config, 'AS'))
         ? repairable(fail('Eine Konfiguration schaltet Ebenen von selbst um (AS).'))
@@ -182,7 +187,7 @@ const CHECKS: Check<Facts>[] = [
 
 /** Only for a document that names PDF/UA: what marking would put in order is no fault before. */
 async function checkMark(doc: PDFDocument, tree: StructTree): Promise<CheckItem[]> {
-  if (!readXmpText(doc).includes('pdfuaid:part')) return [];
+  if (!namesPdfUa(doc)) return [];
   const run = (unmet: readonly string[]): Outcome => {
     if (!hasXmpTitle(doc))
       return fail('Das Dokument nennt PDF/UA, aber die XMP-Metadaten haben keinen Titel (dc:title).');
@@ -190,7 +195,7 @@ async function checkMark(doc: PDFDocument, tree: StructTree): Promise<CheckItem[
       ? fail(`Das Dokument nennt PDF/UA, erfüllt aber nicht alles. Es fehlt: ${listWithMore(unmet)}.`)
       : pass('Das Dokument nennt PDF/UA und hat einen Titel in den Metadaten.');
   };
-  const unmet = [...unmetDemands(doc, tree), ...(await unmetByFonts(doc))];
+  const unmet = [...unmetDemands(doc, tree), ...(await unmetByFonts(doc)), ...unmetByFile(doc)];
   return runChecks(
     [
       {

@@ -54,12 +54,11 @@ function hasPlainEncoding(open: OpenFont, { maps }: TrueTypeGlyphs, part: number
   if (isSymbolic(open)) return !encoding && (maps.size === 1 || (part > 1 && maps.has('3,0')));
   const named = dictAt(open.font, 'Encoding') ? nameAt(dictAt(open.font, 'Encoding'), 'BaseEncoding') : undefined;
   const base = named ?? nameAt(open.font, 'Encoding') ?? '';
-  const differences = itemsOf(entryAt(dictAt(open.font, 'Encoding'), 'Differences'));
-  const hasOwnNames = differences.length > 0;
+  const differences = entryAt(dictAt(open.font, 'Encoding'), 'Differences');
   return (
     ['WinAnsiEncoding', 'MacRomanEncoding'].includes(base) &&
     maps.size > Number(maps.has('3,0')) &&
-    (!hasOwnNames || (part > 1 && maps.has('3,1') && differences.every(isListedName)))
+    (!differences || (part > 1 && maps.has('3,1') && itemsOf(differences).every(isListedName)))
   );
 }
 
@@ -105,9 +104,10 @@ const isReadable = (doc: PDFDocument, { font, inner }: OpenFont) =>
   inner === font || readCodeMap(doc, entryAt(font, 'Encoding')).known;
 
 function isSound(doc: PDFDocument, open: OpenFont, part: number): boolean {
+  if (part > 1 && !hasRightGlyphList(doc, open, part)) return false;
   if (!isReadable(doc, open)) return true;
   if (open.file && open.inner === open.font && !hasPlainEncoding(open, open.file.glyphs, part)) return false;
-  if (!hasRightGlyphList(doc, open, part)) return false;
+  if (part === 1 && !hasRightGlyphList(doc, open, part)) return false;
   const widthOf = widthFinder(doc, open);
   // The sign for missing letters may never be shown on purpose.
   if ([...open.drawn, ...open.hidden].some((code) => open.info.glyphName?.(code) === '.notdef')) return false;

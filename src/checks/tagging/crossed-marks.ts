@@ -26,6 +26,12 @@ function withoutMisnamedLanguage({ operator, operands: [tag, properties], start,
   return [{ start, end, text: serializeOperation({ operator, operands: [tag, { type: 'dict', entries }] }) }];
 }
 
+/** An artifact that has a tag of its own keeps its place in the tree. */
+function asTagged({ operands: [, properties], start, end }: ContentOp): ContentEdit {
+  const operands = [{ type: 'name' as const, value: 'Span' }, properties];
+  return { start, end, text: serializeOperation({ operator: 'BDC', operands }) };
+}
+
 /** What an artifact held becomes loose content, which gets its marks like any other. */
 export async function untangleMarks(doc: PDFDocument): Promise<void> {
   const elementsIn = elementFinders(doc);
@@ -43,14 +49,15 @@ export async function untangleMarks(doc: PDFDocument): Promise<void> {
         const isTagged = elementOf(op) !== undefined;
         const isArtifact = opensArtifact(op);
         if (isTagged) takeArtifactsAround();
-        if (isArtifact && isInside) crossed.add(op);
+        if (isArtifact && (isInside || isTagged)) crossed.add(op);
         open.push({ op, isTagged, isArtifact });
       } else if (op.operator === 'EMC') open.pop();
       else if (op.operator === 'Do' && isInside)
         dropArtifacts(dictAt(resources, 'XObject')?.get(pdfName(drawnName(op))));
       else if (op.operator === 'Do' && drawsTagged(doc, op, resources)) takeArtifactsAround();
     }
-    return [...[...crossed].map(asContent), ...ops.filter((op) => !crossed.has(op)).flatMap(withoutMisnamedLanguage)];
+    const released = [...crossed].map((op) => (elementOf(op) ? asTagged(op) : asContent(op)));
+    return [...released, ...ops.filter((op) => !crossed.has(op)).flatMap(withoutMisnamedLanguage)];
   };
   const changed = (content: Uint8Array, edits: ContentEdit[]) =>
     edits.length > 0 ? spliceContent(content, edits) : undefined;

@@ -1,13 +1,14 @@
 /**
  * The content of a tagged form belongs to its tags once. Where the form is drawn again, say as the outline or the shade
- * of a text, a copy without marks stands there, which nobody reads a second time.
+ * of a text, a copy without marks stands there, which nobody reads a second time. Only a form with a place in the list of
+ * tags has any.
  */
 
 import { type PDFDict, type PDFDocument, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { indexOfText } from '../../formats/bytes.ts';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { type ContentEdit, readPageContent, spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
-import { deleteEntries, dictAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, dictOf, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import {
   pageResources,
@@ -20,13 +21,18 @@ import { sequenceWatcher } from '../marked-content.ts';
 import { drawnName } from './content-spans.ts';
 import { contentIdRemovals } from './old-marks.ts';
 
+function isTaggedForm(doc: PDFDocument, ref: PDFRef): boolean {
+  const form = dictOf(doc.context.lookup(ref));
+  return hasName(form, 'Subtype', 'Form') && entryAt(form, 'StructParents') !== undefined;
+}
+
 /** Without its marks. Undefined for a form that has none. */
 function plainContent(doc: PDFDocument, ref: PDFRef): Uint8Array | undefined {
   const form = doc.context.lookup(ref);
   if (!(form instanceof PDFStream) || !hasName(form.dict, 'Subtype', 'Form')) return undefined;
   const content = tryDecodeStream(doc, form) ?? new Uint8Array();
   const removals = indexOfText(content, 'MCID') < 0 ? [] : contentIdRemovals(parseContentOps(content));
-  return removals.length > 0 ? spliceContent(content, removals) : undefined;
+  return entryAt(form.dict, 'StructParents') || removals.length > 0 ? spliceContent(content, removals) : undefined;
 }
 
 function plainCopy(doc: PDFDocument, ref: PDFRef): PDFRef | undefined {
@@ -65,7 +71,7 @@ export function hasRepeatedForms(doc: PDFDocument): boolean {
   const drawn = new Set<PDFRef>();
   let found = false;
   const look = (content: Uint8Array, resources: PDFDict | undefined) => {
-    found ||= formsDrawnAgain(content, dictAt(resources, 'XObject'), drawn).some(({ ref }) => plainContent(doc, ref));
+    found ||= formsDrawnAgain(content, dictAt(resources, 'XObject'), drawn).some(({ ref }) => isTaggedForm(doc, ref));
     return undefined;
   };
   for (const page of doc.getPages()) look(tryReadPage(page) ?? new Uint8Array(), pageResources(page));

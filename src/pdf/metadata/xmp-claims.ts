@@ -38,7 +38,9 @@ export function claimPdfUa(doc: PDFDocument): void {
   const isForeign = ({ namespace, prefix }: { namespace: string; prefix: string }) =>
     namespace === XMP_NAMESPACES.pdfuaid && prefix !== 'pdfuaid';
   packet.properties = packet.properties.filter((property) => !isForeign(property));
-  setXmpProperty(packet, 'pdfuaid:part', /^\d$/.test(part) ? part : '1');
+  // The second part is only for newer files.
+  const isNewer = part === '2' && Number(doc.context.header.getVersionString()) >= 2;
+  setXmpProperty(packet, 'pdfuaid:part', isNewer ? part : '1');
   const title = packet.properties.find((property) => isNamed(property, 'dc:title'));
   // Strict readers don't find one that is no list of languages.
   const isListed = title?.children[0] && isNamed(title.children[0], 'rdf:Alt') && xmpItems(title)[0]?.text.trim();
