@@ -11,7 +11,7 @@ import { minifySync } from 'vite';
 import { withAllAttachments } from './engine-attachments.mjs';
 import { withoutHiddenBlanks } from './engine-blanks.mjs';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
-import { withBuiltInCodes, withWindowsCodes } from './engine-encodings.mjs';
+import { withBuiltInCodes, withFullTables, withWindowsCodes, withWindowsNames } from './engine-encodings.mjs';
 import {
   withCompleteFormData,
   withEntryKinds,
@@ -24,7 +24,9 @@ import { TEX_LETTERS, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withSignNames, withSymbolCodes } from './engine-signs.mjs';
+import { withNamedStamps } from './engine-stamps.mjs';
 import { withOpenEndedStreams } from './engine-streams.mjs';
+import { withTileSteps } from './engine-tilings.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 
@@ -60,6 +62,10 @@ function copyRenderingData() {
     withSymbolCodes,
     withBuiltInCodes,
     withWindowsCodes,
+    withFullTables,
+    withWindowsNames,
+    withTileSteps,
+    withNamedStamps,
     withOpenEndedStreams,
     withAllAttachments,
     withoutHiddenBlanks,
@@ -76,7 +82,8 @@ function copyRenderingData() {
   const withEntries = withPasswordFields(withCompleteFormData(withFormattedEntries(mendedWorker(worker))));
   const withForms = withEntryKinds(withTypedNumbers(withEntries));
   const mended = withSymbolCodes(withSignNames(withLigatureLetters(withTexLetters(withForeignValues(withForms)))));
-  const opened = withAllAttachments(withOpenEndedStreams(withWindowsCodes(withBuiltInCodes(mended))));
+  const lettered = withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended))));
+  const opened = withAllAttachments(withOpenEndedStreams(withNamedStamps(withTileSteps(lettered))));
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(withShortRequests(withoutHiddenBlanks(opened))),
   );

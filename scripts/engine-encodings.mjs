@@ -48,3 +48,33 @@ export function withWindowsCodes(worker) {
     }`,
     );
 }
+
+/**
+ * Some TrueType fonts have nothing but a table for all of Unicode. The engine looks only for the shorter one that most have
+ * as well, and would draw no letter.
+ */
+export function withFullTables(worker) {
+  const [tables, platform, file, encoding] = find(
+    worker,
+    pattern('const ID=ID.getUint16(),ID=ID.getUint16(),ID=ID.getInt32()>>>0;let ID=!1;'),
+  );
+  const [, count] = find(worker, pattern('const ID=ID.getUint16();let ID,ID=!1;for(let ID=0;'));
+  const read = `${encoding}=${file}.getUint16()`;
+  return worker.replace(tables, () =>
+    tables.replace(
+      read,
+      () => `${encoding}=(kind=>
+        ${platform}===3&&kind===10?1:${platform}===0&&(kind===4||kind===6)&&${count}===1?3:kind
+      )(${file}.getUint16())`,
+    ),
+  );
+}
+
+/**
+ * Fonts that aren't embedded and have no list of codes: those of Windows count, as in all programs that leave such a font
+ * out, not those of a Macintosh.
+ */
+export function withWindowsNames(worker) {
+  const [choice, font] = find(worker, pattern('/Wingdings/i.test(ID.name)&&('));
+  return worker.replace(choice, () => `(/Wingdings/i.test(${font}.name)||${font}.type==="TrueType")&&(`);
+}

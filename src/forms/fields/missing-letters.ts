@@ -1,11 +1,12 @@
 /**
- * Some programs store an entry and leave the field's old drawing as it was, or draw it in a font without the letters of
- * "Nguyễn". The entry is whole, but paper and a flattened form would show the drawing.
+ * Some programs store an entry and leave the field's old drawing as it was, draw it in a font without the letters of
+ * "Nguyễn", or set its second line far above the field. The entry is whole, but paper and a flattened form would show the
+ * drawing.
  */
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
-import { drawnText } from '../../pdf/annotations/drawn-text.ts';
+import { drawnText, hasTextOutside } from '../../pdf/annotations/drawn-text.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { fieldValueText } from './field-value.ts';
 import { type FormField, hasFlag } from './form-fields.ts';
@@ -25,6 +26,8 @@ export function lacksLetters(doc: PDFDocument, field: FormField, widget: PDFDict
   const letters = lettersOf(fieldValueText(doc, field));
   const look = letters && appearanceStreamOf(doc, widget);
   if (!look) return false;
+  // What doesn't fit below is cut in any program; a longer line would go on in the next.
+  if (hasFlag(field.dict, 'multiline') && hasTextOutside(doc, look.stream)) return true;
   const drawn = lettersOf(drawnText(doc, widget));
   if (!drawn && !MARKS.test(new TextDecoder('latin1').decode(tryDecodeStream(doc, look.stream)))) return true;
   return drawn !== letters && drawn === letters.replace(RARE, '');

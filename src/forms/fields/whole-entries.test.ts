@@ -4,7 +4,7 @@ import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { pdfName } from '../../pdf/objects/dict-entries.ts';
 import { filledElsewhere } from './fields-fixture.ts';
-import { acroFormOf } from './form-fields.ts';
+import { acroFormOf, allFields, FIELD_FLAGS } from './form-fields.ts';
 import { flattenForm } from './remove-fields.ts';
 import { withWholeEntries } from './whole-entries.ts';
 
@@ -33,4 +33,16 @@ test('of a form that is drawn by whoever prints it, rare letters reach the paper
   expect((await popplerText(await withWholeEntries(await stale('Ayşe')))).trim()).toBe('Ayşe');
   const common = await stale('Jörg');
   expect(await withWholeEntries(common)).toBe(common);
+});
+
+test.each([
+  ['its second line above the field', 'Jena\nGera', 'Jena) Tj 2 20 Td (Gera', 'Jena Gera'],
+  ['all in one line', `${'Gera '.repeat(30)}Ende`, `${'Gera '.repeat(30)}Ende`, `${'Gera '.repeat(30)}Ende`],
+])('an entry of several lines that another program has drawn with %s is whole', async (_, value, drawn, shown) => {
+  const form = await loadPdf(await filledElsewhere(value, drawn));
+  const { dict, widgets } = allFields(form)[0];
+  dict.set(pdfName('Ff'), form.context.obj(FIELD_FLAGS.multiline));
+  widgets[0].set(pdfName('Rect'), form.context.obj([50, 600, 250, 700]));
+  const printed = await withWholeEntries(await savePdf(form));
+  expect((await popplerText(printed)).trim().replace(/\s+/g, ' ')).toBe(shown);
 });

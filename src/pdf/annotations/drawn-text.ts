@@ -3,10 +3,11 @@
 import { type PDFDict, type PDFDocument, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { parseContentOps } from '../content/content-ops.ts';
 import { readPageContent } from '../content/page-content.ts';
-import { type Glyph, glyphOrigin, pageGlyphs } from '../content/page-glyphs.ts';
+import { type Glyph, glyphOrigin, isBlankGlyph, pageGlyphs } from '../content/page-glyphs.ts';
 import { interpretTextRuns } from '../content/text-runs.ts';
 import { pageFontResolver } from '../fonts/font-lookup.ts';
-import { dictAt, entryAt } from '../objects/dict-entries.ts';
+import { normalizeRect } from '../geometry/rect.ts';
+import { dictAt, entryAt, numberArray } from '../objects/dict-entries.ts';
 import { pageResources, resourcesOf, tryDecodeStream } from '../resources/stream-content.ts';
 
 /** As shares of the text size: how far a letter may stand from the one before it in a word, and in a line. */
@@ -31,13 +32,17 @@ interface Drawing {
   seen: Set<PDFStream>;
 }
 
-function textOfContent(drawing: Drawing, content: Uint8Array, resources: PDFDict | undefined): string {
-  const { doc } = drawing;
+function glyphsOfContent(doc: PDFDocument, content: Uint8Array, resources: PDFDict | undefined) {
   const ops = parseContentOps(content);
   const runs = interpretTextRuns(ops, pageFontResolver(doc, doc.getPage(0), resources));
+  return { ops, glyphs: pageGlyphs({ content, ops, runs }) };
+}
+
+function textOfContent(drawing: Drawing, content: Uint8Array, resources: PDFDict | undefined): string {
+  const { ops, glyphs } = glyphsOfContent(drawing.doc, content, resources);
   let text = '';
   let last: Glyph | undefined;
-  for (const glyph of pageGlyphs({ content, ops, runs })) {
+  for (const glyph of glyphs) {
     const near = last && nearness(last, glyph);
     if (last && near !== 'word') text += near ? ' ' : '\n';
     text += glyph.text ?? String.fromCharCode(glyph.code);
@@ -62,9 +67,24 @@ export function writtenText(page: PDFPage): string {
   return textOfContent({ doc, seen: new Set() }, readPageContent(doc, page), pageResources(page));
 }
 
+const formFonts = (doc: PDFDocument) => dictAt(dictAt(doc.catalog, 'AcroForm'), 'DR');
+
+/** Whether letters start above the drawing's box or to the right of it, where nobody sees them. */
+export function hasTextOutside(doc: PDFDocument, form: PDFStream): boolean {
+  const box = numberArray(entryAt(form.dict, 'BBox'), 4);
+  const content = tryDecodeStream(doc, form);
+  if (!box || !content) return false;
+  const [, , right, top] = normalizeRect(box);
+  const { glyphs } = glyphsOfContent(doc, content, resourcesOf(form.dict, formFonts(doc)));
+  return glyphs.some((glyph) => {
+    const [x, y] = glyphOrigin(glyph);
+    return !isBlankGlyph(glyph) && (x > right || y > top);
+  });
+}
+
 /** Of all its states, since a button shows another while it is pressed. */
 export function drawnText(doc: PDFDocument, annot: PDFDict): string {
-  const fallback = dictAt(dictAt(doc.catalog, 'AcroForm'), 'DR');
+  const fallback = formFonts(doc);
   const looks = dictAt(annot, 'AP');
   const pictures = (looks?.keys() ?? []).flatMap((kind) => {
     const look = looks?.lookup(kind);

@@ -1,4 +1,4 @@
-import { degrees, rgb } from '@cantoo/pdf-lib';
+import { degrees, PDFName, rgb } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { createPdf, savePdf } from '../document.ts';
@@ -39,6 +39,24 @@ test.each<[number, PageCanvasOptions, number, number]>([
 ])('page %i with %o is %i × %i pixels', async (pageNumber, options, width, height) => {
   const page = await proxy.getPage(pageNumber);
   expect(await withPageCanvas(page, options, ({ canvas }) => [canvas.width, canvas.height])).toEqual([width, height]);
+});
+
+test('a pattern whose tiles have no distance and a stamp without a drawing are shown', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const page = doc.addPage([100, 100]);
+  const tile = { PatternType: 1, PaintType: 1, TilingType: 1, BBox: [0, 0, 10, 10], XStep: 0, YStep: 0, Resources: {} };
+  const P = context.register(context.stream('0 0 10 10 re f', tile));
+  page.node.set(PDFName.of('Resources'), context.obj({ Pattern: { P } }));
+  const content = context.stream('/Pattern cs /P scn 0 0 100 20 re f');
+  page.node.set(PDFName.of('Contents'), context.register(content));
+  page.node.addAnnot(context.register(context.obj({ Subtype: 'Stamp', Name: 'Draft', Rect: [10, 50, 90, 80] })));
+  const odd = await openRenderDocument(await savePdf(doc));
+  const dark = await withPageCanvas(await odd.getPage(1), { scale: 1 }, ({ context: drawn }) =>
+    [90, 35].map((y) => drawn.getImageData(0, y - 10, 100, 10).data.some((value) => value < 100)),
+  );
+  expect(dark).toEqual([true, true]);
+  await odd.loadingTask.destroy();
 });
 
 test('a canvas that the device leaves empty gives way to a smaller one', async () => {

@@ -94,13 +94,21 @@ const byDriver = (file: string) => {
     .replace('\0\0\0\x03\0\0\0\x1c', '\0\x09\0\x03\0\0\0\x1c')
     .replace('\0\x03\0\x01\0\0\0\x1c', '\0\x09\0\x01\0\0\0\x1c');
 };
+// With nothing but a table for all of Unicode.
+const inFull = (file: string) =>
+  forWindows(file)
+    .replace('\0\0\0\x03\0\0\0\x1c', '\0\x09\0\x03\0\0\0\x1c')
+    .replace('\0\x03\0\x01\0\0\0\x1c', '\0\x03\0\x0a\0\0\0\x1c');
+const leftOut = () => '';
 
 test.each([
   ['SymbolMT', 'shows signs, no letters', sameFile, 'A3B1', '≤±'],
   ['Arial', 'made for Windows reads as its letters', forWindows, 'F6DF', 'öß'],
   ['Arial', 'written by a printer driver for Windows reads as its letters', byDriver, 'F6DF', 'öß'],
   ['Arial', 'with the codes of a Macintosh reads as its letters', sameFile, '9AA7', 'öß'],
-])('an embedded font %s without a map %s', async (name, _, change, shown, text) => {
+  ['Arial', 'with a full table reads as its letters', inFull, 'F6DF', 'öß'],
+  ['Arial', 'that is left out reads as the letters of Windows', leftOut, 'F6DF', 'öß'],
+])('a font %s without a map %s', async (name, _, change, shown, text) => {
   const doc = await createPdf();
   const { context } = doc;
   const bytes = encodeLatin1(change(decodeLatin1(await loadFontFile('liberation/LiberationSans-Regular.ttf'))));
@@ -108,7 +116,7 @@ test.each([
     Type: 'FontDescriptor',
     FontName: name,
     Flags: 4,
-    FontFile2: context.register(context.stream(bytes)),
+    FontFile2: bytes.length > 0 ? context.register(context.stream(bytes)) : null,
   };
   const font = { Type: 'Font', Subtype: 'TrueType', BaseFont: name, FontDescriptor };
   const page = doc.addPage();

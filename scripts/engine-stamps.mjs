@@ -1,0 +1,41 @@
+/** A patch of the engine's worker for stamps that were stored without a drawing, which would be invisible. */
+
+import { find, pattern } from './engine-patterns.mjs';
+
+/** As other programs do, it writes the stamp's name into a frame. */
+export function withNamedStamps(worker) {
+  const [start, , , params] = find(
+    worker,
+    pattern('class StampAnnotation extends ID{#ID=null;constructor(ID){super(ID);'),
+  );
+  return worker.replace(
+    start,
+    () => `${start}
+    const [left, bottom, right, top] = this.rectangle;
+    if (!this.appearance && right > left && top > bottom) {
+      const { dict, xref } = ${params};
+      const name = dict.get('Name')?.name ?? 'Draft';
+      const label = name.replace(/[^A-Za-z]/g, '').replace(/(?!^)(?=[A-Z])/g, ' ').toUpperCase();
+      const size = Math.min(0.5 * (top - bottom), (1.2 * (right - left)) / label.length);
+      const color = this.color ? Array.from(this.color, (value) => value / 255) : [0.7, 0.1, 0.1];
+      const x = (left + right) / 2 - 0.35 * size * label.length;
+      this._setDefaultAppearance({
+        xref,
+        extra: '2 w',
+        strokeColor: color,
+        fillColor: color,
+        pointsCallback: (buffer) => {
+          buffer.push(\`\${left + 1} \${bottom + 1} \${right - left - 2} \${top - bottom - 2} re S\`);
+          buffer.push(\`BT /F1 \${size} Tf \${x} \${(top + bottom) / 2 - 0.36 * size} Td (\${label}) Tj ET\`);
+          return this.rectangle;
+        },
+      });
+      const Dictionary = this.appearance.dict.constructor;
+      const [fonts, font] = [new Dictionary(xref), new Dictionary(xref)];
+      const entries = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica-Bold' };
+      for (const [key, value] of Object.entries(entries)) font.setIfName(key, value);
+      fonts.set('F1', font);
+      this.appearance.dict.get('Resources').set('Font', fonts);
+    }`,
+  );
+}
