@@ -11,11 +11,10 @@ export function withNamedStamps(worker) {
   return worker.replace(
     start,
     () => `${start}
+    const { dict, xref } = ${params};
     const [left, bottom, right, top] = this.rectangle;
-    if (!this.appearance && right > left && top > bottom) {
-      const { dict, xref } = ${params};
-      const name = dict.get('Name')?.name ?? 'Draft';
-      const label = name.replace(/[^A-Za-z]/g, '').replace(/(?!^)(?=[A-Z])/g, ' ').toUpperCase();
+    const label = (!dict.has('AP') && dict.get('Name')?.name?.replace(/[^A-Za-z]/g, '').replace(/(?!^)(?=[A-Z])/g, ' ').toUpperCase()) || '';
+    if (label && right > left && top > bottom) {
       const size = Math.min(0.5 * (top - bottom), (1.2 * (right - left)) / label.length);
       const color = this.color ? Array.from(this.color, (value) => value / 255) : [0.7, 0.1, 0.1];
       const x = (left + right) / 2 - 0.35 * size * label.length;
