@@ -11,6 +11,8 @@ import { readTextContent } from '../pdf/text/page-text-items.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { offerBrokenIbans } from './figures/account-numbers.ts';
 import { mendAmountMarks } from './figures/amount-marks.ts';
+import { hasCoveredCells } from './figures/covered-cells.ts';
+import { offerCutFigures } from './figures/cut-figures.ts';
 import { offerDisputedFigures } from './figures/disputed-figures.ts';
 import { checkFigures } from './figures/figures.ts';
 import { offerImpossibleFigures } from './figures/impossible-figures.ts';
@@ -118,7 +120,8 @@ async function recognizePage(worker: OcrWorker, drawn: DrawnPage): Promise<OcrPa
   await breathe();
   const toPdf = (x: number, y: number) =>
     turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
-  const stamped = clearStampedText(straight.pixels, toReadableGray(straight.pixels), scale);
+  const gray = toReadableGray(straight.pixels);
+  const stamped = clearStampedText(straight.pixels, gray, scale);
   await breathe();
   const deepened = deepenPaleInk(stamped.image, scale);
   await breathe();
@@ -136,6 +139,7 @@ async function recognizePage(worker: OcrWorker, drawn: DrawnPage): Promise<OcrPa
     if (!again.isIllegible) [{ lines, seen, single }, whole] = [softer, again];
   }
   const isUncovered = whole.isIllegible || (await readUnderStamps(worker, stamped, lines));
+  const hasCutFigures = !whole.isIllegible && offerCutFigures(gray, lines);
   const legible = withoutNonsense(lines);
   const kept = withoutScribbles(legible);
   const boxes = kept.flatMap(({ words }) => words.map(({ bbox }) => bbox));
@@ -143,6 +147,8 @@ async function recognizePage(worker: OcrWorker, drawn: DrawnPage): Promise<OcrPa
   const isPartlyIllegible =
     !whole.isIllegible &&
     (!isUncovered ||
+      hasCutFigures ||
+      hasCoveredCells(gray, lines) ||
       hasCoveredText(found.words, enlarged) ||
       legible.length < lines.length ||
       legible.some(mayBeSentence) ||

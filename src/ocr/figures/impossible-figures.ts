@@ -24,6 +24,12 @@ const WITH_CENTS = /^[+−–-]?\d[\d.]*,\d\d(?: ?[A-Z]|[+−–-])?$/u;
 const [FEWEST_WITH_CENTS, LEAST_WITH_CENTS] = [4, 0.75];
 /** The same among values as "12,5": "1515" was "151,5". */
 const [WITHOUT_TENTHS, WITH_TENTHS] = [/^(?!(?:19|20)\d\d$)\d{3,}$/, /^[<>]?\d+,\d$/];
+/** On a blurred photo, the comma of "77,7" is read as a point. Where a page has others with commas, that shows. */
+const [WITH_POINT, WITH_COMMA] = [/^[<>]?[+−–-]?\d+\.\d{1,2}$/u, /^[<>]?[+−–-]?\d[\d.]*,\d{1,2}$/u];
+const FEWEST_COMMAS = 3;
+/** Of a figure's height: what stands closer before or behind it is of the same cell, such as the heading of "1.2 Leistungen". */
+const APART = 1;
+const HEADING = /^\p{Lu}\p{Ll}{4}/u;
 /** As the numbers of items, or how many there are of each: among them, "il" and "<" were figures, but "€" or "Nr" is their name. */
 const [COUNT, SHORT] = [/^\d{1,3}(?:,\d{1,2})?$/, /^(?!\d+[.%]?$|[€%]$|\p{Lu}\p{L}$)\S{1,2}$/u];
 const [FEWEST_ALIKE, LEAST_ALIKE] = [4, 0.75];
@@ -72,6 +78,15 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
       return count >= FEWEST_ALIKE && count >= LEAST_ALIKE * even.length;
     });
   };
+  const hasCommas = words.filter(({ text }) => WITH_COMMA.test(text.trim())).length >= FEWEST_COMMAS;
+  /** The number of an item, such as "1.2", is the first of its row, and that of a section stands within text. */
+  const isValue = ({ x0, x1, y0, y1 }: PixelBox) => {
+    const [middle, apart] = [(y0 + y1) / 2, APART * (y1 - y0)];
+    const row = words.filter(({ bbox }) => bbox.y0 < middle && bbox.y1 > middle);
+    const before = row.filter(({ bbox }) => bbox.x1 <= x0 + apart / 2 && bbox.x0 < x0);
+    const isHeading = row.some(({ text, bbox }) => bbox.x0 > x0 && bbox.x0 - x1 < apart && HEADING.test(text));
+    return before.length > 0 && before.every(({ bbox }) => x0 - bbox.x1 > apart) && !isHeading;
+  };
   const strays = words.filter(({ text }) => MISREAD_DIGITS.test(text.trim()));
   const isHeadLost = ({ x0, y0, y1 }: PixelBox) =>
     strays.some(({ bbox }) => {
@@ -85,8 +100,9 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
     const isMarkLost = WITHOUT_CENTS.test(text) && isAmongCents(word.bbox);
     const isNoCount = SHORT.test(text) && isAmong(COUNT, SHORT, word.bbox);
     const isTenthLost = WITHOUT_TENTHS.test(text) && isAmong(WITH_TENTHS, WITHOUT_TENTHS, word.bbox);
+    const isPointed = hasCommas && WITH_POINT.test(text) && isValue(word.bbox);
     const isCut = /^\d/.test(text) && isHeadLost(word.bbox);
-    if (isNoDay || isSignLost || isMarkLost || isNoCount || isTenthLost || isCut || isImpossible(text))
-      word.confidence = Math.min(word.confidence, DOUBTFUL);
+    const isOdd = isNoDay || isSignLost || isMarkLost || isNoCount || isTenthLost || isPointed || isCut;
+    if (isOdd || isImpossible(text)) word.confidence = Math.min(word.confidence, DOUBTFUL);
   }
 }

@@ -70,6 +70,22 @@ test.each([
   expect(offeredOf(line)).toBe(offered);
 });
 
+test.each([
+  ['1.2', '80,6', '77.7'],
+  ['77.7', 'Ziffer', '4.1'],
+  ['Ab', '77.7', 'Leistungen'],
+])('among values with commas, %s %s %s offers only a value in its own cell', (...texts) => {
+  const lines = ['12,5 4,8 7,0', texts.join(' ')].map((text, row) => {
+    const line = lineOf(text);
+    const isApart = texts[2] === '77.7' ? 100 : 50;
+    for (const [index, { bbox }] of line.words.entries())
+      Object.assign(bbox, { x0: isApart * index, x1: isApart * index + 40, y0: 30 * row, y1: 30 * row + 20 });
+    return line;
+  });
+  offerImpossibleFigures(lines);
+  expect(lines.map(offeredOf).join('')).toBe(texts[2] === '77.7' ? '77.7' : '');
+});
+
 test('where raised digits are unclear, one that was made out is offered, too', () => {
   const line = lineOf('m? m? m³ m? Heim');
   offerDoubtfulPowers([line]);

@@ -1,0 +1,62 @@
+/** Figures that run under a stamp: of "8.610,22" the engine sees "610,22", and is sure of it. */
+
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts';
+
+/** Of a figure's height: how far beside, above or below it the stamp begins, and how thick its edge is. Rulings are thinner. */
+const [BESIDE, ABOVE, THICK] = [0.3, 0.1, 0.35];
+/** Of the figure's side: how much of it the stamp takes. */
+const [LEAST_OF_SIDE, LEAST_OF_WIDTH] = [0.6, 0.3];
+
+/** The gray between paper and ink, which a coloured stamp reaches as well. */
+function inkLevel({ data, width }: GrayImage, { x0, y0, x1, y1 }: PixelBox): number {
+  let [least, most] = [255, 0];
+  for (let y = y0; y < y1; y++) {
+    for (const gray of data.subarray(y * width + x0, y * width + x1)) {
+      if (gray < least) least = gray;
+      if (gray > most) most = gray;
+    }
+  }
+  return (least + most) / 2;
+}
+
+/** Whether something solid stands at one of its sides. */
+export function isCut(image: GrayImage, bbox: PixelBox): boolean {
+  const { data, width, height } = image;
+  const size = bbox.y1 - bbox.y0;
+  const level = inkLevel(image, bbox);
+  const isInk = (x: number, y: number) => x >= 0 && y >= 0 && x < width && y < height && data[y * width + x] < level;
+  const thick = Math.ceil(THICK * size);
+  /** From a place on its edge outwards: whether ink that begins within `reach` goes on for long enough. */
+  const isSolid = (x: number, y: number, right: number, down: number, reach: number) => {
+    let run = 0;
+    for (let step = 0; step < reach + thick; step++) {
+      run = isInk(x + step * right, y + step * down) ? run + 1 : 0;
+      if (run >= thick) return true;
+    }
+    return false;
+  };
+  const shareOf = (from: number, to: number, isHit: (at: number) => boolean) => {
+    let hits = 0;
+    for (let at = from; at < to; at++) if (isHit(at)) hits++;
+    return hits / (to - from);
+  };
+  const [beside, above] = [Math.ceil(BESIDE * size), Math.ceil(ABOVE * size)];
+  return (
+    [-1, 1].some(
+      (way) =>
+        shareOf(bbox.y0, bbox.y1, (y) => isSolid(way < 0 ? bbox.x0 - 1 : bbox.x1, y, way, 0, beside)) > LEAST_OF_SIDE,
+    ) ||
+    [-1, 1].some(
+      (way) =>
+        shareOf(bbox.x0, bbox.x1, (x) => isSolid(x, way < 0 ? bbox.y0 - 1 : bbox.y1, 0, way, above)) > LEAST_OF_WIDTH,
+    )
+  );
+}
+
+/** Offers them for review, and tells whether there are any. `image` still shows the stamps. */
+export function offerCutFigures(image: GrayImage, lines: readonly RecognizedLine[]): boolean {
+  const cut = lines.flatMap(({ words }) => words).filter(({ text, bbox }) => /\d/.test(text) && isCut(image, bbox));
+  for (const word of cut) word.confidence = Math.min(word.confidence, DOUBTFUL);
+  return cut.length > 0;
+}
