@@ -44,6 +44,7 @@ test('the line of a cell within a word parts it, and letters as low as a line ar
 
 test.each([
   ['a minus that stands apart', [62, 49, 72, 52], [], '-15,83'],
+  ['a minus that a photo has blurred', [62, 48, 69, 53], [], '-15,83'],
   ['a minus that the box of the figure holds', [69, 49, 77, 52], [], '-15,83', 67],
   ['the minus of an amount with its tax code', [62, 49, 72, 52], [], '-15,83A'],
   ['a dash behind a word', [62, 49, 72, 52], [word('Summe', 10, 58)], '15,83'],

@@ -121,7 +121,7 @@ export function mayBeSentence(line: RecognizedLine): boolean {
 
 /** Of a figure's height: where its sign may stand, how much must be free beyond it, and the sign itself. */
 const [REACH, FREE] = [1, 0.8];
-const [NARROWEST, WIDEST, THICKEST] = [0.2, 0.8, 0.22];
+const [NARROWEST, WIDEST, THICKEST] = [0.2, 0.8, 0.3];
 /** Of the same: the line of a cell is thinner than a "1". */
 const THINNEST_DIGIT = 0.15;
 /** Of the same: what belongs to its first or last digit, and how far that reaches into its box, which may hold the sign. */
@@ -166,7 +166,7 @@ function hasMinusAt(side: 'left' | 'right', image: GrayImage, { bbox }: Reading,
     wide > NARROWEST * size &&
     wide < WIDEST * size &&
     bottom - top < THICKEST * size &&
-    wide > 1.5 * (bottom - top) &&
+    wide > 1.15 * (bottom - top) &&
     middle > 0.35 &&
     middle < 0.75
   );
