@@ -16,8 +16,8 @@ const LEAST_INK = 0.1;
 const INK = 0.6;
 /** Points of confidence, and of a column's height: what else was read there is a part of the stamp. */
 const [READ, HIGHEST] = [40, 1.5];
-/** Of a column's height: how much of a word reaches into a cell that it fills. */
-const OVERLAP = 0.3;
+/** Of a row's height, above and below: the next row may reach into it. */
+const EDGE = 0.25;
 
 function columnsOf(amounts: readonly Reading[]): Reading[][] {
   const columns: Reading[][] = [];
@@ -59,11 +59,12 @@ export function hasCoveredCells(image: GrayImage, lines: readonly RecognizedLine
         (word) =>
           (column.includes(word) || (word.confidence >= READ && word.bbox.y1 - word.bbox.y0 < HIGHEST * size)) &&
           Math.min(word.bbox.x1, cell.x1) - Math.max(word.bbox.x0, cell.x0) > 0 &&
-          Math.min(word.bbox.y1, cell.y1) - Math.max(word.bbox.y0, cell.y0) > OVERLAP * size,
+          Math.min(word.bbox.y1, cell.y1) > Math.max(word.bbox.y0, cell.y0),
       );
-    const rows = columns.filter((other) => other !== column).flat();
+    const rows = words.filter(({ bbox }) => bbox.y1 - bbox.y0 < HIGHEST * size);
     return rows.some(({ bbox: { y0, y1 } }) => {
-      const cell = { x0, x1, y0, y1 };
+      const edge = Math.round(EDGE * (y1 - y0));
+      const cell = { x0, x1, y0: y0 + edge, y1: y1 - edge };
       return y0 > top && y1 < bottom && !isFilled(cell) && inkShare(image, cell, level) > LEAST_INK;
     });
   });

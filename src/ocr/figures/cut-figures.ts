@@ -3,8 +3,8 @@
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts';
 
-/** Of a figure's height: how far beside, above or below it the stamp begins, and how thick its edge is. Rulings are thinner. */
-const [BESIDE, ABOVE, THICK] = [0.3, 0.1, 0.35];
+/** Of a figure's height: how far beside, above or below it the stamp begins, and how thick its edge is. The rulings of a table are thinner, even blurred. */
+const [BESIDE, ABOVE, THICK] = [0.3, 0.1, 0.5];
 /** Of the figure's side: how much of it the stamp takes. */
 const [LEAST_OF_SIDE, LEAST_OF_WIDTH] = [0.6, 0.3];
 
