@@ -21,7 +21,7 @@ function inkLevel({ data, width }: GrayImage, { x0, y0, x1, y1 }: PixelBox): num
 }
 
 /** Whether something solid stands at one of its sides. */
-export function isCut(image: GrayImage, bbox: PixelBox): boolean {
+function isCut(image: GrayImage, bbox: PixelBox): boolean {
   const { data, width, height } = image;
   const size = bbox.y1 - bbox.y0;
   const level = inkLevel(image, bbox);
