@@ -366,16 +366,18 @@ function isFaulty(doc: PDFDocument, shown: ShownFont, part = 2): boolean {
 
 /**
  * The names of the fonts whose files lack a letter that is shown, or give it another width than the document. Others may
- * ask for more.
+ * ask for more. `idle` is what nothing draws with.
  */
 export async function faultyFonts(
   doc: PDFDocument,
   part: number,
   isGood: (shown: ShownFont) => boolean = () => true,
+  idle: ReadonlySet<PDFObject> = new Set(),
 ): Promise<string[]> {
   const faulty: string[] = [];
   for (const shown of await findShownFonts(doc)) {
     await breathe();
+    if (idle.has(shown.font)) continue;
     if (isFaulty(doc, shown, part) || !isGood(shown)) faulty.push(describeFont(doc, shown.font).name);
   }
   return [...new Set(faulty)];

@@ -8,6 +8,7 @@ import {
   hasName,
   nameAt,
   numberAt,
+  pdfName,
   readNumberArray,
 } from '../../../pdf/objects/dict-entries.ts';
 import { fieldTypeOf, isWidget } from '../fixed-looks.ts';
@@ -15,7 +16,9 @@ import type { Report } from './further-rules.ts';
 import { hasNoArea } from './object-findings.ts';
 
 /** "D" and "R" are other looks under the mouse. */
-const isAlone = (looks: PDFDict) => looks.keys().length === 1 && entryAt(looks, 'N') !== undefined;
+const isAlone = (looks: PDFDict) =>
+  entryAt(looks, 'N') !== undefined &&
+  looks.keys().every((key) => key === pdfName('N') || entryAt(looks, key.decodeText()) === undefined);
 
 const ANNOTATION_TYPES =
   'Text Link FreeText Line Square Circle Highlight Underline Squiggly StrikeOut Stamp Ink Popup Widget PrinterMark TrapNet';
@@ -43,7 +46,7 @@ export function judgeAnnotation(annot: PDFDict, part: number, report: Report): v
   // Those with an area are counted elsewhere.
   const needsLooks = part === 1 ? isWidget(annot) : !['Popup', 'Link'].includes(subtype) && !isPoint;
   if (needsLooks && !looks && hasNoArea(annot)) report('annotation-looks', `${subtype} ohne Erscheinungsbild`);
-  if (isButton && normal instanceof PDFDict && normal.keys().length === 0)
+  if (isButton && normal instanceof PDFDict && !normal.keys().some((key) => normal.lookup(key) instanceof PDFStream))
     report('annotation-looks', 'Feld ohne Erscheinungsbild');
   if (isWidget(annot) && (entryAt(annot, 'A') || entryAt(annot, 'AA')))
     report('known-actions', 'Feld mit einer Aktion');
@@ -53,14 +56,17 @@ const ACTIONS = new Set('GoTo GoToR GoToE Thread URI Named SubmitForm'.split(' '
 const PAGE_COMMANDS = new Set('NextPage PrevPage FirstPage LastPage'.split(' '));
 
 export function judgeActions(dict: PDFDict, part: number, report: Report): void {
-  for (const key of ['A', 'OpenAction', 'Next']) {
+  const triggers = dictAt(dict, 'AA');
+  const triggered = triggers?.keys().map((key) => triggers.lookup(key)) ?? [];
+  for (const key of ['A', 'AA', 'OpenAction', 'Next']) {
     const value = entryAt(dict, key);
-    for (const action of value instanceof PDFArray && key === 'Next' ? dictsAt(dict, key) : [value]) {
+    const isList = value instanceof PDFArray && key === 'Next';
+    for (const action of key === 'AA' ? triggered : isList ? dictsAt(dict, key) : [value]) {
       const kind = action instanceof PDFDict ? nameAt(action, 'S') : undefined;
       // Attributes of tags stand under the same key.
       if (!(action instanceof PDFDict) || entryAt(action, 'O')) continue;
       const isLink = hasName(dict, 'Subtype', 'Link') || hasName(dict, 'Type', 'Annot');
-      if (!kind && isLink) report('known-actions', 'ohne Art');
+      if (!kind && (isLink || key === 'OpenAction')) report('known-actions', 'ohne Art');
       if (!kind) continue;
       const command = nameAt(action, 'N') ?? '';
       if (!ACTIONS.has(kind) || (part === 1 && kind === 'GoToE')) report('known-actions', kind);

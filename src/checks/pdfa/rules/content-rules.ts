@@ -6,7 +6,7 @@ import type { ContentOp } from '../../../pdf/content/content-ops.ts';
 import { dictEntry, operandFlag, operandNumber, operandText } from '../../../pdf/content/operands.ts';
 import { dictAt, dictOf, entryAt, flagAt, numberAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
-import { readColorSpace } from '../../../pdf/resources/color-space.ts';
+import { fullSpaceName, readColorSpace } from '../../../pdf/resources/color-space.ts';
 import { PATH_PAINTS, SHOWS_TEXT } from '../../print/color-operators.ts';
 import { type Drawing, namedResource, RESOURCE_KINDS, readDrawings } from './drawings.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
@@ -119,12 +119,35 @@ const DEVICE_OPERATORS = new Map([
   ['K', 'CMYK'],
 ]);
 
+/** What the operation chooses or draws, with the colour space that it stands in. */
+function spaceInUse(drawing: Drawing, { operator, operands }: ContentOp): PDFObject | undefined {
+  const last = operands.at(-1);
+  if (operator === 'BI' && last?.type === 'dict') {
+    const space = dictEntry(last.entries, 'CS') ?? dictEntry(last.entries, 'ColorSpace');
+    if (space?.type !== 'name') return undefined;
+    return namedResource(drawing, 'ColorSpace', space.value) ?? pdfName(fullSpaceName(space.value));
+  }
+  const kind = RESOURCE_KINDS.get(operator);
+  if (!kind || last?.type !== 'name') return undefined;
+  const object = namedResource(drawing, kind, last.value);
+  if (kind === 'ColorSpace') return object ?? pdfName(last.value);
+  const dict = dictOf(object);
+  // A group is blended in a space of its own, and a pattern may be a gradient.
+  return (
+    entryAt(dict, 'ColorSpace') ??
+    entryAt(dictAt(dict, 'Group') ?? dictAt(dict, 'Shading'), 'ColorSpace') ??
+    entryAt(dictAt(dict, 'Group'), 'CS')
+  );
+}
+
 /** Choosing a colour counts, whether or not something is drawn in it. */
-function chosenDevice(drawing: Drawing, { operator, operands: [first] }: ContentOp): string | undefined {
-  const named =
-    /^(cs|CS)$/.test(operator) && first?.type === 'name' ? /^Device(RGB|CMYK)$/.exec(first.value) : undefined;
-  const device = DEVICE_OPERATORS.get(operator) ?? named?.[1];
-  return device && !namedResource(drawing, 'ColorSpace', `Default${device}`) ? device : undefined;
+function chosenDevices(doc: PDFDocument, drawing: Drawing, op: ContentOp): string[] {
+  const devices = [DEVICE_OPERATORS.get(op.operator)];
+  for (let space = readColorSpace(doc, spaceInUse(drawing, op)); space; space = space.base)
+    devices.push(/^Device(RGB|CMYK)$/.exec(space.family)?.[1]);
+  return devices.filter(
+    (device) => device !== undefined && !namedResource(drawing, 'ColorSpace', `Default${device}`),
+  ) as string[];
 }
 
 export interface DrawnFindings {
@@ -156,8 +179,7 @@ export async function judgeContents(
     return (op) => {
       const { operator, operands } = op;
       const last = operands.at(-1);
-      const device = chosenDevice(drawing, op);
-      if (device) devices.add(device);
+      for (const device of chosenDevices(doc, drawing, op)) devices.add(device);
       for (const operand of operands) judgeOperand(operand, part, report);
       if (part > 1 && overprint.breaks(op)) report('drawing', 'Überdrucken in Farben eines Profils');
       if (operator === 'BDC' && hasTags) judgeLanguage(languageOf(drawing, operands[1]), part, report);
@@ -173,7 +195,7 @@ export async function judgeContents(
         const isAllHex = text?.type === 'array' ? text.items.every(isHex) : text && isHex(text);
         if (isAllHex && hasOddHex(content!, op)) report('further-entries', 'unvollständiger Text');
       }
-      const kind = part > 1 ? RESOURCE_KINDS.get(operator) : undefined;
+      const kind = part === 1 ? undefined : operator === 'BDC' ? 'Properties' : RESOURCE_KINDS.get(operator);
       const name = operands[operator === 'Tf' ? 0 : operands.length - 1];
       const has = (resources: PDFDict | undefined) =>
         kind && name?.type === 'name' && entryAt(dictAt(resources, kind), name.value);

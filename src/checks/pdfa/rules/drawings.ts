@@ -105,6 +105,27 @@ function idleObjects(doc: PDFDocument, used: ReadonlySet<PDFObject>): Set<PDFObj
   return new Set([...idle.all].filter((object) => !used.has(object)));
 }
 
+/** What older versions of the file left in it: nothing leads there any more. */
+function lostObjects(doc: PDFDocument): Set<PDFObject> {
+  const { context } = doc;
+  const reached = new Set<PDFObject>();
+  const open: (PDFObject | undefined)[] = [context.trailerInfo.Root, context.trailerInfo.Info];
+  while (open.length > 0) {
+    const object = context.lookup(open.pop());
+    if (!object || reached.has(object)) continue;
+    if (object instanceof PDFArray) open.push(...object.asArray());
+    else if (object instanceof PDFStream) open.push(object.dict);
+    else if (object instanceof PDFDict) open.push(...object.values());
+    else continue;
+    reached.add(object);
+  }
+  const lost = new Set<PDFObject>();
+  walkDicts(doc, (dict, stream) => {
+    if (!reached.has(dict)) lost.add(dict).add(stream ?? dict);
+  });
+  return lost;
+}
+
 /** `begin` gives what looks at each operation of a drawing. Gives what nothing draws with. */
 export async function readDrawings(
   doc: PDFDocument,
@@ -126,5 +147,5 @@ export async function readDrawings(
     for (let next = used.unread.pop(); next; next = used.unread.pop())
       await read({ content: tryDecodeStream(doc, next.stream), own: next.own, around: next.around });
   }
-  return idleObjects(doc, used.all);
+  return new Set([...idleObjects(doc, used.all), ...lostObjects(doc)]);
 }

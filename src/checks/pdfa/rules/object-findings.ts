@@ -1,6 +1,6 @@
 /** What one walk over all dictionaries finds against PDF/A. Putting it into words is left to the pre-check. */
 
-import { PDFArray, type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
 import { ANNOT_FLAGS, annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import {
   dictAt,
@@ -68,12 +68,8 @@ export function hasNoArea(annot: PDFDict): boolean {
 
 function judgeAnnotation(annot: PDFDict, part: number, found: ObjectFindings): void {
   const subtype = nameAt(annot, 'Subtype') ?? '';
-  if (
-    FORBIDDEN_ANNOTATIONS.has(subtype) ||
-    (subtype === 'FileAttachment' && part < 3 && !(part === 2 && dictAt(dictAt(annot, 'FS'), 'EF')))
-  ) {
+  if (FORBIDDEN_ANNOTATIONS.has(subtype) || (subtype === 'FileAttachment' && part === 1))
     found.annotationTypes.add(subtype);
-  }
   if (subtype === 'Popup' || subtype === 'Link' || hasNoArea(annot)) return;
   const { print, invisible, hidden, noView } = ANNOT_FLAGS;
   const shows = (annotFlags(annot) & (print | invisible | hidden | noView)) === print;
@@ -82,7 +78,8 @@ function judgeAnnotation(annot: PDFDict, part: number, found: ObjectFindings): v
   if (!shows || (needsLooks && !entryAt(dictAt(annot, 'AP'), 'N'))) found.annotations.push(subtype || 'Anmerkung');
 }
 
-export function findInObjects(doc: PDFDocument, part: number): ObjectFindings {
+/** `idle` is what nothing draws with; how it is packed counts all the same. */
+export function findInObjects(doc: PDFDocument, part: number, idle: ReadonlySet<PDFObject>): ObjectFindings {
   const found: ObjectFindings = {
     scripts: 0,
     actions: new Set(),
@@ -96,16 +93,18 @@ export function findInObjects(doc: PDFDocument, part: number): ObjectFindings {
   };
   walkDicts(doc, (dict, stream) => {
     found.hasAssociatedFiles ||= itemsOf(entryAt(dict, 'AF')).length > 0;
+    if (stream && usesLzw(dict)) found.lzw++;
+    if (stream && ['F', 'FFilter', 'FDecodeParms'].some((key) => entryAt(dict, key))) found.external++;
+    if (idle.has(stream ?? dict)) return;
     const action = nameAt(dict, 'S');
     if (action && FORBIDDEN_ACTIONS.has(action) && !hasName(dict, 'Type', 'StructElem')) {
       found.actions.add(action);
       if (action === 'JavaScript') found.scripts++;
     }
     if (stream) {
-      if (usesLzw(dict)) found.lzw++;
-      if (['F', 'FFilter', 'FDecodeParms'].some((key) => entryAt(dict, key))) found.external++;
       if (flagAt(dict, 'Interpolate')) found.interpolated++;
-      if (hasName(dict, 'Subtype', 'Image') && entryAt(dict, 'SMask')) found.transparent++;
+      const isBlended = hasName(dict, 'Subtype', 'Form') && hasName(dictAt(dict, 'Group'), 'S', 'Transparency');
+      if (isBlended || (hasName(dict, 'Subtype', 'Image') && entryAt(dict, 'SMask'))) found.transparent++;
     } else if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype'))) {
       judgeAnnotation(dict, part, found);
     } else if (setsTransparency(dict)) found.transparent++;

@@ -123,9 +123,11 @@ export const RENDERING_INTENTS = new Set('RelativeColorimetric AbsoluteColorimet
 
 function judgeState(state: PDFDict, part: number, report: Report): void {
   const blend = entryAt(state, 'BM');
-  for (const mode of blend instanceof PDFArray ? itemsOf(blend) : [blend])
-    if (mode instanceof PDFName && !BLEND_MODES.has(mode.decodeText()))
-      report('drawing', `Mischmodus ${mode.decodeText()}`);
+  // Of several, readers take the first that they know.
+  const mode = blend instanceof PDFArray ? itemsOf(blend)[0] : blend;
+  if (mode instanceof PDFName && !BLEND_MODES.has(mode.decodeText()))
+    report('drawing', `Mischmodus ${mode.decodeText()}`);
+  if (part === 1 && blend && !(blend instanceof PDFName)) report('drawing', 'mehrere Mischmodi');
   const screen = dictAt(state, 'HT');
   if (part > 1 && ((screen && !isArchivalScreen(screen)) || entryAt(state, 'HTP'))) report('drawing', 'Rasterart');
   const intent = nameAt(state, 'RI');
@@ -134,10 +136,11 @@ function judgeState(state: PDFDict, part: number, report: Report): void {
 
 function judgePicture(stream: PDFStream, part: number, report: Report): void {
   const { dict } = stream;
-  const isMask = flagAt(dict, 'ImageMask') === true;
   const depth = numberAt(dict, 'BitsPerComponent');
-  const depths = isMask ? [1] : part === 1 ? [1, 2, 4, 8] : [1, 2, 4, 8, 16];
-  if (depth !== undefined && !depths.includes(depth)) report('pictures', `Bild mit ${depth} Bit je Farbe`);
+  const depths = part === 1 ? [1, 2, 4, 8] : [1, 2, 4, 8, 16];
+  if (depth !== undefined && !flagAt(dict, 'ImageMask') && !depths.includes(depth))
+    report('pictures', `Bild mit ${depth} Bit je Farbe`);
+  if ((numberAt(dictAt(dict, 'Mask'), 'BitsPerComponent') ?? 1) !== 1) report('pictures', 'Maske mit Zwischenstufen');
   const intent = nameAt(dict, 'Intent');
   if (intent && !RENDERING_INTENTS.has(intent)) report('drawing', `Wiedergabeart ${intent}`);
   const filter = entryAt(dict, 'Filter');
@@ -157,6 +160,8 @@ function judgeFont(font: PDFDict, part: number, report: Report): void {
   const descriptor = dictAt(font, 'FontDescriptor');
   const fault = (detail: string) => report('font-entries', `${name || type}: ${detail}`);
   if (!FONT_TYPES.includes(type)) fault('unbekannte Art');
+  const codes = type === 'Type0' && part === 1 ? nameAt(font, 'Encoding') : undefined;
+  if (codes && !/^Identity-[HV]$/.test(codes)) fault('Zuordnung der Zeichen nicht eingebettet');
   const hasFile = FONT_FILES.some((key) => entryAt(descriptor, key));
   if (type === 'CIDFontType2' && hasFile && !entryAt(font, 'CIDToGIDMap')) fault('Zuordnung der Zeichen fehlt');
   const widths = entryAt(font, 'Widths');
@@ -277,7 +282,7 @@ export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<P
     if (stream) {
       const filter = entryAt(dict, 'Filter');
       for (const name of filter instanceof PDFArray ? itemsOf(filter) : [filter])
-        if (name instanceof PDFName && !FILTERS.has(name.decodeText()))
+        if (part > 1 && name instanceof PDFName && !FILTERS.has(name.decodeText()))
           report('further-entries', `Packart ${name.decodeText()}`);
       if (part > 1 && isEncryptedApart(dict)) report('further-entries', 'Packart Crypt');
       if (idle.has(stream)) return;
@@ -306,7 +311,8 @@ export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<P
   const names = dictAt(doc.catalog, 'Names');
   if (part === 1 && entryAt(names, 'EmbeddedFiles')) report('further-entries', 'Liste eingebetteter Dateien');
   if (part > 1 && entryAt(names, 'AlternatePresentations')) report('further-entries', 'AlternatePresentations');
-  if (part > 1 && flagAt(doc.catalog, 'NeedsRendering')) report('further-entries', 'NeedsRendering');
+  if (part > 1 && entryAt(doc.catalog, 'NeedsRendering') && flagAt(doc.catalog, 'NeedsRendering') !== false)
+    report('further-entries', 'NeedsRendering');
   if (part > 1 && entryAt(doc.catalog, 'Requirements')) report('further-entries', 'Requirements');
   const permissions = dictAt(doc.catalog, 'Perms')?.keys() ?? [];
   if (part > 1 && permissions.some((key) => !['UR3', 'DocMDP'].includes(key.decodeText())))

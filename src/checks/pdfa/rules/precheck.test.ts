@@ -49,13 +49,23 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
     }),
     '2 Anmerkungen ohne Druck-Kennzeichen oder Erscheinungsbild (Text, Ink).',
   ],
+  ['annotation-types', 2, () => ({ page: { Annots: [annot('Screen'), annot('FileAttachment')] } }), 'Screen'],
+  ['annotation-types', 1, () => ({ page: { Annots: [annot('FileAttachment')] } }), 'FileAttachment'],
+  // What a comment draws counts as what a page does.
   [
-    'annotation-types',
+    'device-colours',
     2,
-    () => ({ page: { Annots: [annot('Screen'), annot('FileAttachment')] } }),
-    'Screen, FileAttachment',
+    ({ form, stream }) => {
+      const look = form('/S sh', { Resources: { Shading: { S: { ColorSpace: 'DeviceCMYK' } } } });
+      return {
+        catalog: { OutputIntents: [{ S: 'GTS_PDFA1', DestOutputProfile: stream('', { N: 3 }) }] },
+        page: { Annots: [annot('Stamp', { F: 4, AP: { N: look } })] },
+      };
+    },
+    'CMYK ohne Profil.',
   ],
-  ['annotation-types', 3, () => ({ page: { Annots: [annot('FileAttachment')] } }), true],
+  // Programs leave old pictures in their lists.
+  ['interpolate', 2, ({ image }) => ({ resources: { XObject: { I: image('', { Interpolate: true }) } } }), true],
   [
     'fonts',
     2,

@@ -1,6 +1,6 @@
 /** The rules of PDF/A on which files fail most often. A quick look at the structure, not a formal validation. */
 
-import { type PDFDocument, PDFName, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { listWithMore } from '../../../formats/list-text.ts';
 import { pageAnnots } from '../../../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../../../pdf/attachments/embedded-files.ts';
@@ -136,7 +136,12 @@ function deviceSpacesOn(page: PDFPage, scanner: InkScanner): ReadonlySet<string>
   }
 }
 
-function findDeviceColours(doc: PDFDocument, isTransparent: boolean, chosen: ReadonlySet<string>): DeviceColours {
+function findDeviceColours(
+  doc: PDFDocument,
+  isTransparent: boolean,
+  chosen: ReadonlySet<string>,
+  part: number,
+): DeviceColours {
   const scanner = new InkScanner(doc);
   const explained = intentSpace(doc);
   const used = new Set(chosen);
@@ -144,10 +149,16 @@ function findDeviceColours(doc: PDFDocument, isTransparent: boolean, chosen: Rea
   for (const page of doc.getPages()) {
     const deviceSpaces = deviceSpacesOn(page, scanner);
     for (const space of deviceSpaces) used.add(space);
+    // The colours of a comment are in RGB.
+    const isTinted = part === 1 && pageAnnots(page).some((annot) => entryAt(annot, 'C') || entryAt(annot, 'IC'));
+    if (isTinted) used.add('RGB');
     const blended = entryAt(dictAt(page.node, 'Group'), 'CS');
-    const device = blended instanceof PDFName ? /^Device(RGB|CMYK)$/.exec(blended.decodeText())?.[1] : undefined;
-    if (device && !entryAt(dictAt(pageResources(page), 'ColorSpace'), `Default${device}`)) used.add(device);
+    const device = blended instanceof PDFName ? /^Device(RGB|CMYK|Gray)$/.exec(blended.decodeText())?.[1] : undefined;
+    const isUnexplained = device && !entryAt(dictAt(pageResources(page), 'ColorSpace'), `Default${device}`);
+    if (isUnexplained) used.add(device);
     needIntent ||=
+      isTinted ||
+      !!isUnexplained ||
       (isTransparent && !blended) ||
       pageAnnots(page).some((annot) => entryAt(annot, 'AP') && !hasNoArea(annot)) ||
       deviceSpaces.size > 0;
@@ -158,18 +169,18 @@ function findDeviceColours(doc: PDFDocument, isTransparent: boolean, chosen: Rea
 async function checkContent(
   doc: PDFDocument,
   claim: PdfaClaim | undefined,
-  { devices }: DrawnFindings,
+  { devices, idle }: DrawnFindings,
 ): Promise<PdfaCheck[]> {
   const part = claim?.part ?? 2;
   const hasIntent = dictsAt(doc.catalog, 'OutputIntents').some(
     (intent) => hasName(intent, 'S', 'GTS_PDFA1') && entryAt(intent, 'DestOutputProfile'),
   );
-  const fonts = await neededFonts(doc);
-  const found = findInObjects(doc, part);
+  const fonts = await neededFonts(doc, idle);
+  const found = findInObjects(doc, part, idle);
   const { scripts, annotations, transparent } = found;
   const files = listEmbeddedFiles(doc).length;
   const form = dictAt(doc.catalog, 'AcroForm');
-  const colours = findDeviceColours(doc, transparent > 0, devices);
+  const colours = findDeviceColours(doc, transparent > 0, devices, part);
   const checks = [
     (hasIntent || !claim || colours.needIntent) &&
       check(
@@ -232,7 +243,7 @@ async function checkContent(
         'Formularfelder mit festen Erscheinungsbildern',
         'NeedAppearances ist gesetzt.',
       ),
-    form && check('xfa', !entryAt(form, 'XFA'), 'Kein XFA-Formular', 'Das Formular enthält XFA.'),
+    form && part > 1 && check('xfa', !entryAt(form, 'XFA'), 'Kein XFA-Formular', 'Das Formular enthält XFA.'),
     part === 1 &&
       check(
         'layers',
@@ -245,11 +256,13 @@ async function checkContent(
 }
 
 /** Only those that a visible text is written in: recognised text over a scan and what is merely listed need no font. */
-async function neededFonts(doc: PDFDocument): Promise<FontUsage[]> {
+async function neededFonts(doc: PDFDocument, idle: ReadonlySet<PDFObject>): Promise<FontUsage[]> {
   const missing = missingFontDicts(doc);
   if (missing.size === 0) return [];
   const shown = await findShownFonts(doc);
-  return shown.flatMap(({ font, drawn }) => (drawn.size > 0 && missing.has(font) ? describeFont(doc, font) : []));
+  return shown.flatMap(({ font, drawn }) =>
+    drawn.size > 0 && missing.has(font) && !idle.has(font) ? describeFont(doc, font) : [],
+  );
 }
 
 /** The rules that a table lists, with what breaks them; those that are met would only make the list long. */
@@ -271,12 +284,12 @@ class TableChecks {
  */
 export async function precheckObjects(doc: PDFDocument, knownFaults?: readonly string[]): Promise<PdfaPrecheck> {
   const { claim, checks } = checkDescription(doc);
-  const fonts = knownFaults ?? (await faultyFonts(doc, claim?.part ?? 2));
-  const text = 'Eingebettete Schriften mit allen Zeichen und passenden Breiten';
-  const ofFonts = fonts.length > 0 ? [check('font-files', false, text, `${listed(fonts)}.`)] : [];
   const part = claim?.part ?? 2;
   const table = new TableChecks();
   const drawn = await judgeContents(doc, claim ?? { part, conformance: 'B' }, table.report);
+  const fonts = knownFaults ?? (await faultyFonts(doc, part, undefined, drawn.idle));
+  const text = 'Eingebettete Schriften mit allen Zeichen und passenden Breiten';
+  const ofFonts = fonts.length > 0 ? [check('font-files', false, text, `${listed(fonts)}.`)] : [];
   judgeObjects(doc, part, drawn.idle, table.report);
   if (part > 1) for (const ink of undescribedInks(doc, drawn.idle)) table.report('colours', ink);
   await judgeEmbeddedFiles(doc, part, isArchiveFile, table.report);
