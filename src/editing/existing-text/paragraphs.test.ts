@@ -124,6 +124,14 @@ test.each([
 
 const PROSE = ['eins zwei drei vier', 'fünf sechs und so', 'sieben acht an neun', 'zehn'];
 
+test('a break typed where a full line ends makes no empty line', async () => {
+  const { content, lines } = block(PROSE);
+  const document = await pageWith(content);
+  await typeOver(document, lines, 'vier fünf', 'vier \nfünf');
+  const words = await drawnWords(document);
+  expect(words.find(({ text }) => text === 'fünf')?.y).toBe(686);
+});
+
 test('the editor shows flowing text without its line ends', async () => {
   const { content, lines } = block(PROSE);
   expect(runsText(shownRuns(await pageWith(content), lines))).toBe(PROSE.join(' '));

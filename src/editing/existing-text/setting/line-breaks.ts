@@ -91,3 +91,11 @@ export function findLineEnd(text: readonly SetLetter[], start: number, rules: Br
   }
   return text.length;
 }
+
+/** A full line takes the break that follows it along, which would else make an empty line. */
+export function withBreakBehind(text: readonly SetLetter[], end: number): number {
+  if (text[end - 1].text === '\n') return end;
+  let next = end;
+  while (next < text.length && text[next].text !== '\n' && isBlank(text[next])) next++;
+  return text[next]?.text === '\n' ? next + 1 : end;
+}

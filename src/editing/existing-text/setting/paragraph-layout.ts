@@ -20,6 +20,7 @@ import {
   measureLine,
   type Tightness,
   untouchedLine,
+  withBreakBehind,
 } from './line-breaks.ts';
 import type { PlacedLetter, PlacedLine } from './placed-line.ts';
 import type { SetLetter } from './set-letters.ts';
@@ -318,9 +319,10 @@ function setLines(
       if (align === 'justify') return room - letters < Math.max(2 * blanks, 1.2 * blankRoom(line));
       return letters + blanks > line.right - line.left - 4 * line.size;
     };
-    const end = kept
+    const lastFitting = kept
       ? start + kept.letters.length
       : findLineEnd(text, start, { room, tightness, lines: old, isFullEnough });
+    const end = withBreakBehind(text, lastFitting);
     const measure = measureLine(text, start, end);
     if (index > 0 && !layout.leading) y -= 1.1 * Math.max(0, ...measure.shown.map(({ size }) => size - last.size - 1));
     const endsFull = end === text.length && (layout.wrap === false || paragraph.edge - last.right < 0.15 * last.size);
