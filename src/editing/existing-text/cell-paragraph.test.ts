@@ -48,3 +48,19 @@ test.each([
   const found = first.map((line) => findEditedLines(lines, line, undefined).map(({ text }) => text));
   expect([...new Set(found.map((texts) => texts.join(' / ')))]).toEqual(cells);
 });
+
+test('the lines of a centred sentence belong together, those of an address don’t', () => {
+  const texts = [
+    'Wir laden Sie herzlich ein, am Freitag um acht Uhr',
+    'unsere Gäste zu sein.',
+    'Verlag Blaue Eule GmbH & Co. KG',
+    'Am Markt 3',
+  ];
+  const lines = texts.map((text, at): TextLine => {
+    const width = 5 * text.length;
+    const y = 700 - 14 * at - (at > 1 ? 14 : 0);
+    return { text, origin: [300 - width / 2, y], dir: [1, 0], width, size: 11, fontName: 'F1', items: [] };
+  });
+  const found = lines.map((line) => findEditedLines(lines, line, undefined).map(({ text }) => text));
+  expect(found).toEqual([texts.slice(0, 2), texts.slice(0, 2), [texts[2]], [texts[3]]]);
+});

@@ -16,8 +16,45 @@ export function findEditedLines(
   line: TextLine,
   barriers: Barriers | undefined,
 ): TextLine[] {
-  const cell = linesOfCell(lines, line);
-  return findParagraphLines(cell ?? lines, line, barriers);
+  const flowing = findParagraphLines(lines, line, barriers);
+  const cell = linesOfCell(lines, line, flowing);
+  const found = cell ? findParagraphLines(cell, line, barriers) : flowing;
+  const centred = centredLines(cell ?? columnAround(lines, line), line, barriers);
+  return centred.length > 1 ? centred : found;
+}
+
+/** With the blank before it. */
+const widthOfFirstWord = ({ text, width }: TextLine) => (width * (text.trim().split(' ')[0].length + 1)) / text.length;
+
+/** Fewer letters can be a line by themselves, as in a poem or an address. */
+const FULL_LINE = 30;
+
+/** A centred sentence has no edge that its lines share. */
+function centredLines(lines: readonly TextLine[], line: TextLine, barriers: Barriers | undefined): TextLine[] {
+  const { size, dir } = line;
+  const rows = inRows(lines.map((other) => placeLine(other, dir)));
+  const at = rows.findIndex((row) => row.some((placed) => placed.line === line));
+  const room = Math.max(...lines.map(({ width }) => width));
+  const goesOn = (upper: number): boolean => {
+    if (rows[upper]?.length !== 1 || rows[upper + 1]?.length !== 1) return false;
+    const [[above], [below]] = [rows[upper], rows[upper + 1]];
+    const offCentre = (above.left + above.right - below.left - below.right) / 2;
+    const isLike = above.line.fontName === below.line.fontName && Math.abs(above.line.size - below.line.size) < 0.1;
+    const isNear = above.baseline - below.baseline < 1.5 * size;
+    const [text, next] = [above.line.text.trim(), below.line.text.trim()];
+    const isSentence = /^\p{Ll}/u.test(next) || text.length >= FULL_LINE;
+    const isDivided = barriers?.horizontal.some(
+      (border) =>
+        border.at < above.baseline && border.at > below.baseline && border.from < above.right && border.to > above.left,
+    );
+    if (above.line.width + widthOfFirstWord(below.line) <= room) return false;
+    if (Math.abs(offCentre) > 0.1 * size || Math.abs(above.left - below.left) < size) return false;
+    return isLike && isNear && isSentence && !/[.!?:]$/.test(text) && !isDivided;
+  };
+  let [first, last] = [at, at];
+  while (goesOn(first - 1)) first--;
+  while (goesOn(last)) last++;
+  return first === last ? [line] : rows.slice(first, last + 1).map(([placed]) => placed.line);
 }
 
 /** Lists of them have one on each line. */
@@ -26,8 +63,11 @@ const IN_ADDRESS = /@|\/\d|\p{L}[./]\p{L}/u;
 const isAligned = (a: PlacedLine, b: PlacedLine) =>
   [a.left - b.left, a.right - b.right, (a.left + a.right - b.left - b.right) / 2].some((apart) => Math.abs(apart) < 1);
 
-/** Lines of the table's column that can be of the same cell, or null where there is no table. */
-function linesOfCell(lines: readonly TextLine[], line: TextLine): TextLine[] | null {
+/**
+ * Lines of the table's column that can be of the same cell, or null where there is no table. `flowing` are those that
+ * look like one paragraph.
+ */
+function linesOfCell(lines: readonly TextLine[], line: TextLine, flowing: readonly TextLine[]): TextLine[] | null {
   const { size, dir } = line;
   const rows = inRows(columnAround(lines, line).map((other) => placeLine(other, dir)));
   const at = rows.findIndex((row) => row.some((placed) => placed.line === line));
@@ -64,9 +104,9 @@ function linesOfCell(lines: readonly TextLine[], line: TextLine): TextLine[] | n
     if (first === 0 && last === 0 && now === 0) return true;
     // Amounts may stand beside the first or the last line of a cell.
     if (first === 0 && last > 0) return false;
+    if (now === 0 && flowing.includes(above.line) && flowing.includes(below.line)) return true;
     const words = below.line.text.trim().split(' ');
-    const needed = (below.line.width * (words[0].length + 1)) / below.line.text.length;
-    if (above.right + needed <= edge) return false;
+    if (above.right + widthOfFirstWord(below.line) <= edge) return false;
     const shown = `${above.line.text.trim()} ${below.line.text.trim()}`;
     if (now === 0) return shown.split(' ').length > 2 || !IN_ADDRESS.test(shown);
     const again = others[row].filter((placed) => hasBeside(start, placed));
