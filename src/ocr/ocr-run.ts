@@ -3,7 +3,7 @@
 import { parsePageRange } from '../pages/page-range.ts';
 import { errorMessage } from '../ui/error-message.ts';
 import { notify } from '../ui/notify.ts';
-import type { OpenDocument } from '../workspace/documents/document-store.ts';
+import { getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
 import { createToolState } from '../workspace/documents/tool-state.ts';
 import { recognizeOpenDocument } from './ocr-commands.ts';
 import { setReview } from './review/review-store.ts';
@@ -42,7 +42,11 @@ export async function runRecognition(doc: OpenDocument, { range, ...choices }: O
       onProgress: ({ done, total, fraction }) =>
         show({ stop, progress: fraction, text: `Seite ${done + 1} von ${total} wird erkannt …` }),
     });
-    if (!isWanted()) return;
+    if (!isWanted()) {
+      const isOpen = getDocument(doc.id) !== undefined;
+      notify.info(`Die Texterkennung ist abgebrochen, weil ${isOpen ? 'ihr Werkzeug' : doc.name} geschlossen ist.`);
+      return;
+    }
     setReview(doc.id, results);
     if (notice) notify.info(notice);
     show({ error });
