@@ -11,6 +11,7 @@ import { noteUnfinished } from '../workspace/documents/edit-document.ts';
 import { hasDraft, noteDraft } from '../workspace/documents/open-drafts.ts';
 import { changeKey, currentInput, finishInput } from '../workspace/documents/pending-input.ts';
 import { canRedo, canUndo, redoEdit, undoEdit } from '../workspace/documents/undo.ts';
+import { runInOrder } from '../workspace/documents/waiting-commands.ts';
 import { EDITOR_MODE_NONE } from './engine-codes.ts';
 import { goInFields, isFieldStepLast, isFieldStepNext } from './page-view/fields/field-steps.ts';
 import { getViewer } from './registry.ts';
@@ -74,7 +75,11 @@ const turns = new Map<string, Promise<void>>();
 
 /** Which step is the last shows only when the one before is taken back: keys may come faster than that. */
 function inTurn(documentId: string, go: (documentId: string) => Promise<void>): Promise<void> {
-  const turn = (turns.get(documentId) ?? typingTaken(documentId)).then(() => go(documentId));
+  const isFirst = !turns.has(documentId);
+  const turn = runInOrder(documentId, async () => {
+    if (isFirst) await typingTaken(documentId);
+    await go(documentId);
+  });
   const end = turn
     .catch(() => {})
     .then(() => {

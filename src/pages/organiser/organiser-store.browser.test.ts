@@ -1,10 +1,13 @@
 import { afterEach, expect, test } from 'vitest';
 import { savePdf } from '../../pdf/document.ts';
+import { undoLast } from '../../viewer/undo-commands.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { writeDrafts } from '../../workspace/documents/open-drafts.ts';
 import { redoEdit, undoEdit } from '../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { createOrganiser } from './organiser-store.ts';
+import { remove } from './page-edits.ts';
 
 afterEach(() => documentStore.setState({ docs: [], active: null }));
 
@@ -37,4 +40,23 @@ test('undo and redo bring back the pictures that the pages had, and the selectio
   await redoEdit(id);
   followDocument();
   expect(pictures()).toEqual(['first', 'first', 'turned', 'first']);
+});
+
+test('whoever saves or undoes right after deleting pages quickly means the document without all of them', async () => {
+  const id = (await openDocumentBytes('Akte.pdf', await savePdf(await numberedPages(6))))!;
+  const organiser = createOrganiser(id, getDocument(id)!.proxy);
+  const deleteQuickly = () => {
+    for (const index of [0, 1]) void remove(organiser, [index]);
+  };
+  deleteQuickly();
+  await writeDrafts(id);
+  expect(getDocument(id)?.proxy.numPages).toBe(4);
+  const { pages } = organiser.store.getState();
+  deleteQuickly();
+  const undone = undoLast(id);
+  void remove(organiser, [3]);
+  await undone;
+  await writeDrafts(id);
+  // Only the one that was deleted right before is back.
+  expect(organiser.store.getState().pages.map((page) => pages.indexOf(page))).toEqual([1, 2]);
 });

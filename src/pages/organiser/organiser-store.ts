@@ -9,6 +9,7 @@ import { createStore } from '../../ui/create-store.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import { pendingInputKey } from '../../workspace/documents/pending-input.ts';
+import { runInOrder } from '../../workspace/documents/waiting-commands.ts';
 import { pageRun } from '../page-range.ts';
 import { type PageOrigins, type PageStep, type PageStepWatch, redrawnPages, writePageStep } from './page-steps.ts';
 import type { Selection } from './selection.ts';
@@ -65,7 +66,6 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
   }));
   /** Of the organiser's own edit that is being installed. */
   let coming: { origins: PageOrigins; redrawn: readonly number[] } | undefined;
-  let queue: Promise<unknown> = Promise.resolve();
   /** Held as long as undo or redo can lead there. */
   const knownStates = new WeakMap<FileState, KnownState>();
   let present = stateNow();
@@ -129,9 +129,7 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
       const next = behindPlace.find((page) => indexOf.has(page));
       await command({ pages: present, place: next ? indexOf.get(next)! : indexOf.size }, indexOf.size);
     };
-    const running = queue.then(run);
-    queue = running.catch(() => {});
-    return running;
+    return runInOrder(documentId, run);
   }
 
   /** One step to undo. */

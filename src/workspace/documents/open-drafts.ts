@@ -13,6 +13,7 @@ import {
   restoredDocuments,
   takeRestored,
 } from './closed-drafts.ts';
+import { waitingCommandsDone } from './waiting-commands.ts';
 
 interface DraftEditor {
   /** Whether something was typed into this document that would be lost. */
@@ -165,6 +166,7 @@ export async function writeDrafts(documentId: string, typingGoesOn = false): Pro
   // An edit takes its place in the document's queue only after it has looked for signatures, and a tool hears of selected
   // text a moment after the button is up.
   await new Promise((resolve) => setTimeout(resolve));
+  await waitingCommandsDone(documentId);
   // After a crash its editor may still be loading.
   const names = Object.keys(waiting.get(documentId) ?? {});
   await Promise.allSettled(names.map((name) => contributed.draftEditors[name]?.()));
