@@ -41,6 +41,7 @@ import { withoutShownText } from './words/shown-text.ts';
 import { mendByContext } from './words/told-by-context.ts';
 import { readUnderStamps } from './words/under-stamps.ts';
 import { hasUnreadBoxes, unreadPrint } from './words/unread-print.ts';
+import { hasUnreadSigns } from './words/unread-signs.ts';
 import { readUnsurePrint } from './words/unsure-print.ts';
 import {
   assessWords,
@@ -153,7 +154,8 @@ async function recognizePage(worker: OcrWorker, drawn: DrawnPage): Promise<OcrPa
       legible.length < lines.length ||
       legible.some(mayBeSentence) ||
       seen.some((some) => unreadPrint(some, boxes).length > 0) ||
-      hasUnreadBoxes(single, kept));
+      hasUnreadBoxes(single, kept) ||
+      hasUnreadSigns(image, single, kept));
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found, isPartlyIllegible };
 }
 

@@ -73,9 +73,10 @@ test('a line that was read with very low certainty is left out, unless it is a f
     lineOf(word('2', 0, 9, 17), word('TE', 0, 9, 11), word('4', 0, 9, 2)),
     lineOf(word('8,72', 0, 9, 40)),
     lineOf(word('-', 0, 9, 20)),
+    lineOf(word('9', 0, 9, 94), word('µg/l', 0, 9, 17)),
     lineOf(word('Vermieterin', 0, 9, 25), word('kündigt heute', 0, 9)),
   ];
-  expect(textOf(withoutScribbles(lines))).toEqual(['8,72', '-', 'Vermieterin', 'kündigt heute']);
+  expect(textOf(withoutScribbles(lines))).toEqual(['8,72', '-', '9', 'µg/l', 'Vermieterin', 'kündigt heute']);
 });
 
 test('of the lines left out, one of several words may be a sentence, which is worth a notice', () => {

@@ -100,10 +100,15 @@ export function withoutRulings(image: GrayImage, lines: readonly RecognizedLine[
 /** Points of confidence. Lines below the one are a signature, a logo or the table under a photographed sheet. */
 const [LEAST_OF_A_LINE, LEAST_OF_A_SIGN] = [45, 65];
 
-/** Figures and their signs are left for review. */
+/** Points of confidence: a single digit below it may be a stroke of a signature. */
+const SURE_DIGIT = 90;
+
+/** Figures and their signs are left for review, also the "9" beside a unit that can hardly be read. */
 export function isScribble({ words }: RecognizedLine): boolean {
   const text = words.map((word) => word.text).join('');
-  if (words.some((word) => /\d.*\d|^[+–−-]$/.test(word.text))) return false;
+  const isFigure = (word: Reading) =>
+    /\d.*\d|^[+–−-]$/.test(word.text) || (/^\d$/.test(word.text) && word.confidence >= SURE_DIGIT);
+  if (words.some(isFigure)) return false;
   const certainty = words.reduce((sum, word) => sum + word.text.length * word.confidence, 0) / (text.length || 1);
   return certainty < (text.length > 1 || /\d/.test(text) ? LEAST_OF_A_LINE : LEAST_OF_A_SIGN);
 }
