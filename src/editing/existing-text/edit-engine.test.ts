@@ -205,6 +205,7 @@ describe('one line', () => {
     ['Hebrew', '(Alt) Tj', line('שלם', 0, 700), 'x', /von rechts nach links/],
     ['a letter that no font has', '(Alt) Tj', old, '語', /„語“/],
     ['text that would run into its neighbour', '(Alt) Tj 40 0 Td (Ort) Tj', old, 'Altbauwohnung', /passt hier nicht/],
+    ['text that would touch an amount half a line below', '(Alt) Tj 40 -8 Td (5,00) Tj', old, 'Altbauwohnung', /passt/],
     ['the program’s watermark', '/Artifact <</PARVELA /Watermark>> BDC (Alt) Tj EMC', old, 'x', /Wasserzeichen/],
   ])('refuses %s and writes nothing', async (_, shown, anchor, text, message) => {
     const document = await pageWith(`BT /F1 12 Tf 0 700 Td ${shown} ET`);

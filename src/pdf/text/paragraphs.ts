@@ -51,10 +51,11 @@ function crossesHorizontalRuling(
  * one distance and one left edge, and a short line that ends a sentence, a list marker or a border closes it.
  */
 export function findParagraphLines(lines: readonly TextLine[], line: TextLine, barriers?: Barriers): TextLine[] {
-  const candidates = columnAround(lines, line)
+  const column = columnAround(lines, line)
     .filter((other) => isParallel(other, line) && Math.abs(other.size - line.size) < 0.12 * line.size)
     .map((other) => placeLine(other, line.dir))
     .sort((a, b) => b.baseline - a.baseline);
+  const candidates = withoutCellsBeside(column, placeLine(line), barriers);
   const start = candidates.findIndex((candidate) => candidate.line === line);
   if (start < 0) return [line];
 
@@ -80,6 +81,32 @@ export function findParagraphLines(lines: readonly TextLine[], line: TextLine, b
   while (last + 1 < candidates.length && join(last, last + 1)) last++;
   while (first > 0 && join(first - 1, first - 1)) first--;
   return candidates.slice(first, last + 1).map((placed) => placed.line);
+}
+
+/**
+ * A table's row whose other cells have a single line each, at whatever height beside the wrapped text: these would part
+ * its lines. With several heights beside it, the lines may be rows that no border parts.
+ */
+function withoutCellsBeside(
+  column: readonly PlacedLine[],
+  line: PlacedLine,
+  barriers: Barriers | undefined,
+): readonly PlacedLine[] {
+  const { baseline, left, right } = line;
+  const { dir, size } = line.line;
+  if (!barriers || Math.abs(dir[1]) >= 0.01) return column;
+  const borders = barriers.horizontal
+    .filter(({ from, to }) => from < left + 1 && to > right - 1)
+    .filter((ruling) => !column.some((other) => underlines(ruling, other)));
+  const top = Math.min(...borders.map(({ at }) => (at > baseline ? at : Infinity)));
+  const bottom = Math.max(...borders.map(({ at }) => (at < baseline ? at : -Infinity)));
+  if (top - bottom === Infinity) return column;
+  const beside = column.filter(
+    (other) => other.baseline < top && other.baseline > bottom && sharedWidth(other, line) <= 0,
+  );
+  const heights = beside.map((other) => other.baseline);
+  const isOneRow = Math.max(...heights) - Math.min(...heights) < 0.3 * size;
+  return isOneRow ? column.filter((other) => !beside.includes(other)) : column;
 }
 
 /**

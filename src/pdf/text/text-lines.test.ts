@@ -165,6 +165,37 @@ describe('findParagraphLines', () => {
     expect(lengthWith(90.5, 120, 130)).toBe(2);
   });
 
+  it.each([
+    ['in the middle', [94]],
+    ['at the first line', [100]],
+    ['at the second line', [88]],
+  ])('holds the wrapped text of a cell, with the amounts of its row %s', (_, [y]) => {
+    const row = (y: number, ...texts: string[]) => texts.map((text, index) => item(text, 100 + 200 * index, y));
+    const items = [
+      ...row(120, 'Kuchen am Samstag', '12,00 €', '24,00 €'),
+      ...row(y, '', '80,00 €', '80,00 €'),
+      item('Zelt mit Aufbau und', 100, 100, { width: 120 }),
+      item('Abholung', 100, 88, { width: 50 }),
+      ...row(68, 'Strom am Sonntag', '5,00 €', '5,00 €'),
+    ].filter(({ str }) => str);
+    const lines = groupTextLines(items);
+    const border = (at: number) => ({ at, from: 90, to: 600 });
+    const found = (text: string, ...borders: number[]) => {
+      const line = lines.find((line) => line.text === text)!;
+      return findParagraphLines(lines, line, { horizontal: borders.map(border), vertical: [] }).length;
+    };
+    expect(found('Zelt mit Aufbau und', 112, 80, 60)).toBe(2);
+    expect(found('Abholung', 112, 80, 60)).toBe(2);
+    expect(found('Kuchen am Samstag', 130, 112, 80)).toBe(1);
+  });
+
+  it('keeps rows apart that stand between the same two borders', () => {
+    const items = [100, 88, 76].flatMap((y) => [item(`Getränke und ${y}`, 100, y, wide), item('5,00 €', 500, y)]);
+    const lines = groupTextLines(items);
+    const horizontal = [110, 70].map((at) => ({ at, from: 90, to: 600 }));
+    expect(findParagraphLines(lines, lines[0], { horizontal, vertical: [] })).toHaveLength(1);
+  });
+
   it('keeps its short last line where two tables beside each other follow', () => {
     const table = (x: number) =>
       ['Brot', 'Käse', 'Milch', 'Eier'].flatMap((name, row) => [

@@ -132,9 +132,17 @@ function readStretches(
 
 type Extent = Pick<OldLine, 'left' | 'right' | 'y' | 'size'>;
 
+/** In text sizes, with wide line spacing. Lines of one text are further apart. */
+const HALF_A_LINE = 0.82;
+
 /** How far text on this baseline may reach beyond its extent. */
 export function freeRoom({ texts, frames, page }: Surroundings, { left, right, y, size }: Extent): [number, number] {
   let [from, to] = [Math.min(left, page.x1 + size), Math.max(right, page.x2 - size)];
+  /** An amount in the middle beside two lines stands half a line off each of them, and letters would touch it. */
+  const onOneHeight = (text: Stretch): Stretch => {
+    const isAsLarge = text.y2 - text.y1 > 0.8 * (ASCENT + DESCENT) * size;
+    return isAsLarge && Math.abs(text.y - y) < HALF_A_LINE * size ? { ...text, y1: y, y2: y + size } : text;
+  };
   const keepOff = (boxes: readonly Box[], gap: number) => {
     for (const { x1, y1, x2, y2 } of boxes) {
       if (y1 > y + 0.55 * size || y2 < y + 0.05 * size) continue;
@@ -145,8 +153,8 @@ export function freeRoom({ texts, frames, page }: Surroundings, { left, right, y
     }
   };
   // An accent or a raised letter at its end may stand over the text that follows.
-  const behind = texts.filter(({ x1, x2 }) => x1 > right - size && x2 > right);
-  const before = texts.filter(({ x2 }) => x2 < left + 0.2 * size);
+  const behind = texts.filter(({ x1, x2 }) => x1 > right - size && x2 > right).map(onOneHeight);
+  const before = texts.filter(({ x2 }) => x2 < left + 0.2 * size).map(onOneHeight);
   keepOff([...behind.map((text) => ({ ...text, x1: Math.max(text.x1, right) })), ...before], 0.3 * size);
   keepOff(frames, 0.12 * size);
   return [from, to];
