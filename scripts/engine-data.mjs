@@ -20,7 +20,7 @@ import {
   withTypedNumbers,
 } from './engine-form-data.mjs';
 import { withForeignValues } from './engine-form-values.mjs';
-import { TEX_LETTERS, withTexLetters } from './engine-letters.mjs';
+import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withSignNames, withSymbolCodes } from './engine-signs.mjs';
@@ -57,6 +57,7 @@ function copyRenderingData() {
     withFormattedEntries,
     withForeignValues,
     withTexLetters,
+    withLetterVariants,
     withLigatureLetters,
     withSignNames,
     withSymbolCodes,
@@ -81,7 +82,9 @@ function copyRenderingData() {
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
   const withEntries = withPasswordFields(withCompleteFormData(withFormattedEntries(mendedWorker(worker))));
   const withForms = withEntryKinds(withTypedNumbers(withEntries));
-  const mended = withSymbolCodes(withSignNames(withLigatureLetters(withTexLetters(withForeignValues(withForms)))));
+  const mended = withSymbolCodes(
+    withSignNames(withLigatureLetters(withTexLetters(withLetterVariants(withForeignValues(withForms))))),
+  );
   const lettered = withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended))));
   const opened = withAllAttachments(withOpenEndedStreams(withNamedStamps(withTileSteps(lettered))));
   const { worker: script, words } = withoutBrotliWords(

@@ -46,3 +46,24 @@ export function withTexLetters(worker) {
     .replace(building, () => building + readEuro)
     .replace(firstLetter, () => `${glyphText}=${ligatures}.get(${glyphText})`);
 }
+
+/**
+ * Fonts name the variants of a letter after it, such as "one.os" for an old-style 1, or "f_i.alt". The engine has no text for
+ * these: dates and amounts set in such digits could neither be found nor copied.
+ */
+export function withLetterVariants(worker) {
+  const [read, , names, glyph, , texts, code] = find(
+    worker,
+    pattern('let ID=ID[ID];if(void 0!==ID){ID.set(+ID,String.fromCharCode(ID));continue}'),
+  );
+  return worker.replace(
+    read,
+    () => `if (/^[^.]+\\../.test(${glyph}) && ${names}[${glyph}] === undefined) {
+      const letters = ${glyph}.split('.')[0].split('_').map((name) => ${names}[name]);
+      if (letters.every(Boolean)) {
+        ${texts}.set(+${code}, String.fromCharCode(...letters));
+        continue;
+      }
+    }${read}`,
+  );
+}

@@ -14,7 +14,6 @@ import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
 import { nameCoveredPlaces } from './covered-places.ts';
 import { partCutOffCells } from './cut-off-cells.ts';
-import { nameLetterVariants } from './letter-variants.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
 import { isScanWithoutText } from './stamped-scans.ts';
 import { moveStampsAside } from './stamps-aside.ts';
@@ -53,7 +52,6 @@ export async function withTextCopy<Result>(
     removeHiddenLayers(doc) > 0,
     await drawAnnotationText(doc, pages, signal),
     await showSoftHyphens(doc),
-    await nameLetterVariants(doc),
     await partCutOffCells(doc, pages, signal),
     // With the look of the page, its picture shows them.
     byColor ? await partTextByColor(doc, pages, signal) : await nameCoveredPlaces(doc, pages, signal),
