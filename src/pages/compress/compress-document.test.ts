@@ -18,12 +18,14 @@ const SMALL = '144 0 0 96 0 0 cm /Im Do';
 interface Case {
   entries?: object;
   pages?: string[];
+  /** Of the pages. */
+  size?: [number, number];
   /** Entries of a form that draws the image too. */
   form?: (image: PDFRef) => object;
 }
 
-function addPage(doc: PDFDocument, content: string, XObject: Record<string, PDFRef>) {
-  const { node } = doc.addPage();
+function addPage(doc: PDFDocument, content: string, XObject: Record<string, PDFRef>, size?: [number, number]) {
+  const { node } = doc.addPage(size);
   node.set(PDFName.Contents, doc.context.register(doc.context.stream(content)));
   node.set(PDFName.Resources, doc.context.obj({ XObject }));
 }
@@ -31,6 +33,7 @@ function addPage(doc: PDFDocument, content: string, XObject: Record<string, PDFR
 test.each<[string, Case, string]>([
   ['a small photo', {}, '300x200'],
   ['a photo on two pages', { pages: ['0 200 100 0 0 0 cm /Im Do', '400 0 0 48 0 0 cm /Im Do'] }, '833x208'],
+  ['a scan on a page as small as a card', { size: [144, 96] }, '1754x1169'],
   ['a photo with little to spare', { pages: ['1200 0 0 96 0 0 cm /Im Do'] }, '3000x2000'],
   ['a photo that a form draws too', { form: (Im) => ({ Resources: { XObject: { Im } } }) }, '3000x2000'],
   ['a photo that a form without resources draws too', { form: () => ({}) }, '3000x2000'],
@@ -38,11 +41,11 @@ test.each<[string, Case, string]>([
   ['a transparent photo', { entries: { SMask: {} } }, '3000x2000'],
   ['a photo in CMYK', { entries: { ColorSpace: 'DeviceCMYK' } }, '3000x2000'],
   ['a photo with a list of filters', { entries: { Filter: ['DCTDecode'] } }, '3000x2000'],
-])('%s', async (_, { entries, pages = [SMALL], form }, size) => {
+])('%s', async (_, { entries, pages = [SMALL], size: pageSize, form }, size) => {
   const doc = await createPdf();
   const { context } = doc;
   const Im = context.register(context.stream('photo', { ...PHOTO, ...entries }));
-  for (const content of pages) addPage(doc, content, { Im });
+  for (const content of pages) addPage(doc, content, { Im }, pageSize);
   if (form)
     addPage(doc, '/Fm Do', { Im, Fm: context.register(context.stream('/Im Do', { Subtype: 'Form', ...form(Im) })) });
   const resample: Resample = async ({ targetSize }) => ({ ...targetSize, bytes: Uint8Array.of(1), components: 3 });

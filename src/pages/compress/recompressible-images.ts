@@ -6,6 +6,8 @@ import { findImagePlacements, imageXObjectSizes } from '../../pdf/content/image-
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { appearanceStreams, drawingOf } from '../../pdf/content/unused-resources.ts';
 import { usedResources } from '../../pdf/copying/used-resources.ts';
+import { A4_SIZE } from '../../pdf/geometry/page-size.ts';
+import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { dictAt, dictsAt, entryAt, hasName, nameAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { breathe } from '../../pdf/pause.ts';
@@ -80,6 +82,23 @@ function usedBesidePages(doc: PDFDocument): Set<PDFObject | undefined> {
   return used;
 }
 
+/** In points: the longer side of a page that may be a larger sheet. */
+const SMALL_SIDE = 700;
+/** In dots per inch; hardly anybody scans small papers finer than this. */
+const FINEST_SCAN = 400;
+
+/**
+ * A scan whose resolution is stated too high, such as 600 for 150, makes a sheet as small as a card. Its letters would be
+ * gone if its picture had no more pixels than a card needs, so it counts as seen on a common sheet.
+ */
+function sheetEnlargement(page: PDFPage, image: RecompressibleImage, shownWidth: number, shownHeight: number): number {
+  const longerSide = Math.max(page.getWidth(), page.getHeight()) * (numberAt(page.node, 'UserUnit') ?? 1);
+  const shown = Math.max(shownWidth, shownHeight);
+  if (longerSide > SMALL_SIDE || shown < 0.8 * longerSide) return 1;
+  const isFine = Math.max(image.width, image.height) > (FINEST_SCAN * shown) / POINTS_PER_INCH;
+  return isFine ? Math.max(...A4_SIZE) / longerSide : 1;
+}
+
 /** Each image that the page's content draws, with its size in points; undefined when the content can't be read. */
 function findImageDraws(page: PDFPage): { name: string; width: number; height: number }[] | undefined {
   const unit = numberAt(page.node, 'UserUnit') ?? 1;
@@ -105,8 +124,9 @@ export async function findRecompressibleImages(doc: PDFDocument): Promise<Recomp
     for (const { name, width, height } of draws ?? []) {
       const image = images.get(listed.get(pdfName(name)));
       if (!image) continue;
-      image.shownWidth = Math.max(image.shownWidth, width);
-      image.shownHeight = Math.max(image.shownHeight, height);
+      const enlarged = sheetEnlargement(page, image, width, height);
+      image.shownWidth = Math.max(image.shownWidth, enlarged * width);
+      image.shownHeight = Math.max(image.shownHeight, enlarged * height);
     }
     await breathe();
   }
