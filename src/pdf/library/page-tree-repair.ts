@@ -1,7 +1,8 @@
 /**
  * Makes the page tree what the library takes it for. It knows the catalog, the tree and the pages only by their Type
  * entry, and finds the page to remove by the tree's counts: where a program wrote either wrong, documents would have no
- * pages, or lose the wrong one. A page that names a wrong parent can't be changed, or keeps deleted pages in the file.
+ * pages, or lose the wrong one. A page that names a wrong parent can't be changed, or keeps deleted pages in the file, and
+ * one whose turn is no number can't be drawn on.
  */
 
 import {
@@ -10,6 +11,7 @@ import {
   type PDFContext,
   PDFDict,
   PDFName,
+  PDFNull,
   PDFNumber,
   type PDFObject,
   PDFPageLeaf,
@@ -33,6 +35,7 @@ const PAGES = PDFName.of('Pages');
 const KIDS = PDFName.of('Kids');
 const COUNT = PDFName.of('Count');
 const PARENT = PDFName.of('Parent');
+const ROTATE = PDFName.of('Rotate');
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map((key) => PDFName.of(key));
 
 /** What the node takes from the parents it names, which is how the page is shown. */
@@ -56,11 +59,18 @@ function mendParent(node: PDFDict, parent: PDFObject | undefined): void {
   else node.delete(PARENT);
 }
 
+/** Readers show such a page upright, whatever those above it say. */
+function mendTurn(node: PDFDict): void {
+  const turn = node.lookup(ROTATE);
+  if (turn && turn !== PDFNull && !(turn instanceof PDFNumber)) node.set(ROTATE, PDFNumber.of(0));
+}
+
 /** Gives the number of pages below. */
 function mendNode(context: PDFContext, ref: PDFObject | undefined, above: readonly PDFObject[]): number {
   const node = context.lookup(ref);
   if (!ref || !(node instanceof PDFDict)) return 0;
   mendParent(node, above.at(-1));
+  mendTurn(node);
   const kids = node.lookup(KIDS);
   if (!(kids instanceof PDFArray)) {
     asKind(context, ref, PDFPageLeaf, 'Page');

@@ -93,6 +93,11 @@ test('a page that names a wrong parent looks as before and keeps no page of an o
   ).resolves.toBeTruthy();
 });
 
+test('a page whose turn is no number is upright, as readers show it', async () => {
+  const doc = await loadPdf(damaged('/Parent 2 0 R', '/Parent 2 0 R/Rotate/N90'));
+  expect(doc.getPage(0).getRotation().angle).toBe(0);
+});
+
 test('a font whose name holds blanks can be read', async () => {
   const font = '<</Type/Font /BaseFont /Times New Roman /Encoding<</Type/Encoding x>>/Flags 4>>';
   const { context } = await loadPdf(damaged('trailer', `5 0 obj ${font} endobj\ntrailer`));
