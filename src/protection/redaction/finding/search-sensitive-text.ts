@@ -2,6 +2,7 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
+import { writtenText } from '../../../pdf/annotations/drawn-text.ts';
 import type { Quad } from '../../../pdf/geometry/quad.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
@@ -17,6 +18,7 @@ import { sparingNeighbours } from '../tight-lines.ts';
 import { findAcrossPages } from './across-pages.ts';
 import { withCells } from './cell-breaks.ts';
 import { readCells } from './cell-lines.ts';
+import { findInJoinedWords } from './joined-words.ts';
 import { findInLinks } from './link-targets.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
@@ -91,6 +93,16 @@ function bordersOf(doc: PDFDocument, pageIndex: number): readonly RulingLine[] {
   }
 }
 
+/** The same for its text. */
+function writtenOn(doc: PDFDocument, pageIndex: number): string {
+  try {
+    return writtenText(doc.getPage(pageIndex));
+  } catch (error) {
+    console.warn(error);
+    return '';
+  }
+}
+
 interface ReadPage extends PageText {
   page: PDFPageProxy;
   words: readonly PageTextItem[];
@@ -157,7 +169,10 @@ export async function searchSensitiveText(
     const borders = bordersOf(doc, pageNumber - 1);
     const inText = await find(
       text,
-      joinedAtAccents(spans.filter(({ item }) => spaced.has(item))),
+      [
+        ...joinedAtAccents(spans.filter(({ item }) => spaced.has(item))),
+        ...findInJoinedWords(text, terms, () => writtenOn(doc, pageNumber - 1)),
+      ],
       withCells({ text, spans }, borders),
     );
     const recognisedIn = (text: string) => {
