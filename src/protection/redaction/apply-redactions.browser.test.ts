@@ -246,6 +246,12 @@ type RawDocument = Awaited<ReturnType<typeof rawDocument>>;
 /** What the mark covers on the first page: nothing of it stands in the page's own text. */
 const COVERED: Record<string, (raw: RawDocument) => object> = {
   'a filled field': ({ text }) => ({ Subtype: 'Widget', FT: 'Tx', T: text('a'), V: text('Erika Mustermann') }),
+  'a field whose entry is stored as a name': ({ text }) => ({
+    Subtype: 'Widget',
+    FT: 'Tx',
+    T: text('a'),
+    V: 'Erika#20Mustermann',
+  }),
   'a choice that is not taken': ({ text }) => ({
     Subtype: 'Widget',
     FT: 'Ch',
@@ -405,6 +411,7 @@ test.each<[place: string, put: (raw: RawDocument) => unknown]>([
   ['Kommentaren', ({ add, text }) => add({ ...ASIDE, Subtype: 'Text', Contents: text('Mustermann anrufen') })],
   ['Kommentaren', ({ add, form }) => add({ ...ASIDE, Subtype: 'Stamp', AP: { N: form(line('Mustermann', 0)) } })],
   ['Formularfeldern', ({ add, text }) => add({ ...ASIDE, Subtype: 'Widget', FT: 'Tx', DV: text('Mustermann') })],
+  ['Formularfeldern', ({ add }) => add({ ...ASIDE, Subtype: 'Widget', FT: 'Tx', V: 'Erika#20Mustermann' })],
   ['Formularfeldern', ({ add, text }) => add({ ...ASIDE, Subtype: 'Widget', MK: { CA: text('An Mustermann') } })],
   [
     'Skripten',
@@ -616,13 +623,15 @@ test('what was typed into fields and text boxes is found, and leaves with its ma
   const town = { ...field, T: text('Ort'), V: text('Berlin'), Rect: [20, 100, 200, 120] };
   const choice = { FT: 'Ch', Opt: [[text('7'), text('Amt Mustermann')]], V: text('7'), T: text('Amt') };
   const refs = [add(field), add(box), add(town), add({ ...field, ...choice, Rect: [20, 60, 200, 80] })];
+  const unaware = add({ Type: 'Annot', Subtype: 'Widget', Rect: [20, 140, 200, 160] });
+  const above = add({ FT: 'Tx', T: text('Frau'), V: text('Erika Mustermann'), Kids: [unaware] });
   const withoutPlace = add({ Type: 'Annot', Subtype: 'Link' });
-  page(line('Antrag', 300), { Annots: [...refs, withoutPlace] });
-  set(doc.catalog, { AcroForm: { Fields: [refs[0], refs[2], refs[3]] } });
+  page(line('Antrag', 300), { Annots: [...refs, withoutPlace, unaware] });
+  set(doc.catalog, { AcroForm: { Fields: [refs[0], refs[2], refs[3], above] } });
   const proxy = await openRenderDocument(await savePdf(doc));
   const { hits } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann']);
   await proxy.loadingTask.destroy();
-  expect(hits).toHaveLength(3);
+  expect(hits).toHaveLength(4);
   for (const { quads } of hits) addRedactionMark(doc, 0, { quads }, { reason: '' });
   const { bytes } = await redactBytes(await savePdf(doc));
   expect(await survivors(bytes, ['Mustermann', 'Berlin'])).toEqual(['Berlin']);
@@ -636,6 +645,7 @@ test('the search finds words however they are set, and in whatever people see be
     '(Frau Muster\xadmann) Tj',
     '(Frau Muster-) Tj T* (mann) Tj',
     '(Mustermanns Haus) Tj',
+    '-2.4 Tc (Ort Mustermann Haus) Tj 0 Tc',
     '(E R I K A M U S T E R M A N N) Tj',
     '(I B A N  D E 8 9  3 7 0 4  0 0 4 4  0 5 3 2  0 1 3 0  0 0) Tj',
     [...'DE89370400440532013000'].map((character) => `(${character}) Tj 15 0 Td`).join(' '),
@@ -657,7 +667,7 @@ test('the search finds words however they are set, and in whatever people see be
   const proxy = await openRenderDocument(await savePdf(doc));
   const { hits } = await searchSensitiveText({ proxy, doc }, ['iban'], ['Mustermann']);
   await proxy.loadingTask.destroy();
-  expect(hits).toHaveLength(7 + 5);
+  expect(hits).toHaveLength(8 + 5);
   for (const { quads } of hits) addRedactionMark(doc, 0, { quads }, { reason: '' });
   const { bytes } = await redactBytes(await savePdf(doc));
   expect(await survivors(bytes, ['Mustermann', 'Niemand'])).toEqual([]);

@@ -24,7 +24,7 @@ import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { allAnnots, eraseAnnotations } from '../sanitising/erase-annotations.ts';
 import { photoNotes } from '../sanitising/photo-notes.ts';
 import { buttonStates, renameStates } from './button-states.ts';
-import { textOfEntry } from './finding/annotation-text.ts';
+import { textInField, textOfEntry } from './finding/annotation-text.ts';
 import { withoutCharacterCodes } from './finding/character-codes.ts';
 import { changeDescriptions } from './finding/content-descriptions.ts';
 import type { LostWords } from './lost-words.ts';
@@ -177,7 +177,7 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
       if (key === 'Metadata') entries.push({ text: packetText(doc, value), place: 'Metadaten' });
       else if (isSignature && key === 'Contents') entries.push({ text: textInCertificates(doc, value), place });
       else if (place && (!(value instanceof PDFStream) || LONG_TEXTS.has(key)))
-        entries.push({ text: textOfEntry(doc, value), place });
+        entries.push({ text: place === PLACES.V ? textInField(doc, dict, value) : textOfEntry(doc, value), place });
       else if (CODES.has(key)) continue;
       // The catalog has no stream of its own but the packet: others are a program's own notes.
       else if (dict === doc.catalog && value instanceof PDFStream)

@@ -56,7 +56,7 @@ export function removeUnderMarks(
   const gone = new Set(fields);
   for (const annot of listed) if (isWidget(annot) && fields.has(parentOf(annot) ?? annot)) gone.add(annot);
   for (const field of gone) for (const kid of dictsAt(field, 'Kids')) gone.add(kid);
-  const texts = [...annots, ...gone].map((annot) => wholeText(doc, annot));
+  const texts = [...annots, ...gone].map((annot) => wholeText(doc, annot, parentOf));
   const totals =
     gone.size > 0
       ? totalsWithLostFields(doc, ({ dict, widgets }) => ![dict, ...widgets].some((part) => gone.has(part)))
