@@ -32,8 +32,9 @@ export interface MergeItem {
 
 let madeItems = 0;
 
+/** A file that is missing among many others would be noticed too late, so these notices stay. */
 const reportProtected = (name: string) =>
-  notify.error(`${name} lässt sich nicht zusammenführen. Geschützte Dateien zuerst öffnen und den Schutz entfernen.`);
+  notify.lasting(`${name} lässt sich nicht zusammenführen. Geschützte Dateien zuerst öffnen und den Schutz entfernen.`);
 
 async function makeMergeItem(
   name: string,
@@ -50,7 +51,7 @@ async function makeMergeItem(
     return { key: `m${madeItems++}`, name, fileBytes, pdf, modified, range: '', ...found };
   } catch (error) {
     if (error instanceof PasswordError) reportProtected(name);
-    else notify.error(`${name} lässt sich nicht zusammenführen. Die Datei ist beschädigt oder kein gültiges PDF.`);
+    else notify.lasting(`${name} lässt sich nicht zusammenführen. Die Datei ist beschädigt oder kein gültiges PDF.`);
     return undefined;
   }
 }
@@ -65,7 +66,7 @@ export async function itemsOfFiles(files: readonly File[]): Promise<MergeItem[]>
       const item = await makeMergeItem(file.name, bytes, await asPdfBytes(file, bytes), modified);
       if (item) items.push(item);
     } catch (error) {
-      notify.error(error instanceof DOMException ? `${file.name} lässt sich nicht lesen.` : errorMessage(error));
+      notify.lasting(error instanceof DOMException ? `${file.name} lässt sich nicht lesen.` : errorMessage(error));
     }
   }
   return items;
