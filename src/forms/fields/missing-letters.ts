@@ -7,6 +7,7 @@
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
 import { drawnText, hasTextOutside } from '../../pdf/annotations/drawn-text.ts';
+import { pdfName } from '../../pdf/objects/dict-entries.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { fieldValueText } from './field-value.ts';
 import { type FormField, hasFlag } from './form-fields.ts';
@@ -23,6 +24,8 @@ const MARKS = /\b(?:Tj|TJ|Do|BI|sh|c|v|y)\b|\)\s*['"]/;
 
 export function lacksLetters(doc: PDFDocument, field: FormField, widget: PDFDict): boolean {
   if (!['text', 'combo'].includes(field.type) || hasFlag(field.dict, 'password')) return false;
+  // Only a mistaken tree hands an entry on to further fields, which other readers leave empty.
+  if (!field.dict.has(pdfName('V'))) return false;
   const letters = lettersOf(fieldValueText(doc, field));
   const look = letters && appearanceStreamOf(doc, widget);
   if (!look) return false;

@@ -1,4 +1,4 @@
-import { PDFBool } from '@cantoo/pdf-lib';
+import { PDFBool, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
@@ -22,6 +22,16 @@ test.each([
   const doc = await loadPdf(form);
   await flattenForm(doc);
   expect((await popplerText(await savePdf(doc))).trim()).toBe(shown);
+});
+
+test('an empty field stays empty where a mistaken tree hands it the entry of another', async () => {
+  const form = await loadPdf(await filledElsewhere('Jörg', ''));
+  const { dict } = allFields(form)[0];
+  const above = form.context.obj({ FT: 'Tx', T: PDFString.of('Name'), V: dict.get(pdfName('V')) });
+  dict.delete(pdfName('V'));
+  dict.set(pdfName('Parent'), form.context.register(above));
+  const saved = await savePdf(form);
+  expect(await withWholeEntries(saved)).toBe(saved);
 });
 
 test('of a form that is drawn by whoever prints it, rare letters reach the paper', async () => {
