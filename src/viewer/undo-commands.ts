@@ -71,22 +71,21 @@ async function typingTaken(documentId: string): Promise<void> {
   }
 }
 
-const turns = new Map<string, Promise<void>>();
+/** How many steps back or forth each document has still to take. */
+const waiting = new Map<string, number>();
 
 /** Which step is the last shows only when the one before is taken back: keys may come faster than that. */
-function inTurn(documentId: string, go: (documentId: string) => Promise<void>): Promise<void> {
-  const isFirst = !turns.has(documentId);
-  const turn = runInOrder(documentId, async () => {
-    if (isFirst) await typingTaken(documentId);
-    await go(documentId);
-  });
-  const end = turn
-    .catch(() => {})
-    .then(() => {
-      if (turns.get(documentId) === end) turns.delete(documentId);
+async function inTurn(documentId: string, go: (documentId: string) => Promise<void>): Promise<void> {
+  const before = waiting.get(documentId) ?? 0;
+  waiting.set(documentId, before + 1);
+  try {
+    await runInOrder(documentId, async () => {
+      if (before === 0) await typingTaken(documentId);
+      await go(documentId);
     });
-  turns.set(documentId, end);
-  return turn;
+  } finally {
+    waiting.set(documentId, waiting.get(documentId)! - 1);
+  }
 }
 
 /**
