@@ -1,10 +1,11 @@
 /** The rows of the merge dialog: how files become rows, and what the rows add up to. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { listWithMore } from '../../formats/list-text.ts';
 import { PasswordError } from '../../pdf/pdf-error.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { errorMessage } from '../../ui/error-message.ts';
-import { notify } from '../../ui/notify.ts';
+import { MOST_NOTICES, notify } from '../../ui/notify.ts';
 import { losesRestrictions, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { bytesAsFile } from '../../workspace/files/saving/bytes-for-saving.ts';
@@ -32,16 +33,36 @@ export interface MergeItem {
 
 let madeItems = 0;
 
+const protectedFile = (name: string) =>
+  new Error(`${name} lässt sich nicht zusammenführen. Geschützte Dateien zuerst öffnen und den Schutz entfernen.`);
+
+interface Refused {
+  name: string;
+  error: unknown;
+}
+
 /** A file that is missing among many others would be noticed too late, so these notices stay. */
-const reportProtected = (name: string) =>
-  notify.lasting(`${name} lässt sich nicht zusammenführen. Geschützte Dateien zuerst öffnen und den Schutz entfernen.`);
+function reportRefused(refused: readonly Refused[]): void {
+  if (refused.length > MOST_NOTICES) {
+    const names = listWithMore(
+      refused.map(({ name }) => name),
+      20,
+    );
+    notify.lasting(
+      `${refused.length} Dateien lassen sich nicht zusammenführen: ${names}. Sie sind geschützt, beschädigt oder kein gültiges PDF.`,
+    );
+    return;
+  }
+  for (const { name, error } of refused)
+    notify.lasting(error instanceof DOMException ? `${name} lässt sich nicht lesen.` : errorMessage(error));
+}
 
 async function makeMergeItem(
   name: string,
   fileBytes: Uint8Array,
   pdf?: Uint8Array,
   modified?: Date,
-): Promise<MergeItem | undefined> {
+): Promise<MergeItem> {
   try {
     const read = async (doc: PDFDocumentProxy) => ({
       pages: doc.numPages,
@@ -50,37 +71,40 @@ async function makeMergeItem(
     const found = pdf ? await withRenderDocument({ open: openRenderDocument }, pdf, read) : { pages: 0 };
     return { key: `m${madeItems++}`, name, fileBytes, pdf, modified, range: '', ...found };
   } catch (error) {
-    if (error instanceof PasswordError) reportProtected(name);
-    else notify.lasting(`${name} lässt sich nicht zusammenführen. Die Datei ist beschädigt oder kein gültiges PDF.`);
-    return undefined;
+    if (error instanceof PasswordError) throw protectedFile(name);
+    const message = `${name} lässt sich nicht zusammenführen. Die Datei ist beschädigt oder kein gültiges PDF.`;
+    throw new Error(message, { cause: error });
   }
 }
 
-/** A file that can't be read is named in a toast and gets no row. */
+/** A file that can't be read is named in a notice and gets no row. */
 export async function itemsOfFiles(files: readonly File[]): Promise<MergeItem[]> {
   const items: MergeItem[] = [];
+  const refused: Refused[] = [];
   for (const file of files) {
     try {
       const bytes = await readFileBytes(file);
       const modified = file.lastModified ? new Date(file.lastModified) : undefined;
-      const item = await makeMergeItem(file.name, bytes, await asPdfBytes(file, bytes), modified);
-      if (item) items.push(item);
+      items.push(await makeMergeItem(file.name, bytes, await asPdfBytes(file, bytes), modified));
     } catch (error) {
-      notify.lasting(error instanceof DOMException ? `${file.name} lässt sich nicht lesen.` : errorMessage(error));
+      refused.push({ name: file.name, error });
     }
   }
+  reportRefused(refused);
   return items;
 }
 
 /** The record says whether it is protected, not its bytes: they are plain after an edit, and encrypted until one. */
 export async function itemsOfDocument(record: OpenDocument): Promise<MergeItem[]> {
-  if (record.protection) {
-    reportProtected(record.name);
+  try {
+    if (record.protection) throw protectedFile(record.name);
+    const bytes = await bytesAsFile(record);
+    const item = await makeMergeItem(record.name, bytes, bytes);
+    return [{ ...item, confidential: record.confidential, restricted: losesRestrictions(record) }];
+  } catch (error) {
+    reportRefused([{ name: record.name, error }]);
     return [];
   }
-  const bytes = await bytesAsFile(record);
-  const item = await makeMergeItem(record.name, bytes, bytes);
-  return item ? [{ ...item, confidential: record.confidential, restricted: losesRestrictions(record) }] : [];
 }
 
 /** None, and the sentence to show, for a range that can't be read. */
