@@ -85,6 +85,7 @@ test('a press elsewhere, and the next line while the first is still being writte
 });
 
 test('a line that is emptied and saved takes what is typed next', async () => {
+  const old = (await words('Erste Zeile').boundingBox())!;
   await words('Erste Zeile').dblclick();
   await box('Zeile bearbeiten').waitFor();
   await page.keyboard.press('Control+a');
@@ -94,8 +95,13 @@ test('a line that is emptied and saved takes what is typed next', async () => {
   await page.keyboard.press('Enter');
   await words('Jürgens').waitFor();
   expect(await words('Erste Zeile').count()).toBe(0);
-  const [text] = listOwnTexts(await loadPdf(await savedBytes(page)));
-  expect([text.x, text.y, text.style.size]).toEqual([60, 750, 11]);
+  // Whether the empty line was already written decides what the name becomes: part of the line, or a text in its place.
+  await expect
+    .poll(async () => {
+      const { x, y, height } = (await words('Jürgens').boundingBox())!;
+      return [x - old.x, y - old.y, height - old.height].map((off) => Math.round(off) + 0);
+    })
+    .toEqual([0, 0, 0]);
 });
 
 test('a form with writing lines, filled by mouse and Enter in turn', async () => {
