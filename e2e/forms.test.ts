@@ -10,6 +10,7 @@ import {
   makePdf,
   openFiles,
   openProgram,
+  printed,
   savedBytes,
   type WalkFile,
   withoutPaper,
@@ -91,6 +92,7 @@ test('a flat form gets its fields, is filled in and flattened', async () => {
   await field(page, 'name').fill('Łukasz Müller, wohnhaft bei seiner Schwester in der Hauptstraße 17');
   await page.keyboard.press('Control+p');
   await cutNotice.waitFor();
+  await printed(page);
   await field(page, 'name').fill('Łukasz Müller');
   await page.keyboard.press('Control+p');
   await cutNotice.waitFor({ state: 'detached' });

@@ -153,7 +153,11 @@ export const withoutPaper = (page: Page) =>
     const { set } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'src')!;
     Object.defineProperty(HTMLIFrameElement.prototype, 'src', {
       set() {
+        this.addEventListener('load', () => this.setAttribute('data-printed', ''));
         set!.call(this, 'about:blank');
       },
     });
   });
+
+/** While the frame is printing, it has the keys, as the dialog has them that people see. */
+export const printed = (page: Page) => page.locator('iframe[data-printed]').first().waitFor({ state: 'attached' });

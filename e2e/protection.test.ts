@@ -116,6 +116,7 @@ test('a quick mouse that begins and ends beside a line marks all of it', async (
     expect((rects[0][2] - rects[0][0]) * scale).toBeCloseTo(width, -1);
     await page.keyboard.press('Control+z');
     await panel.getByText('Noch nichts markiert.').waitFor();
+    await page.locator('.pv-freeze').waitFor({ state: 'detached' });
   }
   expect(errors).toEqual([]);
 });
