@@ -173,3 +173,23 @@ test('an offer is one table where quantities stand beside the first line of a te
   });
   expect(tablesOf(items)).toEqual([offer.map((row) => row.map((cell) => [cell].flat().join(' ')))]);
 });
+
+test.each([
+  ['two deductions', 'Kantine', '61,50-', 4],
+  ['a text of two lines beside one number', 'und Zulage', '', 3],
+])('a pay slip with lines only around its columns holds %s', (_, name, amount, count) => {
+  const items = [
+    ...lineOf(706, ['Abzüge', 55], ['Betrag', 255]),
+    ...lineOf(688, ['Überweisung', 55], ['40,00-', 255]),
+    ...lineOf(676, ...[name, amount].flatMap((text, column): LineText[] => (text ? [[text, 55 + 200 * column]] : []))),
+    ...lineOf(656, ['Auszahlung', 55], ['2.577,98', 255]),
+  ];
+  const horizontal = [720, 700, 670, 650].map((at) => ({ at, from: 50, to: 350 }));
+  const vertical = [50, 250, 350].map((at) => ({ at, from: 650, to: 720 }));
+  const parts = flowPageOf({ items, boldFonts: new Set(), rulings: { horizontal, vertical, width: 595, height: 842 } });
+  const [table] = parts.flat().flatMap((part) => ('kind' in part ? [part.rows] : []));
+  expect(table).toHaveLength(count);
+  expect(table.slice(1, -1).flat()).toEqual(
+    amount ? ['Überweisung', '40,00-', name, amount] : [`Überweisung ${name}`, '40,00-'],
+  );
+});

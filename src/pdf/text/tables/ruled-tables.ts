@@ -119,6 +119,14 @@ function holdsTextRows(texts: readonly (readonly [col: number, item: PageTextIte
   );
 }
 
+/** With cents; it stands in one line, so that two of them are two entries. */
+const AMOUNT = /\d[.,]\d{2}[^\d.,]*$/;
+
+/** Whether the only numbers of a drawn row are amounts below each other, each beside a text of its own. */
+function holdsAmounts(texts: readonly (readonly [col: number, item: PageTextItem])[], column: number): boolean {
+  return texts.every(([col, { str }]) => (col === column ? AMOUNT.test(str) : !/^\s*\p{Ll}/u.test(str)));
+}
+
 /** The tables that have lines only around their columns: what stands below each other in a cell are rows. */
 export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCellRef>): Set<number> {
   const heights = new Map<string, Set<number>>();
@@ -143,14 +151,15 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
   }
   for (const [key, { table, places, texts }] of rows) {
     if (drawn.get(table)! <= MOST_DRAWN_ROWS && holdsTextRows(texts)) found.add(table);
-    const numbers = places.filter((_, col) => (heights.get(`${key} ${col}`)?.size ?? 0) > 1);
+    const numbers = places.flatMap((_, col) => ((heights.get(`${key} ${col}`)?.size ?? 0) > 1 ? col : []));
     const heightsOf = (text: string) => [...new Set(text.trim().split(' '))].sort();
     const all = Object.values(places).map(heightsOf);
     // Beside them can stand the name of the whole group, where these have names of their own.
     const [name, ...others] = all;
     const isGroup = name?.length === 1 && others.length > numbers.length;
     const sets = new Set((isGroup ? others : all).map((own) => own.join(' ')));
-    if (numbers.length > 1 && sets.size === 1) found.add(table);
+    const areAmounts = () => all.length > 1 && drawn.get(table)! <= MOST_DRAWN_ROWS && holdsAmounts(texts, numbers[0]);
+    if (sets.size === 1 && (numbers.length > 1 || (numbers.length === 1 && areAmounts()))) found.add(table);
   }
   return found;
 }

@@ -18,6 +18,14 @@ test('the lines of a page printed onto a sheet are found where they are seen', a
   expect(findRulings(document, 0)).toMatchObject({ horizontal: [{ at: 420, from: 310, to: 410 }], vertical: [] });
 });
 
+test('a circle to tick draws no lines through its cell, though it has short strokes between its curves', async () => {
+  const document = await createPdf();
+  const page = document.addPage([600, 800]);
+  const circle = '300 405.1 m 300 405 l 300 402 298 400 295.1 400 c 295 400 l 292 400 290 402 290 405 c S';
+  writePageContent(document, page, new TextEncoder().encode(`${circle} 250 420 m 350 420 l S`));
+  expect(findRulings(document, 0)).toMatchObject({ horizontal: [{ at: 420 }], vertical: [] });
+});
+
 /** Boxes of one height from left to right, all in one colour or each in its own. */
 const rowOfBoxes = (y: number, edges: number[], isPlain: boolean) =>
   edges.slice(1).map((x2, index) => `${isPlain ? 0.9 : index / 9} g ${edges[index]} ${y} ${x2 - edges[index]} 20 re f`);

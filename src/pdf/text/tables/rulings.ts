@@ -57,6 +57,9 @@ export interface BoxesAndSegments {
 /** A box at most this thick is a line. */
 const RULE_THICKNESS_MAX = 2;
 
+/** In points. Between the curves of a circle to tick can stand such strokes, which part nothing. */
+const SHORTEST_LINE = 0.3;
+
 /** The box of a path with four corners and upright sides; null for any other path. */
 function polygonToBox(path: readonly Point[]): Box | null {
   const points = [...path];
@@ -218,6 +221,7 @@ export function rulingsOf({ boxes, segments }: BoxesAndSegments): { horizontal: 
   const horizontal: RulingLine[] = [];
   const vertical: RulingLine[] = [];
   const add = ({ x1, y1, x2, y2 }: Segment) => {
+    if (Math.hypot(x2 - x1, y2 - y1) < SHORTEST_LINE) return;
     if (Math.abs(y1 - y2) < 0.8) {
       horizontal.push({ at: (y1 + y2) / 2, from: Math.min(x1, x2), to: Math.max(x1, x2) });
     } else if (Math.abs(x1 - x2) < 0.8) {
