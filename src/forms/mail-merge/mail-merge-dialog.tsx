@@ -180,6 +180,9 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
             )}
           </VirtualList>
         </section>
+        {table.titles.length > 0 && (
+          <Hint>{`Ohne die Zeile „${listWithMore(table.titles)}“ über den Namen der Spalten.`}</Hint>
+        )}
         {table.totals.length > 0 && (
           <Hint>{`Ohne die Zeile „${listWithMore(table.totals)}“ am Ende der Tabelle.`}</Hint>
         )}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FieldInfo } from '../fields/field-info.ts';
-import { leftOut, matchColumns, rowValues } from './merge-columns.ts';
+import { headerIndex, leftOut, matchColumns, rowValues } from './merge-columns.ts';
 
 const box = (name: string) => ({ name, type: 'checkbox', pages: [0] }) as unknown as FieldInfo;
 
@@ -14,6 +14,18 @@ test('of the boxes "Ja" and "Nein" that one column fills, each cell ticks the on
   expect(ticked('Überweisung', 'bar', 'ueberweisung')).toEqual([false, true]);
   expect(ticked('', 'ja', 'nein')).toEqual([false, false]);
   expect(ticked('x', 'nein')).toEqual([true]);
+});
+
+test.each([
+  ['a title above the list', 'Abrechnung 2025;;|Whg.;Ort;Name|1.1;Ulm;Jan', 1],
+  ['names that the form lacks', 'Nachname;Stadt|Jan;Ulm|Ina;Kiel', 0],
+  ['one known name', 'Nachname;Ort|Name;Ort|Jan;Ulm', 0],
+  ['known ticks below unknown names', 'Nachname;Hund;Katze|Jan;ja;nein', 0],
+  ['known names without a row below', 'Abrechnung;|Ort;Name', 0],
+])('finds the names of the columns: %s', (_, table, index) => {
+  const texts = ['Name', 'Ort'].map((name) => ({ name, type: 'text' }) as unknown as FieldInfo);
+  const rows = table.split('|').map((row) => row.split(';'));
+  expect(headerIndex([...texts, box('ja'), box('nein')], rows)).toBe(index);
 });
 
 test('fields without a column are named with the columns that go nowhere, but not what is calculated', () => {

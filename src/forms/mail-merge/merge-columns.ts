@@ -34,6 +34,27 @@ export function matchColumns(fields: readonly FieldInfo[], header: readonly stri
   return mapping;
 }
 
+/** Titles and dates above a list take a few rows. */
+const MOST_ROWS_ABOVE = 10;
+
+/**
+ * The row with the names of the columns. That is the first one, unless it names no field of the form and a later row names
+ * several: lists in offices often begin with a title. Ticks don't count, because "ja" and "nein" stand in the data too.
+ */
+export function headerIndex(fields: readonly FieldInfo[], rows: readonly (readonly string[])[]): number {
+  const texts = fields.filter(({ type }) => type === 'text');
+  const named = rows.slice(0, MOST_ROWS_ABOVE).map((row) => {
+    const words = row.map((cell) => (/\p{L}{2}/u.test(cell) ? cell : ''));
+    return [...matchColumns(texts, words).values()].filter((column) => column >= 0).length;
+  });
+  return named[0] > 0
+    ? 0
+    : Math.max(
+        0,
+        named.slice(0, rows.length - 1).findIndex((count) => count > 1),
+      );
+}
+
 /**
  * An empty cell empties a text field and unticks a box, others stay as they are. A cell that is none of a field's options,
  * or neither yes nor no, is for the form to judge.

@@ -4,6 +4,8 @@ import { listWithMore } from '../../formats/list-text.ts';
 import { notify } from '../../ui/notify.ts';
 import { readFileBytes } from '../../workspace/files/files.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
+import type { FieldInfo } from '../fields/field-info.ts';
+import { headerIndex } from './merge-columns.ts';
 import { countDataRows, MergeTableError, readMergeTable } from './merge-table.ts';
 
 export interface MergeTable {
@@ -12,26 +14,33 @@ export interface MergeTable {
   header: string[];
   /** At least one. */
   rows: string[][];
+  /** What the rows above the header begin with. */
+  titles: string[];
   /** What the rows at the end are called that only add up the others, and are left out. */
   totals: string[];
 }
 
-/** Nothing when none was chosen, or when the person was told why it can't be read. */
-export async function pickMergeTable(): Promise<MergeTable | undefined> {
+const firstTexts = (rows: readonly string[][]) => rows.map((row) => row.find(Boolean)!);
+
+/** For a form with these fields. Nothing when none was chosen, or when the person was told why it can't be read. */
+export async function pickMergeTable(fields: readonly FieldInfo[]): Promise<MergeTable | undefined> {
   const [picked] = await pickFiles({ multiple: false, kinds: ['table'] });
   if (!picked) return undefined;
   const { name } = picked.file;
   try {
     const empty: string[] = [];
-    const [header, ...rows] = readMergeTable(await readFileBytes(picked.file), (cell) => empty.push(cell));
+    const all = readMergeTable(await readFileBytes(picked.file), (cell) => empty.push(cell));
     if (empty.length > 0) {
       const cells = listWithMore(empty);
       notify.lasting(
         `Leer bleiben Formeln ohne gespeichertes Ergebnis: ${cells}. Öffne ${name} in Excel oder LibreOffice und speichere die Tabelle dort neu.`,
       );
     }
+    const above = headerIndex(fields, all);
+    const [header, ...rows] = all.slice(above);
     const count = countDataRows(rows);
-    return { name, header, rows: rows.slice(0, count), totals: rows.slice(count).map((row) => row.find(Boolean)!) };
+    const titles = firstTexts(all.slice(0, above));
+    return { name, header, rows: rows.slice(0, count), titles, totals: firstTexts(rows.slice(count)) };
   } catch (error) {
     const unreadable = `${name} ist keine lesbare Tabelle. Erwartet wird CSV oder Excel (.xlsx).`;
     notify.error(error instanceof MergeTableError ? error.message : unreadable);

@@ -40,7 +40,7 @@ export function FormDataSection({ doc, fields, rules }: FormDataSectionProps) {
   const close = () => setTable(undefined);
   const startMerge = () => {
     close();
-    void pickMergeTable().then(setTable);
+    void pickMergeTable(fields).then(setTable);
   };
   return (
     <PanelSection title="Formulardaten">
