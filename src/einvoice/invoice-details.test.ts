@@ -144,6 +144,8 @@ test('sums, dates and reasons that explain the amounts', () => {
     ],
   };
   expect(lineRemarks({ ...line, description: 'Art.-Nr. A-1' }, 'EUR')).not.toContain('Artikelnummer: A-1');
+  const cable = { ...invoice.lines[0], unitPrice: 1.023, netPrice: 102.3, grossPrice: 186, priceDiscount: 83.7 };
+  expect(lineRemarks(cable, 'EUR')).toEqual(['Listenpreis 1,86\u00a0€, abzüglich 0,837\u00a0€']);
   expect(lineRemarks(line, 'EUR')).toEqual([
     'Artikelnummer: A-1',
     'Farbe: blau',

@@ -70,10 +70,12 @@ function describeTerm({ label, value, kind }: InvoiceTerm): string {
   return `${label}: ${kind === 'country' && /^[A-Z]{2}$/.test(value) ? REGIONS.of(value) : value}`;
 }
 
-/** The price before the discount that its net price already has. */
-function listPrice({ grossPrice, priceDiscount }: InvoiceLine, currency: string): string[] {
+/** The price before the discount that its net price already has: of one unit, as the price beside it, not of 100 m. */
+function listPrice({ grossPrice, priceDiscount, netPrice, unitPrice }: InvoiceLine, currency: string): string[] {
   if (!grossPrice || !priceDiscount) return [];
-  return [`Listenpreis ${formatPrice(grossPrice, currency)}, abzüglich ${formatPrice(priceDiscount, currency)}`];
+  const units = netPrice && unitPrice ? Number((netPrice / unitPrice).toPrecision(12)) : 1;
+  const [list, discount] = [grossPrice, priceDiscount].map((price) => formatPrice(price / units, currency));
+  return [`Listenpreis ${list}, abzüglich ${discount}`];
 }
 
 /**
