@@ -51,3 +51,14 @@ test.each([
   expect(offerCutFigures(pictureOf(dark, ...digits), [{ baseline: bbox, bbox, words: [word] }])).toBe(isOffered);
   expect(word.confidence < 70).toBe(isOffered);
 });
+
+test.each([
+  ['a pale letter of a stamp', { x0: 333, x1: 341, y0: 86, y1: 112 }, true],
+  ['the line of its cell', { x0: 334, x1: 337, y0: 0, y1: HEIGHT }, false],
+])('a figure right beside %s is offered: %j', (_, dark, isOffered) => {
+  const bbox = cellOf(1, 2);
+  const word = { text: '610', confidence: 96, bbox };
+  const digits = [0, 1, 2, 3].map((digit) => ({ ...bbox, x0: bbox.x0 + 20 * digit, x1: bbox.x0 + 20 * digit + 4 }));
+  expect(offerCutFigures(pictureOf(dark, ...digits), [{ baseline: bbox, bbox, words: [word] }])).toBe(false);
+  expect(word.confidence < 70).toBe(isOffered);
+});

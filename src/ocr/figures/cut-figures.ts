@@ -1,7 +1,13 @@
 /** Figures that run under a stamp: of "8.610,22" the engine sees "610,22", and is sure of it. */
 
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { wordInk } from '../picture/word-ink.ts';
 import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts';
+
+type Reading = RecognizedLine['words'][number];
+
+/** Points of confidence: what is read below is chance. */
+const READ = 40;
 
 /** Of a figure's height: how far beside, above or below it the stamp begins, and how thick its edge is. The rulings of a table are thinner, even blurred. */
 const [BESIDE, ABOVE, THICK] = [0.3, 0.1, 0.5];
@@ -54,9 +60,42 @@ function isCut(image: GrayImage, bbox: PixelBox): boolean {
   );
 }
 
+/** Of a word's height: so far beside it, without its upper and lower edge, there should be paper. A thinner line is that of a cell. */
+const [NEXT_TO_IT, EDGE, THIN] = [0.45, 0.15, 0.2];
+/** Of the way from paper to ink: a pale stamp is darker. Of the place beside a word: how much ink isn't chance. */
+const [PALE, LEAST_INK] = [0.3, 0.15];
+
+/** Whether something that wasn't read stands right beside it, such as a letter of the stamp that covers its last digits. */
+function isTouched(image: GrayImage, { bbox }: Reading, others: readonly PixelBox[]): boolean {
+  const { data, width } = image;
+  const size = bbox.y1 - bbox.y0;
+  const seen = wordInk(image, bbox, 0);
+  if (!seen) return false;
+  const level = seen.paper - PALE * (seen.paper - seen.dark);
+  const [reach, edge] = [NEXT_TO_IT, EDGE].map((share) => Math.round(share * size));
+  const [top, bottom] = [bbox.y0 + edge, bbox.y1 - edge];
+  const near = others.filter(
+    ({ x0, x1, y0, y1 }) => y0 < bottom && y1 > top && x0 < bbox.x1 + reach && x1 > bbox.x0 - reach && x0 !== bbox.x0,
+  );
+  return [bbox.x0 - reach, bbox.x1 + 1].some((from) => {
+    const columns = Array.from({ length: reach }, (_, index) => from + index).filter(
+      (x) => x >= 0 && x < width && !near.some(({ x0, x1 }) => x0 <= x && x1 >= x),
+    );
+    const rows: number[] = [];
+    for (let y = top; y < bottom; y++) rows.push(columns.filter((x) => data[y * width + x] < level).length);
+    const isLine = rows.every((count) => count > 0 && count < THIN * size);
+    const ink = rows.reduce((sum, count) => sum + count, 0);
+    return !isLine && ink > LEAST_INK * columns.length * rows.length;
+  });
+}
+
 /** Offers them for review, and tells whether there are any. `image` still shows the stamps. */
 export function offerCutFigures(image: GrayImage, lines: readonly RecognizedLine[]): boolean {
-  const cut = lines.flatMap(({ words }) => words).filter(({ text, bbox }) => /\d/.test(text) && isCut(image, bbox));
-  for (const word of cut) word.confidence = Math.min(word.confidence, DOUBTFUL);
+  const words = lines.flatMap((line) => line.words);
+  const boxes = words.filter(({ confidence }) => confidence >= READ).map(({ bbox }) => bbox);
+  const figures = words.filter(({ text }) => /\d/.test(text));
+  const cut = figures.filter(({ bbox }) => isCut(image, bbox));
+  for (const word of figures)
+    if (cut.includes(word) || isTouched(image, word, boxes)) word.confidence = Math.min(word.confidence, DOUBTFUL);
   return cut.length > 0;
 }

@@ -21,3 +21,34 @@ test.each([
   checkUnits(image, [{ baseline: bbox, bbox, words: [word] }]);
   expect(word.confidence < 70).toBe(isOffered);
 });
+
+/** Each letter as boxes: a "µ" or "p" with its stem, and a "g". */
+const [MICRO, CLOSED] = [
+  [
+    [6, 12, 4, 26],
+    [10, 26, 10, 4],
+    [20, 12, 4, 18],
+  ],
+  [
+    [6, 12, 4, 26],
+    [10, 12, 10, 4],
+    [10, 26, 10, 4],
+    [20, 12, 4, 18],
+  ],
+];
+
+test.each([
+  ['a "µ" that was read as', 'pg/l', MICRO, 'µg/l'],
+  ['the same for', 'ng/l', MICRO, 'µg/l'],
+  ['a closed letter', 'pg/l', CLOSED, 'pg/l'],
+  ['no such unit:', 'pU/ml', CLOSED, 'µU/ml'],
+  ['a word:', 'um', CLOSED, 'um'],
+])('%s %s', (_, read, strokes, text) => {
+  const image = { width: 80, height: 50, data: new Uint8Array(80 * 50).fill(255) };
+  for (const [x, y, width, height] of [...strokes, [30, 12, 14, 26], [50, 6, 4, 24]])
+    for (let row = y; row < y + height; row++) image.data.fill(0, row * 80 + x, row * 80 + x + width);
+  const bbox = { x0: 6, x1: 54, y0: 6, y1: 38 };
+  const word = { text: read, confidence: 90, bbox };
+  checkUnits(image, [{ baseline: bbox, bbox, words: [word] }]);
+  expect(word.text).toBe(text);
+});

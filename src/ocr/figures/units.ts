@@ -11,19 +11,23 @@ import { DOUBTFUL, type RecognizedLine } from '../words/words.ts';
 type Reading = RecognizedLine['words'][number];
 
 /** What stands before the sign, the sign as it was read, if at all, and the marks behind it. */
-const POWER = /^((?:.*[\d/(])?[kcdm]?m)([^\p{L}\s.,;:)/-]?)([.,;:)]*)$/u;
-const MICRO = /^([\d.,(]*)[pu]((?:mol|g|kat|m|l)(?:\/\p{L}+)?[.,;:)]*)$/u;
+const POWER = /^((?:.*[\d/(€])?[kcdm]?m)([^\p{L}\s.,;:)/-]?)((?:\)?a\))?[.,;:)]*)$/u;
+const MICRO = /^([\d.,(]*)([punyjH[{])((?:mol|kat|g|m|l|U)(?:\/\p{L}+)?[.,;:)]*)$/u;
+/** No other unit looks like these, and no word. */
+const SURELY_MICRO = /^(?:u(?!m$)|[pn]U\/)/;
 
 /** Of a word's height: around it, there is room for a sign that was left out. */
 const MARGIN = 0.3;
 /** Of an "m": how far a raised digit stands above the line, how high it is, and how far away at most. */
-const [RAISED, LEAST_DIGIT, HIGHEST_DIGIT, BESIDE] = [0.25, 0.55, 1.15, 0.45];
+const [RAISED, LEAST_DIGIT, HIGHEST_DIGIT, BESIDE] = [0.25, 0.55, 1.3, 0.45];
 /** Of a raised digit's height: there the stroke of a 2 runs to the left, that of a 3 stays on the right. */
 const [FROM, TO] = [0.52, 0.74];
 /** Of its width: the middle of that stroke. */
 const [TWO, THREE] = [0.5, 0.56];
-/** Of a letter's height: how far the stem of a "µ" or "p" reaches below the others, and where the one is open and the other closed. */
-const [TAIL, HEAD] = [0.12, 0.14];
+/** Of its stem's length: what a "µ" has below the line, how near its other upright stands, and how long that is. */
+const [TAIL, NEXT, LEAST_UPRIGHT] = [0.12, 0.7, 0.45];
+/** Of the same: how long the strokes are that join the two, and how far down from its head it is open, where a "p" is closed. */
+const [LONGEST_BOW, HEAD] = [0.35, 0.2];
 
 /** Short words without a slash that have such a letter as it is taken for. */
 const MAY_HIDE_SLASH = /^(?=.*[Iil1LnNmuU])[\p{L}\d]{2,6}$/u;
@@ -56,23 +60,30 @@ function raisedDigit({ ink }: WordInk, pieces: readonly InkPiece[]): string | un
   }
 }
 
-/**
- * Whether the first letter with a stem below the line is open at its head. `undefined` when there is none. In "µg" by
- * itself, no letter stands on the line.
- */
-function isMicro({ ink }: WordInk, pieces: readonly InkPiece[], isGram: boolean): boolean | undefined {
-  const feet = pieces.map(({ y2 }) => y2).sort((a, b) => a - b);
-  const line = feet[feet.length >> 2];
-  const isWide = ({ x1, x2, y1, y2 }: InkPiece) => x2 - x1 > 0.4 * (y2 - y1);
-  const letter =
-    isGram && pieces.length === 2
-      ? pieces.find(isWide)
-      : pieces.find((piece) => isWide(piece) && piece.y2 - line > TAIL * heightOf(piece));
-  if (!letter) return undefined;
-  const width = letter.x2 - letter.x1;
-  const [from, to] = [Math.round(letter.x1 + 0.4 * width), Math.round(letter.x1 + 0.65 * width)];
-  for (let y = letter.y1; y < letter.y1 + HEAD * heightOf(letter); y++)
-    if (ink.data.subarray(y * ink.width + from, y * ink.width + to).includes(1)) return false;
+/** The longest stroke that runs down in a column of pixels. */
+function uprightAt({ data, width, height }: Ink, x: number) {
+  let [top, bottom] = [0, 0];
+  for (let y = 0, from = 0; y <= height; y++) {
+    if (y < height && data[y * width + x]) continue;
+    if (y - from > bottom - top) [top, bottom] = [from, y];
+    from = y + 1;
+  }
+  return { top, bottom, length: bottom - top };
+}
+
+/** Whether the first letter is a "µ". It may touch the next one. */
+function beginsWithMicro({ ink }: WordInk): boolean {
+  const uprights = Array.from({ length: ink.width }, (_, x) => uprightAt(ink, x));
+  const first = uprights.findIndex(({ length }) => length > ink.height / 3);
+  const stem = uprights.slice(first, first + Math.ceil(ink.height / 8)).sort((a, b) => b.length - a.length)[0];
+  if (first < 0 || !stem) return false;
+  const gap = uprights.findIndex(({ length }, x) => x > first && length < LONGEST_BOW * stem.length);
+  const next = uprights.findIndex(({ length }, x) => x > gap && length > LEAST_UPRIGHT * stem.length);
+  if (gap < 0 || next < 0 || next - first > NEXT * stem.length) return false;
+  const foot = Math.max(...uprights.slice(next, next + 3).map(({ bottom }) => bottom));
+  if (stem.bottom - foot < TAIL * stem.length) return false;
+  const middle = (gap + next) >> 1;
+  for (let y = stem.top; y < stem.top + HEAD * stem.length; y++) if (ink.data[y * ink.width + middle]) return false;
   return true;
 }
 
@@ -86,11 +97,12 @@ function checkUnit(image: GrayImage, word: Reading): void {
   const pieces = findPieces(around.ink)
     .filter((piece) => heightOf(piece) > 0.3 * height && heightOf(piece) < 1.3 * height)
     .sort((a, b) => a.x1 - b.x1);
-  if (micro && isMicro(around, pieces, micro[2] === 'g')) word.text = `${micro[1]}µ${micro[2]}`;
+  if (micro && (SURELY_MICRO.test(micro[2] + micro[3]) || (!micro[1] && beginsWithMicro(around))))
+    word.text = `${micro[1]}µ${micro[3]}`;
   const digit = power && raisedDigit(around, pieces);
-  if (!power || !digit) return;
-  if (digit === '?') word.confidence = Math.min(word.confidence, DOUBTFUL);
-  else word.text = power[1] + digit + power[3];
+  if (!power || (!digit && !UNCLEAR.test(text))) return;
+  if (!digit || digit === '?') word.confidence = Math.min(word.confidence, DOUBTFUL);
+  else word.text = (power[1] + digit + power[3]).replace('€m', '€/m');
 }
 
 /** A thin stroke that leans to the right, more than italics do. */
@@ -117,7 +129,7 @@ function checkSlash(image: GrayImage, word: Reading): void {
   if (around && pieces.some((piece) => isSlash(around.ink, piece))) word.confidence = DOUBTFUL;
 }
 
-const [UNCLEAR, MADE_OUT] = [/m\?[.,;:)]*$/, /m[²³][.,;:)]*$/];
+const [UNCLEAR, MADE_OUT] = [/m[?®°*%][a.,;:)]*$/, /m[²³][a.,;:)]*$/];
 const LEAST_UNCLEAR = 0.1;
 
 /** On a coarse scan a "²" may pass for a "³": where some of them are unclear, none is sure. */

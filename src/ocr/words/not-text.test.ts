@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addLostMinus, mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './not-text.ts';
+import { mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './not-text.ts';
 
 const [width, height] = [300, 120];
 
@@ -40,31 +40,6 @@ test('the line of a cell within a word parts it, and letters as low as a line ar
   const flat = { ...word('FAB', 120, 200), bbox: { x0: 120, y0: 70, x1: 200, y1: 73 } };
   const image = drawn([10, 40, 28, 60], [30, 40, 48, 60], [58, 0, 60, 120], [70, 40, 88, 60], [120, 70, 200, 73]);
   expect(textOf(withoutRulings(image, withoutFlatWords([lineOf(joined, flat)])))).toEqual(['72', 'm']);
-});
-
-test.each([
-  ['a minus that stands apart', [62, 49, 72, 52], [], '-15,83'],
-  ['a minus that a photo has blurred', [62, 48, 69, 53], [], '-15,83'],
-  ['a minus that the box of the figure holds', [69, 49, 77, 52], [], '-15,83', 67],
-  ['the minus of an amount with its tax code', [62, 49, 72, 52], [], '-15,83A'],
-  ['a dash behind a word', [62, 49, 72, 52], [word('Summe', 10, 58)], '15,83'],
-  ['the line of a cell', [62, 0, 64, 120], [], '15,83'],
-  ['nothing', [0, 0, 1, 1], [], '15,83'],
-] as const)('%s before a figure', (_, sign, before, expected, from: number = 80) => {
-  const figure = word(expected.replace('-', ''), from, 140);
-  addLostMinus(drawn([...sign], [80, 40, 90, 60], [95, 40, 140, 60]), [lineOf(...before, figure)]);
-  expect(figure.text).toBe(expected);
-});
-
-test.each([
-  ['among amounts with their sign behind them', ['12,00-', '8,10-', '7,77+'], '15,83-'],
-  ['in prose', [], '15,83'],
-])('a dash behind an amount %s', (_, others, expected) => {
-  const figure = word('15,83', 80, 140);
-  const column = others.map((text) => ({ ...word(text, 80, 152), bbox: { x0: 80, x1: 152, y0: 90, y1: 110 } }));
-  const image = drawn([80, 40, 125, 60], [130, 40, 140, 60], [143, 49, 152, 52], [158, 0, 160, 120]);
-  addLostMinus(image, [lineOf(figure), lineOf(...column)]);
-  expect(figure.text).toBe(expected);
 });
 
 test('a line that was read with very low certainty is left out, unless it is a figure or a sign', () => {

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { addLostMinus } from './lost-minus.ts';
+
+const [width, height] = [300, 120];
+
+/** Black boxes on white paper, as [x0, y0, x1, y1]. */
+function drawn(...boxes: [number, number, number, number][]) {
+  const data = new Uint8Array(width * height).fill(255);
+  for (const [x0, y0, x1, y1] of boxes) for (let y = y0; y < y1; y++) data.fill(0, y * width + x0, y * width + x1);
+  return { data, width, height };
+}
+
+const word = (text: string, x0: number, x1: number, confidence = 95) => ({
+  text,
+  confidence,
+  bbox: { x0, y0: 40, x1, y1: 60 },
+});
+
+function lineOf(...words: ReturnType<typeof word>[]) {
+  const bbox = { x0: 0, y0: 40, x1: width, y1: 60 };
+  return { baseline: { ...bbox, y0: 60 }, bbox, words };
+}
+
+test.each([
+  ['a minus that stands apart', [62, 49, 72, 52], [], '-15,83'],
+  ['a minus that a photo has blurred', [62, 48, 69, 53], [], '-15,83'],
+  ['a minus that the box of the figure holds', [69, 49, 77, 52], [], '-15,83', 67],
+  ['the minus of an amount with its tax code', [62, 49, 72, 52], [], '-15,83A'],
+  ['the minus of a temperature', [62, 49, 72, 52], [], '-4°C'],
+  ['a dash behind a word', [62, 49, 72, 52], [word('Summe', 10, 58)], '15,83'],
+  ['the line of a cell', [62, 0, 64, 120], [], '15,83'],
+  ['nothing', [0, 0, 1, 1], [], '15,83'],
+  ['the dash between two days', [62, 49, 72, 52], [], '31.12.2026'],
+  ['the dash of an empty cell', [60, 49, 70, 52], [], '4', 80, [74, 0, 76, 120]],
+] as const)('%s before a figure', (_, sign, before, expected, from: number = 80, ruling = [0, 0, 1, 1]) => {
+  const figure = word(expected.replace('-', ''), from, 140);
+  const image = drawn([...sign], [...ruling], [80, 40, 90, 60], [95, 40, 140, 60]);
+  addLostMinus(image, [lineOf(...before, figure)]);
+  expect(figure.text).toBe(expected);
+});
+
+test.each([
+  ['among amounts with their sign behind them', ['12,00-', '8,10-', '7,77+'], '15,83-'],
+  ['in prose', [], '15,83'],
+])('a dash behind an amount %s', (_, others, expected) => {
+  const figure = word('15,83', 80, 140);
+  const column = others.map((text) => ({ ...word(text, 80, 152), bbox: { x0: 80, x1: 152, y0: 90, y1: 110 } }));
+  const image = drawn([80, 40, 125, 60], [130, 40, 140, 60], [143, 49, 152, 52], [158, 0, 160, 120]);
+  addLostMinus(image, [lineOf(figure), lineOf(...column)]);
+  expect(figure.text).toBe(expected);
+});

@@ -1,0 +1,91 @@
+/** The minus of a figure, which the engine overlooks. */
+
+import { findPieces, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { wordInk } from '../picture/word-ink.ts';
+import type { PixelBox, RecognizedLine } from '../words/words.ts';
+
+type Reading = RecognizedLine['words'][number];
+
+const heightOf = ({ y0, y1 }: PixelBox) => y1 - y0;
+
+/** Of a figure's height: where its sign may stand, how much must be free beyond it, and the sign itself. */
+const [REACH, FREE] = [1, 0.8];
+const [NARROWEST, WIDEST, THICKEST] = [0.2, 0.8, 0.3];
+/** Of the same, from its head: between these stands the sign. */
+const [HIGHEST, LOWEST] = [0.35, 0.75];
+/** Of the same: the line of a cell is thinner than a "1". */
+const THINNEST_DIGIT = 0.15;
+/** Of the same: what belongs to its first or last digit, and how far that reaches into its box, which may hold the sign. */
+const [LEAST_DIGIT, END_DIGIT] = [0.5, 2];
+/** Of a digit's height: so far away a scan may leave the flag of a "1" or the ends of a "3". */
+const TORN = 0.1;
+
+/** A minus at the first digit, or a little apart, as in the type of receipts. After a word it is a dash. */
+function hasMinusAt(side: 'left' | 'right', image: GrayImage, { bbox }: Reading, words: readonly Reading[]): boolean {
+  const height = heightOf(bbox);
+  const [beyond, within] = [(REACH + FREE) * height, Math.min(END_DIGIT * height, bbox.x1 - bbox.x0)];
+  const [x0, x1] = (side === 'left' ? [bbox.x0 - beyond, bbox.x0 + within] : [bbox.x1 - within, bbox.x1 + beyond]).map(
+    Math.round,
+  );
+  if (x0 < 0 || x1 > image.width) return false;
+  const isInWay = ({ bbox: other }: Reading) =>
+    other.x1 > x0 &&
+    other.x0 < x1 &&
+    (side === 'left' ? other.x0 < bbox.x0 : other.x1 > bbox.x1) &&
+    other.y0 < bbox.y1 &&
+    other.y1 > bbox.y0;
+  if (words.some(isInWay)) return false;
+  const around = wordInk(image, { ...bbox, x0, x1 }, 0);
+  if (!around) return false;
+  const { width: across, height: down } = around.ink;
+  const isRuled = ({ x1, y1, x2, y2 }: InkPiece) => y1 === 0 && y2 === down && x2 - x1 < THINNEST_DIGIT * down;
+  // Seen in a mirror, what stands behind a figure stands before it.
+  const all = findPieces(around.ink)
+    .filter((piece) => piece.count > 3)
+    .map((piece) => (side === 'left' ? piece : { ...piece, x1: across - piece.x2, x2: across - piece.x1 }));
+  const [pieces, rulings] = [all.filter((piece) => !isRuled(piece)), all.filter(isRuled)];
+  const tallest = Math.max(...pieces.map(({ y1, y2 }) => y2 - y1));
+  const digits = pieces.filter(({ y1, y2 }) => y2 - y1 > LEAST_DIGIT * Math.min(height, tallest));
+  const first = digits.sort((a, b) => a.x1 - b.x1)[0];
+  if (!first) return false;
+  const size = first.y2 - first.y1;
+  // What stands above and below the figure are the lines of its cell.
+  const levelOf = ({ y1, y2 }: InkPiece) => ((y1 + y2) / 2 - first.y1) / size;
+  const isTorn = (piece: InkPiece) =>
+    piece.x2 > first.x1 - TORN * size && (levelOf(piece) < HIGHEST || levelOf(piece) > LOWEST);
+  const before = pieces.filter(
+    (piece) => piece.x1 < first.x1 && piece.y2 > first.y1 && piece.y1 < first.y2 && !isTorn(piece),
+  );
+  if (before.length !== 1) return false;
+  const [dash] = before;
+  const { x1: left, x2: right, y1: top, y2: bottom } = dash;
+  // A dash in the cell beside it says that this one is empty.
+  if (rulings.some(({ x1 }) => x1 > left && x1 < first.x1)) return false;
+  const wide = right - left;
+  return (
+    left > FREE * height * 0.5 &&
+    right <= first.x1 &&
+    wide > NARROWEST * size &&
+    wide < WIDEST * size &&
+    bottom - top < THICKEST * size &&
+    wide > 1.15 * (bottom - top) &&
+    levelOf(dash) > HIGHEST &&
+    levelOf(dash) < LOWEST
+  );
+}
+
+/** No day, time or fraction. */
+const NUMBER = /^(?:\d{1,3}(?:\.\d{3})+|\d+)(?:[.,]\d+)?(?![\d.,:/–-])/u;
+/** Amounts with their sign behind them, as on bank statements, before a lost one counts there. */
+const FEWEST_BEHIND = 3;
+
+/** Mends the words in place. */
+export function addLostMinus(image: GrayImage, lines: readonly RecognizedLine[]): void {
+  const words = lines.flatMap((line) => line.words);
+  const isBehind = words.filter(({ text }) => /^\d[\d.]*,\d\d[+−–-]$/u.test(text.trim())).length >= FEWEST_BEHIND;
+  for (const word of words) {
+    if (NUMBER.test(word.text) && hasMinusAt('left', image, word, words)) word.text = `-${word.text}`;
+    else if (isBehind && /^\d[\d.]*,\d\d$/.test(word.text) && hasMinusAt('right', image, word, words)) word.text += '-';
+  }
+}
