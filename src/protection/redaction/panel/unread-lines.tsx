@@ -1,4 +1,4 @@
-/** The lines of scanned pages that are no text yet. No search finds a name there, so the person looks for themselves. */
+/** The places of scanned pages that are no text yet. No search finds a name there, so the person looks for themselves. */
 
 import { useState } from 'react';
 import { findUnreadLines } from '../../../ocr/unread-lines.ts';
@@ -43,7 +43,7 @@ function PageRow({ documentId, page: { pageNumber, lines } }: { documentId: stri
   return (
     <li>
       <Button size="sm" onClick={show}>
-        {`Seite ${pageNumber}: ${pluralCount(lines.length, 'Zeile', 'Zeilen')} zeigen`}
+        {`Seite ${pageNumber}: ${pluralCount(lines.length, 'Stelle', 'Stellen')} zeigen`}
       </Button>
     </li>
   );
@@ -78,11 +78,11 @@ export function UnreadLines({ documentId, pageNumbers }: { documentId: string; p
             </ul>
           }
         >
-          Die Texterkennung hat nicht alles gelesen. Was in diesen Zeilen steht, findet die Suche nicht. Sieh nach und
-          markiere es selbst.
+          Die Texterkennung hat nicht alles gelesen, etwa unter Stempeln und in Strichcodes. Was an diesen Stellen
+          steht, findet die Suche nicht. Sieh nach und markiere es selbst.
         </Note>
       )}
-      {loading && <Hint>Sucht auf gescannten Seiten nach Zeilen, die nicht gelesen wurden …</Hint>}
+      {loading && <Hint>Sucht auf gescannten Seiten nach Stellen, die nicht gelesen wurden …</Hint>}
       <ErrorLine>{error}</ErrorLine>
     </>
   );
