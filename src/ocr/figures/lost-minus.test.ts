@@ -49,3 +49,9 @@ test.each([
   addLostMinus(image, [lineOf(figure), lineOf(...column)]);
   expect(figure.text).toBe(expected);
 });
+
+test('a minus before a thin "1"', () => {
+  const figure = word('10,07', 80, 140);
+  addLostMinus(drawn([62, 49, 72, 52], [80, 40, 82, 60], [88, 40, 140, 60]), [lineOf(figure)]);
+  expect(figure.text).toBe('-10,07');
+});

@@ -60,8 +60,8 @@ function hasMinusAt(side: 'left' | 'right', image: GrayImage, { bbox }: Reading,
   if (before.length !== 1) return false;
   const [dash] = before;
   const { x1: left, x2: right, y1: top, y2: bottom } = dash;
-  // A dash in the cell beside it says that this one is empty.
-  if (rulings.some(({ x1 }) => x1 > left && x1 < first.x1)) return false;
+  // A dash in the cell beside it says that this one is empty. Within the word, a thin stroke is a "1".
+  if (rulings.some(({ x1 }) => x1 > left && x1 < Math.min(first.x1, beyond - 1))) return false;
   const wide = right - left;
   return (
     left > FREE * height * 0.5 &&

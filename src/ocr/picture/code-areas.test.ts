@@ -12,9 +12,9 @@ function pictureOf(isInk: (x: number, y: number) => boolean) {
   return { data, width: SIZE, height: SIZE };
 }
 
-/** Modules of 4 pixels, by chance. */
+/** Modules of 3 pixels, by chance. */
 let chance = 7;
-const modules = Array.from({ length: 600 }, () => {
+const modules = Array.from({ length: 1200 }, () => {
   chance = (chance * 16807) % 2147483647;
   return chance % 2 === 0;
 });
@@ -23,7 +23,7 @@ const bars = '1101001000110101100100111010110010010110'.repeat(4);
 
 test.each([
   ['the bars of a code', (x: number) => bars[x >> 1] === '1', 1],
-  ['the squares of a code', (x: number, y: number) => modules[(x >> 2) + 30 * (y >> 2)], 1],
+  ['the squares of a code', (x: number, y: number) => modules[Math.floor(x / 3) + 40 * Math.floor(y / 3)], 1],
   ['lines of text', (x: number, y: number) => y % 24 < 12 && bars[x >> 1] === '1', 0],
   ['a black area', () => true, 0],
 ])('%s', (_, isInk, found) => {
