@@ -32,12 +32,15 @@ test.each([
   ['nothing', [0, 0, 1, 1], [], '15,83'],
   ['the dash between two days', [62, 49, 72, 52], [], '31.12.2026'],
   ['the dash of an empty cell', [60, 49, 70, 52], [], '4', 80, [74, 0, 76, 120]],
-] as const)('%s before a figure', (_, sign, before, expected, from: number = 80, ruling = [0, 0, 1, 1]) => {
-  const figure = word(expected.replace('-', ''), from, 140);
-  const image = drawn([...sign], [...ruling], [80, 40, 90, 60], [95, 40, 140, 60]);
-  addLostMinus(image, [lineOf(...before, figure)]);
-  expect(figure.text).toBe(expected);
-});
+] as const)(
+  '%s before a figure',
+  (_, sign, before, expected, from: number = 80, ruling: readonly [number, number, number, number] = [0, 0, 1, 1]) => {
+    const figure = word(expected.replace('-', ''), from, 140);
+    const image = drawn([...sign], [...ruling], [80, 40, 90, 60], [95, 40, 140, 60]);
+    addLostMinus(image, [lineOf(...before, figure)]);
+    expect(figure.text).toBe(expected);
+  },
+);
 
 test.each([
   ['among amounts with their sign behind them', ['12,00-', '8,10-', '7,77+'], '15,83-'],
