@@ -17,3 +17,24 @@ test('a column goes on below a wide room, also where the next one has ended abov
   const read = readingOrder([...above, ...below, ...next]).flatMap(({ lines }) => lines);
   expect(read).toEqual([...above, ...below, ...next]);
 });
+
+test('what stands at the right edge of a column stays beside its name, and a last part below a wide room in its column', () => {
+  const lineOf = (text: string, left: number, baseline: number, item: number): PlacedLine => ({
+    line: { text, size: 10, items: [item] } as unknown as TextLine,
+    ...{ left, right: left + 5 * text.length, baseline },
+  });
+  const pieces = ['Johann Sebastian Bach', 'Antonín Dvořák', 'Joseph Haydn'].flatMap((name, piece) => {
+    const top = 500 - 75 * piece;
+    const parts = ['Konzert für Streicher in G-Dur', 'I. Allegro assai', 'II. Adagio', 'III. Allegro vivace'];
+    return [
+      lineOf(name, 50, top, 10 * piece),
+      lineOf('(1685–1750)', 300, top, 10 * piece + 1),
+      ...parts.map((part, index) => lineOf(part, 50, top - 12 * (index + 1), 10 * piece + 2 + index)),
+    ];
+  });
+  const text = column(420, 496, 12).map(({ line, ...place }, index) => ({
+    ...place,
+    line: { ...line, items: [100 + index] },
+  }));
+  expect(readingOrder([...pieces, ...text]).flatMap(({ lines }) => lines)).toEqual([...pieces, ...text]);
+});

@@ -54,6 +54,16 @@ interface Columns {
   right: PlacedLine[];
 }
 
+/**
+ * Whether these columns are more likely than others: the longer ones, or on the same lines those that were written one
+ * after the other. Between names and what stands at the right edge of their column there can be a gap down the page, too.
+ */
+function areBetter(columns: Columns, best: Columns | null): boolean {
+  const longer = columns.to - columns.from - (best ? best.to - best.from : 0);
+  if (!best || longer !== 0) return longer > 0;
+  return areWrittenApart(columns.left, columns.right) && !areWrittenApart(best.left, best.right);
+}
+
 /** The longest stretch of neighbouring lines with a gap running through it. */
 function findColumns(sorted: readonly PlacedLine[], onPage: number): Columns | null {
   let best: Columns | null = null;
@@ -65,10 +75,10 @@ function findColumns(sorted: readonly PlacedLine[], onPage: number): Columns | n
     for (let i = 0; i <= sorted.length; i++) {
       const crossed = i < sorted.length && sorted[i].left < x && sorted[i].right > x;
       if (i < sorted.length && !crossed && !(i > from && farApart(sorted[i - 1], sorted[i]))) continue;
-      if (i - from > (best ? best.to - best.from : 0)) {
+      if (i - from >= (best ? best.to - best.from : 1)) {
         const columns =
           (canHoldProse && aroundTable(sorted, [from, i], x, onPage)) || columnsBetween(sorted, [from, i], x, onPage);
-        if (columns && (!best || columns.to - columns.from > best.to - best.from)) best = columns;
+        if (columns && areBetter(columns, best)) best = columns;
       }
       from = crossed ? i + 1 : i;
     }
@@ -190,7 +200,8 @@ function columnsBetween(
   const alone = loneLines(lines, sorted[from - 1], isLeft);
   const start = from + (above || Math.max(alone, endsSentence(lines, sorted[from - 1]) ? 1 : 0));
   const below = loneLines(sorted.slice(start, to).reverse(), sorted[to], isLeft);
-  const end = to - (wrapsInColumn(sorted.slice(start, to), below, isLeft) ? 0 : below);
+  const rest = sorted.slice(start, to);
+  const end = to - (wrapsInColumn(rest, below, isLeft) || isWrittenFirst(rest, below, isLeft) ? 0 : below);
   const left = sorted.slice(start, end).filter(isLeft);
   const right = sorted.slice(start, end).filter((line) => !isLeft(line));
   const [fewer, more] = [inRows(left).length, inRows(right).length].sort((a, b) => a - b);
@@ -215,6 +226,18 @@ function wrapsInColumn(lines: readonly PlacedLine[], count: number, isLeft: (lin
   const isWrapped = ({ right, line }: PlacedLine, index: number) =>
     index < count - 1 && Math.abs(edge - right) < 0.1 * line.size && line.text.split(' ').length >= FEWEST_PROSE_WORDS;
   return last.filter(isWrapped).length >= FEWEST_WRAPPED_LINES;
+}
+
+/** A single one can be a page number, or the title of a table below both columns. */
+const FEWEST_WRITTEN_LINES = 3;
+
+/** Whether the last `count` lines end a left column that was written before the right one. */
+function isWrittenFirst(lines: readonly PlacedLine[], count: number, isLeft: (line: PlacedLine) => boolean): boolean {
+  if (count < FEWEST_WRITTEN_LINES || !lines.slice(lines.length - count).every(isLeft)) return false;
+  const [left, right] = [true, false].map((side) =>
+    lines.filter((line) => isLeft(line) === side).flatMap(({ line }) => line.items),
+  );
+  return right.length > 0 && Math.max(...left) < Math.min(...right);
 }
 
 const FEWEST_FULL_LINES = 5;
