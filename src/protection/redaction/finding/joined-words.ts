@@ -1,9 +1,9 @@
 /** Where letters are set so tightly that the blanks take no room, a page's text reads "ErfurtGröße" for "Erfurt Größe". */
 
-import { findSensitiveMatches } from './sensitive-matches.ts';
+import { findSensitiveMatches, type SensitiveMatch } from './sensitive-matches.ts';
 
-/** Words without a capital letter inside are left out: reading what the page writes takes a while. */
-const JOINED = /\S*\p{Ll}\p{Lu}\S*/gu;
+/** Shorter parts of a name stand in too many words, and reading what the page writes takes a while. */
+const SHORTEST_PART = 4;
 /** Letters that stand apart from each other are one word. */
 const SPACED_LETTERS = /(?<!\S)\p{L}\s+\p{L}(?!\S)/u;
 
@@ -15,26 +15,49 @@ function writtenAs(word: string, letters: readonly { 0: string; index: number }[
   return places;
 }
 
-/** The places of `terms` inside such words. `readWritten` gives the page's text with all blanks that it writes. */
-export function findInJoinedWords(
-  text: string,
-  terms: readonly string[],
-  readWritten: () => string,
-): { start: number; end: number }[] {
-  const plain = (part: string) => part.replace(/\s+/g, '').toLowerCase();
-  const sought = terms.map(plain).filter(Boolean);
-  const words = Array.from(text.matchAll(JOINED)).filter(([word]) => sought.some((term) => plain(word).includes(term)));
+/** Whether the word goes on in front of or behind something sought. */
+function holdsMore(word: string, sought: readonly string[]): boolean {
+  const letters = word.toLowerCase();
+  return sought.some((part) => {
+    const at = letters.indexOf(part);
+    return at >= 0 && /\p{L}/u.test(letters.slice(Math.max(0, at - 1), at) + letters.charAt(at + part.length));
+  });
+}
+
+/** The places of `terms` that lie in such words. `readWritten` gives the page's text with all blanks that it writes. */
+export function findInJoinedWords(text: string, terms: readonly string[], readWritten: () => string): SensitiveMatch[] {
+  const parts = terms.flatMap((term) => term.split(/\s+/)).filter(({ length }) => length >= SHORTEST_PART);
+  const sought = [...terms.map((term) => term.replace(/\s+/g, '')), ...parts]
+    .filter(Boolean)
+    .map((part) => part.toLowerCase());
+  const words = Array.from(text.matchAll(/\S+/g)).filter(([word]) => holdsMore(word, sought));
   if (words.length === 0) return [];
   const written = readWritten();
   const letters = Array.from(written.matchAll(/\S/g));
   const bare = letters.join('');
-  return words.flatMap(({ 0: word, index }) => {
+  let apart = '';
+  /** For every sign of `apart` its place in `text`. */
+  const origins: number[] = [];
+  const take = (part: string, start: number) => {
+    let at = start;
+    for (const sign of part.split('')) {
+      apart += sign;
+      origins.push(at);
+      if (sign === text[at]) at++;
+    }
+  };
+  let end = 0;
+  for (const { 0: word, index } of words) {
     const places = writtenAs(word, letters, bare, written);
-    if (places.length === 0 || !places.every((place) => /\s/.test(place) && !SPACED_LETTERS.test(place))) return [];
-    const offset = (at: number) => index + places[0].slice(0, at).replace(/\s+/g, '').length;
-    return findSensitiveMatches(places[0], [], terms).map(({ start, end }) => ({
-      start: offset(start),
-      end: offset(end),
-    }));
+    if (places.length === 0 || !places.every((place) => /\s/.test(place) && !SPACED_LETTERS.test(place))) continue;
+    take(text.slice(end, index), end);
+    take(places[0], index);
+    end = index + word.length;
+  }
+  if (end === 0) return [];
+  take(text.slice(end), end);
+  return findSensitiveMatches(apart, [], terms).map((found) => {
+    const [start, last] = [origins[found.start], origins[found.end - 1]];
+    return { ...found, start, end: last + 1, match: text.slice(start, last + 1) };
   });
 }

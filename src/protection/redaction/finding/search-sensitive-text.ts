@@ -169,17 +169,15 @@ export async function searchSensitiveText(
     const borders = bordersOf(doc, pageNumber - 1);
     const inText = await find(
       text,
-      [
-        ...joinedAtAccents(spans.filter(({ item }) => spaced.has(item))),
-        ...findInJoinedWords(text, terms, () => writtenOn(doc, pageNumber - 1)),
-      ],
+      joinedAtAccents(spans.filter(({ item }) => spaced.has(item))),
       withCells({ text, spans }, borders),
     );
     const recognisedIn = (text: string) => {
       if (kind !== 'recognised') return [];
       return [...findRecognisedTerms(text, terms), ...(patternIds.includes('iban') ? findMisreadIbans(text) : [])];
     };
-    const matches = mergeOverlaps([...inText, ...recognisedIn(text), ...begun, ...(across?.ends ?? [])]);
+    const inJoined = findInJoinedWords(text, terms, () => writtenOn(doc, pageNumber - 1));
+    const matches = mergeOverlaps([...inText, ...inJoined, ...recognisedIn(text), ...begun, ...(across?.ends ?? [])]);
     begun = across?.starts ?? [];
     hitTexts.push(...begun.map(({ match }) => match));
     const { byColumn, besideEachOther } = readCells(words);
