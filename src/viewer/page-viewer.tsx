@@ -314,13 +314,13 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
   useLayoutEffect(() => {
     const entry = getViewer(viewId);
     if (!entry || entry.viewer.pdfDocument === proxy) return;
-    const { viewer, container, eventBus, linkService } = entry;
+    const { viewer, container, linkService } = entry;
     if (viewer.pdfDocument && viewer.pagesCount > 0) {
       const position = takePosition(entry);
       const selection = takeSelection(entry);
       const samePages = viewer.pdfDocument.numPages === proxy.numPages;
       holdPageFocus(entry);
-      swap.current = { position, selection, frozen: samePages && freezeViewerFrame(container, eventBus) };
+      swap.current = { position, selection, frozen: samePages && freezeViewerFrame(entry) };
     } else if (!swap.current) {
       // With a swap still under way, its position holds for this version too, and nothing would show the pages again.
       container.classList.toggle(UNSIZED, !hasLeftPosition(proxy));

@@ -3,7 +3,7 @@
  * The old page elements themselves stay: form fields and marks included, scrolling with the view, nothing copied.
  */
 
-import type { EventBus } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import { getPageView, type PageView, type ViewerEntry } from '../registry.ts';
 import { holdTyping } from './text-boxes/typed-fields.ts';
 
 export const LONGEST_FROZEN_MS = 2500;
@@ -30,8 +30,12 @@ function keepSelectionMarks(page: HTMLElement): void {
   for (const mark of page.querySelectorAll('.canvasWrapper > .selection')) mark.replaceWith(mark.cloneNode(true));
 }
 
+/** The views that the old pages had: one goes on drawing where one sees them. */
+export const keptViews = new WeakMap<Element, PageView>();
+
 /** Call it right before the view gets its new document. False when there is no drawn page to keep in sight. */
-export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): boolean {
+export function freezeViewerFrame(entry: ViewerEntry): boolean {
+  const { container, eventBus } = entry;
   // The next edit came before the pages were drawn: what stands there is still the best picture.
   if (container.querySelector('.pv-freeze:not(.pv-freeze-out)')) return true;
   const pagesElement = container.querySelector<HTMLElement>('.pdfViewer');
@@ -58,8 +62,9 @@ export function freezeViewerFrame(container: HTMLElement, eventBus: EventBus): b
   container.append(frame);
   container.style.overflowAnchor = 'none';
   const typing = holdTyping(container);
-  for (const { page, rect } of visible) {
+  for (const { page, number, rect } of visible) {
     keepSelectionMarks(page);
+    keptViews.set(page, getPageView(entry, number)!);
     // No longer a page that tools could find.
     delete page.dataset.pageNumber;
     page.style.left = `${rect.left - view.left + container.scrollLeft}px`;

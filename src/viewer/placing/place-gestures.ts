@@ -5,10 +5,10 @@
 
 import { clamp } from '../../formats/arithmetic.ts';
 import { FINGER_SLOP, listenForTaps, type Tap } from '../../ui/taps.ts';
-import { pagesInPlace } from '../page-view/freeze-frame.ts';
+import { keptViews, pagesInPlace } from '../page-view/freeze-frame.ts';
 import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../page-view/text-boxes/type-ahead.ts';
-import { getPageView, pixelsPerPoint, type ViewerEntry } from '../registry.ts';
-import { pageHitAt } from '../selection/page-hit.ts';
+import { getPageView, type PageView, pixelsPerPoint, type ViewerEntry } from '../registry.ts';
+import { pageAt, pageHitAt } from '../selection/page-hit.ts';
 import {
   constrainPlacePoint,
   endsSeries,
@@ -19,6 +19,7 @@ import {
 } from './placement-gesture.ts';
 import {
   CLICK_SLOP,
+  type PagePoint,
   type PlacementMode,
   type PlacePick,
   placementModeStore,
@@ -33,21 +34,29 @@ import {
   showReadout,
 } from './placement-preview.ts';
 
-interface Drag {
-  page: HTMLElement;
-  pointerId: number;
-  start: ScreenPoint;
-  /** Pixels: a shorter way is a click. */
-  slop: number;
-  preview: ReturnType<typeof createPlacePreview> | null;
+/** In points of the file, which hold while one zooms and while an edit puts new pages in the place of the old. */
+interface Gesture {
+  view: PageView;
+  points: PagePoint[];
+  drawing: HTMLElement | SVGSVGElement | null;
 }
 
-interface Series {
-  page: HTMLElement;
-  outline: SVGSVGElement;
-  points: ScreenPoint[];
+interface Drag extends Gesture {
+  pointerId: number;
+  /** Pixels: a shorter way is a click. */
+  slop: number;
+}
+
+interface Series extends Gesture {
+  drawing: SVGSVGElement;
   lastTime: number;
 }
+
+/** Tools ask anew after an edit, while the next thing may be half drawn already. */
+const unfinished = new WeakMap<Element, Drag>();
+
+/** While an edit swaps the pages, one sees the old ones. */
+const KEPT_PAGE = '.pv-freeze:not(.pv-freeze-out) .page';
 
 /** What part of the page's width and height a frame takes that nobody draws. */
 const FRAME_PART = [4, 16];
@@ -72,25 +81,31 @@ function isOnScrollBar({ container }: ViewerEntry, event: PointerEvent): boolean
   );
 }
 
-function placePageOf(entry: ViewerEntry, page: HTMLElement): PlacePage | null {
-  const view = getPageView(entry, Number(page.dataset.pageNumber));
-  if (!view || view.div !== page) return null;
-  const { viewport, id } = view;
-  const toPdf = ([x, y]: ScreenPoint) => viewport.convertToPdfPoint(x, y) as [number, number];
-  return { page: id, scale: pixelsPerPoint(viewport), toPdf };
+function viewOf(entry: ViewerEntry, page: HTMLElement): PageView | undefined {
+  const view = keptViews.get(page) ?? getPageView(entry, Number(page.dataset.pageNumber));
+  return view?.div === page ? view : undefined;
 }
+
+const toPdf = ({ viewport }: PageView, [x, y]: ScreenPoint) => viewport.convertToPdfPoint(x, y) as PagePoint;
+
+const placePageOf = (view: PageView): PlacePage => ({
+  page: view.id,
+  scale: pixelsPerPoint(view.viewport),
+  toPdf: (point) => toPdf(view, point),
+});
 
 /** Listens until the returned function is called; that also drops a gesture in progress. */
 export function listenForPlace(entry: ViewerEntry, documentId: string, mode: PlacementMode): () => void {
   const { container } = entry;
   const draws = mode.mode === 'drag' && !mode.fitsClick;
   const readout = createReadout();
-  let drag: Drag | null = null;
+  let drag = unfinished.get(container) ?? null;
   let series: Series | null = null;
+  unfinished.delete(container);
 
   const dropGesture = () => {
-    drag?.preview?.remove();
-    series?.outline.remove();
+    drag?.drawing?.remove();
+    series?.drawing.remove();
     readout.remove();
     drag = null;
     series = null;
@@ -111,37 +126,44 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     const { clientX, clientY } = event;
     // The request is filed anew for the new pages, so that `signal` ends too early.
     await pagesInPlace(container);
-    const page = placementModeStore.getState().byDoc[documentId] && pageUnder({ clientX, clientY, target: null });
-    if (page) await finishDrag(page, pointIn(page, event), pointIn(page, event));
+    const view = placementModeStore.getState().byDoc[documentId] && viewUnder({ clientX, clientY, target: null });
+    if (view) await finishDrag(view, pointIn(view.div, event), pointIn(view.div, event));
     else if (mode.opensText) missTypeAhead();
   };
 
-  const updateReadout = (page: HTMLElement, points: ScreenPoint[]) => {
-    const place = mode.readout && placePageOf(entry, page);
-    if (place) showReadout(readout, page, mode.readout!(points.map(place.toPdf), place.page), points.at(-1)!);
+  /** Where its points lie on the page as it is shown now, which gets the drawing if it has lost it. */
+  const pixelsOf = (gesture: Gesture): ScreenPoint[] => {
+    if (!gesture.view.div.isConnected) gesture.view = getPageView(entry, gesture.view.id) ?? gesture.view;
+    const { view, drawing, points } = gesture;
+    if (drawing && drawing.parentElement !== view.div) view.div.append(drawing);
+    return points.map(([x, y]) => view.viewport.convertToViewportPoint(x, y) as ScreenPoint);
   };
 
-  const finishDrag = (page: HTMLElement, start: ScreenPoint, end: ScreenPoint, slop?: number) => {
+  const updateReadout = (view: PageView, points: ScreenPoint[]) => {
+    const shown = mode.readout?.(
+      points.map((point) => toPdf(view, point)),
+      view.id,
+    );
+    if (shown !== undefined) showReadout(readout, view.div, shown, points.at(-1)!);
+  };
+
+  const finishDrag = (view: PageView, start: ScreenPoint, end: ScreenPoint, slop?: number) => {
     dropGesture();
-    const place = placePageOf(entry, page);
-    return answer(place && pickOfDrag(place, start, end, slop));
+    return answer(pickOfDrag(placePageOf(view), start, end, slop));
   };
 
   const finishSeries = () => {
-    const { page, points } = series!;
+    const points = pixelsOf(series!);
+    const { view } = series!;
     dropGesture();
-    const place = placePageOf(entry, page);
-    return answer(place && pickOfPoints(mode, place, points));
+    return answer(pickOfPoints(mode, placePageOf(view), points));
   };
 
-  const addPoint = (page: HTMLElement, point: ScreenPoint, time: number) => {
-    if (!series) {
-      series = { page, outline: createOutline(mode), points: [], lastTime: 0 };
-      page.append(series.outline);
-    }
-    series.points.push(point);
+  const addPoint = (view: PageView, point: ScreenPoint, time: number) => {
+    series ??= { view, drawing: createOutline(mode), points: [], lastTime: 0 };
+    series.points.push(toPdf(view, point));
     series.lastTime = time;
-    drawOutline(series.outline, series.points);
+    drawOutline(series.drawing, pixelsOf(series));
   };
 
   /** Nobody sees what lies there. */
@@ -151,20 +173,27 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
       ?.getBoundingClientRect();
     return !!hint && x >= hint.left && x <= hint.right && y >= hint.top && y <= hint.bottom;
   };
-  const pageUnder = (pointer: Pointer & { target: EventTarget | null }) => {
+  const viewUnder = (pointer: Pointer & { target: EventTarget | null }): PageView | undefined => {
     if (isBelowHint(pointer)) return;
-    return series?.page ?? pageHitAt(container, pointer.clientX, pointer.clientY, pointer.target)?.pageEl;
+    if (series) {
+      pixelsOf(series);
+      return series.view;
+    }
+    const { clientX: x, clientY: y, target } = pointer;
+    const kept = mode.mode === 'click' ? undefined : pageAt(container, x, y, KEPT_PAGE);
+    const page = kept ?? pageHitAt(container, x, y, target)?.pageEl;
+    return page && viewOf(entry, page);
   };
 
   const onTap = (tap: Tap) => {
-    const page = draws ? undefined : pageUnder(tap);
-    if (!page) return false;
-    const point = pointIn(page, tap);
-    if (mode.mode !== 'points') void finishDrag(page, point, point);
+    const view = draws ? undefined : viewUnder(tap);
+    if (!view) return false;
+    const point = pointIn(view.div, tap);
+    if (mode.mode !== 'points') void finishDrag(view, point, point);
     else if (series && tap.isDouble) void finishSeries();
     else {
-      addPoint(page, point, 0);
-      updateReadout(page, series!.points);
+      addPoint(view, point, 0);
+      updateReadout(view, pixelsOf(series!));
     }
     return true;
   };
@@ -174,44 +203,46 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     // Two fingers zoom, whatever the first one has begun.
     if (isFinger && !event.isPrimary && drag) dropGesture();
     if (event.button !== 0 || drag || isOnScrollBar(entry, event)) return;
-    const page = pageUnder(event);
-    if (!page) return placeOnNextPage(event);
+    const view = viewUnder(event);
+    if (!view) return placeOnNextPage(event);
     event.preventDefault();
     event.stopPropagation();
     if (isFinger && !(draws && event.isPrimary)) return;
-    const start = pointIn(page, event);
+    const start = pointIn(view.div, event);
     if (mode.mode === 'points') {
-      const isEnd = series && endsSeries(series.points.at(-1), series.lastTime, start, event.timeStamp);
-      return isEnd ? finishSeries() : addPoint(page, start, event.timeStamp);
+      const isEnd = series && endsSeries(pixelsOf(series).at(-1), series.lastTime, start, event.timeStamp);
+      return isEnd ? finishSeries() : addPoint(view, start, event.timeStamp);
     }
-    if (mode.mode === 'click') return finishDrag(page, start, start);
-    const preview = mode.preview === 'none' ? null : createPlacePreview(mode);
-    if (preview) {
-      positionPlacePreview(preview, mode, start, start);
-      page.append(preview);
-    }
-    drag = { page, pointerId: event.pointerId, start, slop: isFinger ? FINGER_SLOP : CLICK_SLOP, preview };
+    if (mode.mode === 'click') return finishDrag(view, start, start);
+    const drawing = mode.preview === 'none' ? null : createPlacePreview(mode);
+    if (drawing) positionPlacePreview(drawing, mode, start, start);
+    const slop = isFinger ? FINGER_SLOP : CLICK_SLOP;
+    drag = { view, points: [toPdf(view, start)], drawing, pointerId: event.pointerId, slop };
+    pixelsOf(drag);
     container.setPointerCapture(event.pointerId);
   };
 
   const onMove = (event: PointerEvent) => {
     if (series) {
       if (event.pointerType === 'touch') return;
-      const points = [...series.points, pointIn(series.page, event)];
-      drawOutline(series.outline, points);
-      updateReadout(series.page, points);
-    } else if (drag?.preview && event.pointerId === drag.pointerId) {
-      const { page, start, preview } = drag;
-      const current = constrainPlacePoint(mode, start, pointIn(page, event), event.shiftKey);
-      positionPlacePreview(preview, mode, start, current);
-      updateReadout(page, [start, current]);
+      const points = pixelsOf(series);
+      points.push(pointIn(series.view.div, event));
+      drawOutline(series.drawing, points);
+      updateReadout(series.view, points);
+    } else if (drag?.drawing && event.pointerId === drag.pointerId) {
+      const [start] = pixelsOf(drag);
+      const { view, drawing } = drag;
+      const current = constrainPlacePoint(mode, start, pointIn(view.div, event), event.shiftKey);
+      positionPlacePreview(drawing, mode, start, current);
+      updateReadout(view, [start, current]);
     }
   };
 
   const onUp = (event: PointerEvent) => {
     if (event.pointerId !== drag?.pointerId) return;
-    const { page, start, slop } = drag;
-    return finishDrag(page, start, constrainPlacePoint(mode, start, pointIn(page, event), event.shiftKey), slop);
+    const [start] = pixelsOf(drag);
+    const { view, slop } = drag;
+    return finishDrag(view, start, constrainPlacePoint(mode, start, pointIn(view.div, event), event.shiftKey), slop);
   };
 
   const onCancel = (event: PointerEvent) => {
@@ -223,13 +254,14 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     const view = container.getBoundingClientRect();
     const [x, y] = [view.x + container.clientWidth / 2, view.y + container.clientHeight / 2];
     const page = pageHitAt(container, x, y, target)?.pageEl;
-    if (!page) return;
+    const shown = page && viewOf(entry, page);
+    if (!shown) return;
     const box = page.getBoundingClientRect();
     const clientX = (Math.max(view.left, box.left) + Math.min(view.right, box.right)) / 2;
     const clientY = (Math.max(view.top, box.top) + Math.min(view.bottom, box.bottom)) / 2;
     const [left, top] = pointIn(page, { clientX, clientY });
     const [dx, dy] = draws ? [page.clientWidth / FRAME_PART[0], page.clientHeight / FRAME_PART[1]] : [0, 0];
-    return finishDrag(page, [left - dx / 2, top - dy / 2], [left + dx / 2, top + dy / 2]);
+    return finishDrag(shown, [left - dx / 2, top - dy / 2], [left + dx / 2, top + dy / 2]);
   };
 
   /** Not a field or a link on one of them. */
@@ -249,7 +281,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     } else if (series && event.key === 'Backspace') {
       event.preventDefault();
       series.points.pop();
-      drawOutline(series.outline, series.points);
+      drawOutline(series.drawing, pixelsOf(series));
     }
   };
 
@@ -267,9 +299,16 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
   container.addEventListener('pointerup', onUp, { signal });
   container.addEventListener('pointercancel', onCancel, { signal });
   window.addEventListener('keydown', onKey, { signal });
+  // A page that is drawn anew, in another size perhaps, has lost what was on it.
+  entry.eventBus.on('pagerendered', () => series && drawOutline(series.drawing, pixelsOf(series)), { signal });
 
   return () => {
     listening.abort();
+    const next = placementModeStore.getState().byDoc[documentId];
+    if (drag && next?.mode === mode.mode && next.preview === mode.preview) {
+      unfinished.set(container, drag);
+      drag = null;
+    }
     dropGesture();
     container.classList.remove('pv-placing');
     container.style.touchAction = '';

@@ -1,8 +1,17 @@
 import { degrees } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
+import { getDocument } from '../../workspace/documents/document-store.ts';
 import { getPageView } from '../registry.ts';
 import { rotateView, setZoom } from '../view-commands.ts';
-import { makePages, openTestDocument, pageDrawn, type ShownView, showDocument, until } from '../view-fixture.tsx';
+import {
+  makePages,
+  openTestDocument,
+  pageDrawn,
+  type ShownView,
+  showDocument,
+  swapBytes,
+  until,
+} from '../view-fixture.tsx';
 import { type PlacementMode, type PlacePick, placementModeStore, setPlacementMode } from './placement-mode.ts';
 
 let shown: ShownView | undefined;
@@ -140,3 +149,58 @@ test('what lies under the hint can be pressed once it is seen', async () => {
   pointer('pointerdown', sheet, ...place);
   await until(() => picks.length === 1);
 });
+
+test('zooming between two points moves none of them', async () => {
+  const { id, picks } = await ask({ mode: 'points', preview: 'polygon' });
+  const corners = [
+    [100, 100],
+    [300, 100],
+    [300, 250],
+    [100, 250],
+  ] as const;
+  for (const [index, [x, y]] of corners.entries()) {
+    if (index === 2) setZoom(id, '0.4');
+    const page = (await pageDrawn(shown!.entry, 1)).div;
+    await until(() => index < 2 || page.querySelector('.pv-place'));
+    pointer('pointerdown', page, ...screenPoint(x, y));
+  }
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
+  expect(picks[0].points).toHaveLength(4);
+  for (const [index, [x, y]] of corners.entries()) {
+    expect(picks[0].points![index][0]).toBeCloseTo(x, -1);
+    expect(picks[0].points![index][1]).toBeCloseTo(y, -1);
+  }
+});
+
+test.each([false, true])(
+  'what is drawn while an edit swaps the pages counts, also if the tool asks anew: %s',
+  async (anew) => {
+    const { id, picks } = await ask({ mode: 'drag', sticky: true });
+    const { container } = shown!.entry;
+    const { bytes } = getDocument(id)!;
+    const old = getPageView(shown!.entry, 1)!.div;
+    const places = [screenPoint(100, 200), screenPoint(200, 300)] as const;
+    const draw = async (during: () => unknown) => {
+      pointer('pointerdown', container, ...places[0]);
+      await during();
+      pointer('pointermove', container, ...places[1]);
+      expect(container.querySelector('.pv-place')?.checkVisibility()).toBe(true);
+      pointer('pointerup', container, ...places[1]);
+    };
+    await draw(async () => {
+      await swapBytes(id, bytes.slice());
+      await until(() => container.querySelector('.pv-freeze'));
+      const request = placementModeStore.getState().byDoc[id]!;
+      if (anew) setPlacementMode(id, { ...request });
+      await until(() => !old.isConnected);
+    });
+    const swapping = swapBytes(id, bytes.slice());
+    await until(() => container.querySelector('.pv-freeze'));
+    await draw(() => {});
+    await swapping;
+    await until(() => picks.length === 2);
+    for (const { rect } of picks) {
+      for (const [index, value] of [100, 200, 200, 300].entries()) expect(rect[index]).toBeCloseTo(value, 0);
+    }
+  },
+);

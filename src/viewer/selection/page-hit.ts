@@ -11,8 +11,8 @@ export interface PageHit {
 
 const PAGE = '.page[data-page-number]';
 
-function pageAt(container: HTMLElement, x: number, y: number): HTMLElement | undefined {
-  return [...container.querySelectorAll<HTMLElement>(PAGE)].find((page) => {
+export function pageAt(container: HTMLElement, x: number, y: number, pages = PAGE): HTMLElement | undefined {
+  return [...container.querySelectorAll<HTMLElement>(pages)].find((page) => {
     const { left, right, top, bottom } = page.getBoundingClientRect();
     return x >= left && x <= right && y >= top && y <= bottom;
   });
