@@ -24,6 +24,10 @@ export function isEnglishCompound(before: string, next: string): boolean {
   return ENGLISH_SECOND.test(next) && ENGLISH_FIRST.test(before);
 }
 
+/** As in "öffentlich-rechtlich" and "deutsch-französisch": German joins whole adjectives with a hyphen. */
+export const areJoinedAdjectives = (before: string, next: string): boolean =>
+  /(?:lich|isch|deutsch)-$/i.test(before) && /^\p{Ll}{3,}(?:lich|isch)(?:e[mnrs]?)?(?!\p{L})/u.test(next);
+
 /** "Ein- und Ausgang". `before` ends the line, hyphen included; `word` is the first one of the next line. */
 export function goesOnWithConjunction(before: string, word: string): boolean {
   return CONJUNCTION.test(word) && !DIVIDED_WORD.test(before + word);

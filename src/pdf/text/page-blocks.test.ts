@@ -305,6 +305,8 @@ it.each([
   ['unter https://muster.de', '/kurse', 'unter https://muster.de/kurse'],
   ['for low-', 'income households', 'for low-income households'],
   ['Cereal-', 'based food', 'Cereal-based food'],
+  ['Öffentlich-', 'rechtliche Entgelte', 'Öffentlich-rechtliche Entgelte'],
+  ['die Möglich-', 'keiten', 'die Möglichkeiten'],
   ['has de-', 'based itself', 'has debased itself'],
   ['1EMH001183772', '0', '1EMH0011837720'],
   ['DE89370400440532', '013000', 'DE89370400440532013000'],

@@ -4,7 +4,13 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { median } from '../../formats/arithmetic.ts';
 import type { Rect } from '../geometry/rect.ts';
 import { withInitialsInLine } from './initials.ts';
-import { goesOnWithConjunction, isAddressDivided, isEnglishCompound, isInAddress } from './kept-hyphens.ts';
+import {
+  areJoinedAdjectives,
+  goesOnWithConjunction,
+  isAddressDivided,
+  isEnglishCompound,
+  isInAddress,
+} from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
 import { inRows, type PlacedLine, placeLine, settleMarks, sharedWidth } from './placed-lines.ts';
 import { readingOrder, type Stretch } from './reading-order.ts';
@@ -301,7 +307,7 @@ function lineBefore(line: string, next: string): string {
   if (!/[\p{L}\p{N}][-\u2010]$/u.test(line) || !/^[\p{L}\p{N}]/u.test(next)) return `${line} `;
   if (isInAddress(line, next)) return line;
   if (goesOnWithConjunction(line, next.split(/\s/)[0])) return `${line} `;
-  if (isEnglishCompound(line, next)) return line;
+  if (isEnglishCompound(line, next) || areJoinedAdjectives(line, next)) return line;
   // "Müller-Lüdenscheidt" and "24-stündig" keep the hyphen; only within a word does it stand for the division.
   return /\p{L}.$/u.test(line) && /^\p{Ll}/u.test(next) ? line.slice(0, -1) : line;
 }

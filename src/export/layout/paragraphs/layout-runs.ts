@@ -1,6 +1,7 @@
 /** The text of a paragraph: runs as wide as they were in the PDF, tabs for gaps and for lines to write on. */
 
 import {
+  areJoinedAdjectives,
   goesOnWithConjunction,
   isAddressDivided,
   isEnglishCompound,
@@ -132,7 +133,7 @@ function joinLines(runs: readonly StyledRun[], next: string): string {
   if (isAddressDivided(text, next)) return '';
   if (!/[^\s-][-\u2010\u00ad]$/.test(text) || /^\s/.test(next)) return /\s$/.test(text) ? '' : ' ';
   if (goesOnWithConjunction(text, next.split(/\s/)[0])) return ' ';
-  if (isEnglishCompound(text, next) || isInAddress(text, next)) return '';
+  if (isEnglishCompound(text, next) || areJoinedAdjectives(text, next) || isInAddress(text, next)) return '';
   if (/^\p{Ll}/u.test(next)) last.text = last.text.slice(0, -1) + SOFT_HYPHEN;
   return '';
 }

@@ -7,6 +7,8 @@ export type Column = [left: number, right: number];
 
 /** In text sizes. */
 const NARROWEST_BLANK = 0.12;
+/** The same. */
+const KERNING = 0.02;
 /** In blanks. */
 const NARROWER_THAN_BLANK = 0.85;
 /** More are a map or a plan. */
@@ -64,11 +66,13 @@ const areAmountsAndCodes = (pairs: readonly Pair[]) =>
 /** The parts of phone numbers always stand one blank apart, those of columns rarely, or without room between them. */
 function areBlanks(pairs: readonly Pair[], blank: number): boolean {
   const widths = pairs.map(([, { gap }]) => gap);
+  // Kerning makes those before some digits a little narrower.
+  const areUsual = widths.every((width) => Math.abs(width - blank) < KERNING);
   return (
     widths.length > 1 &&
     Math.min(...widths) > NARROWEST_BLANK &&
     Math.max(...widths) < SMALLEST_GAP &&
-    Math.max(...widths) - Math.min(...widths) < 0.01 &&
+    (areUsual || Math.max(...widths) - Math.min(...widths) < 0.01) &&
     !endTogether(pairs, blank) &&
     !areAmountsAndCodes(pairs)
   );

@@ -14,7 +14,7 @@ import { partAtFrames } from './frames.ts';
 import { areCounted, hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
-import { isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
+import { hadNoRoom, isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
 import { joinWrappedNames } from './rows/wrapped-names.ts';
 import { type Column, columnsOf, columnsUnder, isAligned, middleOf } from './table-columns.ts';
 
@@ -382,7 +382,10 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
     const isHanging = isWithinSentence && indent > 0 && indent < WIDEST_INDENT * piece.size;
     // Nearer than any two rows stand, it goes on as a text above it did.
     const isNearer = distance(above, line) < NEARER_THAN_ROWS * nearest && countLike(above, line) > 0;
-    return !(isAligned || isHanging) || !(first > 0 || isWithinSentence || isNearer) || isNumber(piece);
+    // So does what has no room beside the text above, as other single lines of the table.
+    const [own] = rowAtoms(line, blank);
+    const isCut = countLike(above, line) > 0 && hadNoRoom(upper, own, columns[first]) && !/[.:;]$/.test(upper.text);
+    return !(isAligned || isHanging) || !(first > 0 || isWithinSentence || isNearer || isCut) || isNumber(piece);
   });
   return count < 0 ? lone.length : count;
 }

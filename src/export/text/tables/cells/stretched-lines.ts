@@ -103,6 +103,8 @@ function evenWords({ pieces, size }: FlowRow, edge: number, widest = WIDEST_BLAN
   return own.slice(0, end < 0 ? undefined : end);
 }
 
+/** Of a row; the first line of a paragraph can be indented. */
+const LEAST_WIDTH_ACROSS = 0.9;
 /** In one of two lines with the same edges. */
 const FEWEST_STRETCHED_WORDS = 3;
 /** Others with the same edges: then also short lines at the left are text. */
@@ -116,12 +118,18 @@ export function joinFilledLines(parts: readonly FlowPart[]): FlowPart[] {
   const rows = parts.filter(isRow);
   const startsAt = (row: FlowRow, edge: number) =>
     row.pieces.some(({ words }) => words.some(({ left }) => Math.abs(left - edge) < 1));
+  // In a line of text above or below the table, some word begins at any edge.
+  const runsAcross = (other: FlowRow, row: FlowRow) =>
+    other.pieces.length === 1 &&
+    row.pieces.length > 2 &&
+    other.right > row.right - 1 &&
+    other.right - other.left > LEAST_WIDTH_ACROSS * (row.right - row.left);
   const filledWords = (row: FlowRow, edge: number) => {
     const words = evenWords(row, edge);
     const [last, before] = [words[words.length - 1], words[words.length - 2]];
     if (!before || !/\p{L}/u.test(before.text) || !/^\p{L}{2}/u.test(last.text)) return [];
     if (last.left - before.right < SMALLEST_GAP * row.size) return [];
-    const others = rows.filter((other) => other !== row && startsAt(other, edge));
+    const others = rows.filter((other) => other !== row && startsAt(other, edge) && !runsAcross(other, row));
     const all = row.pieces.flatMap((piece) => piece.words);
     const next = all[all.indexOf(last) + 1];
     const isColumn = next && rows.filter((other) => startsAt(other, next.left)).length > FEWEST_LINES_ALIKE;

@@ -148,6 +148,10 @@ const NARROWEST_ROW_PITCH = 1.35;
 function areFullRows(upper: TableLine, line: TableLine, body: readonly TableLine[], columns: readonly Column[]) {
   if (line.atoms.length !== columns.length && !areUnits(line.atoms)) return false;
   if (upper.atoms.some(({ text }) => OPEN_END.test(text))) return false;
+  // As "Cargo" above "(million tonnes)", beside names of a single line.
+  const [name, ...others] = upper.atoms;
+  const below = line.atoms.filter((atom) => sharedWidth(name, atom) > 0);
+  if (others.length === 0 && below.every(({ text }) => text.startsWith('('))) return false;
   const pitches = body.slice(1).map(({ baseline }, index) => body[index].baseline - baseline);
   const pitch = upper.baseline - line.baseline;
   return pitch > NARROWEST_ROW_PITCH * line.size && pitch > (median(pitches) ?? pitch) - 0.1 * line.size;

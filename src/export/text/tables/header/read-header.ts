@@ -34,10 +34,8 @@ function ownColumns(header: readonly TableLine[], body: readonly TableLine[], co
   return own.map((column, index) => column ?? columns[index]);
 }
 
-/** The line with most names, and those at its sides on other lines. */
-function fullestNames(header: readonly TableLine[]): readonly Atom[] {
-  const most = Math.max(...header.map(({ atoms }) => atoms.length));
-  const names = header.findLast(({ atoms }) => atoms.length === most)?.atoms ?? [];
+/** The names on a line, and those at its sides on other lines. */
+function namesWith(names: readonly Atom[], header: readonly TableLine[]): readonly Atom[] {
   const [first, last] = [names[0], names[names.length - 1]];
   const beside = header.flatMap(({ atoms }) =>
     atoms.filter(({ left, right }) => right < first.left || left > last.right),
@@ -47,12 +45,20 @@ function fullestNames(header: readonly TableLine[]): readonly Atom[] {
   return [...names, ...beside.filter(isFirst)].sort((a, b) => a.left - b.left);
 }
 
+/** The same of the line with most names. */
+function fullestNames(header: readonly TableLine[]): readonly Atom[] {
+  const most = Math.max(...header.map(({ atoms }) => atoms.length));
+  return namesWith(header.findLast(({ atoms }) => atoms.length === most)?.atoms ?? [], header);
+}
+
 /**
  * Names at the left or in the middle of their columns can stand nearer to the numbers at the right of the column before.
  * Where there are as many names as columns, each belongs to its own.
  */
 function withNames(header: readonly TableLine[], columns: readonly Column[]): readonly Column[] {
-  const names = fullestNames(header);
+  const fullest = fullestNames(header);
+  // Names of groups can stand on the fullest line, above those of their columns.
+  const names = fullest.length === columns.length ? fullest : namesWith(header.at(-1)?.atoms ?? [], header);
   const own = new Set(names.map((name) => columnsUnder(name, columns)[0]));
   if (names.length !== columns.length || own.size === columns.length) return columns;
   // A text without room can end a little behind the next name.

@@ -4,6 +4,7 @@ import { joinBlockLines } from '../../../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import { type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
 import { type Atom, rowAtoms, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
+import { areAligned } from '../header/headed-columns.ts';
 import { hasNumbers } from '../header/names-or-values.ts';
 import { NARROWEST_PITCH } from './table-rows.ts';
 
@@ -58,10 +59,20 @@ function countBelow(upper: FlowRow, lower: FlowRow, blank: number): number {
 }
 
 /** Whether the texts of a row rather name several of the row below each than go on there. */
-function areGroups({ pieces }: FlowRow, below: FlowRow): boolean {
+function areGroups(upper: FlowRow, below: FlowRow, blank: number): boolean {
+  const isOverSeveral = (name: Atom) => below.pieces.filter((other) => sharedWidth(other, name) > 0).length > 1;
+  if (rowAtoms(upper, blank).every(isOverSeveral)) return true;
   // The name of the first column stands beside them.
-  const names = pieces.filter(({ right }) => right > below.left);
+  const names = upper.pieces.filter(({ right }) => right > below.left);
   return names.length > 1 && below.pieces.length >= 2 * names.length;
+}
+
+/** Whether none of the texts of a row begins, ends or has its middle where the one above it does. */
+function areShifted(upper: FlowRow, lower: FlowRow, blank: number): boolean {
+  const above = rowAtoms(upper, blank);
+  return !rowAtoms(lower, blank).some((atom) =>
+    above.some((other) => sharedWidth(other, atom) > 0 && areAligned(other, atom)),
+  );
 }
 
 /** Whether long texts go on in the row below. */
@@ -110,10 +121,19 @@ export function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow
       countBelow(above, below, blank) > 1 &&
       !breaksOff(above, below, blank);
     const areBeside = (isBeside(above, row) && isBeside(row, below)) || isAround(index);
-    const isMiddle = areBeside && countBelow(above, below, blank) > 0 && !isName && !areGroups(above, below);
+    const isMiddle =
+      areBeside &&
+      countBelow(above, below, blank) > 0 &&
+      !isName &&
+      !areGroups(above, below, blank) &&
+      !areShifted(above, below, blank);
     // Where the row has begun with such texts, its middle line may fill all columns.
     const goesOn = above && distance(above, row) < NARROWEST_PITCH && countBelow(above, row, blank) === 0;
-    const isEnd = (isBeside(above, row) || goesOn) && joined.at(-1)?.parts?.at(-1) === above;
+    const parts = joined.at(-1)?.parts;
+    const isEnd =
+      (isBeside(above, row) || goesOn) &&
+      parts?.at(-1) === above &&
+      !parts?.some((part) => areGroups(part, row, blank));
     if (isMiddle || isEnd) joined[joined.length - 1] = joinTexts(joined[joined.length - 1], row, blank);
     else joined.push(row);
   }

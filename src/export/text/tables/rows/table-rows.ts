@@ -92,6 +92,8 @@ interface Pitch {
   beginsWithName: boolean;
   /** Some begin with a number and go on with a text. */
   areNamesNumbered: boolean;
+  /** The first has numbers, and the last only the rest of a name: so the numbers stand beside the first lines of names. */
+  endsWithRest: boolean;
 }
 
 /** Nothing goes on with it. */
@@ -111,6 +113,14 @@ export function areNamesRare(lines: readonly TableLine[], columns: readonly Colu
   );
 }
 
+/** Whether a line holds nothing but what had no room in the first column of the one above. */
+function isCutName(above: TableLine, { atoms }: TableLine, columns: readonly Column[]): boolean {
+  const [atom, ...others] = atoms;
+  const upper = textsByColumn(above, columns).get(0);
+  if (others.length > 0 || !upper || columnsUnder(atom, columns)[1] > 0) return false;
+  return upper.bold === atom.bold && !isNumber(atom) && !isNumber(upper) && hadNoRoom(upper, atom, columns[0]);
+}
+
 function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch {
   const distances = lines.slice(1).map((line, index) => distanceOf(lines[index], line));
   const ofRows = distances.filter((_, index) => lines[index].atoms.length > 1 && lines[index + 1].atoms.length > 1);
@@ -125,6 +135,10 @@ function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch
     beginsWithName: isAlone(lines[0], columns) && !isNumber(lines[0].atoms[0]),
     areNamesRare: areNamesRare(lines, columns),
     areNamesNumbered: lines.some(({ atoms: [{ text }] }) => ITEM_NUMBER.test(text)),
+    endsWithRest:
+      lines.length > 1 &&
+      lines[0].atoms.length > 1 &&
+      isCutName(lines[lines.length - 2], lines[lines.length - 1], columns),
     areRowsApart:
       ofNames.length > 1 &&
       ofNames.filter((distance) => distance > ROOM_BETWEEN_ROWS * nearest).length > 0.7 * ofNames.length,
@@ -147,6 +161,8 @@ function areContinued(
   const isOpen = ([column, atom]: readonly [number, Atom]) =>
     OPEN_END.test(filled.get(column)!.text) || /^\p{Ll}/u.test(atom.text);
   const count = texts.filter(isOpen).length;
+  // Another full row can hold some texts that begin with a small letter.
+  if (texts.length === columns.length && 2 * count <= texts.length) return false;
   // Beside a name of one line, its value may begin with any letter.
   return count >= FEWEST_CONTINUED || (columns.length > 2 && count > 0 && count >= 0.5 * texts.length);
 }
@@ -249,6 +265,7 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   if (line.atoms.every(({ text }) => isUnit(text)) || endsItem(group, line, columns)) return true;
 
   if (leavesColumn(line, group, columns)) return false;
+  if (pitch.endsWithRest && isCutName(above, line, columns)) return true;
   const filled = new Map(group.flatMap((other) => [...textsByColumn(other, columns)]));
   const texts = [...cells].filter(([column]) => filled.has(column));
   const isText = ([column, atom]: [number, Atom]) =>

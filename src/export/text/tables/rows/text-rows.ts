@@ -35,7 +35,8 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
   const countWithinSentence = (index: number) =>
     [...texts[index]].filter(([column, { text }]) => {
       const above = texts[index - 1]?.get(column)?.text ?? '';
-      return /^\p{Ll}/u.test(text) && / /.test(above);
+      // An amount such as "10 Mio. €" is whole.
+      return /^\p{Ll}/u.test(text) && / /.test(above) && !/\d.*[€%]$/.test(above);
     }).length;
   const canBegin = rowBeginnings(lines, texts, columns);
   // The last one can be missing, where nothing can go on with the name of the row before.

@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest';
+import { flowPageOf } from '../../flow-page.ts';
+import { type LineText, lineOf } from '../text-line-fixture.ts';
+
+type Row = [y: number, ...LineText[]];
+
+const tableOf = (...rows: Row[]) => {
+  const [table] = flowPageOf({
+    items: rows.flatMap(([y, ...texts]) => lineOf(y, ...texts)),
+    boldFonts: new Set(),
+    rulings: { horizontal: [], vertical: [], width: 595, height: 842 },
+  })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part] : []));
+  return table?.rows.map((row) => row.join('|'));
+};
+
+/** Numbers end at the right edge of their columns. */
+const numbers = (y: number, name: string, ends: readonly number[], ...texts: string[]): Row => [
+  y,
+  [name, 50],
+  ...texts.map((text, index): LineText => [text, ends[index] - 5 * text.length]),
+];
+
+test('names of two levels stay apart beside a name of two lines', () => {
+  const ends = [170, 220, 270, 320, 420];
+  const rows = tableOf(
+    [712, ['Early school leavers', 185]],
+    [707, ['Employment', 370]],
+    [701, ['Country', 50], ['Men', 175], ['Women', 273]],
+    [695, ['rate', 385]],
+    [690, ['2005', 150], ['2010', 200], ['2005', 250], ['2010', 300]],
+    numbers(678, 'Poland', ends, '16.4', '42.0', '41.4', '10.4', '23.7'),
+    numbers(666, 'Cyprus', ends, '31.2', '19.6', '39.2', '47.0', '16.4'),
+    numbers(654, 'Malta', ends, '25.0', '23.7', '18.6', '20.1', '24.4'),
+  );
+  expect(rows?.slice(0, 4)).toEqual([
+    'Country|Early school leavers||||Employment rate',
+    '|Men||Women||',
+    '|2005|2010|2005|2010|',
+    'Poland|16.4|42.0|41.4|10.4|23.7',
+  ]);
+});
+
+test('years at the left of wide cells belong to the numbers at their right, below a name of both', () => {
+  const ends = [300, 400, 500];
+  const rows = tableOf(
+    [700, ['Titel', 50], ['Ansatz', 285]],
+    [694, ['Ist', 420]],
+    [688, ['2013', 210], ['2012', 306]],
+    numbers(674, 'Mieten', ends, '6.601.774', '5.100.300', '2.118.983'),
+    numbers(662, 'Geräte', ends, '3.401.112', '1.528.970', '1.728.970'),
+    numbers(650, 'Reisen', ends, '5.377.793', '6.682.103', '6.382.104'),
+  );
+  expect(rows).toEqual([
+    'Titel|Ansatz||Ist',
+    '|2013|2012|',
+    'Mieten|6.601.774|5.100.300|2.118.983',
+    'Geräte|3.401.112|1.528.970|1.728.970',
+    'Reisen|5.377.793|6.682.103|6.382.104',
+  ]);
+});
+
+test('a unit in brackets goes on with the only name that stands above the others', () => {
+  const ends = [250, 350];
+  const rows = tableOf(
+    [712, ['Cargo', 200]],
+    [698, ['Port', 50], ['(million tonnes)', 170], ['Share', 325]],
+    numbers(684, 'Antwerp', ends, '408.4', '6.7'),
+    numbers(670, 'Amsterdam', ends, '372.1', '7.7'),
+    numbers(656, 'Gdansk', ends, '312.9', '5.1'),
+  );
+  expect(rows?.[0]).toBe('Port|Cargo (million tonnes)|Share');
+});
+
+test('names whose numbers stand beside their first line take the lines below them', () => {
+  const ends = [180, 240];
+  const rows = tableOf(
+    [700, ['Merkmal', 50], ['2010', 160], ['2011', 220]],
+    numbers(686, 'Wohngebäude', ends, '83', '69'),
+    numbers(674, 'mit 1', ends, '59', '39'),
+    [662, ['Wohnung', 50]],
+    numbers(650, 'mit 2', ends, '70', '33'),
+    [638, ['Wohnungen', 50]],
+  );
+  expect(rows?.slice(1)).toEqual(['Wohngebäude|83|69', 'mit 1 Wohnung|59|39', 'mit 2 Wohnungen|70|33']);
+});
+
+test('names of neighbouring columns stay apart where a word of the text above lies over both', () => {
+  const row = (y: number, ...texts: [string, string, string, string]): Row => [
+    y,
+    ...texts.map((text, index): LineText => [text, [50, 80, 200, 256][index]]),
+  ];
+  const rows = tableOf(
+    [730, ['Unten stehen die Aufgaben der Fachabteilungen und ihre Fristen.', 50]],
+    row(700, 'Nr.', 'Aufgabe', 'Deadline', 'Progress'),
+    row(688, '1', 'Leitfaden', '11/2009', 'Under way'),
+    row(676, '2', 'Umfrage', '11/2011', 'Completed'),
+    row(664, '3', 'Bericht', '01/2013', 'Postponed'),
+  );
+  expect(rows?.[0]).toBe('Nr.|Aufgabe|Deadline|Progress');
+});
+
+test('a row below amounts is one of its own, though some of its texts begin with a small letter', () => {
+  const row = (y: number, ...texts: string[]): Row => [
+    y,
+    ...texts.map((text, index): LineText => [text, 50 + 100 * index]),
+  ];
+  const rows = tableOf(
+    row(700, 'Leistung', 'Basis', 'Komfort', 'Premium'),
+    row(685, 'Selbstbeteiligung', '150 €', '100 €', 'keine'),
+    row(670, 'Deckungssumme', '5 Mio. €', '10 Mio. €', '50 Mio. €'),
+    row(655, 'Schlüsselverlust', '–', 'bis 500 €', 'bis 5.000 €'),
+    row(640, 'Auslandsschutz', 'Europa', 'Europa', 'weltweit'),
+  );
+  expect(rows?.[3]).toBe('Schlüsselverlust|–|bis 500 €|bis 5.000 €');
+});
