@@ -14,6 +14,7 @@ import {
   openFiles,
   openProgram,
   openTool,
+  press,
   savedBytes,
   type WalkFile,
 } from './program.ts';
@@ -137,6 +138,20 @@ test('the unredacted copies go, also the one made by opening the original again'
   await page.getByRole('button', { name: 'Kopien löschen' }).click();
   await page.getByText('Die Kopien sind gelöscht.').waitFor();
   await copy.waitFor({ state: 'detached' });
+  expect(errors).toEqual([]);
+});
+
+test('before a page becomes a picture, the question says that its watermark stays', async () => {
+  const { page, errors } = await openProgram();
+  await openFiles(page, await letter());
+  await press(await openTool(page, 'Bearbeiten'), 'Wasserzeichen');
+  await page.getByRole('dialog', { name: 'Wasserzeichen' }).getByRole('button', { name: 'Hinzufügen' }).click();
+  await page.locator('.textLayer').getByText('VERTRAULICH').waitFor();
+  const panel = await openTool(page, 'Schwärzen');
+  await panel.getByText('Noch nichts markiert.').waitFor();
+  await selectWord(page, 'Wolf');
+  await press(panel, 'Schwärzungen anwenden');
+  await page.getByText(/gehört das Wasserzeichen danach zum Bild/).waitFor();
   expect(errors).toEqual([]);
 });
 

@@ -1,6 +1,7 @@
 /** The last question before marked content is removed for good. */
 
 import { useState } from 'react';
+import { stampCountOf } from '../../../editing/marks/stamp-count.ts';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import { Note } from '../../../ui/controls/note.tsx';
@@ -12,6 +13,7 @@ export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClos
   const [metadata, setMetadata] = useState(true);
   const [log, setLog] = useState(true);
   const [isSigned] = useState(() => hasByteRange(doc.bytes));
+  const hasWatermark = stampCountOf(doc, 'Watermark') > 0;
   const apply = () => {
     onClose();
     void redactDocument(doc.id, { metadata, log });
@@ -40,6 +42,11 @@ export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClos
         >
           Schwärzungsprotokoll erstellen
         </Checkbox>
+        {hasWatermark && (
+          <Note tone="warn">
+            Auf geschwärzten Seiten gehört das Wasserzeichen danach zum Bild und lässt sich nicht mehr entfernen.
+          </Note>
+        )}
         {isSigned && <Note tone="warn">Die Signaturen des Dokuments sind in der geschwärzten Fassung ungültig.</Note>}
       </div>
     </FormDialog>
