@@ -11,7 +11,13 @@ import { minifySync } from 'vite';
 import { withAllAttachments } from './engine-attachments.mjs';
 import { withoutHiddenBlanks } from './engine-blanks.mjs';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
-import { withBuiltInCodes, withFullTables, withWindowsCodes, withWindowsNames } from './engine-encodings.mjs';
+import {
+  withBuiltInCodes,
+  withFullTables,
+  withUnknownBases,
+  withWindowsCodes,
+  withWindowsNames,
+} from './engine-encodings.mjs';
 import {
   withCompleteFormData,
   withEntryKinds,
@@ -20,11 +26,13 @@ import {
   withTypedNumbers,
 } from './engine-form-data.mjs';
 import { withForeignValues } from './engine-form-values.mjs';
+import { withKeysInBytes } from './engine-keys.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
+import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withSignNames, withSymbolCodes } from './engine-signs.mjs';
-import { withNamedStamps } from './engine-stamps.mjs';
+import { withNamedStamps, withShapeLines } from './engine-stamps.mjs';
 import { withOpenEndedStreams } from './engine-streams.mjs';
 import { withTileSteps } from './engine-tilings.mjs';
 
@@ -65,9 +73,13 @@ function copyRenderingData() {
     withWindowsCodes,
     withFullTables,
     withWindowsNames,
+    withUnknownBases,
     withTileSteps,
+    withFittingProfiles,
     withNamedStamps,
+    withShapeLines,
     withOpenEndedStreams,
+    withKeysInBytes,
     withAllAttachments,
     withoutHiddenBlanks,
     withShortRequests,
@@ -85,8 +97,9 @@ function copyRenderingData() {
   const mended = withSymbolCodes(
     withSignNames(withLigatureLetters(withTexLetters(withLetterVariants(withForeignValues(withForms))))),
   );
-  const lettered = withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended))));
-  const opened = withAllAttachments(withOpenEndedStreams(withNamedStamps(withTileSteps(lettered))));
+  const lettered = withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended)))));
+  const drawn = withFittingProfiles(withShapeLines(withNamedStamps(withTileSteps(lettered))));
+  const opened = withAllAttachments(withKeysInBytes(withOpenEndedStreams(drawn)));
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(withShortRequests(withoutHiddenBlanks(opened))),
   );

@@ -78,3 +78,9 @@ export function withWindowsNames(worker) {
   const [choice, font] = find(worker, pattern('/Wingdings/i.test(ID.name)&&('));
   return worker.replace(choice, () => `(/Wingdings/i.test(${font}.name)||${font}.type==="TrueType")&&(`);
 }
+
+/** A list of codes may name another that it adds to. Where nobody knows that one, its own entries still count. */
+export function withUnknownBases(worker) {
+  const [extended, , , , , own] = find(worker, pattern('return ID?extendCMap(ID,ID,ID):ID}'));
+  return worker.replace(extended, () => extended.replace('):', () => `).catch(() => ${own}):`));
+}

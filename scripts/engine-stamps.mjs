@@ -1,4 +1,4 @@
-/** A patch of the engine's worker for stamps that were stored without a drawing, which would be invisible. */
+/** Patches of the engine's worker for stamps and shapes that were stored without a drawing, which would be invisible. */
 
 import { find, pattern } from './engine-patterns.mjs';
 
@@ -37,4 +37,12 @@ export function withNamedStamps(worker) {
       this.appearance.dict.get('Resources').set('Font', fonts);
     }`,
   );
+}
+
+/** A rectangle or ellipse that says nothing about its line has one of a point. */
+export function withShapeLines(worker) {
+  const [, annotation] = find(worker, pattern('else if(ID.has("Border")){'));
+  const [unsaid] = find(worker, pattern('else{this.borderStyle.setWidth(0);'));
+  const isShape = `['Square','Circle'].includes(${annotation}.get('Subtype')?.name)`;
+  return worker.replace(unsaid, () => `else{${isShape}||this.borderStyle.setWidth(0);`);
 }

@@ -122,3 +122,11 @@ test.each([
   expect((await loadPdf(locked, typed)).getTitle()).toBe(TEXTS[0]);
   await expect(loadPdf(locked, `${typed}ä`)).rejects.toThrow('Das Kennwort stimmt nicht.');
 });
+
+test('a key whose length is given in bytes opens its document', async () => {
+  const args = ['--encrypt', '', 'Chef', '128', '--use-aes=y', '--', 'plain', 'locked'];
+  const { locked } = (await runJudge('qpdf', args, { plain: await secretPdf() })).files;
+  const inBytes = decodeLatin1(locked).replace('/Length 128 ', '/Length 16  ');
+  expect(inBytes).toContain('/Length 16  ');
+  expect((await loadPdf(encodeLatin1(inBytes))).getTitle()).toBe(TEXTS[0]);
+});

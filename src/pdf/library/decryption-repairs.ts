@@ -5,6 +5,7 @@ import {
   PDFDict,
   PDFHexString,
   PDFName,
+  PDFNumber,
   type PDFObject,
   PDFParser,
   PDFRawStream,
@@ -72,6 +73,18 @@ function padKey(cipher: CipherSource): void {
   cipher.encryptionKey = padded;
 }
 
+/** No key is shorter than this many bits. */
+const SHORTEST_KEY = 40;
+
+/** Some programs give the key's length in bytes, which the library takes for bits and refuses. */
+function stateKeyInBits(context: PDFContext): void {
+  const encrypt = context.lookup(context.trailerInfo.Encrypt);
+  if (!(encrypt instanceof PDFDict)) return;
+  const length = encrypt.lookup(PDFName.of('Length'));
+  if (length instanceof PDFNumber && length.asNumber() > 0 && length.asNumber() < SHORTEST_KEY)
+    encrypt.set(PDFName.of('Length'), PDFNumber.of(8 * length.asNumber()));
+}
+
 patch(
   parser,
   'parseDocument',
@@ -82,6 +95,7 @@ patch(
       if (this.cipher) padKey(this.cipher);
       const context = await parseDocument.call(this);
       const { trailerInfo } = context;
+      stateKeyInBits(context);
       if (this.cipher && trailerInfo.Encrypt) {
         encryptions.set(context, { cipher: this.cipher, entry: trailerInfo.Encrypt });
       }

@@ -1,6 +1,8 @@
 import { degrees, PDFName, rgb } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import inkProfileUrl from 'pdfjs-dist/iccs/CGATS001Compat-v2-micro.icc?url';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { readAsset } from '../../formats/read-asset.ts';
 import { createPdf, savePdf } from '../document.ts';
 import { openRenderDocument } from '../render-document.ts';
 import { renderGrayByLongSide, renderGrayByWidth } from './gray-page.ts';
@@ -56,6 +58,22 @@ test('a pattern whose tiles have no distance and a stamp without a drawing are s
     [90, 35].map((y) => drawn.getImageData(0, y - 10, 100, 10).data.some((value) => value < 100)),
   );
   expect(dark).toEqual([true, true]);
+  await odd.loadingTask.destroy();
+});
+
+test('a profile for four inks that should give three, and a frame without a width, look as in other programs', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const page = doc.addPage([100, 100]);
+  const profile = context.register(context.stream(await readAsset(inkProfileUrl, ''), { N: 3 }));
+  page.node.set(PDFName.of('Resources'), context.obj({ ColorSpace: { C: ['ICCBased', profile] } }));
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('/C cs 1 0 0 scn 0 0 100 20 re f')));
+  page.node.addAnnot(context.register(context.obj({ Subtype: 'Square', Rect: [10, 50, 90, 80], C: [0, 0, 1] })));
+  const odd = await openRenderDocument(await savePdf(doc));
+  const colours = await withPageCanvas(await odd.getPage(1), { scale: 1 }, ({ context: drawn }) =>
+    [90, 20].map((y) => drawn.getImageData(50, y, 1, 1).data.join()),
+  );
+  expect(colours).toEqual(['255,0,0,255', '0,0,255,255']);
   await odd.loadingTask.destroy();
 });
 

@@ -183,3 +183,15 @@ test('a blank that takes no room, as where a browser may divide a word, is none'
   page.node.set(PDFName.of('Contents'), context.register(context.stream(`BT /F1 10 Tf 50 700 Td ${divided} ET`)));
   expect(await textOf(doc)).toBe('Mietver trag');
 });
+
+test('a list of letters that adds to one nobody knows still counts', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const letters = '/Elsewhere usecmap 1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <41> <00d6>';
+  const ToUnicode = context.register(context.stream(`${letters} endbfchar endcmap`));
+  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', ToUnicode };
+  const page = doc.addPage();
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(context.obj(font)));
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 12 Tf 50 700 Td (A) Tj ET')));
+  expect(await textOf(doc)).toBe('Ö');
+});
