@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
+import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { runJudge } from '../scripts/judges/judge.ts';
@@ -170,6 +171,24 @@ test('a document with a password is signed once its protection is removed', asyn
   await signInvisibly(page);
   await expect.poll(() => bar(page).textContent()).toContain('Dokument seit der Signatur unverändert');
   expect(await pdfsigVerdicts(await savedBytes(page))).toEqual(['Signature is Valid.']);
+});
+
+test('once a signed form is saved with another entry, the bar says that a filled field was changed', async () => {
+  const doc = await PDFDocument.create();
+  const rent = doc.getForm().createTextField('Miete');
+  rent.setText('950,00');
+  rent.addToPage(doc.addPage([595, 842]), { x: 60, y: 700, width: 200, height: 24 });
+  const { page, errors } = await openWithPanel(asFile('Vertrag.pdf', await doc.save()));
+  await press(page, 'Digital signieren');
+  await openCertificate(page);
+  await signInvisibly(page);
+  await expect.poll(() => bar(page).textContent()).toContain('Dokument seit der Signatur unverändert');
+
+  await firstPage(page).locator('.annotationLayer input').fill('590,00');
+  await expect.poll(() => bar(page).textContent()).toContain('Nach der letzten Signatur wurde etwas angehängt');
+  await savedBytes(page);
+  await expect.poll(() => bar(page).textContent()).toContain('wurden ausgefüllte oder gesperrte Felder geändert');
+  expect(errors).toEqual([]);
 });
 
 test('a signed document that is given a password says that its signatures end, until the password is taken back', async () => {

@@ -7,23 +7,22 @@ import { TONES } from '../../ui/controls/tones.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { checkSignatures, rateSignatures, withWaitingInput } from '../signature-checks.ts';
+import { rateSignatures } from '../signature-checks.ts';
 import { classifyDocument } from '../signature-state.ts';
 import { describeDocumentState, describeIssuers, describeSigners, REPROTECTED } from '../signature-texts.ts';
 import { trustListStore } from '../trust/trust-list-store.ts';
 import { SIGNATURE_STATES } from './signature-states.ts';
+import { useCheckedSignatures } from './use-checked-signatures.ts';
 import { useEndsOnSaving } from './use-ends-on-saving.ts';
-import { useWaitingInput } from './use-waiting-input.ts';
 
 export function SignatureStatusBar({ doc }: DocumentProps) {
-  const { id, bytes, password } = doc;
-  const hasInput = useWaitingInput(doc);
+  const { id, password } = doc;
   const willEnd = useEndsOnSaving(doc);
-  const { value: checked, error } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
+  const { value, error, checked } = useCheckedSignatures(doc);
+  const { bytes } = checked;
   const { store, init } = trustListStore();
   useEffect(() => void init(), [init]);
   const { value: ratings } = useLoaded(() => store && rateSignatures(bytes, store, password), [bytes, store, password]);
-  const value = checked && hasInput ? withWaitingInput(checked) : checked;
   if (!value?.signatures.length && !error) return null;
   const checkedState = value ? classifyDocument(value.signatures, value.longTerm) : 'invalid';
   const isEnding = willEnd && checkedState !== 'invalid';

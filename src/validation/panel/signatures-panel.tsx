@@ -13,16 +13,20 @@ import { dialogStore } from '../../ui/dialog-store.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { showPanel } from '../../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { type CheckedSignatures, checkSignatures, rateSignatures, withWaitingInput } from '../signature-checks.ts';
+import { type CheckedSignatures, rateSignatures } from '../signature-checks.ts';
 import { trustListStore } from '../trust/trust-list-store.ts';
 import { SignatureCard } from './signature-card.tsx';
 import { openSignatureReport } from './signature-commands.ts';
+import { type Findings, useCheckedSignatures } from './use-checked-signatures.ts';
 import { useEndsOnSaving } from './use-ends-on-saving.ts';
-import { useWaitingInput } from './use-waiting-input.ts';
 
-function SignatureList({ doc, checked }: DocumentProps & { checked: CheckedSignatures }) {
-  const { bytes, password } = doc;
-  const { signatures, longTerm } = useWaitingInput(doc) ? withWaitingInput(checked) : checked;
+interface ListProps extends DocumentProps, Pick<Findings, 'checked'> {
+  value: CheckedSignatures;
+}
+
+function SignatureList({ doc, value: { signatures, longTerm }, checked }: ListProps) {
+  const { password } = doc;
+  const { bytes } = checked;
   const { status, store, init } = trustListStore();
   useEffect(() => void init(), [init]);
   const eidas = useLoaded(() => store && rateSignatures(bytes, store, password), [bytes, store, password]).value;
@@ -51,8 +55,8 @@ function SignatureList({ doc, checked }: DocumentProps & { checked: CheckedSigna
 }
 
 export function SignaturesPanel({ doc }: DocumentProps) {
-  const { id, bytes, password } = doc;
-  const { value, error, loading } = useLoaded(() => checkSignatures(bytes, password), [bytes, password]);
+  const { id } = doc;
+  const { value, error, loading, checked } = useCheckedSignatures(doc);
   const willEnd = useEndsOnSaving(doc);
   const isSigned = value !== undefined && value.signatures.length > 0;
   const report = isSigned && (
@@ -71,7 +75,7 @@ export function SignaturesPanel({ doc }: DocumentProps) {
           </Note>
         </div>
       )}
-      {isSigned && <SignatureList doc={doc} checked={value} />}
+      {isSigned && <SignatureList doc={doc} value={value} checked={checked} />}
       {value && !isSigned && (
         <EmptyState icon={<Signature aria-hidden />} title="Keine digitalen Signaturen">
           Signaturen mit Zertifikat erscheinen hier mit dem Ergebnis ihrer Prüfung.
