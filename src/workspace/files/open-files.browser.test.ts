@@ -216,16 +216,24 @@ test('kinds follow media type and ending, and convertible names have none', () =
   for (const [name, type, kind] of kinds) expect(classifyFile({ name, type })).toBe(kind);
 });
 
-test('whoever is writing in a dialog of a document stays there when another file opens', async () => {
-  const first = await openFiles([pick('eins.pdf', await makeForm())]);
-  const dialog = document.createElement('div');
-  dialog.toggleAttribute('data-modal', true);
-  dialog.toggleAttribute('data-open', true);
-  document.body.append(dialog);
-  await openFiles([pick('zwei.pdf', await makeForm())]);
-  expect(documentStore.getState()).toMatchObject({ active: first, docs: { length: 2 } });
-  expect(toasts()).toContain('zwei.pdf ist in einem eigenen Tab geöffnet.');
-  dialog.remove();
-  const third = await openFiles([pick('drei.pdf', await makeForm())]);
-  expect(documentStore.getState().active).toBe(third);
-});
+test.each(['dialog', 'field'])(
+  'whoever is writing in a %s of a document stays there when another file opens',
+  async (where) => {
+    const first = await openFiles([pick('eins.pdf', await makeForm())]);
+    const place = document.createElement('div');
+    for (const name of where === 'dialog' ? ['data-modal', 'data-open'] : ['data-document'])
+      place.toggleAttribute(name, true);
+    const field = document.createElement('input');
+    place.append(field);
+    document.body.append(place);
+    field.focus();
+    const opening = openFiles([pick('zwei.pdf', await makeForm())]);
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    await opening;
+    expect(documentStore.getState()).toMatchObject({ active: first, docs: { length: 2 } });
+    expect(toasts()).toContain('zwei.pdf ist in einem eigenen Tab geöffnet.');
+    place.remove();
+    const third = await openFiles([pick('drei.pdf', await makeForm())]);
+    expect(documentStore.getState().active).toBe(third);
+  },
+);

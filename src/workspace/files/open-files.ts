@@ -7,7 +7,7 @@ import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { MOST_NOTICES, notify } from '../../ui/notify.ts';
-import { isDialogOpen } from '../../ui/shortcut.ts';
+import { isDialogOpen, isTypingTarget } from '../../ui/shortcut.ts';
 import { documentStore, getDocument } from '../documents/document-store.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
@@ -133,8 +133,17 @@ async function openText(name: string, bytes: Uint8Array, options: FileOptions): 
   return openDocumentBytes(`${title}.pdf`, await textToPdf(decodeTextFile(bytes), title), { dirty: true, ...options });
 }
 
-/** Whoever is writing in a dialog of the document in front stays there: it would go with its document. */
-const isWritingInDialog = () => isDialogOpen() && dialogStore.getState().current === null;
+/** Whoever is writing in the document in front stays there: its dialog would go with it, and the next letters nowhere. */
+function watchWriting(signal: AbortSignal): () => boolean {
+  let written: EventTarget | null = null;
+  const note = (event: Event) => {
+    if (isTypingTarget(event)) written = event.target;
+  };
+  window.addEventListener('input', note, { capture: true, signal });
+  const isInDialog = () => isDialogOpen() && dialogStore.getState().current === null;
+  const isOnPage = () => written === document.activeElement && (written as Element).closest('[data-document]') !== null;
+  return () => isInDialog() || (written !== null && isOnPage());
+}
 
 /**
  * One after another. Images are collected into one document at the end. Gives the id of the last one that opened. That
@@ -148,6 +157,8 @@ export async function openFiles(
   const refused: string[] = [];
   const converted: ConvertedFile[] = [];
   let last: string | null = null;
+  const opening = new AbortController();
+  const isWriting = watchWriting(opening.signal);
   const open = async ({ file, handle }: PickedFile): Promise<string | null> => {
     const { name } = file;
     const kind = classifyFile(file);
@@ -156,7 +167,7 @@ export async function openFiles(
       // Browsers hand over a dropped folder as if it were a file.
       throw new Refusal(`${name} lässt sich nicht lesen. Ist es ein Ordner, dann öffne die Dateien darin.`);
     });
-    const options = { tool, behind: () => last !== null || isWritingInDialog() };
+    const options = { tool, behind: () => last !== null || isWriting() };
     if (kind === 'pdf' || looksLikePdf(bytes)) {
       if (handle) noteContent(handle, file, bytes);
       const known = handle && (await findAlreadyOpen(handle, bytes));
@@ -187,10 +198,11 @@ export async function openFiles(
     const names = listWithMore(refused, 20);
     notify.lasting(`${refused.length} von ${files.length} Dateien wurden nicht geöffnet: ${names}.`);
   }
-  if (images.length > 0) last = (await openImages(images, { tool, behind: isWritingInDialog })) ?? last;
+  if (images.length > 0) last = (await openImages(images, { tool, behind: isWriting })) ?? last;
   const opened = last && getDocument(last);
-  if (opened && isWritingInDialog()) notify.info(`${opened.name} ist in einem eigenen Tab geöffnet.`);
+  if (opened && isWriting()) notify.info(`${opened.name} ist in einem eigenen Tab geöffnet.`);
   else if (opened) documentStore.getState().activate(opened.id);
+  opening.abort();
   return last;
 }
 
