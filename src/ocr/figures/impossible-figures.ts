@@ -24,6 +24,10 @@ const WITH_CENTS = /^[+−–-]?\d[\d.]*,\d\d(?: ?[A-Z]|[+−–-])?$/u;
 const [FEWEST_WITH_CENTS, LEAST_WITH_CENTS] = [4, 0.75];
 /** The same among values as "12,5": "1515" was "151,5". */
 const [WITHOUT_TENTHS, WITH_TENTHS] = [/^(?!(?:19|20)\d\d$)\d{3,}$/, /^[<>]?\d+,\d$/];
+/** The same among temperatures, whose unit may touch them: "-20°C" was "-2,0 °C". */
+const [WHOLE_DEGREES, TENTHS] = [/^[+−–-]?\d{2,}°C?$/u, /^[+−–-]?\d+,\d(?:°C?)?$/u];
+/** In "10³/µl" the slash may be lost, and the raised digit is read as a sign. */
+const [TEN, MICROLITRE] = [/^1[0O][^\d.,]?[.,]?$/, /^\/?µl(?!\p{L})/u];
 /** On a blurred photo, the comma of "77,7" is read as a point. Where a page has others with commas, that shows. */
 const [WITH_POINT, WITH_COMMA] = [/^[<>]?[+−–-]?\d+\.\d{1,2}$/u, /^[<>]?[+−–-]?\d[\d.]*,\d{1,2}$/u];
 const FEWEST_COMMAS = 3;
@@ -78,6 +82,11 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
       return count >= FEWEST_ALIKE && count >= LEAST_ALIKE * even.length;
     });
   };
+  const isAmongTenths = ({ x0, x1 }: PixelBox) => {
+    const column = words.filter(({ bbox }) => bbox.x0 < x1 && bbox.x1 > x0);
+    const [tenths, whole] = [TENTHS, WHOLE_DEGREES].map((kind) => column.filter(({ text }) => kind.test(text.trim())));
+    return tenths.length >= FEWEST_ALIKE && tenths.length >= LEAST_ALIKE * (tenths.length + whole.length);
+  };
   const hasCommas = words.filter(({ text }) => WITH_COMMA.test(text.trim())).length >= FEWEST_COMMAS;
   /** The number of an item, such as "1.2", is the first of its row, and that of a section stands within text. */
   const isValue = ({ x0, x1, y0, y1 }: PixelBox) => {
@@ -93,8 +102,10 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
       const gap = (x0 - bbox.x1) / (y1 - y0);
       return Math.abs(gap) < CLOSE && bbox.y0 < y1 && bbox.y1 > y0;
     });
-  for (const word of words) {
+  for (const [index, word] of words.entries()) {
     const text = word.text.trim();
+    const isPower = TEN.test(text) && MICROLITRE.test(words[index + 1]?.text.trim() ?? '');
+    const isDegreeOdd = WHOLE_DEGREES.test(text) && isAmongTenths(word.bbox);
     const isSignLost = AMOUNT.test(text) && !SIGNED.test(text) && isAmongSigned(word.bbox);
     const isNoDay = LIKE_DAY.test(text) && !DAY.test(text) && isAmongDays(word.bbox);
     const isMarkLost = WITHOUT_CENTS.test(text) && isAmongCents(word.bbox);
@@ -102,7 +113,8 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
     const isTenthLost = WITHOUT_TENTHS.test(text) && isAmong(WITH_TENTHS, WITHOUT_TENTHS, word.bbox);
     const isPointed = hasCommas && WITH_POINT.test(text) && isValue(word.bbox);
     const isCut = /^\d/.test(text) && isHeadLost(word.bbox);
-    const isOdd = isNoDay || isSignLost || isMarkLost || isNoCount || isTenthLost || isPointed || isCut;
+    const isOdd =
+      isNoDay || isSignLost || isMarkLost || isNoCount || isTenthLost || isPointed || isCut || isPower || isDegreeOdd;
     if (isOdd || isImpossible(text)) word.confidence = Math.min(word.confidence, DOUBTFUL);
   }
 }

@@ -58,3 +58,9 @@ test('a minus before a thin "1"', () => {
   addLostMinus(drawn([62, 49, 72, 52], [80, 40, 82, 60], [88, 40, 140, 60]), [lineOf(figure)]);
   expect(figure.text).toBe('-10,07');
 });
+
+test('a minus that was read as "_" stays for review', () => {
+  const figure = word('_10,3°C', 80, 140);
+  addLostMinus(drawn(), [lineOf(figure)]);
+  expect(figure).toMatchObject({ text: '-10,3°C', confidence: 60 });
+});

@@ -3,7 +3,7 @@
 import { findPieces, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import { wordInk } from '../picture/word-ink.ts';
-import type { PixelBox, RecognizedLine } from '../words/words.ts';
+import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts';
 
 type Reading = RecognizedLine['words'][number];
 
@@ -77,6 +77,8 @@ function hasMinusAt(side: 'left' | 'right', image: GrayImage, { bbox }: Reading,
 
 /** No day, time or fraction. */
 const NUMBER = /^(?:\d{1,3}(?:\.\d{3})+|\d+)(?:[.,]\d+)?(?![\d.,:/–-])/u;
+/** A worn minus. */
+const LOW_SIGN = /^_\d/;
 /** Amounts with their sign behind them, as on bank statements, before a lost one counts there. */
 const FEWEST_BEHIND = 3;
 
@@ -85,6 +87,8 @@ export function addLostMinus(image: GrayImage, lines: readonly RecognizedLine[])
   const words = lines.flatMap((line) => line.words);
   const isBehind = words.filter(({ text }) => /^\d[\d.]*,\d\d[+−–-]$/u.test(text.trim())).length >= FEWEST_BEHIND;
   for (const word of words) {
+    if (LOW_SIGN.test(word.text))
+      Object.assign(word, { text: `-${word.text.slice(1)}`, confidence: Math.min(word.confidence, DOUBTFUL) });
     if (NUMBER.test(word.text) && hasMinusAt('left', image, word, words)) word.text = `-${word.text}`;
     else if (isBehind && /^\d[\d.]*,\d\d$/.test(word.text) && hasMinusAt('right', image, word, words)) word.text += '-';
   }

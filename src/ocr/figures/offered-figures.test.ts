@@ -46,6 +46,9 @@ test.each([
   ['among the numbers of items, signs and letters are offered', ['1', '2', '<', '4', '5', 'il', '7', '8'], '< il'],
   ['the sign that names their column is right', ['€', '1', '2', '3', '4', '5'], ''],
   ['among values with a decimal, one without is offered', ['80,6', '1515', '4,8', '12,4', '7,1'], '1515'],
+  ['among temperatures with a decimal, one without is offered', ['-2,5', '-20°C', '4,8°C', '12,4', '7,1'], '-20°C'],
+  ['whole degrees are right', ['-12°C', '-20°C', '14°C', '12,4', '17°C'], ''],
+  ['a power of ten without its raised digit is offered', ['12,5 10% µl', '10 mg'], '10%'],
   ['the units of a few figures are right', ['1', '2', 'kg', 'm', '5'], ''],
   ['a few credits in a column are right', ['12,00', '-3,50', '498,07', '-1.047,01', '-7,10', '-8,00'], ''],
 ])('%s', (_, texts, offered) => {
