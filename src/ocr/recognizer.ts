@@ -143,6 +143,8 @@ async function recognizePage(worker: OcrWorker, drawn: DrawnPage): Promise<OcrPa
     if (!again.isIllegible) [{ lines, seen, single }, whole] = [softer, again];
   }
   const isUncovered = whole.isIllegible || (await readUnderStamps(worker, stamped, lines));
+  // In a blurred photo a minus runs into its digit once pale ink is deepened.
+  addLostMinus(gray, lines);
   const hasCutFigures = !whole.isIllegible && offerCutFigures(gray, lines);
   const legible = withoutNonsense(lines);
   const kept = withoutScribbles(legible);
