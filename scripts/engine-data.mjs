@@ -25,7 +25,7 @@ import {
   withPasswordFields,
   withTypedNumbers,
 } from './engine-form-data.mjs';
-import { withForeignValues } from './engine-form-values.mjs';
+import { withForeignValues, withUndrawnEntries } from './engine-form-values.mjs';
 import { withKeysInBytes } from './engine-keys.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
@@ -64,6 +64,7 @@ function copyRenderingData() {
     withEntryKinds,
     withFormattedEntries,
     withForeignValues,
+    withUndrawnEntries,
     withTexLetters,
     withLetterVariants,
     withLigatureLetters,
@@ -98,7 +99,7 @@ function copyRenderingData() {
     withSignNames(withLigatureLetters(withTexLetters(withLetterVariants(withForeignValues(withForms))))),
   );
   const lettered = withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended)))));
-  const drawn = withFittingProfiles(withShapeLines(withNamedStamps(withTileSteps(lettered))));
+  const drawn = withFittingProfiles(withUndrawnEntries(withShapeLines(withNamedStamps(withTileSteps(lettered)))));
   const opened = withAllAttachments(withKeysInBytes(withOpenEndedStreams(drawn)));
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(withShortRequests(withoutHiddenBlanks(opened))),

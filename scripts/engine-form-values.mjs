@@ -38,3 +38,9 @@ export function withForeignValues(worker) {
     .replace(reading, () => reading + readOnce)
     .replace(compared, () => showWhole + compared);
 }
+
+/** Simple programs store an entry without drawing it. The page shows it all the same, and so must pictures of the page. */
+export function withUndrawnEntries(worker) {
+  const [rule] = find(worker, pattern('(!this._hasValueFromXFA||this.appearance)'));
+  return worker.replace(rule, '(!(this._hasValueFromXFA||this.data.fieldValue)||this.appearance)');
+}

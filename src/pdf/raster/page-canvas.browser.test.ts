@@ -1,4 +1,4 @@
-import { degrees, PDFName, rgb } from '@cantoo/pdf-lib';
+import { degrees, PDFName, PDFString, rgb } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import inkProfileUrl from 'pdfjs-dist/iccs/CGATS001Compat-v2-micro.icc?url';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
@@ -75,6 +75,22 @@ test('a profile for four inks that should give three, and a frame without a widt
   );
   expect(colours).toEqual(['255,0,0,255', '0,0,255,255']);
   await odd.loadingTask.destroy();
+});
+
+test('an entry that its program stored without a drawing is shown', async () => {
+  const doc = await createPdf();
+  const { context, catalog } = doc;
+  const page = doc.addPage([100, 100]);
+  const entry = { FT: 'Tx', T: PDFString.of('Ort'), V: PDFString.of('Weimar'), DA: PDFString.of('/Helv 20 Tf 0 g') };
+  const field = context.register(context.obj({ Subtype: 'Widget', Rect: [10, 40, 90, 70], F: 4, ...entry }));
+  page.node.addAnnot(field);
+  catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [field] }));
+  const form = await openRenderDocument(await savePdf(doc));
+  const isShown = await withPageCanvas(await form.getPage(1), { scale: 1 }, ({ context: drawn }) =>
+    drawn.getImageData(10, 30, 80, 30).data.some((value) => value < 100),
+  );
+  expect(isShown).toBe(true);
+  await form.loadingTask.destroy();
 });
 
 test('a canvas that the device leaves empty gives way to a smaller one', async () => {
