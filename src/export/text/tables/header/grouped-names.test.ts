@@ -115,3 +115,14 @@ test('a row below amounts is one of its own, though some of its texts begin with
   );
   expect(rows?.[3]).toBe('Schlüsselverlust|–|bis 500 €|bis 5.000 €');
 });
+
+test('a column of notes is no title, though a date stands beside its name', () => {
+  const rows = tableOf(
+    [712, ['Anhang', 196], ['31.12.2010', 230], ['31.12.2009', 290]],
+    [701, ['TEUR', 260], ['TEUR', 320]],
+    [690, ['Sachanlagen', 50], ['(30)', 202], ['52.007', 250], ['80.140', 310]],
+    [679, ['Vorräte', 50], ['(35)', 202], ['91.254', 250], ['29.660', 310]],
+    [668, ['Forderungen', 50], ['(22)', 202], ['39.728', 250], ['39.428', 310]],
+  );
+  expect(rows?.[0]).toBe('|Anhang|31.12.2010|31.12.2009');
+});

@@ -6,7 +6,7 @@ import type { MergedCell } from '../../flow-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import type { TableLine } from '../rows/table-rows.ts';
 import { type Column, columnsUnder } from '../table-columns.ts';
-import { columnsBelowNames, columnsOver, columnsOverRepeated } from './headed-columns.ts';
+import { areAligned, columnsBelowNames, columnsOver, columnsOverRepeated } from './headed-columns.ts';
 import { findHeadings, liftCentred, partHeadings } from './headings.ts';
 import { isNumber } from './names-or-values.ts';
 import { areUnits } from './units.ts';
@@ -51,6 +51,19 @@ function fullestNames(header: readonly TableLine[]): readonly Atom[] {
   return namesWith(header.findLast(({ atoms }) => atoms.length === most)?.atoms ?? [], header);
 }
 
+/** As wide as the longest line of each name. */
+const withAllLines = (names: readonly Atom[], header: readonly TableLine[]) =>
+  names.map((name) => {
+    const isApart = (atom: Atom) => names.every((other) => other === name || sharedWidth(other, atom) <= 0);
+    const lines = header
+      .flatMap(({ atoms }) => atoms)
+      .filter((atom) => sharedWidth(atom, name) > 0 && areAligned(atom, name) && isApart(atom));
+    return {
+      left: Math.min(name.left, ...lines.map(({ left }) => left)),
+      right: Math.max(name.right, ...lines.map(({ right }) => right)),
+    };
+  });
+
 /**
  * Names at the left or in the middle of their columns can stand nearer to the numbers at the right of the column before.
  * Where there are as many names as columns, each belongs to its own.
@@ -61,9 +74,10 @@ function withNames(header: readonly TableLine[], columns: readonly Column[]): re
   const names = fullest.length === columns.length ? fullest : namesWith(header.at(-1)?.atoms ?? [], header);
   const own = new Set(names.map((name) => columnsUnder(name, columns)[0]));
   if (names.length !== columns.length || own.size === columns.length) return columns;
+  const whole = withAllLines(names, header);
   // A text without room can end a little behind the next name.
   return columns.map(([left, right], index): Column => {
-    const [name, next] = names.slice(index);
+    const [name, next] = whole.slice(index);
     return [Math.min(left, name.left), Math.min(Math.max(right, name.right), next?.left ?? Number.POSITIVE_INFINITY)];
   });
 }
