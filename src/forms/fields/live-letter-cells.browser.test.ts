@@ -1,21 +1,26 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { cdp } from 'vitest/browser';
+import { toastStore } from '../../ui/notify.ts';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../../viewer/view-fixture.tsx';
 import { contribute } from '../../workspace/tools/contributed.ts';
 import { LiveLetterCells } from './live-letter-cells.ts';
 
 let shown: ShownView;
 beforeAll(() => contribute({ everyViewParts: [async () => LiveLetterCells] }));
-afterEach(() => shown.close());
+afterEach(() => {
+  shown.close();
+  toastStore.setState({ toasts: [] });
+});
 
-async function fieldWithCells(cells: number): Promise<HTMLInputElement> {
+async function fieldWithCells(cells: number, hasLines = false): Promise<HTMLInputElement> {
   const bytes = await makePages([A5], (pdf) => {
     const field = pdf.getForm().createTextField('Feld');
     field.setMaxLength(cells);
+    if (hasLines) field.enableMultiline();
     field.addToPage(pdf.getPage(0), { x: 40, y: 400, width: 300, height: 20 });
   });
   shown = await showDocument(await openTestDocument(bytes));
-  const input = await until(() => shown.entry.container.querySelector<HTMLInputElement>('input[name=Feld]'));
+  const input = await until(() => shown.entry.container.querySelector<HTMLInputElement>('[name=Feld]'));
   // The part that listens is loaded behind the page.
   await new Promise((resolve) => setTimeout(resolve, 300));
   input.focus();
@@ -45,4 +50,17 @@ test('a word that a phone hands over whole keeps what the browser cuts off it', 
     await session.send('Input.insertText', { text: word });
   }
   expect(input.value).toBe('DE89370400440532013000');
+});
+
+test.each([false, true])('what of a pasted text finds no room is told, with several lines: %s', async (hasLines) => {
+  const field = await fieldWithCells(20, hasLines);
+  const toasts = () => toastStore.getState().toasts.map(({ text }) => text);
+  const paste = (data: string) =>
+    field.dispatchEvent(
+      new InputEvent('beforeinput', { data, inputType: 'insertFromPaste', bubbles: true, cancelable: true }),
+    );
+  paste('Seit Dezember.');
+  expect(toasts()).toEqual([]);
+  paste('Seit Dezember zahle ich mehr Miete.');
+  expect(toasts().join()).toContain('nur 20 Zeichen');
 });

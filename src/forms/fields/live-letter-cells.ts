@@ -1,6 +1,10 @@
-/** Makes room for what is typed or pasted into a field of limited length, where the browser would cut off its end. */
+/**
+ * Makes room for what is typed or pasted into a field of limited length, where the browser would cut off its end. Where
+ * there is no room to make, it tells what of a pasted text is missing.
+ */
 
 import { useEffect } from 'react';
+import { notify } from '../../ui/notify.ts';
 import { getViewer } from '../../viewer/registry.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { textForCells } from './text-for-cells.ts';
@@ -15,26 +19,40 @@ function fittingText(whole: string, limit: number): string | null {
   return text === whole || text.length > limit ? null : text;
 }
 
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
 /** What stands before and behind the place that is written to. */
-function around({ value, selectionStart, selectionEnd }: HTMLInputElement): [before: string, after: string] {
+function around({ value, selectionStart, selectionEnd }: TextField): [before: string, after: string] {
   return [value.slice(0, selectionStart ?? value.length), value.slice(selectionEnd ?? value.length)];
 }
 
 const isLimited = (input: EventTarget | null): input is HTMLInputElement =>
   input instanceof HTMLInputElement && input.maxLength >= 0;
 
-function makeRoom(event: InputEvent): void {
+/** Letters that are typed one by one are seen to stay away; whoever pastes a text hardly reads it again. */
+function tellCut({ target: field, data, inputType }: InputEvent): void {
+  const isText = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+  if (!isText || !data || field.maxLength < 0 || !inputType.startsWith('insertFrom')) return;
+  const room = field.maxLength - around(field).join('').length;
+  const text = data.replaceAll('\r\n', '\n').trimEnd();
+  if (text.length <= room) return;
+  notify.info(`In dieses Feld passen nur ${field.maxLength} Zeichen. Der Schluss des eingefügten Textes fehlt.`);
+}
+
+/** True when it has written the text itself. */
+function makeRoom(event: InputEvent): boolean {
   const { target: input, data } = event;
-  if (!isLimited(input) || !data || !event.cancelable) return;
+  if (!isLimited(input) || !data || !event.cancelable) return false;
   const [before, after] = around(input);
   const text = fittingText(before + data + after, input.maxLength);
-  if (text === null) return;
+  if (text === null) return false;
   event.preventDefault();
   const caret = (before + data).replace(/[ .]/g, '').length;
   input.select();
   // The only way that the browser can take back.
   document.execCommand('insertText', false, text);
   input.setSelectionRange(caret, caret);
+  return true;
 }
 
 /** Keyboards on phones hand over whole words, which can't be refused: the browser cuts them when they are complete. */
@@ -61,7 +79,8 @@ export function LiveLetterCells({ viewId }: ViewPartProps): null {
   useEffect(() => {
     const { container } = getViewer(viewId) ?? {};
     const listening = new AbortController();
-    container?.addEventListener('beforeinput', makeRoom, { signal: listening.signal });
+    const limit = (event: InputEvent) => makeRoom(event) || tellCut(event);
+    container?.addEventListener('beforeinput', limit, { signal: listening.signal });
     if (container) makeRoomForWords(container, listening.signal);
     return () => listening.abort();
   }, [viewId]);
