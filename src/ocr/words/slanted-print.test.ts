@@ -19,3 +19,8 @@ test.each([
 ])('%s', (_, count, slope, found) => {
   expect(slantedPrint(lineOf(count, slope))).toHaveLength(found);
 });
+
+test('a level word whose first letters are high', () => {
+  const word = lineOf(10, 0).map((letter, index) => ({ ...letter, y1: 170 + 2 * index, y2: 200 }));
+  expect(slantedPrint(word)).toEqual([]);
+});

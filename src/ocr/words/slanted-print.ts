@@ -38,12 +38,18 @@ function isSlanted(chain: readonly InkPiece[]): boolean {
   const size = middleOf(chain.map(heightOf));
   const half = chain.length >> 1;
   const edges = [({ y1 }: InkPiece) => y1, ({ y2 }: InkPiece) => y2, ({ y1, y2 }: InkPiece) => (y1 + y2) / 2];
-  return edges.some((levelOf) => {
-    const slope = middleOf(
+  const slopes = edges.map((levelOf) =>
+    middleOf(
       chain
         .slice(half)
         .map((letter, index) => (levelOf(letter) - levelOf(chain[index])) / (letter.x1 - chain[index].x1)),
-    );
+    ),
+  );
+  // In a level word, high letters may stand at one end only, but feet stay on the line.
+  if (new Set(slopes.map(Math.sign)).size > 1 || slopes.some((slope) => Math.abs(slope) < LEAST_SLOPE / 2))
+    return false;
+  return edges.some((levelOf, edge) => {
+    const slope = slopes[edge];
     const rise = Math.abs(slope) * (chain[chain.length - 1].x1 - chain[0].x1);
     if (Math.abs(slope) < LEAST_SLOPE || rise < LEAST_RISE * size) return false;
     const levels = chain.map((letter) => levelOf(letter) - (slope * (letter.x1 + letter.x2)) / 2);
