@@ -70,9 +70,34 @@ function blockAround(parts: readonly FlowPart[], index: number): [number, number
   return [start, end];
 }
 
+interface AddressBlock {
+  start: number;
+  end: number;
+  /** Where its lines begin. */
+  left: number;
+}
+
+/**
+ * An invoice's facts beside the address often stand on heights of their own, between its lines. They are one list, which
+ * reads on below it. Gives the rows of the address, those beside it, and where both begin.
+ */
+function partFacts(parts: readonly FlowPart[], { start, end, left }: AddressBlock) {
+  const isOwn = (row: FlowRow) => row.pieces.some((piece) => Math.abs(piece.left - left) < 2);
+  const rows = parts.slice(start, end + 1) as FlowRow[];
+  const [own, facts] = [rows.filter(isOwn), rows.filter((row) => !isOwn(row))];
+  const edge = Math.max(...own.map(({ right }) => right));
+  const isFact = (row: FlowPart | undefined) =>
+    isTextRow(row) && row.pieces.length === 2 && row.left > edge && Math.abs(row.left - facts[0].left) < 1;
+  if (facts.length === 0 || !facts.every(isFact)) return undefined;
+  let from = start;
+  while (isFact(parts[from - 1])) from--;
+  return { from, end, own, facts: [...(parts.slice(from, start) as FlowRow[]), ...facts] };
+}
+
 /** Marks the rows of addresses and bank details, so that they end the tables beside them. */
 export function markAddresses(parts: readonly FlowPart[]): FlowPart[] {
   const marked = new Set<number>();
+  const blocks: AddressBlock[] = [];
   const mark = (start: number, end: number) => {
     if (!parts.slice(start, end + 1).every((row) => isTextRow(row) && !holdsAmount(row))) return;
     for (let index = start; index <= end; index++) marked.add(index);
@@ -85,7 +110,9 @@ export function markAddresses(parts: readonly FlowPart[]): FlowPart[] {
     // The sender's address on one line stands above the letter, and not in a column.
     const inColumn = below.filter((other) => POSTCODE_AND_PLACE.test(other.piece.text));
     const start = inColumn.length > MOST_ADDRESSES ? undefined : findAddress(parts, index, piece, below.length === 1);
-    if (start !== undefined) mark(start, index);
+    if (start === undefined) continue;
+    mark(start, index);
+    if (marked.has(index)) blocks.push({ start, end: index, left: piece.left });
   }
   for (const [index, row] of parts.entries()) {
     if (!isTextRow(row) || !row.pieces.some(({ text }) => NAMED_ACCOUNT.test(text))) continue;
@@ -95,7 +122,13 @@ export function markAddresses(parts: readonly FlowPart[]): FlowPart[] {
     if (row.pieces.length === 1 && isFirst && row.left < Math.min(...lefts(parts, start, end)) + 2) mark(index, index);
     else if (end - start < MOST_LINES) mark(start, end);
   }
-  return parts.map((part, index) => (marked.has(index) ? { ...(part as FlowRow), isLabel: true } : part));
+  const asLabel = (part: FlowPart): FlowPart => ({ ...(part as FlowRow), isLabel: true });
+  const found = parts.map((part, index) => (marked.has(index) ? asLabel(part) : part));
+  // Two addresses beside each other have no facts between their lines.
+  const parted = blocks.length === 1 ? partFacts(parts, blocks[0]) : undefined;
+  if (!parted) return found;
+  const { from, end, own, facts } = parted;
+  return found.toSpliced(from, end + 1 - from, ...own.map(asLabel), ...facts);
 }
 
 const lefts = (parts: readonly FlowPart[], start: number, end: number) =>
