@@ -54,7 +54,7 @@ export interface OpenDocument {
   protection?: Protection;
   /** The protection the file came with. While it is the same object, a signed file keeps its own encryption. */
   openedProtection?: Protection;
-  /** Its file opened without a password, but was locked against changes. Saving drops that lock. */
+  /** Its file was locked against changes. Saving drops that lock, but keeps the password to open it. */
   restricted?: boolean;
   /** Has no protection of its own, but holds contents of a document that has one: an attachment, a report. */
   confidential?: boolean;
@@ -149,7 +149,8 @@ export function getDocument(id: string): OpenDocument | undefined {
 }
 
 /** What is made from the document now isn't locked against changes as its file was. */
-export const losesRestrictions = ({ restricted, protection }: OpenDocument) => !!restricted && !protection;
+export const losesRestrictions = ({ restricted, protection, openedProtection }: OpenDocument) =>
+  !!restricted && (!protection || protection === openedProtection);
 
 /** The device keeps no copy of such a document, for recovery or in the recent list: it would lie there unprotected. */
 export function isConfidential({ password, protection, confidential }: OpenDocument): boolean {

@@ -1,6 +1,6 @@
 /** From the bytes of a PDF to an open document, with the questions for a password or a certificate. */
 
-import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { type PDFDocumentProxy, PermissionFlag } from 'pdfjs-dist';
 import { plainFileName } from '../../formats/file-names.ts';
 import { DEFAULT_PERMISSIONS, type Protection } from '../../pdf/encryption/protection-record.ts';
 import { openRenderDocument, PasswordError } from '../../pdf/render-document.ts';
@@ -97,7 +97,9 @@ export async function openDocumentBytes(
     (password === undefined
       ? undefined
       : { userPassword: password, ownerPassword: password, permissions: DEFAULT_PERMISSIONS });
-  const isRestricted = !openedProtection && (await proxy.getPermissions().catch(() => null)) !== null;
+  const allowed = unlocked.protection ? null : await proxy.getPermissions().catch(() => null);
+  // A file that needs a password to open may allow everything.
+  const isRestricted = !!allowed && (password === undefined || allowed.size < Object.keys(PermissionFlag).length);
   const { openTools, openPanel } = settingsStore.getState();
   const narrow = isNarrowScreen();
   const isCrowded = narrow || (!!tool && !hasRoomForBothPanels());

@@ -4,7 +4,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bytesEqual, decodeLatin1, encodeLatin1 } from '../../../formats/bytes.ts';
 import { keepOriginal } from '../../../pdf/encryption/original-file.ts';
 import { encryptWithPassword } from '../../../pdf/encryption/password-encryption.ts';
-import { type CertificateProtection, DEFAULT_PERMISSIONS } from '../../../pdf/encryption/protection-record.ts';
+import {
+  type CertificateProtection,
+  DEFAULT_PERMISSIONS,
+  type Permissions,
+} from '../../../pdf/encryption/protection-record.ts';
 import { openRenderDocument, PasswordError } from '../../../pdf/render-document.ts';
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
@@ -172,6 +176,22 @@ test('a signed file that restricts its use is saved with its bytes in front and 
   expect(await declined).toBe(false);
   expect(await contentOf(handle)).toEqual(saved);
   expect(record().dirty).toBe(true);
+});
+
+test('saving a file that opens with a password says that its restrictions are gone, if it had any', async () => {
+  const openWith = async (permissions: Permissions) => {
+    const file = await encryptWithPassword(await makeForm(), { ...PASSWORD, ownerPassword: 'anders', permissions });
+    const handle = await makeFile('Kontoauszug.pdf', file);
+    const opening = openDocumentBytes('Kontoauszug.pdf', file, { handle });
+    await soon(() => expect(promptStore.getState().password).not.toBeNull());
+    promptStore.getState().password!.resolve('geheim');
+    return (await opening)!;
+  };
+  const notices = () => toastStore.getState().toasts.filter(({ text }) => text.includes('gegen Änderungen gesperrt'));
+  expect(await saveDocument(await openWith(DEFAULT_PERMISSIONS))).toBe(true);
+  expect(notices()).toEqual([]);
+  expect(await saveDocument(await openWith({ ...DEFAULT_PERMISSIONS, modifying: false }))).toBe(true);
+  expect(notices()).toHaveLength(1);
 });
 
 test('a file whose encryption is damaged, yet opens, is saved and printed as it is', async () => {

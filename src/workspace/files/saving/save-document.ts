@@ -7,6 +7,7 @@ import { askConfirm } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument, losesRestrictions, type OpenDocument } from '../../documents/document-store.ts';
 import { GivenUpError, runDocumentTask } from '../../documents/document-task.ts';
 import { bytesWhileTyping } from '../../documents/edit-document.ts';
+import { hasByteRange } from '../../documents/file-marks.ts';
 import { hasDraft } from '../../documents/open-drafts.ts';
 import { finishInput, inputKey, inputWrittenInto, pendingInputKey } from '../../documents/pending-input.ts';
 import { isEncrypted } from '../../documents/plain-bytes.ts';
@@ -249,7 +250,10 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
   const saved = done && 'ready' in done ? await saveOnServer(done.ready) : done;
   if (saved instanceof WriteError) return offerOtherWay(id, saved.message);
   if (!saved) return saved === null ? false : undefined;
-  if (losesRestrictions(saved.record) && !(await isEncrypted(saved.bytes))) {
+  // A signed file keeps its own encryption.
+  const { record, bytes } = saved;
+  const isStillLocked = record.protection ? hasByteRange(bytes) : await isEncrypted(bytes);
+  if (losesRestrictions(record) && !isStillLocked) {
     documentStore.getState().patch(id, { restricted: undefined });
     notify.info(`${saved.name} war gegen Änderungen gesperrt. Für die gespeicherte Datei gilt das nicht mehr.`);
   }
