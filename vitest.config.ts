@@ -16,6 +16,9 @@ const invoices = process.env.PARVELA_INVOICES ? resolve(process.env.PARVELA_INVO
  */
 const BROWSERS = Number(process.env.PARVELA_JOBS) || Math.max(1, Math.floor(availableParallelism() / 2));
 
+/** A busy machine may take its time. */
+const PATIENT = { poll: { timeout: 20_000 } };
+
 /** `*.test.ts` runs in Node, `*.browser.test.ts(x)` in a real Chromium, `e2e/*.test.ts` walks through the built program. */
 export default defineConfig({
   test: {
@@ -46,6 +49,7 @@ export default defineConfig({
           testTimeout: 60_000,
           maxWorkers: BROWSERS,
           sequence: { groupOrder: 1 },
+          expect: PATIENT,
           browser: {
             enabled: true,
             headless: true,
@@ -66,8 +70,7 @@ export default defineConfig({
           testTimeout: 90_000,
           maxWorkers: BROWSERS,
           sequence: { groupOrder: 2 },
-          // A busy machine may take its time.
-          expect: { poll: { timeout: 20_000 } },
+          expect: PATIENT,
           hookTimeout: 60_000,
         },
       },
