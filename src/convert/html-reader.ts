@@ -53,6 +53,16 @@ function isFilledField(element: Element): boolean {
   return !isTickBox(element) && !!element.getAttribute('value')?.trim();
 }
 
+/**
+ * Pressed to no height: the line that mails show in the list of messages alone. Room inside it would keep its content
+ * visible, as pages do with pictures.
+ */
+function isFlat(element: Element): boolean {
+  const style = element.getAttribute('style') ?? '';
+  const isLow = /(?:^|[;\s])(?:max-height\s*:\s*0|height\s*:\s*0(?![\s\S]*padding))(?:px)?\s*(?:!|;|$)/i.test(style);
+  return isLow && /overflow\s*:\s*hidden/i.test(style);
+}
+
 /** How much an element says beside its fields and buttons. */
 function writtenLetters(element: Element): number {
   const copy = element.cloneNode(true) as Element;
@@ -132,6 +142,7 @@ class HtmlReader {
     if (this.hidden.has(element)) return true;
     const style = element.getAttribute('style') ?? '';
     if (element.hasAttribute('hidden') || /display\s*:\s*none|visibility\s*:\s*hidden/i.test(style)) return true;
+    if (isFlat(element)) return true;
     if (element.localName === 'form' && !this.withForms) {
       const letters = writtenLetters(element);
       if (letters > 0) this.skippedForms++;

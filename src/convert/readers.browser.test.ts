@@ -563,7 +563,9 @@ test('OpenDocument text: spans, lists, notes and tables', () => {
 });
 
 test('OpenDocument text: hidden text stays hidden, the header of the first page shows', () => {
-  const hidden = '<style:style style:name="V"><style:text-properties text:display="none"/></style:style>';
+  const hidden =
+    '<style:style style:name="V"><style:text-properties text:display="none"/></style:style>' +
+    '<style:style style:name="S"><style:text-properties text:display="true"/></style:style>';
   const master = (name: string, content: string) =>
     `<style:master-page style:name="${name}">${content}</style:master-page>`;
   const masters = [
@@ -576,16 +578,16 @@ test('OpenDocument text: hidden text stays hidden, the header of the first page 
   ];
   const begin = '<style:style style:name="B" style:master-page-name="Brief"/>';
   const body =
-    '<text:p text:style-name="V">x</text:p><text:p>a<text:span text:style-name="V">x</text:span></text:p>' +
+    '<text:p text:style-name="V">x</text:p><text:p>a<text:span text:style-name="V">x<text:span text:style-name="S">b</text:span></text:span></text:p>' +
     '<text:section text:display="none"><text:p>x</text:p></text:section>';
   const others = { 'styles.xml': unzipSync(odf(masters.join('')))['content.xml'] };
   const read = (first: string) =>
     outline(readOdt(odf(`${hidden}${begin}<office:text>${first}${body}</office:text>`, others)).blocks);
   expect(read('<text:list><text:list-item><text:p text:style-name="B"/></text:list-item></text:list>')).toEqual([
     'p Muster AG',
-    'p a',
+    'p ab',
   ]);
-  expect(read('')).toEqual(['p Kapitel 1', 'p a']);
+  expect(read('')).toEqual(['p Kapitel 1', 'p ab']);
 });
 
 test('OpenDocument text: headings and lists keep the labels that other texts refer to', () => {
@@ -993,6 +995,8 @@ test.each([
   ['<p>Anteil <math><mfrac><mn>1</mn><mn>2</mn></mfrac></math>', 'p Anteil 1/2'],
   ['<p><input type=checkbox checked>Protokoll', 'p ☒ Protokoll'],
   ['<p>Der Preis ist <q>netto</q>.', 'p Der Preis ist „netto“.'],
+  ['<p><span style="max-height:0px;overflow:hidden">Vorschau</span>Hallo', 'p Hallo'],
+  ['<p><span style="height:0; padding-bottom:50%; overflow:hidden">Film</span>', 'p Film'],
   ['<ol reversed><li>b<li>a</ol>', 'ol 2 b|1.a'],
 ])('HTML: what a browser shows of %s', (page, expected) => {
   expect(outline(readHtml(page).blocks)).toEqual([expected]);

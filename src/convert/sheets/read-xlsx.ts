@@ -8,6 +8,7 @@ import { joinMerged, type MergedArea } from './merged-cells.ts';
 import { printedCells } from './print-areas.ts';
 import { excelMargin, type SheetMargins } from './sheet-margins.ts';
 import {
+  dateFormat,
   formatFields,
   formatSheetNumber,
   formatSheetText,
@@ -48,7 +49,8 @@ const dayOf = (serial: number) =>
   serial >= 0 && serial < 1 ? serial + 2 : serial > 0 && serial < 60 ? serial + 1 : serial;
 
 /** A number as its format shows it. `dayOffset` is added to dates. */
-export function numberText(value: number, { id, code }: CellFormat, dayOffset: number): string {
+export function numberText(value: number, { id, code: whole }: CellFormat, dayOffset: number): string {
+  const code = dateFormat(value, whole);
   const fields = formatFields(code);
   const isDate = DATE_FORMAT_IDS.has(id) || (/[dmy]/i.test(fields) && !/[#0?]/.test(fields));
   if (isTimeOfDay(fields)) return withFormatText(serialTimeText(value, fields, secondDecimals(code)), code);
@@ -59,7 +61,7 @@ export function numberText(value: number, { id, code }: CellFormat, dayOffset: n
     const shown = serialDateText(day, id === 22 || /h/i.test(fields), /s/i.test(fields));
     return withFormatText(!dayOffset && value >= 0 && value < 1 ? shown.replace(/^01/, '00') : shown, code);
   }
-  return code ? formatSheetNumber(value, code) : plainNumberText(value);
+  return whole ? formatSheetNumber(value, whole) : plainNumberText(value);
 }
 
 function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  dateFormat,
   formatSheetNumber,
   formatSheetText,
   partialDateText,
@@ -35,6 +36,9 @@ test.each([
   [12, '0\\ \\k\\g', '12 kg'],
   [12, '0.0 "kg"', '12,0 kg'],
   [21.5, '0.0\\ °\\C', '21,5 °C'],
+  [21.5, '0.0 °C', '21,5°C'],
+  [3, '(0)', '(3)'],
+  [0, '[=0]"";0.00', ''],
   [1234, '$#,##0', '1.234 $'],
   [-1234, '\\£#,##0;[Red]\\-\\£#,##0', '-1.234 £'],
   [99.5, '"CHF" #,##0.00', 'CHF 99,50'],
@@ -103,6 +107,17 @@ test.each([
   ['[h]" h "mm', 'x'],
 ])('a date or time in the format %s is %s', (code, expected) => {
   expect(withFormatText('x', code)).toBe(expected);
+});
+
+test.each([
+  [45292, 'dd.mm.yyyy;;', 'dd.mm.yyyy;;'],
+  [0, 'dd.mm.yyyy;;', ''],
+  [0, 'hh:mm;;"offen"', '"offen"'],
+  [45292, '[=0]"";dd.mm.yyyy', 'dd.mm.yyyy'],
+  [0, '[=0]"";dd.mm.yyyy', ''],
+  [-0.25, '[h]:mm;-[h]:mm', '[h]:mm;-[h]:mm'],
+])('%d is a date or time in the format %s: %s', (value, code, expected) => {
+  expect(dateFormat(value, code)).toBe(expected);
 });
 
 test('dates and times', () => {

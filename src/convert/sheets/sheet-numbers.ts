@@ -136,7 +136,7 @@ const QUOTED = /"[^"]*"?|\\./g;
 const WIDTHS_AND_BRACKETS = /[_*].|\[[^\]]*\]/g;
 
 /** In quotes, or letter by letter behind backslashes: "kg", \k\g. An amount's own sign is added in its German place. */
-const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}°%+-]| (?=\\[\p{L}°]|°))|(°| (?="(?! *€ *")))/gu;
+const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}°%+-]| (?=\\[\p{L}°]|°))|(°[CF]?| (?="(?! *€ *")))/gu;
 
 /** What stands before or after the number, such as a unit. */
 function literals(section: string): [before: string, after: string] {
@@ -237,7 +237,7 @@ function textsBetween(section: string): { texts: Map<number, string>; rest: stri
   for (let at = last; at > first; at--) {
     const [piece, quoted, escaped] = whole[at];
     if (isDigit(whole[at])) following++;
-    const text = quoted ?? escaped ?? (/^[- ()]$/.test(piece) ? piece : '');
+    const text = quoted ?? escaped ?? (/^[- ():]$/.test(piece) ? piece : '');
     if (!text) continue;
     texts.set(following, text + (texts.get(following) ?? ''));
     pieces[at][0] = '';
@@ -278,6 +278,18 @@ function sectionFor(value: number, sections: readonly string[]): number {
   return found < 0 ? sections.length - 1 : found;
 }
 
+const isDateFormat = (code: string) => /[dmyhs]/i.test(formatFields(code));
+
+/**
+ * What the format of a date or a time says about `value`. Templates hide the zeros of empty cells by it, as in
+ * `dd.mm.yyyy;;` and `[=0]"";dd.mm.yyyy`.
+ */
+export function dateFormat(value: number, code: string): string {
+  const sections = sectionsOf(code);
+  const shown = sections[sectionFor(value, sections)];
+  return CONDITION.test(code) || !isDateFormat(shown) ? shown.replace(CONDITION, '') : code;
+}
+
 /** Text that stands where a number might: its format may add to it or hide it. */
 export function formatSheetText(text: string, code: string): string {
   const sections = sectionsOf(code);
@@ -300,7 +312,7 @@ export function formatSheetNumber(value: number, code: string): string {
   const sections = sectionsOf(code);
   const chosen = sectionFor(value, sections);
   // An empty section hides its numbers.
-  if (sections[chosen] === '' && code) return '';
+  if (sections[chosen].replace(CONDITION, '') === '' && code) return '';
   // "D-01067": behind a letter, a hyphen is none of the number's signs.
   const own = chosen === 0 ? sections[0].replace(/(\\\p{L}|\p{L}")-(?=[0#])/gu, '$1\\-') : sections[chosen];
   const { texts, rest: section } = textsBetween(own.replace(CONDITION, ''));
@@ -316,6 +328,8 @@ export function formatSheetNumber(value: number, code: string): string {
       : /(?<![_*[])[$£¥]/.exec(section.replace(/"[^"]*"?/g, ''))?.[0]);
 
   let text = withTextsBetween(patternText(value, pattern), texts);
+  // Numbers of lists and notes: "(1)".
+  if (chosen === 0 && /^[^0#?]*\(.*[0#?].*\)/.test(pattern)) text = `(${text})`;
   // A negative number always shows that it is one, also where the sheet leaves that to a colour.
   const isMarkedInQuotes =
     chosen === 1 &&

@@ -140,10 +140,16 @@ class OdtReader {
     };
   }
 
-  private runs(element: Element, look: Look = {}): (TabbedRun & Look)[] {
+  private runs(element: Element, look: Look = {}, aroundHidden = false): (TabbedRun & Look)[] {
     const runs: (TabbedRun & Look)[] = [];
-    if (this.styleOf(element).hidden) return runs;
+    const hidden = this.styleOf(element).hidden ?? aroundHidden;
     for (const node of element.childNodes) {
+      // A piece of a hidden text may show again.
+      if (hidden) {
+        if (isElement(node) && isNamed(node, 'text:span'))
+          runs.push(...this.runs(node, { ...look, ...this.lookOf(node) }, true));
+        continue;
+      }
       if (node.nodeType === 3) runs.push({ text: node.nodeValue ?? '', ...look });
       if (!isElement(node)) continue;
       const formula = isNamed(node, 'draw:frame') ? embeddedFormula(node, this.opened) : undefined;

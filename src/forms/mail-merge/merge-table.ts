@@ -6,6 +6,7 @@
 import { ConversionError } from '../../convert/flow-document.ts';
 import { allBelow, child, children } from '../../convert/package/office-package.ts';
 import {
+  dateFormat,
   formatFields,
   formatSheetNumber,
   isoDateText,
@@ -108,6 +109,8 @@ function cellText(workbook: XlsxWorkbook, cell: Element): string {
   if (!Number.isFinite(number)) return stored;
   if (!cell.hasAttribute('s')) return mergeNumberText(number);
   const format = workbook.formatOf(cell);
+  // The zeros of empty cells, which the sheet hides.
+  if (number === 0 && format.code && !dateFormat(number, format.code)) return '';
   if (isPercentage(format)) return formatSheetNumber(number, format.code);
   if (Number.isInteger(number) && number >= 0 && leastDigits(format) > 1)
     return mergeNumberText(number).padStart(leastDigits(format), '0');
