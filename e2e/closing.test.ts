@@ -93,8 +93,8 @@ test('closing asks about a text box that is still being written', async () => {
   await page.getByRole('tab', { name: /ungespeichert/ }).waitFor();
 });
 
-test('a killed browser brings back what a dialog has just confirmed', async () => {
-  const page = await start();
+test('a killed browser brings back what is typed into a dialog, and what that has just confirmed', async () => {
+  let page = await start();
   await openFiles(page, await form(0));
   await openTool(page, 'Formular erstellen');
   await press(page, 'Zahl');
@@ -103,7 +103,23 @@ test('a killed browser brings back what a dialog has just confirmed', async () =
   await page.mouse.down();
   await page.mouse.move(x + 280, y + 330, { steps: 3 });
   await page.mouse.up();
-  await page.getByRole('dialog').getByLabel('Beschriftung').fill('Menge');
+  const label = () => page.getByRole('dialog').getByLabel('Beschriftung');
+  await label().fill('Menge');
+  const isDraftKept = () =>
+    new Promise<boolean>((done) => {
+      indexedDB.open('parvela').onsuccess = ({ target }) => {
+        const values = (target as IDBOpenDBRequest).result.transaction('values').objectStore('values');
+        values.getAll(IDBKeyRange.bound('draft:', 'session;')).onsuccess = (event) => {
+          const [draft, record] = (event.target as IDBRequest).result;
+          done(!!record && JSON.stringify(draft.texts).includes('Menge'));
+        };
+      };
+    });
+  await expect.poll(() => page.evaluate(isDraftKept)).toBe(true);
+  await kill();
+  page = await start();
+  await label().waitFor();
+  expect(await label().inputValue()).toBe('Menge');
   // A slow device would need seconds for the field.
   await page.evaluate(() => {
     const { put } = IDBObjectStore.prototype;

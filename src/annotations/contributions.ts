@@ -26,6 +26,7 @@ export const annotations: Contributions = {
     measurement: () => import('./measuring/measure-commands.ts'),
     note: () => import('./comments/tools/note-draft.ts'),
     placedComment: () => import('./comments/tools/comment-placement.ts'),
+    suggestion: () => import('./review/suggestion-draft.ts'),
   },
   converters: { textBoxes: async () => (await import('./comments/tools/complete-text-boxes.ts')).completeTextBoxes },
 };

@@ -13,6 +13,7 @@ export const editing: Contributions = {
   ],
   draftEditors: {
     checkMark: () => import('./own-text/check-mark.ts'),
+    header: () => import('./marks/header-draft.ts'),
     image: () => import('./images/image-writing.ts'),
     insertedImage: () => import('./images/insert-image.ts'),
     letterhead: () => import('./letterhead/write-letterhead.ts'),

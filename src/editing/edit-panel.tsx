@@ -27,10 +27,14 @@ import { TEXT_EDIT_TOOLS } from './edit-tables.ts';
 import { type EditToolValues, editToolStore } from './edit-tool-store.ts';
 import { FontSection, FormatSection } from './font-section.tsx';
 import { insertImage } from './images/insert-image.ts';
-import type { PageMarkKind } from './marks/mark-tables.ts';
+import { headerDraftStore, startHeader } from './marks/header-draft.ts';
+import type { HeaderKind, PageMarkKind } from './marks/mark-tables.ts';
 import { MediaSection } from './media/media-section.tsx';
 import { textToolbarStore } from './text-editors/text-toolbar-store.ts';
 
+const HeaderDialog = latePart(
+  async () => (await import('./marks/dialogs/header-footer-dialog.tsx')).HeaderFooterDialog,
+);
 const PageMarkDialog = latePart(async () => (await import('./marks/dialogs/page-mark-dialog.tsx')).PageMarkDialog);
 const LetterheadDialog = latePart(async () => (await import('./letterhead/letterhead-dialog.tsx')).LetterheadDialog);
 
@@ -38,9 +42,12 @@ const MODE_ICONS: Record<EditToolValues['mode'], LucideIcon> = { text: PenLine, 
 
 type OpenDialog = PageMarkKind | 'letterhead';
 
-const DESIGNS: { id: OpenDialog; label: string; icon: LucideIcon }[] = [
+const HEADERS: { id: HeaderKind; label: string; icon: LucideIcon }[] = [
   { id: 'headerFooter', label: 'Kopf- und Fußzeile', icon: PanelTop },
   { id: 'pageNumbers', label: 'Seitenzahlen', icon: Hash },
+];
+
+const DESIGNS: { id: OpenDialog; label: string; icon: LucideIcon }[] = [
   { id: 'watermark', label: 'Wasserzeichen', icon: Droplets },
   { id: 'bates', label: 'Bates-Nummerierung', icon: Stamp },
   { id: 'letterhead', label: 'Briefpapier und Hintergrund', icon: FilePenLine },
@@ -73,6 +80,7 @@ export function EditPanel({ doc }: { doc: OpenDocument }) {
 function PageEditPanel({ doc }: { doc: OpenDocument }) {
   const { mode, paragraph, set } = editToolStore();
   const text = textToolbarStore((state) => state.text);
+  const header = headerDraftStore((drafts) => drafts[doc.id]);
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const LinksSection = contributed.editSections.links;
   const close = () => setDialog(null);
@@ -97,6 +105,9 @@ function PageEditPanel({ doc }: { doc: OpenDocument }) {
       <PanelSection title="Einfügen und gestalten">
         <div className="-mx-2 flex flex-col">
           <InsertButton label="Bild einfügen" icon={ImagePlus} onClick={() => void insertImage(doc.id)} />
+          {HEADERS.map(({ id, label, icon }) => (
+            <InsertButton key={id} label={label} icon={icon} onClick={() => startHeader(doc.id, id)} />
+          ))}
           {DESIGNS.map(({ id, label, icon }) => (
             <InsertButton key={id} label={label} icon={icon} onClick={() => setDialog(id)} />
           ))}
@@ -104,6 +115,7 @@ function PageEditPanel({ doc }: { doc: OpenDocument }) {
       </PanelSection>
       <MediaSection key={doc.id} documentId={doc.id} />
       {LinksSection && <LinksSection doc={doc} />}
+      {header && <HeaderDialog doc={doc} draft={header} />}
       {dialog === 'letterhead' && <LetterheadDialog doc={doc} onClose={close} />}
       {dialog && dialog !== 'letterhead' && <PageMarkDialog doc={doc} kind={dialog} onClose={close} />}
     </div>

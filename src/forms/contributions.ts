@@ -15,6 +15,7 @@ export const forms: Contributions = {
     fieldSettings: () => import('./field-settings.ts'),
     formData: () => import('./exchange/form-data-commands.ts'),
     formStep: () => import('./form-steps.ts'),
+    newField: () => import('./fields/dialogs/new-field-draft.ts'),
     newFields: () => import('./fields/write-new-fields.ts'),
   },
   converters: {

@@ -1,7 +1,8 @@
 /** Turns the selected text, or the place that was clicked, into a proposed change. */
 
 import { Replace, TextCursorInput } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
+import { textLoss } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -16,6 +17,7 @@ import { currentAuthor } from '../../workspace/settings/settings.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { editComments } from '../comments/comment-commands.ts';
 import { textToInsert } from './suggested-line.ts';
+import { dropSuggestion, type SuggestionPlace, startSuggestion, suggestionDraftStore } from './suggestion-draft.ts';
 import { addInsertSuggestion, addReplaceSuggestion } from './suggestions.ts';
 
 interface Snapshot {
@@ -23,8 +25,6 @@ interface Snapshot {
   text: string;
   place: CaretInfo | null;
 }
-
-type Request = { part: PageQuads; original: string } | { place: CaretInfo };
 
 const NOTHING: Snapshot = { parts: [], text: '', place: null };
 
@@ -45,7 +45,7 @@ function useLastSelection(documentId: string, version: number) {
   return { last, take };
 }
 
-function suggest(documentId: string, request: Request, typed: string) {
+function suggest(documentId: string, request: SuggestionPlace, typed: string) {
   const author = currentAuthor();
   if ('part' in request) {
     const { page, quads } = request.part;
@@ -59,17 +59,12 @@ function suggest(documentId: string, request: Request, typed: string) {
   );
 }
 
-function SuggestionDialog({
-  documentId,
-  request,
-  onClose,
-}: {
-  documentId: string;
-  request: Request;
-  onClose: () => void;
-}) {
+function SuggestionDialog({ documentId }: { documentId: string }) {
+  const draft = suggestionDraftStore((drafts) => drafts[documentId]);
+  if (!draft) return null;
+  const { at: request, text } = draft;
   const replaces = 'part' in request;
-  const [text, setText] = useState(replaces ? request.original : '');
+  const close = () => dropSuggestion(documentId);
   return (
     <FormDialog
       width="sm"
@@ -79,9 +74,10 @@ function SuggestionDialog({
       }
       submitLabel="Vorschlagen"
       canSubmit={text.trim() !== ''}
-      onClose={onClose}
+      loss={!replaces && textLoss(text)}
+      onClose={close}
       onSubmit={() => {
-        onClose();
+        close();
         getSelection()?.removeAllRanges();
         void suggest(documentId, request, text);
       }}
@@ -90,7 +86,7 @@ function SuggestionDialog({
         label={replaces ? 'Neuer Text' : 'Einzufügender Text'}
         autoComplete="off"
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => suggestionDraftStore.setState({ [documentId]: { ...draft, text: target.value } })}
       />
     </FormDialog>
   );
@@ -98,18 +94,21 @@ function SuggestionDialog({
 
 export function SuggestChangeSection({ doc }: DocumentProps) {
   const { last, take } = useLastSelection(doc.id, doc.version);
-  const [request, setRequest] = useState<Request>();
 
   const replace = () => {
     const { parts, text } = last.current;
     if (parts.length === 0 || !text) notify.info('Erst den Text markieren, der ersetzt werden soll.');
     else if (parts.length > 1 || parts[0].quads.length > 1)
       notify.info('Bitte nur Text innerhalb einer Zeile markieren.');
-    else setRequest({ part: parts[0], original: text });
+    else {
+      const [{ page, quads }] = parts;
+      // The selection's own nodes go with their page.
+      startSuggestion(doc.id, { part: { page, quads }, original: text });
+    }
   };
   const insert = () => {
     const { parts, place } = last.current;
-    if (place && parts.length === 0) setRequest({ place });
+    if (place && parts.length === 0) startSuggestion(doc.id, { place });
     else
       notify.info(
         forPointer(
@@ -133,7 +132,7 @@ export function SuggestChangeSection({ doc }: DocumentProps) {
         Text markieren oder in den Text {forPointer('klicken', 'tippen')}, dann wählen. Vorschläge lassen sich in der
         Kommentarliste übernehmen.
       </Hint>
-      {request && <SuggestionDialog documentId={doc.id} request={request} onClose={() => setRequest(undefined)} />}
+      <SuggestionDialog documentId={doc.id} />
     </PanelSection>
   );
 }

@@ -15,11 +15,12 @@ import { detectAllFields } from '../detection/detect-all-fields.ts';
 import type { DetectedField } from '../detection/detect-fields.ts';
 import { DetectedFieldsDialog } from '../detection/detected-fields-dialog.tsx';
 import type { FieldKind } from '../fields/create-field.ts';
-import { NewFieldDialog, type PendingField } from '../fields/dialogs/new-field-dialog.tsx';
+import { NewFieldDialog } from '../fields/dialogs/new-field-dialog.tsx';
+import { newFieldStore, startNewField } from '../fields/dialogs/new-field-draft.ts';
 import { FIELD_KINDS } from '../fields/field-tables.ts';
 
 /** The kind that is being drawn. It goes with the request for a place, also when Esc or another tool ends that. */
-function useDrawnKind(documentId: string, onDrawn: (pending: PendingField) => void) {
+function useDrawnKind(documentId: string) {
   const [kind, setKind] = useState<FieldKind>();
   useEffect(() => {
     if (!kind) return;
@@ -31,7 +32,8 @@ function useDrawnKind(documentId: string, onDrawn: (pending: PendingField) => vo
         'Felder auf der Seite aufziehen, eines nach dem anderen. Esc oder ein Klick beendet.',
         'Felder mit einem Finger aufziehen, eines nach dem anderen. Ein Tippen beendet.',
       ),
-      onPlace: ({ click, page, rect }) => (click ? setKind(undefined) : onDrawn({ kind, page: page - 1, rect })),
+      onPlace: ({ click, page, rect }) =>
+        click ? setKind(undefined) : startNewField(documentId, { kind, page: page - 1, rect }),
     };
     const isCurrent = () => placementModeStore.getState().byDoc[documentId] === request;
     setPlacementMode(documentId, request);
@@ -40,7 +42,7 @@ function useDrawnKind(documentId: string, onDrawn: (pending: PendingField) => vo
       stopFollowing();
       if (isCurrent()) setPlacementMode(documentId, null);
     };
-  }, [documentId, kind, onDrawn]);
+  }, [documentId, kind]);
   return [kind, setKind] as const;
 }
 
@@ -76,8 +78,8 @@ function Detection({ doc }: DocumentProps) {
 }
 
 export function AddFieldSection({ doc }: DocumentProps) {
-  const [pending, setPending] = useState<PendingField>();
-  const [chosen, choose] = useDrawnKind(doc.id, setPending);
+  const draft = newFieldStore((drafts) => drafts[doc.id]);
+  const [chosen, choose] = useDrawnKind(doc.id);
   return (
     <PanelSection title="Feld hinzufügen">
       <fieldset aria-label="Feldart" className="grid min-w-0 grid-cols-3 gap-1.5">
@@ -95,7 +97,7 @@ export function AddFieldSection({ doc }: DocumentProps) {
         ))}
       </fieldset>
       <Detection doc={doc} />
-      {pending && <NewFieldDialog doc={doc} pending={pending} onClose={() => setPending(undefined)} />}
+      {draft && <NewFieldDialog doc={doc} draft={draft} />}
     </PanelSection>
   );
 }

@@ -7,7 +7,8 @@ import { redoEdit, undoEdit } from '../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { createOrganiser } from './organiser-store.ts';
-import { remove } from './page-edits.ts';
+import { move, remove } from './page-edits.ts';
+import { selectOnly } from './selection.ts';
 
 afterEach(() => documentStore.setState({ docs: [], active: null }));
 
@@ -59,4 +60,25 @@ test('whoever saves or undoes right after deleting pages quickly means the docum
   await writeDrafts(id);
   // Only the one that was deleted right before is back.
   expect(organiser.store.getState().pages.map((page) => pages.indexOf(page))).toEqual([1, 2]);
+});
+
+test('a page that is chosen while another one is still being moved or deleted stays chosen', async () => {
+  const id = (await openDocumentBytes('Akte.pdf', await savePdf(await numberedPages(6))))!;
+  const organiser = createOrganiser(id, getDocument(id)!.proxy);
+  const { store } = organiser;
+  const { pages } = store.getState();
+  const chosen = () => [...store.getState().selected].map((index) => pages.indexOf(store.getState().pages[index]));
+
+  store.setState(selectOnly([1]));
+  const moving = move(organiser, [1], 4);
+  await Promise.resolve();
+  store.setState(selectOnly([2]));
+  await moving;
+  expect(chosen()).toEqual([2]);
+
+  const deleting = remove(organiser, [0]);
+  store.setState({ selected: new Set([3, 4]) });
+  const meant = chosen();
+  await deleting;
+  expect(chosen()).toEqual(meant);
 });

@@ -12,7 +12,7 @@ import { pendingInputKey } from '../../workspace/documents/pending-input.ts';
 import { runInOrder } from '../../workspace/documents/waiting-commands.ts';
 import { pageRun } from '../page-range.ts';
 import { type PageOrigins, type PageStep, type PageStepWatch, redrawnPages, writePageStep } from './page-steps.ts';
-import type { Selection } from './selection.ts';
+import { actedOnPages, type Selection } from './selection.ts';
 
 /** The object is the page's id. */
 export interface OrganiserPage {
@@ -112,12 +112,26 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
     });
   }
 
+  function chosenPages(): Set<OrganiserPage> {
+    const state = store.getState();
+    return new Set(actedOnPages(state).map((index) => state.pages[index]));
+  }
+
   /**
    * Runs the command when the document is idle, with the pages and the place where they are by then. It is dropped when
-   * its pages are gone.
+   * its pages are gone. `isStillChosen` is false once the person has chosen other pages: these have to stay chosen, or the
+   * next key would hit the wrong ones.
    */
-  function inTurn(aim: Partial<Aim>, command: (aim: Aim, pageCount: number) => unknown): Promise<unknown> {
+  function inTurn(
+    aim: Partial<Aim>,
+    command: (aim: Aim, pageCount: number, isStillChosen: () => boolean) => unknown,
+  ): Promise<unknown> {
     const { pages } = store.getState();
+    const chosen = chosenPages();
+    const isStillChosen = () => {
+      const now = chosenPages();
+      return now.size === chosen.size && [...now].every((page) => chosen.has(page));
+    };
     const meant = (aim.pages ?? []).map((index) => pages[index]);
     const behindPlace = pages.slice(aim.place ?? pages.length);
     const run = async () => {
@@ -127,7 +141,7 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
       const present = meant.flatMap((page) => indexOf.get(page) ?? []).sort((a, b) => a - b);
       if (meant.length > 0 && present.length === 0) return;
       const next = behindPlace.find((page) => indexOf.has(page));
-      await command({ pages: present, place: next ? indexOf.get(next)! : indexOf.size }, indexOf.size);
+      await command({ pages: present, place: next ? indexOf.get(next)! : indexOf.size }, indexOf.size, isStillChosen);
     };
     return runInOrder(documentId, run);
   }

@@ -38,8 +38,12 @@ export function createPageDrag(organiser: Organiser, byFinger = false) {
     drop(place: number): boolean {
       const pages = store.getState().pages.flatMap((page, index) => (dragged?.has(page) ? index : []));
       if (pages.length === 0) return false;
-      const untick = staysTicked ? undefined : () => store.setState({ selected: new Set() });
-      void move(organiser, pages, place).then(untick);
+      const moved = dragged;
+      const untick = () =>
+        store.setState(({ pages, selected }) => ({
+          selected: new Set([...selected].filter((index) => !moved?.has(pages[index]))),
+        }));
+      void move(organiser, pages, place).then(staysTicked ? undefined : untick);
       return true;
     },
     end(): void {

@@ -30,7 +30,12 @@ export function rotate({ inTurn, edit }: Organiser, pages: number[], turn: 90 | 
 }
 
 /** True when they are gone. */
-async function removeNow({ documentId, store, edit }: Organiser, pages: number[], pageCount: number): Promise<boolean> {
+async function removeNow(
+  { documentId, store, edit }: Organiser,
+  pages: number[],
+  pageCount: number,
+  isStillChosen: () => boolean,
+): Promise<boolean> {
   if (pages.length >= pageCount) {
     notify.error('Alle Seiten zu löschen geht nicht. Ein Dokument braucht mindestens eine Seite.');
     return false;
@@ -46,40 +51,45 @@ async function removeNow({ documentId, store, edit }: Organiser, pages: number[]
   };
   const done = await edit(labelFor(pages.length, 'löschen'), { kind: 'delete', pages }, watch);
   if (!done) return false;
-  store.setState({ selected: new Set() });
+  if (isStillChosen()) store.setState({ selected: new Set() });
   notifyUndoable(documentId, `${describePageList(pages)} gelöscht.${note}`);
   return true;
 }
 
 export function remove(organiser: Organiser, pages: number[]) {
-  return organiser.inTurn({ pages }, ({ pages }, pageCount) => removeNow(organiser, pages, pageCount));
+  return organiser.inTurn({ pages }, ({ pages }, ...state) => removeNow(organiser, pages, ...state));
 }
 
 /** They go once they are copied. */
 export function removeCopied(organiser: Organiser, pages: number[], copying: Promise<CopiedPages | undefined>) {
-  return organiser.inTurn({ pages }, async ({ pages }, pageCount) => {
+  return organiser.inTurn({ pages }, async ({ pages }, ...state) => {
     const copied = await copying;
-    if (!copied || !(await removeNow(organiser, pages, pageCount))) return;
+    if (!copied || !(await removeNow(organiser, pages, ...state))) return;
     const record = getDocument(organiser.documentId);
     if (record) copied.cut = { pages, state: stateOf(record.bytes) };
   });
 }
 
-async function moveNow({ store, edit }: Organiser, pages: number[], place: number, pageCount: number): Promise<void> {
+async function moveNow(
+  { store, edit }: Organiser,
+  { pages, place }: { pages: number[]; place: number },
+  pageCount: number,
+  isStillChosen: () => boolean,
+): Promise<void> {
   const order = movedOrder(pageCount, pages, place);
   if (order.every((origin, index) => origin === index)) return;
   const done = await edit(labelFor(pages.length, 'verschieben'), { kind: 'move', pages, place });
-  if (done) store.setState(selectOnly(pageRun(order.indexOf(pages[0]), pages.length)));
+  if (done && isStillChosen()) store.setState(selectOnly(pageRun(order.indexOf(pages[0]), pages.length)));
 }
 
 export function move(organiser: Organiser, pages: number[], place: number) {
-  return organiser.inTurn({ pages, place }, (aim, pageCount) => moveNow(organiser, aim.pages, aim.place, pageCount));
+  return organiser.inTurn({ pages, place }, (aim, ...state) => moveNow(organiser, aim, ...state));
 }
 
 export function moveByOne(organiser: Organiser, pages: number[], direction: -1 | 1) {
-  return organiser.inTurn({ pages }, ({ pages }, pageCount) => {
+  return organiser.inTurn({ pages }, ({ pages }, pageCount, isStillChosen) => {
     const place = direction < 0 ? Math.max(0, pages[0] - 1) : Math.min(pageCount, pages.at(-1)! + 2);
-    return moveNow(organiser, pages, place, pageCount);
+    return moveNow(organiser, { pages, place }, pageCount, isStillChosen);
   });
 }
 

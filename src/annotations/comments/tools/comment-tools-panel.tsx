@@ -1,6 +1,7 @@
 /** "Kommentieren": the tools, their settings, change suggestions and the review round. */
 
 import { useCallback } from 'react';
+import { textLoss } from '../../../ui/close-after-asking.ts';
 import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import { Hint } from '../../../ui/controls/hint.tsx';
 import { PanelSection } from '../../../ui/controls/panel-section.tsx';
@@ -29,6 +30,7 @@ function NoteDialog({ documentId }: { documentId: string }) {
       title="Notiz"
       submitLabel="Notiz setzen"
       canSubmit={text.trim() !== ''}
+      loss={textLoss(text)}
       onSubmit={() => void saveNoteDraft(documentId)}
       onClose={() => dropNoteDraft(documentId)}
     >

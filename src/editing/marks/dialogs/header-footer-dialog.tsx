@@ -2,20 +2,21 @@
 
 import { useState } from 'react';
 import type { Rgb } from '../../../pdf/geometry/colors.ts';
+import { textLoss } from '../../../ui/close-after-asking.ts';
 import { NumberField, typedNumber } from '../../../ui/controls/number-field.tsx';
 import { TextInput } from '../../../ui/controls/text-input.tsx';
+import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { dropHeader, type HeaderDraft, headerDraftStore, typedHeader } from '../header-draft.ts';
 import { MARK_SLOTS, SLOT_LABELS } from '../mark-tables.ts';
 import { type HeaderFooterOptions, type SlotTexts, stampHeaderFooter } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
 import { writePageMarks } from '../write-page-marks.ts';
-import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';
+import { MarkDialogFrame } from './mark-dialog-frame.tsx';
 import { PageRangeField } from './page-range-field.tsx';
 import { ReplaceExistingToggle } from './replace-existing-toggle.tsx';
 import { usePageChoice } from './use-page-choice.ts';
 
 const COLOR: Rgb = [0.094, 0.133, 0.212];
-const NO_TEXTS: SlotTexts = { left: '', center: '', right: '' };
-const PAGE_NUMBERS = 'Seite {seite} von {seiten}';
 
 interface SlotInputsProps {
   legend: string;
@@ -43,10 +44,12 @@ function SlotInputs({ legend, texts, onChange }: SlotInputsProps) {
   );
 }
 
-export function HeaderFooterDialog({ doc, onClose, numbersOnly }: MarkDialogProps & { numbersOnly: boolean }) {
+export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: HeaderDraft }) {
+  const { header, footer } = draft;
+  const numbersOnly = draft.kind === 'pageNumbers';
+  const change = (texts: Partial<HeaderDraft>) => headerDraftStore.setState({ [doc.id]: { ...draft, ...texts } });
+  const close = () => dropHeader(doc.id);
   const pageCount = doc.proxy.numPages;
-  const [header, setHeader] = useState(NO_TEXTS);
-  const [footer, setFooter] = useState(numbersOnly ? { ...NO_TEXTS, center: PAGE_NUMBERS } : NO_TEXTS);
   const [size, setSize] = useState('9');
   const [margin, setMargin] = useState('28');
   const [startNumber, setStartNumber] = useState('1');
@@ -69,14 +72,14 @@ export function HeaderFooterDialog({ doc, onClose, numbersOnly }: MarkDialogProp
   const title = numbersOnly ? 'Seitenzahlen' : 'Kopf- und Fußzeile';
   const confirm = () => {
     if (!choice.check()) return;
-    onClose();
+    close();
     void writePageMarks(doc.id, { label: title, headerFooter: options });
   };
 
   return (
     <MarkDialogFrame
       doc={doc}
-      onClose={onClose}
+      onClose={close}
       kind="HeaderFooter"
       count={count}
       title={title}
@@ -89,9 +92,10 @@ export function HeaderFooterDialog({ doc, onClose, numbersOnly }: MarkDialogProp
       options={options}
       apply={(loaded) => stampHeaderFooter(loaded, { ...options, pages: [previewPage] })}
       error={choice.error}
+      loss={textLoss(typedHeader(draft))}
     >
-      {!numbersOnly && <SlotInputs legend="Kopfzeile" texts={header} onChange={setHeader} />}
-      <SlotInputs legend="Fußzeile" texts={footer} onChange={setFooter} />
+      {!numbersOnly && <SlotInputs legend="Kopfzeile" texts={header} onChange={(texts) => change({ header: texts })} />}
+      <SlotInputs legend="Fußzeile" texts={footer} onChange={(texts) => change({ footer: texts })} />
       <div className="grid grid-cols-3 items-end gap-2 sm:gap-4">
         <NumberField label="Schriftgröße (pt)" min={5} max={36} value={size} onChange={setSize} />
         <NumberField label="Abstand zum Rand (pt)" min={0} max={200} value={margin} onChange={setMargin} />

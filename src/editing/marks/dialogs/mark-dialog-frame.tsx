@@ -3,6 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { ReactNode } from 'react';
 import { removeStamps, type StampKind } from '../../../pdf/content/stamp-markers.ts';
+import type { Loss } from '../../../ui/close-after-asking.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
@@ -29,6 +30,8 @@ interface MarkDialogFrameProps extends MarkDialogProps {
   /** What `apply` writes; a change of it makes a new picture. */
   options: object;
   apply: (doc: PDFDocument) => unknown;
+  /** As in every form dialog. */
+  loss?: Loss | false;
   /** Why the last try to confirm failed. */
   error?: string | null;
   children: ReactNode;
@@ -54,6 +57,7 @@ export function MarkDialogFrame({ doc, onClose, kind, count, ...props }: MarkDia
       submitLabel={props.confirmLabel}
       canSubmit={props.canConfirm}
       error={props.error}
+      loss={props.loss}
       noValidate
       onSubmit={props.onConfirm}
       onClose={onClose}

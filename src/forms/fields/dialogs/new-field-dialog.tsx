@@ -1,17 +1,16 @@
 /** Asks what a field that has just been drawn is called and what it offers. */
 
 import { useState } from 'react';
+import { textLoss } from '../../../ui/close-after-asking.ts';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import { SelectField } from '../../../ui/controls/labelled-choice.tsx';
 import { TextField, type TextFieldProps } from '../../../ui/controls/text-input.tsx';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { actionFromInput, type FieldAction } from '../button-actions.ts';
-import type { NewField } from '../create-field.ts';
 import { BUTTON_ACTIONS } from '../field-tables.ts';
 import { writeNewFields } from '../write-new-fields.ts';
-
-export type PendingField = Pick<NewField, 'kind' | 'page' | 'rect'>;
+import { dropNewField, type NewFieldDraft, newFieldStore, typedAboutField } from './new-field-draft.ts';
 
 const actionInputs = (pageCount: number): Partial<Record<FieldAction['kind'], TextFieldProps>> => ({
   url: { label: 'Webadresse', placeholder: 'https://…', inputMode: 'url' },
@@ -24,21 +23,14 @@ const actionInputs = (pageCount: number): Partial<Record<FieldAction['kind'], Te
   },
 });
 
-interface NewFieldDialogProps {
-  doc: OpenDocument;
-  pending: PendingField;
-  onClose: () => void;
-}
-
-export function NewFieldDialog({ doc, pending, onClose }: NewFieldDialogProps) {
-  const { kind } = pending;
-  const [texts, setTexts] = useState({ label: '', name: '', entries: '', target: '' });
-  const [required, setRequired] = useState(false);
-  const [actionKind, setActionKind] = useState<FieldAction['kind']>('url');
+export function NewFieldDialog({ doc, draft }: { doc: OpenDocument; draft: NewFieldDraft }) {
+  const { kind, page, rect, texts, required, actionKind } = draft;
+  const change = (changes: Partial<NewFieldDraft>) => newFieldStore.setState({ [doc.id]: { ...draft, ...changes } });
+  const close = () => dropNewField(doc.id);
   const [error, setError] = useState<string>();
   const input = (key: keyof typeof texts): Pick<TextFieldProps, 'value' | 'onChange'> => ({
     value: texts[key],
-    onChange: ({ target }) => setTexts({ ...texts, [key]: target.value }),
+    onChange: ({ target }) => change({ texts: { ...texts, [key]: target.value } }),
   });
   const actionInput = actionInputs(doc.proxy.numPages)[actionKind];
 
@@ -50,15 +42,23 @@ export function NewFieldDialog({ doc, pending, onClose }: NewFieldDialogProps) {
     // An option has one value, which may well hold a comma: "2,5 kg".
     const entries = kind === 'radio' ? [texts.entries] : texts.entries.split(/[\n,;]/);
     const options = entries.map((entry) => entry.trim()).filter(Boolean);
-    onClose();
+    close();
     const name = typedName || label || kind;
-    const field = { ...pending, name, label: label || undefined, options, required, action };
+    const field = { kind, page, rect, name, label: label || undefined, options, required, action };
     const joinsGroup = kind === 'radio' && !!typedName;
     void writeNewFields(doc.id, { label: 'Feld anlegen', fields: [field], isNamedFreely: !joinsGroup });
   };
 
   return (
-    <FormDialog title="Neues Feld" width="sm" submitLabel="Anlegen" error={error} onSubmit={create} onClose={onClose}>
+    <FormDialog
+      title="Neues Feld"
+      width="sm"
+      submitLabel="Anlegen"
+      error={error}
+      loss={textLoss(typedAboutField(draft))}
+      onSubmit={create}
+      onClose={close}
+    >
       <TextField
         label="Beschriftung"
         hint="Wird von Screenreadern vorgelesen und als Tooltip gezeigt."
@@ -76,11 +76,16 @@ export function NewFieldDialog({ doc, pending, onClose }: NewFieldDialogProps) {
       {kind === 'dropdown' && <TextField label="Einträge" hint="Durch Komma getrennt." {...input('entries')} />}
       {kind === 'radio' && <TextField label="Wert dieser Option" {...input('entries')} />}
       {kind === 'button' && (
-        <SelectField label="Beim Drücken" value={actionKind} options={BUTTON_ACTIONS} onChange={setActionKind} />
+        <SelectField
+          label="Beim Drücken"
+          value={actionKind}
+          options={BUTTON_ACTIONS}
+          onChange={(actionKind) => change({ actionKind })}
+        />
       )}
       {kind === 'button' && actionInput && <TextField {...actionInput} {...input('target')} />}
       {kind !== 'button' && kind !== 'signature' && (
-        <Checkbox checked={required} onChange={setRequired}>
+        <Checkbox checked={required} onChange={(required) => change({ required })}>
           Pflichtfeld
         </Checkbox>
       )}
