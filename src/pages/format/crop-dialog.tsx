@@ -16,14 +16,14 @@ const SIDES = [
   ['right', 'Rechts (mm)'],
 ] as const;
 
-export function CropDialog({ doc, pages, onClose }: PagesDialogProps) {
+export function CropDialog({ doc, pages, run, onClose }: PagesDialogProps) {
   const [automatic, setAutomatic] = useState(true);
   const [texts, setTexts] = useState({ top: '10', right: '10', bottom: '10', left: '10' });
   const margins = parseMargins(texts);
   const crop = () => {
     onClose();
-    if (automatic) void cropAutomatically(doc.id, pages);
-    else if (margins) void cropMargins(doc.id, { pageIndices: pages, margins });
+    if (automatic) run((present) => cropAutomatically(doc.id, present));
+    else if (margins) run((pageIndices) => cropMargins(doc.id, { pageIndices, margins }));
   };
   return (
     <FormDialog

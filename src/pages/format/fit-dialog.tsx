@@ -12,11 +12,11 @@ type Paper = keyof typeof PAPER_SIZES;
 
 const PAPERS = (Object.keys(PAPER_SIZES) as Paper[]).map((paper) => ({ value: paper, label: paper }));
 
-export function FitDialog({ doc, pages, onClose }: PagesDialogProps) {
+export function FitDialog({ doc, pages, run, onClose }: PagesDialogProps) {
   const [paper, setPaper] = useState<Paper>('A4');
   const fit = () => {
     onClose();
-    void fitPages(doc.id, pages, paper);
+    run((present) => fitPages(doc.id, present, paper));
   };
   return (
     <FormDialog

@@ -5,5 +5,7 @@ import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 export interface PagesDialogProps extends DocumentProps {
   /** Indices, never none. */
   pages: readonly number[];
+  /** Runs the work with these pages once the document is idle, where they are by then. */
+  run: (work: (pages: number[]) => Promise<unknown>) => void;
   onClose: () => void;
 }

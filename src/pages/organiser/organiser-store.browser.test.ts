@@ -5,6 +5,7 @@ import { documentStore, getDocument } from '../../workspace/documents/document-s
 import { writeDrafts } from '../../workspace/documents/open-drafts.ts';
 import { redoEdit, undoEdit } from '../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { cropMargins } from '../format/crop-commands.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { createOrganiser } from './organiser-store.ts';
 import { move, remove } from './page-edits.ts';
@@ -81,4 +82,15 @@ test('a page that is chosen while another one is still being moved or deleted st
   const meant = chosen();
   await deleting;
   expect(chosen()).toEqual(meant);
+});
+
+test('a page that is deleted while all are still being cropped goes once they are', async () => {
+  const id = (await openDocumentBytes('Akte.pdf', await savePdf(await numberedPages(3))))!;
+  const organiser = createOrganiser(id, getDocument(id)!.proxy);
+  const { pages } = organiser.store.getState();
+  const margins = { top: 10, right: 10, bottom: 10, left: 10 };
+  void organiser.reshape([0, 1, 2], (pageIndices) => cropMargins(id, { pageIndices, margins }));
+  await remove(organiser, [1]);
+  expect(organiser.store.getState().pages.map((page) => pages.indexOf(page))).toEqual([0, 2]);
+  expect(getDocument(id)?.undo.map(({ label }) => label)).toEqual(['Seiten zuschneiden', 'Seite löschen']);
 });

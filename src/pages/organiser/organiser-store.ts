@@ -123,7 +123,7 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
    * next key would hit the wrong ones.
    */
   function inTurn(
-    aim: Partial<Aim>,
+    aim: { pages?: readonly number[]; place?: number },
     command: (aim: Aim, pageCount: number, isStillChosen: () => boolean) => unknown,
   ): Promise<unknown> {
     const { pages } = store.getState();
@@ -146,6 +146,16 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
     return runInOrder(documentId, run);
   }
 
+  /** For work that changes how pages look and leaves them where they are. What is done to them meanwhile waits for it. */
+  function reshape(pages: readonly number[], work: (pages: number[]) => Promise<unknown>): Promise<unknown> {
+    return inTurn({ pages }, async ({ pages }, pageCount) => {
+      coming = { origins: pageRun(0, pageCount), redrawn: pages };
+      await work(pages);
+      followDocument();
+      coming = undefined;
+    });
+  }
+
   /** One step to undo. */
   async function edit(label: string, step: PageStep, { after, ...watch }: PageStepWatch = {}) {
     const done = await writePageStep(
@@ -164,5 +174,5 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
     return done;
   }
 
-  return { documentId, store, followDocument, inTurn, edit };
+  return { documentId, store, followDocument, inTurn, reshape, edit };
 }

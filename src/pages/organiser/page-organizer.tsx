@@ -51,7 +51,8 @@ function OpenDialog({
   const selected = selectedPages(state);
   if (dialog === 'split') return <SplitDialog doc={doc} selected={selected} onClose={onClose} />;
   const View = dialog === 'crop' ? CropDialog : FitDialog;
-  return <View doc={doc} pages={selected.length > 0 ? selected : pageRun(0, state.pages.length)} onClose={onClose} />;
+  const pages = selected.length > 0 ? selected : pageRun(0, state.pages.length);
+  return <View doc={doc} pages={pages} run={(work) => void organiser.reshape(pages, work)} onClose={onClose} />;
 }
 
 export function PageOrganizer({ doc }: DocumentProps) {
