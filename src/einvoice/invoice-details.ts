@@ -10,6 +10,7 @@ import {
   formatMoney,
   formatPrice,
   formatQuantity,
+  formatWrittenNumber,
 } from './invoice-format.ts';
 import { sameCents, sumCents } from './rules/cents.ts';
 
@@ -67,6 +68,7 @@ const REGIONS = new Intl.DisplayNames('de', { type: 'region' });
 
 function describeTerm({ label, value, kind }: InvoiceTerm): string {
   if (kind === 'date') return `${label}: ${formatInvoiceDate(value)}`;
+  if (kind === 'number') return `${label}: ${formatWrittenNumber(value)}`;
   return `${label}: ${kind === 'country' && /^[A-Z]{2}$/.test(value) ? REGIONS.of(value) : value}`;
 }
 
@@ -174,9 +176,11 @@ export function noticesOf(invoice: Invoice): string[] {
 
 /** The law wants a final invoice to list what was paid before, with its VAT. */
 function advancePayments({ payment: { advances = [] }, currency }: Invoice): string[] {
-  return advances.map(({ date, amount, tax }) => {
+  return advances.map(({ date, amount, tax, invoiceNumber }) => {
+    const day = date ? ` vom ${formatInvoiceDate(date)}` : '';
     const share = tax ? `, darin Umsatzsteuer ${formatMoney(tax, currency)}` : '';
-    return `Anzahlung${date ? ` vom ${formatInvoiceDate(date)}` : ''}: ${formatMoney(amount, currency)}${share}`;
+    const number = invoiceNumber ? `, Rechnung ${invoiceNumber}` : '';
+    return `Anzahlung${day}: ${formatMoney(amount, currency)}${share}${number}`;
   });
 }
 
@@ -201,10 +205,11 @@ function withinDays(days: number): string {
 
 function termsInFigures({ payment: { discounts = [], instalments = [] }, currency }: Invoice): string[] {
   return [
-    ...discounts.flatMap(({ percent, amount, days }) => {
+    ...discounts.flatMap(({ percent, amount, days, basis }) => {
       const share = [percent && `${formatQuantity(percent)} %`, amount && formatMoney(amount, currency)];
       const what = share.filter(Boolean).join(' oder ');
-      return what ? `${what} Skonto${days ? ` bei Zahlung innerhalb ${withinDays(days)}` : ''}` : [];
+      const part = basis ? ` auf ${formatMoney(basis, currency)}` : '';
+      return what ? `${what} Skonto${part}${days ? ` bei Zahlung innerhalb ${withinDays(days)}` : ''}` : [];
     }),
     ...instalments.map(({ date, amount }) =>
       [amount ? formatMoney(amount, currency) : 'Teilbetrag', date && `fällig am ${formatInvoiceDate(date)}`]

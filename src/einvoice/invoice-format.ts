@@ -43,6 +43,12 @@ export function formatPrice(price: number, currency?: string): string {
   return formatMoney(price, currency).replace(/-?[\d.,]+/, ALL_DECIMALS.format(shown));
 }
 
+/** As exactly as the file has it; what is no number stays as it is. */
+export function formatWrittenNumber(text: string): string {
+  const value = Number(text);
+  return Number.isFinite(value) ? ALL_DECIMALS.format(value) : text;
+}
+
 /** For quantities and rates: at most four decimals. */
 export function formatQuantity(value: number): string {
   return QUANTITY.format(value);

@@ -151,11 +151,22 @@ test('discounts and instalments in figures are read where no words say them', ()
     '52,90\u00a0€ fällig am 01.05.2026',
   ]);
   expect(termLines(changed(cii, [[end, `${discount}${end}`]]))).toHaveLength(2);
+  const onPart = discount.replace('2.00', '3.00').replace('<ram:Calc', '<ram:BasisAmount>80.00</ram:BasisAmount>$&');
+  expect(termLines(changed(cii, [[end, `${onPart}${end}`]])).at(-1)).toBe(
+    '3 % Skonto auf 80,00\u00a0€ bei Zahlung innerhalb von 10 Tagen',
+  );
   const advance = `<ram:SpecifiedAdvancePayment><ram:PaidAmount>50.00</ram:PaidAmount>
     <ram:FormattedReceivedDateTime><qdt:DateTimeString xmlns:qdt="urn:q" format="102">20260115</qdt:DateTimeString></ram:FormattedReceivedDateTime>
-    <ram:IncludedTradeTax><ram:CalculatedAmount>7.98</ram:CalculatedAmount></ram:IncludedTradeTax></ram:SpecifiedAdvancePayment>`;
-  const settled = changed(cii, [['</ram:ApplicableHeaderTradeSettlement>', `${advance}$&`]]);
-  expect(otherTerms(settled)).toContain('Anzahlung vom 15.01.2026: 50,00\u00a0€, darin Umsatzsteuer 7,98\u00a0€');
+    <ram:IncludedTradeTax><ram:CalculatedAmount>7.98</ram:CalculatedAmount></ram:IncludedTradeTax>
+    <ram:InvoiceSpecifiedReferencedDocument><ram:IssuerAssignedID>AR-1</ram:IssuerAssignedID></ram:InvoiceSpecifiedReferencedDocument></ram:SpecifiedAdvancePayment>`;
+  const exchange = `<ram:TaxApplicableTradeCurrencyExchange><ram:ConversionRate>0.86425</ram:ConversionRate></ram:TaxApplicableTradeCurrencyExchange>`;
+  const settled = changed(cii, [['</ram:ApplicableHeaderTradeSettlement>', `${exchange}${advance}$&`]]);
+  expect(otherTerms(settled)).toEqual(
+    expect.arrayContaining([
+      'Anzahlung vom 15.01.2026: 50,00\u00a0€, darin Umsatzsteuer 7,98\u00a0€, Rechnung AR-1',
+      'Umrechnungskurs der Umsatzsteuer: 0,86425',
+    ]),
+  );
 });
 
 test('notes on a line and the lines within one are read, and count in no sum', () => {
@@ -244,6 +255,7 @@ describe('files', () => {
     ['UTF-16 with its mark', encode(declared('UTF-16'), 2, 0xff, 0xfe)],
     ['an encoding nobody knows', new TextEncoder().encode(declared('UTF-8-W/O-BOM'))],
     ['UTF-8 that calls itself UTF-16', new TextEncoder().encode(declared('UTF-16'))],
+    ['UTF-8 that calls itself Latin', new TextEncoder().encode(declared('ISO-8859-1'))],
   ])('%s', (_, bytes) => {
     const text = decodeInvoiceXml(bytes);
     expect(parseInvoice(text).seller.name).toBe('Müller & Söhne GmbH');

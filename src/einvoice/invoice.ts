@@ -57,7 +57,7 @@ export interface InvoiceTerm {
   label: string;
   value: string;
   /** A text, when left out. */
-  kind?: 'date' | 'country';
+  kind?: 'date' | 'country' | 'number';
 }
 
 export interface InvoiceLine {
@@ -144,6 +144,8 @@ export interface InvoicePaymentMeans {
 /** What the extended profile states in figures instead of words. */
 export interface InvoiceDiscount {
   percent?: number;
+  /** The part of the invoice that it is granted on, where that isn't the whole. */
+  basis?: number;
   amount?: number;
   days?: number;
 }
@@ -168,7 +170,7 @@ interface InvoicePayment {
   /** When there is more than one day to pay on. */
   instalments?: { date?: string; amount?: number }[];
   /** Only when read: what was paid before, with the VAT in it, as a final invoice lists it. */
-  advances?: { date?: string; amount?: number; tax?: number }[];
+  advances?: { date?: string; amount?: number; tax?: number; invoiceNumber?: string }[];
   means: InvoicePaymentMeans[];
 }
 

@@ -20,19 +20,26 @@ function declaredDecoder(name: string | undefined): TextDecoder | undefined {
   }
 }
 
+const ONE_BYTE_SETS = /^(iso-8859|windows-125|macintosh)/;
+
+function readUtf8(bytes: Uint8Array): string | undefined {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return undefined;
+  }
+}
+
 /**
  * By the byte-order mark, else by the character set that the file declares, else as UTF-8, and where that doesn't fit
- * as the Windows encoding of older German files.
+ * as the Windows encoding of older German files. Some programs declare Latin letters and write UTF-8: words such as
+ * "MÃ¼nchen" are never meant.
  */
 export function decodeTextFile(bytes: Uint8Array, declaredSet?: string): string {
   const marked = BYTE_ORDER_MARKS.find(([, ...mark]) => mark.every((byte, index) => bytes[index] === byte));
   const decoder = marked ? new TextDecoder(marked[0]) : declaredDecoder(declaredSet);
-  if (decoder) return decoder.decode(bytes);
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes);
-  }
+  if (decoder && (marked || !ONE_BYTE_SETS.test(decoder.encoding))) return decoder.decode(bytes);
+  return readUtf8(bytes) ?? (decoder ?? new TextDecoder('windows-1252')).decode(bytes);
 }
 
 export function declaredXmlEncoding(bytes: Uint8Array): string | undefined {

@@ -21,6 +21,7 @@ const INVOICE_TERMS: Row[] = [
   ],
   ['Angebotsnummer', { CII: `${AGREEMENT}/QuotationReferencedDocument/${NUMBER}` }],
   ['Projektnummer', { UBL: 'ProjectReference/ID', CII: `${AGREEMENT}/SpecifiedProcuringProject/ID` }],
+  ['Projekt', { CII: `${AGREEMENT}/SpecifiedProcuringProject/Name` }],
   // A credit note has no element of its own for the project.
   ['Projektnummer', { UBL: 'AdditionalDocumentReference[DocumentTypeCode=50]/ID' }],
   [
@@ -120,10 +121,34 @@ const INVOICE_TERMS: Row[] = [
   ['Kennung der Lieferadresse', { UBL: 'Delivery/DeliveryLocation/ID', CII: `${DELIVERY}/ShipToTradeParty/GlobalID` }],
   ['Kennung der Lieferadresse', { CII: `${DELIVERY}/ShipToTradeParty/ID` }],
   ['Endempfänger der Lieferung', { CII: `${DELIVERY}/UltimateShipToTradeParty` }, 'party'],
+  ['Endnutzer', { CII: `${AGREEMENT}/ProductEndUserTradeParty` }, 'party'],
   ['Versandt von', { CII: `${DELIVERY}/ShipFromTradeParty` }, 'party'],
   ['Lieferbedingung', { UBL: 'DeliveryTerms/ID', CII: `${AGREEMENT}/ApplicableTradeDeliveryTerms/DeliveryTypeCode` }],
+  ['Ort der Lieferbedingung', { CII: `${AGREEMENT}/ApplicableTradeDeliveryTerms/RelevantTradeLocation/Name` }],
+  ['Vermittler', { CII: `${AGREEMENT}/SalesAgentTradeParty` }, 'party'],
+  ['Vertreter des Käufers', { CII: `${AGREEMENT}/BuyerAgentTradeParty` }, 'party'],
+  ['Steuervertreter des Käufers', { CII: `${AGREEMENT}/BuyerTaxRepresentativeTradeParty` }, 'party'],
+  ['Bestellnummer des Endkunden', { CII: `${AGREEMENT}/UltimateCustomerOrderReferencedDocument/${NUMBER}` }],
+  ['Zeichen des Ausstellers', { CII: `${SETTLEMENT}/InvoiceIssuerReference` }],
   ['Aussteller der Rechnung', { CII: `${SETTLEMENT}/InvoicerTradeParty` }, 'party'],
   ['Rechnungsempfänger', { CII: `${SETTLEMENT}/InvoiceeTradeParty` }, 'party'],
+  ['Zahlungspflichtiger', { CII: `${SETTLEMENT}/PayerTradeParty` }, 'party'],
+  [
+    'Umrechnungskurs der Umsatzsteuer',
+    {
+      UBL: 'TaxExchangeRate/CalculationRate',
+      CII: `${SETTLEMENT}/TaxApplicableTradeCurrencyExchange/ConversionRate`,
+    },
+    'number',
+  ],
+  [
+    'Tag des Umrechnungskurses',
+    {
+      UBL: 'TaxExchangeRate/Date',
+      CII: `${SETTLEMENT}/TaxApplicableTradeCurrencyExchange/ConversionRateDateTime/DateTimeString`,
+    },
+    'date',
+  ],
   [
     'Kennung des Zahlungsempfängers',
     { UBL: 'PayeeParty/PartyIdentification/ID[@schemeID!=SEPA]', CII: `${SETTLEMENT}/PayeeTradeParty/GlobalID` },
@@ -195,6 +220,7 @@ const LINE_TERMS: Row[] = [
     { UBL: 'Item/OriginCountry/IdentificationCode', CII: 'SpecifiedTradeProduct/OriginTradeCountry/ID' },
     'country',
   ],
+  ['Charge', { CII: 'SpecifiedTradeProduct/BatchID' }],
   ['Enthält', { CII: 'SpecifiedTradeProduct/IncludedReferencedProduct/Name' }],
   [
     'Bestellnummer',
@@ -208,6 +234,17 @@ const LINE_TERMS: Row[] = [
     { UBL: 'OrderLineReference/LineID', CII: 'SpecifiedLineTradeAgreement/BuyerOrderReferencedDocument/LineID' },
   ],
   ['Vertragsnummer', { CII: `SpecifiedLineTradeAgreement/ContractReferencedDocument/${NUMBER}` }],
+  [
+    'Zu Rechnung',
+    {
+      UBL: 'BillingReference/InvoiceDocumentReference/ID',
+      CII: `SpecifiedLineTradeSettlement/InvoiceReferencedDocument/${NUMBER}`,
+    },
+  ],
+  [
+    'Bestellnummer des Endkunden',
+    { CII: `SpecifiedLineTradeAgreement/UltimateCustomerOrderReferencedDocument/${NUMBER}` },
+  ],
   [
     'Lieferscheinnummer',
     {
@@ -225,7 +262,9 @@ const LINE_TERMS: Row[] = [
     'date',
   ],
   ['Lieferadresse', { CII: 'SpecifiedLineTradeDelivery/ShipToTradeParty' }, 'party'],
-  ['Kostenfreie Menge', { CII: 'SpecifiedLineTradeDelivery/ChargeFreeQuantity' }],
+  ['Endempfänger der Lieferung', { CII: 'SpecifiedLineTradeDelivery/UltimateShipToTradeParty' }, 'party'],
+  ['Kostenfreie Menge', { CII: 'SpecifiedLineTradeDelivery/ChargeFreeQuantity' }, 'number'],
+  ['Packstücke', { CII: 'SpecifiedLineTradeDelivery/PackageQuantity' }, 'number'],
   [
     'Abgerechnetes Objekt',
     {
@@ -306,8 +345,11 @@ function readTerms(start: Element, syntax: Syntax, rows: readonly Row[]): Invoic
 
 export const readLineTerms = (line: Element, syntax: Syntax) => readTerms(line, syntax, LINE_TERMS);
 
+/** The norm asks for this name beside each project number. */
+const NO_PROJECT_NAME = 'Project reference';
+
 /** Where the companies trade under their own names, these aren't said again. */
 export function readInvoiceTerms(root: Element, { syntax, seller, buyer }: Invoice): InvoiceTerm[] | undefined {
-  const names = [seller.name, buyer.name];
+  const names = [seller.name, buyer.name, NO_PROJECT_NAME];
   return readTerms(root, syntax, INVOICE_TERMS)?.filter(({ value }) => !names.includes(value));
 }

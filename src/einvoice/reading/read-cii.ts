@@ -1,6 +1,14 @@
 /** The invoice record from Cross Industry Invoice XML, the syntax of ZUGFeRD, Factur-X and many XRechnungen. */
 
-import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from '../invoice.ts';
+import type {
+  Invoice,
+  InvoiceAllowance,
+  InvoiceDiscount,
+  InvoiceLine,
+  InvoiceParty,
+  InvoiceTax,
+  SchemedId,
+} from '../invoice.ts';
 import { readLineTerms } from './other-terms.ts';
 import {
   dateAt,
@@ -158,19 +166,33 @@ function readMeans(means: Maybe) {
   };
 }
 
+function readDiscount(discount: Element, gross: number | undefined): InvoiceDiscount {
+  const period = findAt(discount, 'BasisPeriodMeasure');
+  const basis = numberAt(discount, 'BasisAmount');
+  return {
+    percent: numberAt(discount, 'CalculationPercent'),
+    amount: numberAt(discount, 'ActualDiscountAmount'),
+    days: period?.getAttribute('unitCode') === 'DAY' ? readNumber(period) : undefined,
+    basis: basis === gross ? undefined : basis,
+  };
+}
+
+/** "2,00 % Skonto bis zum 12. März" says what the figures say: 2 per cent, or 17.81. */
+function isInWords({ percent, amount }: InvoiceDiscount, words: string): boolean {
+  const numbers = (words.match(/\d+(?:[.,]\d+)?/g) ?? []).map((text) => Number(text.replace(',', '.')));
+  return [percent, amount].some((value) => value !== undefined && numbers.includes(value));
+}
+
 /** Only the extended profile has several terms, and discounts in figures. */
-function readTermsInFigures(terms: readonly Element[]): Pick<Invoice['payment'], 'discounts' | 'instalments'> {
-  const unworded = terms.filter((one) => !textAt(one, 'Description'));
-  const discounts = unworded
-    .flatMap((one) => findChildren(one, 'ApplicableTradePaymentDiscountTerms'))
-    .map((discount) => {
-      const period = findAt(discount, 'BasisPeriodMeasure');
-      return {
-        percent: numberAt(discount, 'CalculationPercent'),
-        amount: numberAt(discount, 'ActualDiscountAmount'),
-        days: period?.getAttribute('unitCode') === 'DAY' ? readNumber(period) : undefined,
-      };
-    });
+function readTermsInFigures(
+  terms: readonly Element[],
+  gross: number | undefined,
+): Pick<Invoice['payment'], 'discounts' | 'instalments'> {
+  const discounts = terms.flatMap((one) =>
+    findChildren(one, 'ApplicableTradePaymentDiscountTerms')
+      .map((discount) => readDiscount(discount, gross))
+      .filter((discount) => !isInWords(discount, textAt(one, 'Description') ?? '')),
+  );
   const instalments = terms
     .map((one) => ({
       date: dateAt(one, 'DueDateDateTime/DateTimeString'),
@@ -188,6 +210,7 @@ function readAdvances(settlement: Maybe): Invoice['payment']['advances'] {
     date: dateAt(payment, 'FormattedReceivedDateTime/DateTimeString'),
     amount: numberAt(payment, 'PaidAmount'),
     tax: sumAmounts(findChildren(payment, 'IncludedTradeTax').flatMap((tax) => findAt(tax, 'CalculatedAmount') ?? [])),
+    invoiceNumber: textAt(payment, 'InvoiceSpecifiedReferencedDocument/IssuerAssignedID'),
   }));
   return advances.length > 0 ? advances : undefined;
 }
@@ -209,7 +232,10 @@ function readPayment(settlement: Maybe): Invoice['payment'] {
     creditorId: textAt(settlement, 'CreditorReferenceID'),
     reference: textAt(settlement, 'PaymentReference'),
     advances: readAdvances(settlement),
-    ...readTermsInFigures(findChildren(settlement, 'SpecifiedTradePaymentTerms')),
+    ...readTermsInFigures(
+      findChildren(settlement, 'SpecifiedTradePaymentTerms'),
+      numberAt(settlement, 'SpecifiedTradeSettlementHeaderMonetarySummation/GrandTotalAmount'),
+    ),
     means: means.map(readMeans),
   };
 }
