@@ -139,8 +139,10 @@ export function accountLines({ payment }: Invoice): string[] {
         : [],
     ),
   );
+  // Many state their creditor number on every invoice.
+  const isDebit = !!(mandate || debitedAccount || (creditorId && !iban));
   return [
-    mandate ? debit.filter(Boolean).join(', ') : '',
+    isDebit ? debit.filter(Boolean).join(', ') : '',
     ...Array.from(others, (one) => `Oder auf IBAN ${one}`),
   ].filter(Boolean);
 }
@@ -188,7 +190,10 @@ function advancePayments({ payment: { advances = [] }, currency }: Invoice): str
 export function otherTerms(invoice: Invoice): string[] {
   const { more = [], taxes, totals, currency } = invoice;
   const sum = taxes.length > 1 && totals.tax ? [`Umsatzsteuer insgesamt: ${formatMoney(totals.tax, currency)}`] : [];
-  return [...sum, ...advancePayments(invoice), ...more.map(describeTerm)];
+  const adjustments = (invoice.payment.adjustments ?? []).map(
+    ({ reason, amount }) => `${reason ?? 'Anpassung'}: ${formatMoney(amount, currency)}`,
+  );
+  return [...sum, ...advancePayments(invoice), ...adjustments, ...more.map(describeTerm)];
 }
 
 /** Where rates differ, each has a basis, which the law wants on the invoice. */
@@ -205,11 +210,12 @@ function withinDays(days: number): string {
 
 function termsInFigures({ payment: { discounts = [], instalments = [] }, currency }: Invoice): string[] {
   return [
-    ...discounts.flatMap(({ percent, amount, days, basis }) => {
+    ...discounts.flatMap(({ percent, amount, days, until, basis }) => {
       const share = [percent && `${formatQuantity(percent)} %`, amount && formatMoney(amount, currency)];
       const what = share.filter(Boolean).join(' oder ');
       const part = basis ? ` auf ${formatMoney(basis, currency)}` : '';
-      return what ? `${what} Skonto${part}${days ? ` bei Zahlung innerhalb ${withinDays(days)}` : ''}` : [];
+      const time = days ? `innerhalb ${withinDays(days)}` : until && `bis ${formatInvoiceDate(until)}`;
+      return what ? `${what} Skonto${part}${time ? ` bei Zahlung ${time}` : ''}` : [];
     }),
     ...instalments.map(({ date, amount }) =>
       [amount ? formatMoney(amount, currency) : 'Teilbetrag', date && `fällig am ${formatInvoiceDate(date)}`]
@@ -257,7 +263,10 @@ export function totalRows({ totals, taxes }: Invoice): TotalRow[] {
     { label: 'Nachlässe', amount: negative(totals.allowances) },
     { label: 'Zuschläge', amount: totals.charges },
     { label: 'Nettobetrag', amount: taxBasis },
-    ...taxes.map(({ rate, basis, amount }) => ({ label: `Umsatzsteuer ${formatQuantity(rate)} %`, basis, amount })),
+    ...taxes.map(({ rate, hasRate, basis, amount }) => {
+      const isUnknown = hasRate === false && rate === 0 && amount !== 0;
+      return { label: isUnknown ? 'Umsatzsteuer' : `Umsatzsteuer ${formatQuantity(rate)} %`, basis, amount };
+    }),
     { label: 'Umsatzsteuer', amount: taxes.length > 0 ? undefined : totals.tax },
     { label: 'Gesamtbetrag', amount: gross, strong: true },
     // Insurers put there, below 0, what is still open from before.

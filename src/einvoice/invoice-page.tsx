@@ -166,8 +166,8 @@ function Payment({ invoice }: { invoice: Invoice }) {
   const terms = termLines(invoice);
   const [payee, reference] = [payeeLine(invoice), paymentReference(invoice)];
   const accounts = accountLines(invoice);
-  if (!iban && terms.length === 0 && !payee && accounts.length === 0) return null;
   const means = meansName(meansCode);
+  if (!iban && !means && !payee && !reference && terms.length === 0 && accounts.length === 0) return null;
   return (
     <section className="mt-8 text-label wrap-anywhere">
       <Heading>Zahlung</Heading>

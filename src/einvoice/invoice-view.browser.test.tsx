@@ -10,8 +10,10 @@ import type { OpenDocument } from '../workspace/documents/document-store.ts';
 import { findEmbeddedInvoice } from './embedded-invoice.ts';
 import cii from './fixtures/invoice.cii.xml?raw';
 import ubl from './fixtures/invoice.ubl.xml?raw';
+import { InvoicePage } from './invoice-page.tsx';
 import { invoiceReader } from './invoice-reader.ts';
 import { InvoiceView } from './invoice-view.tsx';
+import { parseInvoice } from './reading/parse-invoice.ts';
 
 const encode = (text: string) => new TextEncoder().encode(text);
 
@@ -67,6 +69,12 @@ test('an invoice that hangs on a page as a file is found, also where zeros fill 
   pdf.addPage().node.addAnnot(context.register(context.obj(note)));
   const found = await findEmbeddedInvoice(await openRenderDocument(await savePdf(pdf)));
   expect(found).toMatchObject({ fileName: 'Daten.xml', invoice: { syntax: 'CII' } });
+});
+
+test('an invoice that was paid in cash says so, without an account or terms', async () => {
+  const invoice = parseInvoice(ubl);
+  flushSync(() => root.render(<InvoicePage invoice={{ ...invoice, payment: { meansCode: '10', means: [] } }} />));
+  await shown(page.getByText('Bar', { exact: true })).toBeVisible();
 });
 
 test('a search that ends late never replaces a newer one', async () => {

@@ -169,6 +169,24 @@ test('discounts and instalments in figures are read where no words say them', ()
   );
 });
 
+test('what UBL from abroad states in places of its own is read: house number, bank, discount in figures, rate', () => {
+  const invoice = changed(ubl, [
+    [/(<cbc:StreetName>)[^<]*(<\/cbc:StreetName>)/, '$1Ringweg$2<cbc:BuildingNumber>17b</cbc:BuildingNumber>'],
+    [
+      /<cac:FinancialInstitutionBranch>.*?<\/cac:FinancialInstitutionBranch>/s,
+      `<cac:FinancialInstitutionBranch><cac:FinancialInstitution><cbc:ID>COBADEFFXXX</cbc:ID></cac:FinancialInstitution>
+       </cac:FinancialInstitutionBranch>`,
+    ],
+    [
+      '</cac:PaymentTerms>',
+      `<cbc:SettlementDiscountPercent>3.5</cbc:SettlementDiscountPercent>
+       <cac:SettlementPeriod><cbc:EndDate>2026-03-12</cbc:EndDate></cac:SettlementPeriod>$&`,
+    ],
+  ]);
+  expect([invoice.seller.street, invoice.payment.bic]).toEqual(['Ringweg 17b', 'COBADEFFXXX']);
+  expect(termLines(invoice).at(-1)).toBe('3,5 % Skonto bei Zahlung bis 12.03.2026');
+});
+
 test('notes on a line and the lines within one are read, and count in no sum', () => {
   const part = (id: string, net: string) =>
     `<cac:SubInvoiceLine><cbc:ID>${id}</cbc:ID><cbc:Note>laut Aufmaß</cbc:Note><cbc:LineExtensionAmount>${net}</cbc:LineExtensionAmount>

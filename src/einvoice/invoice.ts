@@ -148,6 +148,8 @@ export interface InvoiceDiscount {
   basis?: number;
   amount?: number;
   days?: number;
+  /** The last day for it, where that is stated instead of the days. */
+  until?: string;
 }
 
 interface InvoicePayment {
@@ -171,6 +173,8 @@ interface InvoicePayment {
   instalments?: { date?: string; amount?: number }[];
   /** Only when read: what was paid before, with the VAT in it, as a final invoice lists it. */
   advances?: { date?: string; amount?: number; tax?: number; invoiceNumber?: string }[];
+  /** Only when read: what is kept back or settled otherwise, in none of the sums. */
+  adjustments?: { reason?: string; amount?: number }[];
   means: InvoicePaymentMeans[];
 }
 

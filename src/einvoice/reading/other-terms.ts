@@ -168,6 +168,7 @@ const INVOICE_TERMS: Row[] = [
       CII: `${SETTLEMENT}/SpecifiedTradeSettlementPaymentMeans/Information`,
     },
   ],
+  ['Hinweis zur Zahlung', { UBL: 'PaymentMeans/InstructionNote' }],
   [
     'Karte',
     {
@@ -283,7 +284,7 @@ const PARTY_PARTS = [
   'Name',
   'PersonName',
   'DepartmentName',
-  'StreetName',
+  'StreetName BuildingNumber',
   'AdditionalStreetName',
   'AddressLine/Line',
   'LineOne',

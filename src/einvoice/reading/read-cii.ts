@@ -201,7 +201,7 @@ function readTermsInFigures(
     .filter(({ date, amount }) => date || amount);
   return {
     discounts: discounts.length > 0 ? discounts : undefined,
-    instalments: instalments.length > 1 ? instalments : undefined,
+    instalments: instalments.length > 1 || instalments[0]?.amount ? instalments : undefined,
   };
 }
 
@@ -213,6 +213,14 @@ function readAdvances(settlement: Maybe): Invoice['payment']['advances'] {
     invoiceNumber: textAt(payment, 'InvoiceSpecifiedReferencedDocument/IssuerAssignedID'),
   }));
   return advances.length > 0 ? advances : undefined;
+}
+
+function readAdjustments(settlement: Maybe): Invoice['payment']['adjustments'] {
+  const adjustments = findChildren(settlement, 'SpecifiedFinancialAdjustment').map((entry) => ({
+    reason: textAt(entry, 'Reason'),
+    amount: numberAt(entry, 'ActualAmount'),
+  }));
+  return adjustments.length > 0 ? adjustments : undefined;
 }
 
 function readPayment(settlement: Maybe): Invoice['payment'] {
@@ -232,6 +240,7 @@ function readPayment(settlement: Maybe): Invoice['payment'] {
     creditorId: textAt(settlement, 'CreditorReferenceID'),
     reference: textAt(settlement, 'PaymentReference'),
     advances: readAdvances(settlement),
+    adjustments: readAdjustments(settlement),
     ...readTermsInFigures(
       findChildren(settlement, 'SpecifiedTradePaymentTerms'),
       numberAt(settlement, 'SpecifiedTradeSettlementHeaderMonetarySummation/GrandTotalAmount'),

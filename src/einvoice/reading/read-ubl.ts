@@ -32,10 +32,11 @@ function partyIds(party: Maybe): SchemedId[] {
   return findChildren(party, 'PartyIdentification').flatMap((entry) => readSchemedId(findAt(entry, 'ID')) ?? []);
 }
 
+/** The norm has the house number in the street's name; many programs outside Germany state it on its own. */
 const streetOf = (address: Maybe) =>
-  ['StreetName', 'AdditionalStreetName', 'AddressLine/Line']
-    .map((path) => textAt(address, path))
-    .filter(isText)
+  ['StreetName BuildingNumber', 'AdditionalStreetName', 'AddressLine/Line', 'Postbox']
+    .map((paths) => paths.split(' ').flatMap((path) => textAt(address, path) ?? []))
+    .flatMap((parts) => parts.join(' ') || [])
     .join(', ') || undefined;
 
 function readParty(party: Maybe): InvoiceParty {
@@ -122,7 +123,8 @@ function readTax(subtotal: Element): InvoiceTax {
   const rate = findAt(category, 'Percent');
   return {
     category: vatTextAt(category, 'TaxScheme/ID', 'ID') ?? '',
-    rate: readNumber(rate) ?? 0,
+    // Where older versions of UBL had it.
+    rate: readNumber(rate) ?? numberAt(subtotal, 'Percent') ?? 0,
     hasRate: rate !== undefined,
     basis: numberAt(subtotal, 'TaxableAmount') ?? 0,
     amount: numberAt(subtotal, 'TaxAmount') ?? 0,
@@ -136,11 +138,22 @@ function readMeans(means: Maybe) {
     code: textAt(means, 'PaymentMeansCode'),
     account: textAt(means, 'PayeeFinancialAccount/ID'),
     accountName: textAt(means, 'PayeeFinancialAccount/Name'),
-    bic: textAt(means, 'PayeeFinancialAccount/FinancialInstitutionBranch/ID'),
+    bic:
+      textAt(means, 'PayeeFinancialAccount/FinancialInstitutionBranch/ID') ??
+      textAt(means, 'PayeeFinancialAccount/FinancialInstitutionBranch/FinancialInstitution/ID'),
     cardPan: textAt(means, 'CardAccount/PrimaryAccountNumberID'),
     mandate: textAt(means, 'PaymentMandate/ID'),
     debitedAccount: textAt(means, 'PaymentMandate/PayerFinancialAccount/ID'),
   };
+}
+
+/** The norm has discounts in the words of the terms; others state them in figures. */
+function readDiscounts(root: Element): Invoice['payment']['discounts'] {
+  const discounts = findChildren(root, 'PaymentTerms').flatMap((terms) => {
+    const percent = numberAt(terms, 'SettlementDiscountPercent');
+    return percent ? { percent, until: textAt(terms, 'SettlementPeriod/EndDate') } : [];
+  });
+  return discounts.length > 0 ? discounts : undefined;
 }
 
 function readPayment(root: Element): Invoice['payment'] {
@@ -154,6 +167,7 @@ function readPayment(root: Element): Invoice['payment'] {
     payee: textAt(root, 'PayeeParty/PartyName/Name'),
     terms: readLines(findChildren(root, 'PaymentTerms').flatMap((terms) => findChildren(terms, 'Note'))),
     ...rest,
+    discounts: readDiscounts(root),
     creditorId: creditorIds.find(({ scheme }) => scheme === CREDITOR_SCHEME)?.value,
     reference: textAt(first, 'PaymentID'),
     means: means.map(readMeans),
