@@ -113,7 +113,7 @@ export function freezeViewerFrame(entry: ViewerEntry): boolean {
   return true;
 }
 
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 /** While an edit swaps the pages there are none for a moment; what is seen is the picture of the old ones. */
 export async function pagesInPlace(container: HTMLElement, signal?: AbortSignal): Promise<void> {

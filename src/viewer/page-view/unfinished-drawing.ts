@@ -58,6 +58,9 @@ interface Drawing {
 let drawing: Drawing | null = null;
 let pen: Pen;
 
+/** Layers with a stroke that is made anew as a whole if the drawing has to end before it. */
+export const wholeStrokes = new WeakSet<Element>();
+
 function allStrokes(strokes: Strokes): Stroke[] {
   const taken: Stroke[] = [];
   for (let last = strokes.getLastElement(); last; last = strokes.getLastElement()) {
@@ -138,6 +141,7 @@ function follow(): void {
   pen.endDrawing = function (isUnselected) {
     // Selecting the drawing would take the focus away from the field that was just pressed.
     const isLeft = !drawing?.layer.div.contains(document.activeElement);
+    if (drawing?.isPenDown && wholeStrokes.delete(drawing.layer.div)) drawing.strokes.removeLastElement();
     drawing = null;
     return endDrawing.call(this, isUnselected || isLeft);
   };

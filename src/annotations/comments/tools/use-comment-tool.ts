@@ -21,6 +21,7 @@ import { commentPlacement } from './comment-placement.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import { type CommentToolId, commentTool } from './comment-tools.ts';
 import { keepTypingInTextBoxes } from './keep-typing.ts';
+import { keepLateStrokes } from './late-strokes.ts';
 import { markSelectedText } from './marked-text.ts';
 
 /** By finger the engine would mark the first word alone, and draw where one wants to scroll. */
@@ -46,6 +47,7 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
   useEffect(() => {
     const leaving = new AbortController();
     if (ready && wanted === AnnotationEditorType.FREETEXT) keepLatePresses(id, leaving.signal);
+    if (ready && wanted === AnnotationEditorType.INK) keepLateStrokes(id, leaving.signal);
     return () => leaving.abort();
   }, [id, wanted, ready]);
   useEffect(keepTypingInTextBoxes, []);

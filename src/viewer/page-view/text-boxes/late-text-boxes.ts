@@ -8,6 +8,7 @@ import { getDocument } from '../../../workspace/documents/document-store.ts';
 import { isBeingChanged } from '../../../workspace/documents/document-task.ts';
 import { type EditorManager, getViewer, type ViewerEntry } from '../../registry.ts';
 import { readViewState } from '../../view-store.ts';
+import { nextFrame } from '../freeze-frame.ts';
 import { isCatchingKeys, missTypeAhead, replayTypeAhead, startTypeAhead, waitBehindTypeAhead } from './type-ahead.ts';
 import { insertLines, type TextBox, textBoxWithCaret, textOf } from './writing-text-boxes.ts';
 
@@ -102,8 +103,6 @@ function writeOn(editors: EditorManager, cut: CutTextBox): string | null {
   placeCaret(box, cut.behind);
   return cut.blanks;
 }
-
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 /** `open` is tried until it gives a text: the caret then stands where that and the letters belong. */
 async function typeOnceOpen(documentId: string, open: (entry: ViewerEntry) => string | null): Promise<void> {

@@ -1,0 +1,139 @@
+/**
+ * While an edit swaps the pages, nothing on them answers the pen, and a stroke that is being made would end half-way. Such
+ * strokes are shown and kept here, and drawn once the new pages take them.
+ */
+
+import { AnnotationEditorType } from 'pdfjs-dist';
+import { nextFrame } from '../../../viewer/page-view/freeze-frame.ts';
+import { wholeStrokes } from '../../../viewer/page-view/unfinished-drawing.ts';
+import { getViewer, type ViewerEntry } from '../../../viewer/registry.ts';
+import { pageAt } from '../../../viewer/selection/page-hit.ts';
+import { readViewState } from '../../../viewer/view-store.ts';
+import { isBeingChanged } from '../../../workspace/documents/document-task.ts';
+import { commentToolStore } from './comment-tool-store.ts';
+
+/** Pixels from the corner of all that scrolls: an edit leaves the pages where they are. */
+interface Sample {
+  x: number;
+  y: number;
+  /** The engine smooths a stroke by its speed. */
+  timeStamp: number;
+}
+
+interface Stroke {
+  samples: Sample[];
+  pointer: Pick<PointerEventInit, 'pointerId' | 'pointerType'>;
+  /** What took it when it began, if anything did. */
+  layer: Element | undefined;
+  preview: SVGSVGElement;
+}
+
+/** Milliseconds after the edit. A document that takes no drawings at all never answers. */
+const LONGEST_WAIT = 5000;
+
+function createPreview({ viewer }: ViewerEntry): SVGSVGElement {
+  const { pen, width } = commentToolStore.getState();
+  const preview = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+  preview.style.cssText =
+    'position:absolute;top:0;left:0;width:1px;height:1px;overflow:visible;pointer-events:none;z-index:16';
+  const line = document.createElementNS(preview.namespaceURI, 'polyline');
+  const look = { fill: 'none', stroke: pen, 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
+  const thickness = Number(width) * 2 * viewer.currentScale;
+  for (const [name, value] of Object.entries({ ...look, 'stroke-width': thickness }))
+    line.setAttribute(name, `${value}`);
+  preview.append(line);
+  return preview;
+}
+
+const isLate = ({ layer }: Stroke) => !layer || !wholeStrokes.has(layer);
+
+/** For as long as the pen is in hand. */
+export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
+  const entry = getViewer(documentId);
+  if (!entry) return;
+  const { container } = entry;
+  const late: Stroke[] = [];
+  let stroke: Stroke | null = null;
+  let isDrawing = false;
+
+  const corner = () => {
+    const { left, top } = container.getBoundingClientRect();
+    return [left - container.scrollLeft, top - container.scrollTop];
+  };
+  const layerAt = (clientX: number, clientY: number) =>
+    readViewState(documentId).editorMode === AnnotationEditorType.INK
+      ? pageAt(container, clientX, clientY)?.querySelector('.annotationEditorLayer.inkEditing')
+      : undefined;
+
+  const addSample = ({ clientX, clientY, timeStamp }: PointerEvent) => {
+    const [left, top] = corner();
+    const { samples, preview } = stroke!;
+    samples.push({ x: clientX - left, y: clientY - top, timeStamp });
+    if (!isLate(stroke!)) return;
+    if (!preview.isConnected) container.append(preview);
+    preview.firstElementChild!.setAttribute('points', samples.map(({ x, y }) => `${x},${y}`).join(' '));
+  };
+
+  const draw = ({ samples, pointer }: Stroke): boolean => {
+    const [left, top] = corner();
+    const layer = layerAt(samples[0].x + left, samples[0].y + top);
+    if (!layer) return false;
+    isDrawing = true;
+    for (const [index, { x, y, timeStamp }] of [...samples, samples.at(-1)!].entries()) {
+      const type = index === 0 ? 'pointerdown' : index < samples.length ? 'pointermove' : 'pointerup';
+      const place = { clientX: x + left, clientY: y + top };
+      const event = new PointerEvent(type, { ...pointer, ...place, isPrimary: true, bubbles: true });
+      layer.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }));
+    }
+    isDrawing = false;
+    return true;
+  };
+
+  const drawOnceReady = async () => {
+    let latest = performance.now() + LONGEST_WAIT;
+    while (late.length > 0 && !signal.aborted && performance.now() < latest) {
+      // The settings of the pen come one turn after the pen.
+      await nextFrame();
+      if (isBeingChanged(documentId)) latest = performance.now() + LONGEST_WAIT;
+      // The engine knows one pen only.
+      else if (!stroke && draw(late[0])) late.shift()!.preview.remove();
+    }
+    for (const { preview } of late.splice(0)) preview.remove();
+  };
+
+  const onDown = (event: PointerEvent) => {
+    const { clientX, clientY, pointerId, pointerType, target } = event;
+    if (isDrawing || stroke || event.button !== 0 || !event.isPrimary) return;
+    if (!pageAt(container, clientX, clientY, '.page') || (target as Element).closest('button')) return;
+    const layer = layerAt(clientX, clientY) ?? undefined;
+    // On a drawing that is there already, the engine moves that.
+    if (layer && target !== layer) return;
+    stroke = { samples: [], pointer: { pointerId, pointerType }, layer, preview: createPreview(entry) };
+    if (layer) wholeStrokes.add(layer);
+    else event.stopPropagation();
+    addSample(event);
+  };
+  const onMove = (event: PointerEvent) => {
+    if (!isDrawing && event.pointerId === stroke?.pointer.pointerId) addSample(event);
+  };
+  const onEnd = (event: PointerEvent) => {
+    if (isDrawing || event.pointerId !== stroke?.pointer.pointerId) return;
+    const ended = stroke;
+    stroke = null;
+    const isTaken = ended.layer && wholeStrokes.delete(ended.layer);
+    if (isTaken || event.type === 'pointercancel') return ended.preview.remove();
+    late.push(ended);
+    if (late.length === 1) void drawOnceReady();
+  };
+  /** Otherwise the browser would select text. */
+  const onMouseDown = (event: MouseEvent) => {
+    if (stroke && !stroke.layer) event.preventDefault();
+  };
+
+  const options = { signal, capture: true };
+  container.addEventListener('pointerdown', onDown, options);
+  container.addEventListener('mousedown', onMouseDown, options);
+  window.addEventListener('pointermove', onMove, options);
+  window.addEventListener('pointerup', onEnd, options);
+  window.addEventListener('pointercancel', onEnd, options);
+}
