@@ -39,6 +39,8 @@ function noticeOf(gaps: Gaps, fileName: string): string {
   const missing = gaps.text();
   const sheets = Array.from(gaps.printedInPart, (name) => `„${name}“`);
   return [
+    gaps.hasWhiteText &&
+      `Im PDF aus ${fileName} steht auch Text in weißer Schrift: Man sieht ihn nicht, kann ihn aber kopieren.`,
     missing && `Nicht alles aus ${fileName} steht im PDF. Es fehlt: ${missing}.`,
     sheets.length > 0 &&
       `Das PDF aus ${fileName} zeigt auch, was außerhalb der Druckbereiche steht. Das betrifft ${listWithMore(sheets)}.`,

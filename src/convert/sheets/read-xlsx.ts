@@ -32,6 +32,7 @@ import {
   type SourceSheet,
 } from './source-sheet.ts';
 import { strikeByRules, strikingLooks } from './struck-by-rule.ts';
+import { hasOtherGrounds } from './white-cells.ts';
 import {
   type CellFormat,
   COLUMN_LIMIT,
@@ -148,6 +149,7 @@ async function readRows(
   // Templates whose empty lines come to 0,00 € hide these.
   const hidesZeros = /^(0|false)$/.test(below(root, 's:sheetView')?.getAttribute('showZeros') ?? '');
   const hidden = hiddenColumns(root);
+  const isGrounded = hasOtherGrounds(root, workbook.styles);
   const isHiddenColumn = (column: number) => hidden.some(([first, last]) => column >= first && column <= last);
   const widthOf = columnWidths(root);
   const hiddenRows = new Set<number>();
@@ -176,7 +178,14 @@ async function readRows(
       if (!isFilled(read)) continue;
       if (!isHidden && !isHiddenColumn(column) && !isOnPaper(index, column)) gaps?.printedInPart.add(name);
       const reach = read.numeric || workbook.wraps(cell) ? 1 : Math.ceil(longestLine(read.text) / widthOf(column));
-      cells[column] = { ...read, ...(reach > 1 && { reach }), ...(workbook.isStruck(cell) && { strike: true }) };
+      const unseen = !isGrounded && workbook.isWhite(cell);
+      if (unseen && gaps && !isHidden && !isHiddenColumn(column)) gaps.hasWhiteText = true;
+      cells[column] = {
+        ...read,
+        ...(reach > 1 && { reach }),
+        ...(workbook.isStruck(cell) && { strike: true }),
+        ...(unseen && { unseen }),
+      };
     }
     total += cells.length;
     if (total > room) throw new ConversionError(SHEET_TOO_LARGE);

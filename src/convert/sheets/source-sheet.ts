@@ -8,6 +8,8 @@ export interface SourceCell {
   /** Numbers, dates and amounts stand on the right. */
   numeric: boolean;
   strike?: boolean;
+  /** White on white. */
+  unseen?: boolean;
   /** The text in pieces, where only a part of it is struck out. */
   parts?: FlowRun[];
   /** Belongs to the merged cell on that side. */

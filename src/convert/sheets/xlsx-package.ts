@@ -18,6 +18,7 @@ import {
 import { pictureView } from '../package/picture-view.ts';
 import { marginPictures } from './margin-pictures.ts';
 import { readTicks, type SheetTick } from './sheet-ticks.ts';
+import { whiteLooks } from './white-cells.ts';
 
 const NO_XLSX = 'Die Datei ist keine Excel-Tabelle (.xlsx).';
 const WORKBOOK = 'xl/workbook.xml';
@@ -103,6 +104,8 @@ export interface XlsxWorkbook {
   sharedParts(index: number): FlowRun[] | undefined;
   formatOf(cell: Element): CellFormat;
   isStruck(cell: Element): boolean;
+  /** Written in white on nothing but paper, as far as its own look tells. */
+  isWhite(cell: Element): boolean;
   /** What is true or false there shows as a ticked or empty box. */
   isTick(cell: Element): boolean;
   /** The sheet's looks that depend on conditions. */
@@ -235,6 +238,7 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
     return { id, code: codes.get(id) ?? BUILTIN_NUMBER_FORMATS[id] ?? '' };
   });
   const ticks = cellStyles.map((format) => format.getElementsByTagNameNS('*', 'xfComplement').length > 0);
+  const white = whiteLooks(styles);
   const from1904 = /^(1|true)$/.test(child(workbook, 's:workbookPr')?.getAttribute('date1904') ?? '');
   return {
     sheets,
@@ -251,6 +255,12 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
     sharedParts: (index) => strings[index] && struckParts(strings[index]),
     formatOf: (cell) => formats[Number(cell.getAttribute('s') ?? 0)] ?? { id: 0, code: '' },
     isStruck: (cell) => struck[Number(cell.getAttribute('s') ?? 0)] ?? false,
+    isWhite(cell) {
+      if (!white[Number(cell.getAttribute('s') ?? 0)]) return false;
+      // Pieces of a text may have colours of their own.
+      const shared = cell.getAttribute('t') === 's' ? strings[Number(child(cell, 's:v')?.textContent)] : cell;
+      return !below(shared, 's:rPr');
+    },
     isTick: (cell) => ticks[Number(cell.getAttribute('s') ?? 0)] ?? false,
     wraps: (cell) => wrapping[Number(cell.getAttribute('s') ?? 0)] ?? false,
     dayOffset: from1904 ? DAYS_TO_1904 : 0,

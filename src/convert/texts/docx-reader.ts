@@ -20,6 +20,7 @@ import { isOn, readDocxStyles } from './docx-styles.ts';
 import { countNotes } from './note-numbers.ts';
 import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
 import { noteWordChanges } from './tracked-changes.ts';
+import { plainPaper } from './white-text.ts';
 
 const NO_DOCX = 'Die Datei ist kein Word-Dokument (.docx).';
 const MAIN = 'word/document.xml';
@@ -74,7 +75,13 @@ export function readDocx(bytes: Uint8Array, gaps?: Gaps): FlowDocument {
     notes.push({ mark, content });
     return mark;
   };
-  const main = new DocxPart(opened, { styles, noteMark }, opened.main);
+  const isPaper = plainPaper(opened, body);
+  const isOnPaper = (run: Element) => {
+    const isPlain = isPaper(run);
+    if (isPlain && /[\p{L}\d]/u.test(run.textContent ?? '')) opened.gaps.hasWhiteText = true;
+    return isPlain;
+  };
+  const main = new DocxPart(opened, { styles, noteMark, isOnPaper }, opened.main);
   const blocks = main.blocks(body);
   opened.gaps.noteAside('Kommentar', allBelow(body, 'w:commentReference').length);
   noteWordChanges(opened.gaps, body);

@@ -24,6 +24,8 @@ export interface RunContext {
   relationships: ReturnType<OfficePackage['relationships']>;
   /** The mark that stands for a foot- or endnote: a number, unless the writer chose an `own` one. */
   noteMark(kind: 'footnote' | 'endnote', id: string, own?: string): string;
+  /** Whether nothing lies behind a run that white text would stand out from. Missing where nobody looked. */
+  isOnPaper?(run: Element): boolean;
   /** What a field says about its page is of no use where the pages are others. */
   withoutPageNumbers?: boolean;
 }
@@ -82,6 +84,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
     const properties = child(run, 'w:rPr');
     const styleId = attribute(child(properties, 'w:rStyle'), 'w:val');
     const look = { ...base, ...(styleId && context.styles.character(styleId)), ...readLook(properties) };
+    const unseen = !!look.white && !look.hidden && !!context.isOnPaper?.(run);
     const offset = offsetOf(properties);
     const font = attribute(child(properties, 'w:rFonts'), 'w:ascii') ?? '';
     const add = (source: string, isTab = false) => {
@@ -97,6 +100,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
         ...(look.italic && { italic: true }),
         ...(look.underline && !address && { underline: true }),
         ...(look.strike && { strike: true }),
+        ...(unseen && { unseen }),
         ...(address && { link: address }),
         ...(isTab && { isTab }),
       });

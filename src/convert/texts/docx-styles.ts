@@ -5,6 +5,7 @@ import type { FlowAlign } from '../flow-document.ts';
 import { allBelow, attribute, below, child, children, type OfficePackage } from '../package/office-package.ts';
 import { boxState } from '../package/symbol-fonts.ts';
 import { numberText } from './number-text.ts';
+import { isWhite } from './white-text.ts';
 
 /** On when present, unless its value says otherwise. */
 export function isOn(element: Element | undefined): boolean {
@@ -19,6 +20,7 @@ export interface TextLook {
   capitals?: boolean;
   /** Word neither shows nor prints it. */
   hidden?: boolean;
+  white?: boolean;
 }
 
 /** Only what the properties themselves say, so that they can be laid over others. */
@@ -34,6 +36,8 @@ export function readLook(properties: Element | undefined): TextLook {
     const element = child(properties, name);
     if (element) look[key] = isOn(element);
   }
+  const color = child(properties, 'w:color');
+  if (color) look.white = isWhite(color);
   // One line or two: Word writes both entries when one takes the other's place.
   const lines = [child(properties, 'w:strike'), child(properties, 'w:dstrike')].filter((element) => element);
   if (lines.length > 0) look.strike = lines.some(isOn);

@@ -19,6 +19,8 @@ export interface StyledText {
   italic?: boolean;
   underline?: boolean;
   strike?: boolean;
+  /** Written in the colour of the paper: it can be copied and found, but not seen. */
+  unseen?: boolean;
   /** The address the run links to. */
   link?: string;
   /** The text is one sign, repeated up to this place, in points from the start of the line. */
@@ -29,7 +31,7 @@ export interface StyledText {
 
 /** The same look and link, so that the two can be one run. */
 export function sameStyle(a: StyledText, b: StyledText): boolean {
-  const flags = ['bold', 'italic', 'underline', 'strike'] as const;
+  const flags = ['bold', 'italic', 'underline', 'strike', 'unseen'] as const;
   const isApart = [a, b].some(({ fillTo, tabStops }) => fillTo !== undefined || tabStops);
   return !isApart && flags.every((flag) => !a[flag] === !b[flag]) && a.link === b.link;
 }

@@ -35,6 +35,7 @@ export interface LayoutToken {
   foreign?: boolean;
 }
 
+const PAPER: Rgb = [1, 1, 1];
 /** The slant that stands in for an italic: the tangent of 10 degrees. */
 const SLANT = 0.1763;
 /** Widths are sums of rounded numbers. */
@@ -274,7 +275,7 @@ export class Typesetter {
       let end = start + 1;
       while (end < tokens.length && tokens[end].foreign === foreign && sameStyle(tokens[end].run, run)) end++;
       const group = tokens.slice(start, end);
-      const color = run.link ? INK.link : ink;
+      const color = run.unseen ? PAPER : run.link ? INK.link : ink;
       const width = group.reduce((sum, token) => sum + token.width + token.space, 0);
       const text = group.map((token) => token.text + (token.space ? ' ' : '')).join('');
       const spot = { x: at, y: baseline, width: width - group.at(-1)!.space, size, bold: !!run.bold, color };
