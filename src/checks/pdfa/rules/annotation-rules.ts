@@ -12,7 +12,7 @@ import {
   readNumberArray,
 } from '../../../pdf/objects/dict-entries.ts';
 import { fieldTypeOf, isWidget } from '../fixed-looks.ts';
-import type { Report } from './further-rules.ts';
+import { isAddedLater, type PdfaClaim, type Report } from './further-rules.ts';
 import { hasNoArea } from './object-findings.ts';
 
 /** "D" and "R" are other looks under the mouse. */
@@ -22,14 +22,17 @@ const isAlone = (looks: PDFDict) =>
 
 const ANNOTATION_TYPES =
   'Text Link FreeText Line Square Circle Highlight Underline Squiggly StrikeOut Stamp Ink Popup Widget PrinterMark TrapNet';
-const LATER_ANNOTATION_TYPES = 'Polygon PolyLine Caret FileAttachment Watermark Redact';
+const LATER_ANNOTATION_TYPES = 'Polygon PolyLine Caret Watermark Redact';
 const [PRINT, NEVER_SEEN] = [4, 1 | 2 | 32];
 const TOGGLES = 256;
 
-export function judgeAnnotation(annot: PDFDict, part: number, report: Report): void {
+export function judgeAnnotation(annot: PDFDict, claim: PdfaClaim, report: Report): void {
+  const { part } = claim;
   const subtype = nameAt(annot, 'Subtype') ?? '';
   const known = (part === 1 ? ANNOTATION_TYPES : `${ANNOTATION_TYPES} ${LATER_ANNOTATION_TYPES}`).split(' ');
-  if (!known.includes(subtype)) report('annotation-looks', `${subtype || 'Anmerkung'} ist nicht vorgesehen`);
+  const isKnown =
+    known.includes(subtype) || isAddedLater(claim, subtype) || (subtype === 'FileAttachment' && [2, 3].includes(part));
+  if (!isKnown) report('annotation-looks', `${subtype || 'Anmerkung'} ist nicht vorgesehen`);
   const flags = numberAt(annot, 'F');
   const isLoose = subtype === 'Popup' && part > 1 && flags === undefined;
   const forbidden = part === 1 ? NEVER_SEEN : NEVER_SEEN | TOGGLES;
@@ -44,18 +47,18 @@ export function judgeAnnotation(annot: PDFDict, part: number, report: Report): v
   const isPoint =
     hasNoArea(annot) && readNumberArray(entryAt(annot, 'Rect'))?.every((_, i, box) => box[i] === box[(i + 2) % 4]);
   // Those with an area are counted elsewhere.
-  const needsLooks = part === 1 ? isWidget(annot) : !['Popup', 'Link'].includes(subtype) && !isPoint;
+  const needsLooks = part === 1 ? isWidget(annot) : !['Popup', 'Link', 'Projection'].includes(subtype) && !isPoint;
   if (needsLooks && !looks && hasNoArea(annot)) report('annotation-looks', `${subtype} ohne Erscheinungsbild`);
   if (isButton && normal instanceof PDFDict && !normal.keys().some((key) => normal.lookup(key) instanceof PDFStream))
     report('annotation-looks', 'Feld ohne Erscheinungsbild');
-  if (isWidget(annot) && (entryAt(annot, 'A') || entryAt(annot, 'AA')))
+  if (isWidget(annot) && (entryAt(annot, 'A') || (part < 4 && entryAt(annot, 'AA'))))
     report('known-actions', 'Feld mit einer Aktion');
 }
 
 const ACTIONS = new Set('GoTo GoToR GoToE Thread URI Named SubmitForm'.split(' '));
 const PAGE_COMMANDS = new Set('NextPage PrevPage FirstPage LastPage'.split(' '));
 
-export function judgeActions(dict: PDFDict, part: number, report: Report): void {
+export function judgeActions(dict: PDFDict, claim: PdfaClaim, report: Report): void {
   const triggers = dictAt(dict, 'AA');
   const triggered = triggers?.keys().map((key) => triggers.lookup(key)) ?? [];
   for (const key of ['A', 'AA', 'OpenAction', 'Next']) {
@@ -69,7 +72,8 @@ export function judgeActions(dict: PDFDict, part: number, report: Report): void 
       if (!kind && (isLink || key === 'OpenAction')) report('known-actions', 'ohne Art');
       if (!kind) continue;
       const command = nameAt(action, 'N') ?? '';
-      if (!ACTIONS.has(kind) || (part === 1 && kind === 'GoToE')) report('known-actions', kind);
+      if (!(ACTIONS.has(kind) || isAddedLater(claim, kind)) || (claim.part === 1 && kind === 'GoToE'))
+        report('known-actions', kind);
       else if (kind === 'Named' && !PAGE_COMMANDS.has(command)) report('known-actions', command || kind);
     }
   }

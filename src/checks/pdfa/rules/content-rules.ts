@@ -11,7 +11,7 @@ import { PATH_PAINTS, SHOWS_TEXT } from '../../print/color-operators.ts';
 import { type Drawing, namedResource, RESOURCE_KINDS, readDrawings } from './drawings.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
 import { judgeLanguage } from './level-rules.ts';
-import { RENDERING_INTENTS } from './object-rules.ts';
+import { isAllowedIntent } from './object-rules.ts';
 
 const OPERATORS = new Set(
   (
@@ -34,7 +34,7 @@ function judgeInlineImage({ operands: [image] }: ContentOp, part: number, report
     if (name?.type === 'name' && /^LZW/.test(name.value)) report('pictures', 'Bild mit LZW');
   if (operandFlag(entry('I', 'Interpolate'))) report('pictures', 'Bild mit Interpolate');
   const intent = entry('Intent');
-  if (intent?.type === 'name' && !RENDERING_INTENTS.has(intent.value))
+  if (intent?.type === 'name' && !isAllowedIntent(intent.value, part))
     report('drawing', `Wiedergabeart ${intent.value}`);
   const depth = operandNumber(entry('BPC', 'BitsPerComponent'), 1);
   if (!(part === 1 ? [1, 2, 4, 8] : [1, 2, 4, 8, 16]).includes(depth))
@@ -187,7 +187,7 @@ export async function judgeContents(
       else if (!OPERATORS.has(operator)) report('drawing', `Befehl „${operator.slice(0, 20)}“`);
       else if (operator === 'q' && ++saved > MAX_SAVED) report('limits', 'zu tief verschachtelte Zeichnung');
       else if (operator === 'Q') saved = Math.max(0, saved - 1);
-      else if (operator === 'ri' && last?.type === 'name' && !RENDERING_INTENTS.has(last.value))
+      else if (operator === 'ri' && last?.type === 'name' && !isAllowedIntent(last.value, part))
         report('drawing', `Wiedergabeart ${last.value}`);
       else if (TEXT_OPERATORS.includes(operator)) {
         const text = operands.at(-1);

@@ -23,6 +23,18 @@ export type Report = (rule: ObjectRule, detail: string) => void;
 
 export interface PdfaClaim {
   part: number;
-  /** "A", "B" or "U". */
+  /** "A", "B" or "U"; in the fourth part "E" for technical drawings, "F" for files of any kind, else "B". */
   conformance: string;
+}
+
+/** Actions and comments that only the fourth part knows, at all of its levels and at single ones. */
+const ADDED_LATER = {
+  all: ['JavaScript', 'RichMediaExecute', 'GoToDp', 'Projection'],
+  E: ['SetOCGState', 'GoTo3DView', '3D', 'RichMedia'],
+  F: ['FileAttachment'],
+};
+
+export function isAddedLater({ part, conformance }: PdfaClaim, name: string): boolean {
+  const ofLevel = conformance === 'E' || conformance === 'F' ? ADDED_LATER[conformance] : [];
+  return part > 3 && [...ADDED_LATER.all, ...ofLevel].includes(name);
 }

@@ -16,10 +16,13 @@ function charactersOf(doc: PDFDocument, inner: PDFDict, glyphs: number): number[
   return listed.filter((cid) => map[2 * cid] * 256 + map[2 * cid + 1] < glyphs);
 }
 
-/** The first part is content with the letters that are shown, the others want exactly those that the file holds. */
+/**
+ * The first part is content with the letters that are shown, the next two want exactly those that the file holds, and
+ * the fourth has no use for such lists.
+ */
 export function hasRightGlyphList(doc: PDFDocument, open: OpenFont, part: number): boolean {
   const { font, inner, descriptor, file, held, drawn, info } = open;
-  if (!hasSubsetTag(nameAt(inner, 'BaseFont') ?? '')) return true;
+  if (part > 3 || !hasSubsetTag(nameAt(inner, 'BaseFont') ?? '')) return true;
   const names = entryAt(descriptor, 'CharSet');
   if (inner === font) {
     if (!names || file) return true;

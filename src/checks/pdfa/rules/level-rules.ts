@@ -53,7 +53,9 @@ export function judgeLetters(
       const text = texts?.get(code);
       // What a program's own letters mean must then stand beside them.
       if (part > 1 && needsTexts && text && OWN_LETTERS.test(text)) return true;
-      return text === undefined ? named(code) === undefined : part > 1 && MEANS_NOTHING.test(text);
+      // The fourth part asks for no list of texts, but for a sound one.
+      if (text === undefined) return part < 4 && named(code) === undefined;
+      return part > 1 && MEANS_NOTHING.test(text);
     };
     if ([...drawn, ...hidden].some(isUnknown)) report('letters', describeFont(doc, font).name);
   }

@@ -15,6 +15,7 @@ import {
   readNumberArray,
 } from '../../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../../pdf/objects/walk-dicts.ts';
+import { isAddedLater, type PdfaClaim } from './further-rules.ts';
 
 export const FORBIDDEN_ACTIONS = new Set(
   'Launch Sound Movie ResetForm ImportData JavaScript Hide Rendition Trans GoTo3DView SetState NoOp'.split(' '),
@@ -66,11 +67,15 @@ export function hasNoArea(annot: PDFDict): boolean {
   return rect?.length === 4 && (Math.abs(rect[2] - rect[0]) < 0.01 || Math.abs(rect[3] - rect[1]) < 0.01);
 }
 
-function judgeAnnotation(annot: PDFDict, part: number, found: ObjectFindings): void {
+function judgeAnnotation(annot: PDFDict, claim: PdfaClaim, found: ObjectFindings): void {
+  const { part } = claim;
   const subtype = nameAt(annot, 'Subtype') ?? '';
-  if (FORBIDDEN_ANNOTATIONS.has(subtype) || (subtype === 'FileAttachment' && part === 1))
+  if (
+    (FORBIDDEN_ANNOTATIONS.has(subtype) || (subtype === 'FileAttachment' && [1, 4].includes(part))) &&
+    !isAddedLater(claim, subtype)
+  )
     found.annotationTypes.add(subtype);
-  if (subtype === 'Popup' || subtype === 'Link' || hasNoArea(annot)) return;
+  if (['Popup', 'Link', 'Projection'].includes(subtype) || hasNoArea(annot)) return;
   const { print, invisible, hidden, noView } = ANNOT_FLAGS;
   const shows = (annotFlags(annot) & (print | invisible | hidden | noView)) === print;
   // In the first part only fields need one.
@@ -79,7 +84,7 @@ function judgeAnnotation(annot: PDFDict, part: number, found: ObjectFindings): v
 }
 
 /** `idle` is what nothing draws with; how it is packed counts all the same. */
-export function findInObjects(doc: PDFDocument, part: number, idle: ReadonlySet<PDFObject>): ObjectFindings {
+export function findInObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlySet<PDFObject>): ObjectFindings {
   const found: ObjectFindings = {
     scripts: 0,
     actions: new Set(),
@@ -97,7 +102,12 @@ export function findInObjects(doc: PDFDocument, part: number, idle: ReadonlySet<
     if (stream && ['F', 'FFilter', 'FDecodeParms'].some((key) => entryAt(dict, key))) found.external++;
     if (idle.has(stream ?? dict)) return;
     const action = nameAt(dict, 'S');
-    if (action && FORBIDDEN_ACTIONS.has(action) && !hasName(dict, 'Type', 'StructElem')) {
+    if (
+      action &&
+      FORBIDDEN_ACTIONS.has(action) &&
+      !isAddedLater(claim, action) &&
+      !hasName(dict, 'Type', 'StructElem')
+    ) {
       found.actions.add(action);
       if (action === 'JavaScript') found.scripts++;
     }
@@ -106,7 +116,7 @@ export function findInObjects(doc: PDFDocument, part: number, idle: ReadonlySet<
       const isBlended = hasName(dict, 'Subtype', 'Form') && hasName(dictAt(dict, 'Group'), 'S', 'Transparency');
       if (isBlended || (hasName(dict, 'Subtype', 'Image') && entryAt(dict, 'SMask'))) found.transparent++;
     } else if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype'))) {
-      judgeAnnotation(dict, part, found);
+      judgeAnnotation(dict, claim, found);
     } else if (setsTransparency(dict)) found.transparent++;
   });
   if (entryAt(dictAt(doc.catalog, 'Names'), 'JavaScript')) found.scripts++;

@@ -33,7 +33,7 @@ import { tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
 import { readIccHeader } from '../../pdfx/print-profile.ts';
 import { hasForbiddenKeys, isArchivalScreen, isPostScript } from '../forbidden-keys.ts';
 import { judgeActions, judgeAnnotation } from './annotation-rules.ts';
-import type { Report } from './further-rules.ts';
+import type { PdfaClaim, Report } from './further-rules.ts';
 import { jpeg2000Fault } from './jpeg2000.ts';
 import { unreadableNames } from './name-bytes.ts';
 import { isEncryptedApart } from './object-findings.ts';
@@ -119,7 +119,9 @@ const BLEND_MODES = new Set(
     'Exclusion Hue Saturation Color Luminosity'
   ).split(' '),
 );
-export const RENDERING_INTENTS = new Set('RelativeColorimetric AbsoluteColorimetric Perceptual Saturation'.split(' '));
+const RENDERING_INTENTS = 'RelativeColorimetric AbsoluteColorimetric Perceptual Saturation'.split(' ');
+/** The fourth part leaves it to readers what they make of others. */
+export const isAllowedIntent = (name: string, part: number) => part > 3 || RENDERING_INTENTS.includes(name);
 
 function judgeState(state: PDFDict, part: number, report: Report): void {
   const blend = entryAt(state, 'BM');
@@ -129,9 +131,10 @@ function judgeState(state: PDFDict, part: number, report: Report): void {
     report('drawing', `Mischmodus ${mode.decodeText()}`);
   if (part === 1 && blend && !(blend instanceof PDFName)) report('drawing', 'mehrere Mischmodi');
   const screen = dictAt(state, 'HT');
-  if (part > 1 && ((screen && !isArchivalScreen(screen)) || entryAt(state, 'HTP'))) report('drawing', 'Rasterart');
+  if (part > 1 && ((screen && !isArchivalScreen(screen)) || entryAt(state, part > 3 ? 'HTO' : 'HTP')))
+    report('drawing', 'Rasterart');
   const intent = nameAt(state, 'RI');
-  if (intent && !RENDERING_INTENTS.has(intent)) report('drawing', `Wiedergabeart ${intent}`);
+  if (intent && !isAllowedIntent(intent, part)) report('drawing', `Wiedergabeart ${intent}`);
 }
 
 function judgePicture(stream: PDFStream, part: number, report: Report): void {
@@ -142,7 +145,7 @@ function judgePicture(stream: PDFStream, part: number, report: Report): void {
     report('pictures', `Bild mit ${depth} Bit je Farbe`);
   if ((numberAt(dictAt(dict, 'Mask'), 'BitsPerComponent') ?? 1) !== 1) report('pictures', 'Maske mit Zwischenstufen');
   const intent = nameAt(dict, 'Intent');
-  if (intent && !RENDERING_INTENTS.has(intent)) report('drawing', `Wiedergabeart ${intent}`);
+  if (intent && !isAllowedIntent(intent, part)) report('drawing', `Wiedergabeart ${intent}`);
   const filter = entryAt(dict, 'Filter');
   const filters = filter instanceof PDFArray ? itemsOf(filter) : [filter];
   if (!filters.some((name) => name instanceof PDFName && name.decodeText() === 'JPXDecode')) return;
@@ -183,7 +186,7 @@ function judgeFont(font: PDFDict, part: number, report: Report): void {
     fault('Liste der Zeichen fehlt');
 }
 
-function judgeLayers(doc: PDFDocument, report: Report): void {
+function judgeLayers(doc: PDFDocument, part: number, report: Report): void {
   const layers = dictAt(doc.catalog, 'OCProperties');
   const all = new Set(itemsOf(entryAt(layers, 'OCGs')));
   const names = new Set<string>();
@@ -193,7 +196,7 @@ function judgeLayers(doc: PDFDocument, report: Report): void {
     if (!name) report('layer-lists', 'Ansicht ohne Namen');
     else if (names.has(name)) report('layer-lists', `zwei Ansichten namens ${name}`);
     names.add(name);
-    if (entryAt(config, 'AS')) report('layer-lists', 'Ebenen, die sich selbst schalten');
+    if (part < 4 && entryAt(config, 'AS')) report('layer-lists', 'Ebenen, die sich selbst schalten');
     const listed = new Set<PDFObject>();
     const collect = (order: PDFObject | undefined, depth = 0) => {
       for (const item of order instanceof PDFArray && depth < 20 ? itemsOf(order) : []) {
@@ -242,7 +245,8 @@ const FILTERS = new Set(
 );
 
 /** `idle` is what nothing draws with. */
-export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<PDFObject>, report: Report): void {
+export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlySet<PDFObject>, report: Report): void {
+  const { part } = claim;
   const values = new ValueJudge(doc, part, idle, report);
   const forbidsDigests = part > 1 && entryAt(dictAt(doc.catalog, 'Perms'), 'DocMDP') !== undefined;
   if (part > 1) for (const { node } of doc.getPages()) judgePage(node, report);
@@ -287,26 +291,27 @@ export function judgeObjects(doc: PDFDocument, part: number, idle: ReadonlySet<P
       if (part > 1 && isEncryptedApart(dict)) report('further-entries', 'Packart Crypt');
       if (idle.has(stream)) return;
       if (hasName(dict, 'Subtype', 'Image')) judgePicture(stream, part, report);
-      if (isPostScript(dict) || entryAt(dict, 'PS')) report('drawing', 'PostScript');
+      if (part < 4 && (isPostScript(dict) || entryAt(dict, 'PS'))) report('drawing', 'PostScript');
       if (hasName(dict, 'Subtype', 'Form') && entryAt(dict, 'Ref'))
         report('drawing', 'Verweis auf Seiten anderer Dateien');
     } else if (!idle.has(dict)) {
-      judgeActions(dict, part, report);
+      judgeActions(dict, claim, report);
       if (hasName(dict, 'Type', 'Annot') || (entryAt(dict, 'Rect') && entryAt(dict, 'Subtype')))
-        judgeAnnotation(dict, part, report);
+        judgeAnnotation(dict, claim, report);
       if (hasName(dict, 'Type', 'ExtGState')) judgeState(dict, part, report);
       for (const state of dictsAt(dict, 'ExtGState')) if (!idle.has(state)) judgeState(state, part, report);
       if (hasName(dict, 'Type', 'Font')) judgeFont(dict, part, report);
       for (const font of [...dictsAt(dict, 'Font'), ...dictsAt(dict, 'DescendantFonts')])
         if (!idle.has(font) && !hasName(font, 'Type', 'Font')) report('font-entries', 'nicht als Schrift bezeichnet');
-      if (entryAt(dict, 'FT') && entryAt(dict, 'AA')) report('known-actions', 'Feld mit einer Aktion');
+      if (part < 4 && entryAt(dict, 'FT') && entryAt(dict, 'AA')) report('known-actions', 'Feld mit einer Aktion');
       if (part > 1 && entryAt(dict, 'PresSteps')) report('further-entries', 'PresSteps');
     }
     if (!idle.has(dict) && hasForbiddenKeys(dict)) report('drawing', 'Übertragungskurven oder Ersatzbilder');
   });
   for (const owner of [doc.catalog, ...(part > 1 ? doc.getPages().map(({ node }) => node) : [])])
-    if (entryAt(owner, 'AA')) report('known-actions', 'selbsttätige Aktion');
-  if (part > 1) judgeLayers(doc, report);
+    if (part < 4 ? entryAt(owner, 'AA') : dictAt(owner, 'AA')?.keys().length)
+      report('known-actions', 'selbsttätige Aktion');
+  if (part > 1) judgeLayers(doc, part, report);
   if (part > 1) for (const name of unreadableNames(doc)) report('further-entries', `Name „${name}“ nicht in UTF-8`);
   const names = dictAt(doc.catalog, 'Names');
   if (part === 1 && entryAt(names, 'EmbeddedFiles')) report('further-entries', 'Liste eingebetteter Dateien');

@@ -203,6 +203,12 @@ test.each<[level: string, make: Parameters<typeof documentWith>[1], content: str
     'further-entries',
     'Anlage ohne Angabe ihrer Art, Anlage ohne Beziehung.',
   ],
+  // The fourth part allows scripts and sets no limits; what else it adds depends on the level.
+  ['4e', () => ({ catalog: { OpenAction: { S: 'JavaScript' } } }), '', 'known-actions'],
+  ['4e', () => ({ catalog: { X: [2147483648] } }), '', 'limits'],
+  ['4e', () => ({ page: { Annots: [annot('3D')] } }), '', 'annotation-types'],
+  ['4f', () => ({ page: { Annots: [annot('3D')] } }), '', 'annotation-types', '3D'],
+  ['4f', () => ({}), '', 'further-entries', 'keine Anlagen, obwohl die Stufe F sie ankündigt.'],
 ])('a file of level %s (%#)', async (level, make, content, id, expected) => {
   const doc = await documentWith(content, make);
   const attributes = `pdfaid:part="${level[0]}" pdfaid:conformance="${level[1].toUpperCase()}"`;

@@ -48,10 +48,16 @@ export interface PdfaPrecheck {
   checks: PdfaCheck[];
 }
 
+/** What a document that claims no part is tested as. */
+const UNCLAIMED: PdfaClaim = { part: 2, conformance: 'B' };
+
 export function parsePdfaClaim(xmp: string | undefined): PdfaClaim | undefined {
   const part = readPdfAPart(xmp ?? '');
   if (!xmp || part === undefined) return undefined;
-  return { part: Number(part), conformance: readXmpValue(xmp, 'pdfaid:conformance', '[ABUabu]')?.toUpperCase() ?? 'B' };
+  return {
+    part: Number(part),
+    conformance: readXmpValue(xmp, 'pdfaid:conformance', '[ABEFUabefu]')?.toUpperCase() ?? 'B',
+  };
 }
 
 function readXmpMetadata(doc: PDFDocument) {
@@ -78,7 +84,7 @@ function checkDescription(doc: PDFDocument): PdfaPrecheck {
   const info = infoDictionary(doc);
   const title = decodePdfText(entryAt(info, 'Title'));
   const packet = readXmpPacket(doc);
-  const looseSchemas = hasLooseSchemas(xmp?.text ?? '') ? ['pdfaExtension:schemas'] : [];
+  const looseSchemas = (claim?.part ?? 2) < 4 && hasLooseSchemas(xmp?.text ?? '') ? ['pdfaExtension:schemas'] : [];
   const faults = [...xmpFaults(packet, claim?.part), ...looseSchemas];
   const isOldFashioned = xmp && (hasOldPacketHead(xmp.text) || (xmp.isWide && claim?.part !== 1));
   const unrepeated = claim?.part === 1 ? unrepeatedEntries(doc, packet) : [];
@@ -171,12 +177,12 @@ async function checkContent(
   claim: PdfaClaim | undefined,
   { devices, idle }: DrawnFindings,
 ): Promise<PdfaCheck[]> {
-  const part = claim?.part ?? 2;
+  const { part } = claim ?? UNCLAIMED;
   const hasIntent = dictsAt(doc.catalog, 'OutputIntents').some(
     (intent) => hasName(intent, 'S', 'GTS_PDFA1') && entryAt(intent, 'DestOutputProfile'),
   );
   const fonts = await neededFonts(doc, idle);
-  const found = findInObjects(doc, part, idle);
+  const found = findInObjects(doc, claim ?? UNCLAIMED, idle);
   const { scripts, annotations, transparent } = found;
   const files = listEmbeddedFiles(doc).length;
   const form = dictAt(doc.catalog, 'AcroForm');
@@ -197,7 +203,13 @@ async function checkContent(
         'Farben durch die Ausgabebedingung erklärt',
         `${listed(colours.unexplained)} ohne Profil.`,
       ),
-    check('javascript', !scripts, 'Kein JavaScript', `${scripts} ${scripts === 1 ? 'Skript' : 'Skripte'} im Dokument.`),
+    part < 4 &&
+      check(
+        'javascript',
+        !scripts,
+        'Kein JavaScript',
+        `${scripts} ${scripts === 1 ? 'Skript' : 'Skripte'} im Dokument.`,
+      ),
     check('actions', !found.actions.size, 'Keine verbotenen Aktionen', listed(found.actions)),
     check(
       'annotations',
@@ -268,8 +280,14 @@ async function neededFonts(doc: PDFDocument, idle: ReadonlySet<PDFObject>): Prom
 /** The rules that a table lists, with what breaks them; those that are met would only make the list long. */
 class TableChecks {
   private readonly found = new Map<ObjectRule, Set<string>>();
-  readonly report: Report = (rule, detail) =>
+
+  constructor(private readonly part: number) {}
+
+  readonly report: Report = (rule, detail) => {
+    // The fourth part sets none.
+    if (rule === 'limits' && this.part > 3) return;
     this.found.set(rule, (this.found.get(rule) ?? new Set<string>()).add(detail));
+  };
 
   get failed(): PdfaCheck[] {
     return Array.from(this.found, ([id, details]) =>
@@ -284,29 +302,31 @@ class TableChecks {
  */
 export async function precheckObjects(doc: PDFDocument, knownFaults?: readonly string[]): Promise<PdfaPrecheck> {
   const { claim, checks } = checkDescription(doc);
-  const part = claim?.part ?? 2;
-  const table = new TableChecks();
-  const drawn = await judgeContents(doc, claim ?? { part, conformance: 'B' }, table.report);
+  const tested = claim ?? UNCLAIMED;
+  const { part } = tested;
+  const table = new TableChecks(part);
+  const drawn = await judgeContents(doc, tested, table.report);
   const fonts = knownFaults ?? (await faultyFonts(doc, part, undefined, drawn.idle));
   const text = 'Eingebettete Schriften mit allen Zeichen und passenden Breiten';
   const ofFonts = fonts.length > 0 ? [check('font-files', false, text, `${listed(fonts)}.`)] : [];
-  judgeObjects(doc, part, drawn.idle, table.report);
+  judgeObjects(doc, tested, drawn.idle, table.report);
   if (part > 1) for (const ink of undescribedInks(doc, drawn.idle)) table.report('colours', ink);
-  await judgeEmbeddedFiles(doc, part, isArchiveFile, table.report);
+  await judgeEmbeddedFiles(doc, tested, readArchivePart, table.report);
   if (part > 1) for (const name of objectsWithFaultyMetadata(doc, part)) table.report('further-entries', name);
-  if (claim && claim.conformance !== 'B') judgeLetters(doc, await findShownFonts(doc), claim, table.report);
+  if (claim && (part > 3 || claim.conformance !== 'B'))
+    judgeLetters(doc, await findShownFonts(doc), claim, table.report);
   if (claim?.conformance === 'A') judgeTags(doc, part, table.report);
   const content = await checkContent(doc, claim, drawn);
   return { claim, checks: [...checks, ...content, ...ofFonts, ...table.failed] };
 }
 
-/** Of one of the first two parts, whose files may lie in others. */
-async function isArchiveFile(bytes: Uint8Array): Promise<boolean> {
+/** The part that a file follows; undefined for one that breaks its rules. */
+async function readArchivePart(bytes: Uint8Array): Promise<number | undefined> {
   try {
     const { claim, checks } = await precheckPdfA(bytes, await loadPdf(bytes));
-    return (claim?.part ?? 3) < 3 && checks.every(({ ok }) => ok);
+    return checks.every(({ ok }) => ok) ? claim?.part : undefined;
   } catch {
-    return false;
+    return undefined;
   }
 }
 

@@ -186,6 +186,8 @@ function describedType({ schemas }: XmpPacket, { namespace, name }: XmpNode, par
 /** Known to the standard or described in the packet, and of the type that follows. */
 export function isAllowedProperty(packet: XmpPacket, property: XmpNode, part = 2): boolean {
   if (property.prefix === 'pdfaid' && (property.written ?? 'pdfaid') !== 'pdfaid') return false;
+  // The fourth part leaves everything else to those who write it.
+  if (part > 3) return true;
   const type = describedType(packet, property, part) ?? predefinedType(property, part);
   return type !== undefined && hasType(property, type, readOwnTypes(packet, part));
 }
@@ -212,7 +214,7 @@ function hasKnownLevel({ properties }: XmpPacket, part: number): boolean {
 
 /** The properties that break the rules, and the descriptions that lack something. */
 export function xmpFaults(packet: XmpPacket, part = 2): string[] {
-  const schemas = packet.schemas.filter((schema) => !isCompleteSchema(schema, part));
+  const schemas = part > 3 ? [] : packet.schemas.filter((schema) => !isCompleteSchema(schema, part));
   return [
     ...(hasKnownLevel(packet, part) ? [] : ['pdfaid:conformance']),
     ...packet.properties
