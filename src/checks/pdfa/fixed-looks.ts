@@ -1,6 +1,7 @@
 /** For a file that must look the same everywhere: each field and comment with a drawing of its own, in embedded fonts. */
 
 import { PDFDict, type PDFDocument, PDFName, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
+import { drawBareSign } from '../../annotations/appearances/bare-signs.ts';
 import { drawLikeReaders } from '../../annotations/appearances/left-to-readers.ts';
 import { NOTE_SIZE } from '../../annotations/appearances/note-and-caret.ts';
 import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
@@ -59,6 +60,7 @@ async function drawBareComments(doc: PDFDocument, page: PDFPage): Promise<void> 
     }
     await redrawAnnotation(doc, annot, page);
     if (!hasAppearance(annot)) drawLikeReaders(doc, annot);
+    if (!hasAppearance(annot)) await drawBareSign(doc, annot);
   }
 }
 

@@ -357,6 +357,16 @@ test('a note without a drawing gets a small icon, not one that covers its page',
   expect([failed, `${entryAt(pageAnnots(result.getPage(0))[0], 'Rect')}`]).toEqual([[], '[ 0 78 22 100 ]']);
 });
 
+test('a stamp and an attached file without a drawing get the sign that readers show', async () => {
+  const stamp = { Subtype: 'Stamp', Name: 'NotApproved', F: 4, Rect: [0, 0, 90, 30] };
+  const clip = { Subtype: 'FileAttachment', F: 4, Rect: [0, 50, 20, 70] };
+  const { bytes, failed, claims } = await converted(
+    await documentWith('', () => ({ page: { Annots: [stamp, clip] } })),
+  );
+  expect([failed, claims]).toEqual([[], ['PDF/A-2b']]);
+  expect(await popplerText(bytes)).toContain('NOT APPROVED');
+});
+
 test('a text box that readers would draw is drawn in a font that lies in the file', async () => {
   const box = {
     Subtype: 'FreeText',
