@@ -46,6 +46,8 @@ interface DrawnGlyph {
   start: readonly [number, number];
   end: readonly [number, number];
   isHidden: boolean;
+  /** The width of the blank behind the letter, as a share of the text size. */
+  blank?: number;
   /** Of hidden text: where the blank behind the letter ends. */
   blankEnd?: readonly [number, number];
 }
@@ -118,7 +120,10 @@ function drawnGlyphs(
       const isHidden = state.renderMode === HIDDEN;
       const last = glyphs.at(-1);
       if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place(), isHidden });
-      else if (last && isHidden) last.blankEnd ??= place();
+      else if (last) {
+        last.blank ??= glyph.width * state.fontScale;
+        if (isHidden) last.blankEnd ??= place();
+      }
       advance(state.charSpacing + (glyph.isSpace ? state.wordSpacing : 0));
     }
   };
@@ -208,7 +213,8 @@ function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGl
       if (!found) continue;
       next = found.next;
       const { stops, ends, wordReach, letterRises } = found;
-      return { ...item, letterStops: stops, letterEnds: ends, wordReach, letterRises };
+      const endBlank = glyphs[next - 1].blank;
+      return { ...item, letterStops: stops, letterEnds: ends, wordReach, letterRises, endBlank };
     }
     return item;
   });

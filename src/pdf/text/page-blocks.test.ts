@@ -279,6 +279,7 @@ describe('analyzePageBlocks', () => {
 
 it('joins a divided word only when it goes on in lower case', () => {
   expect(joinBlockLines([' Nord-', 'Süd  und', '', 'Infor-', 'mation'])).toBe('Nord-Süd und Information');
+  expect(joinBlockLines(['IBAN DE89 3704 0', '044 0532 0130', '00'])).toBe('IBAN DE89 3704 0044 0532 0130 00');
 });
 
 it.each([

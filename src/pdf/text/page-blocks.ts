@@ -289,11 +289,14 @@ function describeBlock(rows: readonly Row[], bodySize: number): PageBlockWithLin
 /** That of a meter, an account or the like, as "1EMH001183772". */
 const LONG_CODE = /^(?=.*\d{4})[\p{Lu}\d][\p{Lu}\d/-]{9,}$/u;
 const REST_OF_CODE = /^(?=.*\d)[\p{Lu}\d]{1,6}$/u;
+/** The number of an account, whose groups of four digits a line end (|) parts. */
+const PARTED_GROUP = /(?<!\S)(?:DE|AT|CH|LI)\d\d(?: \d{4}){0,3} (?:\d\|\d{3}|\d\d\|\d\d|\d{3}\|\d)(?!\S)/;
 
 /** Whether two lines are one number, as "60,262." and "2" in a cell that was too narrow for it. */
 export const isInNumber = (line: string, next: string) =>
   (/^[-+\u2212\u2013(]?\d{1,3}(?:[.,]\d{3})+[.,]$/.test(line) && /^\d+\)?$/.test(next)) ||
-  (LONG_CODE.test(line) && REST_OF_CODE.test(next));
+  (LONG_CODE.test(line) && REST_OF_CODE.test(next)) ||
+  PARTED_GROUP.test(`${line}|${next}`);
 
 /** "9–17 Uhr", "und/oder", "Schüler/-innen", "Art.-Nr." and addresses of websites go on behind the sign without a blank. */
 const ENDS_WITHIN_WORD = /(?:[\p{L}\p{N}](?:\u2013|\/-?)|\p{L}\.-)$/u;

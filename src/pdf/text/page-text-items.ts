@@ -39,6 +39,8 @@ export interface PageTextItem {
    * of a scan may lie askew, and where letters climb beside the direction in which they stand.
    */
   letterRises?: readonly number[];
+  /** Only in measured items: the width of the blank drawn behind the last letter, as a share of the text size. */
+  endBlank?: number;
 }
 
 interface PageTextStyle {

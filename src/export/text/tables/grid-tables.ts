@@ -14,6 +14,7 @@ import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
 import { groupTextLines, type TextLine } from '../../../pdf/text/text-lines.ts';
 import { type FlowPart, type FlowPiece, type FlowRow, type RowSource, rowsOf } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
+import { cellLines } from './cells/broken-words.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 import { namesAboveGrid } from './header/names-above-grid.ts';
 import { isScale } from './header/names-or-values.ts';
@@ -156,9 +157,7 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
       return [];
     }
     for (const [item] of own) inside.add(item);
-    const cells = rowsIn.map((row) =>
-      row.map((rows) => joinBlockLines(rows.map(({ pieces }) => pieces.map(({ text }) => text).join(' ')))),
-    );
+    const cells = cellLines(table, rowsIn, items).map((row) => row.map(joinBlockLines));
     const size = median(filled.flat().map((row) => row.size)) ?? 10;
     // The names of the columns can be left out as a header of the page; the row below them is none.
     const top = rowsIn.find((row) => row.some(({ length }) => length > 0))!;

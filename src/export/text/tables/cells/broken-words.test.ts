@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import type { PageTextItem } from '../../../../pdf/text/page-text-items.ts';
+import { flowPageOf } from '../../flow-page.ts';
+import { type LineText, lineOf } from '../text-line-fixture.ts';
+
+/** In each row, a cell with room for nine letters (of 5 points) and a bit, beside a wide one. */
+const [TOP, ROW, PITCH] = [700, 40, 12];
+
+const read = (cells: readonly (readonly string[])[], endBlank?: number) => {
+  const items = cells.flatMap((lines, row): PageTextItem[] =>
+    lines.flatMap((line, index) => {
+      const y = TOP - row * ROW - 12 - index * PITCH;
+      const texts: LineText[] =
+        index === 0
+          ? [
+              [line, 53],
+              ['Pantoprazol am Abend', 108],
+            ]
+          : [[line, 53]];
+      return lineOf(y, ...texts).map((item) => (item.str.endsWith(' ') ? withBlank(item, endBlank) : item));
+    }),
+  );
+  const [bottom, xs] = [TOP - cells.length * ROW, [50, 105, 300]];
+  const rulings = {
+    horizontal: [...cells, null].map((_, row) => ({ at: TOP - row * ROW, from: 50, to: 300 })),
+    vertical: xs.map((at) => ({ at, from: bottom, to: TOP })),
+    ...{ width: 595, height: 842 },
+  };
+  const [table] = flowPageOf({ items, rulings, boldFonts: new Set() }).flat();
+  return 'kind' in table ? table.rows.map(([text]) => text) : [];
+};
+
+/** As the engine gives the line: without the blank at its end. */
+function withBlank(item: PageTextItem, endBlank: number | undefined): PageTextItem {
+  const [{ letterStops, width, str }] = lineOf(0, [item.str.trimEnd(), 0]);
+  return { ...item, str, width, letterStops, endBlank };
+}
+
+test('words and amounts that a cell breaks become whole, and those that just fit into it keep their blank', () => {
+  const cases: [string[], string][] = [
+    [['nachgezog', 'en'], 'nachgezogen'],
+    [['Abrechnun', 'gszeit'], 'Abrechnungszeit'],
+    [['Pantopraz', 'ol früh'], 'Pantoprazol früh'],
+    [['12.345,67', '0'], '12.345,67 0'],
+    [['123.456,5', '0'], '123.456,50'],
+    [['Verbrauch', 'kWh'], 'Verbrauch kWh'],
+    [['Rechnung', 'en'], 'Rechnung en'],
+    [['Schwärzen', 'vormerken'], 'Schwärzen vormerken'],
+    [['Zahlungen', 'an'], 'Zahlungen an'],
+  ];
+  expect(read(cases.map(([lines]) => lines))).toEqual(cases.map(([, text]) => text));
+});
+
+test('where the program draws the blanks at line ends, a full line without one ends within a word', () => {
+  const wrapped = [
+    ['Konto ', 'des'],
+    ['Datum ', 'der'],
+    ['Summe ', 'aller'],
+  ];
+  const lines = [...wrapped, ['Kostenber', 'echnung']];
+  const texts = ['Konto des', 'Datum der', 'Summe aller'];
+  expect(read(lines, 0.25)).toEqual([...texts, 'Kostenberechnung']);
+  expect(read(lines)).toEqual([...texts, 'Kostenber echnung']);
+  // Here the blank would not have fitted into the line either.
+  expect(read(lines, 0.5)).toEqual([...texts, 'Kostenber echnung']);
+});
