@@ -149,16 +149,13 @@ function literals(section: string): [before: string, after: string] {
   return [texts(start) + gap, texts(section.slice(digit))];
 }
 
-/** A date or time with the one text that its format puts before or after it: "18:00 Uhr". */
+/** A date or time with the texts that its format puts before and after it: "18:00 Uhr". */
 export function withFormatText(shown: string, code: string): string {
   const section = sectionsOf(code)[0]
     .replace(/\[(?![hms]+\])[^\]]*\]/gi, '')
     .replace(/\\ /g, ' ');
-  const found = section.match(/"[^"]*"/g) ?? [];
-  if (found.length !== 1) return shown;
-  const text = found[0].slice(1, -1);
-  if (section.trim().startsWith(found[0])) return `${text.trimEnd()} ${shown}`;
-  return section.trim().endsWith(found[0]) ? `${shown} ${text.trimStart()}` : shown;
+  const [, before = '', after = ''] = /^(?:"([^"]*)")?[^"]+(?:"([^"]*)")?$/.exec(section.trim()) ?? [];
+  return `${before.trimEnd()} ${shown} ${after.trimStart()}`.trim();
 }
 
 /** Semicolons in quotes or behind a backslash separate nothing. */
@@ -278,6 +275,13 @@ function sectionFor(value: number, sections: readonly string[]): number {
   return found < 0 ? sections.length - 1 : found;
 }
 
+/** Without a last one that is for texts, as in `0.00" kg";@`. */
+function numberSections(code: string): string[] {
+  const sections = sectionsOf(code);
+  const isForTexts = sections.length > 1 && sections.length < 4 && sections.at(-1)!.replace(QUOTED, '').includes('@');
+  return isForTexts ? sections.slice(0, -1) : sections;
+}
+
 const isDateFormat = (code: string) => /[dmyhs]/i.test(formatFields(code));
 
 /**
@@ -285,7 +289,7 @@ const isDateFormat = (code: string) => /[dmyhs]/i.test(formatFields(code));
  * `dd.mm.yyyy;;` and `[=0]"";dd.mm.yyyy`.
  */
 export function dateFormat(value: number, code: string): string {
-  const sections = sectionsOf(code);
+  const sections = numberSections(code);
   const shown = sections[sectionFor(value, sections)];
   return CONDITION.test(code) || !isDateFormat(shown) ? shown.replace(CONDITION, '') : code;
 }
@@ -309,7 +313,7 @@ const hasOwnWord = (texts: string, positiveTexts: string) =>
 
 /** `code` is the spreadsheet's own format, such as "#,##0.00 €;-#,##0.00 €". */
 export function formatSheetNumber(value: number, code: string): string {
-  const sections = sectionsOf(code);
+  const sections = numberSections(code);
   const chosen = sectionFor(value, sections);
   // An empty section hides its numbers.
   if (sections[chosen].replace(CONDITION, '') === '' && code) return '';
