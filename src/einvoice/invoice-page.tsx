@@ -82,6 +82,9 @@ function Facts({ invoice }: { invoice: Invoice }) {
   );
 }
 
+/** Numbers from bills of quantities, such as "01.02.0030", can't be read in pieces. */
+const LONGEST_WHOLE_ID = 14;
+
 /** Where the columns don't fit, what they hold stands below the name. */
 const WIDE_CELL = 'hidden py-2.5 pl-4 text-right align-top whitespace-nowrap tabular-nums @xl:table-cell';
 
@@ -91,7 +94,11 @@ function LineRow({ line, currency }: { line: InvoiceLine; currency: string }) {
   const rate = line.vatRate === undefined ? '' : `${formatQuantity(line.vatRate)} %`;
   return (
     <tr className="border-b border-line">
-      <td className="max-w-16 py-2.5 pr-3 align-top text-muted tabular-nums wrap-anywhere">{line.id}</td>
+      <td
+        className={`py-2.5 pr-3 align-top text-muted tabular-nums ${line.id.length > LONGEST_WHOLE_ID ? 'max-w-16 wrap-anywhere' : 'whitespace-nowrap'}`}
+      >
+        {line.id}
+      </td>
       <td className="w-full py-2.5 align-top wrap-anywhere">
         {line.name}
         {line.description && <Hint styleClass="whitespace-pre-line">{line.description}</Hint>}

@@ -43,9 +43,9 @@ const BODY: TextStyle = { size: 9.5 };
 const SMALL: TextStyle = { size: 8.5, tone: 'muted' };
 const LABEL: TextStyle = { size: 9, tone: 'muted' };
 
-/** Left edges of the first two columns, right edges and widths of the others. */
-const NAME = { x: 80, width: 210 };
-const NUMBER_WIDTH = NAME.x - MARGIN - 4;
+/** Where the names stand. Numbers from bills of quantities, such as "01.02.0030", push their left edge on. */
+const NAMES = { left: 80, farthestLeft: 120, right: 290, gap: 6 };
+/** Right edges and widths of the columns behind them. */
 const COLUMNS = [
   { title: 'Menge', right: 370, width: 76 },
   { title: 'Einzelpreis', right: 440, width: 66 },
@@ -96,9 +96,14 @@ function drawAddressAndFacts(paper: ReportWriter, invoice: Invoice): void {
   paper.y = Math.min(paper.y, bottom) - 24;
 }
 
-function drawTableHead(paper: ReportWriter): void {
+function findNameLeft(paper: ReportWriter, lines: readonly InvoiceLine[]): number {
+  const lefts = lines.map(({ id }) => MARGIN + paper.width(id, BODY) + NAMES.gap);
+  return Math.min(Math.max(NAMES.left, ...lefts), NAMES.farthestLeft);
+}
+
+function drawTableHead(paper: ReportWriter, nameLeft: number): void {
   paper.cell('Pos.', MARGIN, HEAD);
-  paper.cell('Bezeichnung', NAME.x, HEAD);
+  paper.cell('Bezeichnung', nameLeft, HEAD);
   for (const { title, right, width } of COLUMNS) paper.cellTo(title, right, HEAD, width);
   paper.y -= 14;
   paper.rule();
@@ -111,21 +116,22 @@ function describe({ name, description }: InvoiceLine): string {
   return description.includes('\n') ? `${name}\n${description}` : `${name} (${description})`;
 }
 
-function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string): void {
-  const rows = [describe(line), ...lineRemarks(line, currency)].flatMap((text) => paper.wrap(text, BODY, NAME.width));
-  if (paper.ensure(13 * rows.length + 8)) drawTableHead(paper);
+function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string, nameLeft: number): void {
+  const width = NAMES.right - nameLeft;
+  const rows = [describe(line), ...lineRemarks(line, currency)].flatMap((text) => paper.wrap(text, BODY, width));
+  if (paper.ensure(13 * rows.length + 8)) drawTableHead(paper, nameLeft);
   const values = [
     `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim(),
     formatPrice(line.unitPrice, currency),
     line.vatRate === undefined ? '' : `${formatQuantity(line.vatRate)} %`,
     formatMoney(line.net, currency),
   ];
-  paper.cell(line.id, MARGIN, BODY, NUMBER_WIDTH);
-  for (const [index, { right, width }] of COLUMNS.entries()) paper.cellTo(values[index], right, BODY, width);
+  paper.cell(line.id, MARGIN, BODY, nameLeft - MARGIN - NAMES.gap);
+  for (const [index, column] of COLUMNS.entries()) paper.cellTo(values[index], column.right, BODY, column.width);
   for (const row of rows) {
     // Only a text longer than a page gets here with no room left.
-    if (paper.ensure(13)) drawTableHead(paper);
-    paper.line(row, NAME.x, BODY);
+    if (paper.ensure(13)) drawTableHead(paper, nameLeft);
+    paper.line(row, nameLeft, BODY);
     paper.y -= 13;
   }
   paper.y -= 5;
@@ -233,10 +239,11 @@ export async function renderInvoice(
   drawAddressAndFacts(paper, invoice);
   paper.cell(typeName(invoice.typeCode), MARGIN, { size: 20, strong: true });
   paper.y -= 34;
+  const nameLeft = findNameLeft(paper, invoice.lines);
   // Summaries for bookkeeping have totals only.
-  if (invoice.lines.length > 0) drawTableHead(paper);
+  if (invoice.lines.length > 0) drawTableHead(paper, nameLeft);
   for (const line of invoice.lines) {
-    drawLine(paper, line, invoice.currency);
+    drawLine(paper, line, invoice.currency, nameLeft);
     await breathe();
   }
   paper.rule();

@@ -26,6 +26,7 @@ test.each([
   ['as Germans write it', `${SELLER} Rechnung RE-2026-0391 20.12.2026 1.428,00 € DE89 3704 0044 0532 0130 00`, []],
   ['in other ways', `Nr. 391 / 2026 December 20, 2026 1,428.00 IBAN: DE89370400440532013000`, []],
   ['with a day in words and without an account', `${SELLER} RE-2026-0391 vom 20. Dez. 26 1 428,– EUR`, []],
+  ['with its day in boxes', `${SELLER} RE-2026-0391 Datum 20 12 2026 Lieferung 18.12.2026 1.428,00 €`, []],
   ['as letters that can’t be read', 'Nbmfscfusjfc 31/23/3137 2/539-11', []],
   ['with another total', `${SELLER} RE-2026-0391 20.12.2026 1.500,00 €`, ['Gesamtbetrag 1.428,00\u00a0€']],
   [

@@ -36,7 +36,10 @@ function namesDate(text: string, date: string): boolean {
   const [y, m, d] = [`(?:${Math.floor(year / 100)})?${String(year % 100).padStart(2, '0')}`, `0?${month}`, `0?${day}`];
   const ways = [`${d}[./-]${m}[./-]${y}`, `${m}/${d}/${y}`, `${y}[./-]${m}[./-]${d}`];
   const inWords = [`${d}(?:\\.|st|nd|rd|th)?\\p{L}+[.,]*${y}`, `\\p{L}+\\.?${d}(?:st|nd|rd|th)?,?${year}`];
-  return new RegExp([...ways, ...inWords].join('|'), 'u').test(text);
+  // In boxes or with blanks between, nothing stands between the digits.
+  const [wholeYear, wholeMonth, wholeDay] = date.split('-');
+  const plain = [`${wholeDay}${wholeMonth}${wholeYear}`, `${wholeYear}${wholeMonth}${wholeDay}`];
+  return new RegExp([...ways, ...inWords, ...plain].join('|'), 'u').test(text);
 }
 
 const PRINTED_IBAN = /DE\d{20}|AT\d{18}|IBAN\W?[A-Z]{2}\d{13}/;

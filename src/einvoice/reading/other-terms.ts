@@ -154,6 +154,7 @@ const INVOICE_TERMS: Row[] = [
     { UBL: 'PayeeParty/PartyIdentification/ID[@schemeID!=SEPA]', CII: `${SETTLEMENT}/PayeeTradeParty/GlobalID` },
   ],
   ['Kennung des Zahlungsempfängers', { CII: `${SETTLEMENT}/PayeeTradeParty/ID` }],
+  ['Anschrift des Zahlungsempfängers', { CII: `${SETTLEMENT}/PayeeTradeParty/PostalTradeAddress` }, 'party'],
   [
     'Registernummer des Zahlungsempfängers',
     {

@@ -4,6 +4,8 @@ import { expectQpdfAccepts, popplerText } from '../../../scripts/judges/pdf-judg
 import { precheckPdfABytes } from '../../checks/pdfa/rules/precheck.ts';
 import { embeddedFileBytes, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { loadPdf } from '../../pdf/document.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { readTextContent } from '../../pdf/text/page-text-items.ts';
 import type { Invoice } from '../invoice.ts';
 import { renderInvoice } from '../invoice-pdf.ts';
 import { parseInvoice } from '../reading/parse-invoice.ts';
@@ -254,6 +256,17 @@ test('a received invoice keeps a very long text and a file name with a bracket',
   expect((await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': pdf })).files).toEqual({
     'Rechnung 5).xml': xml,
   });
+});
+
+test('the number of a position from a bill of quantities stays as large as the text beside it', async () => {
+  const invoice = buildInvoice(DRAFT);
+  const lines = [{ ...invoice.lines[0], id: '01.02.0030' }];
+  const pdf = await renderInvoice({ ...invoice, lines }, new TextEncoder().encode('<Invoice/>'), 'Mai.xml');
+  const page = await (await openRenderDocument(pdf)).getPage(1);
+  const { items } = await readTextContent(page);
+  const [number, name] = ['01.02.0030', 'Beratung'].map((text) => items.find(({ str }) => str === text)!);
+  expect(number.height).toBe(name.height);
+  expect(number.transform[4] + number.width).toBeLessThan(name.transform[4]);
 });
 
 test('documents inside a received invoice hang on its PDF, where they can be opened', async () => {
