@@ -253,6 +253,9 @@ test('a drawn signature and a text go onto the page, and the signature is rememb
   await press(page, 'Text');
   await page.getByRole('dialog').getByLabel('Text', { exact: true }).fill(' Köln ');
   await page.keyboard.press('Enter');
+  // Looking something up in another document doesn't end it.
+  await openFiles(page, await makePdf('Notizen.pdf'));
+  await page.getByRole('tab', { name: /^Antrag/ }).click();
   await place('an denen der Text stehen soll', 400);
   await firstPage(page).getByText('Köln').waitFor();
   const saved = await savedBytes(page);

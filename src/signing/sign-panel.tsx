@@ -8,7 +8,8 @@ import { Hint } from '../ui/controls/hint.tsx';
 import { LinkButton } from '../ui/controls/link-button.tsx';
 import { PanelSection } from '../ui/controls/panel-section.tsx';
 import { OnlyFields } from '../viewer/only-fields.tsx';
-import { setPlacementMode } from '../viewer/placing/placement-mode.ts';
+import { placementModeStore, setPlacementMode } from '../viewer/placing/placement-mode.ts';
+import { getDocument } from '../workspace/documents/document-store.ts';
 import type { DocumentProps } from '../workspace/tools/contributions.ts';
 import { SignDialogHost } from './digital/sign-dialog-host.tsx';
 import { DYNAMIC_FORM } from './digital/sign-pdf.ts';
@@ -23,8 +24,8 @@ function DigitalSignatureSection({ doc }: DocumentProps) {
   const holder = certificate && displayName(certificate.subject);
   const close = () => {
     forget();
-    // A stamp that waits for its place holds the key too.
-    setPlacementMode(doc.id, null);
+    // A stamp that waits for its place holds the key too, also in another document.
+    for (const id of Object.keys(placementModeStore.getState().byDoc)) setPlacementMode(id, null);
   };
   return (
     <PanelSection title="Digitale Signatur">
@@ -49,7 +50,13 @@ function DigitalSignatureSection({ doc }: DocumentProps) {
 
 export function SignPanel({ doc }: DocumentProps) {
   const { id } = doc;
-  useEffect(() => () => setPlacementMode(id, null), [id]);
+  // Whoever looks something up in another document goes on placing what was typed or chosen.
+  useEffect(
+    () => () => {
+      if (getDocument(id)?.tool !== 'sign') setPlacementMode(id, null);
+    },
+    [id],
+  );
   if (doc.proxy.isPureXfa) return <OnlyFields>{DYNAMIC_FORM}</OnlyFields>;
   return (
     <div key={id}>
