@@ -12,7 +12,7 @@ import { placedCells, rowsOf, rowWidths, scopeOf } from './element-checks.ts';
 import { isLanguageTag } from './language-tag.ts';
 import { annotationElements, boxesWithoutDescription } from './links-and-fields.ts';
 import { isUnnamedField } from './mark-demands.ts';
-import { elementsOfType, type StructNode, walkStructTree } from './struct-tree.ts';
+import { elementsOfType, NAMELESS, type StructNode, walkStructTree } from './struct-tree.ts';
 
 function addKid({ dict }: StructNode, kid: PDFDict): PDFRef {
   const { context } = dict;
@@ -86,18 +86,22 @@ const SYNONYMS: Record<string, string> = {
   Textbox: 'Sect',
 };
 
-/** An own tag around others is a part of the document, one around content a paragraph. */
+/** What is around other tags is a part of the document, what is around content a paragraph. */
+function fittingType(nodes: readonly StructNode[]): string {
+  if (nodes.some(({ kids }) => kids.length > 0)) return 'Div';
+  return nodes.some(({ parent }) => /^(P|H\d?|Span|TD|TH|LBody)$/.test(parent?.type ?? '')) ? 'Span' : 'P';
+}
+
+/** Own tags are led to standard ones, and those without a name get one. */
 export function mapOwnTypes(doc: PDFDocument): void {
   const { root, elems, unknownTypes } = walkStructTree(doc);
   if (!root) return;
+  for (const node of elems) if (node.raw === NAMELESS) node.dict.set(pdfName('S'), pdfName(fittingType([node])));
+  unknownTypes.delete(NAMELESS);
+  if (unknownTypes.size === 0) return;
   const roles = ensureDict(root, 'RoleMap');
-  for (const raw of unknownTypes) {
-    const holdsTags = elems.some((node) => node.raw === raw && node.kids.length > 0);
-    const isInline = elems.some(
-      (node) => node.raw === raw && /^(P|H\d?|Span|TD|TH|LBody)$/.test(node.parent?.type ?? ''),
-    );
-    roles.set(pdfName(raw), pdfName(SYNONYMS[raw] ?? (holdsTags ? 'Div' : isInline ? 'Span' : 'P')));
-  }
+  for (const raw of unknownTypes)
+    roles.set(pdfName(raw), pdfName(SYNONYMS[raw] ?? fittingType(elems.filter((node) => node.raw === raw))));
 }
 
 /** A head cell in the first row, or in a row of such cells, stands for its column. */

@@ -13,7 +13,7 @@ export interface StructNode {
   ref?: PDFRef;
   /** After role mapping. */
   type: string;
-  /** As written. */
+  /** As written, or `NAMELESS`. */
   raw: string;
   parent?: StructNode;
   kids: StructNode[];
@@ -29,6 +29,9 @@ export interface StructTree {
   cycles: boolean;
 }
 
+/** Stands for the type of an element that names none. */
+export const NAMELESS = '(ohne Art)';
+
 const MAX_MAPPING_STEPS = 10;
 
 function mapRole(roles: PDFDict | undefined, raw: string): string {
@@ -38,6 +41,12 @@ function mapRole(roles: PDFDict | undefined, raw: string): string {
   }
   return type;
 }
+
+/** Marks for content and comments may lack their own type, but say what they lead to. */
+const isElement = (dict: PDFDict) =>
+  (!dict.has(pdfName('Type')) || hasName(dict, 'Type', 'StructElem')) &&
+  !dict.has(pdfName('MCID')) &&
+  !dict.has(pdfName('Obj'));
 
 export function walkStructTree(doc: PDFDocument): StructTree {
   const root = dictAt(doc.catalog, 'StructTreeRoot');
@@ -58,7 +67,7 @@ export function walkStructTree(doc: PDFDocument): StructTree {
       }
     }
     if (!(object instanceof PDFDict) || hasName(object, 'Type', 'MCR') || hasName(object, 'Type', 'OBJR')) return;
-    const raw = textAt(object, 'S');
+    const raw = textAt(object, 'S') || (isElement(object) ? NAMELESS : undefined);
     if (!raw) return;
     if (seen.has(object)) {
       tree.cycles = true;

@@ -227,6 +227,15 @@ test('what the tags themselves tell is repaired', async () => {
   ).toBe('Div P Table TR TH TH TR TD TD Link');
 });
 
+test('an element that names no type is found, and becomes what it holds', async () => {
+  const doc = await tagged({ K: [{ Type: 'StructElem', K: [tag('H1'), { Type: 'StructElem', K: 0 }] }] });
+  const detail = async () => (await checkStructure(doc)).find(({ id }) => id === 'ua-types')?.verdict;
+  expect(await detail()).toBe('fail');
+  fixAccessibility(doc, ['ua-types'], { title: '', lang: '' });
+  expect(await detail()).toBe('pass');
+  expect(walkStructTree(doc).elems.map(({ raw }) => raw)).toEqual(['Div', 'H1', 'P']);
+});
+
 test('what a tagged page paints without a tag gets one, and lines become artifacts', async () => {
   const doc = await documentOf(
     `/P <</MCID 0>> BDC ${show('Anfang', 50, 700)} EMC 50 690 m 90 690 l S ${show('Nachtrag', 50, 600)}${show('Fuss', 50, 30)}`,
