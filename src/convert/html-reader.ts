@@ -53,14 +53,19 @@ function isFilledField(element: Element): boolean {
   return !isTickBox(element) && !!element.getAttribute('value')?.trim();
 }
 
+/** Nothing inside has a size of its own. */
+const holdsOnlyText = (element: Element) => Array.from(element.children).every(({ localName }) => localName === 'br');
+
 /**
- * Pressed to no height: the line that mails show in the list of messages alone. Room inside it would keep its content
- * visible, as pages do with pictures.
+ * Pressed to no height, written too small to be seen, or moved off the page: the line that mails show in the list of messages
+ * alone. Room inside a flat element keeps its content visible, as pages do with pictures.
  */
-function isFlat(element: Element): boolean {
+function isSqueezed(element: Element): boolean {
   const style = element.getAttribute('style') ?? '';
-  const isLow = /(?:^|[;\s])(?:max-height\s*:\s*0|height\s*:\s*0(?![\s\S]*padding))(?:px)?\s*(?:!|;|$)/i.test(style);
-  return isLow && /overflow\s*:\s*hidden/i.test(style);
+  const isFlat = /(?:^|[;\s])(?:max-height\s*:\s*0|height\s*:\s*0(?![\s\S]*padding))(?:px)?\s*(?:!|;|$)/i.test(style);
+  if (isFlat && /overflow\s*:\s*hidden/i.test(style)) return true;
+  if (/position\s*:\s*absolute/i.test(style) && /(?:left|top)\s*:\s*-\d{4}/i.test(style)) return true;
+  return /font-size\s*:\s*(?:0(?:px|pt)?|1px)\s*(?:!|;|$)/i.test(style) && holdsOnlyText(element);
 }
 
 /** How much an element says beside its fields and buttons. */
@@ -142,7 +147,7 @@ class HtmlReader {
     if (this.hidden.has(element)) return true;
     const style = element.getAttribute('style') ?? '';
     if (element.hasAttribute('hidden') || /display\s*:\s*none|visibility\s*:\s*hidden/i.test(style)) return true;
-    if (isFlat(element)) return true;
+    if (isSqueezed(element)) return true;
     if (element.localName === 'form' && !this.withForms) {
       const letters = writtenLetters(element);
       if (letters > 0) this.skippedForms++;

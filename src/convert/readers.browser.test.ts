@@ -997,6 +997,8 @@ test.each([
   ['<p>Der Preis ist <q>netto</q>.', 'p Der Preis ist „netto“.'],
   ['<p><span style="max-height:0px;overflow:hidden">Vorschau</span>Hallo', 'p Hallo'],
   ['<p><span style="height:0; padding-bottom:50%; overflow:hidden">Film</span>', 'p Film'],
+  ['<div style="font-size:1px;line-height:1px">Vorschau</div><p>Hallo', 'p Hallo'],
+  ['<div style="font-size:0"><a style="font-size:14px">Zur Rechnung</a></div>', 'p Zur Rechnung'],
   ['<ol reversed><li>b<li>a</ol>', 'ol 2 b|1.a'],
 ])('HTML: what a browser shows of %s', (page, expected) => {
   expect(outline(readHtml(page).blocks)).toEqual([expected]);
