@@ -106,6 +106,10 @@ test('sums, dates and reasons that explain the amounts', () => {
     ['Lieferadresse', ''],
     ['Zu Rechnung', 'RE-7'],
   ]);
+  expect(supplyFacts({ ...invoice, deliverTo: { name: 'Filiale 12' } })).toContainEqual([
+    'Lieferadresse',
+    'Filiale 12',
+  ]);
   const buyer = { ids: [], name: 'Bau GmbH', street: 'Amtsweg 1', postcode: '10115', city: 'Berlin', country: 'DE' };
   const placeOf = (deliverTo: Invoice['deliverTo']) => supplyFacts({ ...invoice, buyer, deliverTo })[2][1];
   expect(placeOf({ name: 'Baustelle', street: 'Hafen 3', postcode: '20457', city: 'Hamburg' })).toBe(

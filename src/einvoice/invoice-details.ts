@@ -24,8 +24,8 @@ function formatPeriod({ start, end }: InvoicePeriod = {}): string {
 
 /** Nothing when the goods went to the buyer. */
 function deliveryPlace({ deliverTo, buyer }: Invoice): string {
-  if (!deliverTo?.city && !deliverTo?.street) return '';
-  const place = addressLines({ ...deliverTo, name: deliverTo.name ?? '' });
+  // A branch may be known by its name alone, and a supply abroad by its country.
+  const place = addressLines({ ...deliverTo, name: deliverTo?.name ?? '' });
   return place.every((line) => addressLines(buyer).includes(line)) ? '' : place.join(', ');
 }
 
