@@ -1,10 +1,10 @@
 /** Text items with the colour and font in which they are written into a Word file or onto a slide. */
 
 import { rgbBytesToHex } from '../../pdf/geometry/colors.ts';
+import type { MarkableItem } from '../../pdf/text/raised-marks.ts';
 import type { ExportFont } from './fonts/export-fonts.ts';
 import type { InkSample } from './ink-sample.ts';
 import { itemSize, type SeenItem } from './seen-page.ts';
-import type { MarkableItem } from './signs/raised-marks.ts';
 
 export interface SampledItem extends SeenItem {
   ink: InkSample;

@@ -3,12 +3,12 @@
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { type PlacedLine, placeLine, settleMarks, sharedWidth } from '../../pdf/text/placed-lines.ts';
+import type { MarkableItem } from '../../pdf/text/raised-marks.ts';
 import { readingOrder } from '../../pdf/text/reading-order.ts';
 import { runningLineKey } from '../../pdf/text/running-lines.ts';
 import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling, groupTextLines, type TextLine } from '../../pdf/text/text-lines.ts';
-import type { MarkableItem } from '../layout/signs/raised-marks.ts';
 import { bridgesToAnswers, withoutBridges } from './answers.ts';
 import { type FlowPage, type FlowPart, isRow, type RowSource, rowsOf } from './flow-rows.ts';
 import { withLabelRows } from './label-rows.ts';

@@ -5,6 +5,7 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import { withInitialsInLine } from '../../pdf/text/initials.ts';
 import { holdUnknownWords, withoutRecognised } from '../../pdf/text/numbered-fonts.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
+import { withMarksInLine, withRaisedNumbers } from '../../pdf/text/raised-marks.ts';
 import type { PlacedItems } from '../../pdf/text/running-lines.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { signBoxes, withTickSigns } from '../../pdf/text/tick-signs.ts';
@@ -18,7 +19,6 @@ import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts
 import { iconBullets, withDrawnBullets } from '../layout/signs/drawn-bullets.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
-import { withMarksInLine, withRaisedNumbers } from '../layout/signs/raised-marks.ts';
 import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';

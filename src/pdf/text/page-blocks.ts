@@ -16,6 +16,7 @@ import { inRows, type PlacedLine, placeLine, settleMarks, sharedWidth } from './
 import { readingOrder, type Stretch } from './reading-order.ts';
 import { findRunningLines, type PlacedItems, runningLineKey } from './running-lines.ts';
 import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
+import { inCells } from './wrapped-cells.ts';
 
 export interface PageBlock {
   kind: 'heading' | 'item' | 'paragraph';
@@ -72,7 +73,11 @@ export async function readPageBlocks(
     return items.filter(({ str }) => str.trim()).map(({ str }) => ({ kind: 'paragraph', text: str.trim(), top: 0 }));
   }
   const [items, runningLines] = await Promise.all([pageTextItems(page), runningLinesFor(document)]);
-  return analyzePageBlocks(await complete(items, page), runningLines).blocks.map(({ lines: _, ...block }) => block);
+  const { blocks } = analyzePageBlocks(await complete(items, page), runningLines);
+  return inCells(blocks).map(([{ lines: _, ...block }, ...more]) => ({
+    ...block,
+    text: joinBlockLines([block.text, ...more.map(({ text }) => text)]),
+  }));
 }
 
 const runningLines = new WeakMap<PDFDocumentProxy, Promise<Set<string>>>();

@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type PageBlock, readPageBlocks } from '../../pdf/text/page-blocks.ts';
+import { withLoneMarksInLine, withRaisedNumbers } from '../../pdf/text/raised-marks.ts';
 import { withEntries } from './entries-on-page.ts';
 
 export interface ReadingPage {
@@ -35,7 +36,7 @@ export async function readFilledPage(proxy: PDFDocumentProxy, page: number): Pro
   let isBare = false;
   const blocks = await readPageBlocks(proxy, page, (items, own) => {
     isBare = !items.some(({ str }) => str.trim());
-    return withEntries(items, own, proxy);
+    return withEntries(withRaisedNumbers(withLoneMarksInLine(items)), own, proxy);
   });
   return { blocks, isBare };
 }

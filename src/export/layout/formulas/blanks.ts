@@ -1,7 +1,7 @@
 /** The blanks and line ends around a formula that became text of one line. */
 
+import type { MarkableItem } from '../../../pdf/text/raised-marks.ts';
 import { itemSize } from '../seen-page.ts';
-import type { MarkableItem } from '../signs/raised-marks.ts';
 import { baselineOf, endOf, NARROWEST_BLANK, startOf } from './one-line.ts';
 
 /** In text sizes. */

@@ -4,9 +4,9 @@
  */
 
 import type { Box } from '../../../pdf/geometry/rect.ts';
+import type { MarkableItem } from '../../../pdf/text/raised-marks.ts';
 import { itemSize } from '../seen-page.ts';
 import { joinedLines, meetsUpright } from '../signs/drawn-lines.ts';
-import type { MarkableItem } from '../signs/raised-marks.ts';
 import { withBlanks, withoutLineEnds, withoutOuterBlanks } from './blanks.ts';
 import { withLimitsInLine } from './limits.ts';
 import { baselineOf, endOf, startOf, textInLine, withBracketsInLine } from './one-line.ts';

@@ -1,7 +1,7 @@
 /** What stands below and above the sign of a sum or an integral, written behind it: "∑_(i=1)^n". */
 
+import type { MarkableItem } from '../../../pdf/text/raised-marks.ts';
 import { itemSize } from '../seen-page.ts';
-import type { MarkableItem } from '../signs/raised-marks.ts';
 import { asOne, baselineOf, endOf, startOf, textInLine } from './one-line.ts';
 
 const SIGN = /^[∑∏∫∮⋃⋂]$/u;

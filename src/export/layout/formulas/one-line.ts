@@ -1,7 +1,7 @@
 /** Items of a formula as the text of one line. */
 
+import { type MarkableItem, withMarksInLine, withRaisedNumbers } from '../../../pdf/text/raised-marks.ts';
 import { itemSize } from '../seen-page.ts';
-import { type MarkableItem, withMarksInLine, withRaisedNumbers } from '../signs/raised-marks.ts';
 
 export const startOf = ({ transform }: MarkableItem) => transform[4];
 export const endOf = ({ transform, width }: MarkableItem) => transform[4] + width;

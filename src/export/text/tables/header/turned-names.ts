@@ -1,7 +1,7 @@
 /** Names of columns that are turned by a quarter, because these are narrow: they are read as the row that they begin on. */
 
+import type { MarkableItem } from '../../../../pdf/text/raised-marks.ts';
 import { groupTextLines, type TextLine } from '../../../../pdf/text/text-lines.ts';
-import type { MarkableItem } from '../../../layout/signs/raised-marks.ts';
 
 const FEWEST_NAMES = 3;
 /** Of the names; a column can be empty at its top. */

@@ -1,9 +1,9 @@
 /** Footnote marks, powers and indexes belong into their line, though they are smaller and stand above or below it. */
 
-import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
-import { itemSize, type SeenItem } from '../seen-page.ts';
+import type { PageTextItem } from './page-text-items.ts';
+import { textSize } from './text-item-quad.ts';
 
-export interface MarkableItem extends SeenItem {
+export interface MarkableItem extends PageTextItem {
   /** Of a footnote mark or the like, whose transform is that of its line; in points, upwards. */
   mark?: { size: number; rise: number };
 }
@@ -17,7 +17,7 @@ const LOWEST_INDEX = -0.55;
 /** Along and across the direction of `base`, from its end, in its text size. */
 function placeBehind(base: PageTextItem, item: PageTextItem): { gap: number; rise: number; isParallel: boolean } {
   const [a, b, , , x, y] = base.transform;
-  const [length, size] = [Math.hypot(a, b), itemSize(base)];
+  const [length, size] = [Math.hypot(a, b), textSize(base)];
   const [ownA, ownB, , , ownX, ownY] = item.transform;
   const [dx, dy] = [ownX - x, ownY - y];
   return {
@@ -28,7 +28,7 @@ function placeBehind(base: PageTextItem, item: PageTextItem): { gap: number; ris
 }
 
 function asMarkOf<Item extends MarkableItem>(base: Item, item: Item): Item | undefined {
-  const [size, ownSize] = [itemSize(base), itemSize(item)];
+  const [size, ownSize] = [textSize(base), textSize(item)];
   if (item.str.length > LONGEST_MARK || ownSize > 0.88 * size || ownSize < 0.4 * size) return undefined;
   const { gap, rise, isParallel } = placeBehind(base, item);
   const lowest = INDEX.test(item.str) && Math.abs(gap) < 0.1 ? LOWEST_INDEX : -0.35;
@@ -48,6 +48,22 @@ export function withMarksInLine<Item extends MarkableItem>(items: readonly Item[
   });
 }
 
+/** Whether two small texts stand one above the other, as the parts of a fraction do. */
+function areStacked(one: PageTextItem, other: PageTextItem): boolean {
+  const { gap, rise, isParallel } = placeBehind(one, other);
+  const [width, size] = [Math.min(one.width, other.width), textSize(one)];
+  return isParallel && Math.abs(rise) > 0.5 && -gap * size > 0.5 * width && textSize(other) < 1.1 * size;
+}
+
+/** The same for a page whose formulas aren't known: parts of fractions stay where they are. */
+export function withLoneMarksInLine(items: readonly PageTextItem[]): MarkableItem[] {
+  const written = items.filter(({ str }) => str.trim());
+  const stacked = new Set(
+    written.slice(1).flatMap((item, index) => (areStacked(written[index], item) ? [written[index], item] : [])),
+  );
+  return withMarksInLine(items).map((item, index) => (stacked.has(items[index]) ? items[index] : item));
+}
+
 const RAISED_SIGNS: Record<string, string> = { 1: '¹', 2: '²', 3: '³', '+': '⁺', '-': '⁻', '\u2212': '⁻' };
 const raisedSign = (sign: string) => RAISED_SIGNS[sign] ?? String.fromCharCode(0x2070 + Number(sign));
 const loweredSign = (sign: string) => String.fromCharCode(0x2080 + Number(sign));
@@ -65,7 +81,7 @@ export function withRaisedNumbers<Item extends MarkableItem>(items: readonly Ite
     const { str, mark } = item;
     if (!mark || str.trim().length > LONGEST_RAISED_NUMBER || !/^\S/.test(str)) return item;
     if (!/[\p{L}\p{N}\p{P}]$/u.test(items[index - 1]?.str ?? '')) return item;
-    const rise = mark.rise / itemSize(item);
+    const rise = mark.rise / textSize(item);
     if (rise > 0.2 && RAISED_LETTERS[str.trim()] && POWER_BASE.test(items[index - 1].str))
       return { ...item, str: str.replace(/\p{L}/u, (letter) => RAISED_LETTERS[letter]) };
     if (rise > 0.2) return { ...item, str: str.replace(/[+\u2212-](?=\d)|\d/g, raisedSign) };
@@ -80,6 +96,6 @@ export function withNotesApart<Item extends MarkableItem>(items: readonly Item[]
     if (item.mark || !next || !/^\d{1,3}$/.test(item.str) || !/^\S/.test(next.str)) return item;
     const { gap, rise, isParallel } = placeBehind(item, next);
     const isRaised = isParallel && rise < -0.2 && rise > -0.8 && gap > -0.2 && gap < 0.5;
-    return isRaised && itemSize(item) < 0.88 * itemSize(next) ? { ...item, str: `${item.str} ` } : item;
+    return isRaised && textSize(item) < 0.88 * textSize(next) ? { ...item, str: `${item.str} ` } : item;
   });
 }
