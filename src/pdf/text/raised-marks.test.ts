@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withMarksInLine, withNotesApart, withRaisedNumbers } from './raised-marks.ts';
+import { withLoneMarksInLine, withMarksInLine, withNotesApart, withRaisedNumbers } from './raised-marks.ts';
 
 /** A word, and a smaller one right behind it. */
 const written = (word: string, mark: string, rise: number, size = 7) => {
@@ -45,4 +45,23 @@ test('the number of a footnote stands apart from a text that begins with one', (
       .map(({ str }) => str)
       .join('');
   expect([textOf(3), textOf(0)]).toEqual(['1 1990 wurde', '11990 wurde']);
+});
+
+test('without known formulas, a power joins its line and the parts of a fraction stay where they are', () => {
+  const item = (str: string, x: number, y: number, size = 10) => ({
+    str,
+    transform: [size, 0, 0, size, x, y],
+    width: 0.5 * size * str.length,
+    height: size,
+    fontName: 'f',
+  });
+  const heights = (...items: ReturnType<typeof item>[]) => withLoneMarksInLine(items).map(({ mark }) => mark?.rise);
+  expect(heights(item('72 m', 50, 500), item('2', 70, 504, 6), item(' und', 73, 500))).toEqual([
+    undefined,
+    4,
+    undefined,
+  ]);
+  expect(heights(item('R =', 50, 500), item('1', 66, 504, 6), item('2', 66, 496.5, 6))).toEqual(
+    Array(3).fill(undefined),
+  );
 });
