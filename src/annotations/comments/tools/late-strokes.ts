@@ -103,7 +103,13 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
 
   const onDown = (event: PointerEvent) => {
     const { clientX, clientY, pointerId, pointerType, target } = event;
-    if (isDrawing || stroke || event.button !== 0 || !event.isPrimary) return;
+    if (isDrawing || event.button !== 0) return;
+    // Two fingers zoom, whatever the first one has begun.
+    if (stroke && !event.isPrimary && isLate(stroke)) {
+      stroke.preview.remove();
+      stroke = null;
+    }
+    if (stroke || !event.isPrimary) return;
     if (!pageAt(container, clientX, clientY, '.page') || (target as Element).closest('button')) return;
     const layer = layerAt(clientX, clientY) ?? undefined;
     // On a drawing that is there already, the engine moves that.
@@ -125,14 +131,15 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
     late.push(ended);
     if (late.length === 1) void drawOnceReady();
   };
-  /** Otherwise the browser would select text. */
-  const onMouseDown = (event: MouseEvent) => {
+  /** Otherwise the browser would select text, or scroll by finger. */
+  const keepStill = (event: Event) => {
     if (stroke && !stroke.layer) event.preventDefault();
   };
 
   const options = { signal, capture: true };
   container.addEventListener('pointerdown', onDown, options);
-  container.addEventListener('mousedown', onMouseDown, options);
+  container.addEventListener('mousedown', keepStill, options);
+  container.addEventListener('touchstart', keepStill, { ...options, passive: false });
   window.addEventListener('pointermove', onMove, options);
   window.addEventListener('pointerup', onEnd, options);
   window.addEventListener('pointercancel', onEnd, options);
