@@ -1,6 +1,6 @@
 /** What PDF/A asks of the bytes around the objects, which readers otherwise take as they come. */
 
-import { PDFArray, type PDFDocument, PDFHexString, PDFRawStream, PDFString } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, type PDFDocument, PDFHexString, PDFRawStream, PDFString } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../../formats/bytes.ts';
 import { indirectObjects } from '../../../pdf/library/private-members.ts';
 import { dictAt, entryAt, numberArray, numberAt } from '../../../pdf/objects/dict-entries.ts';
@@ -42,13 +42,15 @@ interface TableOfObjects {
   tables: number[];
   /** The entries behind the newest table. */
   trailer: string;
+  /** As they stand behind the tables, where these name one. */
+  ids: string[];
 }
 
 const TRAILER_LENGTH = 4000;
 
 /** The tables from the newest to the oldest; those in packed form hold no places that could be read here. */
 function readTables(bytes: Uint8Array, newest: number): TableOfObjects {
-  const read: TableOfObjects = { objects: [], tables: [], trailer: '' };
+  const read: TableOfObjects = { objects: [], tables: [], trailer: '', ids: [] };
   for (let at = newest; !read.tables.includes(at) && textAt(bytes, at, at + 4) === 'xref'; ) {
     read.tables.push(at);
     let next = at + 4;
@@ -63,6 +65,7 @@ function readTables(bytes: Uint8Array, newest: number): TableOfObjects {
     }
     const [trailer] = textAt(bytes, next, next + TRAILER_LENGTH).split('startxref');
     read.trailer ||= trailer;
+    read.ids.push(...(/\/ID\s*\[[^\]]*\]/.exec(trailer) ?? []));
     at = Number(/\/Prev\s+(\d+)/.exec(trailer)?.[1] ?? Number.NaN);
   }
   return read;
@@ -88,6 +91,20 @@ function hasLooseObject(bytes: Uint8Array, { objects, tables }: TableOfObjects):
 
 /** Only the newest list of entries counts, though readers look into the older ones too. */
 const lacksId = ({ trailer }: TableOfObjects) => trailer.includes('trailer') && !/\/ID\b/.test(trailer);
+
+/** A file that is ordered for the web has two lists of entries from the start, which name the same file. */
+function hasTwoIds(bytes: Uint8Array, { ids }: TableOfObjects): boolean {
+  const [head] = textAt(bytes, 0, 1024).split('endobj');
+  const isOrdered = /\/Linearized\b/.test(head) && Number(/\/L\s+(\d+)/.exec(head)?.[1]) === bytes.length;
+  return isOrdered && new Set(ids.map((id) => id.replace(/\s/g, ''))).size > 1;
+}
+
+/** Programs that keep notes of their own in a file need its date of change there. */
+function hasInfoBesideXmp({ context, catalog }: PDFDocument): boolean {
+  const info = context.lookup(context.trailerInfo.Info);
+  const isDate = info instanceof PDFDict && info.keys().length === 1 && entryAt(info, 'ModDate') !== undefined;
+  return context.trailerInfo.Info !== undefined && !(isDate && entryAt(catalog, 'PieceInfo'));
+}
 
 function hasEmptyId({ context }: PDFDocument): boolean {
   const id = context.lookup(context.trailerInfo.ID);
@@ -122,7 +139,8 @@ export function fileFaults(bytes: Uint8Array, doc: PDFDocument, part: number): s
     part === 1 && list !== '' && !isTable && 'gepacktes Verzeichnis der Objekte',
     hasLooseStream(bytes, doc) && 'Datenströme ohne klare Grenzen',
     hasLooseObject(bytes, tables) && 'Objekte ohne klare Grenzen',
-    part === 4 && doc.context.trailerInfo.Info !== undefined && 'Eigenschaften außerhalb von XMP',
+    part === 4 && hasInfoBesideXmp(doc) && 'Eigenschaften außerhalb von XMP',
+    part === 1 && hasTwoIds(bytes, tables) && 'zwei verschiedene Dateikennungen',
     part > 1 && hasPartialSignature(bytes, doc) && 'Signatur über einen Teil der Datei',
     doc.context.trailerInfo.ID !== undefined &&
       (lacksId(tables) || (part > 1 && hasEmptyId(doc))) &&

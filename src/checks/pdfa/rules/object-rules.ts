@@ -319,6 +319,8 @@ export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlyS
   if (part > 1 && entryAt(doc.catalog, 'NeedsRendering') && flagAt(doc.catalog, 'NeedsRendering') !== false)
     report('further-entries', 'NeedsRendering');
   if (part > 1 && entryAt(doc.catalog, 'Requirements')) report('further-entries', 'Requirements');
+  if (part > 3 && !/^2\.\d$/.test(nameAt(doc.catalog, 'Version') ?? '2.0'))
+    report('further-entries', 'Version vor PDF 2.0');
   const permissions = dictAt(doc.catalog, 'Perms')?.keys() ?? [];
   if (part > 1 && permissions.some((key) => !['UR3', 'DocMDP'].includes(key.decodeText())))
     report('further-entries', 'Perms');

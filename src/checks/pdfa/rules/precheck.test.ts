@@ -236,6 +236,22 @@ test('the lines around the objects count', async () => {
   expect(fileFaults(await doc.save({ useObjectStreams: false }), doc, 2)).toEqual(['leere Dateikennung']);
 });
 
+test('a file that is ordered for the web names itself alike at both places', async () => {
+  const doc = await documentWith('');
+  const withIds = (first: string, second: string) => {
+    const table = `xref\n0 1\n0000000000 65535 f \ntrailer\n<</ID [<${second}><00>]>>\n`;
+    const rest = (start: number) => `xref\n0 0\ntrailer\n<</Prev ${start} /ID [<${first}><00>]>>\n`;
+    const file = (length: string) => {
+      const head = `%PDF-1.4\n1 0 obj\n<</Linearized 1 /L ${length}>>\nendobj\n`;
+      const newest = head.length + table.length;
+      return `${head}${table}${rest(head.length)}startxref\n${newest}\n%%EOF\n`;
+    };
+    return encodeLatin1(file(`${file('000').length}`));
+  };
+  expect(fileFaults(withIds('aa', 'aa'), doc, 1)).toEqual([]);
+  expect(fileFaults(withIds('aa', 'bb'), doc, 1)).toEqual(['zwei verschiedene Dateikennungen']);
+});
+
 test('reads the claim in both forms', async () => {
   const claim = '<pdfaid:part> 3</pdfaid:part><pdfaid:conformance>u<';
   expect(parsePdfaClaim(claim)).toEqual({ part: 3, conformance: 'U' });
