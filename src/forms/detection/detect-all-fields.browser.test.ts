@@ -51,6 +51,17 @@ test('lines above the footer of every page are no places to write on', async () 
   expect(await detect(await savePdf(doc))).toMatchObject([{ page: 3, name: 'feld', rect: [40, 201, 360, 216] }]);
 });
 
+test('the upright name of a narrow column is no place to write on', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([400, 400]);
+  for (const y of [200, 300]) {
+    page.drawText('Impfung:', { x: 40, y: y + 20, size: 10 });
+    page.drawRectangle({ x: 100, y, width: 200, height: 60, borderColor: rgb(0, 0, 0), borderWidth: 1 });
+  }
+  page.drawText('Polio', { x: 200, y: 320, size: 8, rotate: degrees(90) });
+  expect((await detect(await savePdf(doc))).map(({ rect }) => Math.round(rect[1]))).toEqual([201]);
+});
+
 test('on a scan that lay askew, fields lie where their places are seen', async () => {
   const canvas = new OffscreenCanvas(1200, 1200);
   const context = canvas.getContext('2d')!;
