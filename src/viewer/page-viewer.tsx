@@ -59,6 +59,7 @@ import {
   unregisterViewer,
   type ViewerEntry,
 } from './registry.ts';
+import { isSelecting, keepLateSelections } from './selection/late-selection.ts';
 import { selectToLineEnds } from './selection/line-ends.ts';
 import { leaveFullscreen } from './toolbar/fullscreen.ts';
 import { zoomForFields } from './typing-zoom.ts';
@@ -236,6 +237,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     zoomForFields(entry, closing.signal);
     tickNearby(container, closing.signal);
     selectToLineEnds(container, closing.signal);
+    keepLateSelections(container, closing.signal);
     keepNotesInView(container, closing.signal);
     turnSinglePages(entry, closing.signal);
     closeMediaPlayers(container, closing.signal);
@@ -317,7 +319,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     const { viewer, container, linkService } = entry;
     if (viewer.pdfDocument && viewer.pagesCount > 0) {
       const position = takePosition(entry);
-      const selection = takeSelection(entry);
+      const selection = isSelecting(container) ? null : takeSelection(entry);
       const samePages = viewer.pdfDocument.numPages === proxy.numPages;
       holdPageFocus(entry);
       swap.current = { position, selection, frozen: samePages && freezeViewerFrame(entry) };

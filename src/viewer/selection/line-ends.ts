@@ -6,7 +6,7 @@
 import { CLICK_SLOP } from '../placing/placement-mode.ts';
 import { caretRangeAt } from './selection.ts';
 
-interface Point {
+export interface Point {
   x: number;
   y: number;
 }
@@ -73,6 +73,33 @@ function layerBeside(target: EventTarget | null): HTMLElement | null {
   return layer?.dataset.mainRotation === '0' ? layer : null;
 }
 
+const isNearerToRight = ({ toLeft, toRight }: Beside) => toRight < toLeft;
+
+function startBeside(target: EventTarget | null, start: Point): Place | null {
+  const layer = layerBeside(target);
+  return layer && placeNear(layer, start, [0, NEAR, -NEAR], isNearerToRight);
+}
+
+function endBeside(layer: HTMLElement, start: Point, end: Point): Place | null {
+  return placeNear(layer, end, [0, -NEAR, NEAR], () => end.x < start.x);
+}
+
+/** Beside the pages, the line on the page where it began. */
+function layerAtEnd(target: EventTarget | null, first: Element): HTMLElement | null {
+  return layerBeside(target instanceof Element && target.closest('.page') ? target : first);
+}
+
+/** Selects what a drag from one point of the window to another would. */
+export function selectBetween(start: Point, end: Point): void {
+  const [first, last] = [start, end].map(({ x, y }) => document.elementFromPoint(x, y));
+  const firstLayer = first?.closest('.textLayer');
+  if (!firstLayer) return;
+  const from = startBeside(first, start) ?? textAt(start);
+  const layer = layerAtEnd(last, firstLayer);
+  const to = layer ? endBeside(layer, start, end) : textAt(end);
+  if (from && to) getSelection()!.setBaseAndExtent(...from, ...to);
+}
+
 interface Drag {
   start: Point;
   layer: Element;
@@ -89,21 +116,18 @@ export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): v
     drag = null;
     if (!layer || button !== 0 || defaultPrevented) return;
     const start = { x: clientX, y: clientY };
-    const beside = layerBeside(target);
-    const isNearerToRight = ({ toLeft, toRight }: Beside) => toRight < toLeft;
-    drag = { start, layer, anchor: beside && placeNear(beside, start, [0, NEAR, -NEAR], isNearerToRight) };
+    drag = { start, layer, anchor: startBeside(target, start) };
   };
 
   const extend = ({ target, pointerType, clientX, clientY }: PointerEvent) => {
-    if (!drag || pointerType === 'touch') return;
+    // On pages that an edit has swapped meanwhile, nothing can be selected.
+    if (!drag?.layer.closest('.page[data-page-number]') || pointerType === 'touch') return;
     const { start, anchor } = drag;
     const pointer = { x: clientX, y: clientY };
     // A click may have opened an editor, which a selection would take the keys from.
     if (Math.hypot(pointer.x - start.x, pointer.y - start.y) <= CLICK_SLOP) return;
-    // Beside the pages, the line on the page where it began.
-    const isOnPage = target instanceof Element && target.closest('.page');
-    const layer = layerBeside(isOnPage ? target : drag.layer);
-    const place = layer ? placeNear(layer, pointer, [0, -NEAR, NEAR], () => pointer.x < start.x) : textAt(pointer);
+    const layer = layerAtEnd(target, drag.layer);
+    const place = layer ? endBeside(layer, start, pointer) : textAt(pointer);
     if (!place) return;
     if (anchor) getSelection()!.setBaseAndExtent(...anchor, ...place);
     else if (layer && getSelection()!.anchorNode) {

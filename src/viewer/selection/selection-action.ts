@@ -7,12 +7,15 @@ import type { LucideIcon } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { createStore } from '../../ui/create-store.ts';
 import { getViewer } from '../registry.ts';
+import { lateSelection } from './late-selection.ts';
 import { type PageQuads, selectionQuads } from './selection-quads.ts';
 
 export interface SelectionAction {
   label: string;
   Icon: LucideIcon;
   run: (parts: PageQuads[]) => unknown;
+  /** The engine does it by itself, except for text that gets selected while an edit swaps the pages. */
+  isEngines?: boolean;
 }
 
 interface SelectionActionStore {
@@ -31,10 +34,10 @@ export function useSelectionAction(documentId: string, action: SelectionAction |
     getSelection()?.removeAllRanges();
     action.run(parts);
   });
-  const { label, Icon } = action ?? {};
+  const { label, Icon, isEngines } = action ?? {};
   useEffect(() => {
     if (!label || !Icon) return;
-    offer(documentId, { label, Icon, run: (parts) => run(parts) });
+    if (!isEngines) offer(documentId, { label, Icon, run: (parts) => run(parts) });
     const listening = new AbortController();
     const { signal } = listening;
     // On the window: the view may be set up later than the tool, and a drag may end beside it.
@@ -43,13 +46,22 @@ export function useSelectionAction(documentId: string, action: SelectionAction |
       const isPressed = button === 0 && pointerType !== 'touch';
       beganInView = isPressed && !!getViewer(documentId)?.container.contains(target as Node);
     };
+    const take = async () => {
+      const container = getViewer(documentId)?.container;
+      const late = container && lateSelection(container);
+      const isOnText = await late;
+      if (signal.aborted || (isEngines && !late)) return;
+      // Beside the text, the engine's tool draws.
+      if (isEngines && !isOnText) getSelection()?.removeAllRanges();
+      else run(selectionQuads(documentId));
+    };
     // The selection is final only after the event.
-    const end = () => beganInView && setTimeout(() => signal.aborted || run(selectionQuads(documentId)));
+    const end = () => beganInView && setTimeout(take);
     window.addEventListener('pointerdown', begin, { capture: true, signal });
     window.addEventListener('pointerup', end, { capture: true, signal });
     return () => {
       listening.abort();
       offer(documentId, undefined);
     };
-  }, [documentId, label, Icon]);
+  }, [documentId, label, Icon, isEngines]);
 }

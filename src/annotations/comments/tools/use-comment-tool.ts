@@ -101,8 +101,8 @@ export function takeCommentTool(id: string, tool: CommentToolId): void {
 function useMarkingOfText(id: string): void {
   const { tool } = commentToolStore();
   const { label, icon } = commentTool(tool);
-  const isOurs = MARKUPS[tool] !== undefined && !ENGINE_EDITORS[tool];
-  useSelectionAction(id, isOurs ? { label, Icon: icon, run: (parts) => markWithTool(id, parts) } : undefined);
+  const run = (parts: PageQuads[]) => markWithTool(id, parts);
+  useSelectionAction(id, MARKUPS[tool] && { label, Icon: icon, run, isEngines: !!ENGINE_EDITORS[tool] });
 }
 
 /** `askForNote` has to stay the same function. */

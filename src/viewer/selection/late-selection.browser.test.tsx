@@ -1,0 +1,73 @@
+import { Underline } from 'lucide-react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, expect, test } from 'vitest';
+import { getDocument } from '../../workspace/documents/document-store.ts';
+import {
+  A5,
+  makePages,
+  openTestDocument,
+  pageDrawn,
+  type ShownView,
+  showDocument,
+  swapBytes,
+  until,
+} from '../view-fixture.tsx';
+import { selectionActionStore, useSelectionAction } from './selection-action.ts';
+import type { PageQuads } from './selection-quads.ts';
+
+let shown: ShownView;
+afterEach(() => shown.close());
+
+const LINES = ['Anfang der Seite', 'Text in der Mitte', 'Ende der Seite'];
+
+/** Both events, as a mouse sends them. False when the browser may not do its own part. */
+function mouse(kind: 'down' | 'move' | 'up', clientX: number, clientY: number): boolean {
+  const target = document.elementFromPoint(clientX, clientY)!;
+  const place = { clientX, clientY, bubbles: true, cancelable: true, buttons: kind === 'up' ? 0 : 1 };
+  target.dispatchEvent(new PointerEvent(`pointer${kind}`, { ...place, isPrimary: true, pointerType: 'mouse' }));
+  return target.dispatchEvent(new MouseEvent(`mouse${kind}`, place));
+}
+
+function Tool({ id, run }: { id: string; run: (parts: PageQuads[]) => void }) {
+  useSelectionAction(id, { label: 'Unterstreichen', Icon: Underline, run });
+  return null;
+}
+
+test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages selects its own line', async (begins) => {
+  const bytes = await makePages([A5], (pdf) => {
+    for (const [index, line] of LINES.entries()) pdf.getPage(0).drawText(line, { x: 40, y: 500 - index * 60 });
+  });
+  const { id } = await openTestDocument(bytes);
+  shown = await showDocument(getDocument(id)!);
+  const { container } = shown.entry;
+  const taken: string[] = [];
+  const run = (parts: PageQuads[]) => {
+    const texts = parts.flatMap((part) => part.texts!);
+    taken.push(texts.map(({ node, from, to }) => node.data.slice(from, to)).join('|'));
+  };
+  const tool = createRoot(document.createElement('div'));
+  tool.render(<Tool id={id} run={run} />);
+  await until(() => selectionActionStore.getState().byDoc[id]);
+  const { div } = await pageDrawn(shown.entry, 1);
+  const line = [...div.querySelectorAll('.textLayer span')].find((span) => span.textContent === LINES[1])!;
+  const { left, right, top, height } = line.getBoundingClientRect();
+  const middle = top + height / 2;
+  const swap = async () => {
+    await swapBytes(id, getDocument(id)!.bytes.slice());
+    await until(() => container.querySelector('.pv-freeze'));
+  };
+
+  if (begins === 'while') await swap();
+  mouse('down', left + 1, middle);
+  if (begins === 'before') {
+    mouse('move', left + 20, middle);
+    getSelection()!.setBaseAndExtent(line.firstChild!, 0, line.firstChild!, 3);
+    await swap();
+  }
+  expect(mouse('move', right - 20, middle)).toBe(false);
+  expect(getSelection()!.isCollapsed).toBe(true);
+  mouse('up', right - 1, middle);
+  await until(() => taken.length > 0);
+  expect(taken).toEqual([LINES[1]]);
+  tool.unmount();
+});
