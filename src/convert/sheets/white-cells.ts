@@ -31,10 +31,12 @@ export function whiteLooks(styles: Element | undefined): boolean[] {
   );
 }
 
-/** Tables, pictures and rules colour cells whose own look has no ground. */
+/** Tables, pictures and rules colour cells whose own look has no ground; a rule may as well colour their text. */
 export function hasOtherGrounds(sheet: Element, styles: Element | undefined): boolean {
   if (below(sheet, 's:tablePart') || below(sheet, 's:picture')) return true;
-  const looks = children(below(styles, 's:dxfs'), 's:dxf').map((look) => !!child(look, 's:fill'));
+  const looks = children(below(styles, 's:dxfs'), 's:dxf').map(
+    (look) => !!child(look, 's:fill') || !!child(child(look, 's:font'), 's:color'),
+  );
   return allBelow(sheet, 's:cfRule').some(
     (rule) =>
       /^(dataBar|colorScale)$/.test(rule.getAttribute('type') ?? '') || looks[Number(rule.getAttribute('dxfId') ?? -1)],

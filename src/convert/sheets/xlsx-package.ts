@@ -21,6 +21,8 @@ import { readTicks, type SheetTick } from './sheet-ticks.ts';
 import { whiteLooks } from './white-cells.ts';
 
 const NO_XLSX = 'Die Datei ist keine Excel-Tabelle (.xlsx).';
+/** Number formats may colour what they show, such as negative amounts. */
+const FORMAT_COLOR = /\[(?:black|blue|cyan|green|magenta|red|yellow|color ?\d+)\]/i;
 const WORKBOOK = 'xl/workbook.xml';
 
 /** Excel's own limits; what lies beyond is forged. */
@@ -256,7 +258,8 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
     formatOf: (cell) => formats[Number(cell.getAttribute('s') ?? 0)] ?? { id: 0, code: '' },
     isStruck: (cell) => struck[Number(cell.getAttribute('s') ?? 0)] ?? false,
     isWhite(cell) {
-      if (!white[Number(cell.getAttribute('s') ?? 0)]) return false;
+      const look = Number(cell.getAttribute('s') ?? 0);
+      if (!white[look] || FORMAT_COLOR.test(formats[look]?.code ?? '')) return false;
       // Pieces of a text may have colours of their own.
       const shared = cell.getAttribute('t') === 's' ? strings[Number(child(cell, 's:v')?.textContent)] : cell;
       return !below(shared, 's:rPr');

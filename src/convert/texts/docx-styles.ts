@@ -5,7 +5,6 @@ import type { FlowAlign } from '../flow-document.ts';
 import { allBelow, attribute, below, child, children, type OfficePackage } from '../package/office-package.ts';
 import { boxState } from '../package/symbol-fonts.ts';
 import { numberText } from './number-text.ts';
-import { isWhite } from './white-text.ts';
 
 /** On when present, unless its value says otherwise. */
 export function isOn(element: Element | undefined): boolean {
@@ -22,6 +21,11 @@ export interface TextLook {
   hidden?: boolean;
   white?: boolean;
 }
+
+const isWhite = (color: Element | undefined): boolean =>
+  attribute(color, 'w:themeColor') === undefined
+    ? /^ffffff$/i.test(attribute(color, 'w:val') ?? '')
+    : attribute(color, 'w:themeColor') === 'background1' && attribute(color, 'w:themeShade') === undefined;
 
 /** Only what the properties themselves say, so that they can be laid over others. */
 export function readLook(properties: Element | undefined): TextLook {

@@ -4,22 +4,30 @@
  */
 
 import { allBelow, attribute, below, child, children, isNamed, type OfficePackage } from '../package/office-package.ts';
+import { isOn } from './docx-styles.ts';
 
-/** In EMU, about 10 cm. Smaller pictures at a page's margins are logos. */
-const GROUND_HEIGHT = 3_600_000;
+/** In EMU, about 10 cm. Pictures at a page's margins that are smaller both ways are logos, and longer ones may be bands. */
+const GROUND_SIDE = 3_600_000;
 
-const LOOKS = ['w:rPr', 'w:pPr', 'w:tcPr', 'w:tblPr'] as const;
+const LOOKS = ['w:rPr', 'w:pPr', 'w:tcPr', 'w:tblPrEx', 'w:tblPr'] as const;
 const STYLES = ['w:rStyle', 'w:pStyle', 'w:tblStyle'] as const;
-
-export const isWhite = (color: Element | undefined): boolean =>
-  attribute(color, 'w:themeColor') === undefined
-    ? /^ffffff$/i.test(attribute(color, 'w:val') ?? '')
-    : attribute(color, 'w:themeColor') === 'background1' && attribute(color, 'w:themeShade') === undefined;
 
 const isColored = (shading: Element) =>
   attribute(shading, 'w:themeFill') !== undefined ||
   !/^(auto|ffffff)$/i.test(attribute(shading, 'w:fill') ?? 'auto') ||
   !/^(clear|nil)$/.test(attribute(shading, 'w:val') ?? 'clear');
+
+/** Effects that draw letters in more than their own colour. */
+const EFFECTS = [
+  ...(['w:outline', 'w:shadow', 'w:emboss', 'w:imprint'] as const),
+  ...(['w14:textOutline', 'w14:textFill', 'w14:glow', 'w14:shadow'] as const),
+];
+
+const isEffect = (effect: Element) => isOn(effect) && !child(effect, 'w14:noFill');
+
+/** At any depth. */
+const showsWhite = (look: Element | undefined) =>
+  allBelow(look, 'w:shd').some(isColored) || EFFECTS.some((name) => allBelow(look, name).some(isEffect));
 
 /** Pictures and shapes that text may stand on. */
 function hasDrawnGround(opened: OfficePackage, body: Element): boolean {
@@ -30,25 +38,25 @@ function hasDrawnGround(opened: OfficePackage, body: Element): boolean {
     /header\d*\.xml$/.test(target),
   );
   return margins.some(({ target }) =>
-    allBelow(opened.part(target), 'wp:anchor').some(
-      (anchor) => Number(child(anchor, 'wp:extent')?.getAttribute('cy')) > GROUND_HEIGHT,
+    allBelow(opened.part(target), 'wp:anchor').some((anchor) =>
+      ['cx', 'cy'].some((side) => Number(child(anchor, 'wp:extent')?.getAttribute(side)) > GROUND_SIDE),
     ),
   );
 }
 
 /** Tells whether nothing but paper lies behind a run of the text. */
 export function plainPaper(opened: OfficePackage, body: Element): (run: Element) => boolean {
-  const styles = new Map(
-    allBelow(opened.part(opened.besideMain('styles')), 'w:style').map((style) => [
-      attribute(style, 'w:styleId'),
-      style,
-    ]),
-  );
+  const sheet = opened.part(opened.besideMain('styles'));
+  const all = allBelow(sheet, 'w:style');
+  const styles = new Map(all.map((style) => [attribute(style, 'w:styleId'), style]));
+  // Texts and tables that name no style have these.
+  const defaults = [below(sheet, 'w:docDefaults'), ...all.filter((style) => attribute(style, 'w:default') === '1')];
+  if (defaults.some(showsWhite)) return () => false;
   const hasColoredStyle = (id: string | undefined): boolean => {
     const seen = new Set<string>();
     for (let at = id; at !== undefined && !seen.has(at); at = attribute(child(styles.get(at), 'w:basedOn'), 'w:val')) {
       seen.add(at);
-      if (allBelow(styles.get(at), 'w:shd').some(isColored)) return true;
+      if (showsWhite(styles.get(at))) return true;
     }
     return false;
   };
@@ -61,6 +69,7 @@ export function plainPaper(opened: OfficePackage, body: Element): (run: Element)
   };
   const isGround = (look: Element) =>
     children(look, 'w:shd').some(isColored) ||
+    EFFECTS.some((name) => children(look, name).some(isEffect)) ||
     !!child(look, 'w:highlight') ||
     STYLES.some((name) => isOnStyle(attribute(child(look, name), 'w:val')));
   let drawn: boolean | undefined;
