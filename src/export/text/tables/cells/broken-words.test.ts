@@ -47,6 +47,10 @@ test('words and amounts that a cell breaks become whole, and those that just fit
     [['Rechnung', 'en'], 'Rechnung en'],
     [['Schwärzen', 'vormerken'], 'Schwärzen vormerken'],
     [['Zahlungen', 'an'], 'Zahlungen an'],
+    [['Auflösung', 'dpi'], 'Auflösung dpi'],
+    [['Datenrate', 'kbit/s'], 'Datenrate kbit/s'],
+    [['Buchstabe', 'd'], 'Buchstabe d'],
+    [['Buchstabe', 'e'], 'Buchstabe e'],
   ];
   expect(read(cases.map(([lines]) => lines))).toEqual(cases.map(([, text]) => text));
 });

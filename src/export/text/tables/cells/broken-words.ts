@@ -21,6 +21,9 @@ const WITHIN_WORD = '\u00ad';
 const LONE_WORD = /^[\p{L}-]*\p{L}{2}$/u;
 const REST = /^\p{Ll}+(?![\p{L}\p{N}.])/u;
 
+/** Units and other short forms that begin like no word. */
+const SHORT_FORM = /^(?:[dl]pi|[kmgt](?:bit|byte)s?|kvar|jpe?g|mpe?g|[bn]tto|dto|vpe)(?!\p{L})/u;
+
 /** No word begins like "hrhaus" and "nberg"; units do. */
 const NO_BEGINNING =
   /^(?!(?:[bcfgkp][lr]|[dtvw]r|[cpst]hr?|chl|[dt]w|[gkrwz]h|[gkmp]n|pfl?r?|ps|s?qu|s[cfklmnwv]|s[ckpt]r|sch[lmnrw]|s[pt]|spl|shr|ts|tsch|[cz]w|cz|kcal|mbar|[mnp]mol|mval))[bcdfghjklmnpqrstvwxz]{2,}[aeiouyäöü]/;
@@ -57,6 +60,7 @@ const textOf = ({ pieces }: FlowRow) => pieces.map(({ text }) => text).join(' ')
 
 function isRest({ above, below, isLast }: Ending): boolean {
   const [rest] = REST.exec(below)!;
+  if (SHORT_FORM.test(rest)) return false;
   const isAlone = isLast && rest === below && ENDING_ALONE.test(rest);
   return isAlone || NO_BEGINNING.test(rest) || PARTED_ENDING.test(`${above}|${rest}`);
 }
@@ -117,12 +121,16 @@ export function cellLines(
       line && more.length === 0 && DECIMALS.exec(textOf(line))?.[1].length === digits;
     return digits && cells.some((row) => isLike(row[column]));
   };
+  /** "Klasse a" to "Klasse e". */
+  const isLettered = ({ above, below }: Ending) =>
+    below.length === 1 &&
+    [...endings.values()].some((other) => other.above === above && other.below.length === 1 && other.below !== below);
   const isBroken = (ending: Ending) => {
     const { above, below, room, mostRoom, letter } = ending;
     if (ending.blank !== undefined || mostRoom > letter + SLACK) return false;
     if (ending.isPair && (PARTED_AMOUNT.test(`${above}|${below}`) || isUsualNumber(ending))) return true;
     const [rest] = REST.exec(below) ?? [];
-    if (!rest || !LONE_WORD.test(above)) return false;
+    if (!rest || !LONE_WORD.test(above) || isLettered(ending)) return false;
     return (blank !== undefined && room > blank + SLACK) || known.has(above + rest) || isRest(ending);
   };
   return cells.map((row) =>
