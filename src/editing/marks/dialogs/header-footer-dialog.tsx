@@ -6,7 +6,7 @@ import { textLoss } from '../../../ui/close-after-asking.ts';
 import { NumberField, typedNumber } from '../../../ui/controls/number-field.tsx';
 import { TextInput } from '../../../ui/controls/text-input.tsx';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
-import { dropHeader, type HeaderDraft, headerDraftStore, typedHeader } from '../header-draft.ts';
+import { addedTexts, dropHeader, type HeaderDraft, headerDraftStore } from '../header-draft.ts';
 import { MARK_SLOTS, SLOT_LABELS } from '../mark-tables.ts';
 import { type HeaderFooterOptions, type SlotTexts, stampHeaderFooter } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
@@ -92,7 +92,7 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
       options={options}
       apply={(loaded) => stampHeaderFooter(loaded, { ...options, pages: [previewPage] })}
       error={choice.error}
-      loss={textLoss(typedHeader(draft))}
+      loss={textLoss(addedTexts(draft))}
     >
       {!numbersOnly && <SlotInputs legend="Kopfzeile" texts={header} onChange={(texts) => change({ header: texts })} />}
       <SlotInputs legend="Fußzeile" texts={footer} onChange={(texts) => change({ footer: texts })} />
