@@ -41,6 +41,16 @@ test.each<[what: string, texts: Text[], cells: string[]]>([
     ['12.05.2016', 'Repevax Charge M4312', 'Dr. Höß'],
   ],
   [
+    'a name below a text of several lines stays with its value',
+    [
+      ...row(712, 'TSH', '1,2', 'mU/l'),
+      ...row(700, 'Zucker im', '98', 'mg/dl'),
+      ...row(688, 'Blut'),
+      ...row(676, 'Eisen', '14', 'g/dl'),
+    ],
+    ['TSH', '1,2', 'mU/l', 'Zucker im', '98', 'mg/dl', 'Blut Eisen', '14', 'g/dl'],
+  ],
+  [
     'a row with few entries stays one',
     [
       ...row(712, 'Aufgabe', 'eins', 'zwei'),

@@ -62,6 +62,13 @@ function isBelow({ last }: Piece<Block>, { first }: Piece<Block>): boolean {
   return lower > 0 && lower < NEXT_LINE * last.line.size && shifts.some((shift) => Math.abs(shift) < SAME_EDGE);
 }
 
+/** Whether a later line of the piece is the beginning of the next row: a name must not be read away from its value. */
+function reachesInto<Of extends Block>({ blocks: [block] }: Piece<Of>, next: readonly Piece<Of>[] = []): boolean {
+  const isLevel = (baseline: number) =>
+    next.some(({ first }) => Math.abs(baseline - first.baseline) < SAME_ROW * first.line.size);
+  return block.lines.slice(1).some((line) => isLevel(placeLine(line).baseline));
+}
+
 /** Undefined when the piece doesn't go on with a text of the row, whose distances to its neighbours are given. */
 function continuedCell<Of extends Block>(
   row: readonly Piece<Of>[],
@@ -86,7 +93,11 @@ export function inCells<Of extends Block>(blocks: readonly Of[]): Of[][] {
   const joined: Piece<Of>[][] = [];
   for (const [index, pieces] of rows.entries()) {
     const row = joined.at(-1);
-    const isPart = row && row.length >= FEWEST_CELLS && pieces.length < row.length;
+    const isPart =
+      row &&
+      row.length >= FEWEST_CELLS &&
+      pieces.length < row.length &&
+      !pieces.some((piece) => reachesInto(piece, rows[index + 1]));
     const distances = isPart ? [distance(joined.at(-2)?.[0], row[0]), distance(pieces[0], rows[index + 1]?.[0])] : [];
     const cells = isPart ? pieces.map((piece) => continuedCell(row, piece, distances)) : [undefined];
     if (!cells.every((cell) => cell !== undefined)) {
