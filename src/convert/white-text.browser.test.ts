@@ -66,6 +66,15 @@ test('Excel: white text that a rule colours shows', async () => {
   expect(rows[0].some(({ unseen }) => unseen)).toBe(false);
 });
 
+test('Excel: white numbers that their format colours show', async () => {
+  const styles = STYLES.replace('<cellXfs>', '<numFmt numFmtId="200" formatCode="[Red]0"/><cellXfs>').replace(
+    'fontId="1" fillId="0"',
+    'numFmtId="200" fontId="1" fillId="0"',
+  );
+  const [{ rows }] = await readXlsx(xlsx([{ name: 'Saldo', rows: ROW }], [], '', { 'xl/styles.xml': styles }));
+  expect(rows[0].some(({ unseen }) => unseen)).toBe(false);
+});
+
 test('Excel: white numbers show only on a coloured ground, and people are told of the others', async () => {
   const [{ rows }] = await readXlsx(workbook);
   expect(rows[0].map(({ unseen }) => !!unseen)).toEqual([false, true, false]);

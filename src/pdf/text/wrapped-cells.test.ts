@@ -43,12 +43,13 @@ test.each<[what: string, texts: Text[], cells: string[]]>([
   [
     'a name below a text of several lines stays with its value',
     [
-      ...row(712, 'TSH', '1,2', 'mU/l'),
-      ...row(700, 'Zucker im', '98', 'mg/dl'),
-      ...row(688, 'Blut'),
-      ...row(676, 'Eisen', '14', 'g/dl'),
+      ...row(730, 'Eisen', '14', 'g/dl'),
+      ...row(714, 'Zucker im', '98', 'mg/dl'),
+      ...row(702, 'Blut'),
+      ...row(688, 'TSH', '1,2', 'mU/l'),
+      ...row(672, 'Kalium', '4,1', 'mmol/l'),
     ],
-    ['TSH', '1,2', 'mU/l', 'Zucker im', '98', 'mg/dl', 'Blut Eisen', '14', 'g/dl'],
+    ['Eisen', '14', 'g/dl', 'Zucker im', '98', 'mg/dl', 'Blut TSH', '1,2', 'mU/l', 'Kalium', '4,1', 'mmol/l'],
   ],
   [
     'a row with few entries stays one',
