@@ -7,9 +7,10 @@ import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { nextFrame, pagesInPlace, textInPlace } from '../page-view/freeze-frame.ts';
 import { CLICK_SLOP } from '../placing/placement-mode.ts';
 import { type Point, selectBetween } from './line-ends.ts';
+import { contentCorner } from './page-hit.ts';
 
 interface Drag {
-  /** Pixels from the corner of all that scrolls: an edit leaves the pages where they are. */
+  /** Pixels from the corner of all that scrolls. */
   start: Point;
   /** What it began on, if that can be selected. */
   layer: Element | null;
@@ -32,16 +33,12 @@ export const isSelecting = (container: HTMLElement) => drags.get(container)?.isM
 export const lateSelection = (container: HTMLElement) => waiting.get(container);
 
 export function keepLateSelections(container: HTMLElement, signal: AbortSignal): void {
-  const corner = () => {
-    const { left, top } = container.getBoundingClientRect();
-    return { x: left - container.scrollLeft, y: top - container.scrollTop };
-  };
   const inContent = ({ clientX, clientY }: MouseEvent): Point => {
-    const { x, y } = corner();
+    const [x, y] = contentCorner(container);
     return { x: clientX - x, y: clientY - y };
   };
   const inWindow = (point: Point): Point => {
-    const { x, y } = corner();
+    const [x, y] = contentCorner(container);
     return { x: point.x + x, y: point.y + y };
   };
 

@@ -35,3 +35,9 @@ export function pageHitAt(
     y: clientY - top - pageEl.clientTop,
   };
 }
+
+/** Where the corner of all that scrolls lies in the window. Places counted from there stay when an edit swaps the pages. */
+export function contentCorner(container: HTMLElement): [x: number, y: number] {
+  const { left, top } = container.getBoundingClientRect();
+  return [left - container.scrollLeft, top - container.scrollTop];
+}

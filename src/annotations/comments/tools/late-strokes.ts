@@ -7,12 +7,12 @@ import { AnnotationEditorType } from 'pdfjs-dist';
 import { nextFrame } from '../../../viewer/page-view/freeze-frame.ts';
 import { wholeStrokes } from '../../../viewer/page-view/unfinished-drawing.ts';
 import { getViewer, type ViewerEntry } from '../../../viewer/registry.ts';
-import { pageAt } from '../../../viewer/selection/page-hit.ts';
+import { contentCorner, pageAt } from '../../../viewer/selection/page-hit.ts';
 import { readViewState } from '../../../viewer/view-store.ts';
 import { isBeingChanged } from '../../../workspace/documents/document-task.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 
-/** Pixels from the corner of all that scrolls: an edit leaves the pages where they are. */
+/** Pixels from the corner of all that scrolls. */
 interface Sample {
   x: number;
   y: number;
@@ -56,17 +56,13 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
   let stroke: Stroke | null = null;
   let isDrawing = false;
 
-  const corner = () => {
-    const { left, top } = container.getBoundingClientRect();
-    return [left - container.scrollLeft, top - container.scrollTop];
-  };
   const layerAt = (clientX: number, clientY: number) =>
     readViewState(documentId).editorMode === AnnotationEditorType.INK
       ? pageAt(container, clientX, clientY)?.querySelector('.annotationEditorLayer.inkEditing')
       : undefined;
 
   const addSample = ({ clientX, clientY, timeStamp }: PointerEvent) => {
-    const [left, top] = corner();
+    const [left, top] = contentCorner(container);
     const { samples, preview } = stroke!;
     samples.push({ x: clientX - left, y: clientY - top, timeStamp });
     if (!isLate(stroke!)) return;
@@ -75,7 +71,7 @@ export function keepLateStrokes(documentId: string, signal: AbortSignal): void {
   };
 
   const draw = ({ samples, pointer }: Stroke): boolean => {
-    const [left, top] = corner();
+    const [left, top] = contentCorner(container);
     const layer = layerAt(samples[0].x + left, samples[0].y + top);
     if (!layer) return false;
     isDrawing = true;
