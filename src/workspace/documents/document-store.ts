@@ -148,9 +148,12 @@ export function getDocument(id: string): OpenDocument | undefined {
   return documentStore.getState().docs.find((doc) => doc.id === id);
 }
 
-/** What is made from the document now isn't locked against changes as its file was. */
+/**
+ * What is made from the document now isn't locked against changes as its file was. Of a file that needs a password to open,
+ * the tools say that this is gone.
+ */
 export const losesRestrictions = ({ restricted, protection, openedProtection }: OpenDocument) =>
-  !!restricted && (!protection || protection === openedProtection);
+  !!restricted && !protection && !openedProtection;
 
 /** The device keeps no copy of such a document, for recovery or in the recent list: it would lie there unprotected. */
 export function isConfidential({ password, protection, confidential }: OpenDocument): boolean {

@@ -4,7 +4,7 @@ import { plainFileName } from '../../../formats/file-names.ts';
 import { errorMessage } from '../../../ui/error-message.ts';
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
-import { documentStore, getDocument, losesRestrictions, type OpenDocument } from '../../documents/document-store.ts';
+import { documentStore, getDocument, type OpenDocument } from '../../documents/document-store.ts';
 import { GivenUpError, runDocumentTask } from '../../documents/document-task.ts';
 import { bytesWhileTyping } from '../../documents/edit-document.ts';
 import { hasByteRange } from '../../documents/file-marks.ts';
@@ -253,7 +253,7 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
   // A signed file keeps its own encryption.
   const { record, bytes } = saved;
   const isStillLocked = record.protection ? hasByteRange(bytes) : await isEncrypted(bytes);
-  if (losesRestrictions(record) && !isStillLocked) {
+  if (record.restricted && record.protection === record.openedProtection && !isStillLocked) {
     documentStore.getState().patch(id, { restricted: undefined });
     notify.info(`${saved.name} war gegen Änderungen gesperrt. Für die gespeicherte Datei gilt das nicht mehr.`);
   }
