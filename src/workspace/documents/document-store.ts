@@ -150,7 +150,7 @@ export function getDocument(id: string): OpenDocument | undefined {
 
 /**
  * What is made from the document now isn't locked against changes as its file was. Of a file that needs a password to open,
- * the tools say that this is gone.
+ * the tools tell that the password is gone, and ask only once.
  */
 export const losesRestrictions = ({ restricted, protection, openedProtection }: OpenDocument) =>
   !!restricted && !protection && !openedProtection;
