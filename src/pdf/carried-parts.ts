@@ -7,7 +7,7 @@ import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { resolveDict } from './object-readers.ts';
 import { dictAt, dictsAt, entryAt, pdfName } from './objects/dict-entries.ts';
 
-type Holder = 'catalog' | 'names' | 'form' | 'info' | 'pages' | 'annotations';
+type Holder = 'catalog' | 'names' | 'form' | 'fields' | 'info' | 'pages' | 'annotations';
 
 interface CarriedPart {
   /** With its article: what people miss where the part is left behind. */
@@ -78,6 +78,15 @@ const CARRIED_PARTS = {
   fields: {
     entries: { catalog: ['AcroForm'] },
     editing: 'follows',
+    copying: 'follows',
+    cleaning: 'none',
+    redacting: 'searched',
+    archiving: 'stays',
+  },
+  /** What a field was called before it was copied to where another held its name. */
+  fieldNames: {
+    entries: { fields: ['PVName'] },
+    editing: 'stays',
     copying: 'follows',
     cleaning: 'none',
     redacting: 'searched',
@@ -155,6 +164,7 @@ const HOLDERS: Record<Holder, (doc: PDFDocument) => (PDFDict | undefined)[]> = {
   catalog: ({ catalog }) => [catalog],
   names: ({ catalog }) => [dictAt(catalog, 'Names')],
   form: ({ catalog }) => [dictAt(catalog, 'AcroForm')],
+  fields: ({ catalog }) => dictsAt(dictAt(catalog, 'AcroForm'), 'Fields'),
   info: (doc) => [resolveDict(doc, doc.context.trailerInfo.Info)],
   pages: (doc) => doc.getPages().map(({ node }) => node),
   annotations: (doc) => doc.getPages().flatMap(({ node }) => dictsAt(node, 'Annots')),

@@ -104,6 +104,30 @@ test('rules, scripts and buttons of inserted and duplicated forms go by the new 
   expect(calculated.filter((name) => name.startsWith('summe'))).toEqual(['summe', 'summe_2', 'summe_2_2']);
 });
 
+test('a form that leaves a merged file alone has its names again, and whatever goes by them follows', async () => {
+  const files = [await timesheet('9'), await timesheet('29'), await timesheet('8')];
+  const merged = await mergePdfs(files.map((bytes) => ({ bytes })));
+  const alone = await loadPdf(await extractPages(merged, [1]));
+  expect(fieldNames(alone)).toEqual(['menge', 'summe', 'doppelt', 'hinweis']);
+  expect(readActionScript(alone, fieldNamed(alone, 'doppelt').dict, 'C')).toContain('getField("menge")');
+  setFieldText(fieldNamed(alone, 'menge'), '10');
+  await recalculateForm(alone);
+  expect(fieldValueText(alone, fieldNamed(alone, 'summe'))).toBe('200');
+
+  const hoursIn = async (pages: number[]) =>
+    fieldNames(await loadPdf(await extractPages(merged, pages))).filter((name) => name.startsWith('menge'));
+  expect(await hoursIn([2, 0])).toEqual(['menge_3', 'menge']);
+  expect(await hoursIn([1, 2])).toEqual(['menge', 'menge_3']);
+
+  // What somebody has named or pointed elsewhere since is theirs.
+  const changed = await loadPdf(merged);
+  fieldNamed(changed, 'doppelt_2').dict.set(PDFName.of('T'), pdfText('stunden_2'));
+  setActionScript(fieldNamed(changed, 'hinweis_2').dict, 'C', 'event.value = this.getField("menge").value;');
+  const page = await loadPdf(await pagesToNewPdf(changed, [1]));
+  expect(fieldNames(page)).toEqual(['menge', 'summe', 'stunden_2', 'hinweis']);
+  expect(readActionScript(page, fieldNamed(page, 'hinweis').dict, 'C')).not.toContain('"menge"');
+});
+
 test('a form that leaves its drawing to readers doesn’t have them draw the fields it comes together with', async () => {
   const drawn = await makeForm([{ name: 'betrag', value: '1.234,50 €' }], (doc) =>
     setFieldText(fieldNamed(doc, 'betrag'), '1234.5'),

@@ -18,6 +18,9 @@ const CALCULATION_ORDER = pdfName('CO');
 /** More parents than these go in a circle. */
 const MAX_FIELD_DEPTH = 32;
 
+/** The name that a field had before another held it, then the one it got instead. */
+const EARLIER_NAME = pdfName('PVName');
+
 const partialFieldName = (field: PDFDict | undefined) => decodePdfText(entryAt(field, 'T'));
 
 /** The field or widget and all above it, the topmost last. */
@@ -37,6 +40,19 @@ function ancestryOf(field: PDFDict): PDFDict[] {
   for (let dict: PDFDict | undefined = field; dict && chain.length <= MAX_FIELD_DEPTH; dict = dictAt(dict, 'Parent'))
     chain.push(dict);
   return chain;
+}
+
+/** Empty for a field that was never renamed on copying, and for one that somebody named anew since. */
+function earlierName(doc: PDFDocument, field: PDFDict): string {
+  const [earlier, given] = resolveItems(doc, field.get(EARLIER_NAME)).map(decodePdfText);
+  return given === partialFieldName(field) ? earlier : '';
+}
+
+function nameCopy(doc: PDFDocument, field: PDFDict, name: string): void {
+  const earlier = earlierName(doc, field) || partialFieldName(field);
+  field.set(pdfName('T'), pdfText(name));
+  if (name === earlier) field.delete(EARLIER_NAME);
+  else field.set(EARLIER_NAME, doc.context.obj([pdfText(earlier), pdfText(name)]));
 }
 
 const fullName = (doc: PDFDocument, field: PDFObject) =>
@@ -106,7 +122,8 @@ function adoptCalculations(
 
 /**
  * Enters the fields of the copied pages in the target's form. A name that is taken gets "_2", "_3" …, and whatever goes
- * by it follows.
+ * by it follows. Copied on to where nothing holds the earlier name, the field has that again: a form that leaves a
+ * merged file takes the data of its original.
  */
 export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copiedPages: readonly PDFPage[]): void {
   const chainsOf = (pages: readonly PDFPage[]) => widgetsOf(target, pages).map((widget) => ancestry(target, widget));
@@ -125,23 +142,25 @@ export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copi
     for (let number = 2; name && taken.has(free); number++) free = `${name}_${number}`;
     return free;
   };
-  const foreign = new Set(source === target ? [] : taken);
   const listed = resolveItems(source, dictAt(source.catalog, 'AcroForm')?.get(FIELDS));
   // Not all of them stand in the list, but two copies of one field are never on the same page.
   const onOnePage = copiedPages.flatMap((page) => repeatedNames(target, [...topsOf(chainsOf([page]))]));
   const twins = new Set([...repeatedNames(source, listed), ...onOnePage]);
+  const ownNames = new Set(fields.map(partialFieldName));
+  const isFreeAgain = (name: string) => name && source !== target && !taken.has(name) && !ownNames.has(name);
   for (const field of fields) {
     const name = partialFieldName(field);
-    const free = (twins.has(name) && newNames.get(name)) || freeName(name);
+    const earlier = earlierName(target, field);
+    const free = (twins.has(name) && newNames.get(name)) || (isFreeAgain(earlier) ? earlier : freeName(name));
     taken.add(free);
     newNames.set(name, free);
-    if (free !== name) field.set(pdfName('T'), pdfText(free));
+    if (free !== name) nameCopy(target, field, free);
   }
   form.set(FIELDS, target.context.obj([...present, ...tops]));
   /** A field that stayed behind in the other file must not be taken for one of the same name here. */
   const renamed = (name: string) => {
     const [top, ...inner] = name.split('.');
-    return [newNames.get(top) ?? (foreign.has(top) ? freeName(top) : top), ...inner].join('.');
+    return [newNames.get(top) ?? (source !== target && taken.has(top) ? freeName(top) : top), ...inner].join('.');
   };
   const copies = new Set(fields);
   const isCopy = ({ nodes }: FormField) => nodes.some((node) => ancestryOf(node).some((dict) => copies.has(dict)));
