@@ -187,6 +187,21 @@ test('what UBL from abroad states in places of its own is read: house number, ba
   expect(termLines(invoice).at(-1)).toBe('3,5 % Skonto bei Zahlung bis 12.03.2026');
 });
 
+test.each([
+  ['Bei Zahlung bis 12. März 2,00 % Skonto', 1],
+  ['2 Prozent Skonto innerhalb von 10 Tagen', 1],
+  ['Zahlbar bis 2. März oder innerhalb von 2 Tagen', 2],
+])('a discount in figures is shown beside "%s" only if that doesn’t say it', (words, lines) => {
+  const percent = '<cbc:SettlementDiscountPercent>2.00</cbc:SettlementDiscountPercent>';
+  const discount = `<ram:ApplicableTradePaymentDiscountTerms><ram:CalculationPercent>2.00</ram:CalculationPercent></ram:ApplicableTradePaymentDiscountTerms>`;
+  const inUbl = changed(ubl, [[/#SKONTO[^<]*(<[^>]*>)/, `${words}$1${percent}`]]);
+  const inCii = changed(cii, [
+    [/#SKONTO[^<]*/, words],
+    ['</ram:SpecifiedTradePaymentTerms>', `${discount}$&`],
+  ]);
+  expect([inUbl, inCii].map((invoice) => termLines(invoice).length)).toEqual([lines, lines]);
+});
+
 test('notes on a line and the lines within one are read, and count in no sum', () => {
   const part = (id: string, net: string) =>
     `<cac:SubInvoiceLine><cbc:ID>${id}</cbc:ID><cbc:Note>laut Aufmaß</cbc:Note><cbc:LineExtensionAmount>${net}</cbc:LineExtensionAmount>

@@ -9,6 +9,7 @@ import type {
   InvoiceTax,
   SchemedId,
 } from '../invoice.ts';
+import { unwordedDiscounts } from './discounts.ts';
 import { readLineTerms } from './other-terms.ts';
 import {
   dateAt,
@@ -177,21 +178,16 @@ function readDiscount(discount: Element, gross: number | undefined): InvoiceDisc
   };
 }
 
-/** "2,00 % Skonto bis zum 12. März" says what the figures say: 2 per cent, or 17.81. */
-function isInWords({ percent, amount }: InvoiceDiscount, words: string): boolean {
-  const numbers = (words.match(/\d+(?:[.,]\d+)?/g) ?? []).map((text) => Number(text.replace(',', '.')));
-  return [percent, amount].some((value) => value !== undefined && numbers.includes(value));
-}
-
 /** Only the extended profile has several terms, and discounts in figures. */
 function readTermsInFigures(
   terms: readonly Element[],
   gross: number | undefined,
 ): Pick<Invoice['payment'], 'discounts' | 'instalments'> {
   const discounts = terms.flatMap((one) =>
-    findChildren(one, 'ApplicableTradePaymentDiscountTerms')
-      .map((discount) => readDiscount(discount, gross))
-      .filter((discount) => !isInWords(discount, textAt(one, 'Description') ?? '')),
+    unwordedDiscounts(
+      findChildren(one, 'ApplicableTradePaymentDiscountTerms').map((discount) => readDiscount(discount, gross)),
+      readLines(findChildren(one, 'Description')),
+    ),
   );
   const instalments = terms
     .map((one) => ({

@@ -1,6 +1,7 @@
 /** The invoice record from a UBL invoice or credit note. */
 
 import type { Invoice, InvoiceAllowance, InvoiceLine, InvoiceParty, InvoiceTax, SchemedId } from '../invoice.ts';
+import { unwordedDiscounts } from './discounts.ts';
 import { readLineTerms } from './other-terms.ts';
 import {
   findAt,
@@ -151,7 +152,8 @@ function readMeans(means: Maybe) {
 function readDiscounts(root: Element): Invoice['payment']['discounts'] {
   const discounts = findChildren(root, 'PaymentTerms').flatMap((terms) => {
     const percent = numberAt(terms, 'SettlementDiscountPercent');
-    return percent ? { percent, until: textAt(terms, 'SettlementPeriod/EndDate') } : [];
+    const discount = percent && { percent, until: textAt(terms, 'SettlementPeriod/EndDate') };
+    return discount ? unwordedDiscounts([discount], readLines(findChildren(terms, 'Note'))) : [];
   });
   return discounts.length > 0 ? discounts : undefined;
 }
