@@ -97,6 +97,29 @@ test('an own action travels as a file, and runs over a folder with two files of 
   await context.close();
 });
 
+test('composed steps are thrown away only after a question, also by choosing another action', async () => {
+  const { page, context } = await openProgram();
+  const { dialog, button } = await openDraftAction(page);
+  const question = page.getByRole('alertdialog').or(page.getByRole('dialog', { name: 'Schritte verwerfen?' }));
+  const answer = async (name: string) => {
+    await question.getByRole('button', { name }).click();
+    await question.waitFor({ state: 'hidden' });
+  };
+  for (const step of ['Komprimieren', 'PDF/A-2b']) {
+    await button('Schritt hinzufügen').click();
+    await page.getByRole('menuitem', { name: step }).click();
+  }
+  await page.keyboard.press('Escape');
+  await answer('Weiter bearbeiten');
+  await dialog.getByLabel('Aktion', { exact: true }).selectOption('Scans archivieren');
+  await answer('Weiter bearbeiten');
+  expect(await dialog.getByRole('listitem').count()).toBe(4);
+  await page.keyboard.press('Escape');
+  await answer('Verwerfen');
+  await dialog.waitFor({ state: 'hidden' });
+  await context.close();
+});
+
 test('the same file counts once, another of its name and length for itself', async () => {
   const { page, context } = await openProgram();
   const { dialog } = await openDraftAction(page);

@@ -32,7 +32,9 @@ export function ActionsDialog() {
   const isReady = !progress && !adding.busy && entries.length > 0 && steps.length > 0;
 
   const hasOnlyFiles = entries.length > 0 && entries.every(({ result }) => !result);
-  const leave = useLeaving(() => (batch.isUncollected ? RESULT_LOSS : hasOnlyFiles && LIST_LOSS), close);
+  const filesLoss = batch.isUncollected ? RESULT_LOSS : hasOnlyFiles && LIST_LOSS;
+  const bothLoss = filesLoss && edited.loss && { ...filesLoss, text: `${filesLoss.text} ${edited.loss.text}` };
+  const leave = useLeaving(() => bothLoss || filesLoss || edited.loss, close);
 
   const footer = (
     <>

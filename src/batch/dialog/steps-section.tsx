@@ -2,6 +2,7 @@
 
 import { FileJson, Plus, Trash2 } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
+import { closeAfterAsking } from '../../ui/close-after-asking.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Field } from '../../ui/controls/field.tsx';
 import { firstPress } from '../../ui/controls/first-press.ts';
@@ -12,21 +13,23 @@ import { TextInput } from '../../ui/controls/text-input.tsx';
 import { notify } from '../../ui/notify.ts';
 import { hasFolderPicker } from '../../workspace/files/pick-files.ts';
 import { ACTION_STEPS } from '../action-steps.ts';
+import type { BatchAction } from '../stored-actions.ts';
 import { downloadAction, pickAction } from './file-commands.ts';
 import { StepList, stepRow } from './step-list.tsx';
 import type { EditedAction } from './use-edited-action.ts';
 import { WatchSection } from './watch-section.tsx';
 
-function ActionChoice({ actions, selected, current, select, keep, removeSelected }: EditedAction) {
+function ActionChoice({ actions, selected, current, select, loss, keep, removeSelected }: EditedAction) {
   const id = useId();
   const load = async () => {
     const action = await pickAction();
-    if (action) notify.ok(`Aktion „${keep(action)}“ geladen.`);
+    if (action) await closeAfterAsking(loss, () => notify.ok(`Aktion „${keep(action)}“ geladen.`));
   };
+  const choose = (action: BatchAction) => closeAfterAsking(loss, () => select(action));
   return (
     <div className="flex items-end gap-1">
       <Field label="Aktion" controlId={id} styleClass="mr-1 flex-1">
-        <Select id={id} value={selected.name} onChange={({ target }) => select(actions[target.selectedIndex])}>
+        <Select id={id} value={selected.name} onChange={({ target }) => choose(actions[target.selectedIndex])}>
           {actions.map(({ name }) => (
             <option key={name} value={name}>
               {name}

@@ -1,6 +1,9 @@
 /** The action that the dialog shows. Its steps are copies: a stored action changes only when it is saved. */
 
 import { useState } from 'react';
+import type { Loss } from '../../ui/close-after-asking.ts';
+import { stepKind } from '../action-steps.ts';
+import type { StepConfig } from '../step-config.ts';
 import {
   type BatchAction,
   BUILT_IN_ACTIONS,
@@ -10,6 +13,15 @@ import {
   withCustomAction,
 } from '../stored-actions.ts';
 import { stepRow } from './step-list.tsx';
+
+/** A single step without a text of one's own is chosen again as quickly as a question is answered. */
+function unsavedLoss(stored: readonly StepConfig[], steps: readonly StepConfig[]): Loss | false {
+  const known = new Set(stored.map((step) => JSON.stringify(step)));
+  const added = steps.filter((step) => !known.has(JSON.stringify(step)));
+  const isTyped = added.some(({ id, text }) => text?.trim() && text !== stepKind(id)?.defaults.text);
+  if (added.length < 2 && !isTyped) return false;
+  return { title: 'Schritte verwerfen?', text: 'Die Schritte sind noch nicht als Aktion gespeichert.' };
+}
 
 export function useEditedAction() {
   const [customActions, setCustomActions] = useState(loadCustomActions);
@@ -35,6 +47,11 @@ export function useEditedAction() {
     rows,
     setRows,
     select,
+    /** What choosing another action or closing the dialog would throw away. */
+    loss: unsavedLoss(
+      knownSteps(selected),
+      rows.map(({ step }) => step),
+    ),
     /** Gives the name that it is kept under. */
     keep(action: BatchAction): string {
       const actions = withCustomAction(customActions, action);
