@@ -60,6 +60,11 @@ export function getViewer(viewId: string | null | undefined): ViewerEntry | unde
   return viewId ? viewerRegistry.get(viewId) : undefined;
 }
 
+/** The view whose pages hold a place of the window. */
+export function viewerAround(node: Node | null): ViewerEntry | undefined {
+  return [...viewerRegistry.values()].find(({ container }) => container.contains(node));
+}
+
 /** Those that are shown beside a view. */
 export function otherViewers(entry: ViewerEntry): ViewerEntry[] {
   return [...viewerRegistry.values()].filter((other) => other !== entry);

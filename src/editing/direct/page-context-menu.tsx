@@ -25,7 +25,7 @@ import { getDocument } from '../../workspace/documents/document-store.ts';
 import { USUAL_NEW_TEXT } from '../edit-tables.ts';
 import { lineAtHit, openLineAt, openPlacementAt, pointOfHit, slotsAtHit } from './direct-edit-hits.ts';
 import { imageAt } from './object-hits.ts';
-import { copyText, editImage, rotatePage } from './selection-commands.ts';
+import { copySelection, copyText, editImage, rotatePage } from './selection-commands.ts';
 import { type MarkupKind, markForRedaction, markSelectedText } from './selection-tools.ts';
 
 export interface PageMenuRequest {
@@ -104,7 +104,7 @@ export function PageContextMenu({
             <MenuItem icon={<PenLine />} onSelect={onEditSelection}>
               Text bearbeiten
             </MenuItem>
-            <MenuItem icon={<Copy />} shortcut="Strg+C" onSelect={() => void copyText(text)}>
+            <MenuItem icon={<Copy />} shortcut="Strg+C" onSelect={() => void copySelection(text)}>
               Kopieren
             </MenuItem>
             <MenuSeparator />

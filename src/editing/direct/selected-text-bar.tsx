@@ -8,7 +8,7 @@ import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { openComment } from '../text-editors/open-text.ts';
 import { openLineAt } from './direct-edit-hits.ts';
 import { MARKUPS } from './page-context-menu.tsx';
-import { copyText } from './selection-commands.ts';
+import { copySelection } from './selection-commands.ts';
 import { markForRedaction, markSelectedText } from './selection-tools.ts';
 
 export interface SelectedText {
@@ -79,7 +79,7 @@ export function DirectSelectionBar({ documentId, viewer, bar, onEdit, onLink, on
       <SelectionBarButton label="Text bearbeiten" onClick={() => onEdit(bar)}>
         <PenLine aria-hidden />
       </SelectionBarButton>
-      <SelectionBarButton label="Kopieren" onClick={() => void copyText(text)}>
+      <SelectionBarButton label="Kopieren" onClick={() => void copySelection(text)}>
         <Copy aria-hidden />
       </SelectionBarButton>
       <BarDivider />

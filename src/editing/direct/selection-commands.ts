@@ -3,6 +3,7 @@
 import { writePageStep } from '../../pages/organiser/page-steps.ts';
 import { notify } from '../../ui/notify.ts';
 import { forPointer } from '../../ui/taps.ts';
+import { longSelectionText } from '../../viewer/selection/long-selection.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 
@@ -17,9 +18,12 @@ export function editImage(documentId: string, page: number, at: [x: number, y: n
   documentStore.getState().patch(documentId, { tool: 'edit' });
 }
 
-export async function copyText(text: string): Promise<void> {
+/** `text` is what the window has of it. */
+export const copySelection = (text: string) => copyText(longSelectionText() ?? text);
+
+export async function copyText(text: string | Promise<string>): Promise<void> {
   try {
-    await navigator.clipboard.writeText(text);
+    await navigator.clipboard.writeText(await text);
     notify.ok('Kopiert.');
   } catch {
     notify.error(

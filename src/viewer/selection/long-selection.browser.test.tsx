@@ -1,0 +1,44 @@
+import { afterEach, expect, test } from 'vitest';
+import { getPageView } from '../registry.ts';
+import { A5, makePages, openTestDocument, pageDrawn, type ShownView, showDocument, until } from '../view-fixture.tsx';
+import { longSelectionText } from './long-selection.ts';
+
+let shown: ShownView;
+afterEach(() => shown.close());
+
+/** Scrolls there as a wheel does. */
+const textOf = async (page: number) => {
+  getPageView(shown.entry, page)!.div.scrollIntoView();
+  const { div } = await pageDrawn(shown.entry, page);
+  return div.querySelector('.textLayer span')!.firstChild!;
+};
+
+test('a selection stands while its start is scrolled far away, and copies pages that were never drawn', async () => {
+  const pages = 30;
+  shown = await showDocument(await openTestDocument(await makePages(Array(pages).fill(A5))));
+  const { viewer } = shown.entry;
+  const lines = (from: number, to: number) =>
+    Array.from({ length: to - from + 1 }, (_, index) => `Seite ${from + index}`);
+  const selected = () =>
+    getSelection()!
+      .toString()
+      .split(/\s*\n\s*/);
+
+  const first = await textOf(1);
+  getSelection()!.setBaseAndExtent(first, 0, first, 7);
+  for (let page = 2; page <= 15; page++) {
+    const text = await textOf(page);
+    getSelection()!.extend(text, `Seite ${page}`.length);
+  }
+  expect(viewer.getCachedPageViews().has(viewer.getPageView(0))).toBe(false);
+  expect(selected()).toEqual(lines(1, 15));
+  expect(longSelectionText()).toBeNull();
+
+  getSelection()!.extend(await textOf(pages), 5);
+  expect((await longSelectionText())!.split(/\s*\n\s*/)).toEqual([...lines(1, pages - 1), 'Seite']);
+
+  // Nothing holds the text any longer.
+  getSelection()!.removeAllRanges();
+  await textOf(20);
+  await until(() => !viewer.getPageView(0).div.querySelector('.textLayer'));
+});
