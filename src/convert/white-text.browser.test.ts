@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { convertToPdf } from './convert-to-pdf.ts';
-import { docx, wordParagraph as p, wordText as t, WORD, xlsx } from './fixture.ts';
+import { docx, odf, wordParagraph as p, wordText as t, WORD, xlsx } from './fixture.ts';
+import { readOds } from './sheets/read-ods.ts';
 import { readXlsx } from './sheets/read-xlsx.ts';
 import { readDocx } from './texts/docx-reader.ts';
+import { readOdt } from './texts/odt-reader.ts';
 
 const WHITE = '<w:color w:val="FFFFFF"/>';
 const BLUE = '<w:shd w:val="clear" w:fill="1F3864"/>';
@@ -80,6 +82,46 @@ test('Excel: white numbers show only on a coloured ground, and people are told o
   expect(rows[0].map(({ unseen }) => !!unseen)).toEqual([false, true, false]);
   let told = '';
   await convertToPdf('xlsx', workbook, 'angebot.xlsx', (sentence) => {
+    told = sentence;
+  });
+  expect(told).toContain('weißer Schrift');
+});
+
+const odfStyle = (name: string, looks: string) => `<style:style style:name="${name}">${looks}</style:style>`;
+const ODF_STYLES = `<office:automatic-styles>
+  ${odfStyle('white', '<style:text-properties fo:color="#ffffff"/>')}
+  ${odfStyle('blue', '<style:paragraph-properties fo:background-color="#1f3864"/>')}
+  ${odfStyle('box', '<style:table-cell-properties fo:background-color="#1f3864"/>')}
+  ${odfStyle('marked', '<style:text-properties fo:color="#ffffff" fo:background-color="#1f3864"/>')}
+  </office:automatic-styles>`;
+const odfSpan = (style: string) => `<text:span text:style-name="${style}">intern</text:span>`;
+const odfTable = (cell: string) =>
+  `<table:table><table:table-row><table:table-cell ${cell}><text:p>${odfSpan('white')}</text:p></table:table-cell></table:table-row></table:table>`;
+
+test.each([
+  ['plain', `<text:p>${odfSpan('white')}</text:p>`, true],
+  ['in a white paragraph', '<text:p text:style-name="white">intern</text:p>', true],
+  ['in a cell', odfTable(''), true],
+  ['in a coloured cell', odfTable('table:style-name="box"'), false],
+  ['in a coloured paragraph', `<text:p text:style-name="blue">${odfSpan('white')}</text:p>`, false],
+  ['on a mark', `<text:p>${odfSpan('marked')}</text:p>`, false],
+])('OpenDocument: white text %s', (_, body, unseen) => {
+  const file = odf(`${ODF_STYLES}<office:body><office:text>${body}</office:text></office:body>`);
+  const [block] = readOdt(file).blocks;
+  const runs = block.kind === 'table' ? block.rows[0][0].runs : block.kind === 'paragraph' ? block.runs : [];
+  expect(runs.map((run) => !!run.unseen)).toEqual([unseen]);
+});
+
+test('OpenDocument: white cells of a spreadsheet show only on a coloured ground, and people are told of the others', async () => {
+  const cells = ['white', 'marked', 'box'].map(
+    (style) => `<table:table-cell table:style-name="${style}"><text:p>Einkauf</text:p></table:table-cell>`,
+  );
+  const table = `<table:table table:name="Angebot"><table:table-row>${cells.join('')}</table:table-row></table:table>`;
+  const file = odf(`${ODF_STYLES}<office:body><office:spreadsheet>${table}</office:spreadsheet></office:body>`);
+  const [{ rows }] = await readOds(file);
+  expect(rows[0].map(({ unseen }) => !!unseen)).toEqual([true, false, false]);
+  let told = '';
+  await convertToPdf('ods', file, 'angebot.ods', (sentence) => {
     told = sentence;
   });
   expect(told).toContain('weißer Schrift');

@@ -3,11 +3,12 @@
 import type { TabStop } from '../../pdf/typesetting/styled-text.ts';
 import type { FlowAlign } from '../flow-document.ts';
 import { FORMAT_BY_SIGN, numberText } from '../texts/number-text.ts';
+import { type OdfColors, readColors } from './odf-colors.ts';
 import { odfLength } from './odf-length.ts';
 import { allBelow, attribute, below, children, type OfficePackage } from './office-package.ts';
 import { boxState } from './symbol-fonts.ts';
 
-export interface OdfStyle {
+export interface OdfStyle extends OdfColors {
   bold?: boolean;
   italic?: boolean;
   underline?: boolean;
@@ -134,7 +135,7 @@ function readTabStops(tabs: Element): TabStop[] {
 }
 
 function ownProperties(style: Element): OdfStyle {
-  const own: OdfStyle = {};
+  const own: OdfStyle = readColors(style);
   const masterPage = attribute(style, 'style:master-page-name');
   if (masterPage !== undefined) own.masterPage = masterPage;
   const text = below(style, 'style:text-properties');

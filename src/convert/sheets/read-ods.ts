@@ -88,7 +88,13 @@ function hiddenColumns(table: Element): Set<number> {
 const USUAL_WIDTH = 12;
 
 /** `top` is the row's place among those read. Merged cells are added to `merged`. */
-function readRow(row: Element, top: number, merged: MergedArea[], styles: OdfStyles): SourceCell[] {
+function readRow(
+  row: Element,
+  top: number,
+  merged: MergedArea[],
+  styles: OdfStyles,
+  mayBeUnseen: boolean,
+): SourceCell[] {
   const cells: SourceCell[] = [];
   let column = 0;
   for (const cell of row.children) {
@@ -99,8 +105,14 @@ function readRow(row: Element, top: number, merged: MergedArea[], styles: OdfSty
       paragraphs.length > 0 ? paragraphs.map((paragraph) => inlineText(paragraph, styles)).join('\n') : valueText(cell);
     const numeric = NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? '');
     const reach = numeric ? 1 : Math.ceil(longestLine(text) / USUAL_WIDTH);
-    const { strike } = styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};
-    const read: SourceCell = { text, numeric, ...(reach > 1 && { reach }), ...(strike && { strike }) };
+    const { strike, white, grounded } = styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};
+    const read: SourceCell = {
+      text,
+      numeric,
+      ...(reach > 1 && { reach }),
+      ...(strike && { strike }),
+      ...(white && !grounded && mayBeUnseen && { unseen: true }),
+    };
     const right = column + repeated(cell, 'table:number-columns-spanned') - 1;
     const bottom = top + repeated(cell, 'table:number-rows-spanned') - 1;
     if (right > column || bottom > top) merged.push({ left: column, top, right, bottom });
@@ -123,13 +135,16 @@ async function readRows(table: Element, styles: OdfStyles, gaps: Gaps): Promise<
   const hidden = hiddenColumns(table);
   const merged: MergedArea[] = [];
   const rows: SourceCell[][] = [];
+  // Rules colour cells whose own look has no ground, or their text.
+  const mayBeUnseen = !table.querySelector('*|conditional-format');
   let total = 0;
   for (const row of collect(table, 'table:table-row', ROW_GROUPS)) {
     if (isPauseDue()) await breathe();
     const first = place;
     place += repeated(row, 'table:number-rows-repeated');
     if (isCollapsed(row)) continue;
-    const cells = readRow(row, rows.length, merged, styles);
+    const cells = readRow(row, rows.length, merged, styles, mayBeUnseen);
+    if (cells.some(({ unseen }, column) => unseen && !hidden.has(column))) gaps.hasWhiteText = true;
     if (cells.some((cell, column) => isFilled(cell) && !hidden.has(column) && !isOnPaper(first, column)))
       gaps.printedInPart.add(attribute(table, 'table:name') ?? '');
     const count = cells.some(isFilled) ? Math.min(repeated(row, 'table:number-rows-repeated'), MOST_ROWS) : 1;

@@ -13,6 +13,7 @@ import {
 } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { formulaText } from '../package/formula-text.ts';
+import { hasDrawnGround, type OdfColors } from '../package/odf-colors.ts';
 import { isHiddenShape, readFrame } from '../package/odf-frames.ts';
 import { embeddedChart, embeddedFormula } from '../package/odf-objects.ts';
 import { labelText, type OdfStyle, type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
@@ -39,7 +40,7 @@ import { noteOdtChanges } from './tracked-changes.ts';
 
 const NO_ODT = 'Die Datei ist kein OpenDocument-Text (.odt).';
 
-type Look = Omit<FlowRun, 'text'> & { capitals?: boolean };
+type Look = Omit<FlowRun, 'text'> & OdfColors & { capitals?: boolean };
 
 /** Marks in the text without text of their own. */
 const MARKS = new Set([
@@ -117,6 +118,8 @@ class OdtReader {
   private headings: number[] = [];
   /** While what stands at the margins of every page is read. */
   private withoutPageNumbers = false;
+  /** Undefined until white text asks. */
+  private drawnGround?: boolean;
   /** While a cell is read. Columns such as "Pos." often hold nothing but the numbers of a list. */
   private inCell = false;
 
@@ -130,8 +133,10 @@ class OdtReader {
   }
 
   private lookOf(element: Element): Look {
-    const { bold, italic, underline, strike, capitals } = this.styleOf(element);
+    const { bold, italic, underline, strike, capitals, white, grounded } = this.styleOf(element);
     return {
+      ...(white !== undefined && { white }),
+      ...(grounded && { grounded }),
       ...(capitals !== undefined && { capitals }),
       ...(bold !== undefined && { bold }),
       ...(italic !== undefined && { italic }),
@@ -183,15 +188,39 @@ class OdtReader {
     return runs;
   }
 
+  /** Whether nothing but paper lies behind a paragraph of the text. */
+  private isOnPaper(paragraph: Element): boolean {
+    this.drawnGround ??= hasDrawnGround(this.opened);
+    if (this.drawnGround) return false;
+    for (let at = paragraph.parentElement; at; at = at.parentElement) {
+      if (isNamed(at, 'office:text')) return true;
+      const style = attribute(at, isIn(at, 'table') ? 'table:style-name' : 'text:style-name');
+      if (isIn(at, 'draw') || this.styles.byName.get(style ?? '')?.grounded) return false;
+    }
+    return false;
+  }
+
+  private isUnseen({ text, white, grounded }: Look & FlowRun, paragraph: Element): boolean {
+    if (!white || grounded || !/[\p{L}\d]/u.test(text) || !this.isOnPaper(paragraph)) return false;
+    this.opened.gaps.hasWhiteText = true;
+    return true;
+  }
+
   /** Without the fields that say "no". */
   private textRuns(element: Element): FlowRun[] {
     const look = this.lookOf(element);
-    const read = this.runs(element, isNamed(element, 'text:h') ? { capitals: look.capitals } : look);
-    const runs = read.map((run) => (run.capitals ? { ...run, text: capitals(run.text) } : run));
+    const { capitals: isCapital, white, grounded } = look;
+    const read = this.runs(element, isNamed(element, 'text:h') ? { capitals: isCapital, white, grounded } : look);
+    const runs = read.map((run) => ({
+      ...run,
+      ...(run.capitals && { text: capitals(run.text) }),
+      ...(this.isUnseen(run, element) && { unseen: true }),
+    }));
     return normalizeRuns(
       withFillLines(runs, element, this.styleOf(element).tabStops).map(
-        ({ text, bold, italic, underline, strike, link, fillTo, tabStops }) => ({
+        ({ text, bold, italic, underline, strike, unseen, link, fillTo, tabStops }) => ({
           text,
+          ...(unseen && { unseen }),
           ...(bold && { bold }),
           ...(italic && { italic }),
           ...(underline && { underline }),
