@@ -245,6 +245,27 @@ test('an integral that hangs below its line is text like all other signs', async
   expect(textsOf(xmlOf(bytes, 'word/document.xml')).join('')).toContain('∫');
 });
 
+test('a sign without any width, as joined Arabic letters leave it, keeps no page from being exported', async () => {
+  const pdf = await pdfOf([{ content: textAt('Angebot', 60, 700) + textAt('Z', 200, 700, 10, 'Z') }], (doc) => {
+    const stream = (content: string) => doc.context.register(doc.context.stream(content));
+    const font = doc.context.obj({
+      Type: 'Font',
+      Subtype: 'Type3',
+      FontBBox: [0, 0, 1000, 1000],
+      FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+      FirstChar: 90,
+      LastChar: 90,
+      Widths: [0],
+      CharProcs: { joined: stream('0 0 d0') },
+      Encoding: { Differences: [90, 'joined'] },
+      ToUnicode: stream('begincmap 1 beginbfchar <5A> <E012> endbfchar endcmap'),
+    });
+    doc.getPage(0).node.setFontDictionary(PDFName.of('Z'), doc.context.register(font));
+  });
+  for (const format of ['txt', 'html', 'docx'] as const)
+    expect((await exported(pdf, format)).bytes.length).toBeGreaterThan(0);
+});
+
 test('a line keeps each of its colours, also in a file with a password', async () => {
   const content = 'BT /F 12 Tf 60 700 Td (Mehr unter ) Tj 1 0 0 rg (example.org) Tj 0 g ( im Netz) Tj ET';
   const bytes = await pdfOf([{ content }], (doc) => doc.encrypt({ userPassword: 'geheim', ownerPassword: 'Chef' }));

@@ -198,7 +198,10 @@ export async function readTickBoxes(
     };
     const ofSign = (sign: Box) => {
       const [x, y] = [left(sign), top(sign)];
-      const pixels = context.getImageData(x, y, Math.ceil(width(sign) * scale), Math.ceil(height(sign) * scale));
+      const [across, down] = [Math.ceil(width(sign) * scale), Math.ceil(height(sign) * scale)];
+      // In Arabic text, letters that are joined into one sign may leave another without any width.
+      if (across < 1 || down < 1) return [];
+      const pixels = context.getImageData(x, y, across, down);
       const found = inkedSquare(pixels);
       return found ? tickAt(sign, x + found.x, y + found.y, found.side) : [];
     };
