@@ -146,6 +146,26 @@ test('justified lines stay justified, and lines that nothing touched stay byte f
   for (const index of [0, 2, 3]) expect(contentOf(document)).toContain(`(${PROSE[index]}) Tj`);
 });
 
+test('an indented paragraph that goes on in the next column stays justified', async () => {
+  const texts = ['eins zwei drei vier', 'fünf sechs und so', 'sieben acht an neun'];
+  const lines = texts.map((text, index) => {
+    const x = index === 0 ? 92 : 80;
+    return line(text, x, 700 - 14 * index, 212 - x);
+  });
+  const shown = lines.map(({ text, origin, width }) => {
+    return `1 0 0 1 ${origin.join(' ')} Tm ${(width - 6 * text.length) / 3} Tw (${text}) Tj`;
+  });
+  const document = await pageWith(`BT /F1 12 Tf ${shown.join(' ')} ET`);
+  await typeOver(document, lines, 'sechs', 'sieht');
+  const words = await drawnWords(document);
+  const ends = [700, 686, 672].map((y) => words.filter((word) => Math.round(word.y) === y));
+  expect(ends.map((row) => [row[0].x, row.at(-1)!.end].map(Math.round))).toEqual([
+    [92, 212],
+    [80, 212],
+    [80, 212],
+  ]);
+});
+
 test('a paragraph grows by a line only where there is room', async () => {
   const { content, lines } = block(PROSE);
   const more = 'zehn und noch viele Wörter mehr als da';

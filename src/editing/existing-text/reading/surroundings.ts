@@ -260,8 +260,17 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
   const isFull = ({ anchor, right }: OldLine) =>
     Math.abs(edge - right) < 0.15 * size || (HANGING.test(anchor.text) && right > edge && right - edge < HANG * size);
   const full = lines.slice(0, -1).filter((line) => isFull(line) && blanksOf(line).length > 1);
+  const blanks = lines.map(blanksOf).filter((widths) => widths.length > 0);
+  const differ = (usual: (widths: number[]) => number) => spread(blanks.map(usual)) > 0.012 * size;
+  // A single blank may be narrowed by kerning or widened by a tab.
+  const areStretched = differ((widths) => Math.min(...widths)) && differ((widths) => median(widths) ?? 0);
+  // A justified paragraph that goes on in the next column or on the next page has no short last line.
+  const isIndented =
+    spread(lines.slice(1).map(({ left }) => left)) < 0.1 * size &&
+    lines[0].left > lines[1].left &&
+    (lines.length > 2 || areStretched);
   const endsAtEdge = edge - lines[lines.length - 1].right < SAME_EDGE * size;
-  if (isRagged && endsAtEdge && spread(lines.map(({ right }) => right)) < SAME_EDGE * size) {
+  if (isRagged && !isIndented && endsAtEdge && spread(lines.map(({ right }) => right)) < SAME_EDGE * size) {
     if (lines.every(({ left, right }) => right - left < 18 * size)) return 'right';
   }
   if (full.length < 0.6 * (lines.length - 1)) return 'left';
@@ -275,10 +284,6 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
   const areLettersStretched = !isTyped && isExact && (full.length > 2 || fellows.length > 1);
   if (full.length > 1 && spread(stretched) < 0.004 * size && !areLettersStretched) return 'left';
   // One full line may end at the edge by chance: its blanks or its neighbours have to agree.
-  const blanks = lines.map(blanksOf).filter((widths) => widths.length > 0);
-  const differ = (usual: (widths: number[]) => number) => spread(blanks.map(usual)) > 0.012 * size;
-  // A single blank may be narrowed by kerning or widened by a tab.
-  const areStretched = differ((widths) => Math.min(...widths)) && differ((widths) => median(widths) ?? 0);
   return areStretched || full.length > 2 || fellows.length > 1 ? 'justify' : 'left';
 }
 
