@@ -54,3 +54,22 @@ test('turned names in the middle of their cells are read with those beside them,
     ['Eisvogel', '×', '×', 'V'],
   ]);
 });
+
+test('turned names at the left of wide cells stand above the numbers at their right, each above its own', () => {
+  const names = [150, 200, 250, 300].flatMap((x, index) => [
+    turned('Zug', x, 690),
+    turned(`7901${index}`, x + 11, 690),
+  ]);
+  const times = (y: number, station: string, hour: number) =>
+    lineOf(y, [station, 50], ...[0, 1, 2, 3].map((at): [string, number] => [`${hour + at}.15`, 172 + 50 * at]));
+  const table = tablesOf([
+    ...names,
+    ...times(676, 'Prien', 5),
+    ...times(664, 'Bernau', 6),
+    ...times(652, 'Bergen', 7),
+  ])[0];
+  expect(table.slice(0, 2)).toEqual([
+    ['', 'Zug 79010', 'Zug 79011', 'Zug 79012', 'Zug 79013'],
+    ['Prien', '5.15', '6.15', '7.15', '8.15'],
+  ]);
+});
