@@ -154,8 +154,11 @@ function watchDocuments(): void {
     for (const record of docs) {
       if (before.some(({ id }) => id === record.id)) continue;
       void holdDocument(record.id);
-      // Saving adds the others, with the bytes that were written. The page in view is drawn before the list's picture.
-      if (!record.dirty) whenIdle(() => recentStore.getState().remember(record).catch(console.error));
+      // Saving adds the others, with the bytes that were written.
+      if (record.dirty) continue;
+      // The page in view is drawn first.
+      const drawing = new Promise<void>((resolve) => whenIdle(resolve));
+      recentStore.getState().remember(record, record.bytes, drawing).catch(console.error);
     }
     for (const { id, version } of before) {
       // Once its step knows that it is done, or a crash would bring that in twice.

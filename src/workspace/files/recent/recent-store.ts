@@ -42,8 +42,11 @@ interface RecentState {
   /** False until the list was read once. */
   loaded: boolean;
   load(): Promise<void>;
-  /** Puts a document on the list as it lies in its file; `bytes` are those of the file. */
-  remember(record: OpenDocument, bytes?: Uint8Array): Promise<void>;
+  /**
+   * Puts a document on the list as it lies in its file; `bytes` are those of the file. Its picture follows after
+   * `drawing`: the entry must not wait for it, or it would come after whatever already replaced or forbade it.
+   */
+  remember(record: OpenDocument, bytes?: Uint8Array, drawing?: Promise<unknown>): Promise<void>;
   /** Keeps a document's unsaved state as the entry `id`, in place of the one it came from. Fails when the device can't store it. */
   keepUnsaved(id: string, record: OpenDocument, bytes: Uint8Array): Promise<void>;
   /** Removes entries with their bytes. */
@@ -63,16 +66,8 @@ async function renderRecentThumbnail({ proxy }: { proxy: PDFDocumentProxy }): Pr
   }
 }
 
-async function makeEntry(record: OpenDocument, bytes: Uint8Array, id: string): Promise<RecentEntry> {
-  return {
-    id,
-    name: record.name,
-    at: Date.now(),
-    size: bytes.length,
-    pages: record.proxy.numPages,
-    thumb: await renderRecentThumbnail(record),
-    ...keptFile(record.handle),
-  };
+function makeEntry({ name, proxy, handle }: OpenDocument, bytes: Uint8Array, id: string): RecentEntry {
+  return { id, name, at: Date.now(), size: bytes.length, pages: proxy.numPages, thumb: null, ...keptFile(handle) };
 }
 
 /** The list with the new entry in front and without what it replaces or pushes out. */
@@ -107,7 +102,6 @@ export const recentStore = createStore<RecentState>((set) => {
       // In one step with the recovery record, or a crash now would bring the document back twice.
       delete: origin && recoveryKeys(origin.id),
     });
-  let adding: Promise<unknown> = Promise.resolve();
   return {
     items: [],
     loaded: false,
@@ -115,16 +109,18 @@ export const recentStore = createStore<RecentState>((set) => {
       const items = await storeGet<RecentEntry[]>(LIST_KEY).catch(() => undefined);
       set((state) => ({ items: items ?? state.items, loaded: true }));
     },
-    remember: async (record, bytes = record.bytes) => {
+    remember: async (record, bytes = record.bytes, drawing) => {
       if (!settingsStore.getState().showRecent || isConfidential(record)) return;
       if (bytes.length > RECENT_MAX_BYTES) return;
-      // One after another, since some pictures take longer and the list is in the order of opening.
-      const added = adding.then(async () => add(await makeEntry(record, bytes, makeDocumentId()), bytes));
-      adding = added.catch(() => {});
-      await added;
+      const entry = makeEntry(record, bytes, makeDocumentId());
+      await add(entry, bytes);
+      await drawing;
+      const thumb = await renderRecentThumbnail(record);
+      if (thumb) await change((items) => items.map((item) => (item.id === entry.id ? { ...item, thumb } : item)));
     },
     keepUnsaved: async (id, record, bytes) => {
-      const entry: RecentEntry = { ...(await makeEntry(record, bytes, id)), unsaved: true };
+      const thumb = await renderRecentThumbnail(record);
+      const entry: RecentEntry = { ...makeEntry(record, bytes, id), thumb, unsaved: true };
       await add(entry, await bytesForStore(bytes), record);
     },
     forget: (...entries) => change((items) => items.filter((item) => !entries.some(({ id }) => id === item.id))),

@@ -516,6 +516,16 @@ test('documents opened at once are listed newest first, however long their pictu
   expect(recentNames()).toEqual(['zwei.pdf', 'eins.pdf']);
 });
 
+test('work set aside before the picture of its file is drawn takes the place of that file', async () => {
+  const { record } = await openFile('Antrag.pdf', await makeForm());
+  const { remember, keepUnsaved } = recentStore.getState();
+  const drawing = new Promise((resolve) => setTimeout(resolve, 100));
+  const remembered = remember(record(), record().bytes, drawing);
+  await keepUnsaved('aside', record(), record().bytes);
+  await remembered;
+  expect(recentNames()).toEqual(['*Antrag.pdf']);
+});
+
 test('a document that the device cannot keep stays open', async () => {
   const { id, record } = await openFile('Scan.pdf', await makeForm());
   documentStore.getState().patch(id, { dirty: true });
