@@ -51,15 +51,24 @@ const MONTHS =
 const DAY = '(?:0?[1-9]|[12]\\d|3[01])';
 const MONTH = '(?:0?[1-9]|1[0-2])';
 
+/** By the length of what follows the country. */
+const COUNTRIES: Partial<Record<number, readonly string[]>> = { 18: ['AT'], 19: ['CH', 'LI'], 20: ['DE'] };
+
+/** Forms for direct debits have "DE" printed before the place for the digits. */
+const isIbanWithoutCountry = (text: string) =>
+  /^\d/.test(text) &&
+  !!COUNTRIES[digitsOf(text).length]?.some((country) => ibanCheckDigitsOk(country + digitsOf(text)));
+
 const IBAN: SensitivePattern = {
   id: 'iban',
   label: 'IBAN',
   hint: 'Kontonummern im IBAN-Format, mit Prüfziffer kontrolliert',
   pattern:
-    /(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}(?:[A-Z\d][\n\f]?){3}[A-Z\d]){2,7}(?:[\s-]{0,2}[A-Z\d](?:[\n\f]?[A-Z\d]){0,2})?\b/gi,
+    /(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}(?:[A-Z\d][\n\f]?){3}[A-Z\d]){2,7}(?:[\s-]{0,2}[A-Z\d](?:[\n\f]?[A-Z\d]){0,2})?\b|(?<![\w.,/-])\d\d(?:[ -]?\d{4}){4}(?:[ -]?\d{1,2})?(?![\w/-]|[.,]\d)/gi,
   // Short words of a sentence fit the pattern too, and one in a hundred of those the check.
   check: (match) => {
     const iban = match.replaceAll('-', '');
+    if (isIbanWithoutCountry(match)) return true;
     return digitsOf(match).length >= 10 && (ibanCheckDigitsOk(iban) || ibanCheckDigitsOk(asRecognised(iban)));
   },
 };
