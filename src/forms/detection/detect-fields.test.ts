@@ -2,12 +2,29 @@ import { describe, expect, it } from 'vitest';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { createFields } from '../fields/create-field.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
+import { widgetColor } from '../fields/field-style.ts';
+import { allFields } from '../fields/form-fields.ts';
 import { detectFields, detectFieldsOn } from './detect-fields.ts';
 import { formPage, formText } from './form-fixture.ts';
 import { readPicture } from './scans/read-picture.ts';
 
 describe('detectFields', () => {
+  it('covers the strokes between the groups of an account number, which would join an entry as ones', async () => {
+    const lines = ['IBAN: DE _ _ | _ _ _ _ | _ _ _ _ | _ _ _ _ | _ _', 'BIC: _ _ _ _ _ _ _ _'];
+    const { pdf, items } = await formPage(
+      '',
+      lines.map((line, index) => formText(line, 50, 500 - 50 * index)),
+    );
+    await createFields(pdf, detectFields(pdf, 0, items, new Set()));
+    const fills = allFields(pdf).map(({ name, dict }) => [name, widgetColor(dict, 'BG')]);
+    expect(fills).toEqual([
+      ['iban', [1]],
+      ['bic', []],
+    ]);
+  });
+
   it.each([
     [
       'a small square',

@@ -52,6 +52,8 @@ export interface DetectedField {
   letters?: number;
   /** Of places for day, month and year: which of them. */
   datePart?: number;
+  /** Strokes stand between the places for letters: under an entry, they would read as ones. */
+  isOpaque?: boolean;
 }
 
 /** Pages with more shapes that could be fields are drawings. */
@@ -281,6 +283,7 @@ function findFilledLines({ items, runs }: FormPage): Candidate[] {
           rect: [x1, bottom, x2, bottom + 16],
           reason: isUnderscore ? 'Unterstriche' : 'Punktlinie',
           datePart,
+          isOpaque: fill.includes('|') || undefined,
         },
       ];
     }),

@@ -62,6 +62,8 @@ export interface NewField {
   action?: FieldAction;
   /** Of a text field: how many letters it takes, each into a part of its own. */
   letters?: number;
+  /** A text field that hides what is printed at its place. */
+  isOpaque?: boolean;
 }
 
 const MISPLACED_POINT = 'Vor und nach einem Punkt im Namen muss etwas stehen.';
@@ -117,10 +119,10 @@ function enterField(doc: PDFDocument, name: string, dict: PDFDict): PDFRef {
   return enter(dict, parts.at(-1)!);
 }
 
-function widgetEntries(doc: PDFDocument, { kind, rect, page: pageIndex, label, name, action }: NewField) {
+function widgetEntries(doc: PDFDocument, { kind, rect, page: pageIndex, label, name, action, isOpaque }: NewField) {
   const page = doc.getPage(pageIndex);
   const [, height] = visibleBoxSize(page, rect);
-  const MK = { BC: FIELD_BORDER_COLOR, R: pageRotation(page) || undefined };
+  const MK = { BC: FIELD_BORDER_COLOR, BG: isOpaque ? [1] : undefined, R: pageRotation(page) || undefined };
   const entries = {
     Type: 'Annot',
     Subtype: 'Widget',
