@@ -91,6 +91,14 @@ export function replacementNote(doc: PDFDocument, index: number): string {
   return gone.length > 0 ? ` Mit der alten Seite weg: ${gone.join(' und ')}.${deletionNote(doc, [index])}` : '';
 }
 
+/** Of a page that another took the place of. */
+export function lostLinksNote(count: number): string {
+  if (count === 0) return '';
+  const are =
+    count === 1 ? 'Ein Link der alten Seite fehlt, weil sein' : `${count} Links der alten Seite fehlen, weil ihr`;
+  return ` ${are} Text jetzt anders ist.`;
+}
+
 const hasHiddenTexts = (source: PDFDocument) =>
   source
     .getPages()

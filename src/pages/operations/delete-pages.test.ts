@@ -61,7 +61,7 @@ test('a form page in place of another shows its values, and shares none with fie
     return savePdf(doc);
   };
   const doc = await loadPdf(await form('Altmann'));
-  expect(await replacePage(doc, 1, await form('Neubauer'))).toEqual({ pagesInFile: 2, hadFields: true });
+  expect(await replacePage(doc, 1, await form('Neubauer'))).toEqual({ pagesInFile: 2, hadFields: true, lostLinks: 0 });
   expect([fieldNames(doc), dictsAt(doc.getPage(1).node, 'Annots').length]).toEqual([['Name'], 0]);
   expect(await popplerText(await savePdf(doc))).toMatch(/Altmann[\s\S]*Neubauer/);
 });

@@ -17,6 +17,7 @@ import { dropBookmarksOfPages } from './page-bookmarks.ts';
 import { dropWidgets } from './page-fields.ts';
 import { setPageList } from './page-order.ts';
 import { dropTagsOfPages } from './page-tags.ts';
+import { keepLinks } from './replaced-links.ts';
 
 const annotationsOf = ({ doc, node }: PDFPage) => resolveItems(doc, node.get(PDFName.Annots));
 
@@ -87,16 +88,18 @@ export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): L
 }
 
 /**
- * Bookmarks and links to the old page lead to the new one. The file's own bookmarks don't come along, and its fields only
- * as what they show: left on the page without their form, they would share values with fields of the same name.
+ * Bookmarks and links to the old page lead to the new one, which takes over its links. The file's own bookmarks don't
+ * come along, and its fields only as what they show: left on the page without their form, they would share values with
+ * fields of the same name.
  */
 export async function replacePage(
   doc: PDFDocument,
   index: number,
   bytes: Uint8Array,
   sourceIndex = 0,
-): Promise<{ pagesInFile: number; hadFields: boolean }> {
+): Promise<{ pagesInFile: number; hadFields: boolean; lostLinks: number }> {
   const old = doc.getPage(index);
+  const addLinks = keepLinks(doc, old);
   const labels = readPageLabels(doc);
   const { doc: source } = await loadPageSource(bytes);
   const hadFields = pageAnnots(source.getPage(sourceIndex)).some((annot) => hasName(annot, 'Subtype', 'Widget'));
@@ -113,9 +116,10 @@ export async function replacePage(
   // The library remembers the reference that it first met a page under.
   const node = copy.node.clone();
   doc.context.assign(old.ref, node);
-  setPageList(doc, doc.getPages().with(index, PDFPage.of(node, old.ref, doc)));
+  const page = PDFPage.of(node, old.ref, doc);
+  setPageList(doc, doc.getPages().with(index, page));
   if (labels) writePageLabels(doc, labels);
   doc.context.assign(copy.ref, PDFNull);
   copyTagsInto(doc, source, made.set(source.getPage(sourceIndex).ref, old.ref), [old.ref]);
-  return { pagesInFile: source.getPageCount(), hadFields };
+  return { pagesInFile: source.getPageCount(), hadFields, lostLinks: addLinks(page) };
 }

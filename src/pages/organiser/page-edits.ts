@@ -12,7 +12,7 @@ import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { deletionNote, invoiceDataNote, lostWaysNote, replacementNote } from '../copy-notes.ts';
+import { deletionNote, invoiceDataNote, lostLinksNote, lostWaysNote, replacementNote } from '../copy-notes.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
 import { lockNote, originOf, type PageOrigin, receivePages } from '../lost-restrictions.ts';
 import { movedOrder } from '../operations/page-order.ts';
@@ -225,7 +225,7 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
     const pdf = read?.pdfs[0];
     if (read && !pdf) notify.error(ONLY_PAGES);
     if (!pdf) return;
-    let replaced = { pagesInFile: 1, hadFields: false };
+    let replaced = { pagesInFile: 1, hadFields: false, lostLinks: 0 };
     let isUntagged = false;
     let gone = '';
     const watch: PageStepWatch = {
@@ -234,6 +234,7 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
       },
       after: (doc, taken) => {
         replaced = taken.replaced ?? replaced;
+        gone += lostLinksNote(replaced.lostLinks);
         isUntagged = areUntagged(doc, pages);
       },
     };
