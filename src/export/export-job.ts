@@ -6,6 +6,7 @@ import { createRenderWorker, openRenderDocument } from '../pdf/render-document.t
 import type { ToastTone } from '../ui/notify.ts';
 import { documentLanguage } from '../viewer/document-language.ts';
 import { documentTitle } from '../viewer/document-title.ts';
+import { withoutEncryption } from '../workspace/documents/plain-bytes.ts';
 
 export interface ExportJob {
   /** The document's current state, with what was typed into its fields. */
@@ -110,6 +111,35 @@ export function withDrawnDocument<Result>(
     if (!proxy.isPureXfa) return use(proxy, job);
     const ordinary = { ...job, bytes: await xfaAsOrdinaryPdf(job.shown ?? proxy, job.signal), password: undefined };
     return withEngineDocument({ ...ordinary, xfa: false }, (converted) => use(converted, ordinary));
+  });
+}
+
+/** The job itself when no field lacks letters of what it holds. */
+async function withWholeFields(job: ExportJob, proxy: PDFDocumentProxy): Promise<ExportJob> {
+  try {
+    if (!(await proxy.getFieldObjects())) return job;
+    const { withWholeEntries } = await import('../forms/fields/whole-entries.ts');
+    const plain = await withoutEncryption(job.bytes, job.password);
+    const bytes = await withWholeEntries(plain);
+    return bytes === plain ? job : { ...job, bytes, password: undefined };
+  } catch (error) {
+    // Failing to look must not keep anything from being exported.
+    console.warn(error);
+    return job;
+  }
+}
+
+/**
+ * For pictures of the pages. Other programs leave out letters that their font lacks; the view shows them all the same, and
+ * so must pictures.
+ */
+export function withPicturedDocument<Result>(
+  asked: ExportJob,
+  use: (proxy: PDFDocumentProxy, job: ExportJob) => Promise<Result>,
+): Promise<Result> {
+  return withDrawnDocument(asked, async (proxy, job) => {
+    const whole = await withWholeFields(job, proxy);
+    return whole === job ? use(proxy, job) : withEngineDocument(whole, (mended) => use(mended, whole));
   });
 }
 

@@ -7,6 +7,9 @@ import { stampWatermark } from '../editing/marks/page-marks.ts';
 import { addOwnText } from '../editing/own-text/own-text.ts';
 import type { TextStyle } from '../editing/rich-text/rich-runs.ts';
 import { parseXml } from '../formats/xml.ts';
+import { filledElsewhere } from '../forms/fields/fields-fixture.ts';
+import { encryptWithPassword } from '../pdf/encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from '../pdf/encryption/protection-record.ts';
 import { embedAppFont } from '../pdf/fonts/app-font.ts';
 import { dictAt } from '../pdf/objects/dict-entries.ts';
 import { bytesOf, partOf, pdfOf, textAt } from './export-fixture.ts';
@@ -450,6 +453,19 @@ test('pictures come in the order asked for, and the TIFF holds the same pixels',
     const read = strips[index].split(/=|TIFF/)[0].match(/\b[0-9a-f]{2}\b/g)!;
     const rgb = (await pixelsOf(png)).data.filter((_, at) => at % 4 < 3);
     expect(read.map((digits) => Number.parseInt(digits, 16))).toEqual([...rgb]);
+  }
+});
+
+test('pictures and slides show the letters that another program could not draw in a field', async () => {
+  const form = await filledElsewhere('Ş', '');
+  const slides = unzipSync((await exported(form, 'pptx', [1], { editableText: false })).bytes);
+  const slide = Object.entries(slides).find(([name]) => name.endsWith('.png'))![1];
+  const password = 'geheim';
+  const protection = { userPassword: password, ownerPassword: password, permissions: DEFAULT_PERMISSIONS };
+  const job = { bytes: await encryptWithPassword(form, protection), password, baseName: 'Akte', pageNumbers: [1] };
+  const { blob } = await exportPages(job, 'png');
+  for (const png of [await bytesOf(blob), slide]) {
+    expect((await pixelsOf(png)).data.some((value) => value < 100)).toBe(true);
   }
 });
 

@@ -2,7 +2,7 @@
 
 import { createZipCollector } from '../../formats/zip.ts';
 import { pluralCount } from '../../ui/formats.ts';
-import { blobOf, type ExportedFile, type ExportJob, mapPages, withDrawnDocument } from '../export-job.ts';
+import { blobOf, type ExportedFile, type ExportJob, mapPages, withPicturedDocument } from '../export-job.ts';
 import { renderPageImage, renderTiffPage } from './page-images.ts';
 import { encodeTiff } from './tiff.ts';
 
@@ -10,7 +10,7 @@ export function exportImages(job: ExportJob, format: 'png' | 'jpg', dpi: number)
   const { baseName, pageNumbers, signal } = job;
   const type = format === 'png' ? 'image/png' : 'image/jpeg';
   const notice = { tone: 'ok', text: `${pluralCount(pageNumbers.length, 'Bild', 'Bilder')} exportiert.` } as const;
-  return withDrawnDocument(job, async (proxy) => {
+  return withPicturedDocument(job, async (proxy) => {
     const nameOf = (pageNumber: number) =>
       `${baseName} Seite ${String(pageNumber).padStart(String(proxy.numPages).length, '0')}.${format}`;
     if (pageNumbers.length === 1) {
@@ -26,7 +26,7 @@ export function exportImages(job: ExportJob, format: 'png' | 'jpg', dpi: number)
 }
 
 export function exportTiff(job: ExportJob, dpi: number): Promise<ExportedFile> {
-  return withDrawnDocument(job, async (proxy) => {
+  return withPicturedDocument(job, async (proxy) => {
     const pages = await mapPages(proxy, job, (page) => renderTiffPage(page, dpi, job.signal));
     const text = `${pages.length === 1 ? 'Eine Seite' : `${pages.length} Seiten`} als TIFF exportiert.`;
     return { name: `${job.baseName}.tif`, blob: encodeTiff(pages), notice: { tone: 'ok', text } };

@@ -8,6 +8,7 @@ import {
   mapPages,
   titleAndLanguage,
   withDrawnDocument,
+  withPicturedDocument,
 } from '../export-job.ts';
 import { renderPageImage } from '../images/page-images.ts';
 import { readLayoutPages } from '../layout/layout-pages.ts';
@@ -28,7 +29,8 @@ function editableSlide({ background, width, height, hiddenText, paras }: LayoutP
 }
 
 export function exportPptx(asked: ExportJob, dpi: number, editableText: boolean): Promise<ExportedFile> {
-  return withDrawnDocument(asked, async (proxy, job) => {
+  const withPages = editableText ? withDrawnDocument : withPicturedDocument;
+  return withPages(asked, async (proxy, job) => {
     const slides = editableText
       ? (await readLayoutPages(proxy, job, { target: 'slides', dpi })).map(editableSlide)
       : await mapPages(proxy, job, (page) => pictureSlide(page, dpi, job.signal));
