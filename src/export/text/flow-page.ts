@@ -14,6 +14,7 @@ import { type FlowPage, type FlowPart, isRow, type RowSource, rowsOf } from './f
 import { withLabelRows } from './label-rows.ts';
 import type { LeftOut } from './left-out.ts';
 import { findMarginNotes, withMarginNote } from './margin-notes.ts';
+import { pagesOnSheet } from './pages-on-sheet.ts';
 import { findPanels, panelBlock } from './panels.ts';
 import { withHiddenBorders } from './tables/cells/hidden-borders.ts';
 import { isNumeric } from './tables/cells/numeric-text.ts';
@@ -107,6 +108,11 @@ interface PageText extends RowSource {
 }
 
 export function flowPageOf(page: PageText, runningKeys: ReadonlySet<string> = new Set(), leftOut?: LeftOut): FlowPage {
+  const pages = pagesOnSheet(page) ?? [page];
+  return pages.flatMap((each) => readInOrder(each, runningKeys, leftOut));
+}
+
+function readInOrder(page: PageText, runningKeys: ReadonlySet<string>, leftOut: LeftOut | undefined): FlowPage {
   const all = groupTextLines(page.items);
   const runningLines = all.filter((line) => runningKeys.has(runningLineKey(line)));
   const running = new Set(runningLines.flatMap((line) => line.items));

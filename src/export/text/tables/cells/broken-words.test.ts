@@ -49,6 +49,11 @@ test('words and amounts that a cell breaks become whole, and those that just fit
     [['Zahlungen', 'an'], 'Zahlungen an'],
     [['Auflösung', 'dpi'], 'Auflösung dpi'],
     [['Datenrate', 'kbit/s'], 'Datenrate kbit/s'],
+    [['Stückzahl', 'n'], 'Stückzahl n'],
+    [['Teilmenge', 'n'], 'Teilmenge n'],
+    [['Zielgröße', 'e'], 'Zielgröße e'],
+    [['gestriche', 'n'], 'gestrichen'],
+    [['Leistunge', 'n'], 'Leistungen'],
     [['Buchstabe', 'd'], 'Buchstabe d'],
     [['Buchstabe', 'e'], 'Buchstabe e'],
   ];

@@ -28,9 +28,9 @@ const SHORT_FORM = /^(?:[dl]pi|[kmgt](?:bit|byte)s?|kvar|jpe?g|mpe?g|[bn]tto|dto
 const NO_BEGINNING =
   /^(?!(?:[bcfgkp][lr]|[dtvw]r|[cpst]hr?|chl|[dt]w|[gkrwz]h|[gkmp]n|pfl?r?|ps|s?qu|s[cfklmnwv]|s[ckpt]r|sch[lmnrw]|s[pt]|spl|shr|ts|tsch|[cz]w|cz|kcal|mbar|[mnp]mol|mval))[bcdfghjklmnpqrstvwxz]{2,}[aeiouyäöü]/;
 
-/** German words that end around a line end (|). */
+/** German words that end around a line end (|). Behind a noun, as in "Menge n", a letter can stand for a value. */
 const PARTED_ENDING =
-  /(?:(?:un|han|beitra|betra|[mnr]sta|eita|onta)\|g|u\|ng|[hk]ei\|t|schaf\|t|scha\|ft|lic\|h|li\|ch|a\|mt|e\|n|tio\|n|\|(?:ung|[hk]eit|lich|tion)(?:e[mnrs]?)?)$/;
+  /(?:(?:un|han|beitra|betra|[mnr]sta|eita|onta)\|g|u\|ng|[hk]ei\|t|schaf\|t|scha\|ft|lic\|h|li\|ch|a\|mt|(?:^\p{Ll}+|[hk]eit|schaft|ung|ion|tät)e\|n|tio\|n|\|(?:ung|[hk]eit|lich|tion)(?:e[mnrs]?)?)$/u;
 
 /** These end words; by themselves they end no text. */
 const ENDING_ALONE =
@@ -61,7 +61,7 @@ const textOf = ({ pieces }: FlowRow) => pieces.map(({ text }) => text).join(' ')
 function isRest({ above, below, isLast }: Ending): boolean {
   const [rest] = REST.exec(below)!;
   if (SHORT_FORM.test(rest)) return false;
-  const isAlone = isLast && rest === below && ENDING_ALONE.test(rest);
+  const isAlone = isLast && rest === below && ENDING_ALONE.test(rest) && !/ee$/.test(above + rest[0]);
   return isAlone || NO_BEGINNING.test(rest) || PARTED_ENDING.test(`${above}|${rest}`);
 }
 
