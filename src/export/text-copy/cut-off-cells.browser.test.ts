@@ -5,6 +5,11 @@ import { exportPages } from '../export-pages.ts';
 /** As spreadsheets write a text that is too long for its cell. */
 const cutOff = (text: string, y: number) => `q 60 ${y - 3} 80 14 re W* n\n${textAt(text, 60, y)}Q\n`;
 
+const cellsOf = (html: string) =>
+  Array.from(html.matchAll(/<tr>(.*?)<\/tr>/gs), ([, row]) =>
+    Array.from(row.matchAll(/<t[dh][^>]*>(.*?)<\/t[dh]>/gs), ([, cell]) => cell),
+  );
+
 test('names cut off by a narrow cell stay apart from the next column', async () => {
   const rows = [
     textAt('Artikel', 60, 730) + textAt('Einheit', 141, 730) + textAt('Preis', 220, 730),
@@ -15,14 +20,28 @@ test('names cut off by a narrow cell stay apart from the next column', async () 
   ];
   const bytes = await pdfOf([{ content: rows.join('') }]);
   const { blob } = await exportPages({ bytes, baseName: 'Vorrat', pageNumbers: [1] }, 'html');
-  const html = new TextDecoder().decode(await bytesOf(blob));
-  const cells = Array.from(html.matchAll(/<tr>(.*?)<\/tr>/gs), ([, row]) =>
-    Array.from(row.matchAll(/<t[dh][^>]*>(.*?)<\/t[dh]>/gs), ([, cell]) => cell),
-  );
-  expect(cells).toEqual([
+  expect(cellsOf(new TextDecoder().decode(await bytesOf(blob)))).toEqual([
     ['Artikel', 'Einheit', 'Preis'],
     ['Kartoffelmehl fein', '750 g', '1,89'],
     ['Haferflocken..', '500 g', '0,79'],
     ['Tomatenmark in Dosen', '200 g', '0,99'],
+  ]);
+});
+
+test('the lines that a row is too low for stand in their own cell, not in those above and below', async () => {
+  const rows = [
+    textAt('Zweck', 60, 730) + textAt('Betrag', 220, 730),
+    `q 60 712 150 14 re W* n\n${textAt('Miete der Wohnung', 60, 729)}${textAt('in der Lindengasse', 60, 715)}Q\n`,
+    `q 215 712 90 14 re W* n\n${textAt('1.250,00 EUR', 220, 729)}${textAt('(bezahlt)', 220, 715)}Q\n`,
+    textAt('Strom', 60, 700) + textAt('85,00 EUR', 220, 700),
+    textAt('Wasser', 60, 685) + textAt('41,20 EUR', 220, 685),
+  ];
+  const bytes = await pdfOf([{ content: rows.join('') }]);
+  const { blob } = await exportPages({ bytes, baseName: 'Ausgaben', pageNumbers: [1] }, 'html');
+  expect(cellsOf(new TextDecoder().decode(await bytesOf(blob)))).toEqual([
+    ['Zweck', 'Betrag'],
+    ['Miete der Wohnung in der Lindengasse', '1.250,00 EUR (bezahlt)'],
+    ['Strom', '85,00 EUR'],
+    ['Wasser', '41,20 EUR'],
   ]);
 });

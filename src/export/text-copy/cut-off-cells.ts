@@ -12,6 +12,7 @@ import { readPageScene, type Setting } from '../../pdf/content/page-scene.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { type ChangedRun, linesOfLowCells } from './low-cells.ts';
 
 /** In text sizes. */
 const TOUCHING = 0.9;
@@ -28,13 +29,12 @@ interface CellText {
 
 /** The texts that end where the next cell's text begins, each with that one. */
 function textsOfFullCells(runs: readonly TextRun[], clipOf: (run: TextRun) => Rect | undefined): CellText[] {
-  const level = runs.filter(({ dir, userSize }) => dir[0] > 0.999 && userSize > 0);
   const lines = new Map<number, TextRun[]>();
-  for (const run of level) {
+  for (const run of runs) {
     const height = Math.round(run.origin[1]);
     lines.set(height, [...(lines.get(height) ?? []), run]);
   }
-  const touching = level.flatMap((run): CellText[] => {
+  const touching = runs.flatMap((run): CellText[] => {
     const [end, clip] = [run.end[0], clipOf(run)];
     const height = Math.round(run.origin[1]);
     const [next] = [height - 1, height, height + 1]
@@ -49,24 +49,36 @@ function textsOfFullCells(runs: readonly TextRun[], clipOf: (run: TextRun) => Re
   return touching.filter(({ next }) => starts.some((start) => Math.abs(start - next.origin[0]) < SAME_PLACE));
 }
 
+function narrowed({ run, next }: CellText): ChangedRun {
+  const room = next.origin[0] - COLUMN_GAP * run.userSize - run.origin[0];
+  const share = Math.min(1, Math.max(NARROWEST, room / (run.end[0] - run.origin[0])));
+  const stretch = (by: number) => `${formatPdfNumber(100 * run.horizontalScale * by)} Tz`;
+  return { run, before: stretch(share), after: stretch(1) };
+}
+
 /** As a share of the page's width. */
 const WIDEST_CELL = 0.6;
+/** In points. */
+const HIGHEST_ROW = 80;
 
 function partCells(doc: PDFDocument, page: PDFPage): boolean {
   const { settings } = readPageScene(parseContentOps(readPageContent(doc, page)));
-  const isCell = ({ clip }: Setting) => clip && clip[2] - clip[0] < WIDEST_CELL * page.getWidth();
+  const isCell = ({ clip }: Setting) =>
+    clip && (clip[2] - clip[0] < WIDEST_CELL * page.getWidth() || clip[3] - clip[1] < HIGHEST_ROW);
   // Most pages have none, and needn't wait for the widths of their letters.
   if (![...settings.values()].some(isCell)) return false;
   const { content, ops, runs } = readPageRuns(doc, page);
-  const edits = textsOfFullCells(runs, ({ index }) => settings.get(index)?.clip).flatMap(({ run, next }) => {
+  const level = runs.filter(({ dir, userSize }) => dir[0] > 0.999 && userSize > 0);
+  const clipOf = ({ index }: TextRun) => settings.get(index)?.clip;
+  const low = linesOfLowCells(level, clipOf);
+  const isMoved = new Set(low.map(({ run }) => run));
+  const rest = level.filter((run) => !isMoved.has(run));
+  const edits = [...low, ...textsOfFullCells(rest, clipOf).map(narrowed)].flatMap(({ run, before, after }) => {
     const { start, end } = ops[run.index];
-    const room = next.origin[0] - COLUMN_GAP * run.userSize - run.origin[0];
-    const share = Math.min(1, Math.max(NARROWEST, room / (run.end[0] - run.origin[0])));
-    const stretch = (by: number) => `${formatPdfNumber(100 * run.horizontalScale * by)} Tz`;
     // Marked content makes the engine begin a new text.
     return [
-      { start, end: start, text: ` /Span BMC EMC ${stretch(share)} ` },
-      { start: end, end, text: ` ${stretch(1)} /Span BMC EMC ` },
+      { start, end: start, text: ` /Span BMC EMC ${before} ` },
+      { start: end, end, text: ` ${after} /Span BMC EMC ` },
     ] satisfies ContentEdit[];
   });
   if (edits.length === 0) return false;
