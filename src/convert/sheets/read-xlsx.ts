@@ -38,6 +38,7 @@ import {
   COLUMN_LIMIT,
   columnIndexOf,
   DATE_FORMAT_IDS,
+  isHiddenLine,
   openLargeXlsx,
   ROW_LIMIT,
   stringText,
@@ -96,10 +97,6 @@ function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
 
 /** Excel always writes one; a text may be empty. Programs that make files without it leave the entry out or empty. */
 const lacksResult = (cell: Element) => !child(cell, 's:v')?.textContent && cell.getAttribute('t') !== 'str';
-
-/** Also what somebody drew so narrow that nothing of it shows. `size` is the name of its width or height. */
-const isHiddenLine = (element: Element, size: 'width' | 'ht') =>
-  /^(1|true)$/.test(element.getAttribute('hidden') ?? '') || Number(element.getAttribute(size) ?? 1) === 0;
 
 function hiddenColumns(root: Element): [first: number, last: number][] {
   return allBelow(below(root, 's:cols'), 's:col')

@@ -75,6 +75,10 @@ const BUILTIN_NUMBER_FORMATS: Record<number, string> = {
 /** Days between the first days of the two calendars that workbooks use. */
 const DAYS_TO_1904 = 1462;
 
+/** Also what somebody drew so narrow that nothing of it shows. `size` is the name of its width or height. */
+export const isHiddenLine = (element: Element, size: 'width' | 'ht') =>
+  /^(1|true)$/.test(element.getAttribute('hidden') ?? '') || Number(element.getAttribute(size) ?? 1) === 0;
+
 /** "C7" is column 2. A reference without letters is column 0. */
 export function columnIndexOf(reference: string): number {
   const letters = /^[A-Z]+/.exec(reference)?.[0] ?? 'A';

@@ -180,6 +180,11 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
             )}
           </VirtualList>
         </section>
+        {table.hidden > 0 && (
+          <Note tone="warn">
+            {`${table.hidden === 1 ? 'Eine Zeile ist' : `${table.hidden} Zeilen sind`} in der Tabelle ausgeblendet, etwa durch einen Filter. Auch dafür entstehen Formulare.`}
+          </Note>
+        )}
         {table.titles.length > 0 && (
           <Hint>{`Ohne die Zeile „${listWithMore(table.titles)}“ über den Namen der Spalten.`}</Hint>
         )}

@@ -18,6 +18,7 @@ import {
   COLUMN_LIMIT,
   columnIndexOf,
   DATE_FORMAT_IDS,
+  isHiddenLine,
   openXlsx,
   stringText,
   type XlsxWorkbook,
@@ -130,7 +131,15 @@ function openWorkbook(bytes: Uint8Array): XlsxWorkbook {
   }
 }
 
-function readMergeXlsx(bytes: Uint8Array, noteEmpty?: (cell: string) => void): string[][] {
+/** What the person should know about an Excel table. */
+interface TableNotes {
+  /** Gets each cell whose formula has no result in the file. */
+  onEmpty?: (cell: string) => void;
+  /** For each row with text that a filter or the person hides. */
+  onHidden?: () => void;
+}
+
+function readMergeXlsx(bytes: Uint8Array, { onEmpty, onHidden }: TableNotes): string[][] {
   const workbook = openWorkbook(bytes);
   const [sheet] = workbook.sheets;
   if (!sheet) throw new MergeTableError('Die Excel-Tabelle hat kein Arbeitsblatt.');
@@ -142,20 +151,18 @@ function readMergeXlsx(bytes: Uint8Array, noteEmpty?: (cell: string) => void): s
       // Some programs write no references; their cells simply follow each other.
       column = reference ? columnIndexOf(reference) : column + 1;
       // Programs that only write tables leave it to the next one to reckon.
-      if (child(cell, 's:f') && !child(cell, 's:v')) noteEmpty?.(reference ?? `Spalte ${column + 1}`);
+      if (child(cell, 's:f') && !child(cell, 's:v')) onEmpty?.(reference ?? `Spalte ${column + 1}`);
       if (column < COLUMN_LIMIT) texts[column] = cellText(workbook, cell);
     }
+    if (isHiddenLine(row, 'ht') && texts.some((text) => text.trim())) onHidden?.();
     return texts;
   });
 }
 
-/**
- * The header first. All rows are equally long, their cells trimmed; blank rows are left out. `noteEmpty` gets each cell
- * whose formula has no result in the file.
- */
-export function readMergeTable(bytes: Uint8Array, noteEmpty?: (cell: string) => void): string[][] {
+/** The header first. All rows are equally long, their cells trimmed; blank rows are left out. */
+export function readMergeTable(bytes: Uint8Array, notes: TableNotes = {}): string[][] {
   const isWorkbook = bytes[0] === 0x50 && bytes[1] === 0x4b && bytes[2] < 0x09;
-  const read = isWorkbook ? readMergeXlsx(bytes, noteEmpty) : parseMergeCsv(decodeTextFile(bytes));
+  const read = isWorkbook ? readMergeXlsx(bytes, notes) : parseMergeCsv(decodeTextFile(bytes));
   const rows = read.filter((row) => row.some((cell) => cell.trim()));
   if (rows.length < 2) {
     throw new MergeTableError('Die Tabelle braucht eine Kopfzeile und mindestens eine Zeile mit Daten.');

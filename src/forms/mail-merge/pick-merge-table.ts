@@ -18,6 +18,8 @@ export interface MergeTable {
   titles: string[];
   /** What the rows at the end are called that only add up the others, and are left out. */
   totals: string[];
+  /** How many rows a filter or the person hides in the table. */
+  hidden: number;
 }
 
 const firstTexts = (rows: readonly string[][]) => rows.map((row) => row.find(Boolean)!);
@@ -29,7 +31,11 @@ export async function pickMergeTable(fields: readonly FieldInfo[]): Promise<Merg
   const { name } = picked.file;
   try {
     const empty: string[] = [];
-    const all = readMergeTable(await readFileBytes(picked.file), (cell) => empty.push(cell));
+    let hidden = 0;
+    const all = readMergeTable(await readFileBytes(picked.file), {
+      onEmpty: (cell) => empty.push(cell),
+      onHidden: () => hidden++,
+    });
     if (empty.length > 0) {
       const cells = listWithMore(empty);
       notify.lasting(
@@ -40,7 +46,7 @@ export async function pickMergeTable(fields: readonly FieldInfo[]): Promise<Merg
     const [header, ...rows] = all.slice(above);
     const count = countDataRows(rows);
     const titles = firstTexts(all.slice(0, above));
-    return { name, header, rows: rows.slice(0, count), titles, totals: firstTexts(rows.slice(count)) };
+    return { name, header, rows: rows.slice(0, count), titles, totals: firstTexts(rows.slice(count)), hidden };
   } catch (error) {
     const unreadable = `${name} ist keine lesbare Tabelle. Erwartet wird CSV oder Excel (.xlsx).`;
     notify.error(error instanceof MergeTableError ? error.message : unreadable);
