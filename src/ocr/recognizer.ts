@@ -29,7 +29,8 @@ import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { invertDarkAreas } from './picture/dark-areas.ts';
 import { deepenPaleInk, findLetters } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
-import { drawSheet } from './picture/sheet-picture.ts';
+import { enlargementForWords } from './picture/print-size.ts';
+import { drawEnlarged, drawSheet } from './picture/sheet-picture.ts';
 import { soften } from './picture/soften.ts';
 import { clearStampedText } from './picture/stamped-text.ts';
 import { readBoxedWords } from './words/boxed-words.ts';
@@ -76,9 +77,11 @@ async function pagesWithoutText(proxy: PDFDocumentProxy, pageNumbers: readonly n
   return found;
 }
 
+const PICTURE = { dotsPerInch: PICTURE_DPI, maxPixels: MAX_PIXELS };
+
 async function drawPage(proxy: PDFDocumentProxy, pageNumber: number, signal: AbortSignal) {
   const page = await proxy.getPage(pageNumber);
-  const drawn = await drawSheet(page, { dotsPerInch: PICTURE_DPI, maxPixels: MAX_PIXELS, signal });
+  const drawn = await drawSheet(page, { ...PICTURE, signal });
   page.cleanup();
   return { page, ...drawn };
 }
@@ -162,6 +165,17 @@ async function recognizePage(worker: OcrWorker, drawn: DrawnPage): Promise<OcrPa
       hasUnreadBoxes(single, kept) ||
       hasUnreadSigns(image, single, kept));
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found, isPartlyIllegible };
+}
+
+/** In strongly reduced print the engine passes over most of a table, and reads it in a larger picture. */
+async function recognizeSheet(worker: OcrWorker, drawn: DrawnPage, signal: AbortSignal): Promise<OcrPageResult> {
+  const result = await recognizePage(worker, drawn);
+  const enlarged = drawn.enlarged === 1 ? enlargementForWords(result.words) : 1;
+  if (enlarged === 1) return result;
+  const { page } = drawn;
+  const larger = await recognizePage(worker, { page, ...(await drawEnlarged(page, { ...PICTURE, signal }, enlarged)) });
+  page.cleanup();
+  return larger.words.length > result.words.length ? larger : result;
 }
 
 export interface OcrProgress {
@@ -266,7 +280,7 @@ export class Recognizer {
       for (let drawing = takePage(); drawing; drawing = takePage()) {
         const worker = await this.workerAt(index, life);
         const drawn = await drawing;
-        const result = await withoutShownText(drawn.page, await recognizePage(worker, drawn));
+        const result = await withoutShownText(drawn.page, await recognizeSheet(worker, drawn, life));
         life.throwIfAborted();
         fractions[index] = 0;
         results.push(result);

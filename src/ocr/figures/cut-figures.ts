@@ -62,6 +62,8 @@ function isCut(image: GrayImage, bbox: PixelBox): boolean {
 
 /** Of a word's height: so far beside it, without its upper and lower edge, there should be paper. A thinner line is that of a cell. */
 const [NEXT_TO_IT, EDGE, THIN] = [0.45, 0.15, 0.2];
+/** Of the same: the word on a stamp is higher. */
+const LARGER = 1.6;
 /** Of the way from paper to ink: a pale stamp is darker. Of the place beside a word: how much ink isn't chance. */
 const [PALE, LEAST_INK] = [0.3, 0.15];
 
@@ -74,8 +76,15 @@ function isTouched(image: GrayImage, { bbox }: Reading, others: readonly PixelBo
   const level = seen.paper - PALE * (seen.paper - seen.dark);
   const [reach, edge] = [NEXT_TO_IT, EDGE].map((share) => Math.round(share * size));
   const [top, bottom] = [bbox.y0 + edge, bbox.y1 - edge];
+  // The word on a stamp may cover digits that weren't read.
   const near = others.filter(
-    ({ x0, x1, y0, y1 }) => y0 < bottom && y1 > top && x0 < bbox.x1 + reach && x1 > bbox.x0 - reach && x0 !== bbox.x0,
+    ({ x0, x1, y0, y1 }) =>
+      y0 < bottom &&
+      y1 > top &&
+      y1 - y0 < LARGER * size &&
+      x0 < bbox.x1 + reach &&
+      x1 > bbox.x0 - reach &&
+      x0 !== bbox.x0,
   );
   return [bbox.x0 - reach, bbox.x1 + 1].some((from) => {
     const columns = Array.from({ length: reach }, (_, index) => from + index).filter(

@@ -29,4 +29,5 @@ test.each([
   ['31', '00?', undefined],
   ['0,49', '0,0,0', undefined],
   ['683.13', '000.0.0', undefined],
+  ['12,53', '00,0:0', undefined],
 ])('%s, seen as %s, is %s', (read, seen, meant) => expect(withSeenMarks(read, seen)).toBe(meant));

@@ -184,8 +184,8 @@ function markDigits(read: string, signs: string, isDate: boolean): string | unde
     return group + (index === groups.length - 2 && groups[index + 1].length < 3 ? ',' : seen);
   });
   const text = marked.join('');
-  // A speck passes for a second comma, also where the first was read as a point.
-  return isLost && /,.*,|\.\d\d?,/.test(text) ? undefined : text;
+  // A speck passes for a second comma, also where the first was read as a point, and a torn letter for a colon.
+  return isLost && /,.*[,:]|:.*,|\.\d\d?,/.test(text) ? undefined : text;
 }
 
 /** What was read as a figure, with the marks that are seen between its digits. `undefined` when other digits are seen. */
@@ -239,7 +239,8 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
     const isComma = first.lastIndexOf(',') > first.lastIndexOf('.');
     // In "25-60", neither reading has the mark, which may be a speck.
     const isSpeck = /\d[–-]\d/.test(text) && first !== text && second !== alone.text;
-    const confidence = isSpeck ? DOUBTFUL : Math.max(word.confidence, alone.confidence);
+    // The foot of a "1" passes for a comma, too: only the picture shows one in "130".
+    const confidence = isSpeck || isPlainTwice ? DOUBTFUL : Math.max(word.confidence, alone.confidence);
     Object.assign(word, { text: isComma ? first : second, confidence });
   } else if (second && (!first || alone.confidence > word.confidence)) {
     Object.assign(word, { text: second, confidence: first ? DOUBTFUL : alone.confidence });
@@ -248,7 +249,7 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
   }
 }
 
-const DECIMAL = /^([+−-]?(?:\d{1,3}(?:\.\d{3})+|\d+))([.,])(\d{1,2})$/;
+const DECIMAL = /^([+−-]?(?:\d{1,3}(?:\.\d{3})+|\d+))([.,])(\d{1,2}[%€]?)$/;
 /** A column writes its decimals alike. */
 const FEWEST_ALIKE = 3;
 /** Of the column, that writes the other mark: a comma is taken for a point more often than a point for a comma. */

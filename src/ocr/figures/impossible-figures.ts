@@ -29,7 +29,7 @@ const [WHOLE_DEGREES, TENTHS] = [/^[+−–-]?\d{2,}°C?$/u, /^[+−–-]?\d+,\d
 /** In "10³/µl" the slash may be lost, and the raised digit is read as a sign. */
 const [TEN, MICROLITRE] = [/^1[0O][^\d.,]?[.,]?$/, /^\/?µl(?!\p{L})/u];
 /** On a blurred photo, the comma of "77,7" is read as a point. Where a page has others with commas, that shows. */
-const [WITH_POINT, WITH_COMMA] = [/^[<>]?[+−–-]?\d+\.\d{1,2}$/u, /^[<>]?[+−–-]?\d[\d.]*,\d{1,2}$/u];
+const [WITH_POINT, WITH_COMMA] = [/^[<>]?[+−–-]?\d+\.\d{1,2}[%€]?$/u, /^[<>]?[+−–-]?\d[\d.]*,\d{1,2}[%€]?$/u];
 const FEWEST_COMMAS = 3;
 /** Of a figure's height: what stands closer before or behind it is of the same cell, such as the heading of "1.2 Leistungen". */
 const APART = 1;

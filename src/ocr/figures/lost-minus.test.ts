@@ -40,6 +40,29 @@ test('a minus before a thin "1"', () => {
   expect(figure.text).toBe('-10,07');
 });
 
+test.each([
+  ['a minus that runs into its digit', '15,83', [[70, 49, 80, 52]], '-15,83'],
+  ['a minus that was read as a "+"', '+15,83', [[70, 49, 80, 52]], '-15,83'],
+  ['the stroke of a "4"', '45,83', [[72, 52, 80, 55]], '45,83'],
+  [
+    'a "+"',
+    '15,83',
+    [
+      [56, 49, 74, 52],
+      [64, 42, 66, 59],
+    ],
+    '15,83',
+  ],
+] as const)('%s', (_, text, sign, expected) => {
+  const figure = word(text, 80, 140);
+  const digits: [number, number, number, number][] = [
+    [80, 40, 90, 60],
+    [95, 40, 140, 60],
+  ];
+  addLostMinus(drawn(...sign.map((box): [number, number, number, number] => [...box]), ...digits), [lineOf(figure)]);
+  expect(figure.text).toBe(expected);
+});
+
 test('a minus that was read as "_" stays for review', () => {
   const figure = word('_10,3°C', 80, 140);
   addLostMinus(drawn(), [lineOf(figure)]);

@@ -6,6 +6,7 @@
 
 import { groundOf } from '../../forms/detection/scans/scan-ground.ts';
 import type { Pixels } from '../../pdf/raster/pixels.ts';
+import type { OcrWord } from '../words/words.ts';
 import { findLetters } from './pale-ink.ts';
 import { toReadableGray } from './picture-file.ts';
 
@@ -55,4 +56,20 @@ export async function drawForPrint<Page extends Drawn>(
   if (!height || height > TOO_SMALL) return { ...drawn, enlarged: 1 };
   const enlarged = Math.min(LARGEST_STEP, USUAL / height);
   return { ...(await draw(enlarged)), enlarged };
+}
+
+/** In points: the height of words that are read in a larger picture, and of those that it makes of them. */
+const [SMALL_WORD, USUAL_WORD] = [3.6, 7];
+const FEWEST_WORDS = 20;
+/** Points of confidence: what is read below may be specks. */
+const SURE = 80;
+
+/** How many times as large the sheet is drawn once its words are known. 1 when they are large enough, or few. */
+export function enlargementForWords(words: readonly OcrWord[]): number {
+  const heights = words
+    .filter(({ text, confidence }) => confidence >= SURE && text.length > 1)
+    .map(({ rect: [, bottom, , top] }) => top - bottom)
+    .sort((a, b) => a - b);
+  const height = heights[heights.length >> 1];
+  return heights.length < FEWEST_WORDS || height > SMALL_WORD ? 1 : Math.min(LARGEST_STEP, USUAL_WORD / height);
 }

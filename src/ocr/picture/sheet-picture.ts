@@ -19,19 +19,26 @@ const longerSideOf = (page: PDFPageProxy) => {
   return Math.max(width, height);
 };
 
+/** The sheet taken for `enlarged` times as large as the page. */
+export async function drawEnlarged(
+  page: PDFPageProxy,
+  { dotsPerInch, maxPixels, signal }: SheetOptions,
+  enlarged: number,
+) {
+  const scale = (enlarged * dotsPerInch) / 72;
+  const options = { scale, maxPixels, annotations: false, smooth: true, signal };
+  return withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
+    pixels: context.getImageData(0, 0, canvas.width, canvas.height),
+    viewport,
+    enlarged,
+  }));
+}
+
 /** As it is seen, without its comments and fields. The sheet is `enlarged` times as large as the page. */
-export function drawSheet(page: PDFPageProxy, { dotsPerInch, maxPixels, signal }: SheetOptions) {
+export function drawSheet(page: PDFPageProxy, options: SheetOptions) {
   const longerSide = longerSideOf(page);
-  const dots = longerSide > SMALL_SIDE ? dotsPerInch : Math.max(FINE, dotsPerInch);
-  const draw = (enlarged: number) => {
-    const scale = (enlarged * dots) / 72;
-    const options = { scale, maxPixels, annotations: false, smooth: true, signal };
-    return withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
-      pixels: context.getImageData(0, 0, canvas.width, canvas.height),
-      viewport,
-    }));
-  };
-  return drawForPrint(longerSide, draw);
+  const dotsPerInch = longerSide > SMALL_SIDE ? options.dotsPerInch : Math.max(FINE, options.dotsPerInch);
+  return drawForPrint(longerSide, (enlarged) => drawEnlarged(page, { ...options, dotsPerInch }, enlarged));
 }
 
 /** How many times as large as its page the scanned sheet is, so that a picture of the page stays readable. At least 1. */
