@@ -21,9 +21,9 @@ const MARGIN = 0.3;
 /** Of an "m": how far a raised digit stands above the line, how high it is, and how far away at most. */
 const [RAISED, LEAST_DIGIT, HIGHEST_DIGIT, BESIDE] = [0.25, 0.55, 1.3, 0.45];
 /** Of a raised digit's height: there the stroke of a 2 runs to the left, that of a 3 stays on the right. */
-const [FROM, TO] = [0.52, 0.74];
+const [FROM, TO] = [0.5, 0.7];
 /** Of its width: the middle of that stroke. */
-const [TWO, THREE] = [0.5, 0.56];
+const [TWO, THREE] = [0.61, 0.64];
 /** Of its stem's length: what a "µ" has below the line, how near its other upright stands, and how long that is. */
 const [TAIL, NEXT, LEAST_UPRIGHT] = [0.12, 0.7, 0.45];
 /** Of the same: how long the strokes are that join the two, and how far down from its head it is open, where a "p" is closed. */
