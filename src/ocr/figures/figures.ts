@@ -250,6 +250,8 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
 }
 
 const DECIMAL = /^([+−-]?(?:\d{1,3}(?:\.\d{3})+|\d+))([.,])(\d{1,2}[%€]?)$/;
+/** Shares and weights have three decimals: with a point they would be thousands. */
+const THOUSANDTHS = /^([+−-]?\d{1,3})([.,])(\d{3})$/;
 /** A column writes its decimals alike. */
 const FEWEST_ALIKE = 3;
 /** Of the column, that writes the other mark: a comma is taken for a point more often than a point for a comma. */
@@ -269,9 +271,9 @@ function isInText({ bbox }: Reading, words: readonly Reading[]): boolean {
 }
 
 /** Between small digits a comma is often read as a point. */
-function alignDecimals(words: readonly Reading[]): void {
+function alignDecimals(words: readonly Reading[], kind: RegExp): void {
   const decimals = words.flatMap((word) => {
-    const parts = DECIMAL.exec(word.text.trim());
+    const parts = kind.exec(word.text.trim());
     return parts ? [{ word, parts, mark: parts[2] }] : [];
   });
   for (const { word, parts, mark } of decimals) {
@@ -299,5 +301,5 @@ export async function checkFigures(
 ): Promise<void> {
   const words = lines.flatMap((line) => line.words);
   for (const word of words) await checkFigure(worker, image, word);
-  alignDecimals(words);
+  for (const kind of [DECIMAL, THOUSANDTHS]) alignDecimals(words, kind);
 }

@@ -7,6 +7,10 @@ import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts'
 const HEADLESS = /^[+−-]?[.,‚„]\d{3}[.,‚]\d/;
 /** "1.5,12" is neither an amount nor a day. */
 const MIXED = /^[+−-]?\d\d?([.,])\d\d?(?!\1)[.,]\d\d?(?!\d)/;
+/** "4.1:3" is "4,13", whose letters are torn. */
+const TORN = /^[+−–-]?\d+(?:[.,]\d+:\d|:\d+,\d)/u;
+/** So is "3.5.8" as a value, and not as the number of a section. */
+const TORN_VALUE = /^[+−–-]?\d(?:[.,]\d){2}[+−–-]?$/u;
 /** A speck behind a figure. */
 const STAINED = /\d\d['‘’´`"]$/;
 const DATE = /(?<![\d.,])(\d\d?)[.,:](\d\d?)[.,:]((?:19|20)\d\d)(?!\d)/;
@@ -48,6 +52,7 @@ function isImpossible(text: string): boolean {
     HEADLESS.test(text) ||
     STAINED.test(text) ||
     MIXED.test(text) ||
+    TORN.test(text) ||
     (!!day && typeof parseCellValue(`${day}.${month}.${year}`) === 'string')
   );
 }
@@ -111,7 +116,7 @@ export function offerImpossibleFigures(lines: readonly RecognizedLine[]): void {
     const isMarkLost = WITHOUT_CENTS.test(text) && isAmongCents(word.bbox);
     const isNoCount = SHORT.test(text) && isAmong(COUNT, SHORT, word.bbox);
     const isTenthLost = WITHOUT_TENTHS.test(text) && isAmong(WITH_TENTHS, WITHOUT_TENTHS, word.bbox);
-    const isPointed = hasCommas && WITH_POINT.test(text) && isValue(word.bbox);
+    const isPointed = hasCommas && (WITH_POINT.test(text) || TORN_VALUE.test(text)) && isValue(word.bbox);
     const isCut = /^\d/.test(text) && isHeadLost(word.bbox);
     const isOdd =
       isNoDay || isSignLost || isMarkLost || isNoCount || isTenthLost || isPointed || isCut || isPower || isDegreeOdd;

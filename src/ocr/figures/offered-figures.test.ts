@@ -42,6 +42,7 @@ test.each([
   ['among amounts, one without its comma is offered', ['12,00', '-3,50', '-72723', '8,10', '1.047,01'], '-72723'],
   ['so is one with a colon in its place', ['12,00', '3:22', '498,07', '8,10', '7,10'], '3:22'],
   ['so is one whose tax code became a digit', ['12,00 B', '3,50B', '11,198', '8,10 A', '7,10 B'], '11,198'],
+  ['so is one whose letters are torn', ['12,00', '4.1:3', '498,07', '8,10', '7,10'], '4.1:3'],
   ['whole numbers among others are right', ['120', '350', '1.198', '8,10', '710'], ''],
   ['among the numbers of items, signs and letters are offered', ['1', '2', '<', '4', '5', 'il', '7', '8'], '< il'],
   ['the sign that names their column is right', ['€', '1', '2', '3', '4', '5'], ''],

@@ -141,6 +141,17 @@ test('figures that no amount and no day can be are offered for review', () => {
   expect(doubtful.map(({ text }) => text)).toEqual(offered);
 });
 
+test.each([
+  ['shares of a fund', ['3,412', '11,276', '38.403', '7,815'], '38,403'],
+  ['amounts without cents', ['3.412', '11.276', '38.403', '7.815'], '38.403'],
+  ['percentages', ['7,92%', '57.15%', '3,10%', '8,20%'], '57,15%'],
+])('%s are written alike', async (_, texts, expected) => {
+  const boxes = texts.map((__, row) => boxOf(50, 120, 60 * row, 60 * row + 30));
+  const lines = texts.map((text, row) => lineOf([text, 95, boxes[row]]));
+  await checkFigures(readingWorker(''), picture([]), lines);
+  expect(lines.flatMap(({ words }) => words.map(({ text }) => text))).toContain(expected);
+});
+
 test('a thin dash between two figures stays', async () => {
   const dash: Piece = [118, 46, 9, 2];
   const image = picture([digit(50), comma(72), digit(82), dash, digit(140), comma(162), digit(172)]);
