@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { openRenderDocument } from '../../pdf/render-document.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { findInView, goToPage, setZoom } from '../view-commands.ts';
 import {
@@ -78,6 +79,21 @@ test('marks come back after an edit without moving the view; the next match is t
 
   findInView(doc.id, { query: 'Müller', again: true, matchDiacritics: true });
   await until(() => chosen() === 'Müller 20.1');
+});
+
+test('Enter and the search itself, both asked for while the pages are being swapped, lead to the first match', async () => {
+  const bytes = await manyPages(3);
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  const failed = vi.spyOn(console, 'error');
+  const { find } = shown.entry;
+  find.setDocument(null as never);
+  findInView(doc.id, { query: 'Müller', again: true, matchDiacritics: true });
+  findInView(doc.id, { query: 'Müller', matchDiacritics: true });
+  find.setDocument(await openRenderDocument(bytes));
+  await until(() => chosen() === 'Müller 1.1');
+  expect(failed).not.toHaveBeenCalled();
+  failed.mockRestore();
 });
 
 test('a match on a page that was drawn before the view was zoomed comes into sight', async () => {

@@ -89,6 +89,10 @@ export class PageFinder extends PDFFindController {
   declare _scrollMatches: boolean;
   declare _pageMatches: number[][];
   declare _pageDiffs: unknown[];
+  /** The next step begins the search afresh. */
+  declare _dirtyMatch: boolean;
+  /** Fulfilled once the controller has its document. */
+  declare _firstPageCapability: { promise: Promise<void> };
 
   /** By page index, as far as they are read. */
   private texts: string[] = [];
@@ -173,6 +177,10 @@ export class PageFinder extends PDFFindController {
       findPrevious: options.previous ?? false,
       matchDiacritics: options.matchDiacritics ?? false,
     });
+    // Until the pages are there, requests wait in a row, and a repeated search before this one would use up its mark.
+    if (again) return;
+    await this._firstPageCapability.promise;
+    this._dirtyMatch = true;
   }
 
   /**
