@@ -95,6 +95,23 @@ async function phonePhoto() {
   return asFile('Foto.jpg', Buffer.concat([jpeg.subarray(0, 2), exif, jpeg.subarray(2)]), 'image/jpeg');
 }
 
+/** What the device keeps of a scan: the corners of its photos, and then the document. */
+const keptScan = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<string[]>((done) => {
+        indexedDB.open('parvela').onsuccess = ({ target }) => {
+          const { result } = target as IDBOpenDBRequest;
+          const values = result.transaction('values').objectStore('values');
+          values.getAll(IDBKeyRange.bound('scan', 'session;')).onsuccess = (event) => {
+            result.close();
+            const records: { corners: number[][] }[][] = (event.target as IDBRequest).result;
+            done(records.map((record) => (Array.isArray(record) ? record[0].corners.join() : 'document')));
+          };
+        };
+      }),
+  );
+
 test('a photo from a phone stands upright, and a finger moves its corners', async () => {
   const { page, context, errors } = await openProgram({ hasTouch: true, viewport: { width: 390, height: 800 } });
   await openTool(page, 'Scannen');
@@ -116,8 +133,8 @@ test('a photo from a phone stands upright, and a finger moves its corners', asyn
   expect(errors).toEqual([]);
 
   // As when the phone needs the memory for its camera.
-  const killAndReturn = async (killed: Page) => {
-    await killed.waitForTimeout(1000);
+  const killAndReturn = async (killed: Page, kept: string | RegExp) => {
+    await expect.poll(() => keptScan(killed)).toEqual([expect.stringMatching(kept)]);
     await killed.close();
     const next = await context.newPage();
     await next.goto(page.url());
@@ -127,11 +144,11 @@ test('a photo from a phone stands upright, and a finger moves its corners', asyn
       scan: next.getByRole('tab', { name: /^Scan / }),
     };
   };
-  const { next, dialog, scan } = await killAndReturn(page);
+  const { next, dialog, scan } = await killAndReturn(page, /,0,8\d\d$/);
   await expect.poll(() => dialog.locator('polygon[vector-effect]').getAttribute('points')).toMatch(/ 0,8\d\d$/);
   await button(dialog, 'PDF erstellen').tap();
   await scan.waitFor();
-  const last = await killAndReturn(next);
+  const last = await killAndReturn(next, 'document');
   await last.scan.waitFor();
   await last.next.waitForTimeout(1000);
   expect(await last.dialog.count()).toBe(0);

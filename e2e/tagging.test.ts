@@ -57,6 +57,6 @@ test('the evidence names the checksum of the saved file, which protection makes 
   await openTool(page, 'Eigenschaften');
   await page.getByRole('button', { name: 'Nachweis erstellen' }).click();
   const report = page.locator('.textLayer').filter({ hasText: 'Mit Kennwort verschlüsselt (AES-256).' });
-  expect(await report.textContent()).toContain(checksum.match(/.{16}/g)!.join(' '));
+  await expect.poll(() => report.textContent()).toContain(checksum.match(/.{16}/g)!.join(' '));
   expect(errors).toEqual([]);
 });

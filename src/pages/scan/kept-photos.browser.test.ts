@@ -10,6 +10,7 @@ test('photos are kept where the browser stores no Blobs, as in private windows',
   expect(put.mock.calls).toEqual([[[{ ...photo, jpeg: new TextEncoder().encode('Foto') }], 'scan']]);
   const [back] = await keptPhotos();
   expect([await back.jpeg.text(), back.jpeg.type, back.width]).toEqual(['Foto', 'image/jpeg', 40]);
-  await keepPhotos([]);
+  // Thrown away while they are still being written.
+  await Promise.all([keepPhotos([photo]), keepPhotos([])]);
   expect(await keptPhotos()).toEqual([]);
 });

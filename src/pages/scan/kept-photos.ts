@@ -33,8 +33,16 @@ export async function keptPhotos(): Promise<Photo[]> {
   return photos.map((photo) => ({ ...photo, jpeg: new Blob([photo.jpeg], { type: 'image/jpeg' }) }));
 }
 
-/** None once they are in a document, or thrown away. */
-export async function keepPhotos(photos: readonly Photo[]): Promise<void> {
+let lastWrite: Promise<unknown> = Promise.resolve();
+
+/** None once they are in a document, or thrown away. One after another: reading the photos takes longer than deleting them. */
+export function keepPhotos(photos: readonly Photo[]): Promise<void> {
+  const write = lastWrite.then(() => writePhotos(photos));
+  lastWrite = write.catch(() => {});
+  return write;
+}
+
+async function writePhotos(photos: readonly Photo[]): Promise<void> {
   const isKept = photos.length > 0 && settingsStore.getState().keepLocal;
   if (!(await isHere())) return;
   if (!isKept) return storeDelete(KEY);

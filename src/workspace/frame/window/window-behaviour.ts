@@ -1,6 +1,6 @@
 /** What the whole window does: take dropped files and carry the document's name. */
 
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { documentStore } from '../../documents/document-store.ts';
 import { openPicked } from '../opening.ts';
 
@@ -61,7 +61,8 @@ function windowTitle(document: { name: string; dirty: boolean } | undefined): st
 /** View hook: the window is named after the active document. */
 export function useWindowTitle(): void {
   const title = documentStore(({ docs, active }) => windowTitle(docs.find(({ id }) => id === active)));
-  useEffect(() => {
+  // Together with the tabs, which show the same name.
+  useLayoutEffect(() => {
     document.title = title;
   }, [title]);
 }
