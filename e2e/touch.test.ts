@@ -68,7 +68,10 @@ async function fingersOn(page: Page) {
       ];
       await send('touchStart', spread(30)[0]);
       await send('touchStart', ...spread(30));
-      await slide(spread(30), spread(60));
+      await slide(spread(30), spread(45), 4);
+      // Resting fingers let the page be drawn sharply under them, and go on.
+      await pause(500);
+      await slide(spread(45), spread(60), 4);
       await send('touchEnd');
     },
   };
