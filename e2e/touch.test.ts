@@ -243,7 +243,7 @@ test.each([
     await Promise.all([down, fingers.send('touchEnd')]);
     await pause(between);
   }
-  await expect.poll(() => words.filter({ hasText: /^X$/ }).count(), { timeout: 10_000 }).toBe(4);
+  await expect.poll(() => words.filter({ hasText: /^X$/ }).count()).toBe(4);
   expect(errors).toEqual([]);
 });
 
