@@ -38,3 +38,27 @@ test('what stands at the right edge of a column stays beside its name, and a las
   }));
   expect(readingOrder([...pieces, ...text]).flatMap(({ lines }) => lines)).toEqual([...pieces, ...text]);
 });
+
+test('two dates in the middle of a page are read before the two columns of names below them', () => {
+  const lineOf = (text: string, left: number, baseline: number, item: number): PlacedLine => ({
+    line: { text, size: 10, items: [item] } as unknown as TextLine,
+    ...{ left, right: left + 5 * text.length, baseline },
+  });
+  const dates = [
+    lineOf('geborene Weber', 165, 720, 0),
+    lineOf('* 3. März 1938', 110, 700, 1),
+    lineOf('† 21. Dezember 2026', 195, 700, 2),
+  ];
+  const names = ['Jürgen und Ayşe Weißmüller', 'Renée Großkopf mit Enkeln', 'Urenkel Jörn und Zoë'];
+  const left = names.map((text, index) => lineOf(text, 50, 676 - 12 * index, 3 + index));
+  const right = ['Bärbel Weißmüller', 'im Namen aller', 'Angehörigen'].map((text, index) =>
+    lineOf(text, 350 - 5 * text.length, 676 - 12 * index, 6 + index),
+  );
+  const below = lineOf('Die Beisetzung findet am Dienstag um halb zwei Uhr statt.', 58, 610, 9);
+  expect(readingOrder([...dates, ...left, ...right, below]).flatMap(({ lines }) => lines)).toEqual([
+    ...dates,
+    ...left,
+    ...right,
+    below,
+  ]);
+});

@@ -196,7 +196,8 @@ function columnsBetween(
 ): Columns | null {
   const isLeft = (line: PlacedLine) => line.right <= x;
   const lines = sorted.slice(from, to);
-  const above = titleAbove(lines) || (from === 0 ? headerAbove(lines, isLeft) : 0);
+  const above =
+    titleAbove(lines) || pairAbove(lines, sorted[from - 1], isLeft) || (from === 0 ? headerAbove(lines, isLeft) : 0);
   const alone = loneLines(lines, sorted[from - 1], isLeft);
   const start = from + (above || Math.max(alone, endsSentence(lines, sorted[from - 1]) ? 1 : 0));
   const below = loneLines(sorted.slice(start, to).reverse(), sorted[to], isLeft);
@@ -265,6 +266,29 @@ function titleAbove(lines: readonly PlacedLine[]): number {
   const end = lines.findIndex((line) => !isOfTitle(line));
   const isTitle = lines.slice(Math.max(1, end)).every(({ line }) => first.line.size >= LEAST_TITLE_SIZE * line.size);
   return isTitle ? Math.max(0, end) : 0;
+}
+
+/** In distances of the lines below it. */
+const LEAST_PAIR_GAP = 1.3;
+
+/**
+ * How many lines a first row of two has that is centred below the text before it, such as the dates of a life above the
+ * names of the family: it begins and ends with neither column.
+ */
+function pairAbove(
+  lines: readonly PlacedLine[],
+  outside: PlacedLine | undefined,
+  isLeft: (line: PlacedLine) => boolean,
+): number {
+  const [row = [], next = [], third = []] = inRows(lines);
+  if (!outside || row.length !== 2 || !isLeft(row[0]) || isLeft(row[1]) || third.length === 0) return 0;
+  const { size } = row[0].line;
+  const [left, right] = [row[0].left, row[1].right];
+  const isCentred = Math.abs(left + right - outside.left - outside.right) < 0.5 * size;
+  const rest = lines.slice(2);
+  const isOwn = rest.every((line) => Math.abs(isLeft(line) ? line.left - left : line.right - right) > 0.5 * size);
+  const gap = row[0].baseline - next[0].baseline;
+  return isCentred && isOwn && gap > LEAST_PAIR_GAP * (next[0].baseline - third[0].baseline) ? 2 : 0;
 }
 
 /** How far the text of a page stands below its header, in text sizes of the header. */
