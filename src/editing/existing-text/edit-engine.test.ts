@@ -97,6 +97,14 @@ describe('one line', () => {
   });
 
   const at = (x: number, y: number, text: string) => `1 0 0 1 ${x} ${y} Tm (${text}) Tj`;
+
+  test('the number at the right of a foot grows towards the name at its left, also below narrower text', async () => {
+    const others = [at(48, 40, 'Verein'), at(48, 700, 'Ein Text, der schmaler ist')];
+    const document = await pageWith(`BT /F1 12 Tf ${at(510, 40, 'Seite 9')} ${others.join(' ')} ET`);
+    await replaceLineText(document, 0, line('Seite 9', 510, 40), 'Seite 128');
+    expect((await wordsOf(document))[0]).toBe('Seite 498,40');
+  });
+
   const cells = '100 690 100 20 re 200 690 100 20 re S';
   test.each([
     ['the head of a column in its cell', 'Menge', 135, cells, [at(235, 700, 'Preis'), at(104, 680, 'Anzahl')], 132],

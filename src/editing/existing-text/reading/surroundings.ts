@@ -414,5 +414,10 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
     around.texts.every(({ x2 }) => x2 < right + 0.3 * size) &&
     around.texts.some(({ x2 }) => x2 > right - 2 * size) &&
     before > 3 * behind;
-  return isAtMargin || AMOUNT.test(anchor.text) ? 'right' : 'left';
+  // The two ends of a head or a foot stand equally far from the sides of the page.
+  const { page, texts } = around;
+  const isOtherEnd = (text: Stretch) =>
+    Math.abs(text.y - y) < 0.1 * size && text.x2 < left && Math.abs(text.x1 - page.x1 - page.x2 + right) < 0.3 * size;
+  const isEndOfFoot = before > 3 * behind && texts.some(isOtherEnd);
+  return isAtMargin || isEndOfFoot || AMOUNT.test(anchor.text) ? 'right' : 'left';
 }
