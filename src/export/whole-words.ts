@@ -6,6 +6,7 @@ import { withNumberedFonts } from '../pdf/text/numbered-fonts.ts';
 import { type PageTextItem, readTextContent } from '../pdf/text/page-text-items.ts';
 import { letterStops } from '../pdf/text/text-item-quad.ts';
 import { partUnknownLetters } from './plain-letters.ts';
+import { withWordsFromRight } from './words-from-right.ts';
 
 const LAST_ACCENT = new RegExp(`\\s*([${LOOSE_ACCENTS}])\\s*$`, 'u');
 /** "C h i n a": scans and headlines whose letters stand far apart. */
@@ -110,6 +111,7 @@ export function joinPieces(measured: readonly PageTextItem[]): PageTextItem[] {
  */
 export async function readWholeWords(page: PDFPageProxy, exactly = false): Promise<readonly PageTextItem[]> {
   const { items } = await readTextContent(page);
+  if (page.isPureXfa) return withNumberedFonts(items);
   const isInPieces = items.some(
     ({ str }) =>
       LAST_ACCENT.test(str) ||
@@ -118,7 +120,7 @@ export async function readWholeWords(page: PDFPageProxy, exactly = false): Promi
       SPACED_LETTERS.test(str) ||
       partUnknownLetters(str).length > 1,
   );
-  if (!(isInPieces || exactly) || page.isPureXfa) return withNumberedFonts(items);
+  if (!(isInPieces || exactly)) return withWordsFromRight(withNumberedFonts(items));
   const { measuredTextItems } = await import('../pdf/text/measured-text-items.ts');
-  return withNumberedFonts(joinPieces(await measuredTextItems(page)));
+  return withWordsFromRight(withNumberedFonts(joinPieces(await measuredTextItems(page))));
 }
