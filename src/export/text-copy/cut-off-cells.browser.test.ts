@@ -45,3 +45,13 @@ test('the lines that a row is too low for stand in their own cell, not in those 
     ['Wasser', '41,20 EUR'],
   ]);
 });
+
+test('a first letter that is drawn within its own place stays in its word', async () => {
+  const line = (first: string, x: number, rest: string, y: number) =>
+    `q 60 ${y - 3} ${x - 60} 14 re W n\n${textAt(first, 60, y)}Q\n${textAt(rest, x, y)}`;
+  const lines = [line('E', 68, 'in Absatz', 730), line('D', 68.7, 'er Text dazu', 716), line('E', 68, 'nde', 702)];
+  const bytes = await pdfOf([{ content: lines.join('') }]);
+  const { blob } = await exportPages({ bytes, baseName: 'Brief', pageNumbers: [1] }, 'txt');
+  const text = new TextDecoder().decode(await bytesOf(blob));
+  for (const words of ['Ein Absatz', 'Der Text dazu', 'Ende']) expect(text).toContain(words);
+});

@@ -44,7 +44,9 @@ function textsOfFullCells(runs: readonly TextRun[], clipOf: (run: TextRun) => Re
       .sort((a, b) => a.origin[0] - b.origin[0]);
     return next ? [{ run, next }] : [];
   });
-  const isCutOff = ({ run, next }: CellText) => next.origin[0] > (clipOf(run)?.[2] ?? Infinity) - SAME_PLACE;
+  // Some programs clip the first letter of a line to its own place.
+  const isCutOff = ({ run, next }: CellText) =>
+    run.glyphs > 1 && next.origin[0] > (clipOf(run)?.[2] ?? Infinity) - SAME_PLACE;
   const starts = touching.filter(isCutOff).map(({ next }) => next.origin[0]);
   return touching.filter(({ next }) => starts.some((start) => Math.abs(start - next.origin[0]) < SAME_PLACE));
 }
