@@ -6,7 +6,12 @@ import { withInitialsInPlace } from '../../pdf/text/initials.ts';
 import { holdUnknownWords } from '../../pdf/text/numbered-fonts.ts';
 import { sampleRunningLines } from '../../pdf/text/page-blocks.ts';
 import { readTextContent } from '../../pdf/text/page-text-items.ts';
-import { withMarksInLine, withNotesApart, withRaisedNumbers } from '../../pdf/text/raised-marks.ts';
+import {
+  withEndsBehindMarks,
+  withMarksInLine,
+  withNotesApart,
+  withRaisedNumbers,
+} from '../../pdf/text/raised-marks.ts';
 import { signBoxes, withTickSigns, withTypedTicks } from '../../pdf/text/tick-signs.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
 import { type ExportedFile, type ExportJob, largeBlobOf, mapPages, titleAndLanguage } from '../export-job.ts';
@@ -121,9 +126,11 @@ export async function plainPageText(
     withEntriesInPlace([...inPlace, ...ticked.slice(ownCount)], inPlace.length),
     strokes,
   );
-  const letters = withNotesApart(withRaisedNumbers(withMarksInLine(written))).map(({ str }, index) => ({
+  const marked = withEndsBehindMarks(withMarksInLine(written));
+  const letters = withNotesApart(withRaisedNumbers(marked)).map(({ str, hasEOL }, index) => ({
     ...written[index],
     str,
+    hasEOL,
   }));
   const signs = signBoxes(letters.filter(({ str }) => !isReadable(str)));
   const withSigns = withTickSigns(letters, await readTickBoxes(page, matrix, { strokes, signs }));

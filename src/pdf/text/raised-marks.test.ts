@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { withLoneMarksInLine, withMarksInLine, withNotesApart, withRaisedNumbers } from './raised-marks.ts';
+import {
+  withEndsBehindMarks,
+  withLoneMarksInLine,
+  withMarksInLine,
+  withNotesApart,
+  withRaisedNumbers,
+} from './raised-marks.ts';
 
 /** A word, and a smaller one right behind it. */
 const written = (word: string, mark: string, rise: number, size = 7) => {
@@ -64,4 +70,17 @@ test('without known formulas, a power joins its line and the parts of a fraction
   expect(heights(item('R =', 50, 500), item('1', 66, 504, 6), item('2', 66, 496.5, 6))).toEqual(
     Array(3).fill(undefined),
   );
+});
+
+test('an index below a power goes on in their line; a line that ends with a mark still ends', () => {
+  const item = (str: string, x: number, y: number, size = 10, hasEOL = false) => ({
+    ...{ str, hasEOL, width: 0.5 * size * str.length, height: size, fontName: 'f' },
+    transform: [size, 0, 0, size, x, y],
+  });
+  const items = [
+    ...[item('x', 50, 500), item('2', 55, 504, 7, true), item('i', 55, 497.5, 7), item(' gilt für m', 59, 500)],
+    ...[item('2', 114, 504, 7, true), item('und', 50, 485)],
+  ];
+  const text = withEndsBehindMarks(withMarksInLine(items)).map(({ str, hasEOL }) => str + (hasEOL ? '\n' : ''));
+  expect(text.join('')).toBe('x2i gilt für m2\nund');
 });

@@ -48,6 +48,16 @@ export function withMarksInLine<Item extends MarkableItem>(items: readonly Item[
   });
 }
 
+/**
+ * The engine ends a line where an index stands below a power, as that goes back to the letter before both. `items` have
+ * their marks in line.
+ */
+export function withEndsBehindMarks<Item extends MarkableItem & { hasEOL?: boolean }>(items: readonly Item[]): Item[] {
+  return items.map((item, index) =>
+    item.hasEOL && item.mark && items[index + 1]?.mark ? { ...item, hasEOL: false } : item,
+  );
+}
+
 /** Whether two small texts stand one above the other, as the parts of a fraction do. */
 function areStacked(one: PageTextItem, other: PageTextItem): boolean {
   const { gap, rise, isParallel } = placeBehind(one, other);
