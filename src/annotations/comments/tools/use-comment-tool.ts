@@ -8,11 +8,11 @@ import { useEffect } from 'react';
 import { hexToRgb } from '../../../pdf/geometry/colors.ts';
 import { isTouchScreen } from '../../../ui/taps.ts';
 import { EDITOR_MODE_NONE } from '../../../viewer/engine-codes.ts';
-import { keepLatePresses } from '../../../viewer/page-view/text-boxes/late-text-boxes.ts';
+import { changeEditorTool, keepLatePresses } from '../../../viewer/page-view/text-boxes/late-text-boxes.ts';
 import { type PlacePick, setPlacementMode } from '../../../viewer/placing/placement-mode.ts';
 import { useSelectionAction } from '../../../viewer/selection/selection-action.ts';
 import { type PageQuads, selectionQuads } from '../../../viewer/selection/selection-quads.ts';
-import { setEditorMode, updateEditorParams, whenEditorReady } from '../../../viewer/view-commands.ts';
+import { updateEditorParams, whenEditorReady } from '../../../viewer/view-commands.ts';
 import { viewStateOf } from '../../../viewer/view-store.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import type { MarkupSubtype } from '../../builders/add-annotations.ts';
@@ -40,10 +40,11 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
   useEffect(() => {
     const leaving = new AbortController();
     // The editors may come only after the tool has been put down again.
-    if (ready) void whenEditorReady(id).then(() => (leaving.signal.aborted ? undefined : setEditorMode(id, wanted)));
+    const isWanted = () => !leaving.signal.aborted;
+    if (ready) void whenEditorReady(id).then(() => changeEditorTool(id, wanted, isWanted));
     return () => leaving.abort();
   }, [id, proxy, wanted, ready]);
-  useEffect(() => () => void setEditorMode(id, EDITOR_MODE_NONE), [id]);
+  useEffect(() => () => void changeEditorTool(id, EDITOR_MODE_NONE), [id]);
   useEffect(() => {
     const leaving = new AbortController();
     if (ready && wanted === AnnotationEditorType.FREETEXT) keepLatePresses(id, leaving.signal);

@@ -6,10 +6,20 @@
 import { AnnotationEditorType } from 'pdfjs-dist';
 import { getDocument } from '../../../workspace/documents/document-store.ts';
 import { isBeingChanged } from '../../../workspace/documents/document-task.ts';
+import { EDITOR_MODE_NONE } from '../../engine-codes.ts';
 import { type EditorManager, getViewer, type ViewerEntry } from '../../registry.ts';
+import { setEditorMode } from '../../view-commands.ts';
 import { readViewState } from '../../view-store.ts';
 import { nextFrame } from '../freeze-frame.ts';
-import { isCatchingKeys, missTypeAhead, replayTypeAhead, startTypeAhead, waitBehindTypeAhead } from './type-ahead.ts';
+import {
+  hasTypedAhead,
+  isCatchingKeys,
+  missTypeAhead,
+  replayTypeAhead,
+  startTypeAhead,
+  typeAheadTaken,
+  waitBehindTypeAhead,
+} from './type-ahead.ts';
 import { insertLines, type TextBox, textBoxWithCaret, textOf } from './writing-text-boxes.ts';
 
 type Place = Pick<MouseEvent, 'clientX' | 'clientY'>;
@@ -104,8 +114,12 @@ function writeOn(editors: EditorManager, cut: CutTextBox): string | null {
   return cut.blanks;
 }
 
+/** The document whose text box was asked for last. */
+let lateIn = '';
+
 /** `open` is tried until it gives a text: the caret then stands where that and the letters belong. */
 async function typeOnceOpen(documentId: string, open: (entry: ViewerEntry) => string | null): Promise<void> {
+  lateIn = documentId;
   let isAwaited = startTypeAhead();
   while (isAwaited() && isCatchingKeys()) {
     const entry = getViewer(documentId);
@@ -119,6 +133,24 @@ async function typeOnceOpen(documentId: string, open: (entry: ViewerEntry) => st
     if (isBeingChanged(documentId)) isAwaited = startTypeAhead(true);
     await nextFrame();
   }
+}
+
+/** The last text box that had to be finished after its tool was put down. */
+let finishing: { documentId: string; done: Promise<void> } | undefined;
+
+async function finishLateTextBox(documentId: string): Promise<void> {
+  await setEditorMode(documentId, AnnotationEditorType.FREETEXT);
+  await typeAheadTaken();
+  await setEditorMode(documentId, EDITOR_MODE_NONE);
+}
+
+/** Puts another of the engine's tools in hand. Letters that still wait for their text box get it before. */
+export async function changeEditorTool(documentId: string, mode: number, isWanted = () => true): Promise<void> {
+  if (mode !== AnnotationEditorType.FREETEXT && lateIn === documentId && hasTypedAhead()) {
+    finishing = { documentId, done: finishLateTextBox(documentId) };
+  }
+  if (finishing?.documentId === documentId) await finishing.done;
+  if (isWanted()) await setEditorMode(documentId, mode);
 }
 
 const OWN_ANSWER = 'a, button, input, textarea, select';

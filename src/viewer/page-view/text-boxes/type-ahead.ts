@@ -51,11 +51,13 @@ export function startTypeAhead(isSame = false): () => boolean {
 
 export const isCatchingKeys = () => timer !== undefined;
 
+export const hasTypedAhead = () => timer !== undefined && caught.length > 0;
+
 let whenTaken: (() => void)[] = [];
 
 /** Ends when what was typed ahead is in its text box, or when none came. */
 export function typeAheadTaken(): Promise<void> {
-  if (timer === undefined || caught.length === 0) return Promise.resolve();
+  if (!hasTypedAhead()) return Promise.resolve();
   return new Promise((resolve) => whenTaken.push(resolve));
 }
 
@@ -79,7 +81,7 @@ export function dropTypeAhead(): void {
 
 /** Whether the press has to wait, since letters were typed for a text box that isn't there yet. */
 export function waitBehindTypeAhead(answer: () => void): boolean {
-  if (timer === undefined || caught.length === 0) return false;
+  if (!hasTypedAhead()) return false;
   caught.push({ answer });
   return true;
 }
