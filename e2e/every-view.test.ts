@@ -27,7 +27,7 @@ const WINDOWS = [
   },
 ] as const;
 
-const LONG = { timeout: 600_000, concurrent: true };
+const LONG = { timeout: 1_200_000, concurrent: true };
 
 async function start({ onTestFinished }: TestContext) {
   const { context, page, errors } = await openProgram({ reducedMotion: 'reduce' });

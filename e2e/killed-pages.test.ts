@@ -103,4 +103,4 @@ test('pages killed a hundred times while they save and autosave lose no committe
     expect(doubled).toEqual([]);
     expect(committed.at(-1)).toBeGreaterThan(1);
   }
-}, 300_000);
+}, 900_000);

@@ -2,6 +2,7 @@ import { AnnotationEditorType } from 'pdfjs-dist';
 import { afterEach, expect, test } from 'vitest';
 import { getDocument } from '../../../workspace/documents/document-store.ts';
 import { currentBytes, editDocument } from '../../../workspace/documents/edit-document.ts';
+import { EDITOR_MODE_NONE } from '../../engine-codes.ts';
 import { setEditorMode } from '../../view-commands.ts';
 import {
   A5,
@@ -14,7 +15,7 @@ import {
   type,
   until,
 } from '../../view-fixture.tsx';
-import { keepLatePresses } from './late-text-boxes.ts';
+import { changeEditorTool, keepLatePresses } from './late-text-boxes.ts';
 
 let shown: ShownView;
 afterEach(() => shown.close());
@@ -50,17 +51,32 @@ test('whoever is writing in a text box when an edit swaps the pages goes on in i
   expect(await textBoxesIn(await currentBytes(getDocument(id)!))).toEqual(['Bitte bis Freitag!']);
 });
 
+function pressPage(): void {
+  const { x, y } = shown.host.querySelector('.page')!.getBoundingClientRect();
+  const place = { bubbles: true, clientX: x + 80, clientY: y + 120 };
+  shown.host.querySelector('.page .textLayer')!.dispatchEvent(new MouseEvent('click', place));
+}
+
 test('a press with the tool for text boxes waits until the pages answer, and so do the letters and lines after it', async () => {
   const id = await open();
   const leaving = new AbortController();
   keepLatePresses(id, leaving.signal);
-  const { x, y } = shown.host.querySelector('.page')!.getBoundingClientRect();
-  const place = { bubbles: true, clientX: x + 80, clientY: y + 120 };
-  shown.host.querySelector('.page .textLayer')!.dispatchEvent(new MouseEvent('click', place));
+  pressPage();
   press('J', 'a', 'Enter', 'g');
   await setEditorMode(id, AnnotationEditorType.FREETEXT);
   await writtenText();
   press('u', 't');
   leaving.abort();
   expect(await textBoxesIn(await currentBytes(getDocument(id)!))).toEqual(['Ja\ngut']);
+});
+
+test('letters are in their text box, too, when another tool is chosen before it is there', async () => {
+  const id = await open();
+  const leaving = new AbortController();
+  keepLatePresses(id, leaving.signal);
+  pressPage();
+  press('J', 'a');
+  leaving.abort();
+  await changeEditorTool(id, EDITOR_MODE_NONE);
+  expect(await textBoxesIn(await currentBytes(getDocument(id)!))).toEqual(['Ja']);
 });
