@@ -62,3 +62,21 @@ test('two dates in the middle of a page are read before the two columns of names
     below,
   ]);
 });
+
+test('two columns of text end above the table below them, between whose first values their gap goes on', () => {
+  const textOf = (text: string, left: number, baseline: number, item: number): PlacedLine => ({
+    line: { text, size: 10, items: [item] } as unknown as TextLine,
+    ...{ left, right: left + 5 * text.length, baseline },
+  });
+  const written = (lines: PlacedLine[], from: number) =>
+    lines.map(({ line, ...place }, index) => ({ ...place, line: { ...line, items: [from + index] } }));
+  const [left, right] = [written(column(50, 700, 8), 0), written(column(300, 700, 8), 8)];
+  const table = [0, 1].flatMap((row) => [
+    textOf('Region', 50, 600 - 12 * row, 20 + 4 * row),
+    textOf('12,5', 200, 600 - 12 * row, 21 + 4 * row),
+    textOf('13,5', 320, 600 - 12 * row, 22 + 4 * row),
+  ]);
+  const across = textOf('Darunter in den Städten und Gemeinden des Landes', 150, 576, 50);
+  const read = readingOrder([...left, ...right, ...table, across]);
+  expect(read.map(({ lines }) => lines)).toEqual([left, right, [...table, across]]);
+});

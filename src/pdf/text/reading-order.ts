@@ -188,7 +188,67 @@ function farApart(upper: PlacedLine, lower: PlacedLine): boolean {
 /** Of the lines; blocks beside each other above a table, as in an invoice, are fewer. */
 const LEAST_SHARE_OF_PAGE = 0.8;
 
+/**
+ * How many of the lines are two columns, one written after the other, before all that was written after both of them.
+ * With -1 as `order`, the lines and what was written are gone through from the end.
+ */
+function writtenBefore(lines: readonly PlacedLine[], isFirst: (line: PlacedLine) => boolean, order: 1 | -1): number {
+  const placesOf = ({ line }: PlacedLine) => line.items.map((item) => order * item);
+  let [first, second, secondStart] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY];
+  const ends = lines.map((line) => {
+    const places = placesOf(line);
+    if (isFirst(line)) first = Math.max(first, ...places);
+    else [second, secondStart] = [Math.max(second, ...places), Math.min(secondStart, ...places)];
+    return first < secondStart ? Math.max(first, second) : Number.POSITIVE_INFINITY;
+  });
+  let next = Number.POSITIVE_INFINITY;
+  for (let count = lines.length; count > 0; count--) {
+    if (ends[count - 1] < next) return count;
+    next = Math.min(next, ...placesOf(lines[count - 1]));
+  }
+  return 0;
+}
+
+/** Of a table; a single one can be the header of the page. */
+const FEWEST_ROWS_BETWEEN = 2;
+/** Of a table and its notes, on lines as long as those of text. */
+const MOST_TITLES = 2;
+
+/** The part of the lines that holds two columns of text, without the rows of a table above or below in which their gap goes on. */
+function withoutTables(
+  sorted: readonly PlacedLine[],
+  [from, to]: [from: number, to: number],
+  isLeft: (line: PlacedLine) => boolean,
+): [from: number, to: number] | undefined {
+  const areProse = (start: number, end: number) =>
+    [true, false].every((side) => {
+      const lines = sorted.slice(start, end).filter((line) => isLeft(line) === side);
+      return inRows(lines).length >= FEWEST_PROSE_ROWS && wordsPerRow(lines) >= FEWEST_PROSE_WORDS;
+    });
+  const isProse = ({ line }: PlacedLine) => line.text.split(' ').length >= FEWEST_PROSE_WORDS;
+  const isAcross = (row: readonly PlacedLine[]) => isLeft(row[0]) && !isLeft(row[row.length - 1]) && !row.some(isProse);
+  const holdRows = (start: number, end: number) => {
+    const rest = sorted.slice(start, end);
+    return inRows(rest).filter(isAcross).length >= FEWEST_ROWS_BETWEEN && rest.filter(isProse).length <= MOST_TITLES;
+  };
+  const lines = sorted.slice(from, to);
+  const end = from + writtenBefore(lines, isLeft, 1);
+  if (holdRows(end, to) && areProse(from, end)) return [from, end];
+  const start = to - writtenBefore(lines.toReversed(), (line) => !isLeft(line), -1);
+  return holdRows(from, start) && areProse(start, to) ? [start, to] : undefined;
+}
+
 function columnsBetween(
+  sorted: readonly PlacedLine[],
+  stretch: [from: number, to: number],
+  x: number,
+  onPage: number,
+): Columns | null {
+  const text = withoutTables(sorted, stretch, (line) => line.right <= x);
+  return (text && columnsWithin(sorted, text, x, onPage)) || columnsWithin(sorted, stretch, x, onPage);
+}
+
+function columnsWithin(
   sorted: readonly PlacedLine[],
   [from, to]: [from: number, to: number],
   x: number,
