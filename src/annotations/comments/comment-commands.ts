@@ -4,6 +4,8 @@ import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
+import { withUndrawnPages } from '../../viewer/selection/undrawn-pages.ts';
+import { getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { currentAuthor } from '../../workspace/settings/settings.ts';
@@ -31,11 +33,11 @@ const writtenComment = (page: number, { objectNumber }: PDFRef): WrittenComment 
 async function addComments(
   documentId: string,
   label: string,
-  add: (doc: PDFDocument) => (readonly [page: number, added: PDFRef])[],
+  add: (doc: PDFDocument) => Promise<(readonly [page: number, added: PDFRef])[]>,
 ): Promise<WrittenComment[] | undefined> {
   let written: WrittenComment[] = [];
-  const isDone = await editComments(documentId, label, (doc) => {
-    written = add(doc).map((added) => writtenComment(...added));
+  const isDone = await editComments(documentId, label, async (doc) => {
+    written = (await add(doc)).map((added) => writtenComment(...added));
   });
   return isDone && written;
 }
@@ -49,14 +51,16 @@ export function markText(
 ) {
   const { color, label, opacity } = MARKUP_PRESETS[kind];
   const written = { color: hexToRgb(color), opacity, author: currentAuthor(), ...style };
-  return addComments(documentId, style.contents ? 'Kommentieren' : label, (doc) =>
-    parts.map(({ page, quads }) => [page, addTextMarkupAnnotation(doc, page - 1, quads, kind, written)]),
-  );
+  return addComments(documentId, style.contents ? 'Kommentieren' : label, async (doc) => {
+    const record = getDocument(documentId);
+    const whole = record ? await withUndrawnPages(record.proxy, parts) : parts;
+    return whole.map(({ page, quads }) => [page, addTextMarkupAnnotation(doc, page - 1, quads, kind, written)]);
+  });
 }
 
 export function addComment(documentId: string, pageNumber: number, point: Point, text: string) {
   const style = { color: hexToRgb(MARKUP_PRESETS.Highlight.color), author: currentAuthor(), contents: text };
-  return addComments(documentId, 'Kommentar hinzufügen', (doc) => [
+  return addComments(documentId, 'Kommentar hinzufügen', async (doc) => [
     [pageNumber, addStickyNote(doc, pageNumber - 1, point, style)],
   ]);
 }

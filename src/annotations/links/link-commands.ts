@@ -5,6 +5,7 @@ import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { boundingRect } from '../../pdf/geometry/rect.ts';
 import { notify } from '../../ui/notify.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
+import { withUndrawnPages } from '../../viewer/selection/undrawn-pages.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
@@ -28,13 +29,14 @@ export function linkArea(documentId: string, pageIndex: number, rect: readonly n
 }
 
 /** One link for each page of the selection. */
-export function linkSelection(documentId: string, parts: readonly PageQuads[], target: LinkTarget) {
-  const places = parts.map(({ page, quads }) => ({
+export async function linkSelection(documentId: string, parts: readonly PageQuads[], target: LinkTarget) {
+  const whole = await runReadingTask(documentId, 'Link einfügen', ({ proxy }) => withUndrawnPages(proxy, parts));
+  const places = whole?.map(({ page, quads }) => ({
     pageIndex: page - 1,
     rect: boundingRect(pointsOf(quads.flat())),
     quads: quads.flat(),
   }));
-  return writeLinks(documentId, { target, places });
+  return places && writeLinks(documentId, { target, places });
 }
 
 /** Without a target the link goes. */

@@ -28,8 +28,8 @@ function mouse(kind: 'down' | 'move' | 'up', clientX: number, clientY: number): 
   return target.dispatchEvent(new MouseEvent(`mouse${kind}`, place));
 }
 
-function Tool({ id, run }: { id: string; run: (parts: PageQuads[]) => void }) {
-  useSelectionAction(id, { label: 'Unterstreichen', Icon: Underline, run });
+function Tool({ id, run, isEngines }: { id: string; run: (parts: PageQuads[]) => void; isEngines?: boolean }) {
+  useSelectionAction(id, { label: 'Unterstreichen', Icon: Underline, run, isEngines });
   return null;
 }
 
@@ -69,5 +69,29 @@ test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages se
   mouse('up', right - 1, middle);
   await until(() => taken.length > 0);
   expect(taken).toEqual([LINES[1]]);
+  tool.unmount();
+});
+
+test("the engine's tool marks text of one page by itself; text over a page break is taken for it", async () => {
+  const { id } = await openTestDocument(await makePages([A5, A5]));
+  shown = await showDocument(getDocument(id)!);
+  const taken: number[][] = [];
+  const tool = createRoot(document.createElement('div'));
+  tool.render(<Tool id={id} run={(parts) => taken.push(parts.map(({ page }) => page))} isEngines />);
+  const [first, second] = await Promise.all(
+    [1, 2].map(async (page) => (await pageDrawn(shown.entry, page)).div.querySelector('.textLayer span')!.firstChild!),
+  );
+  const { left, top, height } = first.parentElement!.getBoundingClientRect();
+  for (const [end, offset] of [
+    [first, 7],
+    [second, 5],
+  ] as const) {
+    mouse('down', left + 1, top + height / 2);
+    getSelection()!.setBaseAndExtent(first, 0, end, offset);
+    mouse('up', left + 1, top + height / 2);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  await until(() => taken.length > 0);
+  expect(taken).toEqual([[1, 2]]);
   tool.unmount();
 });

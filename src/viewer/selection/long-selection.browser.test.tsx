@@ -2,6 +2,11 @@ import { afterEach, expect, test } from 'vitest';
 import { getPageView } from '../registry.ts';
 import { A5, makePages, openTestDocument, pageDrawn, type ShownView, showDocument, until } from '../view-fixture.tsx';
 import { longSelectionText } from './long-selection.ts';
+import { selectionQuads } from './selection-quads.ts';
+import { withUndrawnPages } from './undrawn-pages.ts';
+
+/** Points. Page numbers are of different width, and letters on the screen of another typeface. */
+const SAME_PLACE = 20;
 
 let shown: ShownView;
 afterEach(() => shown.close());
@@ -15,7 +20,8 @@ const textOf = async (page: number) => {
 
 test('a selection stands while its start is scrolled far away, and copies pages that were never drawn', async () => {
   const pages = 30;
-  shown = await showDocument(await openTestDocument(await makePages(Array(pages).fill(A5))));
+  const doc = await openTestDocument(await makePages(Array(pages).fill(A5)));
+  shown = await showDocument(doc);
   const { viewer } = shown.entry;
   const lines = (from: number, to: number) =>
     Array.from({ length: to - from + 1 }, (_, index) => `Seite ${from + index}`);
@@ -36,6 +42,13 @@ test('a selection stands while its start is scrolled far away, and copies pages 
 
   getSelection()!.extend(await textOf(pages), 5);
   expect((await longSelectionText())!.split(/\s*\n\s*/)).toEqual([...lines(1, pages - 1), 'Seite']);
+  // What is marked has to reach as far as what is copied.
+  const marked = await withUndrawnPages(viewer.pdfDocument!, selectionQuads(doc.id));
+  expect(marked.map(({ page, quads }) => [page, quads.length])).toEqual(
+    lines(1, pages).map((_, index) => [index + 1, 1]),
+  );
+  const [drawn, undrawn] = [marked[0].quads[0], marked[pages - 3].quads[0]];
+  for (const [index, value] of drawn.entries()) expect(Math.abs(undrawn[index] - value)).toBeLessThan(SAME_PLACE);
 
   // Nothing holds the text any longer.
   getSelection()!.removeAllRanges();

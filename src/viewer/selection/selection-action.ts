@@ -14,7 +14,7 @@ export interface SelectionAction {
   label: string;
   Icon: LucideIcon;
   run: (parts: PageQuads[]) => unknown;
-  /** The engine does it by itself, except for text that gets selected while an edit swaps the pages. */
+  /** The engine does it by itself, except for text over several pages or selected while an edit swaps the pages. */
   isEngines?: boolean;
 }
 
@@ -50,10 +50,12 @@ export function useSelectionAction(documentId: string, action: SelectionAction |
       const container = getViewer(documentId)?.container;
       const late = container && lateSelection(container);
       const isOnText = await late;
-      if (signal.aborted || (isEngines && !late)) return;
+      if (signal.aborted) return;
+      const parts = selectionQuads(documentId);
+      if (isEngines && !late && parts.length < 2) return;
       // Beside the text, the engine's tool draws.
-      if (isEngines && !isOnText) getSelection()?.removeAllRanges();
-      else run(selectionQuads(documentId));
+      if (isEngines && late && !isOnText) getSelection()?.removeAllRanges();
+      else run(parts);
     };
     // The selection is final only after the event.
     const end = () => beganInView && setTimeout(take);

@@ -2,12 +2,13 @@
 
 import type { Quad } from '../../pdf/geometry/quad.ts';
 import type { PagePoint } from '../placing/placement-mode.ts';
-import { getViewer, type PageView, pageViewAround, type ViewerEntry } from '../registry.ts';
+import { getPageView, getViewer, type PageView, pageViewAround, type ViewerEntry } from '../registry.ts';
 import { caretAt, caretEnds, textAngle } from './text-direction.ts';
 
 export interface PageQuads {
   /** 1-based. */
   page: number;
+  /** None on a page between others whose text the window lacks, as it was scrolled past too quickly: all of it is selected. */
   quads: Quad[];
   /** What the quads were measured from, for who needs the very letters. */
   texts?: SelectedText[];
@@ -121,6 +122,9 @@ function quadOf({ angle, from, to, bottom, top }: Piece): Quad {
   return [...corner(from, top), ...corner(to, top), ...corner(from, bottom), ...corner(to, bottom)] as Quad;
 }
 
+/** Whether the window has the text of a page, if only an empty one. */
+const hasText = (page: PageView | undefined) => !!page?.div.querySelector('.textLayer .endOfContent');
+
 /** Page by page what is selected in the view; empty without a selection. */
 export function selectionQuads(viewId: string): PageQuads[] {
   const entry = getViewer(viewId);
@@ -132,9 +136,12 @@ export function selectionQuads(viewId: string): PageQuads[] {
     const piece = page && pieceOf(page, node, from, to);
     if (piece) pieces.set(page.id, [...(pieces.get(page.id) ?? []), { ...piece, text: { node, from, to } }]);
   }
-  return [...pieces].map(([page, found]) => ({
-    page,
-    quads: joinLines(found).map(quadOf),
-    texts: found.map(({ text }) => text),
-  }));
+  const pages = [...pieces.keys()];
+  const found: PageQuads[] = [];
+  for (let page = pages[0]; page <= pages[pages.length - 1]; page++) {
+    const own = pieces.get(page);
+    if (own) found.push({ page, quads: joinLines(own).map(quadOf), texts: own.map(({ text }) => text) });
+    else if (!hasText(getPageView(entry, page))) found.push({ page, quads: [] });
+  }
+  return found;
 }

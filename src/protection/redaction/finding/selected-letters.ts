@@ -5,6 +5,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { Quad } from '../../../pdf/geometry/quad.ts';
+import { joinQuads } from '../../../pdf/text/join-quads.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { coveringQuad } from '../../../pdf/text/text-item-quad.ts';
 import type { PageQuads, SelectedText } from '../../../viewer/selection/selection-quads.ts';
@@ -15,28 +16,6 @@ import { placedTextItems } from './placed-items.ts';
 const MARGIN = 0.06;
 /** Each text item has one such element in the text layer, in the same order; the empty ones have none. */
 const ITEM_ELEMENTS = 'span[dir]';
-
-/** Whether `next` goes on in the same line, no further from the end than the text is high. */
-function continues([x1, y1, , , x3, y3, endX, endY]: Quad, next: Quad): boolean {
-  const [upX, upY] = [x1 - x3, y1 - y3];
-  const height = Math.hypot(upX, upY);
-  const isSameSize = Math.hypot(next[0] - next[4] - upX, next[1] - next[5] - upY) < 0.02 * height;
-  const [gapX, gapY] = [next[4] - endX, next[5] - endY];
-  const isAhead = (next[6] - endX) * upY - (next[7] - endY) * upX > 0;
-  return (
-    isSameSize && isAhead && Math.hypot(gapX, gapY) < height && Math.abs(gapX * upX + gapY * upY) < 0.02 * height ** 2
-  );
-}
-
-function joinQuads(quads: readonly Quad[]): Quad[] {
-  const lines: Quad[] = [];
-  for (const quad of quads) {
-    const line = lines.at(-1);
-    if (line && continues(line, quad)) for (const index of [2, 3, 6, 7]) line[index] = quad[index];
-    else lines.push([...quad]);
-  }
-  return lines;
-}
 
 /** Undefined when the text layer doesn't fit the items. */
 function quadsOf(texts: readonly SelectedText[], items: readonly PageTextItem[]): Quad[] | undefined {
@@ -57,12 +36,20 @@ function quadsOf(texts: readonly SelectedText[], items: readonly PageTextItem[])
   return quads.length > 0 ? sparingNeighbours(joinQuads(quads), items) : undefined;
 }
 
-/** The selection with the quads of the page's own letters, where these can be told. */
-export function onRealLetters(proxy: PDFDocumentProxy, parts: readonly PageQuads[]): Promise<PageQuads[]> {
-  return Promise.all(
-    parts.map(async ({ page, quads, texts = [] }) => ({
-      page,
-      quads: quadsOf(texts, await placedTextItems(await proxy.getPage(page))) ?? quads,
-    })),
-  );
+function wholePage(items: readonly PageTextItem[]): Quad[] {
+  const words = items.filter(({ str }) => str.trim());
+  return sparingNeighbours(joinQuads(words.map((item) => coveringQuad(item, 0, item.str.length, MARGIN))), items);
+}
+
+/**
+ * The selection with the quads of the page's own letters, where these can be told. Fails when a page that was never drawn
+ * can't be read.
+ */
+export async function onRealLetters(proxy: PDFDocumentProxy, parts: readonly PageQuads[]): Promise<PageQuads[]> {
+  const placed = parts.map(async ({ page, quads, texts = [] }) => {
+    const items = proxy.getPage(page).then(placedTextItems);
+    if (quads.length === 0) return { page, quads: wholePage(await items) };
+    return { page, quads: quadsOf(texts, await items.catch(() => [])) ?? quads };
+  });
+  return (await Promise.all(placed)).filter(({ quads }) => quads.length > 0);
 }

@@ -104,15 +104,7 @@ registerDraftEditor({
 
 export async function markSelection(documentId: string, label: string, parts: readonly PageQuads[], look: MarkLook) {
   const proxy = getDocument(documentId)?.proxy;
-  return (
-    proxy &&
-    markPlaces(
-      documentId,
-      label,
-      onRealLetters(proxy, parts).catch(() => parts),
-      look,
-    )
-  );
+  return proxy && markPlaces(documentId, label, onRealLetters(proxy, parts), look);
 }
 
 export async function markForRedaction(documentId: string, parts: readonly PageQuads[]): Promise<true | undefined> {
