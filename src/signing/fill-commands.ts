@@ -2,14 +2,22 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { selectPlacedImage } from '../editing/edit-tool-store.ts';
-import { addOwnText } from '../editing/own-text/own-text.ts';
+import { addOwnText, randomId } from '../editing/own-text/own-text.ts';
+import { lettersForBoxes, writeLetters } from '../editing/own-text/own-text-edits.ts';
 import { drawTickOrCross } from '../editing/own-text/tick-marks.ts';
+import { upToNextEntry } from '../editing/placement/letter-row.ts';
 import { fromBase64 } from '../formats/bytes.ts';
+import { openSlot, slotAt } from '../forms/slots/find-slots.ts';
+import { loadPageSlots } from '../forms/slots/page-slots.ts';
+import { slotTextPosition } from '../forms/slots/slot-position.ts';
 import { preparePageDrawing } from '../pdf/content/page-content.ts';
 import { centeredRect, drawImageFitted, pageRotation } from '../pdf/drawing/page-placement.ts';
+import type { Point } from '../pdf/geometry/matrix.ts';
+import { oppositeTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { INK } from '../pdf/typesetting/page-ink.ts';
 import { forPointer } from '../ui/taps.ts';
 import { type PlacePick, setPlacementMode } from '../viewer/placing/placement-mode.ts';
+import { getDocument } from '../workspace/documents/document-store.ts';
 import { editDocument } from '../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../workspace/documents/lasting-edit.ts';
 import type { SavedSignature } from './handwritten/saved-signatures.ts';
@@ -50,17 +58,37 @@ async function drawSignatureImage(doc: PDFDocument, place: Place, saved: SavedSi
   return target;
 }
 
-/** Upright as the page is seen, with the click at about half the height of its letters. */
+/** Where letters belong, on the baseline, when the click is in a row of boxes that takes one letter each. */
+async function letterPlacesAt(documentId: string, { page, start }: Place, size: number): Promise<Point[]> {
+  const record = getDocument(documentId);
+  const found = record && (await loadPageSlots(record, page).catch(() => null));
+  if (!found) return [];
+  const box = openSlot(slotAt(found.slots, ...start));
+  if (!box?.letterPlaces) return [];
+  const { turn = 0 } = box;
+  const baseline = slotTextPosition(box, size);
+  const [, y] = turnPoint([baseline.x, baseline.y], turn);
+  return upToNextEntry(box, found.slots).letterPlaces!.map((x) => turnPoint([x, y], oppositeTurn(turn)));
+}
+
+/**
+ * Upright as the page is seen, with the click at about half the height of its letters. `places` are for one letter
+ * each: borders would cross a text that is written over them.
+ */
 export async function drawFillText(
   doc: PDFDocument,
   { page, start }: Place,
   text: string,
   size: number,
+  places: readonly Point[] = [],
 ): Promise<void> {
+  const style = { font: { family: 'sans', bold: false, italic: false } as const, size, color: INK.ink };
   const angle = pageRotation(doc.getPage(page - 1));
+  const letters = lettersForBoxes(text, places.length);
+  if (letters.length > 1 && letters.length <= places.length)
+    return writeLetters(doc, page, places, letters, style, angle, letters.map(randomId));
   const [drop, turn] = [0.35 * size, (angle * Math.PI) / 180];
   const baseline = [start[0] + drop * Math.sin(turn), start[1] - drop * Math.cos(turn)] as const;
-  const style = { font: { family: 'sans', bold: false, italic: false } as const, size, color: INK.ink };
   await addOwnText(doc, page - 1, baseline, text, style, angle);
 }
 
@@ -79,7 +107,8 @@ const fillIn = lastingEdit(
   (documentId, { label, place, signature, text, mark }: Filling, onDrawn?: (target: readonly number[]) => void) =>
     editDocument(documentId, label, async (doc) => {
       if (signature) onDrawn?.(await drawSignatureImage(doc, place, signature));
-      if (text) await drawFillText(doc, place, text.text, text.size);
+      if (text)
+        await drawFillText(doc, place, text.text, text.size, await letterPlacesAt(documentId, place, text.size));
       if (!mark) return;
       const page = pageToDrawOn(doc, place.page);
       drawTickOrCross(page, mark, centeredRect(page, place.start, MARK_SIZE, MARK_SIZE), INK.ink);

@@ -35,9 +35,15 @@ export function addText(
   });
 }
 
-/** Blanks take a box only where there are enough: an IBAN is typed in groups, but has a box for each sign. */
+const DATE = /^\d\d\.\d\d\.(\d\d){1,2}$/;
+
+/**
+ * Blanks take a box only where there are enough: an IBAN is typed in groups, but has a box for each sign. So do the
+ * points of a date.
+ */
 export function lettersForBoxes(text: string, boxes: number): string[] {
-  const letters = Array.from(text.trim());
+  const trimmed = text.trim();
+  const letters = Array.from(trimmed.length > boxes && DATE.test(trimmed) ? trimmed.replaceAll('.', '') : trimmed);
   return letters.length > boxes || /\d/.test(text) ? letters.filter((letter) => letter.trim()) : letters;
 }
 
@@ -51,26 +57,31 @@ export function addLetters(
   angle: number,
   known: TextIds,
 ): Promise<true | undefined> {
-  return editDocument(documentId, text.trim() ? 'Text hinzufügen' : 'Text löschen', async (document) => {
+  return editDocument(documentId, text.trim() ? 'Text hinzufügen' : 'Text löschen', (document) => {
     removeTexts(document, page, known);
     const letters = lettersForBoxes(text, middles.length);
     if (letters.length > middles.length) throw new Error('Der Text hat mehr Zeichen, als die Reihe Kästchen hat.');
-    const radians = (angle * Math.PI) / 180;
-    for (const [index, letter] of letters.entries()) {
-      if (!letter.trim()) continue;
-      const half = (await unbrokenWidth(document, [{ text: letter }], style)) / 2;
-      const [x, y] = middles[index];
-      await addOwnText(
-        document,
-        page - 1,
-        [x - half * Math.cos(radians), y - half * Math.sin(radians)],
-        letter,
-        style,
-        angle,
-        known.ids[index],
-      );
-    }
+    return writeLetters(document, page, middles, letters, style, angle, known.ids);
   });
+}
+
+export async function writeLetters(
+  document: PDFDocument,
+  page: number,
+  middles: readonly Point[],
+  letters: readonly string[],
+  style: TextStyle,
+  angle: number,
+  ids: readonly string[],
+): Promise<void> {
+  const radians = (angle * Math.PI) / 180;
+  for (const [index, letter] of letters.entries()) {
+    if (!letter.trim()) continue;
+    const half = (await unbrokenWidth(document, [{ text: letter }], style)) / 2;
+    const [x, y] = middles[index];
+    const start = [x - half * Math.cos(radians), y - half * Math.sin(radians)] as const;
+    await addOwnText(document, page - 1, start, letter, style, angle, ids[index]);
+  }
 }
 
 export const TEXT_IS_GONE = 'Der Text steht nicht mehr auf der Seite.';

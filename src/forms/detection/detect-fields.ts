@@ -54,6 +54,8 @@ export interface DetectedField {
   datePart?: number;
   /** Strokes stand between the places for letters: under an entry, they would read as ones. */
   isOpaque?: boolean;
+  /** The left and right ends of these places. */
+  letterSpans?: [x1: number, x2: number][];
 }
 
 /** Pages with more shapes that could be fields are drawings. */
@@ -283,11 +285,20 @@ function findFilledLines({ items, runs }: FormPage): Candidate[] {
           rect: [x1, bottom, x2, bottom + 16],
           reason: isUnderscore ? 'Unterstriche' : 'Punktlinie',
           datePart,
-          isOpaque: fill.includes('|') || undefined,
+          ...(fill.includes('|') && { isOpaque: true, letterSpans: letterSpans(fill, index, item, runs) }),
         },
       ];
     }),
   );
+}
+
+/** Each underscore takes a letter; "__ | __ | __" has two for each. */
+function letterSpans(fill: string, start: number, item: PageTextItem, runs: FormPage['runs']): [number, number][] {
+  const isInPairs = fill.split(/[ |]+/).every((group) => group.length === 2);
+  return [...fill.matchAll(isInPairs ? /__/g : /_/g)].flatMap(({ index, 0: { length } }): [number, number][] => {
+    const bounds = letterBounds(item, start + index, start + index + length, runs);
+    return bounds ? [[bounds[0], bounds[2]]] : [];
+  });
 }
 
 /** The next words on the line of an item. */

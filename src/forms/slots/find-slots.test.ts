@@ -96,6 +96,13 @@ describe('findSlots', () => {
     ]);
   });
 
+  it('gives each letter of an account number its own place beside the strokes between the groups', async () => {
+    const line = 'IBAN: DE _ _ | _ _ _ _ | _ _ _ _';
+    const [free, ...others] = await slotsOf('', [formText(line, 50, 500), formText('34', 95, 501, 10, 22)]);
+    expect(free.letterPlaces).toHaveLength(10);
+    expect([free, ...others].map(({ filled }) => filled)).toEqual([true, true, ...Array(8).fill(false)]);
+  });
+
   it('keeps entries on the left below one that fills its cell', async () => {
     const slots = await slotsOf(TABLE, [formText('Musikverein Süßen', 154, 646, 10, 92)]);
     expect(slots.map(({ align }) => align)).not.toContain('center');

@@ -264,7 +264,7 @@ function isBlocked(slots: readonly Slot[], box: Box): boolean {
 /** Tick boxes, frames, writing lines and underscores outside of tables. */
 function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
   const dominant = dominantTextSize(words);
-  for (const { kind, rect, reason, label } of detectFieldsOn(page, new Set())) {
+  for (const { kind, rect, reason, label, letterSpans } of detectFieldsOn(page, new Set())) {
     const [x1, y1, x2, y2] = rect;
     const box = { x1, y1, x2, y2 };
     if (isBlocked(slots, box)) continue;
@@ -290,14 +290,15 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
         (word) => word.baseline >= y1 - 1 && word.baseline - y1 < word.size / 2 && word.x1 < x2 && word.x2 > x1,
       );
       const baseline = carrier?.baseline ?? y1 + 2;
-      slots.push({
+      const line = {
         ...box,
-        kind: 'line',
+        kind: 'line' as const,
         filled: words.some((word) => isEntryOn(word, box, baseline)),
         label: label ?? labelLeftOf(words, x1, baseline),
         size: textSize(carrier?.size ?? dominant),
         baseline,
-      });
+      };
+      slots.push(...(letterSpans ? lettersOn(line, letterSpans, words) : [line]));
     } else {
       const size = textSize(Math.min(dominant, (y2 - y1 - 3) / 1.05));
       slots.push({ ...box, kind: 'box', filled: isFilled(words, box), label, size });
@@ -305,11 +306,26 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
   }
 }
 
+/** Strokes between the groups of an account number would read as ones in a text written across them. */
+function lettersOn(line: Slot, spans: readonly [number, number][], words: readonly WordBox[]): Slot[] {
+  const middles = spans.map(([x1, x2]) => (x1 + x2) / 2);
+  return spans.map(([x1, x2], index) => {
+    const filled = words.some(
+      (word) => word.x1 < middles[index] && word.x2 > middles[index] && isWrittenOver(word, line.baseline!),
+    );
+    return { ...line, x1, x2, filled, letterPlaces: middles.slice(index) };
+  });
+}
+
 /** The underscores and their label come as one piece of text; an entry is another, and may run beyond them. */
 function isEntryOn(word: WordBox, { x1, x2 }: Box, baseline: number): boolean {
   const shared = Math.min(x2, word.x2) - Math.max(x1, word.x1);
+  return shared > Math.min(0.5 * (word.x2 - word.x1), 15) && isWrittenOver(word, baseline);
+}
+
+function isWrittenOver(word: WordBox, baseline: number): boolean {
   const isOver = word.baseline > baseline - 0.3 * word.size && word.baseline < baseline + 0.7 * word.size;
-  return isOver && shared > Math.min(0.5 * (word.x2 - word.x1), 15) && !hasFill(word) && isRealWord(word);
+  return isOver && !hasFill(word) && isRealWord(word);
 }
 
 /** The free space after labels such as "Name:". */

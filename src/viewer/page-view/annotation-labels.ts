@@ -3,7 +3,7 @@
  */
 
 import type { PageView } from '../registry.ts';
-import { showTypedText } from './text-boxes/typed-fields.ts';
+import { showTypedText, typedEntry } from './text-boxes/typed-fields.ts';
 
 /** The annotation flag "Hidden". */
 const HIDDEN = 2;
@@ -85,7 +85,7 @@ function showOwnEntries(page: PageView, annotations: EngineAnnotation[]): void {
  */
 function showWholeTexts(page: PageView, annotations: EngineAnnotation[]): void {
   for (const { id, comb, password, fieldValue } of annotations) {
-    if (!(comb || password) || typeof fieldValue !== 'string') continue;
+    if (!(comb || password) || typeof fieldValue !== 'string' || typedEntry(page, id)?.value !== undefined) continue;
     const control = elementOf(page, id)?.querySelector('input');
     if (!control || control.value !== control.defaultValue || control === document.activeElement) continue;
     const text = control.maxLength > 0 ? fieldValue.slice(0, control.maxLength) : fieldValue;

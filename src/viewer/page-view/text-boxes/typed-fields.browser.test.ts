@@ -1,6 +1,7 @@
 import { degrees } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { loadPdf, savePdf } from '../../../pdf/document.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
 import { getDocument } from '../../../workspace/documents/document-store.ts';
 import { currentBytes, editDocument } from '../../../workspace/documents/edit-document.ts';
@@ -34,13 +35,23 @@ test('typing goes on through an edit, in the same field', async () => {
   expect(await textOf(saved, 'name')).toBe('abcdefghijk');
 });
 
-test('a field drawn anew keeps what was typed, also once it was clicked into and left', async () => {
-  const { id } = await openTestDocument(await makeForm());
-  await typeInto(getDocument(id)!.proxy, 'name', 'Grace');
-  shown = await showDocument(getDocument(id)!);
-  const field = () => shown!.entry.container.querySelector<HTMLInputElement>('.textWidgetAnnotation input');
-  await until(() => field()?.value === 'Grace');
-  field()!.focus();
-  field()!.blur();
-  expect(field()!.value).toBe('Grace');
-});
+test.each([false, true])(
+  'a field drawn anew keeps what was typed, also once it was left; with boxes: %s',
+  async (comb) => {
+    const form = await loadPdf(await makeForm());
+    const name = form.getForm().getTextField('name');
+    name.setText('');
+    if (comb) {
+      name.setMaxLength(10);
+      name.enableCombing();
+    }
+    const { id } = await openTestDocument(await savePdf(form));
+    await typeInto(getDocument(id)!.proxy, 'name', 'Grace');
+    shown = await showDocument(getDocument(id)!);
+    const field = () => shown!.entry.container.querySelector<HTMLInputElement>('.textWidgetAnnotation input');
+    await until(() => field()?.value === 'Grace');
+    field()!.focus();
+    field()!.blur();
+    expect(field()!.value).toBe('Grace');
+  },
+);

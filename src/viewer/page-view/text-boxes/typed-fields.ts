@@ -10,13 +10,21 @@ type TextField = HTMLInputElement | HTMLTextAreaElement;
 
 const TEXT_FIELDS = '.annotationLayer :is(input:not([type="checkbox"], [type="radio"]), textarea)[data-element-id]';
 
+interface TypedEntry {
+  value?: unknown;
+  formattedValue?: unknown;
+}
+
+/** What was entered into a field and may not stand in the file yet. */
+export function typedEntry(page: PageView, id: string): TypedEntry | undefined {
+  const { annotationLayer } = page as PageView & { annotationLayer?: { annotationStorage: AnnotationStorage | null } };
+  return annotationLayer?.annotationStorage?.getRawValue(id);
+}
+
 /** The engine fills a field from its printed look in the file, also when something else was typed since. */
 export function showTypedText(page: PageView): void {
-  const { annotationLayer } = page as PageView & { annotationLayer?: { annotationStorage: AnnotationStorage | null } };
-  const storage = annotationLayer?.annotationStorage;
-  if (!storage?.size) return;
   for (const field of page.div.querySelectorAll<TextField>(TEXT_FIELDS)) {
-    const typed = storage.getRawValue(field.dataset.elementId!) as { value?: unknown; formattedValue?: unknown };
+    const typed = typedEntry(page, field.dataset.elementId!);
     if (typeof typed?.value !== 'string' || typed.formattedValue) continue;
     field.value = typed.value;
     // Else the engine puts the printed look back as soon as the field loses the focus.
