@@ -35,15 +35,18 @@ export function addText(
   });
 }
 
-const DATE = /^\d\d\.\d\d\.(\d\d){1,2}$/;
+const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d\d)?(\d\d)$/;
 
-/**
- * Blanks take a box only where there are enough: an IBAN is typed in groups, but has a box for each sign. So do the
- * points of a date.
- */
+/** The digits of a date for places such as "TTMMJJJJ"; null for any other text or row. */
+function digitsOfDate(text: string, boxes: number): string | null {
+  const [, day, month, century = '', year] = DATE.exec(text) ?? [];
+  if (!day || (boxes !== 6 && boxes !== 8)) return null;
+  return day.padStart(2, '0') + month.padStart(2, '0') + (boxes === 8 ? century : '') + year;
+}
+
+/** Blanks take a box only where there are enough: an IBAN is typed in groups, but has a box for each sign. */
 export function lettersForBoxes(text: string, boxes: number): string[] {
-  const trimmed = text.trim();
-  const letters = Array.from(trimmed.length > boxes && DATE.test(trimmed) ? trimmed.replaceAll('.', '') : trimmed);
+  const letters = Array.from(digitsOfDate(text.trim(), boxes) ?? text.trim());
   return letters.length > boxes || /\d/.test(text) ? letters.filter((letter) => letter.trim()) : letters;
 }
 

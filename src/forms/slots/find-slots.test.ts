@@ -103,6 +103,15 @@ describe('findSlots', () => {
     expect([free, ...others].map(({ filled }) => filled)).toEqual([true, true, ...Array(8).fill(false)]);
   });
 
+  it.each([
+    ['geboren am __.__.____', 8],
+    ['am ____.____.________', 8],
+    ['am __.__.20__', 6],
+  ])('gives each digit of a date its place: %s', async (line, digits) => {
+    const [day, ...others] = await slotsOf('', [formText(line, 50, 500)]);
+    expect([day.letterPlaces?.length, others.length]).toEqual([digits, digits - 1]);
+  });
+
   it('keeps entries on the left below one that fills its cell', async () => {
     const slots = await slotsOf(TABLE, [formText('Musikverein Süßen', 154, 646, 10, 92)]);
     expect(slots.map(({ align }) => align)).not.toContain('center');

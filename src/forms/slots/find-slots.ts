@@ -264,7 +264,8 @@ function isBlocked(slots: readonly Slot[], box: Box): boolean {
 /** Tick boxes, frames, writing lines and underscores outside of tables. */
 function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
   const dominant = dominantTextSize(words);
-  for (const { kind, rect, reason, label, letterSpans } of detectFieldsOn(page, new Set())) {
+  const finds = detectFieldsOn(page, new Set());
+  for (const [index, { kind, rect, reason, label, letterSpans = dateSpans(finds, index) }] of finds.entries()) {
     const [x1, y1, x2, y2] = rect;
     const box = { x1, y1, x2, y2 };
     if (isBlocked(slots, box)) continue;
@@ -304,6 +305,21 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
       slots.push({ ...box, kind: 'box', filled: isFilled(words, box), label, size });
     }
   }
+}
+
+/** In "__.__.____" a whole date has no room at the place for the day: each digit gets its own. */
+function dateSpans(finds: ReturnType<typeof detectFieldsOn>, index: number): [number, number][] | undefined {
+  const parts = finds.slice(index, index + 3);
+  if (parts.length < 3 || parts.some(({ datePart }, part) => datePart !== part)) return undefined;
+  const widths = parts.map(({ rect: [x1, , x2] }) => x2 - x1);
+  return parts.flatMap(({ rect: [x1] }, part) => {
+    const digits = part === 2 && widths[2] > 1.4 * widths[0] ? 4 : 2;
+    const width = widths[part] / digits;
+    return Array.from({ length: digits }, (_, digit): [number, number] => [
+      x1 + digit * width,
+      x1 + (digit + 1) * width,
+    ]);
+  });
 }
 
 /** Strokes between the groups of an account number would read as ones in a text written across them. */
