@@ -59,6 +59,7 @@ import {
   unregisterViewer,
   type ViewerEntry,
 } from './registry.ts';
+import { copyLongSelections } from './selection/copy-text.ts';
 import { isSelecting, keepLateSelections } from './selection/late-selection.ts';
 import { selectToLineEnds } from './selection/line-ends.ts';
 import { leaveFullscreen } from './toolbar/fullscreen.ts';
@@ -237,6 +238,7 @@ export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {
     zoomForFields(entry, closing.signal);
     tickNearby(container, closing.signal);
     selectToLineEnds(container, closing.signal);
+    copyLongSelections(container, closing.signal);
     keepLateSelections(container, closing.signal);
     keepNotesInView(container, closing.signal);
     turnSinglePages(entry, closing.signal);

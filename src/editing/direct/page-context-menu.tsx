@@ -19,13 +19,14 @@ import { typingPlaceAt } from '../../forms/slots/slot-position.ts';
 import { SLOT_ACTION_LABELS } from '../../forms/slots/slot-texts.ts';
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../ui/controls/menu.tsx';
 import { useLoaded } from '../../ui/use-loaded.ts';
+import { copySelection, copyText } from '../../viewer/selection/copy-text.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { USUAL_NEW_TEXT } from '../edit-tables.ts';
 import { lineAtHit, openLineAt, openPlacementAt, pointOfHit, slotsAtHit } from './direct-edit-hits.ts';
 import { imageAt } from './object-hits.ts';
-import { copySelection, copyText, editImage, rotatePage } from './selection-commands.ts';
+import { editImage, rotatePage } from './selection-commands.ts';
 import { type MarkupKind, markForRedaction, markSelectedText } from './selection-tools.ts';
 
 export interface PageMenuRequest {

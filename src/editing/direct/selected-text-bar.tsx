@@ -2,13 +2,13 @@
 
 import { Copy, EyeOff, Link, MessageSquarePlus, PenLine } from 'lucide-react';
 import { getPageView, type ViewerEntry } from '../../viewer/registry.ts';
+import { copySelection } from '../../viewer/selection/copy-text.ts';
 import { selectionActionStore } from '../../viewer/selection/selection-action.ts';
 import { SelectionBar, SelectionBarAction, SelectionBarButton } from '../../viewer/selection/selection-bar.tsx';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { openComment } from '../text-editors/open-text.ts';
 import { openLineAt } from './direct-edit-hits.ts';
 import { MARKUPS } from './page-context-menu.tsx';
-import { copySelection } from './selection-commands.ts';
 import { markForRedaction, markSelectedText } from './selection-tools.ts';
 
 export interface SelectedText {

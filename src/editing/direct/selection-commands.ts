@@ -1,9 +1,6 @@
 /** Single steps that the selection bar and the menu on the page start, beside those of other tools. */
 
 import { writePageStep } from '../../pages/organiser/page-steps.ts';
-import { notify } from '../../ui/notify.ts';
-import { forPointer } from '../../ui/taps.ts';
-import { longSelectionText } from '../../viewer/selection/long-selection.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 
@@ -16,21 +13,4 @@ export function rotatePage(documentId: string, page: number, turn: number): Prom
 export function editImage(documentId: string, page: number, at: [x: number, y: number]): void {
   editToolStore.getState().set({ mode: 'image', imageFocus: { page, at } });
   documentStore.getState().patch(documentId, { tool: 'edit' });
-}
-
-/** `text` is what the window has of it. */
-export const copySelection = (text: string) => copyText(longSelectionText() ?? text);
-
-export async function copyText(text: string | Promise<string>): Promise<void> {
-  try {
-    await navigator.clipboard.writeText(await text);
-    notify.ok('Kopiert.');
-  } catch {
-    notify.error(
-      forPointer(
-        'Der Browser hat das Kopieren nicht erlaubt; mit Strg+C geht es.',
-        'Der Browser hat das Kopieren nicht erlaubt.',
-      ),
-    );
-  }
 }

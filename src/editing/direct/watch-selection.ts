@@ -2,13 +2,11 @@
 
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
-import { longSelectionText } from '../../viewer/selection/long-selection.ts';
 import { selectedViewerText } from '../../viewer/selection/selection.ts';
 import { selectionQuads } from '../../viewer/selection/selection-quads.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { type DirectView, isTextOpen } from './hovered-text.ts';
 import type { SelectedText, ShownSelection } from './selected-text-bar.tsx';
-import { copyText } from './selection-commands.ts';
 
 export type SelectionPlace = ShownSelection & { version: number };
 
@@ -84,20 +82,6 @@ export function watchSelection(
       if (remember() && !isPressed && showsBar) updateBar();
     },
     { signal },
-  );
-  document.addEventListener(
-    'copy',
-    (event) => {
-      const isOurs =
-        container.contains(getSelection()?.anchorNode ?? null) && !isTextEntryTarget(document.activeElement);
-      const text = isOurs && longSelectionText();
-      if (!text) return;
-      event.preventDefault();
-      event.stopPropagation();
-      void copyText(text);
-    },
-    // Before the page's own text, which would copy what the window has.
-    { signal, capture: true },
   );
   remember();
 

@@ -2,14 +2,14 @@
 
 import { AArrowDown, AArrowUp } from 'lucide-react';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { memo, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { PageBlock } from '../../pdf/text/page-blocks.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { classes } from '../../ui/controls/classes.ts';
 import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { ScrollArea } from '../../ui/controls/scroll-area.tsx';
 import { ViewHeader } from '../../ui/controls/view-header.tsx';
-import { prefersReducedMotion } from '../../ui/shortcut.ts';
+import { matchesShortcut, prefersReducedMotion } from '../../ui/shortcut.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { useDocumentLanguage } from '../document-language.ts';
@@ -126,6 +126,13 @@ function SizeButtons() {
   );
 }
 
+/** All of the text, without the window around it. */
+function selectWholeText(event: KeyboardEvent<HTMLElement>): void {
+  if (!matchesShortcut(event.nativeEvent, 'Strg+A')) return;
+  event.preventDefault();
+  getSelection()?.selectAllChildren(event.currentTarget);
+}
+
 const takeFocus = (element: HTMLElement | null) => element?.focus({ preventScroll: true });
 
 export function ReadingView({ doc }: { doc: OpenDocument }) {
@@ -152,6 +159,7 @@ export function ReadingView({ doc }: { doc: OpenDocument }) {
           ref={takeFocus}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll from here
           tabIndex={0}
+          onKeyDown={selectWholeText}
           lang={language}
           className="pv-reading outline-none"
           style={{ fontSize: size }}

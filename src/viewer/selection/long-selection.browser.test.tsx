@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { getPageView } from '../registry.ts';
 import { A5, makePages, openTestDocument, pageDrawn, type ShownView, showDocument, until } from '../view-fixture.tsx';
 import { longSelectionText } from './long-selection.ts';
@@ -41,7 +41,10 @@ test('a selection stands while its start is scrolled far away, and copies pages 
   expect(longSelectionText()).toBeNull();
 
   getSelection()!.extend(await textOf(pages), 5);
-  expect((await longSelectionText())!.split(/\s*\n\s*/)).toEqual([...lines(1, pages - 1), 'Seite']);
+  const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
+  document.dispatchEvent(new ClipboardEvent('copy'));
+  const copied = await write.mock.lastCall![0][0].getType('text/plain');
+  expect((await copied.text()).split(/\s*\n\s*/)).toEqual([...lines(1, pages - 1), 'Seite']);
   // What is marked has to reach as far as what is copied.
   const marked = await withUndrawnPages(viewer.pdfDocument!, selectionQuads(doc.id));
   expect(marked.map(({ page, quads }) => [page, quads.length])).toEqual(

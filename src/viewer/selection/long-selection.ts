@@ -25,7 +25,8 @@ export function longSelectionText(): Promise<string> | null {
   const selection = getSelection();
   const entry = selection?.isCollapsed === false ? viewerAround(selection.anchorNode) : undefined;
   const pdfDocument = entry?.viewer.pdfDocument;
-  if (!selection || !pdfDocument) return null;
+  // Forms that are laid out by the window have all their pages there.
+  if (!selection || !pdfDocument || pdfDocument.isPureXfa) return null;
   const range = selection.getRangeAt(0);
   const pages = pageElementsOf(entry).filter((page) => range.intersectsNode(page));
   if (pages.every(textLayerOf)) return null;
