@@ -96,12 +96,21 @@ function isWrittenInRows(side: readonly PlacedLine[]): boolean {
   return places.filter((place, index) => place < places[index - 1]).length >= FEWEST_WRITTEN_ROWS;
 }
 
+/** Whether its columns were written one after another, from left to right. */
+function isWrittenInColumns(side: readonly PlacedLine[]): boolean {
+  const columns = strips(side).map((column) => column.flatMap(({ line }) => line.items));
+  return (
+    columns.length > 1 && columns.slice(1).every((items, index) => Math.max(...columns[index]) < Math.min(...items))
+  );
+}
+
 const FEWEST_NUMBER_ROWS = 3;
+
+const isFigures = ({ line }: PlacedLine) => /^\P{L}*\d\P{L}*$/u.test(line.text);
 
 /** Whether numbers stand behind several texts, as in a table, whose title can reach over its columns. */
 const holdsNumberRows = (side: readonly PlacedLine[]) =>
-  inRows(side).filter((row) => row.slice(1).some(({ line }) => /^\P{L}*\d\P{L}*$/u.test(line.text))).length >=
-  FEWEST_NUMBER_ROWS;
+  inRows(side).filter((row) => row.slice(1).some(isFigures)).length >= FEWEST_NUMBER_ROWS;
 
 /**
  * Whether one side was written down to its end before the other began, as programs write columns, however short these
@@ -112,6 +121,9 @@ export function areWrittenApart(left: readonly PlacedLine[], right: readonly Pla
     .map((side) => side.flatMap(({ line }) => line.items))
     .sort((a, b) => Math.min(...a) - Math.min(...b));
   if (first.length === 0 || second.length === 0 || Math.max(...first) > Math.min(...second)) return false;
+  // The columns of a single table can be written one after another, too; then no further names begin on the right.
+  const areOfTable = [left, right].every((side) => holdsNumberRows(side) && isWrittenInColumns(side));
+  if (areOfTable && strips(right)[0].filter(isFigures).length > 0.5 * strips(right)[0].length) return false;
   return [left, right].every(
     (side) => isWrittenInRows(side) || holdsNumberRows(side) || strips(side).every(hasSentence),
   );

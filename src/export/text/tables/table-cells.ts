@@ -13,6 +13,7 @@ import { countHeaderLines } from './header/header-lines.ts';
 import { type Header, readHeader } from './header/read-header.ts';
 import { centredBands, partAtBands } from './rows/centred-bands.ts';
 import { datedRows } from './rows/dated-rows.ts';
+import { pairedRows } from './rows/paired-rows.ts';
 import { columnOfBreak } from './rows/row-breaks.ts';
 import { liftGroupNames, mergeGroups } from './rows/row-groups.ts';
 import { spacedRows } from './rows/spaced-rows.ts';
@@ -101,6 +102,7 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
     datedRows(named.lines, columns) ??
     textRows(named.lines, columns) ??
     spacedRows(named.lines, columns, rulings) ??
+    pairedRows(named.lines, columns, rulings) ??
     groupLines(named.lines, columns, rulings)
   ).flatMap((group) => partAtBands(group, centred));
   const bands = groups.map((group, index) => {

@@ -340,6 +340,9 @@ const beginsColumn = (atom: Atom, [left]: Column) => Math.abs(atom.left - left) 
 
 const endsColumn = (atom: Atom, [, right]: Column) => Math.abs(atom.right - right) < SAME_PLACE;
 
+/** As in "(n = 321)". */
+const isInBrackets = (before: string, text: string) => /\([^()]*$/.test(before) && /^[^()]*\)/.test(text);
+
 /**
  * Parts a text that only seems to reach over several columns, because it stands close to the next one: where a number
  * follows that is aligned with its column, or a text after more than a blank, or both begin or end exactly where their
@@ -361,10 +364,12 @@ export function partAtColumns(atom: Atom, columns: readonly Column[], blank: num
       const before = atomOf(words.slice(start, end), { ...atom, gap });
       const [next] = rests[end];
       const [column, own] = [columnsUnder(next, columns)[0], columnsUnder(before, columns)];
-      if (own[1] >= column) continue;
+      if (own[1] >= column || isInBrackets(before.text, next.text)) continue;
       const isBelow = isAligned(next, columns[column]);
+      // As in "Schuljahr 2024/25", where the year may stand right above the numbers of a column.
+      const isYear = YEAR.test(next.text) && /^\p{L}{3,}$/u.test(before.text) && gapAt(end) < WIDER_THAN_BLANK * blank;
       const isParted = isNumeric(next.text)
-        ? isBelow
+        ? isBelow && !isYear
         : [beginsColumn, endsColumn].some((is) => is(before, columns[own[0]]) && is(next, columns[column])) ||
           (gapAt(end) > WIDER_THAN_BLANK * blank && (isBelow || isAligned(before, columns[own[0]])));
       if (!isParted) continue;

@@ -14,6 +14,7 @@ import { partAtFrames } from './frames.ts';
 import { areCounted, hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
 import { areNotes, endsWithScale, holdsAxis, isFilled, isNoTable } from './no-table.ts';
 import { type CentredRow, distance, joinCentred, plainRows } from './rows/centred-rows.ts';
+import { withGroupColumn } from './rows/row-groups.ts';
 import { hadNoRoom, isDivided, NARROWEST_PITCH, WIDEST_INDENT, WIDEST_PITCH } from './rows/table-rows.ts';
 import { joinWrappedNames } from './rows/wrapped-names.ts';
 import { type Column, columnsOf, columnsUnder, isAligned, middleOf } from './table-columns.ts';
@@ -60,7 +61,7 @@ export function findTable(rows: FlowRow[], pageBlank: number): Found | undefined
   if (columns.length < 2 || isNoTable(plainRows(rows)) || !isFilled(atoms, columns)) return undefined;
   if (holdsAxis(atoms, columns)) return undefined;
   if (areNotes(rows) || (atoms.length > 2 && endsWithScale(atoms))) return undefined;
-  return { rows, blank, columns };
+  return { rows, blank, columns: withGroupColumn(rows, columns) };
 }
 
 /** The share of a row's texts that stand below those of the last rows. */
@@ -352,6 +353,8 @@ function findInText(parts: readonly FlowPart[], blank: number, rulings?: Barrier
 
 const NEARER_THAN_ROWS = 0.9;
 
+const FEWEST_BELOW_EVERY = 2;
+
 /** The lines below a table with which a text of its last row goes on. */
 function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Found): number {
   const isFull = ({ pieces }: FlowRow) => pieces.length > 1;
@@ -363,6 +366,10 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
       const isAsFar = Math.abs(distance(rows[index], row) - distance(above, line)) < 0.05;
       return row.pieces.length === 1 && Math.abs(row.left - line.left) < 1 && isAsFar;
     }).length;
+  // As a code stands below the number of every row.
+  const numbered = rows.filter((row) => isFull(row) && hasNumbers(row)).length;
+  const isBelowEvery = (above: FlowRow, line: FlowRow) =>
+    numbered > FEWEST_BELOW_EVERY && countLike(above, line) === numbered - 1;
   // As the second number of an account does below the other rows.
   const isUsual = (above: FlowRow, line: FlowRow) => isNumeric(line.pieces[0].text) && countLike(above, line) > 1;
   const count = lone.findIndex((line, index) => {
@@ -385,7 +392,11 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
     // So does what has no room beside the text above, as other single lines of the table.
     const [own] = rowAtoms(line, blank);
     const isCut = countLike(above, line) > 0 && hadNoRoom(upper, own, columns[first]) && !/[.:;]$/.test(upper.text);
-    return !(isAligned || isHanging) || !(first > 0 || isWithinSentence || isNearer || isCut) || isNumber(piece);
+    return (
+      !(isAligned || isHanging) ||
+      !(first > 0 || isWithinSentence || isNearer || isCut || isBelowEvery(above, line)) ||
+      isNumber(piece)
+    );
   });
   return count < 0 ? lone.length : count;
 }

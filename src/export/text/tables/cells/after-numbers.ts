@@ -108,6 +108,18 @@ function areParted(own: readonly LeadingNumber[], rows: readonly FlowRow[], blan
   );
 }
 
+/**
+ * As in "5 Jahre" and "10 Jahre" below each other: all begin at one place, and what follows a longer number stands further
+ * right. Numbers of a column end at one place, and what fills the next column begins at one.
+ */
+function beginTogether(own: readonly LeadingNumber[], all: readonly LeadingNumber[]): boolean {
+  const [{ left, number, seam }] = own;
+  const isHere = (other: LeadingNumber) => Math.abs(other.left - left) < TOLERANCE;
+  const isLonger = (other: LeadingNumber) =>
+    isHere(other) && other.number.length > number.length && other.seam[1] > seam[1] + TOLERANCE;
+  return own.every(isHere) && all.some(isLonger);
+}
+
 /** As in "in T€" and "in Mio. €": what a table is counted in, and no name of its first column. */
 const UNIT_OF_TABLE = /^in \S/i;
 
@@ -192,6 +204,7 @@ function haveOwnNames(own: readonly LeadingNumber[], rows: readonly FlowRow[]): 
 export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
   const rows = parts.filter(isRow);
   const open = rows.flatMap(({ pieces }) => pieces.flatMap(leadingNumber));
+  const all = [...open];
   const blank = usualBlank(rows);
   const seams: Seam[] = [];
   while (open.length > 0) {
@@ -206,6 +219,7 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
     if (
       holdNumbers &&
       !areHeadings &&
+      !beginTogether(own, all) &&
       (isEdge(own[0].seam, rows) || areParted(own, rows, blank) || (own.length >= FEWEST_NUMBERS && haveNames()))
     ) {
       seams.push(own[0].seam);

@@ -126,7 +126,9 @@ export function columnsOver(
         if (known && known.cost <= way.cost + cost) return;
         longer.set(after, { cost: way.cost + cost, spans: [...way.spans, [first, last]] });
       };
-      if (ruled) add(Math.min(own, Math.max(start, ruled[0])), Math.max(end, Math.min(next - 1, ruled[1])), 0);
+      // Beside a corner without a border, none begins above the names of the rows.
+      const from = ruled && own >= namesOfRows && !isNamed(0) ? Math.max(ruled[0], namesOfRows) : ruled?.[0];
+      if (ruled) add(Math.min(own, Math.max(start, from!)), Math.max(end, Math.min(next - 1, ruled[1])), 0);
       else if (!isOpen(heading)) add(own, end, 0);
       else {
         // Above numbers, none reaches back over the columns that name the rows.

@@ -13,9 +13,9 @@ import {
   type TableLine,
   WIDEST_PITCH,
 } from '../rows/table-rows.ts';
-import { type Column, isAligned } from '../table-columns.ts';
+import { type Column, isAligned, middleOf } from '../table-columns.ts';
 import { countNames } from './details.ts';
-import { headedColumns } from './headed-columns.ts';
+import { headedColumns, type Span } from './headed-columns.ts';
 import { areClasses, areCounted, areScales, isDate, isNumber, isScale, isValue } from './names-or-values.ts';
 
 /** Taller headers are none. */
@@ -43,6 +43,22 @@ const endsClasses = ({ atoms, baseline, size }: TableLine, above: TableLine | un
   above.baseline - baseline < WIDEST_PITCH * size &&
   atoms.some((atom) => above.atoms.some((other) => sharedWidth(other, atom) > 0 && OPEN_CLASS.test(other.text)));
 
+const FEWEST_QUANTITIES = 3;
+
+/** As in "1", "10" and "50" above prices: whole numbers that rise from column to column, and only amounts below them. */
+function areQuantities(atoms: readonly Atom[], [next]: readonly TableLine[], columns: readonly Column[]): boolean {
+  const numbers = atoms.filter(isValue);
+  const values = numbers.map(({ text }) => (/^\d+$/.test(text) ? Number(text) : Number.NaN));
+  const columnOf = (atom: Atom) => headedColumns(atom, columns)[0];
+  const isAmountBelow = (atom: Atom) =>
+    next?.atoms.some((other) => columnOf(other) === columnOf(atom) && /^\d[\d.]*[,.]\d\d$/.test(other.text));
+  return (
+    values.length >= FEWEST_QUANTITIES &&
+    values.every((value, index) => index === 0 || value > values[index - 1]) &&
+    numbers.every(isAmountBelow)
+  );
+}
+
 function holdsData(
   line: TableLine,
   above: TableLine | undefined,
@@ -60,6 +76,7 @@ function holdsData(
     return isDate(atom) && next?.atoms.some((other) => sharedWidth(other, atom) > 0 && AMOUNT.test(other.text));
   };
   if (others.some(isDate) && others.filter(isValue).every(namesAmounts)) return false;
+  if (areQuantities(others, below, columns)) return false;
   if (!others.some(isValue) || areCounted(others) || areClasses(others) || areScales(others)) return false;
   // As in "Number" and "1 000 EUR", without the name of a row before them.
   const isUnnamed = others.length === atoms.length;
@@ -166,7 +183,33 @@ function findRowsOfWords(lines: readonly TableLine[], columns: readonly Column[]
   return names >= 0 && below.length >= FEWEST_ROWS_OF_WORDS && areRows ? names + 1 : lines.length;
 }
 
-/** How many lines stand above the first with numbers; 0 for a table without numbers. */
+/**
+ * The header of a table of words that names groups of columns: each name of a group stands over several texts of the next
+ * line, and together the two lines name all columns.
+ */
+function countGroupNames([groups, names, ...rows]: readonly TableLine[], columns: readonly Column[]): number {
+  if (rows.length < 2 || columns.length < 4) return 0;
+  // A short name can stand between the columns of its group.
+  const spanOf = (atom: Atom): Span => {
+    const [first, last] = headedColumns(atom, columns);
+    const isOver = (from: number) =>
+      from > 0 &&
+      from + 1 < columns.length &&
+      Math.abs((columns[from][0] + columns[from + 1][1]) / 2 - middleOf(atom)) < 0.4 * atom.size;
+    const from = [first - 1, first].find(isOver);
+    return first === last && from !== undefined ? [from, from + 1] : [first, last];
+  };
+  const [upper, lower] = [groups.atoms.map(spanOf), names.atoms.map((atom) => headedColumns(atom, columns))];
+  const wide = upper.filter(([first, last]) => last > first);
+  const isWithin = ([column]: Span) => wide.some(([first, last]) => column >= first && column <= last);
+  const isNamed = (_: Column, column: number) =>
+    lower.some(([first]) => first === column) || upper.some(([first, last]) => first === column && last === column);
+  const areBelow = lower.every(isWithin) || (lower.length === columns.length && wide.length === upper.length);
+  const isOne = lower.every(([first, last]) => first === last);
+  return wide.length > 0 && wide.every(([first]) => first > 0) && areBelow && isOne && columns.every(isNamed) ? 2 : 0;
+}
+
+/** How many lines stand above the first with numbers; 0 for a table without numbers, unless its columns are in groups. */
 export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
   let count = Math.min(
     lines.findIndex((line, index) => holdsData(line, lines[index - 1], lines.slice(index + 1), columns)),
@@ -243,5 +286,6 @@ export function countHeaderLines(lines: readonly TableLine[], columns: readonly 
     count = first;
   }
   if (count > 1) count = countNames(lines.slice(0, count), lines.slice(count), columns);
-  return count > MOST_LINES ? 0 : Math.max(0, count);
+  if (count < 0) return countGroupNames(lines, columns);
+  return count > MOST_LINES ? 0 : count;
 }

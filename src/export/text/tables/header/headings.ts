@@ -152,7 +152,9 @@ function areFullRows(upper: TableLine, line: TableLine, body: readonly TableLine
   const [name, ...others] = upper.atoms;
   const below = line.atoms.filter((atom) => sharedWidth(name, atom) > 0);
   if (others.length === 0 && below.every(({ text }) => text.startsWith('('))) return false;
-  const pitches = body.slice(1).map(({ baseline }, index) => body[index].baseline - baseline);
+  // A single text can be a further line of the row above.
+  const rows = body.filter(({ atoms }) => atoms.length > 1);
+  const pitches = rows.slice(1).map(({ baseline }, index) => rows[index].baseline - baseline);
   const pitch = upper.baseline - line.baseline;
   return pitch > NARROWEST_ROW_PITCH * line.size && pitch > (median(pitches) ?? pitch) - 0.1 * line.size;
 }
@@ -229,10 +231,14 @@ export function findHeadings(
       const under = headedColumns(atom, columns);
       const above = open.filter(({ last }) => sharedWidth(last, atom) > 0);
       const [heading] = above;
+      // As "(95% CI)" below "Hazard ratio", on the line of the names that stand below groups.
+      const isRest =
+        /^\(.*\p{L}.*\)$/u.test(atom.text) &&
+        heading?.columns[0] === heading?.columns[1] &&
+        !atoms.some((other) => other !== atom && other.text.startsWith('('));
       const goesOn =
         above.length === 1 &&
-        !isBelowGroups &&
-        !isOwnRow &&
+        (isRest || (!isBelowGroups && !isOwnRow)) &&
         !isOwn(atom) &&
         !(PARTS.test(heading.last.text) && /^\p{Lu}/u.test(atom.text)) &&
         !(lines.length === 2 && isOverNeighbours(upper, line, atom)) &&

@@ -108,12 +108,32 @@ function isFirstSubheading(row: FlowRow, { rows }: Found): boolean {
 }
 
 /**
+ * Whether a text stands in the middle of columns of one width whose numbers end at their right: these leave room at the
+ * left, so that the middle of the columns isn't that of the numbers.
+ */
+function isOverNumbers({ left, right, size }: FlowRow, columns: readonly Column[]): boolean {
+  const ends = columns.map(([, end]) => end);
+  const widths = ends.slice(1).map((end, index) => end - ends[index]);
+  const width = Math.max(...widths);
+  const off = (left + right - ends[0] + width - ends[ends.length - 1]) / 2;
+  return (
+    widths.length > 1 &&
+    width - Math.min(...widths) < 0.1 * width &&
+    right - left > width &&
+    left > ends[0] - width &&
+    right < ends[ends.length - 1] &&
+    off > -0.2 * size &&
+    off < 0.8 * size
+  );
+}
+
+/**
  * Whether a single text stands in the middle above the first or the last columns of numbers, as the name of several; that
  * may be set in larger type than theirs.
  */
-function isOverGroup(row: FlowRow, { rows, columns }: Found): boolean {
+function isOverGroup(row: FlowRow, { rows, columns, blank }: Found): boolean {
   const [piece, ...others] = row.pieces;
-  if (others.length > 0 || row.left < columns[0][1] || !rows.some(hasNumbers)) return false;
+  if (others.length > 0 || row.left < columns[0][1]) return false;
   if (isNumeric(piece.text) || CAPTION.test(piece.text)) return false;
   // The name of a sheet stands further up.
   const pitch = rows[1] ? 1.1 * distance(rows[0], rows[1]) : 0;
@@ -123,7 +143,17 @@ function isOverGroup(row: FlowRow, { rows, columns }: Found): boolean {
     row.left > columns[first][0] &&
     row.right < columns[last][1];
   const end = columns.length - 1;
+  const isNamed = rowAtoms(rows[0], blank).length === columns.length && !hasNumbers(row);
+  if (!rows.some(hasNumbers)) {
+    return isNamed && columns.some((_, column) => column > 1 && column < end && isOver(column - 1, column));
+  }
   if (columns.some((_, column) => column > 0 && column < end && (isOver(1, column + 1) || isOver(column, end))))
+    return true;
+  if (
+    isNamed &&
+    !SENTENCE_END.test(piece.text) &&
+    columns.some((_, column) => column > 0 && isOverNumbers(row, columns.slice(column)))
+  )
     return true;
   // Above two columns further in, a title in the middle of the table can stand by chance.
   const isInMiddle = Math.abs(columns[0][0] + columns[end][1] - row.left - row.right) < 2 * OFF_CENTRE;

@@ -1,6 +1,8 @@
 /** Names in the first column that stand beside the middle of several rows, and belong to all of them. */
 
+import { median } from '../../../../formats/arithmetic.ts';
 import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
+import type { FlowRow } from '../../flow-rows.ts';
 import type { MergedCell } from '../../flow-text.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
 import { type Column, columnsUnder } from '../table-columns.ts';
@@ -70,6 +72,36 @@ export function liftGroupNames(
     while (start < rows.length && isFurtherLine(rows[start - 1], rows[start])) start++;
   }
   return start === rows.length ? { lines: rows, groups } : none;
+}
+
+const FEWEST_GROUPS = 2;
+
+/**
+ * The columns with one more for the names of groups that stand at the left of all others between two rows, as a year beside
+ * its quarters: no row has another text there, so that nothing else shows this column.
+ */
+export function withGroupColumn(rows: readonly FlowRow[], columns: readonly Column[]): Column[] {
+  const full = rows.filter(({ pieces }) => pieces.length > 1);
+  const pitch = median(full.slice(1).map(({ baseline }, index) => full[index].baseline - baseline)) ?? 0;
+  const isName = ({ pieces: [piece, ...others], baseline, size }: FlowRow, index: number) => {
+    const [above, below] = [rows[index - 1], rows[index + 1]];
+    if (others.length > 0 || !above || !below || above.pieces.length < 2 || below.pieces.length < 2) return false;
+    const isBeside = [above, below].every(({ left }) => piece.right < left && Math.abs(left - above.left) < 1);
+    return (
+      isBeside &&
+      Math.abs(above.baseline + below.baseline - 2 * baseline) < OFF_CENTRE * size &&
+      above.baseline - below.baseline < Math.max(WIDEST_PITCH * size, 1.1 * pitch)
+    );
+  };
+  const names = rows.filter(isName);
+  if (names.length < FEWEST_GROUPS) return [...columns];
+  const [left, right] = [Math.min(...names.map((row) => row.left)), Math.max(...names.map((row) => row.right))];
+  const first = rows.indexOf(names[0]) - 1;
+  const start = Math.min(...rows.slice(first).flatMap((row) => (names.includes(row) ? [] : row.left)));
+  const [[, end], ...others] = columns;
+  // A row that names all groups, as their total, begins where they do.
+  const areOne = left < columns[0][0] + 1 && start > right && columns[0][1] > start;
+  return areOne ? [[left, right], [start, end], ...others] : [...columns];
 }
 
 /** `rows` are the lines of each row, of which the first is at `top` in the table. */

@@ -182,13 +182,16 @@ const isWholeSum = ({ atoms }: TableLine) =>
   atoms.length > 1 && TOTAL.test(atoms[0].text) && atoms.slice(1).every(isNumber);
 
 /** As in "6. Abschreibungen": the names of rows that are numbered begin with nothing else. */
-const ITEM_NUMBER = /^(?:\d{1,2}|\p{Ll}|[IVX]{1,4})[.)]\s/u;
+export const ITEM_NUMBER = /^(?:\d{1,2}|\p{Ll}|[IVX]{1,4})[.)]\s/u;
 
 /** The same alone, above a name that had no room beside it. */
 const BARE_NUMBER = /^(?:\d{1,2}|\p{L}|[IVX]{1,4})[.)]$/u;
 
 /** As in "Grundkosten 30 %": no row is named by it alone. */
 const SHARE = /^\d{1,3}(?:,\d+)? ?%$/;
+
+/** As in "(Vorsitzende)" below a name. */
+const IN_BRACKETS = /^\(\p{L}.*\)$/u;
 
 /** Whether a line by itself can only go on with the name above it, however near the rows stand to each other. */
 function isRestOfName(
@@ -199,8 +202,12 @@ function isRestOfName(
 ): boolean {
   const [atom] = atoms;
   const [first, upper] = [group[0], group[group.length - 1]].map((line) => textsByColumn(line, columns).get(0));
-  if (atoms.length > 1 || columnsUnder(atom, columns)[0] > 0 || !first || !upper || upper.bold !== atom.bold)
-    return false;
+  if (columnsUnder(atom, columns)[0] > 0 || !first || !upper || upper.bold !== atom.bold) return false;
+  // The values of a row can stand beside the last line of its name.
+  const isAlone = group.every((line) => line.atoms.length === 1);
+  const isNamed = /^\p{L}.* \p{L}/u.test(upper.text) && !IN_BRACKETS.test(upper.text);
+  if (IN_BRACKETS.test(atom.text) && isNamed && (atoms.length === 1 || isAlone)) return true;
+  if (atoms.length > 1) return false;
   if (SHARE.test(atom.text) && /\p{L}{3}/u.test(upper.text) && hadNoRoom(upper, atom, columns[0])) return true;
   if (areNumbered && BARE_NUMBER.test(upper.text) && /^\p{L}{3}/u.test(atom.text)) return true;
   const isWithin = /^\p{Ll}/u.test(atom.text);

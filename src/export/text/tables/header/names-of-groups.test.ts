@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { flowPageOf } from '../../flow-page.ts';
+import { type LineText, lineOf } from '../text-line-fixture.ts';
+
+type Row = [y: number, ...LineText[]];
+
+const tableOf = (rows: readonly Row[]) => {
+  const items = rows.flatMap(([y, ...texts]) => lineOf(y, ...texts));
+  const [table] = flowPageOf({ items, boldFonts: new Set() })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part] : []));
+  return { rows: table.rows.map((row) => row.join('|')), merged: table.merged };
+};
+
+test('the name of a group stands above its columns, in a table of words and above quantities', () => {
+  const words = tableOf([
+    [700, ['Risk', 50], ['Assessment', 220], ['Mitigation', 380]],
+    [688, ['Likelihood', 190], ['Impact', 270]],
+    [672, ['Loss of key staff', 50], ['High', 205], ['Medium', 270], ['Succession planning', 340]],
+    [660, ['Data breach', 50], ['Low', 207], ['Low', 277], ['Monthly review', 340]],
+    [648, ['Late delivery', 50], ['Medium', 200], ['High', 275], ['Framework contracts', 340]],
+  ]);
+  expect(words.rows.slice(0, 2)).toEqual(['Risk|Assessment||Mitigation', '|Likelihood|Impact|']);
+  expect(words.merged).toContainEqual({ row: 0, column: 1, rows: 1, columns: 2 });
+
+  const prices = tableOf([
+    [700, ['Preis je Stück in € ab einer Menge von', 205]],
+    [688, ['Artikel', 50], ['Format', 120], ['1', 210], ['10', 265], ['50', 320], ['100', 375]],
+    [672, ['Flyer', 50], ['A4', 120], ['3,76', 220], ['3,12', 275], ['2,63', 330], ['2,07', 385]],
+    [660, ['Karten', 50], ['A6', 120], ['4,48', 220], ['2,02', 275], ['1,14', 330], ['0,96', 385]],
+    [648, ['Plakate', 50], ['A3', 120], ['5,47', 220], ['1,14', 275], ['1,03', 330], ['0,98', 385]],
+  ]);
+  expect(prices.rows.slice(0, 2)).toEqual([
+    'Artikel|Format|Preis je Stück in € ab einer Menge von|||',
+    '||1|10|50|100',
+  ]);
+});
+
+test('a year between two of its quarters names them all, though no row has anything else in its column', () => {
+  const quarters = (y: number, name: string): Row[] => [
+    ...['1. Vj', '2. Vj', '3. Vj', '4. Vj'].map(
+      (quarter, index): Row => [y - 12 * index, [quarter, 100], [`${61 + index},5`, 180], [`${index + 3} 494`, 240]],
+    ),
+    [y - 18, [name, 60]],
+  ];
+  const { rows, merged } = tableOf([
+    [700, ['Zeitraum', 60], ['Index', 180], ['Anzahl', 240]],
+    ...[...quarters(684, '2024'), ...quarters(636, '2025')].sort(([a], [b]) => b - a),
+  ]);
+  expect(rows.slice(1, 6).map((row) => row.split('|').slice(0, 2).join('|'))).toEqual([
+    '2024|1. Vj',
+    '|2. Vj',
+    '|3. Vj',
+    '|4. Vj',
+    '2025|1. Vj',
+  ]);
+  expect(merged).toContainEqual({ row: 1, column: 0, rows: 4, columns: 1 });
+});
+
+test('a table whose columns were written one after another stays whole', () => {
+  const columns: [number, string[]][] = [
+    [50, ['Gruppe', 'E 15', 'E 14', 'E 13', 'E 12', 'E 11']],
+    [120, ['Stufe 1', '5.200,97', '4.960,00', '4.720,25', '4.480,86', '4.240,68']],
+    [200, ['Stufe 2', '5.530,87', '5.290,75', '5.050,32', '4.810,33', '4.570,36']],
+    [280, ['Stufe 3', '5.860,75', '5.620,43', '5.380,86', '5.140,84', '4.900,75']],
+    [360, ['Stufe 4', '6.190,62', '5.950,48', '5.710,85', '5.470,19', '5.230,26']],
+  ];
+  const lines = columns.flatMap(([x, texts]) => texts.map((text, index): Row => [700 - 14 * index, [text, x]]));
+  expect(tableOf(lines).rows[1]).toBe('E 15|5.200,97|5.530,87|5.860,75|6.190,62');
+});
+
+test('times of different length in the first column keep their unit', () => {
+  const { rows } = tableOf([
+    [700, ['Laufzeit', 50], ['2024', 200], ['2025', 260]],
+    ...['3 Monate', '6 Monate', '1 Jahr', '2 Jahre', '5 Jahre', '10 Jahre', '30 Jahre'].map(
+      (name, index): Row => [686 - 12 * index, [name, 50], [`3,${index}7`, 200], [`1,${index}6`, 260]],
+    ),
+  ]);
+  expect(rows.slice(1).map((row) => row.split('|')[0])).toEqual(
+    '3 Monate,6 Monate,1 Jahr,2 Jahre,5 Jahre,10 Jahre,30 Jahre'.split(','),
+  );
+});
