@@ -208,13 +208,45 @@ test('XFDF carries the look of shapes, the ends of lines, and what a caret asks 
       BS: { W: 1 },
     };
     addAnnotation(doc, 0, { ...box, ...callout, Contents: pdfText('hier') });
+    const RC = pdfText('<body xmlns="http://www.w3.org/1999/xhtml"><p><b>fett</b> &amp; mehr</p></body>');
+    const DS = pdfText('font: bold 9pt Helvetica; color:#FF0000');
+    addAnnotation(doc, 0, { ...box, RC, DS, Contents: pdfText('fett & mehr') });
+    addShapeAnnotation(doc, 0, [10, 10, 60, 60], 'circle', { ...style, width: 0, fill: BLUE });
+    const dimension = { Subtype: 'Line', Rect: [12, 12, 58, 58], L: [20, 20, 50, 50], F: 4, C: BLUE, IT: 'LineArrow' };
+    const IRT = addAnnotation(doc, 0, {
+      ...dimension,
+      BS: { W: 1, S: 'S' },
+      LE: ['None', 'None'],
+      CP: 'Top',
+      CO: [3, 4],
+    });
+    const joined = { IRT, RT: 'Group', C: [1, 0, 0], Contents: pdfText('eigener Text') };
+    addAnnotation(doc, 0, { ...drawn, ...joined, Subtype: 'Polygon', BS: { W: 2, S: 'I' } });
   });
   const copy = await imported(await blankPages(), [await xfdfOf(bytes)]);
   const looks = async (file: Uint8Array) =>
     listPageAnnotations(await loadPdf(file), 0).map(({ dict }) =>
-      ['Subtype', 'Rect', 'BS', 'CA', 'IC', 'LE', 'Contents', 'Subj', 'F', 'IT', 'CL', 'RD', 'Q'].map((key) =>
-        String(entryAt(dict, key)),
-      ),
+      [
+        'Subtype',
+        'Rect',
+        'BS',
+        'CA',
+        'IC',
+        'LE',
+        'Contents',
+        'Subj',
+        'F',
+        'IT',
+        'CL',
+        'RD',
+        'Q',
+        'RC',
+
+        'DS',
+        'CP',
+        'CO',
+        'RT',
+      ].map((key) => String(entryAt(dict, key))),
     );
   expect(await looks(copy.bytes)).toEqual(await looks(bytes));
 });
@@ -234,6 +266,11 @@ test.each([
     'only rich text',
     '<Text rect="0 0 9 9"><contents-richtext><body><p>B</p><p>C</p></body></contents-richtext></Text>',
     'A B\nC',
+  ],
+  [
+    'one name for several comments',
+    '<text name="a" rect="0,0,9,9"><contents>A</contents></text><text name="a" rect="0,0,9,9"><contents>B</contents></text>',
+    'A B',
   ],
   [
     'an open bracket',

@@ -13,7 +13,8 @@ import { namedAnnotations } from './annotation-names.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 import { STATE_ENTRIES } from './write-xfdf.ts';
-import { addCommentElement, addReplyElement, contentsOf } from './xfdf-elements.ts';
+import { addCommentElement, addReplyElement } from './xfdf-elements.ts';
+import { contentsOf } from './xfdf-look.ts';
 
 export class XfdfError extends Error {}
 
@@ -27,6 +28,22 @@ function labelOf({ localName }: Element): string | undefined {
   const kind = localName.toLowerCase();
   const known = Object.entries(ANNOTATION_TYPE_LABELS).find(([subtype]) => subtype.toLowerCase() === kind);
   return known?.[1] ?? (NO_COMMENTS.includes(kind) ? undefined : 'Anmerkung anderer Art');
+}
+
+/** Some programs give several comments of a page one name. They are counted as those of a document are; copies are not. */
+function namesOf(elements: readonly Element[]): Map<Element, string> {
+  const alike = new Map<string, Map<string, number>>();
+  return new Map(
+    elements.map((element) => {
+      const name = element.getAttribute('name') ?? '';
+      const key = `${Number(element.getAttribute('page'))} ${name}`;
+      const known = alike.get(key) ?? new Map<string, number>();
+      alike.set(key, known);
+      const count = known.get(element.outerHTML) ?? known.size + 1;
+      known.set(element.outerHTML, count);
+      return [element, name && count > 1 ? `${name}-${count}` : name];
+    }),
+  );
 }
 
 /** True when the file's text is another than the document's, and no older. */
@@ -47,6 +64,8 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
   const annots = parseXml(text)?.ownerDocument.getElementsByTagNameNS('*', 'annots')[0];
   if (!annots) throw new XfdfError('Die Datei enthält keine Kommentare im XFDF-Format.');
 
+  const elements = Array.from(annots.children);
+  const names = namesOf(elements);
   const authors: string[] = [];
   const leftOut: string[] = [];
   const namesByPage = new Map<number, Map<string, PDFRef | undefined>>();
@@ -66,7 +85,7 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
       namesByPage.get(pageIndex) ?? new Map(namedAnnotations(doc, pageIndex).map(({ name, ref }) => [name, ref]));
     namesByPage.set(pageIndex, onPage);
 
-    const name = element.getAttribute('name') ?? '';
+    const name = names.get(element)!;
     if (!onPage.has(name)) {
       const answered = element.getAttribute('inreplyto');
       const parent = answered ? (onPage.get(answered) ?? inFile.get(answered)) : undefined;
@@ -100,7 +119,7 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
   };
 
   // A reply may stand before what it answers: those wait for the next round, as long as a round takes any.
-  let waiting = Array.from(annots.children);
+  let waiting = elements;
   for (let before = Number.POSITIVE_INFINITY; waiting.length < before; ) {
     const round = waiting;
     [before, waiting] = [round.length, []];

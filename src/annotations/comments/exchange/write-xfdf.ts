@@ -1,12 +1,20 @@
 /** Writes comments as XFDF for other programs. Names and exact geometry come from the dictionaries: the engine drops both. */
 
 import { type PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
-import { escapeXml, escapeXmlText } from '../../../formats/xml.ts';
+import { escapeXml, escapeXmlText, parseXml } from '../../../formats/xml.ts';
 import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
+import { rgbToHex } from '../../../pdf/geometry/colors.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
 import { entryAt, hasName, nameAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
-import { pdfDate } from '../../../pdf/pdf-strings.ts';
-import { borderWidthOf, numbersOf, opacityOf, pointsOf, textOf } from '../../appearances/annotation-entries.ts';
+import { parsePdfDate, pdfDate } from '../../../pdf/pdf-strings.ts';
+import {
+  borderWidthOf,
+  colorAt,
+  numbersOf,
+  opacityOf,
+  pointsOf,
+  textOf,
+} from '../../appearances/annotation-entries.ts';
 import { defaultAppearance, freeTextStyle } from '../../appearances/free-text.ts';
 import { inkPathsOf } from '../../appearances/text-markup.ts';
 import { annotationId } from '../../builders/find-annotation.ts';
@@ -55,7 +63,10 @@ function shapeElements(subtype: CommentItem['subtype'], dict: PDFDict): string {
     );
   if (subtype !== 'FreeText') return element('vertices', pointList(pointsOf(numbersOf(dict, 'Vertices'))));
   const { color, size } = freeTextStyle(dict);
-  return element('defaultappearance', defaultAppearance(color, size));
+  // With a style sheet, the other names the frame's colour.
+  const sheet = textOf(dict, 'DS');
+  const appearance = (sheet && textOf(dict, 'DA')) || defaultAppearance(color, size);
+  return element('defaultappearance', escapeXmlText(appearance)) + element('defaultstyle', escapeXmlText(sheet));
 }
 
 /** Only what differs from what readers take anyway. */
@@ -69,12 +80,30 @@ function strokeAttributes(subtype: CommentItem['subtype'], dict: PDFDict): Recor
   };
 }
 
+/** The engine gives members of a group what its leader says. */
+function ownWords(dict: PDFDict): Pick<CommentItem, 'author' | 'contents' | 'color' | 'date'> {
+  const color = colorAt(dict, 'C');
+  return {
+    author: textOf(dict, 'T'),
+    contents: textOf(dict, 'Contents'),
+    color: color ? rgbToHex(color) : null,
+    date: parsePdfDate(textOf(dict, 'M')) ?? null,
+  };
+}
+
+/** As markup of its own; what isn't well-formed would break the file. */
+function richTextElement(dict: PDFDict): string {
+  const body = parseXml(textOf(dict, 'RC'));
+  return element('contents-richtext', body ? new XMLSerializer().serializeToString(body) : '');
+}
+
 function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotation>): string {
-  const { id, page, subtype, rect, date, author, color, inReplyTo, quadPoints, contents } = comment;
+  const { id, page, subtype, rect, inReplyTo, quadPoints } = comment;
   const { dict, name = id } = stored.get(id) ?? {};
   const line = dict ? numbersOf(dict, 'L') : (comment.lineCoordinates ?? []);
   const grouped = dict && hasName(dict, 'RT', 'Group') ? dict.get(pdfName('IRT')) : undefined;
   const leader = grouped instanceof PDFRef ? annotationId(grouped) : undefined;
+  const { author, contents, color, date } = dict && leader ? ownWords(dict) : comment;
   const quads = dict ? numbersOf(dict, 'QuadPoints') : (quadPoints ?? []);
   const attributes = {
     page: String(page - 1),
@@ -97,7 +126,7 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
     value === undefined ? '' : ` ${key}="${escapeXmlText(value).replaceAll('\n', '&#10;')}"`,
   );
   const tag = subtype.toLowerCase();
-  return `    <${tag}${written.join('')}>${element('contents', escapeXmlText(contents))}${dict ? shapeElements(subtype, dict) : ''}</${tag}>`;
+  return `    <${tag}${written.join('')}>${element('contents', escapeXmlText(contents))}${dict ? richTextElement(dict) + shapeElements(subtype, dict) : ''}</${tag}>`;
 }
 
 /** `doc` is the document that the threads were listed from. */

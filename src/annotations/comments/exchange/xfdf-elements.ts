@@ -1,7 +1,7 @@
 /** Makes an annotation of one XFDF element. Kinds that aren't listed here, and elements without their geometry, give none. */
 
 import { PDFDict, type PDFDocument, type PDFRef, PDFString } from '@cantoo/pdf-lib';
-import { childrenNamed, richTextOf, textsBelow } from '../../../formats/xml.ts';
+import { textsBelow } from '../../../formats/xml.ts';
 import { ANNOT_FLAGS } from '../../../pdf/annotations/annotation-look.ts';
 import { growRect, normalizeRect } from '../../../pdf/geometry/rect.ts';
 import { escapePdfString, pdfText } from '../../../pdf/pdf-strings.ts';
@@ -20,7 +20,7 @@ import {
   NOTE_COLOR,
 } from '../../builders/add-annotations.ts';
 import { addAnnotation, annotationFields } from '../../builders/annotation-fields.ts';
-import { colorOf, parseNumberList, takeLook } from './xfdf-look.ts';
+import { colorOf, contentsOf, parseNumberList, takeLook } from './xfdf-look.ts';
 
 const MARKUP_BY_KIND = new Map<string, MarkupSubtype>([
   ['highlight', 'Highlight'],
@@ -29,22 +29,19 @@ const MARKUP_BY_KIND = new Map<string, MarkupSubtype>([
   ['strikeout', 'StrikeOut'],
 ]);
 
-/** Many programs write only the rich text. */
-export function contentsOf(element: Element): string {
-  const plain = childrenNamed(element, 'contents')[0]?.textContent;
-  const [rich] = childrenNamed(element, 'contents-richtext');
-  return plain || !rich ? (plain ?? '') : richTextOf(rich);
-}
+const AREAS = ['square', 'circle', 'polygon'];
 
 function styleOf(element: Element) {
   const [opacity = 1] = parseNumberList(element.getAttribute('opacity'));
-  const [width = 0] = parseNumberList(element.getAttribute('width'));
+  const [width = 1] = parseNumberList(element.getAttribute('width'));
+  // Without a frame, only a filled area can be seen.
+  const isFilled = AREAS.includes(element.localName.toLowerCase()) && !!colorOf(element, 'interior-color');
   return {
     color: colorOf(element, 'color') ?? NOTE_COLOR,
     author: element.getAttribute('title') ?? '',
     contents: contentsOf(element),
     opacity: Math.max(0, opacity),
-    width: width > 0 ? width : 1,
+    width: width > 0 || (width === 0 && isFilled) ? width : 1,
   };
 }
 

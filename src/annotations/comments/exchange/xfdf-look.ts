@@ -1,6 +1,7 @@
 /** What an XFDF element says of a comment beside its place, colour, text and dates: the same entries for both ways. */
 
 import { PDFBool, type PDFDict, PDFName, type PDFObject } from '@cantoo/pdf-lib';
+import { childrenNamed, richTextOf } from '../../../formats/xml.ts';
 import { ANNOT_FLAGS, annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
 import { hexToRgb, type Rgb, rgbToHex } from '../../../pdf/geometry/colors.ts';
@@ -9,6 +10,7 @@ import {
   entryAt,
   hasName,
   itemsOf,
+  nameAt,
   numberAt,
   pdfName,
   readNumberArray,
@@ -19,6 +21,15 @@ import { type AnnotationEntries, colorOfParts, numbersOf, setEntries } from '../
 export function parseNumberList(text: string | null | undefined): number[] {
   return (text?.match(/[^\s,;]+/g) ?? []).map(Number).filter(Number.isFinite);
 }
+
+/** Many programs write only the rich text. */
+export function contentsOf(element: Element): string {
+  const plain = childrenNamed(element, 'contents')[0]?.textContent;
+  const [rich] = childrenNamed(element, 'contents-richtext');
+  return plain || !rich ? (plain ?? '') : richTextOf(rich);
+}
+
+const withoutSpace = (text: string) => text.replace(/\s+/g, '');
 
 export function colorOf(element: Element, attribute: string): Rgb | undefined {
   const text = element.getAttribute(attribute)?.trim() ?? '';
@@ -80,7 +91,13 @@ const ENTRIES: [attribute: string, key: string, way: Way][] = [
   ['leaderExtend', 'LLE', NUMBER],
   ['leaderOffset', 'LLO', NUMBER],
   ['caption', 'Cap', YES],
+  ['caption-style', 'CP', NAME],
 ];
+/** Frames that readers may draw raised, sunken or as a line below. */
+const RELIEFS: Record<string, string> = { B: 'bevelled', I: 'inset', U: 'underline' };
+const CAPTION_OFFSET = ['caption-offset-h', 'caption-offset-v'];
+const writeOffset = (value = 0) => (value ? formatPdfNumber(value) : undefined);
+
 /** The others change nothing in how the program draws a comment. */
 const DRAWN = ['IT', 'RD', 'Rotate', 'Q', 'CL', 'IC', 'LE', 'BS'];
 
@@ -100,8 +117,25 @@ function borderOf(element: Element, annot: PDFDict): AnnotationEntries {
   const style = element.getAttribute('style');
   const D = parseNumberList(element.getAttribute('dashes'));
   if (style === 'cloudy') return { BE: { S: 'C', I: parseNumberList(element.getAttribute('intensity'))[0] ?? 1 } };
+  const W = numberAt(dictAt(annot, 'BS'), 'W') ?? 1;
+  const relief = Object.entries(RELIEFS).find(([, name]) => name === style?.replace('beveled', 'bevelled'))?.[0];
+  if (relief) return { BS: { W, S: relief } };
   const isDashed = style === 'dash' || (!style && D.length > 0);
-  return isDashed ? { BS: { W: numberAt(dictAt(annot, 'BS'), 'W') ?? 1, S: 'D', D: D.length > 0 ? D : [3] } } : {};
+  return isDashed ? { BS: { W, S: 'D', D: D.length > 0 ? D : [3] } } : {};
+}
+
+/** Its formatting, as long as it says the same as the plain text. */
+function richTextEntry(element: Element): AnnotationEntries[string] {
+  const [rich] = childrenNamed(element, 'contents-richtext');
+  const body = rich?.firstElementChild;
+  const isSame = !!body && withoutSpace(richTextOf(rich)) === withoutSpace(contentsOf(element));
+  return isSame ? pdfText(new XMLSerializer().serializeToString(body)) : undefined;
+}
+
+/** How far a line's caption is from its usual place, along the line and across. */
+function captionOffsetOf(element: Element): AnnotationEntries[string] {
+  const offset = CAPTION_OFFSET.map((name) => parseNumberList(element.getAttribute(name))[0] ?? 0);
+  return offset.some(Boolean) ? offset : undefined;
 }
 
 /** Into an annotation that was made from the element. True when it has to be drawn anew. */
@@ -115,6 +149,8 @@ export function takeLook(annot: PDFDict, element: Element): boolean {
     F: flagsOf(element),
     IC: colorOf(element, 'interior-color'),
     LE: endingsOf(element, hasName(annot, 'Subtype', 'FreeText')),
+    CO: captionOffsetOf(element),
+    RC: richTextEntry(element),
     ...borderOf(element, annot),
   };
   const entries = Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined));
@@ -131,6 +167,8 @@ export function lookAttributes(annot: PDFDict): Record<string, string | undefine
   const [border, effect] = [dictAt(annot, 'BS'), dictAt(annot, 'BE')];
   const isCloudy = hasName(effect, 'S', 'C');
   const isDashed = !isCloudy && hasName(border, 'S', 'D');
+  const relief = RELIEFS[nameAt(border, 'S') ?? ''];
+  const captionOffset = numbersOf(annot, 'CO');
   const entries = ENTRIES.map(([attribute, key, { write }]) => {
     const value = entryAt(annot, key);
     return [attribute, value && write(value)];
@@ -141,9 +179,10 @@ export function lookAttributes(annot: PDFDict): Record<string, string | undefine
     'interior-color': interior && rgbToHex(interior).toUpperCase(),
     head: head === 'None' ? undefined : head,
     tail: tail === 'None' ? undefined : tail,
-    style: isCloudy ? 'cloudy' : isDashed ? 'dash' : undefined,
+    style: isCloudy ? 'cloudy' : isDashed ? 'dash' : relief,
     intensity: isCloudy ? formatPdfNumber(numberAt(effect, 'I') ?? 1) : undefined,
     dashes: isDashed ? numbersOf(border, 'D').map(formatPdfNumber).join(',') || undefined : undefined,
+    ...Object.fromEntries(CAPTION_OFFSET.map((name, axis) => [name, writeOffset(captionOffset[axis])])),
     ...Object.fromEntries(entries),
   };
 }
