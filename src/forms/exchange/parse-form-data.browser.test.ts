@@ -14,7 +14,8 @@ describe('reads', () => {
       `%FDF-1.2\n%<xfdf >\n1 0 obj << /FDF << /F (a.pdf) /Fields [
         << /T (Person) /Kids [ << /T (Name) /V <FEFF004D00FC> >> << /V (a\\(b\\)) >> ] >>
         << /T (Ja) /V /Yes >> << /T (Nein) /V /Off >> << /T (Farbe) /V /gr#C3#BCn >>
-        << /T (Liste) /V [ (A) /B 3 ] >> << /T (Leer) /V 7 >> << /T (Ohne) >> 5 ] >> >> endobj`,
+        << /T (Liste) /V [ (A) /B 3 ] >> << /T (Leer) /V 7 >> << /T (Ohne) >> 5
+        << /T (Reich) /RV (<body><p>Nur <b>fett</b></p></body>) >> ] >> >> endobj`,
       [
         ['Person.Name', 'Mü'],
         ['Person', 'a(b)'],
@@ -23,6 +24,7 @@ describe('reads', () => {
         ['Farbe', 'grün'],
         ['Liste', ['A', 'B', '']],
         ['Leer', ''],
+        ['Reich', 'Nur fett'],
       ],
     ],
     [
@@ -38,12 +40,17 @@ describe('reads', () => {
       'XFDF with nested fields and several values',
       `<?xml version="1.0" encoding="UTF-8"?>${XFDF}<fields><field name="Person"><field name="Name"><value>Mü &amp; Co</value>
         <value-richtext>nicht</value-richtext></field></field><field name="L"><value>A</value><value>B</value></field>
-        <field name="Ohne"/><field name="Reich"><value-richtext><body><p>Nur <b>fett</b></p><p>zwei</p></body></value-richtext></field></fields></xfdf>`,
+        <field name="Ohne"/><field name="Reich"><value/><value-richtext><body><p>Nur <b>fett</b></p><p>zwei</p></body></value-richtext></field></fields></xfdf>`,
       [
         ['Person.Name', 'Mü & Co'],
         ['L', ['A', 'B']],
         ['Reich', 'Nur fett\nzwei'],
       ],
+    ],
+    [
+      'XFDF whose elements have a prefix',
+      '<x:xfdf xmlns:x="http://ns.adobe.com/xfdf/"><x:fields><x:field name="a"><x:value>1</x:value></x:field></x:fields></x:xfdf>',
+      [['a', '1']],
     ],
     [
       'XML with the names that elements can not carry',

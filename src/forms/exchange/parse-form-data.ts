@@ -15,5 +15,5 @@ export function parseFormData(bytes: Uint8Array): FormValues {
   const text = decodeXmlFile(bytes);
   if (text.startsWith('%FDF')) return readFdf(bytes);
   if (/^\s*[{[]/.test(text)) return readJson(text);
-  return /<xfdf[\s>]/.test(text) ? readXfdf(text) : readFormXml(text);
+  return /<([\w.-]+:)?xfdf[\s>]/.test(text) ? readXfdf(text) : readFormXml(text);
 }

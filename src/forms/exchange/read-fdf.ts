@@ -2,6 +2,7 @@
 
 import { PDFArray, PDFDict, PDFHexString, PDFName, type PDFObject, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
+import { parseXml, richTextOf } from '../../formats/xml.ts';
 import { objectReader } from '../../pdf/library/single-objects.ts';
 import { dictAt, dictsAt, entryAt, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { readableText } from '../../pdf/pdf-strings.ts';
@@ -22,7 +23,11 @@ function readFields(group: PDFDict, key: 'Fields' | 'Kids', parent: string, valu
   for (const field of dictsAt(group, key)) {
     const name = [parent, fdfText(entryAt(field, 'T'))].filter(Boolean).join('.');
     const value = entryAt(field, 'V');
+    // Of fields with formatted text some programs write nothing else.
+    const rich = value ? undefined : fdfText(entryAt(field, 'RV'));
+    const body = rich && parseXml(rich);
     if (value) values.set(name, fdfValue(value));
+    else if (body) values.set(name, richTextOf(body));
     readFields(field, 'Kids', name, values);
   }
 }

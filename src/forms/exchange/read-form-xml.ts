@@ -16,8 +16,9 @@ function readFields(parent: Element, prefix: string, values: FormValues): void {
   for (const field of childrenNamed(parent, 'field')) {
     const name = prefix + (field.getAttribute('name') ?? '');
     const plain = childrenNamed(field, 'value').map(({ textContent }) => textContent ?? '');
-    // Of fields with formatted text some programs write nothing else.
-    const texts = plain.length > 0 ? plain : childrenNamed(field, 'value-richtext').map(richTextOf);
+    const rich = childrenNamed(field, 'value-richtext').map(richTextOf);
+    // Of fields with formatted text some programs write nothing else, or an empty text beside it.
+    const texts = plain.some(Boolean) || rich.length === 0 ? plain : rich;
     if (texts.length > 0) values.set(name, texts.length === 1 ? texts[0] : texts);
     readFields(field, `${name}.`, values);
   }
