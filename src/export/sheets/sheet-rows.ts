@@ -4,6 +4,7 @@ import type { FlowPage, FlowPart, FlowRow } from '../text/flow-rows.ts';
 import type { FlowTable, MergedCell } from '../text/flow-text.ts';
 import { isNumeric } from '../text/tables/cells/numeric-text.ts';
 import { rowAtoms, usualBlank } from '../text/tables/cells/row-atoms.ts';
+import { filledIn } from '../text/tables/parted-cells.ts';
 import { isStatement } from './cell-value.ts';
 import { partSides } from './part-sides.ts';
 
@@ -25,24 +26,54 @@ const isRow = (part: FlowPart): part is FlowRow => !('kind' in part);
 
 const textsOf = (row: FlowRow) => rowAtoms(row, usualBlank([row])).map(({ text }) => text);
 
-/** The row nearest to the edge of a page that has as many texts as the table beyond that edge has columns. */
-function rowOfTable(atEdge: readonly FlowPart[], beyond: readonly FlowPart[]): FlowRow | undefined {
+/** With two decimals or more, and perhaps a currency. */
+const AMOUNT = /^[-+−]?\d[\d.,' ]*[.,]\d{2,3}(?: ?(?:€|EUR|CHF))?$/;
+
+/** A total has a name and an amount only: they stand where another total has them, or at the table's edges. */
+function totalCells([name, amount, ...others]: readonly string[], { rows }: FlowTable): string[] | undefined {
+  if (others.length > 0 || !/\p{L}{2}/u.test(name) || !AMOUNT.test(amount)) return undefined;
+  const last = rows[0].length - 1;
+  const places = rows
+    .map(filledIn)
+    .findLast((filled, row) => filled.length === 2 && filled[1] === last && AMOUNT.test(rows[row][last]));
+  if (!places && !rows.some((row) => AMOUNT.test(row[last]))) return undefined;
+  return rows[0].map((_, column) => (column === last ? amount : column === (places?.[0] ?? 0) ? name : ''));
+}
+
+/** The row nearest to the edge of a page that goes on with the table beyond that edge, and its cells. */
+function rowOfTable(
+  atEdge: readonly FlowPart[],
+  beyond: readonly FlowPart[],
+  cellsOf: (texts: string[], table: FlowTable) => string[] | undefined,
+): [FlowPart, string[]] | undefined {
   const table = beyond.slice(0, MOST_EDGE_ROWS + 1).find((part): part is FlowTable => 'kind' in part);
   const firstTable = atEdge.findIndex((part) => !isRow(part));
   const rows = atEdge.slice(0, firstTable < 0 ? undefined : firstTable).slice(0, MOST_EDGE_ROWS + 1);
-  return rows.filter(isRow).find((row) => row.pieces.length > 1 && textsOf(row).length === table?.rows[0].length);
+  for (const row of rows.filter(isRow)) {
+    const cells = table && row.pieces.length > 1 ? cellsOf(textsOf(row), table) : undefined;
+    if (cells) return [row, cells];
+  }
 }
+
+const asManyCells = (texts: string[], { rows }: FlowTable) => (texts.length === rows[0].length ? texts : undefined);
 
 /** A single row that the end of a page parted from its table is one of a table too. */
 export function joinPartedRows(pages: readonly FlowPage[]): FlowPage[] {
-  const parted = new Set<FlowPart | undefined>();
+  const parted = new Map<FlowPart, string[]>();
   for (const [index, page] of pages.entries()) {
     const above = pages[index - 1]?.flat().toReversed();
     if (!above) continue;
-    parted.add(rowOfTable(page.flat(), above)).add(rowOfTable(above, page.flat()));
+    const below = page.flat();
+    const found = [
+      rowOfTable(below, above, asManyCells) ?? rowOfTable(below, above, totalCells),
+      rowOfTable(above, below, asManyCells),
+    ];
+    for (const row of found) if (row) parted.set(...row);
   }
-  const asTable = (part: FlowPart): FlowPart =>
-    isRow(part) && parted.has(part) ? { kind: 'table', rows: [textsOf(part)], headerRows: 0 } : part;
+  const asTable = (part: FlowPart): FlowPart => {
+    const cells = parted.get(part);
+    return cells ? { kind: 'table', rows: [cells], headerRows: 0 } : part;
+  };
   return pages.map((page) => page.map((stretch) => stretch.map(asTable)));
 }
 

@@ -360,6 +360,24 @@ test('a row that the end of the page parted from its table comes with it', () =>
   ]);
 });
 
+test.each<[string, string[][], string[], string[][]]>([
+  [
+    'where other totals have theirs',
+    [
+      ['1', 'Estrich', '9,50'],
+      ['', 'Summe', '9,50'],
+    ],
+    ['Brutto', '11,31 €'],
+    [['', 'Brutto', '11,31 €']],
+  ],
+  ['at the edges of its table', [['1', 'Estrich', '9,50']], ['Gesamtsumme', '9,50'], [['Gesamtsumme', '', '9,50']]],
+  ['unless it is a header', [['1', 'Estrich', '9,50']], ['Angebot 17', 'Seite 2'], []],
+  ['unless the table has no amounts', [['1', 'Estrich', 'Büro']], ['Kaution', '950,00'], []],
+])('a total alone on the next page stands %s', (_, rows, total, expected) => {
+  const pages: FlowPage[] = [[[{ kind: 'table', rows, headerRows: 0 }]], [[row(...total), row('Leipzig, den 3. Mai')]]];
+  expect(sheetRows(joinPartedRows(pages)[1], 'tables').rows).toEqual(expected);
+});
+
 const OIL: FlowTable = { kind: 'table', rows: [['Öl', '5']], headerRows: 0 };
 
 test.each<[string, FlowPage[number], boolean]>([

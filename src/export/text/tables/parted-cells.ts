@@ -8,7 +8,7 @@ import { isNumeric } from './cells/numeric-text.ts';
 /** Headers and footers that can stand between a table and the edge of its page, and the head of a statement. */
 const MOST_EDGE_ROWS = 6;
 
-const filledIn = (row: readonly string[]) => row.flatMap((text, column) => (text ? column : []));
+export const filledIn = (row: readonly string[]) => row.flatMap((text, column) => (text ? column : []));
 
 const isText = (text: string) => text !== '' && !isNumeric(text);
 
