@@ -16,11 +16,12 @@ import { ToolTiles } from '../../ui/controls/tool-tiles.tsx';
 import { OnlyFields } from '../../viewer/only-fields.tsx';
 import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
+import { viewStateOf } from '../../viewer/view-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { useDocumentList } from '../use-document-list.ts';
 import { CalibrateScaleDialog, UnitSelect } from './calibrate-scale-dialog.tsx';
 import { deleteMeasurement, measureScaleStore, startCalibrating, startMeasuring } from './measure-commands.ts';
-import { type ListedMeasurement, listMeasurements } from './measurement-annotations.ts';
+import { type ListedMeasurement, listMeasurements, measuredNear } from './measurement-annotations.ts';
 import {
   DEFAULT_SCALE,
   formatRatio,
@@ -85,7 +86,7 @@ function Measuring({ doc }: DocumentProps) {
         <Button size="sm" icon={<RulerDimensionLine aria-hidden />} onClick={calibrate}>
           Aus bekannter Strecke
         </Button>
-        <OtherScales measured={list.entries ?? []} scale={scale} />
+        <OtherScales documentId={id} measured={list.entries ?? []} scale={scale} />
       </PanelSection>
       <PanelSection title="Messen" landmark={false}>
         <ToolTiles label="Messwerkzeug" tools={TILES} value={tool} onChange={choose} onRepeat={() => choose(null)} />
@@ -106,17 +107,26 @@ function Measuring({ doc }: DocumentProps) {
   );
 }
 
+interface OtherScalesProps {
+  documentId: string;
+  measured: readonly ListedMeasurement[];
+  scale: MeasureScale;
+}
+
 /** The scale isn't kept with the document: whoever measures on would get lengths that don't fit those measured before. */
-function OtherScales({ measured, scale }: { measured: readonly ListedMeasurement[]; scale: MeasureScale }) {
+function OtherScales({ documentId, measured, scale }: OtherScalesProps) {
+  const page = viewStateOf(documentId, (view) => view.page);
+  const near = measuredNear(measured, page - 1);
   const ratios = otherRatios(
-    measured.map((entry) => entry.scale),
+    near.map((entry) => entry.scale),
     scale,
   );
   if (ratios.length === 0) return null;
   const scales = ratios.slice(0, 3).map((ratio) => formatScale({ ...scale, ratio }));
   return (
     <Note tone="warn" role="status">
-      In diesem Dokument wurde im Maßstab {scales.join(' und ')} gemessen, nicht {formatScale(scale)}.
+      {near === measured ? 'In diesem Dokument' : 'Auf dieser Seite'} wurde im Maßstab {scales.join(' und ')} gemessen,
+      nicht {formatScale(scale)}.
     </Note>
   );
 }

@@ -87,6 +87,12 @@ export function listMeasurements(doc: PDFDocument): ListedMeasurement[] {
   );
 }
 
+/** Those whose scale counts on a page: its own, as each sheet of a set of plans can have another, or else all. */
+export function measuredNear(measured: readonly ListedMeasurement[], pageIndex: number): readonly ListedMeasurement[] {
+  const onPage = measured.filter(({ page, scale }) => scale && page === pageIndex);
+  return onPage.length > 0 ? onPage : measured;
+}
+
 /** Fails when another annotation has taken its position since it was listed. */
 export function removeMeasurement(doc: PDFDocument, { page, index, kind, label }: ListedMeasurement): void {
   const annot = listPageAnnotations(doc, page)[index]?.dict;

@@ -5,7 +5,12 @@ import { loadPdf } from '../../pdf/document.ts';
 import { pointsOf, setEntries } from '../appearances/annotation-entries.ts';
 import { listPageAnnotations } from '../builders/find-annotation.ts';
 import { blankPages } from '../comment-fixture.ts';
-import { addMeasurementAnnotation, listMeasurements, removeMeasurement } from './measurement-annotations.ts';
+import {
+  addMeasurementAnnotation,
+  listMeasurements,
+  measuredNear,
+  removeMeasurement,
+} from './measurement-annotations.ts';
 import {
   calibratedScale,
   DEFAULT_SCALE,
@@ -34,6 +39,20 @@ test('a document says by which scale it was measured, unless that is the one tha
   expect(measured).toEqual([{ ratio: expect.closeTo(50), unit: 'm' }]);
   expect(otherRatios([...measured, ...measured, undefined], DEFAULT_SCALE)).toEqual([expect.closeTo(50)]);
   expect(otherRatios(measured, { ratio: 49.9, unit: 'cm' })).toEqual([]);
+});
+
+test('each sheet of a set of plans is measured by its own scale', async () => {
+  const doc = await loadPdf(await blankPages());
+  for (const [page, ratio] of [50, 100].entries()) {
+    const scale = { ratio, unit: 'm' } as const;
+    await addMeasurementAnnotation(doc, page, measure('distance', SQUARE.slice(0, 2), scale), scale);
+  }
+  const warnedOf = (page: number) =>
+    otherRatios(
+      measuredNear(listMeasurements(doc), page).map(({ scale }) => scale),
+      DEFAULT_SCALE,
+    );
+  expect([0, 1, 2].map(warnedOf)).toEqual([[expect.closeTo(50)], [], []]);
 });
 
 test('a measurement is a standard annotation whose label other programs show', async () => {
