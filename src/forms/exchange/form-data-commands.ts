@@ -15,7 +15,7 @@ import { unfitEntries } from '../rules/entry-checks.ts';
 import { outdatedInDocument, reportOutdated } from '../rules/foreign-calculations.ts';
 import { type FillResult, fillForm } from './fill-form.ts';
 import type { FormValues } from './form-values.ts';
-import { parseFormData } from './parse-form-data.ts';
+import { holdsComments, parseFormData } from './parse-form-data.ts';
 import { FORM_DATA_FORMATS, type FormDataFormat, writeFormData } from './write-form-data.ts';
 
 export async function exportFormData(doc: OpenDocument, format: FormDataFormat): Promise<void> {
@@ -69,8 +69,11 @@ export async function importFormData(documentId: string): Promise<void> {
   const [picked] = await pickFiles({ multiple: false, kinds: ['formdata'] });
   if (!picked) return;
   let values: FormValues;
+  let hasComments = false;
   try {
-    values = parseFormData(await readFileBytes(picked.file));
+    const bytes = await readFileBytes(picked.file);
+    values = parseFormData(bytes);
+    hasComments = holdsComments(bytes);
   } catch {
     notify.error('Die Datei enthält keine lesbaren Formulardaten. Erwartet wird XFDF, FDF, XML oder JSON.');
     return;
@@ -78,5 +81,6 @@ export async function importFormData(documentId: string): Promise<void> {
   const result = await fillDocument(documentId, 'Formulardaten einlesen', values);
   if (!result) return;
   const { set, unknown } = result;
+  if (hasComments) notify.info('Die Kommentare aus der Datei wurden nicht übernommen.');
   notify.ok(`${set} Felder ausgefüllt${unknown.length > 0 ? `, ${unknown.length} unbekannt` : ''}.`);
 }

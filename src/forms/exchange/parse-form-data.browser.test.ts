@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { encodeLatin1 } from '../../formats/bytes.ts';
-import { parseFormData } from './parse-form-data.ts';
+import { holdsComments, parseFormData } from './parse-form-data.ts';
 
 const read = (text: string) => [...parseFormData(new TextEncoder().encode(text))];
 
@@ -97,4 +97,13 @@ test.each([
   ['an empty file', '', 'kein gültiges XML'],
 ])('refuses %s', (_, text, message) => {
   expect(() => read(text)).toThrow(message);
+});
+
+test.each([
+  [`${XFDF}<annots/><fields/></xfdf>`, false],
+  [`${XFDF}<fields/><annots>\n<text page="0"/></annots></xfdf>`, true],
+  ['%FDF-1.2\n1 0 obj<</FDF<</Fields[]/Annots[]>>>>endobj', false],
+  ['%FDF-1.2\n1 0 obj<</FDF<</Fields[]/Annots [ 2 0 R]>>>>endobj', true],
+])('%s holds comments: %s', (text, expected) => {
+  expect(holdsComments(new TextEncoder().encode(text))).toBe(expected);
 });

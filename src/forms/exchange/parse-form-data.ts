@@ -17,3 +17,11 @@ export function parseFormData(bytes: Uint8Array): FormValues {
   if (/^\s*[{[]/.test(text)) return readJson(text);
   return /<([\w.-]+:)?xfdf[\s>]/.test(text) ? readXfdf(text) : readFormXml(text);
 }
+
+/** XFDF and FDF may bring comments beside the form's values. */
+export function holdsComments(bytes: Uint8Array): boolean {
+  const text = decodeXmlFile(bytes);
+  return text.startsWith('%FDF')
+    ? /\/Annots\s*\[\s*[^\s\]]/.test(text)
+    : /<([\w.-]+:)?annots(\s[^>]*)?>\s*<[^/]/.test(text);
+}

@@ -17,7 +17,7 @@ import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
 import { compareReturned } from './compare-returned.ts';
 import { type CommentFile, importCommentFiles } from './import-files.ts';
 import { type CommentImportResult, describeCommentImport } from './import-result.ts';
-import { writeCommentsXfdf } from './write-xfdf.ts';
+import { notInXfdf, writeCommentsXfdf } from './write-xfdf.ts';
 
 /** A file that can't be read or unlocked goes on without bytes, and is named among the unreadable ones. */
 async function readReturnedFile(file: File): Promise<CommentFile> {
@@ -70,6 +70,8 @@ export async function exportComments(documentId: string, format: 'csv' | 'xfdf' 
     else if (format === 'xfdf') {
       const xfdf = writeCommentsXfdf(threads, name, await pdfDocumentCache(bytes, password));
       downloadBytes(`${base}.xfdf`, xfdf, 'application/vnd.adobe.xfdf');
+      const missing = notInXfdf(threads);
+      if (missing.length > 0) notify.info(`Nicht in der XFDF-Datei: ${missing.join(', ')}.`);
     } else {
       const summary = await buildCommentSummaryPdf(name, threads);
       signal.throwIfAborted();

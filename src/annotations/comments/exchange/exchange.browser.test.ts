@@ -2,6 +2,7 @@ import { type PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../../scripts/judges/pdf-judges.ts';
+import { writeFormData } from '../../../forms/exchange/write-form-data.ts';
 import { fill, makeForm } from '../../../forms/fields/fields-fixture.ts';
 import { annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../../../pdf/document.ts';
@@ -293,14 +294,16 @@ test('what an XFDF file has beyond the document and the program is named', async
   const elements =
     '<stamp rect="0,0,9,9"/><stamp rect="0,0,9,9"/><fileattachment rect="0,0,9,9"/><text page="7" rect="0,0,9,9"/><link/>';
   expect((await imported(await blankPages(), [xfdfWith(elements)])).notice).toBe(
-    'Nicht übernommen: Stempel (2), Dateianhang, Kommentare auf Seiten, die das Dokument nicht hat.',
+    'Nicht übernommen: Stempel (2), Dateianhang, Kommentare auf Seiten, die das Dokument nicht hat, Link.',
   );
 });
 
 test('what was filled into the returned copy’s form stays behind, and is named', async () => {
   const form = await makeForm([{ name: 'ort' }, { name: 'tag', value: '1.5.' }]);
   const returned = await modifyPdf(form, (doc) => fill(doc, 'ort', 'Kiel'));
-  expect((await imported(form, [returned])).notice).toBe('Nicht übernommen: Einträge in Formularfeldern.');
+  const xfdf = writeFormData(await loadPdf(returned), 'xfdf', 'a.pdf').replace('<fields>', '<annots/>$&');
+  for (const file of [returned, new TextEncoder().encode(xfdf)])
+    expect((await imported(form, [file])).notice).toBe('Nicht übernommen: Einträge in Formularfeldern.');
 });
 
 test('of a comment that was reworded the newer text holds, whichever way it comes back', async () => {

@@ -2,7 +2,6 @@
 
 import { type PDFDict, type PDFDocument, PDFNull, type PDFRef } from '@cantoo/pdf-lib';
 import { collectFieldValues } from '../../../forms/exchange/field-values.ts';
-import { formValueText } from '../../../forms/exchange/form-values.ts';
 import { objectCopier } from '../../../pdf/copying/object-copier.ts';
 import { deleteEntries, dictAt, dictOf, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../../pdf/pause.ts';
@@ -11,6 +10,7 @@ import { numbersOf, setEntries, textOf } from '../../appearances/annotation-entr
 import { appendAnnotation } from '../../builders/annotation-fields.ts';
 import type { PageAnnotation } from '../../builders/find-annotation.ts';
 import { namedAnnotations } from './annotation-names.ts';
+import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
 import type { PagePlaces } from './match-pages.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
@@ -26,15 +26,6 @@ const isNewer = (returned: PDFDict, known: PDFDict) =>
   changedAt(returned) > changedAt(known)
     ? !looksAlike(returned, known)
     : isRewordedWithoutDate(known, changedAt(returned), textOf(returned, 'Contents'));
-
-/** The names of the fields whose entries are only in the source. */
-function filledFields(doc: PDFDocument, source: PDFDocument): string[] {
-  const own = collectFieldValues(doc);
-  return [...collectFieldValues(source)].flatMap(([name, value]) => {
-    const isFilled = value !== false && formValueText(value) !== '';
-    return isFilled && own.has(name) && formValueText(own.get(name)) !== formValueText(value) ? name : [];
-  });
-}
 
 /** `places` says where each of the source's pages is in `doc`; the same places when absent. */
 export async function mergeCommentsFromPdf(
@@ -82,6 +73,6 @@ export async function mergeCommentsFromPdf(
     }
     for (const [original, copy] of copies) setEntries(copy, { IRT: counterparts.get(dictAt(original, 'IRT')) });
   }
-  leftOut.push(...filledFields(doc, source).map(() => 'Einträge in Formularfeldern'));
+  leftOut.push(...entriesLeftOut(doc, collectFieldValues(source)));
   return importResultOf(authors, leftOut);
 }

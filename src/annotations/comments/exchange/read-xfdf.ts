@@ -2,30 +2,35 @@
 
 import { PDFDict, type PDFDocument, type PDFRef } from '@cantoo/pdf-lib';
 import { parseXml } from '../../../formats/xml.ts';
+import { readXfdf } from '../../../forms/exchange/read-form-xml.ts';
+import { normalizeRect } from '../../../pdf/geometry/rect.ts';
+import { hasName } from '../../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { parsePdfDate, pdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
-import { setEntries, textOf } from '../../appearances/annotation-entries.ts';
+import { rectOf, setEntries, textOf } from '../../appearances/annotation-entries.ts';
 import { setAnnotationContents } from '../../builders/change-annotation.ts';
-import { annotationId } from '../../builders/find-annotation.ts';
+import { annotationId, listPageAnnotations } from '../../builders/find-annotation.ts';
 import { SUGGESTION_ANCHORS } from '../../review/suggestions.ts';
 import { ANNOTATION_TYPE_LABELS } from '../comment-item.ts';
 import { namedAnnotations } from './annotation-names.ts';
+import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 import { STATE_ENTRIES } from './write-xfdf.ts';
 import { addCommentElement, addReplyElement } from './xfdf-elements.ts';
-import { contentsOf } from './xfdf-look.ts';
+import { contentsOf, parseNumberList } from './xfdf-look.ts';
 
 export class XfdfError extends Error {}
 
 /** Not an answer but a part of the other's mark, as the line through the words that a caret replaces. */
 const isGrouped = (element: Element) => element.getAttribute('replyType')?.toLowerCase() === 'group';
 
-const NO_COMMENTS = ['link', 'popup', 'widget'];
+const NO_COMMENTS = ['popup', 'widget'];
 
 /** What a comment of this kind is called; undefined for what is none. */
 function labelOf({ localName }: Element): string | undefined {
   const kind = localName.toLowerCase();
+  if (kind === 'link') return 'Link';
   const known = Object.entries(ANNOTATION_TYPE_LABELS).find(([subtype]) => subtype.toLowerCase() === kind);
   return known?.[1] ?? (NO_COMMENTS.includes(kind) ? undefined : 'Anmerkung anderer Art');
 }
@@ -44,6 +49,13 @@ function namesOf(elements: readonly Element[]): Map<Element, string> {
       return [element, name && count > 1 ? `${name}-${count}` : name];
     }),
   );
+}
+
+/** Some programs write the document's own links as well. */
+function isKnownLink(doc: PDFDocument, pageIndex: number, element: Element): boolean {
+  const rect = normalizeRect(parseNumberList(element.getAttribute('rect')));
+  const isThere = (annot: PDFDict) => rectOf(annot).every((edge, side) => Math.abs(edge - rect[side]) < 1);
+  return listPageAnnotations(doc, pageIndex).some(({ dict }) => hasName(dict, 'Subtype', 'Link') && isThere(dict));
 }
 
 /** True when the file's text is another than the document's, and no older. */
@@ -79,6 +91,10 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
     if (!label) return true;
     if (!Number.isInteger(pageIndex) || pageIndex < 0 || pageIndex >= doc.getPageCount()) {
       leftOut.push(ON_MISSING_PAGES);
+      return true;
+    }
+    if (label === 'Link') {
+      if (!isKnownLink(doc, pageIndex, element)) leftOut.push(label);
       return true;
     }
     const onPage =
@@ -130,5 +146,6 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
   }
   for (const element of waiting.filter(isGrouped)) await take(element, true);
   leftOut.push(...waiting.filter((element) => !isGrouped(element)).map(() => 'Antwort auf einen fehlenden Kommentar'));
+  leftOut.push(...entriesLeftOut(doc, readXfdf(text)));
   return importResultOf(authors, leftOut);
 }

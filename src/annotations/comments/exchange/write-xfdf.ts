@@ -129,6 +129,18 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
   return `    <${tag}${written.join('')}>${element('contents', escapeXmlText(contents))}${dict ? richTextElement(dict) + shapeElements(subtype, dict) : ''}</${tag}>`;
 }
 
+/** Their elements are written without what they carry. */
+const CARRIED: Partial<Record<CommentItem['subtype'], string>> = {
+  Stamp: 'das Aussehen der Stempel',
+  FileAttachment: 'angehängte Dateien',
+  Sound: 'Tonaufnahmen',
+};
+
+/** What of the comments stays in the document alone. */
+export function notInXfdf(threads: readonly CommentItem[]): string[] {
+  return [...new Set(inThreadOrder(threads).flatMap(({ subtype }) => CARRIED[subtype] ?? []))];
+}
+
 /** `doc` is the document that the threads were listed from. */
 export function writeCommentsXfdf(threads: readonly CommentItem[], fileName: string, doc: PDFDocument): string {
   const comments = inThreadOrder(threads);
