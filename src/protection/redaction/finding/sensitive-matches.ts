@@ -113,9 +113,10 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     id: 'date',
     label: 'Datumsangaben',
     hint: '01.10.2026, 1.10.26, 2026-10-01',
-    // Below the number of a section, "01.", stands that of its first item, "01.01".
+    // Below the number of a section, "01.", stands that of its first item, "01.01". What is written into "__.__.____" has no
+    // points of its own.
     pattern: new RegExp(
-      `(?<!\\w|\\d\\.)(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?!\\d))(?:${DAY}\\.\\s?${MONTH}\\.\\s?(?:\\d{4}|\\d{2})|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)\\d{4}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1\\d{4}(?![/-]\\d)|\\d{4}-\\d{2}-\\d{2})(?!\\w|\\.\\d)`,
+      `(?<!\\w|\\d\\.)(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?!\\d))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY}\\.\\s?${MONTH}\\.\\s?(?:\\d{4}|\\d{2})|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)\\d{4}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1\\d{4}(?![/-]\\d)|\\d{4}-\\d{2}-\\d{2})(?!\\w|\\.\\d)`,
       'g',
     ),
   },
