@@ -14,7 +14,7 @@ import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { copyTagsInto } from './copy-tags.ts';
 import { loadPageSource } from './insert-pages.ts';
 import { dropBookmarksOfPages } from './page-bookmarks.ts';
-import { dropWidgets } from './page-fields.ts';
+import { dropWidgets, takeBackNames } from './page-fields.ts';
 import { setPageList } from './page-order.ts';
 import { dropTagsOfPages } from './page-tags.ts';
 import { keepLinks } from './replaced-links.ts';
@@ -84,6 +84,7 @@ export function deletePages(doc: PDFDocument, pageIndices: readonly number[]): L
     lost.links += annotations.length - kept.length;
   }
   exchangePages(doc, leaving, staying);
+  takeBackNames(doc);
   return lost;
 }
 

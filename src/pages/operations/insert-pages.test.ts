@@ -20,6 +20,7 @@ import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { deletionNote, missingNote, replacementNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { bookmark, numberedPages, pageOrder, reopened } from '../pages-fixture.ts';
+import { deletePages } from './delete-pages.ts';
 import { duplicatePages, extractPages, insertPagesFrom, pagesToNewPdf } from './insert-pages.ts';
 
 const fieldNames = (doc: PDFDocument) =>
@@ -126,6 +127,21 @@ test('a form that leaves a merged file alone has its names again, and whatever g
   const page = await loadPdf(await pagesToNewPdf(changed, [1]));
   expect(fieldNames(page)).toEqual(['menge', 'summe', 'stunden_2', 'hinweis']);
   expect(readActionScript(page, fieldNamed(page, 'hinweis').dict, 'C')).not.toContain('"menge"');
+});
+
+test('the last copy of a form in a merged file has its names again once the pages of the others are deleted', async () => {
+  const files = [await timesheet('9'), await timesheet('29'), await timesheet('8')];
+  const merged = await loadPdf(await mergePdfs(files.map((bytes) => ({ bytes }))));
+  deletePages(merged, [0]);
+  // Two copies are left, and neither may calculate with the other's entries.
+  expect(fieldNames(merged).filter((name) => name.startsWith('menge'))).toEqual(['menge_2', 'menge_3']);
+  deletePages(merged, [1]);
+  const last = await reopened(merged);
+  expect(fieldNames(last)).toEqual(['menge', 'summe', 'doppelt', 'hinweis']);
+  expect(readActionScript(last, fieldNamed(last, 'doppelt').dict, 'C')).toContain('getField("menge")');
+  setFieldText(fieldNamed(last, 'menge'), '10');
+  await recalculateForm(last);
+  expect(fieldValueText(last, fieldNamed(last, 'summe'))).toBe('200');
 });
 
 test('a form that leaves its drawing to readers doesn’t have them draw the fields it comes together with', async () => {

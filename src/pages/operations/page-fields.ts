@@ -8,7 +8,7 @@ import { renameInRules } from '../../forms/rules/stored-rules.ts';
 import { keepFieldKids } from '../../pdf/copying/copy-pages.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
 import { resolveDict, resolveItems } from '../../pdf/object-readers.ts';
-import { dictAt, ensureDict, entryAt, flagAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, ensureDict, entryAt, flagAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { makeFieldsSelfContained } from './self-contained-fields.ts';
 
@@ -169,6 +169,30 @@ export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copi
   renameInRules(target, copied, renamed);
   if (source !== target) adoptFormDefaults(target, source, fields);
   adoptCalculations(target, source, chains.flat(), renamed);
+}
+
+/**
+ * Once the pages are gone whose fields held their earlier names, copied fields have these again. All or none: a form
+ * whose names are half its own and half another copy's would calculate with the wrong entries.
+ */
+export function takeBackNames(doc: PDFDocument): void {
+  const fields = dictsAt(dictAt(doc.catalog, 'AcroForm'), 'Fields');
+  const copies = fields.filter((field) => earlierName(doc, field));
+  if (copies.length === 0) return;
+  const newNames = new Map(copies.map((field) => [partialFieldName(field), earlierName(doc, field)]));
+  const others = fields.filter((field) => !newNames.has(partialFieldName(field)));
+  const taken = [...newNames.values(), ...new Set(others.map(partialFieldName))];
+  const isOther = ({ nodes }: FormField) =>
+    nodes.some((node) => ancestryOf(node).some((dict) => others.includes(dict)));
+  const goesByNames = ({ nodes, widgets }: FormField) =>
+    [...nodes, ...widgets].some((dict) => entryAt(dict, 'AA') || entryAt(dict, 'A'));
+  const all = allFields(doc);
+  if (new Set(taken).size < taken.length || all.some((field) => isOther(field) && goesByNames(field))) return;
+  for (const field of copies) nameCopy(doc, field, earlierName(doc, field));
+  renameInRules(doc, allFields(doc), (name) => {
+    const [top, ...inner] = name.split('.');
+    return [newNames.get(top) ?? top, ...inner].join('.');
+  });
 }
 
 /** Takes the widgets out of the form, with every field that has none left. Gives those fields. */
