@@ -433,7 +433,10 @@ test('a returned PDF brings its answers, and nothing of its pages', async () => 
     addAnnotation(doc, 2, nameless('Zu weit'));
   });
   const { bytes, threads, notice } = await imported(original, [returned]);
-  expect([outline(threads), notice]).toEqual(['A(B) Sprung', `2 Kommentare von Ben übernommen. ${MISSING_PAGES}`]);
+  expect([outline(threads), notice]).toEqual([
+    'A(B) Sprung',
+    `2 Kommentare von Ben, Unbekannt übernommen. ${MISSING_PAGES}`,
+  ]);
   const objects = (await loadPdf(bytes)).context.enumerateIndirectObjects();
   expect(objects.filter(([, object]) => /\/Type \/Page\n/.test(String(object)))).toHaveLength(2);
 });

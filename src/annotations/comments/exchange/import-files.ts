@@ -41,6 +41,7 @@ export async function importCommentFiles(
   passwords: readonly string[] = [],
 ): Promise<Required<CommentImportResult>> {
   let added = 0;
+  let hasNameless = false;
   const authors = new Set<string>();
   const leftOut = new Map<string, number>();
   const unreadable: string[] = [];
@@ -50,11 +51,12 @@ export async function importCommentFiles(
         ? await mergeCommentsFromPdf(doc, (await openReturned(bytes, passwords)).doc, places)
         : await importXfdfComments(doc, decodeXmlFile(bytes));
       added += result.added;
+      hasNameless ||= !!result.hasNameless;
       for (const author of result.authors) authors.add(author);
       for (const [what, count] of result.leftOut ?? []) leftOut.set(what, (leftOut.get(what) ?? 0) + count);
     } catch {
       unreadable.push(name);
     }
   }
-  return { added, authors: [...authors], leftOut, unreadable };
+  return { added, authors: [...authors], hasNameless, leftOut, unreadable };
 }

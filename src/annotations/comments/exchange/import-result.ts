@@ -5,6 +5,8 @@ export interface CommentImportResult {
   added: number;
   /** Of the added comments, each once, in the order of their first. */
   authors: string[];
+  /** Some of the added comments name no author. */
+  hasNameless?: boolean;
   /** How many comments stayed behind, by what they are. */
   leftOut?: ReadonlyMap<string, number>;
   /** Names of the files that could not be read. */
@@ -20,6 +22,7 @@ export function importResultOf(authors: readonly string[], leftOut: readonly str
   return {
     added: authors.length,
     authors: [...new Set(authors.map((author) => author.trim()).filter(Boolean))],
+    hasNameless: authors.some((author) => !author.trim()),
     leftOut: counts,
   };
 }
@@ -27,11 +30,14 @@ export function importResultOf(authors: readonly string[], leftOut: readonly str
 export function describeCommentImport({
   added,
   authors,
+  hasNameless = false,
   leftOut = new Map(),
   unreadable = [],
 }: CommentImportResult): string {
   const count = added === 1 ? 'Ein Kommentar' : `${added} Kommentare`;
-  const from = authors.length > 0 ? ` von ${authors.join(', ')}` : '';
+  // Beside others, those without a name would pass for theirs.
+  const people = hasNameless ? [...authors, 'Unbekannt'] : authors;
+  const from = authors.length > 0 ? ` von ${people.join(', ')}` : '';
   const missing = Array.from(leftOut, ([what, number]) => (number > 1 ? `${what} (${number})` : what));
   return [
     added > 0 && `${count}${from} übernommen.`,
