@@ -11,9 +11,21 @@ import { pdfText } from '../../../pdf/pdf-strings.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
 import { borderWidthOf, numbersOf, setEntries } from '../../appearances/annotation-entries.ts';
 import { isSeenThrough } from '../../appearances/drawing.ts';
-import { addLineAnnotation, addReply, addShapeAnnotation, addStickyNote } from '../../builders/add-annotations.ts';
+import {
+  addLineAnnotation,
+  addReply,
+  addShapeAnnotation,
+  addStickyNote,
+  addTextMarkupAnnotation,
+} from '../../builders/add-annotations.ts';
 import { addAnnotation } from '../../builders/annotation-fields.ts';
-import { annotationId, annotsToChange, listPageAnnotations } from '../../builders/find-annotation.ts';
+import { moveAnnotation, setAnnotationStyle } from '../../builders/change-annotation.ts';
+import {
+  annotationId,
+  annotsToChange,
+  getAnnotationDict,
+  listPageAnnotations,
+} from '../../builders/find-annotation.ts';
 import { BLUE, blankPages, COMMENT_KINDS, idsOn } from '../../comment-fixture.ts';
 import { addInsertSuggestion, addReplaceSuggestion, listSuggestions } from '../../review/suggestions.ts';
 import { type CommentItem, commentText, filterThreads } from '../comment-item.ts';
@@ -323,6 +335,29 @@ test('of a comment that was reworded the newer text holds, whichever way it come
       expect([outline(threads), notice.startsWith('Ein Kommentar von Anna')]).toEqual([expected, expected === text]);
     }
   }
+});
+
+test('a comment that was moved or recoloured since comes back so by XFDF, with its answers', async () => {
+  const original = await made((doc) => {
+    const quads = [[10, 30, 60, 30, 10, 20, 60, 20]];
+    addTextMarkupAnnotation(doc, 0, quads, 'Highlight', { color: BLUE, contents: 'A' });
+    addReply(doc, 0, idsOn(doc)[0], { color: BLUE, contents: 'B' });
+    addShapeAnnotation(doc, 0, [10, 10, 60, 60], 'square', { color: BLUE, contents: 'C', width: 2 });
+  });
+  const moved = await modifyPdf(original, async (doc) => {
+    const [highlight, , square] = idsOn(doc);
+    moveAnnotation(doc, 0, highlight, 20, 50);
+    await setAnnotationStyle(doc, 0, square, { color: [1, 0, 0] });
+    for (const id of [highlight, square]) setEntries(getAnnotationDict(doc, 0, id)!, { M: PDFString.of('D:20990101') });
+  });
+  const { bytes, threads, notice } = await imported(original, [await xfdfOf(moved)]);
+  expect([outline(threads), notice]).toEqual(['A(B) C', '2 Kommentare übernommen.']);
+  const places = async (file: Uint8Array) =>
+    listPageAnnotations(await loadPdf(file), 0).map(({ dict }) =>
+      ['Rect', 'C', 'QuadPoints', 'NM'].map((key) => String(entryAt(dict, key))),
+    );
+  expect(await places(bytes)).toEqual(await places(moved));
+  expect((await imported(bytes, [await xfdfOf(moved)])).notice).toBe('Keine neuen Kommentare.');
 });
 
 test('a text that was changed under its old date holds, also when another copy still has the old one', async () => {

@@ -15,6 +15,7 @@ import { ANNOTATION_TYPE_LABELS } from '../comment-item.ts';
 import { namedAnnotations } from './annotation-names.ts';
 import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
+import { looksOther, takeLookAnew } from './moved-comment.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 import { STATE_ENTRIES } from './write-xfdf.ts';
 import { addCommentElement, addReplyElement } from './xfdf-elements.ts';
@@ -58,16 +59,23 @@ function isKnownLink(doc: PDFDocument, pageIndex: number, element: Element): boo
   return listPageAnnotations(doc, pageIndex).some(({ dict }) => hasName(dict, 'Subtype', 'Link') && isThere(dict));
 }
 
-/** True when the file's text is another than the document's, and no older. */
-async function takeNewerText(doc: PDFDocument, pageIndex: number, element: Element, ref?: PDFRef): Promise<boolean> {
+/** True when the file's comment says or shows something else than the document's, and is no older. */
+async function takeNewer(doc: PDFDocument, pageIndex: number, element: Element, ref?: PDFRef): Promise<boolean> {
   const annot = ref && doc.context.lookup(ref, PDFDict);
   if (!annot) return false;
   const date = parsePdfDate(element.getAttribute('date') ?? '');
   const text = contentsOf(element);
   const isNewer = !!date && date.getTime() > changedAt(annot);
-  if (isNewer ? text === textOf(annot, 'Contents') : !isRewordedWithoutDate(annot, date?.getTime() ?? 0, text))
-    return false;
-  await setAnnotationContents(doc, pageIndex, annotationId(ref), text);
+  const isReply = !!element.getAttribute('inreplyto') && !isGrouped(element);
+  const isRedrawn =
+    isNewer && !isReply && looksOther(element, annot) && (await takeLookAnew(doc, pageIndex, element, ref));
+  if (!isRedrawn) {
+    const isSame = isNewer
+      ? text === textOf(annot, 'Contents')
+      : !isRewordedWithoutDate(annot, date?.getTime() ?? 0, text);
+    if (isSame) return false;
+    await setAnnotationContents(doc, pageIndex, annotationId(ref), text);
+  }
   if (isNewer) setEntries(annot, { M: pdfDate(date) });
   return true;
 }
@@ -127,7 +135,7 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
       });
       if (name) onPage.set(name, ref);
       authors.push(element.getAttribute('title') ?? '');
-    } else if (await takeNewerText(doc, pageIndex, element, onPage.get(name))) {
+    } else if (await takeNewer(doc, pageIndex, element, onPage.get(name))) {
       authors.push(element.getAttribute('title') ?? '');
     }
     inFile.set(name, onPage.get(name));
