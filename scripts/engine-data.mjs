@@ -25,6 +25,7 @@ import {
   withPasswordFields,
   withTypedNumbers,
 } from './engine-form-data.mjs';
+import { withFormParts } from './engine-form-parts.mjs';
 import { withForeignValues, withUndrawnEntries } from './engine-form-values.mjs';
 import { withKeysInBytes } from './engine-keys.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
@@ -63,6 +64,7 @@ function copyRenderingData() {
     withTypedNumbers,
     withEntryKinds,
     withFormattedEntries,
+    withFormParts,
     withForeignValues,
     withUndrawnEntries,
     withTexLetters,
@@ -94,7 +96,7 @@ function copyRenderingData() {
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
   const withEntries = withPasswordFields(withCompleteFormData(withFormattedEntries(mendedWorker(worker))));
-  const withForms = withEntryKinds(withTypedNumbers(withEntries));
+  const withForms = withFormParts(withEntryKinds(withTypedNumbers(withEntries)));
   const mended = withSymbolCodes(
     withSignNames(withLigatureLetters(withTexLetters(withLetterVariants(withForeignValues(withForms))))),
   );

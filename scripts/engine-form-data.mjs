@@ -39,7 +39,6 @@ export function withEntryKinds(worker) {
   const entryKind = `(kind, edit, field) => {
       const text = (picture) => picture?.[${content}] || undefined;
       const xfaPicture = text(field.format?.picture) ?? text(edit.picture);
-      if (kind === 'date' && /^\\s*(date)?time/.test(xfaPicture ?? '')) return {};
       let node = field;
       while (node && !(typeof node.locale === 'string' && node.locale)) node = node[${parentOf}]();
       const xfaLocale = node?.locale === 'ambient' ? undefined : node?.locale;

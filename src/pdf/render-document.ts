@@ -14,6 +14,7 @@ import {
 } from 'pdfjs-dist';
 import { ENGINE_WORKER, RENDER_ASSETS_PATH, takeEngineWorker } from './engine-worker.ts';
 import { PasswordError } from './pdf-error.ts';
+import { loadXfaLayer } from './xfa/loaded-layer.ts';
 
 export { PasswordError };
 
@@ -130,6 +131,7 @@ async function documentOf(task: PDFDocumentLoadingTask, bytes: Uint8Array, optio
   const doc = await task.promise;
   if (doc.numPages < 1) throw new InvalidPDFException('No pages');
   if (!doc.isPureXfa) return doc;
+  await loadXfaLayer();
   // A form that can only be read is better than none.
   const form = await savableForm(doc, bytes, options).catch(() => doc);
   await form.getPage(1);

@@ -2,7 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { memo, useLayoutEffect, useRef, useState } from 'react';
-import { restoreXfaLayer } from '../pdf/xfa/xfa-layer.ts';
+import { restoreXfaLayer } from '../pdf/xfa/loaded-layer.ts';
 import { latePart } from '../ui/late-view.tsx';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';

@@ -17,7 +17,11 @@ export interface FoundField extends NewField {
   /** Of a list. */
   choices?: FieldOption[];
   takesSeveral?: boolean;
+  /** People may also write what the list doesn't have. */
+  takesText?: boolean;
   isPassword?: boolean;
+  /** Read only, though scripts of the form may have changed it. */
+  isLocked?: boolean;
   /** Of an option. The engine's id is the same on every page that the group reaches. */
   group?: { id?: string; label: string };
 }
@@ -65,9 +69,17 @@ export function readInput(copy: PageCopy, input: HTMLElement, page: number): Fou
     page,
     rect: [x, y, x + width, y + height],
     fontSize: Number.parseFloat(getComputedStyle(input).fontSize) || 10,
+    isLocked: input.matches(':disabled, :read-only:not([type=checkbox], [type=radio], select)'),
   };
   if (input instanceof HTMLSelectElement) return { ...field, ...readList(input) };
-  const { type, value, checked } = input as HTMLInputElement;
+  const { type, value, checked, list } = input as HTMLInputElement;
+  if (list?.children.length) {
+    const choices = [...(list as HTMLDataListElement).options].map((option) => ({
+      value: option.value,
+      text: option.value,
+    }));
+    return { ...field, kind: 'dropdown', choices, value: value ? [value] : [], takesText: true };
+  }
   if (type !== 'checkbox' && type !== 'radio')
     return { ...field, kind: type === 'textarea' ? 'multiline' : 'text', value, isPassword: type === 'password' };
   const side = Math.min(width, height, LARGEST_BOX);
@@ -100,6 +112,7 @@ function makeNamesUnique(fields: FoundField[]): void {
 
 /** Replaces what a field made in the panel would have by what the form had. */
 function adjustField(doc: PDFDocument, field: FormField, found: FoundField): void {
+  if (found.isLocked) setFlag(field, 'readOnly', true);
   const set = (key: string, value: unknown) => field.dict.set(pdfName(key), doc.context.obj(value as never));
   if (found.group) set('TU', pdfText(found.group.label));
   if (field.type === 'checkbox' || field.type === 'radio') {
@@ -112,6 +125,7 @@ function adjustField(doc: PDFDocument, field: FormField, found: FoundField): voi
   const entry = ({ value, text }: FieldOption) => (value === text ? pdfText(text) : [value, text].map(pdfText));
   if (found.choices) set('Opt', found.choices.map(entry));
   if (found.isPassword) setFlag(field, 'password', true);
+  if (found.takesText) setFlag(field, 'editable', true);
   if (!found.takesSeveral) return;
   setFlag(field, 'combo', false);
   setFlag(field, 'multiSelect', true);

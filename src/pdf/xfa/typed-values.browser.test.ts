@@ -29,9 +29,26 @@ test.each([
   [input('date'), 'nächste Woche', 'nächste Woche', 'nächste Woche'],
   [input('date', 'en_US'), '12/24/2026', '2026-12-24', '12/24/2026'],
   [input('date', 'de_DE', 'date{YYYY-MM-DD}'), '24.12.2026', '2026-12-24', '2026-12-24'],
-  [input('date', 'de_DE', 'date{D. MMMM YYYY}'), '24.12.2026', '2026-12-24', '24.12.2026'],
+  [input('date', 'de_DE', 'date{D. MMMM YYYY}'), '24.12.2026', '2026-12-24', '24. Dezember 2026'],
+  [input('date', 'de_DE', 'date{EEEE, D. MMMM YYYY}'), '3. März 2026', '2026-03-03', 'Dienstag, 3. März 2026'],
+  [input('date', 'de_DE', 'date.short{}'), '24.12.2026', '2026-12-24', '24.12.26'],
+  [input('date', 'de_DE', 'time{HH:MM}'), '8:05', '08:05:00', '08:05'],
+  [input('date', 'de_DE', 'time{HH:MM}'), 'Termin', 'Termin', 'Termin'],
+  [input('number', 'de_DE', 'num{zz,zz9.99}'), '1234,5', '1234.5', '1.234,50'],
+  [input('number', 'de_DE', 'num{z.zz9,99 €}'), '-1.234,50 €', '-1234.50', '-1.234,50 €'],
+  [input('number', 'en_US', 'num{$zz,zz9.99}'), '1,234.5', '1234.5', '$1,234.50'],
+  [input('number', 'de_DE', 'num{(zz9.99)}'), '-5', '-5', '(5,00)'],
+  [input('number', 'de_DE', 'num{zz9%}'), '19 %', '0.19', '19%'],
+  [input('text', 'de_DE', 'text{AA99 9999}'), 'DE02 1234', 'DE021234', 'DE02 1234'],
+  [input('text', 'de_DE', 'text{AA99 9999}'), 'DE02', 'DE02', 'DE02'],
 ])('an XFA form reads and shows what is typed as it is meant: %o %s', (element, typed, value, shown) => {
   expect([dataValue(element, typed), shownValue(element, value)]).toEqual([value, shown]);
+});
+
+test('an amount keeps the digits that its field does not show', () => {
+  const amount = input('number', 'de_DE', 'num{zz9.99}');
+  expect([shownValue(amount, '10.129'), dataValue(amount, '10,13')]).toEqual(['10,13', '10.129']);
+  expect([dataValue(amount, '10,1'), dataValue(amount, '10,13')]).toEqual(['10.1', '10.13']);
 });
 
 test('the engine tells how numbers and dates are written in an XFA form', async () => {

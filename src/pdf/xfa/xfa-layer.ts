@@ -1,16 +1,35 @@
 /** What the engine forgets whenever it draws a page of an XFA form anew: in a view, for printing or for converting. */
 
 import { type PageViewport, type PDFDocumentProxy, XfaLayer } from 'pdfjs-dist';
-import { dataValue, isNumberOrDate, shownValue } from './typed-values.ts';
+import { choicesOf, dataValue, isWrittenOtherwise, shownValue } from './typed-values.ts';
 import { xfaInputs } from './xfa-inputs.ts';
 
 /** What scripts have shown (true) and hidden, by the engine's id of the element. */
 const presences = new WeakMap<PDFDocumentProxy, Map<string | undefined, boolean>>();
 
+/** What was hidden from the start has no room yet: the elements around it grow, and the page's content shrinks to fit. */
+function makeRoom(element: HTMLElement): void {
+  for (let outer = element.parentElement; outer && !outer.matches('.xfaPage'); outer = outer.parentElement) {
+    const height = `${outer.offsetHeight}px`;
+    if (outer.matches('.xfaContentarea')) {
+      outer.style.transform = '';
+      const share = outer.offsetHeight / outer.scrollHeight;
+      if (share < 1) Object.assign(outer.style, { transform: `scale(${share})`, transformOrigin: 'left top' });
+    } else if (!outer.matches('.xfaPosition') && outer.style.height) {
+      Object.assign(outer.style, { minHeight: outer.style.minHeight || height, height: 'auto' });
+    }
+  }
+}
+
 function showOrHide(element: HTMLElement, isShown: boolean): void {
   // The frame, the background and the template's own "invisible" belong to a wrapper.
   const whole = element.parentElement?.matches('.xfaWrapper') ? element.parentElement : element;
-  whole.style.visibility = isShown ? '' : 'hidden';
+  if (whole.hasAttribute('xfaHidden')) {
+    Object.assign(whole.style, { display: isShown ? '' : 'none', flexShrink: '0' });
+    makeRoom(whole);
+  } else {
+    whole.style.visibility = isShown ? '' : 'hidden';
+  }
   element.ariaHidden = isShown ? null : 'true';
 }
 
@@ -30,12 +49,33 @@ function keepSeveralChoices({ annotationStorage }: PDFDocumentProxy, list: HTMLS
 }
 
 /** The engine would keep numbers and dates as they are typed. Once typed, they stand there as the form reads them. */
-function keepNumberOrDate({ annotationStorage }: PDFDocumentProxy, input: HTMLInputElement, key: string): void {
+function keepValue({ annotationStorage }: PDFDocumentProxy, input: HTMLInputElement, key: string): void {
   input.setAttribute('value', shownValue(input, input.getAttribute('value') ?? ''));
   input.oninput = () => annotationStorage.setValue(key, { value: dataValue(input, input.value) });
   input.onchange = () => {
     input.value = shownValue(input, dataValue(input, input.value));
   };
+}
+
+let lists = 0;
+
+/** People may also write what the list doesn't offer. */
+function offerChoices(input: HTMLInputElement): void {
+  const list = document.createElement('datalist');
+  list.id = `xfa-choices-${lists++}`;
+  list.append(...choicesOf(input).map(([text]) => new Option(text)));
+  input.after(list);
+  input.setAttribute('list', list.id);
+}
+
+/** Scripts may still change them. */
+function lockFields(layer: Element): void {
+  for (const field of layer.querySelectorAll<HTMLInputElement>(
+    ':is(.xfaReadOnly, .xfaDisabled, .xfaNonInteractive) :is(input, textarea, select)',
+  )) {
+    if (field.matches('select, [type=checkbox], [type=radio]')) field.disabled = true;
+    else field.readOnly = true;
+  }
 }
 
 /** Call it whenever the engine has drawn a page into `layer`. */
@@ -55,7 +95,9 @@ export function restoreXfaLayer(proxy: PDFDocumentProxy, layer: Element): void {
   for (const list of layer.querySelectorAll<HTMLSelectElement>('select[multiple]'))
     keepSeveralChoices(proxy, list, keyOf(list));
   for (const input of layer.querySelectorAll('input'))
-    if (isNumberOrDate(input)) keepNumberOrDate(proxy, input, keyOf(input));
+    if (isWrittenOtherwise(input)) keepValue(proxy, input, keyOf(input));
+  for (const input of layer.querySelectorAll<HTMLInputElement>('input[xfaChoices]')) offerChoices(input);
+  lockFields(layer);
   for (const element of layer.querySelectorAll<HTMLElement>('[xfaName]')) {
     const isShown = presences.get(proxy)?.get(element.dataset.elementId);
     if (isShown !== undefined) showOrHide(element, isShown);

@@ -14,7 +14,8 @@ function entryOf(control: Element): string {
   return control.value;
 }
 
-const isHidden = (node: Node) => node instanceof HTMLElement && node.style.visibility === 'hidden';
+const isHidden = (node: Node) =>
+  node instanceof HTMLElement && (node.style.visibility === 'hidden' || node.style.display === 'none');
 
 /** Each field with its caption as one paragraph. */
 export async function readXfaBlocks(proxy: PDFDocumentProxy, pageNumber: number): Promise<PageBlock[]> {

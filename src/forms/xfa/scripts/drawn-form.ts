@@ -1,6 +1,6 @@
 /** The named elements of drawn XFA pages, as scripts see them. */
 
-import { dataValue, shownValue } from '../../../pdf/xfa/typed-values.ts';
+import { dataValue, shownValue, typedValue } from '../../../pdf/xfa/typed-values.ts';
 import type { Path } from './parse-script.ts';
 
 export interface XfaNode {
@@ -14,19 +14,28 @@ export interface XfaNode {
   input?: HTMLInputElement;
 }
 
-/** In document order. */
-export function xfaNodes(container: Element): XfaNode[] {
+/** In document order. A group that goes on on further pages is one, with all that it holds. */
+export function xfaNodes(layers: Iterable<Element>): XfaNode[] {
   const nodes = new Map<Element | null | undefined, XfaNode>();
-  for (const element of container.querySelectorAll<HTMLElement>('.xfaLayer :is([xfaName], .xfaPage)')) {
+  const groups = new Map<string | undefined, XfaNode>();
+  const named = [...layers].flatMap((layer) => [...layer.querySelectorAll<HTMLElement>('[xfaName], .xfaPage')]);
+  for (const element of named) {
     const parent = nodes.get(element.parentElement?.closest('[xfaName], .xfaPage'));
     const name = element.matches('.xfaPage') ? '' : element.getAttribute('xfaName')!;
+    const { elementId } = element.dataset;
+    const same = name && element.matches('.xfaSubform') ? groups.get(elementId) : undefined;
+    if (same) {
+      nodes.set(element, same);
+      continue;
+    }
     const first = element.querySelector<HTMLInputElement>('input, select, textarea');
     const input = first?.closest('[xfaName]') === element ? first : undefined;
     const node = { name, path: [parent?.path, name].filter(Boolean).join('.'), parent, children: [], element, input };
     parent?.children.push(node);
     nodes.set(element, node);
+    if (elementId) groups.set(elementId, node);
   }
-  return [...nodes.values()];
+  return [...new Set(nodes.values())];
 }
 
 export const isBox = (input: Element) => input.matches('[type=checkbox], [type=radio]');
@@ -50,7 +59,7 @@ export function setNodeValue(node: XfaNode, text: string): boolean {
   const before = nodeValue(node);
   if (!input || before === text) return false;
   if (isBox(input)) input.checked = isGroup(node) || (text !== '' && text !== '0');
-  else input.value = shownValue(input, dataValue(input, text));
+  else input.value = shownValue(input, typedValue(input, text));
   if (nodeValue(node) === before) return false;
   input.dispatchEvent(new Event(isBox(input) ? 'change' : 'input', { bubbles: true }));
   return true;
@@ -60,7 +69,7 @@ function namedChildren({ children }: XfaNode, name: string): XfaNode[] {
   return children.flatMap((child) => (child.name ? (child.name === name ? [child] : []) : namedChildren(child, name)));
 }
 
-/** Looks from the node's parent outwards, and never on another page. */
+/** Looks from the node's parent outwards. */
 export function resolveXfaReference(node: XfaNode, path: Path): XfaNode[] {
   if (path.length === 1 && path[0].name === '$') return [node];
   for (let scope = node.parent; scope; scope = scope.parent) {

@@ -1,7 +1,7 @@
 /** Lets a dynamic XFA form calculate, check and react in a view. */
 
-import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { setPresence } from '../../../pdf/xfa/xfa-layer.ts';
+import { type PDFDocumentProxy, XfaLayer } from 'pdfjs-dist';
+import { drawXfaPage, setPresence } from '../../../pdf/xfa/xfa-layer.ts';
 import { notify, notifyFault } from '../../../ui/notify.ts';
 import type { ViewerEntry } from '../../../viewer/registry.ts';
 import { isBox, isGroup, nodeValue, resolveXfaReference, setNodeValue, type XfaNode, xfaNodes } from './drawn-form.ts';
@@ -20,6 +20,26 @@ interface LiveForm {
 }
 
 const liveForms = new WeakMap<PDFDocumentProxy, LiveForm>();
+
+/** Pages that no view has drawn at the moment. Nobody types there, and what scripts write is kept like any entry. */
+const distantPages = new WeakMap<PDFDocumentProxy, Map<number, Element>>();
+
+function wholeForm(proxy: PDFDocumentProxy, container: Element): Element[] {
+  const distant = distantPages.get(proxy) ?? new Map<number, Element>();
+  distantPages.set(proxy, distant);
+  const pages = (proxy.allXfaHtml as { children: object[] }).children;
+  return pages.map((xfaHtml, index) => {
+    const drawn = container.querySelector(`.page[data-page-number="${index + 1}"] .xfaLayer`);
+    if (drawn?.firstChild) {
+      distant.delete(index);
+      return drawn;
+    }
+    const known =
+      distant.get(index) ?? drawXfaPage(proxy, xfaHtml, XfaLayer.getPageViewport(xfaHtml, { scale: 1 }), 'display');
+    distant.set(index, known);
+    return known;
+  });
+}
 
 /** Undefined when the script fails, which mustn't keep the others from running. */
 function tryScript(
@@ -79,7 +99,7 @@ function fireXfaEvent(proxy: PDFDocumentProxy, node: XfaNode, activity: string):
 export function initializeXfa(proxy: PDFDocumentProxy, container: Element): void {
   const initialised = liveForms.get(proxy)?.initialised;
   if (!initialised) return;
-  for (const node of xfaNodes(container)) {
+  for (const node of xfaNodes([container])) {
     const id = node.element.dataset.elementId;
     if (!initialised.has(id)) fireXfaEvent(proxy, node, 'initialize');
     initialised.add(id);
@@ -102,7 +122,7 @@ export function attachXfaScripts(
       if (!activities) return;
       isRunning = true;
       try {
-        const nodes = xfaNodes(container);
+        const nodes = xfaNodes(wholeForm(proxy, container));
         const node = nodes.findLast(({ element }) => element.contains(target));
         // What happens to an option happens to its group.
         const group = node?.parent && isGroup(node.parent) ? node.parent : undefined;
