@@ -24,7 +24,7 @@ import { HEADER_DISTANCE, isHeaderPart, namesColumns, reachOf } from './header/r
 import { withLoneRows } from './lone-rows.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
 import { distance } from './rows/centred-rows.ts';
-import { isUnit, OPEN_END } from './rows/table-rows.ts';
+import { isUnit, NARROWEST_PITCH, OPEN_END } from './rows/table-rows.ts';
 import { tablesOf } from './table-cells.ts';
 import type { Column } from './table-columns.ts';
 import { type Found, findInStretch, findTable, LONGEST_HEADER } from './table-runs.ts';
@@ -126,12 +126,14 @@ function isMostly(rows: readonly FlowRow[], stretch: readonly (FlowPart | Found)
 function isHeaderOf({ rows: names }: Found, table: Found, beside: readonly (FlowPart | Found)[]): boolean {
   const { rows, columns } = table;
   const last = names[names.length - 1];
+  // Names that are centred beside each other stand on lines of their own.
+  const height = Math.min(names.length, 1 + distance(names[0], last) / NARROWEST_PITCH);
   const isBetween = (row: FlowRow) => row.baseline < last.baseline && row.baseline > rows[0].baseline;
   const between = namesColumns(last, table) ? beside.filter(isRow).filter(isBetween) : [];
   const isHeading = between.length === 1 && distance(between[0], rows[0]) < reachOf(rows);
   const top = isHeading ? between[0] : rows[0];
   return (
-    names.length <= LONGEST_HEADER &&
+    height <= LONGEST_HEADER &&
     !names.some(hasNumbers) &&
     last.baseline > top.baseline &&
     distance(last, top) < reachOf(rows) &&
@@ -176,7 +178,8 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
       const table = isFound(part) ? tables.find((other) => isHeaderOf(part, other, stretch)) : undefined;
       if (!table || !isFound(part)) return [part];
       // Rows in the size of the table join it below, with what stands between them.
-      if (part.rows[part.rows.length - 1].size === table.rows[0].size) return part.rows;
+      const isCentred = part.rows.length > LONGEST_HEADER;
+      if (!isCentred && part.rows[part.rows.length - 1].size === table.rows[0].size) return part.rows;
       table.rows = joinBeside([...part.rows, ...table.rows]);
       return [];
     }),

@@ -53,6 +53,20 @@ function holdsColumnsBeside(row: readonly (readonly FlowRow[])[]): boolean {
   return parted > 1 && parted >= 0.5 * filled.length;
 }
 
+/**
+ * Whether a cell over several columns holds the names of each, below that of their group: the lines between them were left
+ * out in the header.
+ */
+function holdsNamesOfColumns({ placed, columns }: RuledTable, rowsIn: readonly (readonly (readonly FlowRow[])[])[]) {
+  return placed.some(({ row, col, cols }) => {
+    const lines = rowsIn[row][col];
+    const names = lines.at(-1)?.pieces ?? [];
+    const isInOwn = ({ left, right }: FlowPiece, index: number) =>
+      left > columns[col + index][0] - 1 && right < columns[col + index][1] + 1;
+    return row === 0 && cols > 1 && lines.length > 1 && names.length === cols && names.every(isInOwn);
+  });
+}
+
 /** Where its lines go on below, the grid is only the header of a table whose rows have none between them. */
 function goesOnBelow({ columns }: RuledTable, bottom: number, { vertical }: Rulings): boolean {
   const inner = columns.slice(1).map(([left]) => left);
@@ -151,6 +165,7 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
       !headsNumbers(table, bottom, filled.flat(), items) &&
       filled.length >= Math.max(2, SMALLEST_FILLED_SHARE * table.placed.length) &&
       !holdsColumns(filled) &&
+      !holdsNamesOfColumns(table, rowsIn) &&
       !rowsIn.some(holdsColumnsBeside);
     if (!isTable) {
       boxes.push(table);

@@ -10,7 +10,7 @@ const MARKED_VALUE = /^[-+−–]?\d[\d.,]*[.,]\d+(?:\p{Ll}|[¹²³⁴-⁹]|\(\d
 export const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
 
 /** Also the debit and credit marks of bank statements. */
-export const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|k?g|mg|m?l|[ckm]?m|m[²³]|[kM]Wh|h|[SH])$/;
+export const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|Min\.|k?g|mg|m?l|[ckm]?m|m[²³]|[kM]Wh|h|[SH])$/;
 
 /** As in "< 0,5". */
 const LIMIT = /^[<>≤≥±]$/;

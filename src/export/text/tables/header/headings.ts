@@ -236,8 +236,16 @@ export function findHeadings(
         /^\(.*\p{L}.*\)$/u.test(atom.text) &&
         heading?.columns[0] === heading?.columns[1] &&
         !atoms.some((other) => other !== atom && other.text.startsWith('('));
+      // A text reaches into no other column whose own name stands beside its next line.
+      const reachesOver = atoms.some((other) => {
+        const [column, end] = headedColumns(other, columns);
+        if (!heading || other === atom || column !== end) return false;
+        const [left, right] = columns[column];
+        return Math.min(right, heading.last.right) - Math.max(left, heading.last.left) > 0.5 * atom.size;
+      });
       const goesOn =
         above.length === 1 &&
+        !reachesOver &&
         (isRest || (!isBelowGroups && !isOwnRow)) &&
         !isOwn(atom) &&
         !(PARTS.test(heading.last.text) && /^\p{Lu}/u.test(atom.text)) &&

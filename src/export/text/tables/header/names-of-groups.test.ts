@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest';
+import type { Rulings } from '../../../../pdf/text/tables/rulings.ts';
 import { flowPageOf } from '../../flow-page.ts';
 import { type LineText, lineOf } from '../text-line-fixture.ts';
 
 type Row = [y: number, ...LineText[]];
 
-const tableOf = (rows: readonly Row[]) => {
+const tableOf = (rows: readonly Row[], lines?: Pick<Rulings, 'horizontal' | 'vertical'>) => {
   const items = rows.flatMap(([y, ...texts]) => lineOf(y, ...texts));
-  const [table] = flowPageOf({ items, boldFonts: new Set() })
+  const [table] = flowPageOf({
+    items,
+    boldFonts: new Set(),
+    ...(lines && { rulings: { ...lines, width: 595, height: 842 } }),
+  })
     .flat()
     .flatMap((part) => ('kind' in part ? [part] : []));
   return { rows: table.rows.map((row) => row.join('|')), merged: table.merged };
@@ -79,4 +84,34 @@ test('times of different length in the first column keep their unit', () => {
   expect(rows.slice(1).map((row) => row.split('|')[0])).toEqual(
     '3 Monate,6 Monate,1 Jahr,2 Jahre,5 Jahre,10 Jahre,30 Jahre'.split(','),
   );
+});
+
+test('names without lines between them in a header drawn as one cell keep their columns', () => {
+  const rows: Row[] = [
+    [700, ['School leavers', 190]],
+    [688, ['Men', 155], ['Women', 270]],
+    [676, ['Country', 55], ['2005', 125], ['2010', 185], ['2005', 245], ['2010', 305]],
+    ...['Cyprus', 'Belgium', 'Spain', 'Italy'].map(
+      (name, index): Row => [
+        656 - 20 * index,
+        [name, 55],
+        ...[125, 185, 245, 305].map((x): LineText => [`${index + 2}${x % 7}.4`, x]),
+      ],
+    ),
+  ];
+  const heights = [712, 670, 650, 630, 610, 590];
+  const lines = {
+    horizontal: heights.map((at) => ({ at, from: 50, to: 350 })),
+    vertical: [50, 120, 180, 240, 300, 350].map((at) => ({
+      at,
+      from: 590,
+      to: [50, 120, 350].includes(at) ? 712 : 670,
+    })),
+  };
+  expect(tableOf(rows, lines).rows.slice(0, 4)).toEqual([
+    'Country|School leavers|||',
+    '|Men||Women|',
+    '|2005|2010|2005|2010',
+    'Cyprus|26.4|23.4|20.4|24.4',
+  ]);
 });

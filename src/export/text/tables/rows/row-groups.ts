@@ -9,7 +9,7 @@ import { type Column, columnsUnder } from '../table-columns.ts';
 import { type TableLine, WIDEST_PITCH } from './table-rows.ts';
 
 /** In text sizes. */
-const OFF_CENTRE = 0.2;
+const OFF_CENTRE = 0.3;
 
 interface RowGroup {
   first: TableLine;
@@ -89,7 +89,7 @@ export function withGroupColumn(rows: readonly FlowRow[], columns: readonly Colu
     const isBeside = [above, below].every(({ left }) => piece.right < left && Math.abs(left - above.left) < 1);
     return (
       isBeside &&
-      Math.abs(above.baseline + below.baseline - 2 * baseline) < OFF_CENTRE * size &&
+      Math.abs((above.baseline + below.baseline) / 2 - baseline) < OFF_CENTRE * size &&
       above.baseline - below.baseline < Math.max(WIDEST_PITCH * size, 1.1 * pitch)
     );
   };

@@ -251,6 +251,7 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   const aboveCells = textsByColumn(above, columns);
   if ([...cells].every(([column, { text }]) => isInNumber(aboveCells.get(column)?.text ?? '', text))) return true;
   if (distance < NARROWEST_PITCH) {
+    if (IN_BRACKETS.test(line.atoms[0].text) && isRestOfName(group, line, columns, pitch.areNamesNumbered)) return true;
     // Small print beside a larger name, as what was entered into a form, has nearer lines.
     const isSmallPrint = ([column, atom]: [number, Atom]) => {
       const upper = aboveCells.get(column);
