@@ -191,6 +191,7 @@ test.each([
   ['Bei Zahlung bis 12. März 2,00 % Skonto', 1],
   ['2 Prozent Skonto innerhalb von 10 Tagen', 1],
   ['Zahlbar bis 2. März oder innerhalb von 2 Tagen', 2],
+  ['30 Tage netto, bei Verzug 2 % Zinsen', 2],
 ])('a discount in figures is shown beside "%s" only if that doesn’t say it', (words, lines) => {
   const percent = '<cbc:SettlementDiscountPercent>2.00</cbc:SettlementDiscountPercent>';
   const discount = `<ram:ApplicableTradePaymentDiscountTerms><ram:CalculationPercent>2.00</ram:CalculationPercent></ram:ApplicableTradePaymentDiscountTerms>`;
