@@ -7,7 +7,6 @@ import { breathe } from '../../pdf/pause.ts';
 import { drawXfaPage } from '../../pdf/xfa/xfa-layer.ts';
 import { copyDrawing, type PageCopy } from './copy-drawing.ts';
 import { type FoundField, readInput, writeFields } from './copy-fields.ts';
-import { initializeXfa } from './scripts/live-scripts.ts';
 import '../../viewer/page-view/viewer.css';
 
 /** `onProgress` is called after each page, and ends the conversion when it throws. */
@@ -37,8 +36,6 @@ export async function xfaToAcroForm(
       if (!xfaHtml) continue;
       const viewport = source.getViewport({ scale: 1 });
       stage.replaceChildren(drawXfaPage(proxy, xfaHtml, viewport, 'display'));
-      // The person may not have scrolled this far.
-      initializeXfa(proxy, stage);
       await Promise.allSettled([...stage.querySelectorAll('img')].map((image) => image.decode()));
       // Only a layout makes the browser load the fonts that it needs.
       stage.getBoundingClientRect();

@@ -15,8 +15,7 @@ const MOST_PASSES = 8;
 
 interface LiveForm {
   scripts: XfaScripts;
-  /** By the engine's ids of the elements, which stay when scrolling or another view draws a page anew. */
-  initialised: Set<string | undefined>;
+  isInitialised: boolean;
 }
 
 const liveForms = new WeakMap<PDFDocumentProxy, LiveForm>();
@@ -81,38 +80,41 @@ function validateXfaField(node: XfaNode, input: HTMLElement, scripts: XfaScripts
   notifyFault(node.path, message ?? null);
 }
 
-function fireXfaEvent(proxy: PDFDocumentProxy, node: XfaNode, activity: string): void {
+/** Before a person does anything, scripts only show and hide. */
+function fireXfaEvent(proxy: PDFDocumentProxy, node: XfaNode, activity: string, isStart = false): void {
   const assign = (path: Path, value: ScriptValue) => {
     const text = xfaToText(value);
     const isPresence = path.length > 1 && path.at(-1)!.name === 'presence';
     for (const target of resolveXfaReference(node, isPresence ? path.slice(0, -1) : path)) {
       if (isPresence) setPresence(proxy, target.element, !/^(hidden|invisible|inactive)$/.test(text));
-      else if (activity !== 'initialize') setNodeValue(target, text);
+      else if (!isStart) setNodeValue(target, text);
     }
   };
+  const message = (text: string) => (!isStart || activity === 'initialize') && notify.info(text);
   for (const event of liveForms.get(proxy)?.scripts.get(node.path)?.events ?? []) {
-    if (event.activity === activity) tryScript(event.script, node, { assign, message: (text) => notify.info(text) });
+    if (event.activity === activity) tryScript(event.script, node, { assign, message });
   }
 }
 
-/** Runs the start scripts of what is drawn for the first time. Does nothing for a form that no view has shown. */
-export function initializeXfa(proxy: PDFDocumentProxy, container: Element): void {
-  const initialised = liveForms.get(proxy)?.initialised;
-  if (!initialised) return;
-  for (const node of xfaNodes([container])) {
-    const id = node.element.dataset.elementId;
-    if (!initialised.has(id)) fireXfaEvent(proxy, node, 'initialize');
-    initialised.add(id);
-  }
+/** Runs the start scripts once, and those of the entries that the file has. */
+function initializeXfa(proxy: PDFDocumentProxy, container: Element): void {
+  const form = liveForms.get(proxy)!;
+  if (form.isInitialised || form.scripts.size === 0) return;
+  form.isInitialised = true;
+  const nodes = xfaNodes(wholeForm(proxy, container));
+  for (const node of nodes) fireXfaEvent(proxy, node, 'initialize', true);
+  // What a tick has uncovered shows again.
+  const filled = nodes.filter((node) => !['', '0', null].includes(nodeValue(node)));
+  for (const node of filled) for (const one of ['change', 'click', 'exit']) fireXfaEvent(proxy, node, one, true);
 }
 
 export function attachXfaScripts(
-  { container, eventBus }: ViewerEntry,
+  { container }: ViewerEntry,
   proxy: PDFDocumentProxy,
   template: string,
   signal: AbortSignal,
 ): void {
-  if (!liveForms.has(proxy)) liveForms.set(proxy, { scripts: collectXfaScripts(template), initialised: new Set() });
+  if (!liveForms.has(proxy)) liveForms.set(proxy, { scripts: collectXfaScripts(template), isInitialised: false });
   const { scripts } = liveForms.get(proxy)!;
   let isRunning = false;
   const listen = (type: string, activitiesFor: (target: Element) => string[] | false) => {
@@ -141,6 +143,5 @@ export function attachXfaScripts(
   listen('input', (target) => !isBox(target) && ['change']);
   listen('click', (target) => target.closest('button') !== null && ['click']);
   listen('focusout', () => ['exit']);
-  eventBus.on('xfalayerrendered', () => initializeXfa(proxy, container), { signal });
   initializeXfa(proxy, container);
 }
