@@ -217,7 +217,7 @@ test('XFDF carries the look of shapes, the ends of lines, and what a caret asks 
       Subtype: 'FreeText',
       F: 4,
       Rect: [10, 10, 190, 190],
-      DA: pdfText('0 0 1 rg /Helv 9 Tf'),
+      DA: PDFString.of('0 0 1 rg /Cour 9 Tf'),
       BS: { W: 1 },
     };
     addAnnotation(doc, 0, { ...box, ...callout, Contents: pdfText('hier') });
@@ -254,8 +254,8 @@ test('XFDF carries the look of shapes, the ends of lines, and what a caret asks 
         'RD',
         'Q',
         'RC',
-
         'DS',
+        'DA',
         'CP',
         'CO',
         'RT',

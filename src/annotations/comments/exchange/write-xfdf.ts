@@ -63,10 +63,11 @@ function shapeElements(subtype: CommentItem['subtype'], dict: PDFDict): string {
     );
   if (subtype !== 'FreeText') return element('vertices', pointList(pointsOf(numbersOf(dict, 'Vertices'))));
   const { color, size } = freeTextStyle(dict);
-  // With a style sheet, the other names the frame's colour.
-  const sheet = textOf(dict, 'DS');
-  const appearance = (sheet && textOf(dict, 'DA')) || defaultAppearance(color, size);
-  return element('defaultappearance', escapeXmlText(appearance)) + element('defaultstyle', escapeXmlText(sheet));
+  const stored = textOf(dict, 'DA');
+  const appearance = /\sTf\b/.test(stored) ? stored : defaultAppearance(color, size);
+  return (
+    element('defaultappearance', escapeXmlText(appearance)) + element('defaultstyle', escapeXmlText(textOf(dict, 'DS')))
+  );
 }
 
 /** Only what differs from what readers take anyway. */
