@@ -56,5 +56,8 @@ export const COMMENT_KINDS: Record<string, (doc: PDFDocument) => unknown> = {
   'text box': (doc) => addRestyled(doc, 'FreeText', 'Hallo', { C: undefined }),
   'text box with signs': (doc) => addRestyled(doc, 'FreeText', 'Gut gemacht 👍', { C: undefined }),
   measurement: (doc) => addRestyled(doc, 'Line', '3,53 m', { IT: 'LineDimension', L: [100, 100, 200, 100] }),
+  cloud: (doc) =>
+    addRestyled(doc, 'Polygon', '', { Vertices: [100, 70, 200, 70, 200, 130, 100, 130], BE: { S: 'C', I: 2 } }),
+  'cloudy rectangle': (doc) => addRestyled(doc, 'Square', '', { BE: { S: 'C', I: 1 } }),
   stamp: (doc) => addStampAnnotation(doc, 0, [150, 100], 'Checked', { author: 'Anna' }),
 };

@@ -80,3 +80,8 @@ test.each(KINDS.filter((kind) => kind !== 'stamp'))('a %s keeps its shape when i
   expect(after.taken[2]).toBeGreaterThan(before.taken[2] * 1.1);
   expect(after.taken[1]).toBeLessThan(before.taken[1]);
 });
+
+test('the arcs of a cloud lie outside its corners', async () => {
+  const { box } = await ourInk(await modifyPdf(await blankPages(), COMMENT_KINDS.cloud));
+  expect(box.map((edge, index) => Math.abs(edge - [100, 70, 200, 130][index]) > 6)).toEqual([true, true, true, true]);
+});

@@ -12,7 +12,8 @@ import {
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, growRect } from '../../pdf/geometry/rect.ts';
 import { entryAt, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
-import { borderWidthOf, colorAt, numbersOf, pointsOf, setEntries } from './annotation-entries.ts';
+import { borderWidthOf, colorAt, numbersOf, pointsOf, rectOf, setEntries } from './annotation-entries.ts';
+import { cloudArcWidth, cloudPath } from './clouds.ts';
 import { BLACK, path, pen, penOf, ROUND_CAPS, setAppearance } from './drawing.ts';
 import { arrowHeadLength, lineEnding } from './shapes.ts';
 import { between, cornersOf, distance, inkPathsOf } from './text-markup.ts';
@@ -39,12 +40,13 @@ function inkStrokes(annot: PDFDict): Strokes {
 function polygon(annot: PDFDict): Strokes {
   const points = pointsOf(numbersOf(annot, 'Vertices'));
   const [interior, width] = [colorAt(annot, 'IC'), borderWidthOf(annot)];
-  const outline = [...path(points), closePath()];
+  const arcWidth = cloudArcWidth(annot);
+  const outline = [...(arcWidth && points.length > 2 ? cloudPath(points, arcWidth) : path(points)), closePath()];
   const drawing = [
     ...(interior ? [setFillingRgbColor(...interior), ...outline, fill()] : []),
     ...(width > 0 ? [...penOf(annot), ...outline, stroke()] : []),
   ];
-  return { lines: [points], drawing, margin: width };
+  return { lines: [points], drawing, margin: width + (arcWidth ?? 0) / 2 };
 }
 
 function polyLine(annot: PDFDict): Strokes {
@@ -82,6 +84,9 @@ export function drawLikeReaders(doc: PDFDocument, annot: PDFDict): void {
   const strokes = STROKES_BY_SUBTYPE.get(nameAt(annot, 'Subtype'))?.(annot);
   const points = strokes?.lines.flat() ?? [];
   if (!strokes || points.length === 0) return;
-  setEntries(annot, { Rect: growRect(boundingRect(points), strokes.margin) });
+  const needed = growRect(boundingRect(points), strokes.margin);
+  const [left, bottom, right, top] = rectOf(annot);
+  const hasRoom = left <= needed[0] && bottom <= needed[1] && right >= needed[2] && top >= needed[3];
+  if (!hasRoom) setEntries(annot, { Rect: needed });
   setAppearance(doc, annot, strokes.drawing);
 }

@@ -29,7 +29,8 @@ const DRAW_BY_SUBTYPE = new Map<string | undefined, Draw>([
   ['Redact', drawRedactionMark],
   // Some readers draw a straight stroke as thin as can be, however wide it is.
   ['Ink', drawLikeReaders],
-  ['Polygon', leaveToReaders],
+  // Some leave its last side open, and few draw clouds.
+  ['Polygon', drawLikeReaders],
   ['PolyLine', leaveToReaders],
   ['Squiggly', leaveToReaders],
 ]);

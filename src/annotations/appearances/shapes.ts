@@ -18,6 +18,7 @@ import type { Point } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, growRect } from '../../pdf/geometry/rect.ts';
 import { entryAt, hasName, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { borderWidthOf, colorAt, innerRectOf, numbersOf, pointsOf, setEntries } from './annotation-entries.ts';
+import { cloudArcWidth, cloudPath } from './clouds.ts';
 import { path, penOf, ROUND_CAPS, setAppearance } from './drawing.ts';
 
 /** The pale area inside a shape of that colour. */
@@ -27,10 +28,20 @@ export function paleColor(color: Rgb): Rgb {
 
 export function drawShape(doc: PDFDocument, annot: PDFDict): void {
   const width = borderWidthOf(annot);
-  const [x1, y1, x2, y2] = innerRectOf(annot, width / 2);
-  const outline = hasName(annot, 'Subtype', 'Circle')
+  const isEllipse = hasName(annot, 'Subtype', 'Circle');
+  const arcWidth = isEllipse ? undefined : cloudArcWidth(annot);
+  const [x1, y1, x2, y2] = innerRectOf(annot, (width + (arcWidth ?? 0)) / 2);
+  const corners: Point[] = [
+    [x1, y1],
+    [x2, y1],
+    [x2, y2],
+    [x1, y2],
+  ];
+  const outline = isEllipse
     ? ellipsePath(x1, y1, x2, y2)
-    : [rectangle(x1, y1, x2 - x1, y2 - y1)];
+    : arcWidth
+      ? cloudPath(corners, arcWidth)
+      : [rectangle(x1, y1, x2 - x1, y2 - y1)];
   const interior = colorAt(annot, 'IC');
   setAppearance(doc, annot, [
     ...penOf(annot),

@@ -8,6 +8,7 @@ import { escapePdfString, pdfText } from '../../../pdf/pdf-strings.ts';
 import { type AnnotationEntries, groupsOf, pointsOf, setEntries } from '../../appearances/annotation-entries.ts';
 import { BLACK } from '../../appearances/drawing.ts';
 import { defaultAppearance, drawFreeText } from '../../appearances/free-text.ts';
+import { drawLikeReaders } from '../../appearances/left-to-readers.ts';
 import { drawCaret } from '../../appearances/note-and-caret.ts';
 import { redrawAnnotation } from '../../appearances/redraw.ts';
 import { drawInk } from '../../appearances/text-markup.ts';
@@ -105,10 +106,13 @@ async function addByKind(doc: PDFDocument, pageIndex: number, element: Element):
       return ref;
     }
     case 'polygon':
-    case 'polyline':
-      return add(kind === 'polygon' ? 'Polygon' : 'PolyLine', {
-        Vertices: parseNumberList(textsBelow(element, 'vertices')[0]),
-      });
+    case 'polyline': {
+      const Vertices = parseNumberList(textsBelow(element, 'vertices')[0]);
+      const ref = add(kind === 'polygon' ? 'Polygon' : 'PolyLine', { Vertices });
+      // Some readers leave its last side open.
+      if (kind === 'polygon') drawLikeReaders(doc, doc.context.lookup(ref, PDFDict));
+      return ref;
+    }
     case 'freetext': {
       const ref = add('FreeText', freeTextEntries(element));
       const annot = doc.context.lookup(ref, PDFDict);

@@ -99,7 +99,7 @@ const CAPTION_OFFSET = ['caption-offset-h', 'caption-offset-v'];
 const writeOffset = (value = 0) => (value ? formatPdfNumber(value) : undefined);
 
 /** The others change nothing in how the program draws a comment. */
-const DRAWN = ['IT', 'RD', 'Rotate', 'Q', 'CL', 'IC', 'LE', 'BS'];
+const DRAWN = ['IT', 'RD', 'Rotate', 'Q', 'CL', 'IC', 'LE', 'BS', 'BE'];
 
 function flagsOf(element: Element): number | undefined {
   const names = element.getAttribute('flags')?.toLowerCase().split(/\W+/);
