@@ -96,9 +96,17 @@ function isWrittenInRows(side: readonly PlacedLine[]): boolean {
   return places.filter((place, index) => place < places[index - 1]).length >= FEWEST_WRITTEN_ROWS;
 }
 
+/** Its columns, also below a heading over several of them. */
+const columnsOfRows = (side: readonly PlacedLine[]) =>
+  strips(
+    inRows(side)
+      .filter(({ length }) => length > 1)
+      .flat(),
+  );
+
 /** Whether its columns were written one after another, from left to right. */
 function isWrittenInColumns(side: readonly PlacedLine[]): boolean {
-  const columns = strips(side).map((column) => column.flatMap(({ line }) => line.items));
+  const columns = columnsOfRows(side).map((column) => column.flatMap(({ line }) => line.items));
   return (
     columns.length > 1 && columns.slice(1).every((items, index) => Math.max(...columns[index]) < Math.min(...items))
   );
@@ -123,7 +131,8 @@ export function areWrittenApart(left: readonly PlacedLine[], right: readonly Pla
   if (first.length === 0 || second.length === 0 || Math.max(...first) > Math.min(...second)) return false;
   // The columns of a single table can be written one after another, too; then no further names begin on the right.
   const areOfTable = [left, right].every((side) => holdsNumberRows(side) && isWrittenInColumns(side));
-  if (areOfTable && strips(right)[0].filter(isFigures).length > 0.5 * strips(right)[0].length) return false;
+  const [next] = areOfTable ? columnsOfRows(right) : [];
+  if (next && next.filter(isFigures).length > 0.5 * next.length) return false;
   return [left, right].every(
     (side) => isWrittenInRows(side) || holdsNumberRows(side) || strips(side).every(hasSentence),
   );

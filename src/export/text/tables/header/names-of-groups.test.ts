@@ -115,3 +115,30 @@ test('names without lines between them in a header drawn as one cell keep their 
     'Cyprus|26.4|23.4|20.4|24.4',
   ]);
 });
+
+test('names beside the middle of groups of two and three rows name all of them', () => {
+  const names = ['Erwachsene', 'Kinder', '1 Person', '2 Personen', '5 Personen', 'übertragbar', 'persönlich'];
+  const { rows } = tableOf([
+    [700, ['Fahrkarte', 60], ['Zone A', 210], ['Zone B', 270]],
+    ...[...names.entries()].flatMap(([index, name]): Row[] => {
+      const y = 686 - 12 * index;
+      const values: LineText[] = [
+        [name, 130],
+        [`1${index},29`, 215],
+        [`2${index},40`, 275],
+      ];
+      if (index === 3) return [[y, ['Tageskarte', 60], ...values]];
+      const between = { 0: 'Einzeln', 5: 'Monatskarte' }[index];
+      return [[y, ...values], ...(between ? [[y - 6, [between, 60]] as Row] : [])];
+    }),
+  ]);
+  expect(rows.slice(1).map((row) => row.split('|').slice(0, 2).join('|'))).toEqual([
+    'Einzeln|Erwachsene',
+    '|Kinder',
+    'Tageskarte|1 Person',
+    '|2 Personen',
+    '|5 Personen',
+    'Monatskarte|übertragbar',
+    '|persönlich',
+  ]);
+});

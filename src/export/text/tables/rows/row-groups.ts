@@ -95,9 +95,14 @@ export function withGroupColumn(rows: readonly FlowRow[], columns: readonly Colu
   };
   const names = rows.filter(isName);
   if (names.length < FEWEST_GROUPS) return [...columns];
-  const [left, right] = [Math.min(...names.map((row) => row.left)), Math.max(...names.map((row) => row.right))];
-  const first = rows.indexOf(names[0]) - 1;
-  const start = Math.min(...rows.slice(first).flatMap((row) => (names.includes(row) ? [] : row.left)));
+  const left = Math.min(...names.map((row) => row.left));
+  const below = rows.slice(rows.indexOf(names[0]) - 1);
+  // Of an odd number of rows, the one in the middle has the name on its own line.
+  const isBesideRow = ({ pieces: [first, second] }: FlowRow) =>
+    Math.abs(first.left - left) < 1 && second !== undefined && second.left < columns[0][1];
+  const named = below.filter((row) => names.includes(row) || isBesideRow(row));
+  const right = Math.max(...named.map(({ pieces: [first] }) => first.right));
+  const start = Math.min(...below.flatMap((row) => (named.includes(row) ? (row.pieces[1]?.left ?? []) : row.left)));
   const [[, end], ...others] = columns;
   // A row that names all groups, as their total, begins where they do.
   const areOne = left < columns[0][0] + 1 && start > right && columns[0][1] > start;
