@@ -1,6 +1,11 @@
 /** Before comments are read in: whether the pages of the returned copies are still the document's. */
 
+import { type PDFDocument, PDFHexString, PDFString } from '@cantoo/pdf-lib';
+import { bytesEqual, fromHex } from '../../../formats/bytes.ts';
+import { decodeXmlFile } from '../../../formats/text-decoding.ts';
+import { parseXml } from '../../../formats/xml.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
+import { resolveItems } from '../../../pdf/object-readers.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
 import { askConfirm } from '../../../ui/prompt-store.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
@@ -18,10 +23,24 @@ interface Comparison {
   moved?: number;
   /** Of the pages with comments the first that isn't the same at its place. */
   changed?: number;
+  /** The file names another PDF as the one that was commented. */
+  isOfAnother?: boolean;
+}
+
+/** The first half of a document's identifier stays through all its versions. Without one on both sides, nobody can tell. */
+function namesAnother(doc: PDFDocument, xfdf: Uint8Array): boolean {
+  const ids = parseXml(decodeXmlFile(xfdf))?.ownerDocument.getElementsByTagNameNS('*', 'ids')[0];
+  const named = fromHex(ids?.getAttribute('original') ?? '');
+  const [own] = resolveItems(doc, doc.context.trailerInfo.ID);
+  const known = own instanceof PDFString || own instanceof PDFHexString ? own.asBytes() : named;
+  return named.length > 0 && known.length > 0 && !bytesEqual(named, known);
 }
 
 async function compare(record: OpenDocument, file: CommentFile, passwords: readonly string[]): Promise<Comparison[]> {
-  if (!isPdf(file.bytes)) return [];
+  if (!isPdf(file.bytes)) {
+    const isForeign = namesAnother(await pdfDocumentCache(record.bytes, record.password), file.bytes);
+    return isForeign ? [{ file, places: undefined, isOfAnother: true }] : [];
+  }
   // What can't be read is named after the import.
   const copy = await openReturned(file.bytes, passwords).catch(() => undefined);
   const commented = copy?.doc.getPageIndices().filter((index) => namedAnnotations(copy.doc, index).length > 0) ?? [];
@@ -42,12 +61,15 @@ async function compare(record: OpenDocument, file: CommentFile, passwords: reado
 
 const SKIP = { key: 'skip', label: 'Datei auslassen', variant: 'ghost' } as const;
 
-async function isWanted({ file: { name }, places, moved, changed }: Comparison): Promise<boolean> {
+async function isWanted({ file: { name }, places, moved, changed, isOfAnother }: Comparison): Promise<boolean> {
   if (!places || changed !== undefined) {
+    const reason = isOfAnother
+      ? `„${name}“ gehört nach eigener Angabe zu einem anderen PDF.`
+      : `Keine Seite von „${name}“ gleicht einer Seite dieses Dokuments.`;
     const body =
       places && changed !== undefined
         ? `Seite ${changed + 1} von „${name}“ hat nicht denselben Inhalt wie Seite ${places[changed]! + 1} hier. Sie kann eine frühere Fassung sein oder aus einem ähnlichen Dokument stammen, etwa einer anderen Rechnung. Die Kommentare kämen an dieselbe Stelle der Seite.`
-        : `Keine Seite von „${name}“ gleicht einer Seite dieses Dokuments. Die Kommentare kämen nach der Seitenzahl an ihren Platz.`;
+        : `${reason} Die Kommentare kämen nach der Seitenzahl an ihren Platz.`;
     const take = { key: 'take', label: 'Trotzdem einlesen', variant: 'danger' } as const;
     return (await askConfirm('Gehört die Datei zu diesem Dokument?', body, [SKIP, take])) === 'take';
   }

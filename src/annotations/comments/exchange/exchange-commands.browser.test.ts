@@ -1,6 +1,8 @@
+import { PDFHexString } from '@cantoo/pdf-lib';
 import { afterEach, expect, test, vi } from 'vitest';
 import { modifyPdf } from '../../../pdf/document.ts';
 import { toastStore } from '../../../ui/notify.ts';
+import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { addStickyNote } from '../../builders/add-annotations.ts';
@@ -13,6 +15,12 @@ afterEach(() => {
   toastStore.setState({ toasts: [] });
 });
 
+/** The next file that the person picks. */
+function pick(content: Uint8Array | string, name: string): void {
+  const file = new File([content as Uint8Array<ArrayBuffer>], name);
+  vi.stubGlobal('showOpenFilePicker', async () => [{ name, getFile: async () => file }]);
+}
+
 test('a returned copy without new comments leaves the document as it is', async () => {
   const bytes = await blankPages();
   const commented = await modifyPdf(bytes, (doc) => addStickyNote(doc, 0, [50, 50], { color: BLUE, contents: 'Neu' }));
@@ -23,10 +31,27 @@ test('a returned copy without new comments leaves the document as it is', async 
     [commented, 'Keine neuen Kommentare.', 1],
   ];
   for (const [returned, notice, steps] of answers) {
-    const file = new File([returned as Uint8Array<ArrayBuffer>], 'Kopie.pdf');
-    vi.stubGlobal('showOpenFilePicker', async () => [{ name: file.name, getFile: async () => file }]);
+    pick(returned, 'Kopie.pdf');
     await importComments(id, 'Kommentare einlesen');
     expect(toastStore.getState().toasts.at(-1)).toMatchObject({ text: notice });
     expect(getDocument(id)).toMatchObject({ dirty: steps > 0, undo: { length: steps } });
   }
+});
+
+test('an XFDF file that names another PDF is read in only after a question', async () => {
+  const bytes = await modifyPdf(await blankPages(), ({ context }) => {
+    context.trailerInfo.ID = context.obj([PDFHexString.of('ab12'), PDFHexString.of('cd34')]);
+  });
+  const id = (await openDocumentBytes('Vertrag.pdf', bytes))!;
+  const xfdf = (original: string) =>
+    `<xfdf xmlns="http://ns.adobe.com/xfdf/"><ids original="${original}" modified="FF"/><annots><text page="0" rect="9,9,29,29" name="${original}"/></annots></xfdf>`;
+  pick(xfdf('EF56'), 'Anderer.xfdf');
+  const importing = importComments(id, 'Kommentare einlesen');
+  await expect.poll(() => promptStore.getState().confirm?.body).toContain('zu einem anderen PDF');
+  promptStore.getState().confirm!.resolve('skip');
+  await importing;
+  expect(getDocument(id)!.undo).toHaveLength(0);
+  pick(xfdf('AB12'), 'Vertrag.xfdf');
+  await importComments(id, 'Kommentare einlesen');
+  expect(getDocument(id)!.undo).toHaveLength(1);
 });
