@@ -343,3 +343,22 @@ test('a selection follows a quick mouse that first leaves the line', async () =>
   await page.mouse.up();
   expect(await page.evaluate(() => getSelection()!.toString())).toBe('Antrag\nErste Zeile\nZweite Zeile');
 });
+
+test('a date typed part by part into "__.__.____" has each digit at its place', async () => {
+  const form = await PDFDocument.create();
+  form.addPage([400, 300]).drawText('geboren am __.__.____   in __________', { x: 40, y: 200, size: 12 });
+  const { page, context, errors } = await openProgram();
+  await openFiles(page, asFile('Antrag.pdf', await form.save()));
+  const sheet = (await page.locator('.pdfViewer .page').first().boundingBox())!;
+  const scale = sheet.width / 400;
+  await page.mouse.click(sheet.x + 111 * scale, sheet.y + 96 * scale);
+  await page.locator('.pv-text-box').waitFor();
+  for (const part of ['03', '04', '1948', 'Köln']) {
+    await page.keyboard.type(part);
+    await page.keyboard.press('Tab');
+  }
+  const texts = listOwnTexts(await loadPdf(await savedBytes(page))).sort((a, b) => a.x - b.x);
+  expect(texts.map(({ text }) => text)).toEqual([...'03041948', 'Köln']);
+  expect(errors).toEqual([]);
+  await context.close();
+});

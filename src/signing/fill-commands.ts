@@ -2,8 +2,9 @@
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { selectPlacedImage } from '../editing/edit-tool-store.ts';
+import { lettersForBoxes } from '../editing/own-text/letters-for-boxes.ts';
 import { addOwnText, randomId } from '../editing/own-text/own-text.ts';
-import { lettersForBoxes, writeLetters } from '../editing/own-text/own-text-edits.ts';
+import { writeLetters } from '../editing/own-text/own-text-edits.ts';
 import { drawTickOrCross } from '../editing/own-text/tick-marks.ts';
 import { upToNextEntry } from '../editing/placement/letter-row.ts';
 import { fromBase64 } from '../formats/bytes.ts';

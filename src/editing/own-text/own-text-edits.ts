@@ -5,6 +5,7 @@ import type { Point } from '../../pdf/geometry/matrix.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { unbrokenWidth } from '../rich-text/draw-rich-text.ts';
 import type { RichRun, TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
+import { lettersForBoxes } from './letters-for-boxes.ts';
 import { addOwnText, deleteOwnText, type OwnTextChanges, randomId, updateOwnText } from './own-text.ts';
 
 /** How new texts are found again, and the texts in whose place they come. */
@@ -33,21 +34,6 @@ export function addText(
     removeTexts(document, page, known);
     return addOwnText(document, page - 1, point, text, style, angle, known.ids[0], layout, runs);
   });
-}
-
-const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d\d)?(\d\d)$/;
-
-/** The digits of a date for places such as "TTMMJJJJ"; null for any other text or row. */
-function digitsOfDate(text: string, boxes: number): string | null {
-  const [, day, month, century = '', year] = DATE.exec(text) ?? [];
-  if (!day || (boxes !== 6 && boxes !== 8)) return null;
-  return day.padStart(2, '0') + month.padStart(2, '0') + (boxes === 8 ? century : '') + year;
-}
-
-/** Blanks take a box only where there are enough: an IBAN is typed in groups, but has a box for each sign. */
-export function lettersForBoxes(text: string, boxes: number): string[] {
-  const letters = Array.from(digitsOfDate(text.trim(), boxes) ?? text.trim());
-  return letters.length > boxes || /\d/.test(text) ? letters.filter((letter) => letter.trim()) : letters;
 }
 
 /** One letter into each box of a row; `middles` are on the baseline, and have an id each. */

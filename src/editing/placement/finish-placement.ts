@@ -1,6 +1,6 @@
 /** Ends the open text entry: writes what was typed and goes on to the next place of a form. */
 
-import { nextEmptySlot } from '../../forms/slots/find-slots.ts';
+import { nextEmptySlot, type Slot } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
 import { hexToRgb, rgbToHex } from '../../pdf/geometry/colors.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
@@ -9,8 +9,9 @@ import type { RulingLine, Rulings } from '../../pdf/text/tables/rulings.ts';
 import { type CellDirection, nextCell } from '../../pdf/text/tables/table-cells.ts';
 import { missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { lettersForBoxes } from '../own-text/letters-for-boxes.ts';
 import { randomId } from '../own-text/own-text.ts';
-import { addLetters, addText, changeText, lettersForBoxes } from '../own-text/own-text-edits.ts';
+import { addLetters, addText, changeText } from '../own-text/own-text-edits.ts';
 import type { TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
 import { awaitWriting, keepUnlessWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
@@ -148,18 +149,24 @@ async function openNextPlace(
   if (textPlacementStore.getState().serial !== serial || !isAwaited()) return;
   // The boxes that the text just filled are still empty on the page that the slots are from.
   const filled = lettersForBoxes(typed, from.slot?.letterPlaces?.length ?? 0).length;
-  const end = direction === 'right' ? { ...from, cell: letterBox(from, filled - 1) } : from;
+  const end = direction === 'right' ? { ...from, cell: letterBox(from, filled - 1, slots?.slots) } : from;
   const place = slots && nextPlace(slots, end, direction);
   if (place) textPlacementStore.getState().set(place);
   else missTypeAhead();
 }
 
 /** The box of the row that takes this letter, or as near as the row has one. Other places have only their cell. */
-function letterBox({ cell, slot }: TextPlacement, letter: number): Box | null {
+function letterBox({ cell, slot }: TextPlacement, letter: number, slots: readonly Slot[] = []): Box | null {
   const { letterPlaces: places, turn = 0 } = slot ?? {};
   if (!cell || !places) return cell;
   const box = turnBox(cell, turn);
-  const along = places[Math.min(Math.max(0, letter), places.length - 1)] - places[0];
+  const middle = places[Math.min(Math.max(0, letter), places.length - 1)];
+  // The places of a year may be wider than those of a day.
+  const isIt = (other: Slot) =>
+    Math.abs((other.letterPlaces?.[0] ?? Number.NaN) - middle) < 0.5 && Math.abs(turnBox(other, turn).y1 - box.y1) < 1;
+  const found = slots.find(isIt);
+  if (found) return found;
+  const along = middle - places[0];
   return turnBox({ ...box, x1: box.x1 + along, x2: box.x2 + along }, oppositeTurn(turn));
 }
 
@@ -182,7 +189,8 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
   }
   // Whoever leaves a row of boxes downwards doesn't want its next box, also behind another entry.
   const whole = slots.slots.find(({ x1, y1 }) => x1 === from.cell?.x1 && y1 === from.cell.y1);
-  const last = direction === 'down' ? letterBox({ ...from, slot: whole }, Number.POSITIVE_INFINITY) : from.cell;
+  const last =
+    direction === 'down' ? letterBox({ ...from, slot: whole }, Number.POSITIVE_INFINITY, slots.slots) : from.cell;
   let next = last && nextEmptySlot(slots.slots, last, direction === 'left');
   // Back in such a row, writing begins in the first of its free boxes.
   while (direction === 'left' && next?.letterPlaces) {

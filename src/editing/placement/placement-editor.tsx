@@ -15,7 +15,7 @@ import { undoBefore } from '../../viewer/undo-commands.ts';
 import { getDocument, type OpenDocument, showPanel, togglePanel } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 import { paperColorAt } from '../line-editor/page-color.ts';
-import { lettersForBoxes } from '../own-text/own-text-edits.ts';
+import { lettersForBoxes } from '../own-text/letters-for-boxes.ts';
 import { loadOwnTexts } from '../own-text/own-text-hits.ts';
 import { widestLine } from '../own-text/text-room.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';

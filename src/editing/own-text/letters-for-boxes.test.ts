@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { lettersForBoxes } from './letters-for-boxes.ts';
+
+test.each([
+  ['DE89 3704 0044 0532 0130 00', 22, 'DE89370400440532013000'],
+  ['DE89 3704 0044 0532 0130 00', 20, '89370400440532013000'],
+  ['3.4.1948', 8, '03041948'],
+  ['03.04.1948', 6, '030448'],
+  ['03.04.1948', 10, '03.04.1948'],
+  ['ANNA MAX', 10, 'ANNA MAX'],
+])('"%s" in %d places is written as "%s"', (text, places, written) => {
+  expect(lettersForBoxes(text, places).join('')).toBe(written);
+});

@@ -1,0 +1,22 @@
+/** Which letters of a text go into a row of places that take one each. */
+
+const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d\d)?(\d\d)$/;
+
+/** The digits of a date for places such as "TTMMJJJJ"; null for any other text or row. */
+function digitsOfDate(text: string, boxes: number): string | null {
+  const [, day, month, century = '', year] = DATE.exec(text) ?? [];
+  if (!day || (boxes !== 6 && boxes !== 8)) return null;
+  return day.padStart(2, '0') + month.padStart(2, '0') + (boxes === 8 ? century : '') + year;
+}
+
+/** Twenty places are for an IBAN whose "DE" is printed in front of them; null for any other text or row. */
+function digitsOfIban(text: string, boxes: number): string | null {
+  return (boxes === 20 && /^DE(\d{20})$/i.exec(text.replace(/\s/g, ''))?.[1]) || null;
+}
+
+/** Blanks take a box only where there are enough: an IBAN is typed in groups, but has a box for each sign. */
+export function lettersForBoxes(text: string, boxes: number): string[] {
+  const trimmed = text.trim();
+  const letters = Array.from(digitsOfDate(trimmed, boxes) ?? digitsOfIban(trimmed, boxes) ?? trimmed);
+  return letters.length > boxes || /\d/.test(text) ? letters.filter((letter) => letter.trim()) : letters;
+}
