@@ -54,6 +54,7 @@ test('words and amounts that a cell breaks become whole, and those that just fit
     [['Zielgröße', 'e'], 'Zielgröße e'],
     [['gestriche', 'n'], 'gestrichen'],
     [['Leistunge', 'n'], 'Leistungen'],
+    [['Baustelle', 'n'], 'Baustellen'],
     [['Buchstabe', 'd'], 'Buchstabe d'],
     [['Buchstabe', 'e'], 'Buchstabe e'],
   ];

@@ -28,9 +28,9 @@ const SHORT_FORM = /^(?:[dl]pi|[kmgt](?:bit|byte)s?|kvar|jpe?g|mpe?g|[bn]tto|dto
 const NO_BEGINNING =
   /^(?!(?:[bcfgkp][lr]|[dtvw]r|[cpst]hr?|chl|[dt]w|[gkrwz]h|[gkmp]n|pfl?r?|ps|s?qu|s[cfklmnwv]|s[ckpt]r|sch[lmnrw]|s[pt]|spl|shr|ts|tsch|[cz]w|cz|kcal|mbar|[mnp]mol|mval))[bcdfghjklmnpqrstvwxz]{2,}[aeiouyäöü]/;
 
-/** German words that end around a line end (|). Behind a noun, as in "Menge n", a letter can stand for a value. */
+/** German words that end around a line end (|). Behind a quantity, as in "Menge n", the letter is its sign. */
 const PARTED_ENDING =
-  /(?:(?:un|han|beitra|betra|[mnr]sta|eita|onta)\|g|u\|ng|[hk]ei\|t|schaf\|t|scha\|ft|lic\|h|li\|ch|a\|mt|(?:^\p{Ll}+|[hk]eit|schaft|ung|ion|tät)e\|n|tio\|n|\|(?:ung|[hk]eit|lich|tion)(?:e[mnrs]?)?)$/u;
+  /(?:(?:un|han|beitra|betra|[mnr]sta|eita|onta)\|g|u\|ng|[hk]ei\|t|schaf\|t|scha\|ft|lic\|h|li\|ch|a\|mt|(?<![Mm]eng|[Gg]röß|[Pp]rob)e\|n|tio\|n|\|(?:ung|[hk]eit|lich|tion)(?:e[mnrs]?)?)$/u;
 
 /** These end words; by themselves they end no text. */
 const ENDING_ALONE =
