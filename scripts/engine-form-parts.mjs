@@ -179,7 +179,7 @@ function withAllControls(worker) {
       }
       if (list.textEntry && !isMultiple) {
         const xfaChoices = JSON.stringify(options.map((option) => [option.value, option.attributes.value]));
-        Object.assign(select.attributes, { class: ['xfaTextfield'], type: 'text', xfaEntry: 'choice', xfaChoices });
+        Object.assign(select.attributes, { class: ['xfaTextfield'], xfaEntry: 'choice', xfaChoices });
         return HTMLResult.success({ ...result.html, children: [{ name: 'input', attributes: select.attributes }] });
       }
       const isOffered = options.some(({ attributes }) => attributes.selected);

@@ -143,7 +143,8 @@ export const convertXfaStep: SweepStep = {
       const saved = await xfaToAcroForm(proxy, 'Formular');
       await expectQpdfAccepts(saved);
       if (!typed) return 'without text fields';
-      if (![...collectFieldValues(await loadPdf(saved)).values()].includes('Łódź')) throw new Error('an entry is lost');
+      if (![...collectFieldValues(await loadPdf(saved)).values()].flat().includes('Łódź'))
+        throw new Error('an entry is lost');
     } finally {
       await proxy.loadingTask.destroy();
     }

@@ -28,9 +28,11 @@ test('the converted form keeps its data and what was typed and chosen', async ()
       xfaField('land', xfaItems(['Polen', 'Italien']) + xfaItems(['PL', 'IT'], 'save="1"'), '<choiceList/>') +
       xfaField('tage', xfaItems(['Mo', 'Di', 'Mi']), '<choiceList open="multiSelect"/>') +
       xfaField('ort') +
-      xfaField('pin', '', '<passwordEdit/>'),
+      xfaField('pin', '', '<passwordEdit/>') +
+      xfaField('akte').replace('<field', '<field presence="hidden"') +
+      xfaField('farbe', xfaItems(['Rot']), '<choiceList textEntry="1"/>'),
     '<anrede>Frau</anrede><land>IT</land><tage>Mo\nMi</tage>',
-    { 1: 'Łukasz', 2: 'Herr', 6: 'Ulm', 7: '4711' },
+    { 1: 'Łukasz', 2: 'Herr', 6: 'Ulm', 7: '4711', 8: 'AZ 7', 9: 'Grün' },
   );
   expect(Object.fromEntries(collectFieldValues(doc))).toEqual({
     'antrag.person.ort': 'Köln',
@@ -40,8 +42,11 @@ test('the converted form keeps its data and what was typed and chosen', async ()
     'antrag.person.tage': ['Mo', 'Mi'],
     'antrag.person.ort_2': 'Ulm',
     'antrag.person.pin': '4711',
+    'antrag.person.akte': 'AZ 7',
+    'antrag.person.farbe': ['Grün'],
   });
   expect(widgets.filter(({ password }) => password).map(({ fieldName }) => fieldName)).toEqual(['antrag.person.pin']);
+  expect(widgets.filter(({ hidden }) => hidden).map(({ fieldName }) => fieldName)).toEqual(['antrag.person.akte']);
   expect(widgets[4].options[1]).toEqual({ exportValue: 'IT', displayValue: 'Italien' });
 });
 

@@ -160,6 +160,9 @@ async function copyTurned(copy: PageCopy, element: HTMLElement, style: CSSStyleD
 
 export async function copyDrawing(copy: PageCopy, element: Element): Promise<void> {
   const style = getComputedStyle(element);
+  // The form may need what it hides.
+  if (element.matches('[xfaHidden]') && style.display === 'none')
+    copy.inputs.push(...element.querySelectorAll<HTMLElement>('input, textarea, select'));
   if (element.matches('button') || style.display === 'none' || style.visibility === 'hidden') return;
   if (element instanceof HTMLElement && element.style.transform.includes('rotate'))
     return copyTurned(copy, element, style);

@@ -20,6 +20,7 @@ export interface FoundField extends NewField {
   /** People may also write what the list doesn't have. */
   takesText?: boolean;
   isPassword?: boolean;
+  isHidden?: boolean;
   /** Read only, though scripts of the form may have changed it. */
   isLocked?: boolean;
   /** Of an option. The engine's id is the same on every page that the group reaches. */
@@ -27,6 +28,9 @@ export interface FoundField extends NewField {
 }
 
 const LARGEST_BOX = 14;
+
+/** The widget's flag. */
+const HIDDEN = 2;
 
 function dottedName(start: Element | null): string {
   const names: string[] = [];
@@ -61,7 +65,9 @@ function readOption(option: HTMLElement, container: HTMLElement): Partial<FoundF
 
 export function readInput(copy: PageCopy, input: HTMLElement, page: number): FoundField {
   const container = input.closest<HTMLElement>('.xfaField') ?? input;
-  const { x, y, width, height } = pageBox(copy, input.getBoundingClientRect());
+  const isHidden = input.getClientRects().length === 0;
+  const box = pageBox(copy, input.getBoundingClientRect());
+  const { x, y, width, height } = isHidden ? { x: 0, y: 0, width: 10, height: 10 } : box;
   const field: FoundField = {
     kind: 'text',
     name: dottedName(container),
@@ -69,6 +75,7 @@ export function readInput(copy: PageCopy, input: HTMLElement, page: number): Fou
     page,
     rect: [x, y, x + width, y + height],
     fontSize: Number.parseFloat(getComputedStyle(input).fontSize) || 10,
+    isHidden,
     isLocked: input.matches(':disabled, :read-only:not([type=checkbox], [type=radio], select)'),
   };
   if (input instanceof HTMLSelectElement) return { ...field, ...readList(input) };
@@ -113,6 +120,7 @@ function makeNamesUnique(fields: FoundField[]): void {
 /** Replaces what a field made in the panel would have by what the form had. */
 function adjustField(doc: PDFDocument, field: FormField, found: FoundField): void {
   if (found.isLocked) setFlag(field, 'readOnly', true);
+  if (found.isHidden) for (const widget of field.widgets) widget.set(pdfName('F'), doc.context.obj(HIDDEN));
   const set = (key: string, value: unknown) => field.dict.set(pdfName(key), doc.context.obj(value as never));
   if (found.group) set('TU', pdfText(found.group.label));
   if (field.type === 'checkbox' || field.type === 'radio') {
