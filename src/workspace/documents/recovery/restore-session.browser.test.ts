@@ -460,7 +460,8 @@ test('the first change of a large file needs only its own bytes on the device, a
     const put = vi.spyOn(window.DeviceValues.prototype, 'put');
     const id = (await window.openFile(name))!;
     window.documentStore.getState().patch(id, { tool: 'edit' });
-    await vi.waitFor(() => expect(put).toHaveBeenCalledWith(expect.anything(), `whole:${id}`), { timeout: 20_000 });
+    const keys = () => put.mock.calls.map(([, key]) => key);
+    await vi.waitFor(() => expect(keys()).toContain(`whole:${id}`), { timeout: 20_000 });
     return { window, id, put };
   };
   const { window: a, id: unchanged } = await openTool();
