@@ -14,6 +14,7 @@ import { currentBytes } from '../../../workspace/documents/edit-document.ts';
 import { namedAnnotations } from './annotation-names.ts';
 import { type CommentFile, isPdf, openReturned } from './import-files.ts';
 import { matchPages, type PagePlaces } from './match-pages.ts';
+import { commentedPages, xfdfPlaces } from './xfdf-pages.ts';
 
 interface Comparison {
   file: CommentFile;
@@ -28,19 +29,27 @@ interface Comparison {
 }
 
 /** The first half of a document's identifier stays through all its versions. Without one on both sides, nobody can tell. */
-function namesAnother(doc: PDFDocument, xfdf: Uint8Array): boolean {
-  const ids = parseXml(decodeXmlFile(xfdf))?.ownerDocument.getElementsByTagNameNS('*', 'ids')[0];
+function namesAnother(doc: PDFDocument, xfdf: Element): boolean {
+  const [ids] = xfdf.getElementsByTagNameNS('*', 'ids');
   const named = fromHex(ids?.getAttribute('original') ?? '');
   const [own] = resolveItems(doc, doc.context.trailerInfo.ID);
   const known = own instanceof PDFString || own instanceof PDFHexString ? own.asBytes() : named;
   return named.length > 0 && known.length > 0 && !bytesEqual(named, known);
 }
 
+async function compareXfdf(record: OpenDocument, file: CommentFile): Promise<Comparison[]> {
+  const doc = await pdfDocumentCache(await currentBytes(record), record.password);
+  const root = parseXml(decodeXmlFile(file.bytes));
+  // What can't be read is named after the import.
+  if (!root) return [];
+  if (namesAnother(doc, root)) return [{ file, places: undefined, isOfAnother: true }];
+  const places = await xfdfPlaces({ doc, proxy: record.proxy }, root);
+  const moved = commentedPages(root).find((index) => ![index, undefined].includes(places?.[index]));
+  return places ? [{ file, places, moved }] : [];
+}
+
 async function compare(record: OpenDocument, file: CommentFile, passwords: readonly string[]): Promise<Comparison[]> {
-  if (!isPdf(file.bytes)) {
-    const isForeign = namesAnother(await pdfDocumentCache(record.bytes, record.password), file.bytes);
-    return isForeign ? [{ file, places: undefined, isOfAnother: true }] : [];
-  }
+  if (!isPdf(file.bytes)) return compareXfdf(record, file);
   // What can't be read is named after the import.
   const copy = await openReturned(file.bytes, passwords).catch(() => undefined);
   const commented = copy?.doc.getPageIndices().filter((index) => namedAnnotations(copy.doc, index).length > 0) ?? [];

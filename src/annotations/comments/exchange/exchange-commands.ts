@@ -17,6 +17,7 @@ import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
 import { compareReturned } from './compare-returned.ts';
 import { type CommentFile, importCommentFiles } from './import-files.ts';
 import { type CommentImportResult, describeCommentImport } from './import-result.ts';
+import { pageLooks } from './match-pages.ts';
 import { notInXfdf, writeCommentsXfdf } from './write-xfdf.ts';
 
 /** A file that can't be read or unlocked goes on without bytes, and is named among the unreadable ones. */
@@ -68,7 +69,10 @@ export async function exportComments(documentId: string, format: 'csv' | 'xfdf' 
     const base = stripExtension(name);
     if (format === 'csv') downloadBytes(`${base} Kommentare.csv`, writeCommentsCsv(threads), 'text/csv;charset=utf-8');
     else if (format === 'xfdf') {
-      const xfdf = writeCommentsXfdf(threads, name, await pdfDocumentCache(bytes, password));
+      const doc = await pdfDocumentCache(bytes, password);
+      const looks = await pageLooks({ doc, proxy });
+      signal.throwIfAborted();
+      const xfdf = writeCommentsXfdf(threads, name, doc, looks);
       downloadBytes(`${base}.xfdf`, xfdf, 'application/vnd.adobe.xfdf');
       const missing = notInXfdf(threads);
       if (missing.length > 0) notify.info(`Nicht in der XFDF-Datei: ${missing.join(', ')}.`);

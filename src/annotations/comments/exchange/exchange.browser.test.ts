@@ -2,10 +2,12 @@ import { type PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../../scripts/judges/pdf-judges.ts';
+import { parseXml } from '../../../formats/xml.ts';
 import { writeFormData } from '../../../forms/exchange/write-form-data.ts';
 import { fill, makeForm } from '../../../forms/fields/fields-fixture.ts';
 import { annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../../../pdf/document.ts';
+import type { Point } from '../../../pdf/geometry/matrix.ts';
 import { dictAt, entryAt, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../../pdf/pdf-strings.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
@@ -27,15 +29,19 @@ import {
   listPageAnnotations,
 } from '../../builders/find-annotation.ts';
 import { BLUE, blankPages, COMMENT_KINDS, idsOn } from '../../comment-fixture.ts';
+import { addMeasurementAnnotation, listMeasurements } from '../../measuring/measurement-annotations.ts';
+import { measure } from '../../measuring/measuring.ts';
 import { addInsertSuggestion, addReplaceSuggestion, listSuggestions } from '../../review/suggestions.ts';
 import { type CommentItem, commentText, filterThreads } from '../comment-item.ts';
 import { listComments } from '../list-comments.ts';
 import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
 import { importCommentFiles } from './import-files.ts';
 import { describeCommentImport } from './import-result.ts';
-import { matchPages } from './match-pages.ts';
+import { matchPages, pageLooks } from './match-pages.ts';
 import { mergeCommentsFromPdf } from './merge-comments.ts';
+import { importXfdfComments } from './read-xfdf.ts';
 import { writeCommentsXfdf } from './write-xfdf.ts';
+import { xfdfPlaces } from './xfdf-pages.ts';
 
 async function threadsOf(bytes: Uint8Array): Promise<readonly CommentItem[]> {
   const proxy = await openRenderDocument(bytes);
@@ -444,6 +450,47 @@ test('scanned pages are told apart by their pictures', async () => {
   const [file, copy] = [await scanned([3, 1, 2]), await scanned([1, 2, 3])];
   expect((await matchPages(file, copy))?.places).toEqual([1, 2, 0]);
   for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
+});
+
+test.each([
+  ['a cover was put before them', 'Deckblatt eins zwei drei', [1, 2, 3]],
+  ['one was taken out', 'eins drei', [0, undefined, 1]],
+  ['a cover came and one was edited', 'Deckblatt eins ZWEI drei', [1, 2, 3]],
+  ['they are others', 'vier fünf', undefined],
+])('the pages of an XFDF file are found when %s', async (_, words, places) => {
+  const [file, copy] = [await pagesShowing(...words.split(' ')), await pagesShowing('eins', 'zwei', 'drei')];
+  const xfdf = writeCommentsXfdf([], 'A.pdf', copy.doc, await pageLooks(copy));
+  expect(await xfdfPlaces(file, parseXml(xfdf)!)).toEqual(places);
+  for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
+});
+
+test('in an XFDF file of another program, known comments tell where the pages are now', async () => {
+  const original = await made((doc) => {
+    note(doc, 'Alt');
+    doc.addPage([300, 200]);
+  });
+  const xfdf = (await xfdfOf(original)).replace('</annots>', '<text page="1" name="neu" rect="9,9,29,29"/></annots>');
+  const bytes = await modifyPdf(original, (doc) => void doc.insertPage(0, [300, 200]));
+  const [doc, proxy] = [await loadPdf(bytes), await openRenderDocument(bytes)];
+  const places = await xfdfPlaces({ doc, proxy }, parseXml(xfdf)!);
+  void proxy.loadingTask.destroy();
+  expect(places).toEqual([1, 2]);
+  expect((await importXfdfComments(doc, xfdf, places)).added).toBe(1);
+  expect(doc.getPageIndices().map((index) => idsOn(doc, index).length)).toEqual([0, 1, 1, 0]);
+});
+
+test('a measurement keeps its scale in XFDF', async () => {
+  const scale = { ratio: 50, unit: 'm' } as const;
+  const ends: Point[] = [
+    [50, 50],
+    [200, 50],
+  ];
+  const measured = measure('distance', ends, scale);
+  const xfdf = await xfdfOf(await made((doc) => addMeasurementAnnotation(doc, 0, measured, scale)));
+  expect((await runJudge('xmllint', ['--noout', 'a.xfdf'], { 'a.xfdf': xfdf })).status).toBe(0);
+  const [listed] = listMeasurements(await loadPdf((await imported(await blankPages(), [xfdf])).bytes));
+  expect(listed).toMatchObject({ kind: 'distance', label: measured.label, scale: { unit: 'm' } });
+  expect(listed.scale?.ratio).toBeCloseTo(50);
 });
 
 test('comments go to the places that their pages have now', async () => {

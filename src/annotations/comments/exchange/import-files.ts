@@ -13,7 +13,7 @@ import { importXfdfComments } from './read-xfdf.ts';
 export interface CommentFile {
   name: string;
   bytes: Uint8Array;
-  /** Where the pages of a PDF are in the document; the same places when absent. */
+  /** Where its pages are in the document; the same places when absent. */
   places?: PagePlaces;
 }
 
@@ -49,7 +49,7 @@ export async function importCommentFiles(
     try {
       const result = isPdf(bytes)
         ? await mergeCommentsFromPdf(doc, (await openReturned(bytes, passwords)).doc, places)
-        : await importXfdfComments(doc, decodeXmlFile(bytes));
+        : await importXfdfComments(doc, decodeXmlFile(bytes), places);
       added += result.added;
       hasNameless ||= !!result.hasNameless;
       for (const author of result.authors) authors.add(author);

@@ -1,8 +1,9 @@
 /** Finds the pages of a returned copy in the document, where pages may have come, gone or moved since it went out. */
 
 import { type PDFDocument, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
+import { sha256 } from '@noble/hashes/sha2.js';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { bytesEqual } from '../../../formats/bytes.ts';
+import { bytesEqual, toHex } from '../../../formats/bytes.ts';
 import { readPageContent } from '../../../pdf/content/page-content.ts';
 import { contentStreams, usedResources } from '../../../pdf/copying/used-resources.ts';
 import { dictAt } from '../../../pdf/objects/dict-entries.ts';
@@ -35,13 +36,20 @@ function pictureSizes(doc: PDFDocument, page: PDFPage): string {
 /** A scan with a stamp or a page number has fewer letters, and is known by its picture. */
 const FEW_LETTERS = 150;
 
-interface PageLook {
-  /** The same whichever program has written the page: its letters, or where these are few also its pictures. */
+export interface PageLook {
+  /**
+   * The same whichever program has written the page. Made of its letters, or where these are few also of its pictures, and
+   * so short that no text can be told from it.
+   */
   mark: string;
   words: ReadonlySet<string>;
 }
 
-async function pageLooks({ doc, proxy }: ReadFile): Promise<PageLook[]> {
+const MARK_BYTES = 6;
+const markOf = (...parts: (string | number)[]) =>
+  toHex(sha256(new TextEncoder().encode(parts.join(' '))).subarray(0, MARK_BYTES));
+
+export async function pageLooks({ doc, proxy }: ReadFile): Promise<PageLook[]> {
   const looks: PageLook[] = [];
   for (const [index, page] of doc.getPages().entries()) {
     const { items } = await readTextContent(await proxy.getPage(index + 1));
@@ -51,7 +59,7 @@ async function pageLooks({ doc, proxy }: ReadFile): Promise<PageLook[]> {
     // Letters can also be drawn as lines.
     const drawing = letters || pictures ? '' : readPageContent(doc, page).length;
     looks.push({
-      mark: [Math.round(page.getWidth()), Math.round(page.getHeight()), letters, pictures, drawing].join(' '),
+      mark: markOf(Math.round(page.getWidth()), Math.round(page.getHeight()), letters, pictures, drawing),
       words: new Set(text.split(/\s+/).filter(Boolean)),
     });
     await breathe();
@@ -131,26 +139,36 @@ async function alikePages(
   return found;
 }
 
+/** A page that was changed since still stands beside its neighbours. */
+export function takePlacesBeside(places: (number | undefined)[], free: Set<number>): void {
+  const take = (index: number, neighbour: number | undefined, step: 1 | -1) => {
+    if (places[index] !== undefined || neighbour === undefined || !free.delete(neighbour + step)) return;
+    places[index] = neighbour + step;
+  };
+  for (const index of places.keys()) take(index, places[index - 1], 1);
+  for (const index of [...places.keys()].reverse()) take(index, places[index + 1], -1);
+}
+
 /** None when no page of the copy looks like one of the document. */
+export async function matchLooks(
+  looks: readonly PageLook[],
+  copied: readonly PageLook[],
+): Promise<PageMatch | undefined> {
+  const places: (number | undefined)[] = copied.map(() => undefined);
+  const free = new Set(looks.keys());
+  takeNearest(places, free, (index) => [...free].filter((place) => looks[place].mark === copied[index].mark));
+  const same = new Set([...places.keys()].filter((index) => places[index] !== undefined));
+  const alike = await alikePages(places, free, looks, copied);
+  takeNearest(places, free, (index) => (alike.get(index) ?? []).filter((place) => free.has(place)));
+  if (places.every((place) => place === undefined)) return undefined;
+  takePlacesBeside(places, free);
+  return { places, same };
+}
+
 export async function matchPages(file: ReadFile, copy: ReadFile): Promise<PageMatch | undefined> {
   if (await hasSamePages(file.doc, copy.doc)) {
     const places = copy.doc.getPageIndices();
     return { places, same: new Set(places) };
   }
-  const [looks, copied] = [await pageLooks(file), await pageLooks(copy)];
-  const places: (number | undefined)[] = copied.map(() => undefined);
-  const free = new Set(looks.keys());
-  takeNearest(places, free, (index) => [...free].filter((place) => looks[place].mark === copied[index].mark));
-  const same = new Set(copy.doc.getPageIndices().filter((index) => places[index] !== undefined));
-  const alike = await alikePages(places, free, looks, copied);
-  takeNearest(places, free, (index) => (alike.get(index) ?? []).filter((place) => free.has(place)));
-  if (places.every((place) => place === undefined)) return undefined;
-  // A page whose text was changed since still stands beside its neighbours.
-  const takePlaceBeside = (index: number, neighbour: number | undefined, step: 1 | -1) => {
-    if (places[index] !== undefined || neighbour === undefined || !free.delete(neighbour + step)) return;
-    places[index] = neighbour + step;
-  };
-  for (const index of places.keys()) takePlaceBeside(index, places[index - 1], 1);
-  for (const index of [...places.keys()].reverse()) takePlaceBeside(index, places[index + 1], -1);
-  return { places, same };
+  return matchLooks(await pageLooks(file), await pageLooks(copy));
 }

@@ -15,6 +15,7 @@ import { ANNOTATION_TYPE_LABELS } from '../comment-item.ts';
 import { namedAnnotations } from './annotation-names.ts';
 import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
+import type { PagePlaces } from './match-pages.ts';
 import { looksOther, takeLookAnew } from './moved-comment.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 import { STATE_ENTRIES } from './write-xfdf.ts';
@@ -80,7 +81,12 @@ async function takeNewer(doc: PDFDocument, pageIndex: number, element: Element, 
   return true;
 }
 
-export async function importXfdfComments(doc: PDFDocument, text: string): Promise<CommentImportResult> {
+/** `places` says where each of the file's pages is in `doc`; the same places when absent. */
+export async function importXfdfComments(
+  doc: PDFDocument,
+  text: string,
+  places?: PagePlaces,
+): Promise<CommentImportResult> {
   const annots = parseXml(text)?.ownerDocument.getElementsByTagNameNS('*', 'annots')[0];
   if (!annots) throw new XfdfError('Die Datei enthält keine Kommentare im XFDF-Format.');
 
@@ -94,7 +100,8 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
 
   /** False for one that hangs on another which isn't there yet. */
   const take = async (element: Element, mayStandAlone = false): Promise<boolean> => {
-    const pageIndex = Number(element.getAttribute('page'));
+    const pageInFile = Number(element.getAttribute('page'));
+    const pageIndex = (places ? places[pageInFile] : pageInFile) ?? -1;
     const label = labelOf(element);
     if (!label) return true;
     if (!Number.isInteger(pageIndex) || pageIndex < 0 || pageIndex >= doc.getPageCount()) {
@@ -106,7 +113,8 @@ export async function importXfdfComments(doc: PDFDocument, text: string): Promis
       return true;
     }
     const onPage =
-      namesByPage.get(pageIndex) ?? new Map(namedAnnotations(doc, pageIndex).map(({ name, ref }) => [name, ref]));
+      namesByPage.get(pageIndex) ??
+      new Map(namedAnnotations(doc, pageIndex, pageInFile).map(({ name, ref }) => [name, ref]));
     namesByPage.set(pageIndex, onPage);
 
     const name = names.get(element)!;

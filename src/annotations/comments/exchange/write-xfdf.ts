@@ -21,7 +21,10 @@ import { annotationId } from '../../builders/find-annotation.ts';
 import { SUGGESTION_ANCHORS } from '../../review/suggestions.ts';
 import { type CommentItem, inThreadOrder } from '../comment-item.ts';
 import { type NamedAnnotation, namedAnnotations } from './annotation-names.ts';
+import type { PageLook } from './match-pages.ts';
 import { lookAttributes } from './xfdf-look.ts';
+import { measureElement } from './xfdf-measure.ts';
+import { pageMarksElement } from './xfdf-pages.ts';
 
 /** By comment id. Those that have no object number are told apart by their order on the page. */
 function findStored(doc: PDFDocument, comments: readonly CommentItem[]): Map<string, NamedAnnotation> {
@@ -127,7 +130,8 @@ function commentElement(comment: CommentItem, stored: Map<string, NamedAnnotatio
     value === undefined ? '' : ` ${key}="${escapeXmlText(value).replaceAll('\n', '&#10;')}"`,
   );
   const tag = subtype.toLowerCase();
-  return `    <${tag}${written.join('')}>${element('contents', escapeXmlText(contents))}${dict ? richTextElement(dict) + shapeElements(subtype, dict) : ''}</${tag}>`;
+  const further = dict ? richTextElement(dict) + shapeElements(subtype, dict) + measureElement(dict) : '';
+  return `    <${tag}${written.join('')}>${element('contents', escapeXmlText(contents))}${further}</${tag}>`;
 }
 
 /** Their elements are written without what they carry. */
@@ -142,8 +146,13 @@ export function notInXfdf(threads: readonly CommentItem[]): string[] {
   return [...new Set(inThreadOrder(threads).flatMap(({ subtype }) => CARRIED[subtype] ?? []))];
 }
 
-/** `doc` is the document that the threads were listed from. */
-export function writeCommentsXfdf(threads: readonly CommentItem[], fileName: string, doc: PDFDocument): string {
+/** `doc` is the document that the threads were listed from, and `looks` those of its pages. */
+export function writeCommentsXfdf(
+  threads: readonly CommentItem[],
+  fileName: string,
+  doc: PDFDocument,
+  looks: readonly PageLook[] = [],
+): string {
   const comments = inThreadOrder(threads);
   const stored = findStored(doc, comments);
   return [
@@ -152,6 +161,7 @@ export function writeCommentsXfdf(threads: readonly CommentItem[], fileName: str
     '  <annots>',
     ...comments.map((comment) => commentElement(comment, stored)),
     '  </annots>',
+    ...pageMarksElement(looks),
     `  <f href="${escapeXml(fileName)}"/>`,
     '</xfdf>',
     '',

@@ -22,6 +22,7 @@ import {
 } from '../../builders/add-annotations.ts';
 import { addAnnotation, annotationFields } from '../../builders/annotation-fields.ts';
 import { colorOf, contentsOf, parseNumberList, takeLook } from './xfdf-look.ts';
+import { takeMeasure } from './xfdf-measure.ts';
 
 const MARKUP_BY_KIND = new Map<string, MarkupSubtype>([
   ['highlight', 'Highlight'],
@@ -131,6 +132,7 @@ export async function addCommentElement(
 ): Promise<PDFRef | undefined> {
   const ref = await addByKind(doc, pageIndex, element);
   const annot = ref && doc.context.lookup(ref, PDFDict);
+  if (annot) takeMeasure(annot, element);
   if (annot && takeLook(annot, element)) await redrawAnnotation(doc, annot, doc.getPage(pageIndex));
   return ref;
 }
