@@ -10,6 +10,7 @@ import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { readXmpPacket, setXmpProperty, writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { dictsAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
+import { readDocumentLanguage } from '../catalog-readers.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, helvetica } from '../print/print-fixture.ts';
 import { unmetByFonts, unmetDemands } from './mark-demands.ts';
@@ -105,6 +106,14 @@ test.each([
   };
   setEntries(doc.getPage(0).node, { Resources: { Font } });
   expect(await unmetByFonts(doc)).toHaveLength(isReadable ? 0 : 1);
+});
+
+test('where only the texts name their language, the document gets it too, for its title', async () => {
+  const doc = await documentOf('/P <</MCID 0>> BDC EMC');
+  const tree = { Type: 'StructTreeRoot', K: [{ S: 'Document', Lang: PDFString.of('pl'), K: [] }] };
+  setEntries(doc.catalog, { StructTreeRoot: tree });
+  await markPdfUa(doc);
+  expect(readDocumentLanguage(doc)).toBe('pl');
 });
 
 test('what a marked document lacks is named, and put in order', async () => {

@@ -5,13 +5,24 @@ import { prepareForSaving } from '../../pdf/document.ts';
 import { subsetFonts } from '../../pdf/fonts/subsets/subset-fonts.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
+import { readDocumentLanguage, textAt } from '../catalog-readers.ts';
 import { drawMissingLooks } from '../pdfa/fixed-looks.ts';
 import { mendFonts } from '../pdfa/mend-fonts.ts';
 import { missingAppearanceFonts } from '../pdfa/missing-fonts.ts';
 import { unmarkRepeatedForms } from '../tagging/repeated-forms.ts';
 import { completeUnicode } from './complete-unicode.ts';
+import { isLanguageTag } from './language-tag.ts';
 import { lowerVersion, unmetDemands } from './mark-demands.ts';
 import { tidyStructure } from './repair-structure.ts';
+import { walkStructTree } from './struct-tree.ts';
+
+/** Each text may name its language, but the title in the metadata has only the document's to go by. */
+function nameLanguage(doc: PDFDocument): void {
+  if (readDocumentLanguage(doc)?.trim()) return;
+  const languages = walkStructTree(doc).elems.map(({ dict }) => textAt(dict, 'Lang') ?? '');
+  const first = languages.find(isLanguageTag);
+  if (first) doc.setLanguage(first);
+}
 
 /** Puts in order what the mark demands. Gives a sentence for what stays at fault. */
 async function prepareForMark(doc: PDFDocument): Promise<string[]> {
@@ -31,6 +42,7 @@ async function prepareForMark(doc: PDFDocument): Promise<string[]> {
     faults.push(
       `Bei diesen Schriften ist nicht zu erkennen, welche Zeichen sie zeigen: ${unclear.join(', ')}. Vorlesen lässt sich ihr Text nicht.`,
     );
+  nameLanguage(doc);
   tidyStructure(doc);
   await unmarkRepeatedForms(doc);
   lowerVersion(doc);
