@@ -58,6 +58,21 @@ test('numbered headings between rows stay rows of their own', () => {
   ]);
 });
 
+test('a heading with a capital letter is no rest of the long name above it', () => {
+  const rows = rowsOf([
+    [700, ['Posten', 50], ['2026', 310], ['2025', 370]],
+    [684, ['1. Grundstücke', 50], ['5.964', 305], ['8.406', 365]],
+    [672, ['2. Betriebs- und Geschäftsausstattung der Werke', 50], ['6.774', 305], ['6.911', 365]],
+    [660, ['B. Umlaufvermögen', 50]],
+    [648, ['I. Vorräte', 50], ['1.774', 305], ['2.911', 365]],
+  ]);
+  expect(rows.slice(2)).toEqual([
+    '2. Betriebs- und Geschäftsausstattung der Werke|6.774|6.911',
+    'B. Umlaufvermögen||',
+    'I. Vorräte|1.774|2.911',
+  ]);
+});
+
 test('what is in brackets below a name belongs to it, wherever the values stand', () => {
   const names: Row = [700, ['Name', 50], ['Beruf', 220], ['Sitzungen', 300]];
   const rows = ['Lea Stein (bis 30. Juni)|Juristin|12', 'Jan Ott|Arzt|7', 'Anna Kessler (Vorsitzende)|Ärztin|9'];

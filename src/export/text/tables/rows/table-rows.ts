@@ -184,6 +184,9 @@ const isWholeSum = ({ atoms }: TableLine) =>
 /** As in "6. Abschreibungen": the names of rows that are numbered begin with nothing else. */
 export const ITEM_NUMBER = /^(?:\d{1,2}|\p{Ll}|[IVX]{1,4})[.)]\s/u;
 
+/** The headings of a balance sheet also have a capital letter, as in "B. Umlaufvermögen". */
+const ANY_NUMBER = /^(?:\d{1,2}|\p{L}|[IVX]{1,4})[.)]\s/u;
+
 /** The same alone, above a name that had no room beside it. */
 const BARE_NUMBER = /^(?:\d{1,2}|\p{L}|[IVX]{1,4})[.)]$/u;
 
@@ -211,7 +214,7 @@ function isRestOfName(
   if (SHARE.test(atom.text) && /\p{L}{3}/u.test(upper.text) && hadNoRoom(upper, atom, columns[0])) return true;
   if (areNumbered && BARE_NUMBER.test(upper.text) && /^\p{L}{3}/u.test(atom.text)) return true;
   const isWithin = /^\p{Ll}/u.test(atom.text);
-  const isOfItem = ITEM_NUMBER.test(first.text) && !ITEM_NUMBER.test(atom.text);
+  const isOfItem = ITEM_NUMBER.test(first.text) && !ANY_NUMBER.test(atom.text);
   return (isWithin && OPEN_END.test(upper.text)) || (isOfItem && hadNoRoom(upper, atom, columns[0]));
 }
 
