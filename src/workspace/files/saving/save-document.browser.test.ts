@@ -178,7 +178,7 @@ test('a signed file that restricts its use is saved with its bytes in front and 
   expect(record().dirty).toBe(true);
 });
 
-test('saving a file that opens with a password says that its restrictions are gone, if it had any', async () => {
+test('saving a file that opens with a password says that its restrictions and its other password are gone, if it had any', async () => {
   const openWith = async (permissions: Permissions) => {
     const file = await encryptWithPassword(await makeForm(), { ...PASSWORD, ownerPassword: 'anders', permissions });
     const handle = await makeFile('Kontoauszug.pdf', file);
@@ -191,7 +191,7 @@ test('saving a file that opens with a password says that its restrictions are go
   expect(await saveDocument(await openWith(DEFAULT_PERMISSIONS))).toBe(true);
   expect(notices()).toEqual([]);
   expect(await saveDocument(await openWith({ ...DEFAULT_PERMISSIONS, modifying: false }))).toBe(true);
-  expect(notices()).toHaveLength(1);
+  expect(notices().map(({ text }) => text)).toEqual([expect.stringContaining('nur noch mit dem Kennwort, das du')]);
 });
 
 test('a file whose encryption is damaged, yet opens, is saved and printed as it is', async () => {

@@ -255,7 +255,11 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
   const isStillLocked = record.protection ? hasByteRange(bytes) : await isEncrypted(bytes);
   if (record.restricted && record.protection === record.openedProtection && !isStillLocked) {
     documentStore.getState().patch(id, { restricted: undefined });
-    notify.info(`${saved.name} war gegen Änderungen gesperrt. Für die gespeicherte Datei gilt das nicht mehr.`);
+    // The file may have had a second password, for those it was sent to.
+    const password = record.password && ' Sie öffnet sich nur noch mit dem Kennwort, das du eingegeben hast.';
+    notify.info(
+      `${saved.name} war gegen Änderungen gesperrt. Für die gespeicherte Datei gilt das nicht mehr.${password ?? ''}`,
+    );
   }
   void keepSaved(saved.record, saved.name, saved.bytes).catch(console.error);
   return true;
