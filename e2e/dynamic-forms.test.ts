@@ -113,3 +113,55 @@ test('a form checks and reacts, and keeps its state through zooming, exporting a
   expect(errors).toEqual([]);
   await context.close();
 });
+
+const EXPENSES = [
+  '<subform name="posten" layout="tb"><subform name="zeile" layout="tb"><occur min="1" max="3"/>',
+  xfaField('nummer', '<calculate><script>$.parent.index + 1</script></calculate>'),
+  xfaField('art', '<value><text>Taxi</text></value>'),
+  xfaField('betrag', '', '<numericEdit/>'),
+  xfaField('weg', on('click', '_zeile.removeInstance(this.parent.index);'), '<button/>'),
+  '</subform></subform>',
+  xfaField('summe', '<calculate><script>Sum(posten.zeile[*].betrag)</script></calculate>'),
+  xfaField('neu', on('click', 'posten._zeile.addInstance(1);\nxfa.form.recalculate(1);'), '<button/>'),
+  `<subform name="begleitung" layout="tb"><occur min="0" max="1"/>${xfaField('wer')}</subform>`,
+  xfaField('dazu', on('click', 'begleitung.instanceManager.addInstance(true);'), '<button/>'),
+  xfaField('intern', on('initialize', 'this.presence = "hidden"')),
+  xfaField('senden', on('click', 'event.target.submitForm("x");'), '<button/>'),
+].join('');
+
+test('the buttons of a form add rows and take them out, with entries and sums', async () => {
+  const { page, context, errors } = await openProgram();
+  const inputs = (name: string) => page.locator(`.pdfViewer [xfaName=${name}] input`);
+  const button = (name: string) => page.locator(`.pdfViewer [xfaName=${name}] button`).first();
+  const values = (name: string) => inputs(name).evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value));
+  const expectRows = async (amounts: string[], sum: string) => {
+    await expect.poll(() => values('betrag')).toEqual(amounts);
+    await expect.poll(() => values('summe')).toEqual([sum]);
+    await expect.poll(() => values('nummer')).toEqual(amounts.map((_, index) => String(index + 1)));
+  };
+  await openFiles(page, asFile('Reise.pdf', await makeXfaForm(xfaWith(EXPENSES))));
+  await inputs('betrag').fill('12');
+  await inputs('intern').waitFor({ state: 'hidden' });
+  await button('neu').click();
+  await expectRows(['12', ''], '12');
+  expect(await values('art')).toEqual(['Taxi', 'Taxi']);
+  await inputs('betrag').nth(1).fill('30');
+  await button('neu').dblclick();
+  await page.getByText('Mehr davon sieht das Formular nicht vor.').waitFor();
+  await expectRows(['12', '30', ''], '42');
+  await button('weg').click();
+  await expectRows(['30', ''], '30');
+  await press(page, /^Rückgängig/);
+  await expectRows(['12', '30', ''], '42');
+
+  await button('dazu').click();
+  await inputs('wer').fill('Ayşe');
+  await button('senden').click();
+  await page.getByText('Diese Schaltfläche funktioniert in Parvela nicht.').waitFor();
+  const saved = await savedBytes(page);
+  await openFiles(page, asFile('Wieder.pdf', saved));
+  await expect.poll(() => values('wer')).toEqual(['Ayşe']);
+  await expectRows(['12', '30', ''], '42');
+  expect(errors).toEqual([]);
+  await context.close();
+});

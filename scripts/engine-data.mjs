@@ -26,6 +26,7 @@ import {
   withTypedNumbers,
 } from './engine-form-data.mjs';
 import { withFormParts } from './engine-form-parts.mjs';
+import { withFormRows } from './engine-form-rows.mjs';
 import { withForeignValues, withUndrawnEntries } from './engine-form-values.mjs';
 import { withKeysInBytes } from './engine-keys.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
@@ -65,6 +66,7 @@ function copyRenderingData() {
     withEntryKinds,
     withFormattedEntries,
     withFormParts,
+    withFormRows,
     withForeignValues,
     withUndrawnEntries,
     withTexLetters,
@@ -96,7 +98,7 @@ function copyRenderingData() {
   }
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
   const withEntries = withPasswordFields(withCompleteFormData(withFormattedEntries(mendedWorker(worker))));
-  const withForms = withFormParts(withEntryKinds(withTypedNumbers(withEntries)));
+  const withForms = withFormRows(withFormParts(withEntryKinds(withTypedNumbers(withEntries))));
   const mended = withSymbolCodes(
     withSignNames(withLigatureLetters(withTexLetters(withLetterVariants(withForeignValues(withForms))))),
   );

@@ -121,9 +121,8 @@ export function withCompleteFormData(worker) {
       if (!parent || parent[${data}]) return bound;
       const outer = this._groupOf(parent, bound);
       if (!(parent instanceof Subform) || !this._isNamed(parent) || parent.bind?.match === 'none') return outer;
-      this._groups ??= new Map();
-      if (!this._groups.has(parent)) this._groups.set(parent, this._newElement(parent.name, outer));
-      return this._groups.get(parent);
+      if (!groupElements.has(parent)) groupElements.set(parent, this._newElement(parent.name, outer));
+      return groupElements.get(parent);
     }
     _presetOf(node) {
       const first = (parent) => parent?.[${children}]()[0]?.[${content}];
@@ -145,6 +144,7 @@ export function withCompleteFormData(worker) {
       this._keepIn(node, element);
     }`;
   const changes = [
+    ['class Binder{', (found) => `const groupElements=new WeakMap();${found}`],
     ['_setAndBind(e,t){', (found) => methods + found],
     // An empty element counts as a value, and nothing inside its subform would be bound.
     [`else!t[${isDataValue}]()||this._isMatchTemplate()`, (found) => `${found}||!t[${content}]`],

@@ -252,22 +252,17 @@ export function finishInput(proxy: PDFDocumentProxy, typingGoesOn = false): void
   for (const finish of finishers) finish(proxy, typingGoesOn);
 }
 
-/**
- * The engine writes an author when a record names a `user`, but its editors never do. Annotations that the file already
- * had (they carry an `id`) keep theirs. Entries that only repeat the file stay out: their fields would be drawn anew.
- */
-function saveWithAuthor(proxy: PDFDocumentProxy, bytes: Uint8Array, input: InputState): Promise<Uint8Array> {
+/** The engine saves what `choose` gives in place of what waits. */
+export function saveEntries(
+  proxy: PDFDocumentProxy,
+  bytes: Uint8Array,
+  choose: (waiting: [string, object][]) => [string, object][],
+): Promise<Uint8Array> {
   const storage = storageOf(proxy);
-  const user = currentAuthor();
   const { map, ...rest } = storage.serializable;
-  const entries = [...(map ?? [])].filter(([key]) => proxy.isPureXfa || isDrawingKey(key) || input.has(key));
-  const signed = entries.map(([key, record]) => {
-    const isNew = isDrawingKey(key) && !(record as { id?: string }).id;
-    return [key, user && isNew ? { ...record, user } : record] as const;
-  });
   // The engine reads it at once, and only this once.
   Object.defineProperty(storage, 'serializable', {
-    value: { ...rest, map: map && new Map(signed) },
+    value: { ...rest, map: new Map(choose([...(map ?? [])])) },
     configurable: true,
   });
   try {
@@ -275,6 +270,22 @@ function saveWithAuthor(proxy: PDFDocumentProxy, bytes: Uint8Array, input: Input
   } finally {
     Reflect.deleteProperty(storage, 'serializable');
   }
+}
+
+/**
+ * The engine writes an author when a record names a `user`, but its editors never do. Annotations that the file already
+ * had (they carry an `id`) keep theirs. Entries that only repeat the file stay out: their fields would be drawn anew.
+ */
+function saveWithAuthor(proxy: PDFDocumentProxy, bytes: Uint8Array, input: InputState): Promise<Uint8Array> {
+  const user = currentAuthor();
+  return saveEntries(proxy, bytes, (waiting) =>
+    waiting
+      .filter(([key]) => proxy.isPureXfa || isDrawingKey(key) || input.has(key))
+      .map(([key, record]) => {
+        const isNew = isDrawingKey(key) && !(record as { id?: string }).id;
+        return [key, user && isNew ? { ...record, user } : record];
+      }),
+  );
 }
 
 function typedFields(input: InputState): TypedField[] {

@@ -65,18 +65,32 @@ export function setNodeValue(node: XfaNode, text: string): boolean {
   return true;
 }
 
-function namedChildren({ children }: XfaNode, name: string): XfaNode[] {
+export function namedChildren({ children }: XfaNode, name: string): XfaNode[] {
   return children.flatMap((child) => (child.name ? (child.name === name ? [child] : []) : namedChildren(child, name)));
 }
 
-/** Looks from the node's parent outwards. */
+/** Pages are no groups. */
+export function groupAround({ parent }: XfaNode): XfaNode | undefined {
+  return parent && !parent.name ? groupAround(parent) : parent;
+}
+
+function follow(start: XfaNode | undefined, path: Path): XfaNode[] {
+  let found = start ? [start] : [];
+  for (const { name, index = 0 } of path)
+    found = found.flatMap((one) => namedChildren(one, name).filter((_, place) => index === '*' || index === place));
+  return found;
+}
+
+/** Looks from the node's parent outwards, unless the path begins with the node itself. */
 export function resolveXfaReference(node: XfaNode, path: Path): XfaNode[] {
-  if (path.length === 1 && path[0].name === '$') return [node];
+  if (path[0]?.name === '$') {
+    let start: XfaNode | undefined = node;
+    let depth = 1;
+    for (; start && path[depth]?.name === 'parent'; depth++) start = groupAround(start);
+    return follow(start, path.slice(depth));
+  }
   for (let scope = node.parent; scope; scope = scope.parent) {
-    let found = [scope];
-    for (const { name, index = 0 } of path) {
-      found = found.flatMap((one) => namedChildren(one, name).filter((_, place) => index === '*' || index === place));
-    }
+    const found = follow(scope, path);
     if (found.length > 0) return found;
   }
   return [];

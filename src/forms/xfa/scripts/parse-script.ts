@@ -12,7 +12,11 @@ export type ScriptNode =
   | { kind: 'if'; condition: ScriptNode; body: ScriptNode[]; otherwise: ScriptNode[] }
   | { kind: 'bin'; operator: string; left: ScriptNode; right: ScriptNode }
   | { kind: 'un'; operator: string; operand: ScriptNode }
-  | { kind: 'call'; name: string; args: ScriptNode[] };
+  | { kind: 'call'; name: string; args: ScriptNode[] }
+  | { kind: 'rows'; change: RowChangeKind; path: Path; args: ScriptNode[] };
+
+/** `path` names the group that is repeated. */
+export type RowChangeKind = 'add' | 'remove';
 
 export interface CompiledXfaScript {
   body: ScriptNode[];
@@ -37,6 +41,9 @@ const KEYWORDS = /^(if|then|elseif|else|endif|and|or|not|eq|ne|lt|gt|le|ge|null|
 /** These would pass for names of fields, and what they guard would run regardless. */
 const JS_KEYWORDS = /^(return|throw|while|for|do|try|function|switch|new|break)$/;
 const FORMCALC_JUMPS = /^(return|throw|exit|break|continue|endfor|endwhile|endfunc)$/i;
+
+/** The view does what these ask for by itself. */
+const NEEDLESS_CALLS = /^xfa\.(form\.recalculate|layout\.relayout|host\.setFocus)$/;
 
 /** From the loosest binding to the tightest; the first spelling names the operator. */
 const LEVELS = [
@@ -66,6 +73,13 @@ function tokenize(source: string, js: boolean): Token[] {
     const kind = (['name', 'number', 'operator'] as const).find((one) => groups![one]);
     return kind ? [{ kind, text: text === '\n' ? ';' : text }] : [];
   });
+}
+
+/** A form names the manager of a group's rows "_Zeile" or "Zeile.instanceManager". */
+export function groupOfRows(path: Path): Path | undefined {
+  const last = path.at(-1);
+  if (last?.name === 'instanceManager') return path.length > 1 ? path.slice(0, -1) : undefined;
+  return last?.name.startsWith('_') ? [...path.slice(0, -1), { ...last, name: last.name.slice(1) }] : undefined;
 }
 
 class XfaScriptParser {
@@ -192,15 +206,31 @@ class XfaScriptParser {
     return { name, index: text === '*' ? text : Number(text) };
   }
 
-  reference(): ScriptNode {
+  segments(): Path {
     const path = [this.segment()];
     while (this.peek(1).kind === 'name' && this.accept('.')) path.push(this.segment());
+    return path;
+  }
+
+  path(): Path {
+    const path = this.segments();
+    if (path.at(-1)!.name !== 'resolveNode' || this.peek(1).kind !== 'text') return path;
+    this.take('(');
+    const named = new XfaScriptParser(this.take().text, this.js);
+    const found = named.segments();
+    if (named.peek().kind !== 'end') throw new Error(`Unerwartet: „${named.peek().text}“.`);
+    this.take(')');
+    return this.accept('.') ? [...found, ...this.segments()] : found;
+  }
+
+  reference(): ScriptNode {
+    const path = this.path();
     const dotted = path.map(({ name }) => name).join('.');
-    if (this.accept('(')) return this.call(dotted);
-    while (path.length > 1 && /^(rawValue|formattedValue|value)$/.test(path.at(-1)!.name)) path.pop();
     if (path[0].name === 'this') path[0].name = '$';
     if (/^xfa\.form(\.|$)/.test(dotted)) path.splice(0, 2);
     if (path[0]?.name === '$form') path.shift();
+    if (this.accept('(')) return this.rows(path) ?? this.call(dotted);
+    while (path.length > 1 && /^(rawValue|formattedValue|value)$/.test(path.at(-1)!.name)) path.pop();
     // What stands behind a value is something about it, such as its length.
     const isKeyword =
       path.some(({ name }) => /^(raw|formatted)Value$/.test(name)) ||
@@ -210,7 +240,25 @@ class XfaScriptParser {
     return { kind: 'ref', path };
   }
 
+  args(): ScriptNode[] {
+    const args = this.is(')') ? [] : [this.expression()];
+    while (this.accept(',')) args.push(this.expression());
+    this.take(')');
+    return args;
+  }
+
+  /** "_Zeile.addInstance(1)" or "Zeile.instanceManager.addInstance(1)" */
+  rows(path: Path): ScriptNode | undefined {
+    const change = /^(add|remove)Instance$/.exec(path.at(-1)?.name ?? '')?.[1] as RowChangeKind | undefined;
+    const group = change && groupOfRows(path.slice(0, -1));
+    return group && { kind: 'rows', change, path: group, args: this.args() };
+  }
+
   call(written: string): ScriptNode {
+    if (NEEDLESS_CALLS.test(written)) {
+      this.args();
+      return { kind: 'value', value: null };
+    }
     const known = this.js
       ? JS_FUNCTION_MAP.get(written)
       : Object.keys(FORMCALC_FUNCTIONS).find((one) => one === written.toLowerCase());
@@ -222,9 +270,7 @@ class XfaScriptParser {
           : `Die Funktion „${written}“ kennt Parvela nicht.`,
       );
     }
-    const args = this.is(')') ? [] : [this.expression()];
-    while (this.accept(',')) args.push(this.expression());
-    this.take(')');
+    const args = this.args();
     // JavaScript rounds to whole numbers, whatever else it is given.
     return { kind: 'call', name, args: written === 'Math.round' ? args.slice(0, 1) : args };
   }
