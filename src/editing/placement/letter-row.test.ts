@@ -27,6 +27,18 @@ test.each([
   expect(entry?.ids).toContain(letter.id);
 });
 
+test.each(['geboren am __.__.____', 'am __.__.20__'])('a date at "%s" comes back with its points', async (line) => {
+  const { pdf, items } = await formPage('', [formText(line, 50, 500)]);
+  const slots = findSlots(pdf, 0, items);
+  const places = slots[0].letterPlaces!;
+  const digits = '01032026'.slice(-places.length);
+  for (const [index, digit] of Array.from(digits).entries())
+    await addOwnText(pdf, 0, [places[index] - 3, 500], digit, STYLE, 0, `z${index}`);
+  const texts = placeOwnTexts(readOwnTexts(pdf, 0), readPageRuns(pdf, pdf.getPage(0)));
+  const entry = letterEntryOf(texts[0].text, slots, texts);
+  expect(entry?.text).toBe(digits.replace(/^(..)(..)/, '$1.$2.'));
+});
+
 test('new letters have the boxes up to those that are filled', async () => {
   const boxes = Array.from('ANNA MAX  ', (_, box) => `${100 + 18 * box} 500 18 20 re S`);
   const written = Array.from('ANNA MAX', (letter, box) => formText(letter, 105 + 18 * box, 506));

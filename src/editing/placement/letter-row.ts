@@ -40,6 +40,13 @@ export interface LetterEntry {
   ids: string[];
 }
 
+/** Places in groups such as "__.__.____" are for a date, which is typed with points. */
+function withPoints(text: string, places: readonly number[]): string {
+  const steps = places.slice(1, text.length).map((place, index) => Math.abs(place - places[index]));
+  const wide = steps.flatMap((step, index) => (step > 1.15 * Math.min(...steps) ? [index] : []));
+  return wide.join() === '1,3' && /^\d{6}(\d\d)?$/.test(text) ? text.replace(/^(..)(..)/, '$1.$2.') : text;
+}
+
 /** The whole entry that a letter belongs to; null for every other text. */
 export function letterEntryOf(
   letter: OwnText,
@@ -63,9 +70,10 @@ export function letterEntryOf(
   while (isFilled(end, end + step)) end++;
   const next = letters.findIndex((text, index) => index >= end && text);
   const letterPlaces = row[start].letterPlaces!.slice(0, next < 0 ? undefined : next - start);
+  const text = Array.from(letters.slice(start, end), (text) => text?.text ?? ' ').join('');
   return {
     slot: { ...row[start], letterPlaces },
-    text: Array.from(letters.slice(start, end), (text) => text?.text ?? ' ').join(''),
+    text: withPoints(text, letterPlaces),
     ids: letterPlaces.map((_, index) => letters[start + index]?.id ?? randomId()),
   };
 }
