@@ -16,6 +16,7 @@ import { offerCutFigures } from './figures/cut-figures.ts';
 import { offerDisputedFigures } from './figures/disputed-figures.ts';
 import { checkFigures } from './figures/figures.ts';
 import { offerImpossibleFigures } from './figures/impossible-figures.ts';
+import { readLitres } from './figures/litres.ts';
 import { addLostDots } from './figures/lost-dots.ts';
 import { addLostMinus } from './figures/lost-minus.ts';
 import { readPowersOfTen } from './figures/powers-of-ten.ts';
@@ -106,6 +107,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   if (worker.languages.includes('deu')) mendSharpS(read);
   await readPowersOfTen(worker, image, read);
   checkUnits(image, read);
+  readLitres(image, read);
   mendSectionSigns(image, read);
   mendByContext(read);
   const lines = withoutRulings(image, read);

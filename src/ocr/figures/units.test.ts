@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { drawn, lineOf, word } from '../words/drawn-words-fixture.ts';
 import { checkUnits } from './units.ts';
 
 /** Where the stroke begins in each row from the top, in pixels from the left: a slash, and the "i" of a word with its foot. */
@@ -52,13 +51,4 @@ test.each([
   const word = { text: read, confidence: 90, bbox };
   checkUnits(image, [{ baseline: bbox, bbox, words: [word] }]);
   expect(word.text).toBe(text);
-});
-
-test.each([
-  ['"1 l"', 95, 60],
-  ['"11"', 86, 95],
-])('%s that was read as "11"', (_, second, confidence) => {
-  const figure = word('11', 80, second + 4);
-  checkUnits(drawn([80, 40, 84, 60], [second, 40, second + 4, 60]), [lineOf(figure)]);
-  expect(figure.confidence).toBe(confidence);
 });

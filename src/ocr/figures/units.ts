@@ -129,25 +129,6 @@ function checkSlash(image: GrayImage, word: Reading): void {
   if (around && pieces.some((piece) => isSlash(around.ink, piece))) word.confidence = DOUBTFUL;
 }
 
-/** Of a figure's height: between its digits there is less room than before a unit. */
-const BLANK = 0.42;
-
-/** "1 l" is read as "11", and nobody doubts it. */
-function checkLitre(image: GrayImage, word: Reading): void {
-  const ink = /\d1$/.test(word.text.trim()) ? wordInk(image, word.bbox, 0)?.ink : undefined;
-  if (!ink) return;
-  const isInk = (x: number) => {
-    for (let at = x; at < ink.data.length; at += ink.width) if (ink.data[at]) return true;
-    return false;
-  };
-  let end = ink.width - 1;
-  while (end >= 0 && !isInk(end)) end--;
-  while (end >= 0 && isInk(end)) end--;
-  let start = end;
-  while (start >= 0 && !isInk(start)) start--;
-  if (end - start > BLANK * ink.height) word.confidence = Math.min(word.confidence, DOUBTFUL);
-}
-
 const [UNCLEAR, MADE_OUT] = [/m[?®°*%][a.,;:)]*$/, /m[²³][a.,;:)]*$/];
 const LEAST_UNCLEAR = 0.1;
 
@@ -164,7 +145,6 @@ export function checkUnits(image: GrayImage, lines: readonly RecognizedLine[]): 
   for (const word of lines.flatMap(({ words }) => words)) {
     checkUnit(image, word);
     checkSlash(image, word);
-    checkLitre(image, word);
   }
   offerDoubtfulPowers(lines);
 }

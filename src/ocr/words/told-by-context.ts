@@ -14,6 +14,7 @@ const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?:
   { word: /^(\p{L}+-)?N[ec]$/u, instead: '$1Nr.', next: /^\d/ },
   { word: /^([([]?)[$8S]$/, instead: '$1§', next: /^\d{1,4}\p{Ll}? (?:Abs|Satz|Nr|\p{Lu}\p{L}*[BGO]\b)/u },
   { word: /HbA[Il|]c/, instead: 'HbA1c' },
+  { word: /^((?:[mµnpkM]?(?:g|mol|U|IU|kat)|[km]?Wh|€|EUR|ct)\/)[1I|](?=[.,;:)]*$)/, instead: '$1l' },
   { word: /^\(@(?=[^()]*[.-][^()]*$)/, instead: '@' },
   { word: /^(\(?)[1l|](\d\d\.\d{1,2}\D*)$/, instead: '$1I$2', onPage: /^\(?[A-HJ-Z]\d\d\.\d|^(?:ICD|Diagnose)/ },
   { word: /(?<!\d)%(?=-[\d½%]+-)|(?<=-[\d½%]+-)%/g, instead: '½' },
