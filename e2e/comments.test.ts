@@ -149,6 +149,7 @@ test('every tool leaves a signed comment with its own appearance; the list answe
 
   const saved = await loadPdf(await savedBytes(page));
   const shown = pageAnnots(saved.getPage(0)).filter((annot) => !dictAt(annot, 'IRT'));
+  expect(shown.every((annot) => textOf(annot, 'NM'))).toBe(true);
   expect(shown.map((annot) => [nameAt(annot, 'Subtype'), textOf(annot, 'T'), !!dictAt(annot, 'AP')])).toEqual(
     ['Underline', 'StrikeOut', 'Square', 'Line', 'Line', 'Stamp', 'Text', 'Ink', 'FreeText', 'FreeText'].map((kind) => [
       kind,

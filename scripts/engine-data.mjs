@@ -11,6 +11,7 @@ import { minifySync } from 'vite';
 import { withAllAttachments } from './engine-attachments.mjs';
 import { withoutHiddenBlanks } from './engine-blanks.mjs';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
+import { withNamedComments } from './engine-comments.mjs';
 import {
   withBuiltInCodes,
   withFullTables,
@@ -83,6 +84,7 @@ function copyRenderingData() {
     withFittingProfiles,
     withNamedStamps,
     withShapeLines,
+    withNamedComments,
     withOpenEndedStreams,
     withKeysInBytes,
     withAllAttachments,
@@ -104,7 +106,7 @@ function copyRenderingData() {
   );
   const lettered = withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended)))));
   const drawn = withFittingProfiles(withUndrawnEntries(withShapeLines(withNamedStamps(withTileSteps(lettered)))));
-  const opened = withAllAttachments(withKeysInBytes(withOpenEndedStreams(drawn)));
+  const opened = withAllAttachments(withKeysInBytes(withOpenEndedStreams(withNamedComments(drawn))));
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(withShortRequests(withoutHiddenBlanks(opened))),
   );

@@ -11,6 +11,7 @@ import { freeTextStyle, setFreeTextColor } from '../appearances/free-text.ts';
 import { isMeasurement } from '../appearances/measurement.ts';
 import { redrawAnnotation } from '../appearances/redraw.ts';
 import { paleColor } from '../appearances/shapes.ts';
+import { annotationName } from './annotation-names.ts';
 import { annotsToChange, getAnnotationDict, listPageAnnotations } from './find-annotation.ts';
 
 const isFreeText = (annot: PDFDict) => hasName(annot, 'Subtype', 'FreeText');
@@ -27,13 +28,21 @@ export function readAnnotationStyle(
   return { color, opacity: opacityOf(annot), author: textOf(annot, 'T'), rect: rectOf(annot) };
 }
 
+/** Without a name, other copies of the document would know it only by what it was, and take the changed one for another. */
+function annotToChange(doc: PDFDocument, pageIndex: number, id: string): PDFDict | undefined {
+  const annot = getAnnotationDict(doc, pageIndex, id);
+  if (!annot) return undefined;
+  setEntries(annot, { NM: pdfText(annotationName(annot, pageIndex)) });
+  return annot;
+}
+
 export async function setAnnotationContents(
   doc: PDFDocument,
   pageIndex: number,
   id: string,
   text: string,
 ): Promise<boolean> {
-  const annot = getAnnotationDict(doc, pageIndex, id);
+  const annot = annotToChange(doc, pageIndex, id);
   if (!annot) return false;
   // Readers show a member of a group with the text of the group's first annotation.
   const leader = hasName(annot, 'RT', 'Group') ? dictAt(annot, 'IRT') : undefined;
@@ -59,7 +68,7 @@ function mapPoints(annot: PDFDict, keys: readonly string[], map: (point: Point) 
 
 /** Readers stretch the appearance onto the new rectangle. */
 export function setAnnotationRect(doc: PDFDocument, pageIndex: number, id: string, wanted: readonly number[]): boolean {
-  const annot = getAnnotationDict(doc, pageIndex, id);
+  const annot = annotToChange(doc, pageIndex, id);
   if (!annot) return false;
   const [old, rect] = [rectOf(annot), normalizeRect(wanted)];
   const stretch = (value: number, axis: 0 | 1) => {
@@ -86,7 +95,7 @@ export async function setAnnotationStyle(
   id: string,
   { color, opacity, author }: { color?: Rgb; opacity?: number; author?: string },
 ): Promise<boolean> {
-  const annot = getAnnotationDict(doc, pageIndex, id);
+  const annot = annotToChange(doc, pageIndex, id);
   if (!annot) return false;
   if (color && isFreeText(annot)) setFreeTextColor(annot, color);
   else if (color) setEntries(annot, { C: color, ...interiorFor(annot, color) });
@@ -106,7 +115,7 @@ export function shiftAnnotation(annot: PDFDict, dx: number, dy: number): void {
 }
 
 export function moveAnnotation(doc: PDFDocument, pageIndex: number, id: string, dx: number, dy: number): boolean {
-  const annot = getAnnotationDict(doc, pageIndex, id);
+  const annot = annotToChange(doc, pageIndex, id);
   if (!annot) return false;
   shiftAnnotation(annot, dx, dy);
   setEntries(annot, { M: pdfDate() });

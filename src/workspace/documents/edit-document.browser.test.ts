@@ -91,6 +91,17 @@ test('what was typed between two steps stays when both are undone', async () => 
   expect(record()).toMatchObject({ undo: [], dirty: true });
 });
 
+test('what is drawn is one comment in all files that are saved of it', async () => {
+  const { record } = await openForm();
+  draw(record(), 'a', 40);
+  const nameIn = async () => /\/NM \(([\w-]{36})\)/.exec(decodeLatin1(await currentBytes(record())))?.[1];
+  const name = await nameIn();
+  expect(name).toBeTruthy();
+  await typeInto(record().proxy, 'name', 'Grace');
+  expect(await nameIn()).toBe(name);
+  expect(decodeLatin1(await currentBytes(record()))).toMatch(/\/CreationDate \(D:\d{14}Z\)/);
+});
+
 test('things drawn one after another are undone one after another, before and after the edit that wrote them', async () => {
   const { id, record } = await openForm();
   const drawings = async () => {

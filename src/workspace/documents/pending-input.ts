@@ -5,6 +5,7 @@
  */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { randomUuid } from '../../formats/uuid.ts';
 import { findLastSection } from '../../pdf/last-section.ts';
 import { savedByEngine } from '../../pdf/saved-by-engine.ts';
 import { keyInOther, xfaInputs } from '../../pdf/xfa/xfa-inputs.ts';
@@ -272,9 +273,21 @@ export function saveEntries(
   }
 }
 
+/** By the keys of drawings: a document may be saved several times before it holds them, and they stay the same comments. */
+const firstSaved = new WeakMap<PDFDocumentProxy, Map<string, { name: string; date: number }>>();
+
+function commentEntries(proxy: PDFDocumentProxy, key: string) {
+  const known = firstSaved.get(proxy) ?? new Map<string, { name: string; date: number }>();
+  firstSaved.set(proxy, known);
+  const entries = known.get(key) ?? { name: randomUuid(), date: Date.now() };
+  known.set(key, entries);
+  return entries;
+}
+
 /**
- * The engine writes an author when a record names a `user`, but its editors never do. Annotations that the file already
- * had (they carry an `id`) keep theirs. Entries that only repeat the file stay out: their fields would be drawn anew.
+ * The engine writes an author and a name when a record has a `user` and a `name`, but its editors never give them.
+ * Annotations that the file already had (they carry an `id`) keep theirs. Entries that only repeat the file stay out:
+ * their fields would be drawn anew.
  */
 function saveWithAuthor(proxy: PDFDocumentProxy, bytes: Uint8Array, input: InputState): Promise<Uint8Array> {
   const user = currentAuthor();
@@ -283,7 +296,7 @@ function saveWithAuthor(proxy: PDFDocumentProxy, bytes: Uint8Array, input: Input
       .filter(([key]) => proxy.isPureXfa || isDrawingKey(key) || input.has(key))
       .map(([key, record]) => {
         const isNew = isDrawingKey(key) && !(record as { id?: string }).id;
-        return [key, user && isNew ? { ...record, user } : record];
+        return [key, isNew ? { ...record, ...commentEntries(proxy, key), user: user || undefined } : record];
       }),
   );
 }

@@ -11,7 +11,7 @@ import { askConfirm } from '../../../ui/prompt-store.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { runReadingTask } from '../../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../../workspace/documents/edit-document.ts';
-import { namedAnnotations } from './annotation-names.ts';
+import { namedAnnotations } from '../../builders/annotation-names.ts';
 import { type CommentFile, isPdf, openReturned } from './import-files.ts';
 import { matchPages, type PagePlaces } from './match-pages.ts';
 import { commentedPages, xfdfPlaces } from './xfdf-pages.ts';

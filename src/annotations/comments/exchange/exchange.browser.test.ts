@@ -21,7 +21,7 @@ import {
   addTextMarkupAnnotation,
 } from '../../builders/add-annotations.ts';
 import { addAnnotation } from '../../builders/annotation-fields.ts';
-import { moveAnnotation, setAnnotationStyle } from '../../builders/change-annotation.ts';
+import { moveAnnotation, setAnnotationContents, setAnnotationStyle } from '../../builders/change-annotation.ts';
 import {
   annotationId,
   annotsToChange,
@@ -505,6 +505,14 @@ test('a comment without a name is known again on a page that has moved', async (
   const doc = await loadPdf(await made((doc) => addAnnotation(doc, 1, nameless('A'))));
   const { added } = await mergeCommentsFromPdf(doc, returned, [1, undefined]);
   expect([added, idsOn(doc, 1).length]).toEqual([0, 1]);
+});
+
+test('a comment without a name that was changed in the returned copy replaces the old one', async () => {
+  const original = await made((doc) => addAnnotation(doc, 0, nameless('A')));
+  const returned = await modifyPdf(original, (doc) => setAnnotationContents(doc, 0, idsOn(doc)[0], 'B'));
+  for (const file of [returned, await xfdfOf(returned)]) {
+    expect(outline((await imported(original, [file])).threads)).toBe('B');
+  }
 });
 
 test('a returned PDF brings its answers, and nothing of its pages', async () => {

@@ -17,10 +17,10 @@ import {
 } from '../../appearances/annotation-entries.ts';
 import { defaultAppearance, freeTextStyle } from '../../appearances/free-text.ts';
 import { inkPathsOf } from '../../appearances/text-markup.ts';
+import { type NamedAnnotation, namedAnnotations } from '../../builders/annotation-names.ts';
 import { annotationId } from '../../builders/find-annotation.ts';
 import { SUGGESTION_ANCHORS } from '../../review/suggestions.ts';
 import { type CommentItem, inThreadOrder } from '../comment-item.ts';
-import { type NamedAnnotation, namedAnnotations } from './annotation-names.ts';
 import type { PageLook } from './match-pages.ts';
 import { lookAttributes } from './xfdf-look.ts';
 import { measureElement } from './xfdf-measure.ts';

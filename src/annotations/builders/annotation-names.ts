@@ -2,10 +2,10 @@
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { sha256 } from '@noble/hashes/sha2.js';
-import { toHex } from '../../../formats/bytes.ts';
-import { nameAt } from '../../../pdf/objects/dict-entries.ts';
-import { numbersOf, textOf } from '../../appearances/annotation-entries.ts';
-import { listPageAnnotations, type PageAnnotation } from '../../builders/find-annotation.ts';
+import { toHex } from '../../formats/bytes.ts';
+import { nameAt } from '../../pdf/objects/dict-entries.ts';
+import { numbersOf, textOf } from '../appearances/annotation-entries.ts';
+import { listPageAnnotations, type PageAnnotation } from './find-annotation.ts';
 
 function isMarkupAnnotation(annot: PDFDict): boolean {
   return !['Link', 'Widget', 'Popup', undefined].includes(nameAt(annot, 'Subtype'));
@@ -15,7 +15,7 @@ function isMarkupAnnotation(annot: PDFDict): boolean {
  * Its own name (NM), or else one made of what it is. Never the object number: two people's first notes on copies of
  * one file get the same.
  */
-function annotationName(annot: PDFDict, pageIndex: number): string {
+export function annotationName(annot: PDFDict, pageIndex: number): string {
   const own = textOf(annot, 'NM');
   if (own) return own;
   const rect = numbersOf(annot, 'Rect').map(Math.round);
