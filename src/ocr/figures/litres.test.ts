@@ -20,6 +20,7 @@ test.each([
   ['"5 l" with feet', '51', withFeet(98), '51?'],
   ['"51"', '51', withFlag(98), '51'],
   ['"51" of plain strokes', '51', plain(94), '51'],
+  ['"51)"', '51)', plain(102), '51)'],
 ])('%s that was read as one word', (_, text, boxes, expected) => {
   const line = lineOf(word(text, 80, 106));
   readLitres(drawn(DIGIT, ...boxes), [line]);

@@ -12,7 +12,7 @@ import { DOUBTFUL, type PixelBox, type RecognizedLine } from '../words/words.ts'
 type Reading = RecognizedLine['words'][number];
 
 /** What stands before the litre, if it was read with its figure, what it was taken for, and the marks behind it. */
-const MAY_BE_LITRE = /^(?:(.*\d)1|([1I|]))([.,;:)]*)$/;
+const MAY_BE_LITRE = /^(?:(.*\d)1|([1I|]))([.,;:]*)$/;
 /** Where these stand in the line, "I" is the number of a paragraph, and on a page with those, "in 1914 I was" is English. */
 const [LAW, ENGLISH] = [/^(?:§+|Art\.?|Artikel)$/, /^(?:the|of|and|my)$/];
 
