@@ -115,10 +115,10 @@ function takeText({ box, history }: Writing): void {
   selection.addRange(caret);
 }
 
-/** The text box of these editors that has the caret. */
-export function textBoxWithCaret(editors: EditorManager): TextBox | null {
+/** The text box that has the caret, in any document or among these editors. */
+export function textBoxWithCaret(editors?: EditorManager): TextBox | null {
   const box = writing?.box;
-  if (box?._uiManager !== editors || !box.isInEditMode()) return null;
+  if (!box?.isInEditMode() || (editors && box._uiManager !== editors)) return null;
   return box.editorDiv.contains(document.activeElement) ? box : null;
 }
 
