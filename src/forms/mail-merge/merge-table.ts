@@ -23,7 +23,7 @@ import {
   stringText,
   type XlsxWorkbook,
 } from '../../convert/sheets/xlsx-package.ts';
-import { decodeTextFile } from '../../formats/text-decoding.ts';
+import { decodePlainText } from '../../formats/plain-text.ts';
 
 /** Its message is for the person to read. */
 export class MergeTableError extends Error {}
@@ -162,7 +162,7 @@ function readMergeXlsx(bytes: Uint8Array, { onEmpty, onHidden }: TableNotes): st
 /** The header first. All rows are equally long, their cells trimmed; blank rows are left out. */
 export function readMergeTable(bytes: Uint8Array, notes: TableNotes = {}): string[][] {
   const isWorkbook = bytes[0] === 0x50 && bytes[1] === 0x4b && bytes[2] < 0x09;
-  const read = isWorkbook ? readMergeXlsx(bytes, notes) : parseMergeCsv(decodeTextFile(bytes));
+  const read = isWorkbook ? readMergeXlsx(bytes, notes) : parseMergeCsv(decodePlainText(bytes));
   const rows = read.filter((row) => row.some((cell) => cell.trim()));
   if (rows.length < 2) {
     throw new MergeTableError('Die Tabelle braucht eine Kopfzeile und mindestens eine Zeile mit Daten.');

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { bytesEqual } from '../../formats/bytes.ts';
 import { stripExtension } from '../../formats/file-names.ts';
+import { decodePlainText } from '../../formats/plain-text.ts';
 import { decodeTextFile } from '../../formats/text-decoding.ts';
 import type { CertificateTools } from './converters.ts';
 import { acceptText } from './file-kinds.ts';
@@ -52,6 +53,14 @@ test.each([
   ['the old Windows encoding', [0xfc]],
 ])('a text in %s keeps its umlaut', (_name, bytes) => {
   expect(decodeTextFile(new Uint8Array(bytes))).toBe('ü');
+});
+
+const bytesOf = (text: string) => Uint8Array.from(text, (sign) => sign.charCodeAt(0));
+
+test('a list in the character set of DOS keeps its umlauts, and quotation marks of Windows are none', () => {
+  expect(decodePlainText(bytesOf('M\x81ller, Gr\x94\xe1e 5 m\xfd'))).toBe('Müller, Größe 5 m²');
+  const quoted = bytesOf('M\xfcller sagt \x84ja\x94.');
+  expect(decodePlainText(quoted)).toBe(decodeTextFile(quoted));
 });
 
 test('recipients are named by their issuer, and oneself by name', () => {

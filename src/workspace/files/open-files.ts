@@ -3,7 +3,6 @@
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { stripExtension } from '../../formats/file-names.ts';
 import { listWithMore } from '../../formats/list-text.ts';
-import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { dialogStore } from '../../ui/dialog-store.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import { MOST_NOTICES, notify } from '../../ui/notify.ts';
@@ -128,9 +127,10 @@ async function openImages(images: readonly ReadImage[], options: FileOptions): P
 }
 
 async function openText(name: string, bytes: Uint8Array, options: FileOptions): Promise<string | null> {
+  const { decodePlainText } = await import('../../formats/plain-text.ts');
   const { textToPdf } = await import('../../pdf/drawing/text-to-pdf.ts');
   const title = stripExtension(name);
-  return openDocumentBytes(`${title}.pdf`, await textToPdf(decodeTextFile(bytes), title), { dirty: true, ...options });
+  return openDocumentBytes(`${title}.pdf`, await textToPdf(decodePlainText(bytes), title), { dirty: true, ...options });
 }
 
 /** Whoever is writing in the document in front stays there: its dialog would go with it, and the next letters nowhere. */
