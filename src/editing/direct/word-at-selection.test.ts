@@ -48,6 +48,8 @@ test.each([
   ['Bitte bis Freitag\nzum Rathaus bringen', 'zum Rathaus bringen', 6, 'Rathaus'],
   ['Anna Müller', 'Anna Müller', 6, undefined],
   ['so und so und so', 'so', 1, undefined],
+  ['Preis: 12 € im Monat', 'Preis: 12 € im Monat', 11, '€'],
+  ['Preis:  12 € im Monat', 'Preis:  12 € im Monat', 7, ''],
 ])('a double-click in a longer added text means its word: %s', (text, shown, offset, word) => {
   const range = wordInOwnText(text, shown, offset);
   expect(range && text.replaceAll('\n', '').slice(...range)).toBe(word);

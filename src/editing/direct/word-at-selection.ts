@@ -19,6 +19,20 @@ export function wordAround(text: string, offset: number): [start: number, end: n
   return null;
 }
 
+/** Signs that stand by themselves, such as "€", "§" or "☐". */
+const SIGNS = /(?<!\S)[^\s\p{L}\p{N}]+(?!\S)/gu;
+
+/**
+ * What a double-click at an offset means. Between words that is only the place, as what is typed next would else take
+ * the place of the whole text.
+ */
+function pressedAround(text: string, offset: number): [start: number, end: number] {
+  const word = wordAround(text, offset);
+  if (word) return word;
+  const signs = [...text.matchAll(SIGNS)].find(({ 0: { length }, index }) => index <= offset && offset <= index + length);
+  return signs ? [signs.index, signs.index + signs[0].length] : [offset, offset];
+}
+
 /** The word under a caret of the page's text, to be found again once an edit has drawn the page anew. */
 export function wordAtCaret(caret: Range | null): string | undefined {
   const node = caret?.startContainer;
@@ -61,13 +75,13 @@ export function wordInOwnText(text: string, shown: string, offset: number): [sta
   const piece = shown.trimEnd();
   const at = text.indexOf(piece);
   if (text.trim().split(/\s+/).length <= FEW_WORDS || !piece || at !== text.lastIndexOf(piece)) return undefined;
-  const word = at < 0 ? null : wordAround(text, at + offset);
+  const word = at < 0 ? null : pressedAround(text, at + offset);
   const [start, end] = (word ?? []).map((place) => text.slice(0, place).replaceAll('\n', '').length);
   return word ? [start, end] : undefined;
 }
 
 /**
- * The word at the range's start in the lines' texts, joined by blanks. `elements` gives the item number behind each
+ * What a double-click at the range's start means in the lines' texts, joined by blanks. `elements` gives the item number behind each
  * text element of the page's text layer.
  */
 export function wordAtSelection(
@@ -93,7 +107,7 @@ export function wordAtSelection(
         if (index === hit) {
           const letters = position + count(str.slice(0, range.startOffset));
           const at = [...text.matchAll(/\S/g)][letters]?.index ?? text.length;
-          return wordAround(lines.map((line) => line.text).join(' '), before + at);
+          return pressedAround(lines.map((line) => line.text).join(' '), before + at);
         }
         position += count(str);
         continue;
@@ -103,7 +117,7 @@ export function wordAtSelection(
       const isOutside = index === hit && (found + range.startOffset < 0 || found + range.startOffset > text.length);
       if ((found < 0 && !str.includes(text)) || isOutside) continue;
       if (index === hit)
-        return wordAround(lines.map((line) => line.text).join(' '), before + found + range.startOffset);
+        return pressedAround(lines.map((line) => line.text).join(' '), before + found + range.startOffset);
       position = found + str.length;
     }
     before += text.length + 1;
