@@ -61,6 +61,13 @@ describe('findSlots', () => {
     expect(cells.map((cell) => cell.filled)).toEqual([filled]);
   });
 
+  it('a tick box that is a letter is ticked in its cell, alone and before words', async () => {
+    const texts = [...TABLE_TEXTS.slice(0, 4), formText('☐', 154, 626), formText('☐ ja', 254, 606)];
+    const slots = await slotsOf(TABLE, texts);
+    expect([slotAt(slots, 159, 630)?.kind, slotAt(slots, 259, 610)?.kind]).toEqual(['check', 'check']);
+    expect([slotAt(slots, 200, 630)?.filled, slotAt(slots, 200, 610)?.filled]).toEqual([true, false]);
+  });
+
   it('goes on from left to right on one line, also where a place is higher than the one before', () => {
     const place = { kind: 'line', filled: false } as const;
     const date = { ...place, x1: 124, y1: 542, x2: 257, y2: 558 };

@@ -261,14 +261,19 @@ function isBlocked(slots: readonly Slot[], box: Box): boolean {
   return slots.reduce((area, slot) => area + overlapArea(slot, box), 0) > 0.3 * boxArea(box);
 }
 
-/** Tick boxes, frames, writing lines and underscores outside of tables. */
+const isWithin = (box: Box, { kind, ...cell }: Slot) =>
+  kind === 'cell' && boxArea(cell) > 1.5 * boxArea(box) && overlapArea(cell, box) > 0.9 * boxArea(box);
+
+/** Tick boxes, and the frames, writing lines and underscores outside of tables. */
 function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
   const dominant = dominantTextSize(words);
   const finds = detectFieldsOn(page, new Set());
   for (const [index, { kind, rect, reason, label, letterSpans = dateSpans(finds, index) }] of finds.entries()) {
     const [x1, y1, x2, y2] = rect;
     const box = { x1, y1, x2, y2 };
-    if (isBlocked(slots, box)) continue;
+    // "☐" in a cell is for a tick, whatever else the cell holds.
+    const others = kind === 'checkbox' ? slots.filter((slot) => !isWithin(box, slot)) : slots;
+    if (isBlocked(others, box)) continue;
     if (kind === 'checkbox') {
       slots.push({ ...box, kind: 'check', filled: false, label });
     } else if (reason === 'Schreiblinie') {
