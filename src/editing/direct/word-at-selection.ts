@@ -29,7 +29,9 @@ const SIGNS = /(?<!\S)[^\s\p{L}\p{N}]+(?!\S)/gu;
 function pressedAround(text: string, offset: number): [start: number, end: number] {
   const word = wordAround(text, offset);
   if (word) return word;
-  const signs = [...text.matchAll(SIGNS)].find(({ 0: { length }, index }) => index <= offset && offset <= index + length);
+  const signs = [...text.matchAll(SIGNS)].find(
+    ({ 0: { length }, index }) => index <= offset && offset <= index + length,
+  );
   return signs ? [signs.index, signs.index + signs[0].length] : [offset, offset];
 }
 

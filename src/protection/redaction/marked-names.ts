@@ -16,6 +16,8 @@ const NO_NAME =
   /.{5}(?:ung|heit|keit|schaft|tion|nummer|nr|datum|betrag|stra[sß]+e|zeit|tag|name|vertrag)(?:e?[ns])?$/i;
 /** Whom the addresses of offices begin with, and what their letterheads call them. */
 const NO_PERSON = /^(?:info|kontakt|kanzlei|praxis|service|office|b(?:ü|ue)ro|anfrage|support|team)$/i;
+/** What stands before numbers and addresses. */
+const NO_NUMBER = /^(?:iban|bic|swift|blz|konto|kto|tel|telefon|(?:tele)?fax|mobil|handy|e-?mail|plz)$/i;
 /**
  * Only other nouns follow these. Of "der" and "die" that holds at the start of a sentence: elsewhere they may begin a
  * clause, as in "den Schönfeld unterschrieb". Companies do follow it.
@@ -98,7 +100,7 @@ export class MarkedNames {
     for (const { text, isNumber } of isPassage ? names.filter(({ isNumber }) => isNumber) : names) {
       const name = fold(text);
       const isLong = name.length >= (isNumber ? SHORTEST.number : SHORTEST.name);
-      if (isLong && tellsSomething(name) && !NO_NAME.test(text) && !NO_PERSON.test(text))
+      if (isLong && tellsSomething(name) && ![NO_NAME, NO_PERSON, NO_NUMBER].some((pattern) => pattern.test(text)))
         for (const spelling of spellings(name)) this.names.set(spelling, text);
     }
   }
