@@ -209,7 +209,11 @@ export function partAtRightEdges(parts: readonly FlowPart[]): FlowPart[] {
   const seams: Seam[] = [];
   while (open.length > 0) {
     const own = open.filter(({ seam }) => isSame(seam, open[0].seam));
-    const haveNames = () => areNamed(own[0].seam, rows, own[0].next) || haveOwnNames(own, rows);
+    const above = rows.slice(
+      0,
+      rows.findIndex(({ pieces }) => pieces === own[0].pieces),
+    );
+    const haveNames = () => areNamed(own[0].seam, above, own[0].next) || haveOwnNames(own, rows);
     // Mere dashes lead the items of lists.
     const holdNumbers = own.some(({ number }) => /\d/.test(number));
     // As "10821 Bäckerei Vogt" above the invoices of each customer.

@@ -10,6 +10,12 @@ const WIDEST_PITCH = 1.6;
 const SAME_EDGE = 1;
 const AMOUNT = /^[-+−–(]?\d[\d.]*,\d\d\)?$/;
 const CUT_AMOUNT = /^[-+−–(]?\d[\d.]*,\d?$/;
+/** A sign that a blank parts from its number, and what has such. */
+const SIGN = /^[-+−–]$/;
+const SIGNED = /^[-+−–] ?\d[\d.,]*$/;
+/** As in "1.00" above "1". */
+const CUT_THOUSANDS = /^\d{1,3}(?:\.\d{3})*\.\d{1,2}$/;
+const THOUSANDS = /^\d{1,3}(?:\.\d{3})+$/;
 const DAY = /^\d\d\.\d\d\.\d{4}$/;
 const CUT_DAY = /^\d\d\.\d\d\.\d{1,3}$/;
 
@@ -31,15 +37,24 @@ function joinRows(
   return joined;
 }
 
+/** What other numbers of the column have to look like, where the two lines could be numbers of their own. */
+const usualOf = (upper: FlowPiece, lower: FlowPiece): RegExp => {
+  if (SIGN.test(upper.text)) return SIGNED;
+  return CUT_THOUSANDS.test(upper.text) && THOUSANDS.test(upper.text + lower.text) ? THOUSANDS : AMOUNT;
+};
+
 const isWhole = (upper: FlowPiece, lower: FlowPiece) =>
+  (usualOf(upper, lower) !== AMOUNT && usualOf(upper, lower).test(upper.text + lower.text)) ||
   (CUT_AMOUNT.test(upper.text) && AMOUNT.test(upper.text + lower.text)) ||
   (CUT_DAY.test(upper.text) && DAY.test(upper.text + lower.text));
 
 /** Puts them together where a line holds nothing else, and the numbers above or below have as many digits. */
 export function joinCutNumbers(parts: readonly FlowPart[]): FlowPart[] {
   const rows = parts.filter(isRow);
-  const isUsual = (piece: FlowPiece) =>
-    rows.some(({ pieces }) => pieces.some((other) => AMOUNT.test(other.text) && sharedWidth(other, piece) > 0));
+  const isUsual = (upper: FlowPiece, lower: FlowPiece) =>
+    rows.some(({ pieces }) =>
+      pieces.some((other) => usualOf(upper, lower).test(other.text) && sharedWidth(other, upper) > 0),
+    );
   return joinRows(parts, (above, part) => {
     const upperOf = (lower: FlowPiece) => above.pieces.find((upper) => sharedWidth(upper, lower) > 0);
     const isRest = (lower: FlowPiece) => {
@@ -47,7 +62,11 @@ export function joinCutNumbers(parts: readonly FlowPart[]): FlowPart[] {
       return upper !== undefined && isWhole(upper, lower);
     };
     // As in a list whose numbers have one digit behind the comma, where the next row only holds a small one.
-    const isSure = part.pieces.length > 1 || part.pieces.some((lower) => isUsual(upperOf(lower) ?? lower));
+    const isCertain = (lower: FlowPiece) => {
+      const upper = upperOf(lower) ?? lower;
+      return (part.pieces.length > 1 && usualOf(upper, lower) === AMOUNT) || isUsual(upper, lower);
+    };
+    const isSure = part.pieces.some(isCertain);
     if (!part.pieces.every((piece) => isNumeric(piece.text) && isRest(piece)) || !isSure) return undefined;
     const pieces = above.pieces.map((upper) => {
       const rest = part.pieces.find((lower) => upperOf(lower) === upper);

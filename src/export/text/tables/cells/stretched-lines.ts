@@ -8,6 +8,8 @@ import { SMALLEST_GAP } from './row-atoms.ts';
 const WIDEST_BLANK = 2;
 const UNEVEN = 0.05;
 const LINE_DISTANCE = 1.6;
+/** In blanks. */
+const WIDER_BEHIND_STOP = 0.4;
 
 const isRow = (part: FlowPart | undefined): part is FlowRow => part !== undefined && 'pieces' in part;
 
@@ -29,11 +31,18 @@ function areEven(words: readonly FlowWord[], size: number): boolean {
 
 /** The words from a text on that are one line, which breaks off within a word ("mit", "Würst-") or has even blanks. */
 function stretchedWords(words: readonly FlowWord[], size: number, isOfNumbers: boolean): readonly FlowWord[] {
-  const end = words.findIndex(
-    (_, index) => index > 0 && Math.abs(blankBefore(words, index) - blankBefore(words, 1)) > UNEVEN * size,
-  );
+  // Typesetters stretch the blanks behind a comma or a full stop further.
+  const isBehindStop = (index: number) => /\p{L}[.,;:!?]$/u.test(words[index - 1].text);
+  const plain = words.findIndex((_, index) => index > 0 && !isBehindStop(index));
+  const blank = plain > 0 ? blankBefore(words, plain) : 0;
+  const end = words.findIndex((_, index) => {
+    const more = index > 0 ? blankBefore(words, index) - blank : 0;
+    return (
+      more < -UNEVEN * size || more > (index > 0 && isBehindStop(index) ? WIDER_BEHIND_STOP * blank : UNEVEN * size)
+    );
+  });
   const own = words.slice(0, end < 0 ? undefined : end);
-  const isStretched = own.length > 1 && blankBefore(own, 1) < WIDEST_BLANK * size;
+  const isStretched = own.length > 1 && blank < WIDEST_BLANK * size;
   return isStretched && (/\p{Ll}-$/u.test(own.at(-1)!.text) || (isOfNumbers && areEven(own, size))) ? own : [];
 }
 

@@ -89,7 +89,9 @@ function holdsData(
   };
   // Its amounts can stand beside the last line of its text.
   const isBeginning = atoms.length >= columns.length - MOST_AMOUNTS && headedColumns(atoms[0], columns)[1] === 0;
-  const isRow = atoms.length === columns.length || (isBeginning && atoms.length > MOST_AMOUNTS);
+  // In a rota, many cells of a row can be empty, but none of its names.
+  const isNamed = [line, ...below].every(({ atoms: [name] }) => headedColumns(name, columns)[1] === 0);
+  const isRow = atoms.length === columns.length || ((isBeginning || isNamed) && atoms.length > MOST_AMOUNTS);
   if (areNamed && isRow && others.some((atom) => isValue(atom) && isOfNumbers(atom))) return true;
   if (areNamed && others.filter(isValue).length >= FEWEST_NAMED_VALUES) return true;
   // What stands again below it is no name, but says that a number is missing: "ND".
@@ -101,6 +103,7 @@ function holdsData(
 
 /** In distances of the lines of one text. */
 const ROOM_ABOVE_ROWS = 1.1;
+const CLEAR_ROOM_ABOVE_ROWS = 1.2;
 const FEWEST_CODES = 3;
 
 /**
@@ -127,18 +130,30 @@ function beginningOfRow(lines: readonly TableLine[], end: number, columns: reado
     const texts = lines.slice(end).flatMap((line) => inColumn(line, column)?.text ?? []);
     return texts.filter((text) => /\p{L}{2}/u.test(text)).length >= 0.5 * texts.length;
   };
-  const goesOnBelow = (line: TableLine, below: TableLine) =>
+  const goesOnBelow = (line: TableLine, below: TableLine, canBreakEarly: boolean) =>
     line.atoms.length < columns.length &&
     line.atoms.every((atom) => {
       const [column, last] = headedColumns(atom, columns);
       const next = inColumn(below, column);
       const isSame = column === last && next && isAligned(atom, [next.left, next.right]);
-      return isSame && hadNoRoom(atom, next, columns[column]) && isOfTexts(column);
+      return isSame && (canBreakEarly || hadNoRoom(atom, next, columns[column])) && isOfTexts(column);
     });
-  let start = end;
-  while (start > 1 && lines[start] && goesOnBelow(lines[start - 1], lines[start])) start--;
+  const startOf = (canBreakEarly: boolean) => {
+    let start = end;
+    while (start > 1 && lines[start] && goesOnBelow(lines[start - 1], lines[start], canBreakEarly)) start--;
+    return start;
+  };
+  const roomAbove = (start: number) => {
+    const [above, first, next] = lines.slice(start - 1);
+    return (above.baseline - first.baseline) / (first.baseline - next.baseline);
+  };
+  // People also begin a line where they like; then the room below the names of all columns tells.
+  const early = startOf(true);
+  const isBelowAll = early < end && lines[early - 1].atoms.length === columns.length;
+  if (isBelowAll && !lines[early - 1].atoms.some(isValue) && roomAbove(early) > CLEAR_ROOM_ABOVE_ROWS) return early;
+  const start = startOf(false);
   if (start === end) return end;
-  const [above, first, next] = lines.slice(start - 1);
+  const [above, first] = lines.slice(start - 1);
   // Below the names of all columns, a text of its own begins no name.
   const isOwn = (atom: Atom) => {
     const [column] = headedColumns(atom, columns);
@@ -146,8 +161,7 @@ function beginningOfRow(lines: readonly TableLine[], end: number, columns: reado
     return name !== undefined && beginsAnew(name, atom, columns[column]);
   };
   const isBelowNames = start === 1 && above.atoms.length === columns.length && first.atoms.every(isOwn);
-  const isApart = above.baseline - first.baseline > ROOM_ABOVE_ROWS * (first.baseline - next.baseline);
-  return isBelowNames || isApart ? start : end;
+  return isBelowNames || roomAbove(start) > ROOM_ABOVE_ROWS ? start : end;
 }
 
 /** The first item below the names, whose amounts stand beside a later line of its text. */
@@ -172,7 +186,9 @@ function findRowsOfWords(lines: readonly TableLine[], columns: readonly Column[]
   const isRow = ({ atoms: [first, ...others] }: TableLine) =>
     others.length > 0 && /^[\p{Lu}\d]/u.test(first.text) && headedColumns(first, columns)[1] === 0;
   // Between rows that fill all columns, a text can take several lines.
-  const isRest = ({ atoms }: TableLine) => atoms.every((atom) => headedColumns(atom, columns)[0] > 0);
+  const isRest = ({ atoms }: TableLine) =>
+    atoms.every((atom) => headedColumns(atom, columns)[0] > 0) ||
+    (atoms.length === 1 && /^\p{Ll}/u.test(atoms[0].text));
   const isFull = (line: TableLine) => isRow(line) && line.atoms.length === columns.length;
   const areRows =
     below.every(isRow) ||

@@ -159,6 +159,10 @@ function areFullRows(upper: TableLine, line: TableLine, body: readonly TableLine
   return pitch > NARROWEST_ROW_PITCH * line.size && pitch > (median(pitches) ?? pitch) - 0.1 * line.size;
 }
 
+/** Whether units repeat below fewer names, as "kWh" and "€" below "Strom" and "Gas": each name is that of several columns. */
+export const areUnitsOfGroups = (upper: TableLine, atoms: readonly Atom[]) =>
+  areUnits(atoms) && upper.atoms.length < atoms.length && new Set(atoms.map(({ text }) => text)).size < atoms.length;
+
 const isApartFrom = (atom: Atom, { atoms }: TableLine) => atoms.every((other) => sharedWidth(other, atom) <= 0);
 
 /**
@@ -226,6 +230,7 @@ export function findHeadings(
       areColumnNumbers(atoms, upper?.atoms) ||
       areColumnNumbers(upper?.atoms ?? []) ||
       isBelowSeveral(atoms, open) ||
+      (upper !== undefined && areUnitsOfGroups(upper, atoms)) ||
       (upper !== undefined && areFullRows(upper, line, body, columns));
     for (const atom of atoms) {
       const under = headedColumns(atom, columns);

@@ -7,7 +7,7 @@ import type { Atom } from '../cells/row-atoms.ts';
 import type { TableLine } from '../rows/table-rows.ts';
 import { type Column, columnsUnder } from '../table-columns.ts';
 import { areAligned, columnsBelowNames, columnsOver, columnsOverRepeated } from './headed-columns.ts';
-import { findHeadings, liftCentred, partHeadings } from './headings.ts';
+import { areUnitsOfGroups, findHeadings, liftCentred, partHeadings } from './headings.ts';
 import { isNumber } from './names-or-values.ts';
 import { areUnits } from './units.ts';
 
@@ -157,7 +157,9 @@ export function readHeader(
   // A row of units is one below all columns, also those that have none.
   const lowest = lines.at(-1);
   const ofLowest = headings.filter(({ baseline }) => baseline === lowest?.baseline);
-  const unitRow = lowest && areUnits(lowest.atoms) && ofLowest.every(({ text }) => text.length === 1) ? 1 : 0;
+  const names = lines.at(-2);
+  const areOwn = lowest && areUnits(lowest.atoms) && !(names && areUnitsOfGroups(names, lowest.atoms));
+  const unitRow = areOwn && ofLowest.every(({ text }) => text.length === 1) ? 1 : 0;
   for (const { baseline } of lines.toReversed()) {
     const beside = headings
       .filter((heading) => heading.baseline === baseline)

@@ -179,6 +179,17 @@ function runsAcross({ pieces: [piece, ...others], left, right }: FlowRow, { colu
 const isUnitOfTable = ({ pieces: [{ text }, ...others] }: FlowRow) =>
   others.length === 0 && /^(?:\[.* .*\]|\(.* .*\))$/.test(text);
 
+/** In text sizes. */
+const LARGER_THAN_NAMES = 1.05;
+const FEWEST_TITLE_WORDS = 4;
+
+/**
+ * Whether a text right above the names of all columns is larger than they, or longer than whatever its column holds:
+ * sheets have their title on the row above, in the first cell.
+ */
+const isTitleOfSheet = ({ pieces: [{ text }], size, right }: FlowRow, { rows: [top], columns }: Found) =>
+  size > LARGER_THAN_NAMES * top.size || (text.split(' ').length >= FEWEST_TITLE_WORDS && right > columns[0][1] + size);
+
 /** The last words of the text above a table. */
 const SENTENCE_END = /^\p{Ll}.*\p{Ll}{5}\.$/u;
 
@@ -215,7 +226,10 @@ export function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | und
   const isTitle =
     distance(row, top) > NARROWEST_PITCH &&
     isAtLeft &&
-    (row.right > columns[1][0] || distance(row, top) > 1.35 || top.left > columns[0][1]);
+    (row.right > columns[1][0] ||
+      distance(row, top) > 1.35 ||
+      top.left > columns[0][1] ||
+      (isNamed && isTitleOfSheet(row, found)));
   // Brackets that hang over may shift it.
   const isUnit = /^\(.*\)$/.test(row.pieces[0].text);
   const isIntroduction = row.pieces.length === 1 && / .* .*:$/.test(row.pieces[0].text);

@@ -33,10 +33,11 @@ export function textRows(lines: readonly TableLine[], columns: readonly Column[]
   const texts = lines.map((line) => textsByColumn(line, columns));
   // All texts of a row can take several lines; then some of the second ones are in the middle of a sentence.
   const countWithinSentence = (index: number) =>
-    [...texts[index]].filter(([column, { text }]) => {
-      const above = texts[index - 1]?.get(column)?.text ?? '';
-      // An amount such as "10 Mio. €" is whole.
-      return /^\p{Ll}/u.test(text) && / /.test(above) && !/\d.*[€%]$/.test(above);
+    [...texts[index]].filter(([column, atom]) => {
+      const above = texts[index - 1]?.get(column);
+      // An amount such as "10 Mio. €" is whole, and so is "nicht enthalten" where more would have had room.
+      const isOpen = above && / /.test(above.text) && !/\d.*[€%]$/.test(above.text);
+      return /^\p{Ll}/u.test(atom.text) && isOpen && hadNoRoom(above, atom, columns[column]);
     }).length;
   const canBegin = rowBeginnings(lines, texts, columns);
   // The last one can be missing, where nothing can go on with the name of the row before.
