@@ -99,7 +99,7 @@ function tableOf(found: Found, rulings: Barriers | undefined, boxes: readonly Ru
   const named = liftGroupNames(rest, columns);
   const centred = centredBands(named.lines, columns);
   const groups = (
-    datedRows(named.lines, columns) ??
+    datedRows(named.lines, columns, table.blank) ??
     textRows(named.lines, columns) ??
     spacedRows(named.lines, columns, rulings) ??
     pairedRows(named.lines, columns, rulings) ??

@@ -380,7 +380,11 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
     // Other texts of the row can be centred beside the two lines.
     const upper = atomAbove(above) ?? (next && distance(above, line) < NARROWEST_PITCH ? atomAbove(next) : undefined);
     const [first, end] = columnsUnder({ ...piece, gap: 0 }, columns);
-    if (!upper || first !== end || distance(above, line) > WIDEST_PITCH) return true;
+    // As the purposes of bookings run on below the code beside their kind.
+    const runsOn = ({ pieces, left, right }: FlowRow) =>
+      pieces.length === 1 && Math.abs(left - line.left) < 1 && right > columns[first][1] + 1;
+    const isWithin = first === end || (first > 0 && columns[end + 1] && rows.some(runsOn));
+    if (!upper || !isWithin || distance(above, line) > WIDEST_PITCH) return true;
     if (isInNumber(upper.text, piece.text)) return false;
     const isAligned = [upper.left - piece.left, middleOf(upper) - middleOf(piece)].some((by) => Math.abs(by) < 2);
     // At the left edge it may be a note below the table.

@@ -3,8 +3,10 @@ import type { PageTextItem } from '../../../../pdf/text/page-text-items.ts';
 import { flowPageOf } from '../../flow-page.ts';
 import { type LineText, lineOf } from '../text-line-fixture.ts';
 
+const RULINGS = { horizontal: [], vertical: [], width: 595, height: 842 };
+
 const rowsOf = (items: PageTextItem[]) => {
-  const parts = flowPageOf({ items, boldFonts: new Set() }).flat();
+  const parts = flowPageOf({ items, boldFonts: new Set(), rulings: RULINGS }).flat();
   return parts.map((part) => ('kind' in part ? part.rows : part.pieces.map(({ text }) => text)));
 };
 
@@ -97,4 +99,33 @@ test('a booking stays whole where its name and its purpose both go on in the nex
     ['03.03.2025', 'Jörg Müller', 'Beitrag', '36,00'],
     ['04.03.2025', 'Amtsgericht Lübeck', 'Auszug vom 01.03.2025', '12,00'],
   ]);
+});
+
+/** As the blanks of typewriter letters part them. */
+const wordsOf = (text: string, left: number): LineText[] =>
+  [...text.matchAll(/\S+/g)].map(({ 0: word, index }) => [word, left + 5 * index]);
+
+test('a purpose that runs on below the code beside the kind of its booking stays whole, also the last of a page', () => {
+  const bookings = [
+    ['01.11.', 'LASTSCHRIFT', 'PN:132', '7.550,76 S', 'REWE Markt 4711', 'Kartenzahlung 02.11. 12:44 Ulm'],
+    ['02.11.', 'LASTSCHRIFT', 'PN:986', '2.366,70 S', 'Haftpflicht Bayern', 'Beitrag November 2026'],
+    ['03.11.', 'GUTSCHRIFT', 'PN:231', '240,10 H', 'Möller GmbH', 'Rechnung 9921-11/202 Kd 7781'],
+    ['05.11.', 'LASTSCHRIFT', 'PN:426', '553,52 S', 'Weiß Büro-Bedarf Ulm e.K.', 'Toner'],
+    ['06.11.', 'LASTSCHRIFT', 'PN:431', '20,60 S', 'REWE Markt 4711', 'Kartenzahlung 06.11. 12:44 Ulm'],
+  ];
+  const items = [
+    ...lineOf(720, ['Bu-Tag', 50], ['Wert', 90], ['Vorgang', 135], ['Umsätze', 415]),
+    ...bookings.flatMap(([day, kind, code, amount, name, purpose], index) => {
+      const y = 700 - 36 * index;
+      return [
+        ...lineOf(y, [day, 50], [day, 90], [kind, 135], [code, 240], [amount, 450 - 5 * amount.length]),
+        ...lineOf(y - 10, ...wordsOf(name, 135)),
+        ...lineOf(y - 20, ...wordsOf(purpose, 135)),
+      ];
+    }),
+  ];
+  const body = bookings.map(([day, kind, code, amount, ...purpose]) => {
+    return [day, day, [kind, ...purpose].join(' '), code, amount];
+  });
+  expect(rowsOf(items)).toEqual([[['Bu-Tag', 'Wert', 'Vorgang', '', 'Umsätze'], ...body]]);
 });

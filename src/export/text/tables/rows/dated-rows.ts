@@ -2,7 +2,8 @@
 
 import { median } from '../../../../formats/arithmetic.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
-import type { Column } from '../table-columns.ts';
+import { type Atom, atomOf, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
+import { type Column, columnsUnder } from '../table-columns.ts';
 import { NARROWEST_PITCH, type TableLine, textsByColumn } from './table-rows.ts';
 
 const DAY = /^\d{1,2}\.\d{1,2}\.(?:\d{2}|\d{4})?(?= |$)/;
@@ -13,20 +14,49 @@ const BALANCE = /kontostand|saldo/i;
 const FEWEST_ROWS = 2;
 /** Of the rows; a balance can stand without its day, and recognition misreads an amount here and there. */
 const LEAST_SHARE = 0.7;
+/** In text sizes. */
+const SAME_WIDTH = 0.01;
 /** In distances of the lines of one text. */
 const ROOM_BETWEEN_ROWS = 1.08;
 
 const isAmount = (text: string) => isNumeric(text) && !DAY.test(text);
 
+/** Whether two texts are one in typewriter letters: between them is as much room as a letter takes. */
+function areOneBlankApart(before: Atom, atom: Atom): boolean {
+  const words = [before.words[before.words.length - 1], atom.words[0]];
+  const room = atom.left - before.right;
+  return words.every(({ text, left, right }) => Math.abs((right - left) / text.length - room) < SAME_WIDTH * atom.size);
+}
+
+/** A purpose runs on below what stands beside the kind of the booking, such as a code: only wide gaps part it. */
+function withWholeTexts(line: TableLine, columns: readonly Column[], holdsAmounts: boolean[], blank: number) {
+  const [first, ...others] = line.atoms;
+  if (columnsUnder(first, columns)[0] === 0) return line;
+  const atoms: Atom[] = [first];
+  for (const atom of others) {
+    const last = atoms[atoms.length - 1];
+    const isApart = atom.gap > WIDER_THAN_BLANK * blank && !areOneBlankApart(last, atom);
+    if (isApart || holdsAmounts[columnsUnder(atom, columns)[0]]) atoms.push(atom);
+    else atoms[atoms.length - 1] = atomOf([...last.words, ...atom.words], last);
+  }
+  return atoms.length < line.atoms.length ? { ...line, atoms } : line;
+}
+
 /** The lines by row. `undefined` where the days may stand beside another line of their text than the first. */
-export function datedRows(lines: readonly TableLine[], columns: readonly Column[]): TableLine[][] | undefined {
-  const texts = lines.map((line) => textsByColumn(line, columns));
-  const isDated = texts.map((cells) => DAY.test(cells.get(0)?.text ?? ''));
+export function datedRows(
+  written: readonly TableLine[],
+  columns: readonly Column[],
+  blank: number,
+): TableLine[][] | undefined {
+  const cellsOf = (line: TableLine) => textsByColumn(line, columns);
+  const isDated = written.map((line) => DAY.test(cellsOf(line).get(0)?.text ?? ''));
   // A purpose can end in a number.
   const holdsAmounts = columns.map((_, column) => {
-    const own = texts.flatMap((cells, index) => (isDated[index] ? (cells.get(column)?.text ?? []) : []));
+    const own = written.flatMap((line, index) => (isDated[index] ? (cellsOf(line).get(column)?.text ?? []) : []));
     return column > 0 && own.filter(isAmount).length > 0.5 * own.length;
   });
+  const lines = written.map((line) => withWholeTexts(line, columns, holdsAmounts, blank));
+  const texts = lines.map(cellsOf);
   const hasAmount = texts.map((cells) =>
     [...cells].some(([column, { text }]) => holdsAmounts[column] && isAmount(text)),
   );
