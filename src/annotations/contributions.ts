@@ -18,6 +18,7 @@ export const annotations: Contributions = {
   everyViewParts: [async () => (await import('./attachments/page-attachments.ts')).PageAttachments],
   draftEditors: {
     bookmarks: () => import('./bookmarks/bookmark-commands.ts'),
+    bookmarkTitle: () => import('./bookmarks/title-draft.ts'),
     changedLink: () => import('./links/link-commands.ts'),
     comments: () => import('./comments/list/comment-drafts.ts'),
     deletedComment: () => import('./comments/comment-commands.ts'),

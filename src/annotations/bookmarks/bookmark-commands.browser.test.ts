@@ -4,12 +4,13 @@ import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { openTestDocument } from '../../viewer/view-fixture.tsx';
 import { closedDrafts } from '../../workspace/documents/closed-drafts.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
-import { reopenDrafts, writeDrafts } from '../../workspace/documents/open-drafts.ts';
+import { draftRecords, reopenDrafts, writeDrafts } from '../../workspace/documents/open-drafts.ts';
 import { blankPages } from '../comment-fixture.ts';
 import { deleteLink, retargetLink } from '../links/link-commands.ts';
 import { addLink, listLinks } from '../links/links.ts';
-import { editBookmark } from './bookmark-commands.ts';
+import { addBookmark, editBookmark } from './bookmark-commands.ts';
 import { outlineFromHeadings } from './headings.ts';
+import { draftTitle } from './title-draft.ts';
 
 async function marksOf(id: string) {
   const doc = await loadPdf(getDocument(id)!.bytes);
@@ -35,4 +36,17 @@ test('changes of bookmarks and links that no copy held are made again after a cr
   reopenDrafts(again, {}, kept);
   await writeDrafts(again);
   expect(await marksOf(again)).toEqual(changed);
+});
+
+test('a title that was being typed is that of its bookmark after a crash, also if the bookmark was new', async () => {
+  const bytes = await blankPages();
+  const { id } = await openTestDocument(bytes);
+  expect(await addBookmark(id)).toEqual([0]);
+  draftTitle(id, { path: [0], shown: 'Seite 1', typed: 'Miete' });
+  const [kept, typing] = structuredClone([closedDrafts(id, 0), draftRecords(id)!] as const);
+
+  const { id: again } = await openTestDocument(bytes);
+  reopenDrafts(again, typing, kept);
+  await expect.poll(async () => (await marksOf(again))[0]).toEqual(['Miete']);
+  expect(draftRecords(again)).toBeNull();
 });

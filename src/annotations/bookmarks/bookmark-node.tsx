@@ -106,13 +106,15 @@ export interface TypedTitle {
 interface BookmarkTitleInputProps {
   title: string;
   typed: RefObject<TypedTitle | null>;
+  /** Gets the new title so far, or nothing while it is the old one. */
+  onType: (title?: string) => void;
   /** The document is being saved while the person is typing. */
   onSave: (title: string) => void;
   /** Ends once: with the new title, or without one when it stays. */
   onEnd: (title?: string) => void;
 }
 
-export function BookmarkTitleInput({ title, typed, onSave, onEnd }: BookmarkTitleInputProps) {
+export function BookmarkTitleInput({ title, typed, onType, onSave, onEnd }: BookmarkTitleInputProps) {
   const input = useRef<HTMLInputElement>(null);
   const isEnded = useRef(false);
   const newTitle = (text: string) => (text.trim() && text !== title && text.trim() !== title ? text.trim() : undefined);
@@ -134,7 +136,10 @@ export function BookmarkTitleInput({ title, typed, onSave, onEnd }: BookmarkTitl
       aria-label="Titel des Lesezeichens"
       defaultValue={typed.current?.text ?? title}
       styleClass="h-8! px-2!"
-      onInput={note}
+      onInput={(event) => {
+        note(event);
+        onType(newTitle(event.currentTarget.value));
+      }}
       onSelect={note}
       onBlur={({ target }) =>
         queueMicrotask(() => {

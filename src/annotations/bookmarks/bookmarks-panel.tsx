@@ -23,6 +23,7 @@ import {
 import { BookmarkNode, BookmarkTitleInput, type TypedTitle } from './bookmark-node.tsx';
 import { type Bookmark, listBookmarks } from './list-bookmarks.ts';
 import type { OutlinePath } from './outline-edits.ts';
+import { draftTitle } from './title-draft.ts';
 
 /** A row of one version of the document: in another, the same path may lead to another bookmark. */
 interface Place {
@@ -43,6 +44,7 @@ export function BookmarksPanel({ doc }: DocumentProps) {
   const [saving, setSaving] = useState<Promise<string | undefined>>();
   const setRenaming = (place?: Place) => {
     typed.current = null;
+    draftTitle(id);
     setSaving(undefined);
     startRenaming(place);
   };
@@ -68,6 +70,7 @@ export function BookmarksPanel({ doc }: DocumentProps) {
       if (title !== undefined) goOnAt(await write(title));
     };
     const save = (title: string) => {
+      draftTitle(id);
       const isSaved = write(title).then((done) => {
         if (done) startRenaming((now) => now && { proxy: getDocument(id)?.proxy, path: done });
         return done && title;
@@ -77,7 +80,8 @@ export function BookmarksPanel({ doc }: DocumentProps) {
     // The rows may still be those before it was saved.
     const renamed = saving ? renaming?.path : pathIn(renaming);
     if (renamed?.join('.') === path.join('.')) {
-      return <BookmarkTitleInput title={node.title} typed={typed} onSave={save} onEnd={rename} />;
+      const note = (text?: string) => draftTitle(id, text ? { path, shown: node.title, typed: text } : undefined);
+      return <BookmarkTitleInput title={node.title} typed={typed} onType={note} onSave={save} onEnd={rename} />;
     }
     return (
       <BookmarkNode
