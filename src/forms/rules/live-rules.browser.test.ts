@@ -182,16 +182,22 @@ test('what only a script of another program would calculate is named once, with 
     { name: 'Name' },
     { name: 'Fahrt' },
     { name: 'Summe', rules: formula('Fahrt + 1') },
+    { name: 'Nacht' },
+    { name: 'Hotel' },
   ];
-  const script = 'event.value = 0.3 * this.getField("Tage").value;';
-  await show(await makeForm(fields, (doc) => setActionScript(fieldNamed(doc, 'Fahrt').dict, 'C', script)));
+  const script = (name: string) => `event.value = 0.3 * this.getField("${name}").value;`;
+  const form = await makeForm(fields, (doc) => {
+    setActionScript(fieldNamed(doc, 'Fahrt').dict, 'C', script('Tage'));
+    setActionScript(fieldNamed(doc, 'Hotel').dict, 'C', script('Nacht'));
+  });
+  await show(form);
   const told = () => toastStore.getState().toasts.filter(({ text }) => text.includes('eigenen Skripten'));
   for (const name of ['Name', 'Tage', 'Tage']) {
     await userEvent.type(input(name), '2');
     await userEvent.tab();
     if (name === 'Name') expect(told()).toEqual([]);
   }
-  expect(told().map(({ text }) => text.split('prüfen: ')[1])).toEqual(['Fahrt, Summe.']);
+  expect(told().map(({ text }) => text.split('prüfen: ')[1])).toEqual(['Fahrt, Summe, Hotel.']);
 });
 
 test('a total that another program has left as it was is named once; it follows with the next entry', async () => {

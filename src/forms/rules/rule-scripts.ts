@@ -67,7 +67,7 @@ const FORMULA = /^\/\*+\s*BVCALC\s([\s\S]*?)\sEVCALC\s*\*+\//;
 const ANY_STRING = `${STRING}|'[^']*'`;
 const LIST = String.raw`\s*((?:(?:${ANY_STRING})\s*(?:,\s*)?)*)`;
 const AGGREGATE = new RegExp(
-  String.raw`^AFSimple_Calculate\(\s*(["'])(SUM|PRD|AVG|MIN|MAX)\1\s*,\s*(?:new Array\s*\(${LIST}\)|\[${LIST}\])\s*\)\s*;?$`,
+  String.raw`^AFSimple_Calculate\(\s*(["'])(SUM|PRD|AVG|MIN|MAX)\1\s*,\s*(?:new Array\s*\(${LIST}\)|\[${LIST}\]|(${ANY_STRING}))\s*\)\s*;?$`,
 );
 
 function parseCalculation(script: string): Calculation | undefined {
@@ -75,8 +75,11 @@ function parseCalculation(script: string): Calculation | undefined {
   if (formula) return { kind: 'formula', formula: formula[1].trim() };
   const aggregate = AGGREGATE.exec(script);
   if (!aggregate) return undefined;
-  const names = (aggregate[3] ?? aggregate[4]).match(new RegExp(ANY_STRING, 'g')) ?? [];
-  return { kind: 'aggregate', op: aggregate[2] as Aggregate, fields: names.map(unquoteJsString) };
+  const [, , op, list, brackets, joined] = aggregate;
+  const names = (list ?? brackets ?? joined).match(new RegExp(ANY_STRING, 'g')) ?? [];
+  const fields = names.map(unquoteJsString);
+  // One text may name them all.
+  return { kind: 'aggregate', op: op as Aggregate, fields: joined ? fields[0].split(/\s*,\s*/) : fields };
 }
 
 interface CalculateScript extends Pick<FieldRules, 'calculation' | 'showWhen'> {

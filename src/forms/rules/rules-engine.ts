@@ -254,9 +254,15 @@ export class FieldRulesEngine {
     });
   }
 
-  /** The fields that other programs would calculate anew now that `name` has changed. */
+  /**
+   * The fields that other programs would calculate anew now that `name` has changed. Once there are some, also those that
+   * will follow other entries: the person hears of it only once.
+   */
   outdated(name: string): string[] {
-    const scripts = [...this.fields].flatMap(([own, { foreign }]) => (foreign ? [[own, foreign] as const] : []));
-    return scripts.length > 0 ? outdatedFields(new Map(scripts), this.steps, [name]) : [];
+    const scripts = new Map([...this.fields].flatMap(([own, { foreign }]) => (foreign ? [[own, foreign]] : [])));
+    const after = (names: string[]) => (scripts.size > 0 ? outdatedFields(scripts, this.steps, names) : []);
+    const first = after([name]);
+    const others = [...this.fields.keys()].filter((one) => !scripts.has(one) && !first.includes(one));
+    return first.length > 0 ? [...new Set([...first, ...after(others)])] : [];
   }
 }

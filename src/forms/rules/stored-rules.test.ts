@@ -42,6 +42,7 @@ test('every kind of rule comes back from the saved file, and is put in words', a
 
 test.each<[string, FieldRules]>([
   [`AFSimple_Calculate('SUM', [ "a", 'b', ])`, { calculation: { kind: 'aggregate', op: 'SUM', fields: ['a', 'b'] } }],
+  ['AFSimple_Calculate("SUM", "a, b");', { calculation: { kind: 'aggregate', op: 'SUM', fields: ['a', 'b'] } }],
   ['/** BVCALC a*b EVCALC **/ whatever', formula('a*b')],
   ['AFSimple_Calculate("FOO", new Array("a"));', { foreign: ['calculate'] }],
   ['AFSimple_Calculate("SUM", new Array("a")); more();', { foreign: ['calculate'] }],
