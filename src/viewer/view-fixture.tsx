@@ -124,7 +124,7 @@ export async function beginTextBox({ host }: ShownView, id: string, down = 120):
   await until(() => readViewState(id).editorMode === AnnotationEditorType.FREETEXT);
   const layer = await until(() => host.querySelector<HTMLElement>('.annotationEditorLayer.freetextEditing'));
   const { x, y } = layer.getBoundingClientRect();
-  const place = { bubbles: true, clientX: x + 80, clientY: y + down };
+  const place = { bubbles: true, isPrimary: true, clientX: x + 80, clientY: y + down };
   for (const event of ['pointerdown', 'pointerup']) layer.dispatchEvent(new PointerEvent(event, place));
   await until(() => document.activeElement?.closest('.freeTextEditor'));
 }

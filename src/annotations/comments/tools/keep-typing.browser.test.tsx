@@ -22,7 +22,7 @@ afterEach(() => {
 function pressPage(down: number): void {
   const layer = shown.host.querySelector('.annotationEditorLayer')!;
   const { x, y } = layer.getBoundingClientRect();
-  const place = { bubbles: true, clientX: x + 80, clientY: y + down };
+  const place = { bubbles: true, isPrimary: true, clientX: x + 80, clientY: y + down };
   for (const event of ['pointerdown', 'pointerup']) layer.dispatchEvent(new PointerEvent(event, place));
 }
 

@@ -60,7 +60,8 @@ export function keepTypingInTextBoxes(): void {
   };
   prototype.pointerdown = function (event) {
     const box = textBoxWithCaret();
-    pressed = event.target === this.div && event.button === 0 ? this : null;
+    // With a second finger it becomes a pinch.
+    pressed = event.target === this.div && event.button === 0 && event.isPrimary ? this : null;
     // The engine begins a text box only while it knows of none that is being written.
     if (box) this.setActiveEditor(null);
     pointerdown.call(this, event);
