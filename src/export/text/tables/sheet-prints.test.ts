@@ -125,3 +125,20 @@ test('numbers go on below where their cells were too narrow for them', () => {
   ];
   expect(tablesOf(items)[0][3]).toEqual(['Eltern', '12.759', '–11,0', '2,30']);
 });
+
+test('the only date on a further page of a list keeps its column', () => {
+  const event = (y: number, room: string, time: string, course: string, date?: string) =>
+    lineOf(y, ...(date ? [[date, 50] as LineText] : []), [room, 94], [time, 150], [course, 200]);
+  const items = [
+    ...event(700, 'B 385', '14.15', 'Yoga am Morgen'),
+    ...event(688, 'C 482', '08.15', 'Erste Hilfe'),
+    ...event(676, 'A 842', '12.15', 'Gitarre', '09.11.26'),
+    ...event(664, 'B 658', '16.15', 'Englisch'),
+    ...event(652, 'C 117', '09.15', 'Gitarre'),
+    ...event(640, 'A 230', '10.15', 'Englisch'),
+  ];
+  expect(tablesOf(items)[0].slice(1, 3)).toEqual([
+    ['', 'C 482', '08.15', 'Erste Hilfe'],
+    ['09.11.26', 'A 842', '12.15', 'Gitarre'],
+  ]);
+});

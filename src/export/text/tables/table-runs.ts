@@ -9,6 +9,7 @@ import { partUneven } from './beside-tables.ts';
 import { CAPTION } from './caption.ts';
 import { beginsItem, isItemNumber } from './cells/item-number.ts';
 import { isNumeric, YEAR } from './cells/numeric-text.ts';
+import { partRareDates } from './cells/rare-dates.ts';
 import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
 import { partAtFrames } from './frames.ts';
 import { areCounted, hasNumbers, isDate, isNumber } from './header/names-or-values.ts';
@@ -53,7 +54,8 @@ function isNote(atoms: readonly Atom[], columns: readonly Column[]): boolean {
   return wide >= 0 && !isRow && !atoms.slice(1).some(({ text }) => isNumeric(text));
 }
 
-export function findTable(rows: FlowRow[], pageBlank: number): Found | undefined {
+export function findTable(read: readonly FlowRow[], pageBlank: number): Found | undefined {
+  const rows = partRareDates(read);
   if (rows.filter(({ pieces }) => pieces.length > 1).length < 2) return undefined;
   const blank = usualBlank(rows, pageBlank);
   const atoms = rows.map((row) => rowAtoms(row, blank));
