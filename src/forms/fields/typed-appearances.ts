@@ -12,6 +12,7 @@ import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { readEncodedTwice } from '../../pdf/tex-strings.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
+import { writeXfaDataPlainly } from '../xfa/static-data.ts';
 import { drawFields, keepFrame, lacksDrawing, lacksFrame, nameStates } from './draw-field.ts';
 import { fieldValueText, onNameOf, setFieldText, storeValue } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, hasFlag, inherited, isTick } from './form-fields.ts';
@@ -117,6 +118,10 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
   }
   const shownTexts = new Map<FormField, string>();
   const fields = allFields(doc);
+  writeXfaDataPlainly(
+    doc,
+    fields.filter(({ widgets }) => widgets.some((widget) => typedWidgets.has(widget))),
+  );
   for (const field of fields.filter(isTick)) {
     const chosen = field.widgets.find((widget) => typedWidgets.get(widget)?.value === true);
     if (!chosen || onNameOf(chosen)) continue;
