@@ -70,7 +70,8 @@ export async function exportComments(documentId: string, format: 'csv' | 'xfdf' 
     if (format === 'csv') downloadBytes(`${base} Kommentare.csv`, writeCommentsCsv(threads), 'text/csv;charset=utf-8');
     else if (format === 'xfdf') {
       const doc = await pdfDocumentCache(bytes, password);
-      const looks = await pageLooks({ doc, proxy });
+      // A page that can't be read must not keep the comments from leaving.
+      const looks = await pageLooks({ doc, proxy }).catch(() => []);
       signal.throwIfAborted();
       const xfdf = writeCommentsXfdf(threads, name, doc, looks);
       downloadBytes(`${base}.xfdf`, xfdf, 'application/vnd.adobe.xfdf');

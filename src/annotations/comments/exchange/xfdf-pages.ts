@@ -69,6 +69,8 @@ function placesByComments(doc: PDFDocument, xfdf: Element): PagePlaces | undefin
 export async function xfdfPlaces(file: ReadFile, xfdf: Element): Promise<PagePlaces | undefined> {
   const marks = xfdf.getElementsByTagNameNS(NAMESPACE, 'pages')[0]?.textContent?.match(/\w+/g);
   const looks = marks?.map((mark): PageLook => ({ mark, words: new Set() }));
-  const match = looks && (await matchLooks(await pageLooks(file), looks));
+  // Where a page can't be read, the comments may still tell.
+  const present = looks && (await pageLooks(file).catch(() => undefined));
+  const match = present && (await matchLooks(present, looks));
   return match?.places ?? placesByComments(file.doc, xfdf);
 }
