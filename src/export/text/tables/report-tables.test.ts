@@ -234,3 +234,15 @@ test('a heading above the middle one of three names stands over all, where the o
   const [table] = tablesOf(rows);
   expect(table.slice(0, 2)).toEqual(['Land|Alle|Art der Tat|||Wandel', '||Gewalt|Diebstahl|Drogen|']);
 });
+
+test('a line above the names of the columns is no heading of rows, though such stand between them as far apart', () => {
+  const items: [number, ...LineText[]][] = [
+    [723, ['Mandant: Müller & Söhne GmbH, Berater: Kanzlei Özdemir', 50]],
+    [700, ['Bezeichnung', 50], ['November', 200], ['Anteil', 270], ['Jahr bisher', 330]],
+    [677, ['Umsatz', 50], ['71.204,55', 195], ['100,00', 270], ['788.119,02', 335]],
+    [654, ['Kostenarten:', 50]],
+    [631, ['Personal', 50], ['26.880,00', 195], ['37,75', 275], ['295.680,00', 335]],
+    [608, ['Miete', 50], ['2.400,00', 200], ['3,37', 280], ['26.400,00', 340]],
+  ];
+  expect(tablesOf(items)[0][0]).toBe('Bezeichnung|November|Anteil|Jahr bisher');
+});

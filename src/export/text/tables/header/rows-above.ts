@@ -98,6 +98,8 @@ function namesEveryColumn(row: FlowRow, { rows: [top], columns, blank }: Found):
 function isFirstSubheading(row: FlowRow, { rows }: Found): boolean {
   const isLone = ({ pieces }: FlowRow) => pieces.length === 1 && /^[\p{Lu}\d]/u.test(pieces[0].text);
   if (!isLone(row) || isLone(rows[0])) return false;
+  // No row has its name above those of the columns.
+  if (!hasNumbers(rows[0]) && rows.some(hasNumbers)) return false;
   const [{ bold }] = row.pieces;
   const gap = distance(row, rows[0]);
   return rows.slice(1, -1).some((other, index) => {
