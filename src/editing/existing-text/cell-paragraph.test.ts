@@ -38,6 +38,19 @@ test.each([
     ['Wände und Decke grundieren / und zweimal weiß streichen', 'Heizkörper lackieren', 'Türen lackieren'],
   ],
   [
+    'a narrow cell is one text also where the rows stand further apart than its lines',
+    [
+      'Hornspäne als|Eimer|19,90 €',
+      'natürlicher||',
+      'Langzeitdünger||',
+      '',
+      'Rosendünger|Beutel|7,25 €',
+      '',
+      'Gießkanne|Stück|34,00 €',
+    ],
+    ['Hornspäne als / natürlicher / Langzeitdünger', 'Rosendünger', 'Gießkanne'],
+  ],
+  [
     'a list of addresses has one in each row',
     ['E-Mail|Telefon|Termin', 'f.schroeder@web.example|0171 55|9:30', 'g.mueller@web.example|0171 66|10:00'],
     ['E-Mail', 'f.schroeder@web.example', 'g.mueller@web.example'],

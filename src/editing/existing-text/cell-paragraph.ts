@@ -5,8 +5,10 @@ import { inRows, type PlacedLine, placeLine, sharedWidth } from '../../pdf/text/
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 
-/** In text sizes: rows that stand further apart are no matter of where a text wraps. */
+/** In text sizes: lines that stand further apart are no matter of where a text wraps. */
 const FARTHEST_LINE = 1.75;
+/** In text sizes, where a table has more room between its rows than within them. */
+const FARTHEST_ROW = 3;
 const FEWEST_ROWS = 2;
 /** An amount, a quantity or a date: text that stands beside other text for another reason has words. */
 const ENDS_IN_NUMBER = /^[^\p{L}]*\d[^\p{L}]*(?:€|EUR|Euro|%|Uhr)?$/u;
@@ -17,10 +19,20 @@ export function findEditedLines(
   barriers: Barriers | undefined,
 ): TextLine[] {
   const flowing = findParagraphLines(lines, line, barriers);
-  const cell = linesOfCell(lines, line, flowing);
+  const cell = linesOfCell(lines, line, flowing, FARTHEST_LINE);
   const found = cell ? findParagraphLines(cell, line, barriers) : flowing;
+  const spaced = cell ? null : linesOfCell(lines, line, flowing, FARTHEST_ROW);
+  if (spaced && spaced.length > flowing.length && isOneText(spaced) && flowing.every((each) => spaced.includes(each)))
+    return spaced;
   const centred = centredLines(cell ?? columnAround(lines, line), line, barriers);
   return centred.length > 1 ? centred : found;
+}
+
+/** Neither notes nor fields, one below the other. */
+function isOneText(lines: readonly TextLine[]): boolean {
+  const [{ fontName, size }] = lines;
+  const isLike = lines.every((line) => line.fontName === fontName && line.size === size && !line.text.includes(' : '));
+  return isLike && lines.slice(0, -1).every(({ text }) => !/[.!?:]$/.test(text.trim()));
 }
 
 /** With the blank before it. */
@@ -65,14 +77,19 @@ const isAligned = (a: PlacedLine, b: PlacedLine) =>
 
 /**
  * Lines of the table's column that can be of the same cell, or null where there is no table. `flowing` are those that
- * look like one paragraph.
+ * look like one paragraph, `farthest` the distance of the table's rows in text sizes.
  */
-function linesOfCell(lines: readonly TextLine[], line: TextLine, flowing: readonly TextLine[]): TextLine[] | null {
+function linesOfCell(
+  lines: readonly TextLine[],
+  line: TextLine,
+  flowing: readonly TextLine[],
+  farthest: number,
+): TextLine[] | null {
   const { size, dir } = line;
   const rows = inRows(columnAround(lines, line).map((other) => placeLine(other, dir)));
   const at = rows.findIndex((row) => row.some((placed) => placed.line === line));
   if (at < 0) return null;
-  const isFar = (upper: number) => rows[upper][0].baseline - rows[upper + 1][0].baseline > FARTHEST_LINE * size;
+  const isFar = (upper: number) => rows[upper][0].baseline - rows[upper + 1][0].baseline > farthest * size;
   let [first, last] = [at, at];
   while (first > 0 && !isFar(first - 1)) first--;
   while (last < rows.length - 1 && !isFar(last)) last++;
@@ -99,7 +116,7 @@ function linesOfCell(lines: readonly TextLine[], line: TextLine, flowing: readon
   /** Whether the cell that begins in the row `start` goes on here. */
   const goesOn = (row: number, start: number): boolean => {
     const [above, below] = [column[row - 1], column[row]];
-    if (!above || !below) return false;
+    if (!above || !below || above.baseline - below.baseline > FARTHEST_LINE * size) return false;
     const [first, last, now] = [start, row - 1, row].map((index) => others[index].length);
     if (first === 0 && last === 0 && now === 0) return true;
     // Amounts may stand beside the first or the last line of a cell.
