@@ -191,6 +191,15 @@ function withAllControls(worker) {
   return worker.replace('class XFAFactory{', () => code);
 }
 
+/** Without a list of fonts the engine can't measure a text, and then doesn't draw the form at all. */
+function withoutFontList(worker) {
+  return ['const ID=await ID.getAsync("DR");', 'const ID=ID.get("Font");'].reduce((code, getting) => {
+    const [found, list] = find(code, pattern(`${getting}if(!(ID instanceof Dict))return;`));
+    const before = found.slice('const '.length, found.indexOf(';') + 1);
+    return code.replace(found, () => `let ${before}if(!(${list} instanceof Dict))${list}=new Dict(this.xref);`);
+  }, worker);
+}
+
 export function withFormParts(worker) {
   const [kept] = find(worker, /this\.formInfo\.hasXfa&&!this\.formInfo\.hasAcroForm/);
   const whole = worker
@@ -198,5 +207,5 @@ export function withFormParts(worker) {
     .replaceAll(/([\w$]+)\?new Date\(\1\):null/g, '$1||null')
     // Such a file asks to be drawn from the form's description, also where fields stand beside it.
     .replace(kept, 'this.formInfo.hasXfa');
-  return withFullData(withAllControls(whole));
+  return withFullData(withAllControls(withoutFontList(whole)));
 }

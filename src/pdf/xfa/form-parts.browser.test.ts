@@ -30,6 +30,12 @@ function enter(page: HTMLElement, name: string, value: string, index = 0): void 
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
+test('a form without a list of fonts is drawn', async () => {
+  const label = '<caption><value><text>Weiter</text></value></caption>';
+  const { page } = await drawForm(await makeXfaForm(xfaWith(xfaField('weiter', label, '<button/>'))));
+  expect(page.querySelector('[xfaName=weiter]')?.textContent).toBe('Weiter');
+});
+
 test.each([
   ['a list without the entry', xfaField('f', items, '<choiceList/>'), '<f>9</f>', 'Blau', ['9'], ['Blau']],
   ['a list to write in', xfaField('f', items, '<choiceList textEntry="1"/>'), '<f>2</f>', 'Grün', ['Blau'], ['Grün']],
