@@ -30,6 +30,10 @@ test.each<[string, string, Partial<SearchOptions>, string[]]>([
   ['Mu\u0308ller', 'müller', { wholeWord: true }, ['Mu\u0308ller']],
   ['M¨uller, ¨\nUbel, Caf´e', 'müller', { wholeWord: true }, ['M¨uller']],
   ['M¨uller, ¨\nUbel, Caf´e', 'übel', {}, ['¨\nUbel']],
+  ['Yıldız YILDIZ Yildiz', 'yıldız', {}, ['Yıldız', 'YILDIZ', 'Yildiz']],
+  ['Yıldız YILDIZ İnci', 'YILDIZ', { wholeWord: true }, ['Yıldız', 'YILDIZ']],
+  ['İnci inci', 'inci', {}, ['İnci', 'inci']],
+  ['Yıldız YILDIZ Yildiz', 'Yıldız', { caseSensitive: true }, ['Yıldız']],
   ['x1', '\\d*', { regex: true }, ['1']],
 ])('in "%s" the query "%s" (%o) finds %o', (text, query, options, expected) => {
   expect(matches(text, query, options)).toEqual(expected);

@@ -74,9 +74,16 @@ export function literalSource(query: string, division = DIVISION): string {
   return source;
 }
 
+/**
+ * Turkish has two letters i, neither of which is a capital of the other for the pattern: "YILDIZ" is "Yıldız", and a
+ * German keyboard only has "Yildiz". No escape in the source holds an i.
+ */
+const withAnyI = (source: string) => source.replace(/[iıİ]/gi, '[iıİ]');
+
 /** Fails with the sentence for the person when the expression is none. */
 export function buildSearchPattern({ query, caseSensitive, wholeWord, regex }: SearchOptions): RegExp {
-  const source = regex ? query : literalSource(query);
+  const literal = regex ? query : literalSource(query);
+  const source = regex || caseSensitive ? literal : withAnyI(literal);
   const flags = caseSensitive ? 'gu' : 'giu';
   try {
     // On its own first, so that what is missing in it isn't completed by what stands around it.
