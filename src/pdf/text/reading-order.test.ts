@@ -80,3 +80,27 @@ test('two columns of text end above the table below them, between whose first va
   const read = readingOrder([...left, ...right, ...table, across]);
   expect(read.map(({ lines }) => lines)).toEqual([left, right, [...table, across]]);
 });
+
+test('narrow columns of text, written one after another, are read before the table below them', () => {
+  let item = 0;
+  const lineOf = (text: string, left: number, baseline: number): PlacedLine => ({
+    line: { text, size: 10, items: [item++] } as unknown as TextLine,
+    ...{ left, right: left + 5 * text.length, baseline },
+  });
+  const words = [
+    'Wer helfen möchte, der',
+    'meldet sich im Büro und',
+    'bringt dort auch gleich',
+    'seine alten Freunde mit',
+  ];
+  const columns = [50, 190, 330].flatMap((left) =>
+    Array.from({ length: 8 }, (_, row) => lineOf(words[row % words.length], left, 700 - 12 * row)),
+  );
+  const table = [
+    'Tag Ort Was Preis',
+    '1.7. Zittau Chor 9,50',
+    '2.7. Görlitz Lesung 5,50',
+    '3.7. Löbau Chor 4,50',
+  ].flatMap((row, index) => row.split(' ').map((text, column) => lineOf(text, 50 + 140 * column, 590 - 14 * index)));
+  expect(readingOrder([...columns, ...table]).flatMap(({ lines }) => lines)).toEqual([...columns, ...table]);
+});

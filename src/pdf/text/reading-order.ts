@@ -5,7 +5,7 @@
 
 import { median } from '../../formats/arithmetic.ts';
 import { inRows, type PlacedLine } from './placed-lines.ts';
-import { areColumns, areUneven, areWrittenApart, wordsPerRow } from './side-by-side.ts';
+import { areColumns, areSentences, areUneven, areWrittenApart, wordsPerRow } from './side-by-side.ts';
 
 /** Lines that are read one after another: a column, or what stands between, above or below columns. */
 export interface Stretch {
@@ -223,7 +223,9 @@ function withoutTables(
   const areProse = (start: number, end: number) =>
     [true, false].every((side) => {
       const lines = sorted.slice(start, end).filter((line) => isLeft(line) === side);
-      return inRows(lines).length >= FEWEST_PROSE_ROWS && wordsPerRow(lines) >= FEWEST_PROSE_WORDS;
+      return (
+        inRows(lines).length >= FEWEST_PROSE_ROWS && (wordsPerRow(lines) >= FEWEST_PROSE_WORDS || areSentences(lines))
+      );
     });
   const isProse = ({ line }: PlacedLine) => line.text.split(' ').length >= FEWEST_PROSE_WORDS;
   const isAcross = (row: readonly PlacedLine[]) => isLeft(row[0]) && !isLeft(row[row.length - 1]) && !row.some(isProse);

@@ -88,6 +88,9 @@ const hasSentence = (column: readonly PlacedLine[]) => {
   );
 };
 
+/** Whether text runs on from row to row in all columns of one side. */
+export const areSentences = (side: readonly PlacedLine[]) => strips(side).every(hasSentence);
+
 /** Whether the texts of its rows were written one after the other, several times over. */
 function isWrittenInRows(side: readonly PlacedLine[]): boolean {
   const columns = strips(side);
