@@ -64,7 +64,7 @@ function textOf(words: readonly WordBox[]): string | undefined {
 }
 
 /** Small print at the top of a cell says what belongs below it, unless others in its row are full of text. */
-function captionIn(words: readonly WordBox[], box: Box): WordBox | undefined {
+export function captionIn(words: readonly WordBox[], box: Box): WordBox | undefined {
   const inside = words.filter((word) => centreIn(box, word) && isRealWord(word));
   const lowest = smallest(inside, ({ y1 }) => y1);
   if (!lowest) return undefined;

@@ -68,6 +68,20 @@ describe('findSlots', () => {
     expect([slotAt(slots, 200, 630)?.filled, slotAt(slots, 200, 610)?.filled]).toEqual([true, false]);
   });
 
+  it('takes the boxes of a waybill, whose text is all small print, but no row of a table', async () => {
+    const boxes = '50 600 300 60 re S 200 600 m 200 660 l S 50 500 300 60 re S 200 500 m 200 560 l S';
+    const small = (text: string, x: number, y: number) => formText(text, x, y, 6, 40);
+    const texts = [small('1 Absender', 54, 651), small('2 Frachtführer', 204, 651), small('Lieferant', 54, 551)];
+    texts.push(formText('Müller GmbH', 54, 625, 9, 50));
+    const slots = await slotsOf(boxes, [...texts, small('Holz', 204, 525)]);
+    expect(slots.map(({ filled, size }) => [filled, size])).toEqual([
+      [true, expect.any(Number)],
+      [false, 9],
+      [true, expect.any(Number)],
+      [true, expect.any(Number)],
+    ]);
+  });
+
   it('goes on from left to right on one line, also where a place is higher than the one before', () => {
     const place = { kind: 'line', filled: false } as const;
     const date = { ...place, x1: 124, y1: 542, x2: 257, y2: 558 };

@@ -12,6 +12,7 @@ import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, type PageTurn, turnBox, turnItem } from '../../pdf/text/page-turn.ts';
 import { findSheetCells } from '../../pdf/text/tables/sheet-cells.ts';
+import { captionIn } from '../detection/cell-fields.ts';
 import { detectFieldsOn } from '../detection/detect-fields.ts';
 import { type FormPage, readFormPage } from '../detection/form-page.ts';
 import { findLetterRows } from '../detection/letter-rows.ts';
@@ -142,10 +143,11 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
   const alignOf = columnAlignments(cells, words);
   const inLetterBoxes = new Set(cells.filter((cell) => isLetterBox(cell, cells)));
   const letterPlaces = findLetterRows(cells);
+  const captions = findCaptions(cells, words);
   const nameOf = (cell: Box) => (letterPlaces.has(cell) ? nameInFront(words, cell) : undefined);
   return cells.map((whole) => {
     const isCheck = isCheckCell(whole) && !inLetterBoxes.has(whole) && !letterPlaces.has(whole);
-    const ownLabel = isCheck ? undefined : labelInside(words, whole, dominant);
+    const ownLabel = isCheck ? undefined : (labelInside(words, whole, dominant) ?? captions.get(whole));
     const cell = ownLabel ? { ...whole, y2: ownLabel.y1 } : whole;
     const header = isCheck ? undefined : (ownLabel ?? headerAbove(words, cell));
     const inRow = words.find(
@@ -159,11 +161,38 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
       kind: isCheck ? 'check' : 'cell',
       filled: isFilled(words, cell) || words.some((word) => runsInto(cell, word)),
       label: isCheck ? undefined : wordLabel(ownLabel ?? nameOf(whole) ?? columnName(words, cell, cells)),
-      size: textSize(Math.min(ownLabel ? dominant : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
+      size: textSize(
+        Math.min(
+          captions.has(whole) ? Math.max(dominant, ENTRY_SIZE) : ownLabel ? dominant : rowSize,
+          (cell.y2 - cell.y1 - 3) / 1.05,
+        ),
+      ),
       ...(align && align !== 'left' ? { align } : undefined),
       ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole) }),
     };
   });
+}
+
+/** Tables are printed larger. An entry is too, in points, also where small print is all the text there is. */
+const [LARGEST_SMALL_PRINT, ENTRY_SIZE] = [7, 9];
+
+/**
+ * The small print in boxes that is nearly all the text of a form, as on waybills. In the rows of a table, one of the
+ * cells is full of text.
+ */
+function findCaptions(cells: readonly Box[], words: readonly WordBox[]): Map<Box, WordBox> {
+  const captions = new Map<Box, WordBox>();
+  const full: Box[] = [];
+  for (const cell of cells) {
+    const sizes = words.filter((word) => centreIn(cell, word) && isRealWord(word)).map(({ size }) => size);
+    // A caption and the entry beneath it differ.
+    if (sizes.length === 0 || Math.max(...sizes) - Math.min(...sizes) >= 0.5) continue;
+    const caption = Math.max(...sizes) <= LARGEST_SMALL_PRINT ? captionIn(words, cell) : undefined;
+    if (caption) captions.set(cell, caption);
+    else full.push(cell);
+  }
+  const isInRow = (a: Box, b: Box) => Math.abs(a.y1 - b.y1) <= 1.5 && Math.abs(a.y2 - b.y2) <= 1.5;
+  return new Map([...captions].filter(([cell]) => !full.some((other) => isInRow(cell, other))));
 }
 
 /** Texts of two cells that nearly touch at the border between them come as one. */
