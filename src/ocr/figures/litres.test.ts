@@ -8,6 +8,10 @@ type Box = Parameters<typeof drawn>[number];
 const DIGIT: Box = [80, 40, 90, 60];
 const plain = (x: number): Box[] => [[x, 40, x + 3, 60]];
 const withFeet = (x: number): Box[] => [...plain(x + 2), [x, 58, x + 7, 60]];
+const inBold = (x: number): Box[] => [
+  [x, 40, x + 6, 60],
+  [x - 2, 43, x, 47],
+];
 const withFlag = (x: number): Box[] => [...plain(x + 4), [x, 42, x + 7, 46]];
 /** A line between two words is longer. */
 const stroke = (x: number): Box[] => [[x, 40, x + 2, 66]];
@@ -17,9 +21,10 @@ const readings = (words: readonly { text: string; confidence: number }[]) =>
 
 test.each([
   ['"5 l"', '51', plain(98), '5? l?'],
-  ['"5 l" with feet', '51', withFeet(98), '51?'],
+  ['"5 l" with feet', '51', withFeet(98), '5? l?'],
   ['"51"', '51', withFlag(98), '51'],
   ['"51" of plain strokes', '51', plain(94), '51'],
+  ['"51" in bold type', '51', inBold(99), '51'],
   ['"51)"', '51)', plain(102), '51)'],
 ])('%s that was read as one word', (_, text, boxes, expected) => {
   const line = lineOf(word(text, 80, 106));
@@ -32,7 +37,7 @@ test.each([
   ['5 | je', plain(100), '5 l je'],
   ['5 | 04109', stroke(100), '5 | 04109'],
   ['5 1 je', plain(100), '5 l? je'],
-  ['5 1 je', withFeet(100), '5 1? je'],
+  ['5 1 je', withFeet(100), '5 l? je'],
   ['5 1 3', withFlag(100), '5 1 3'],
   ['§ 5 I', plain(100), '§ 5 I'],
   ['the 5 I was', plain(100), 'the 5 I was'],

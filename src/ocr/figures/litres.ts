@@ -22,8 +22,10 @@ const MARGIN = 0.2;
 const LEAST_LETTER = 0.75;
 /** Of its height: how wide a litre without feet is at most, and one with feet. Any "1" is wider than the first. */
 const [PLAIN, WITH_FEET] = [0.27, 0.45];
-/** Of the same: the part in which feet are, and how wide they are. */
-const [FEET, LEAST_FEET] = [0.12, 0.24];
+/** Of the same: the part in which feet are, where its stem alone is, and how wide the feet are. */
+const [FEET, STEM, LEAST_FEET] = [0.12, 0.5, 0.24];
+/** Of a stem's width: bold ones are as broad as feet. */
+const BROADER = 1.5;
 /** Of the same: the least blank before a unit, the least where all signs are equally wide, and the widest. */
 const [BLANK, WIDE_BLANK, WIDEST_BLANK] = [0.3, 0.42, 1.5];
 /** Of the same: how far a line between two words reaches below the digits. */
@@ -42,11 +44,17 @@ function lettersOf(image: GrayImage, box: PixelBox): Letter[] {
   // What runs through is the line of a cell.
   const pieces = findPieces(ink).filter(({ y1, y2 }) => y2 - y1 < ink.height);
   const tallest = Math.max(...pieces.map(({ y1, y2 }) => y2 - y1));
-  const hasFeet = ({ x1, x2, y1, y2 }: InkPiece) => {
+  const widthIn = ({ x1, x2 }: InkPiece, from: number, to: number) => {
     const columns = new Set<number>();
-    for (let y = Math.floor(y2 - FEET * (y2 - y1)); y < y2; y++)
+    for (let y = Math.floor(from); y < to; y++)
       for (let x = x1; x < x2; x++) if (ink.data[y * ink.width + x]) columns.add(x);
-    return columns.size > LEAST_FEET * (y2 - y1);
+    return columns.size;
+  };
+  const hasFeet = (piece: InkPiece) => {
+    const size = piece.y2 - piece.y1;
+    const feet = widthIn(piece, piece.y2 - FEET * size, piece.y2);
+    const middle = piece.y1 + STEM * size;
+    return feet > LEAST_FEET * size && feet > BROADER * widthIn(piece, middle, middle + 1);
   };
   return pieces
     .filter(({ y1, y2 }) => y2 - y1 > LEAST_LETTER * tallest)
@@ -62,6 +70,9 @@ function lettersOf(image: GrayImage, box: PixelBox): Letter[] {
     }));
 }
 
+/** A "1" with feet is wider. */
+const isLitre = ({ x1, x2, size, hasFeet }: Letter) => (x2 - x1) / size < (hasFeet ? WITH_FEET : PLAIN);
+
 const isNear = (one: PixelBox, other: PixelBox) =>
   other.x0 - one.x1 < WIDEST_BLANK * (one.y1 - one.y0) && isBeside(one, other);
 
@@ -69,16 +80,16 @@ const isNear = (one: PixelBox, other: PixelBox) =>
 function apartFromFigure(image: GrayImage, word: Reading, figure: string, marks: string): Reading[] {
   const [digit, last] = lettersOf(image, word.bbox).slice(-2);
   if (!last) return [word];
-  const [wide, gap] = [(last.x2 - last.x1) / last.size, (last.x1 - digit.x2) / last.size];
+  const gap = (last.x1 - digit.x2) / last.size;
   const confidence = Math.min(word.confidence, DOUBTFUL);
-  if (wide < PLAIN && gap > BLANK) {
+  if (isLitre(last) && gap > BLANK) {
     return [
       { text: figure, confidence, bbox: { ...word.bbox, x1: digit.x2 } },
       { text: `l${marks}`, confidence, bbox: { ...word.bbox, x0: last.x1 } },
     ];
   }
   // In some typefaces two digits "1" are as far apart, but have no feet.
-  if (last.hasFeet && gap > (wide < WITH_FEET ? BLANK : WIDE_BLANK)) word.confidence = confidence;
+  if (last.hasFeet && gap > WIDE_BLANK) word.confidence = confidence;
   return [word];
 }
 
@@ -90,8 +101,9 @@ function checkAlone(image: GrayImage, word: Reading, before: Reading, next: Read
   const isPlain = (letter.x2 - letter.x1) / letter.size < PLAIN;
   // Among the figures of a table, one more is none.
   const isAmongFigures = next && /^\d/.test(next.text.trim()) && isNear(word.bbox, next.bbox);
-  if (isPlain) word.text = `l${marks}`;
-  if (sign === '1' && (isPlain || !isAmongFigures)) word.confidence = Math.min(word.confidence, DOUBTFUL);
+  const isSeen = isPlain || (sign !== 'I' && isLitre(letter));
+  if (isSeen) word.text = `l${marks}`;
+  if (sign === '1' && (isSeen || !isAmongFigures)) word.confidence = Math.min(word.confidence, DOUBTFUL);
 }
 
 /** Mends the lines in place, or makes words doubtful, so that they are reviewed. */
