@@ -231,7 +231,16 @@ test('contents, notes and the labels of a chart are no tables', () => {
     ...lineOf(688, ['2005', 50], ['29,7', 120], ['48,6', 250]),
     ...lineOf(676, ...[0, 20, 40, 60, 80, 100].map((share): Text => [`${share}%`, 100 + 3 * share])),
   ];
-  for (const items of [contents, notes, chart])
+  const names = new Map([
+    [100, 'Wohnen'],
+    [40, 'Verkehr'],
+    [0, 'Industrie'],
+  ]);
+  const axis = [100, 80, 60, 40, 20, 0].flatMap((share, index) => {
+    const name = names.get(share);
+    return lineOf(700 - 14 * index, [`${share}`, 50], ...(name ? ([[name, 120]] as Text[]) : []));
+  });
+  for (const items of [contents, notes, chart, axis])
     expect(read(items).every((part) => typeof part === 'string')).toBe(true);
 });
 
@@ -426,6 +435,34 @@ test('a plan of even instalments is a table, though what is left falls like the 
     lineOf(700 - 14 * index, ...texts.map((text, column): Text => [text, 50 + 80 * column])),
   );
   expect(read(items)).toEqual([rows]);
+});
+
+test('points that fall in even steps are those of a ranking, also below a sheet with columns of its own', () => {
+  const hours = [
+    ['Datum', 'Beginn', 'Stunden'],
+    ['02.03.2026', '07:30', '7,53'],
+    ['03.03.2026', '', 'Feiertag'],
+    ['04.03.2026', '07:00', '6,39'],
+    ['Summe', '', '13,92'],
+  ];
+  const ranking = [
+    ['Platz', 'Mannschaft', 'Tore', 'Punkte'],
+    ...[27, 24, 21, 18, 15].map((points, index) => [`${index + 1}.`, `Verein ${'ABCDE'[index]}`, '22:28', `${points}`]),
+  ];
+  const linesOf = (rows: string[][], top: number, font: (row: number) => string) =>
+    rows.flatMap((texts, row) => {
+      const cells = texts.flatMap((text, column): Text[] => (text ? [[text, 50 + 90 * column]] : []));
+      return lineOf(top - 14 * row, ...cells).map((item) => ({ ...item, fontName: font(row) }));
+    });
+  const items = [
+    ...linesOf(hours, 700, (row) => (row % 4 === 0 ? 'bold' : 'f')),
+    ...linesOf([['Tabelle nach dem 12. Spieltag']], 610, () => 'bold'),
+    ...linesOf(ranking, 596, (row) => (row === 0 ? 'bold' : 'f')),
+  ];
+  const tables = flowPageOf({ items, boldFonts: new Set(['bold']) })
+    .flat()
+    .flatMap((part) => ('kind' in part ? [part.rows] : []));
+  expect(tables).toEqual([hours, ranking]);
 });
 
 test('tables beside each other that begin with the same name are two', () => {

@@ -211,21 +211,29 @@ function isScale(atoms: readonly Atom[]): boolean {
 export const endsWithScale = (rows: readonly (readonly Atom[])[]) =>
   rows.slice(-2).some(isScale) && !rows.slice(0, -2).some(isScale);
 
+/** Whether numbers fall in even steps. Years and ranks fall by one. */
+function fallEvenly(texts: readonly (string | undefined)[]): boolean {
+  const numbers = texts.flatMap((text) => {
+    const digits = /^([\d.,]+)%?(?= |$)/.exec(text ?? '')?.[1].replace(/[.,](?=\d{3}$)/, '');
+    return digits ? Number(digits.replace(',', '.')) : [];
+  });
+  const steps = numbers.slice(1).map((number, index) => numbers[index] - number);
+  return steps.length >= FEWEST_STEPS && steps.every((step) => step > 1e-6 && step !== 1 && step === steps[0]);
+}
+
 /**
- * The axis beside a chart: numbers that fall in even steps. Years and ranks fall by one. What is left of a debt can do so
- * too, but its rows fill all columns.
+ * The axis beside a chart: numbers that fall in even steps. Points of a ranking or what is left of a debt can do so too,
+ * but each of them stands in a row with its name or date, while nothing but a second axis has a text beside every number.
  */
 export function holdsAxis(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
-  // A single text goes on with the one above it.
-  if (columns.length > 2 && rows.every(({ length }) => length === 1 || length === columns.length)) return false;
-  return columns.some(([left, right]) => {
-    const numbers = rows.flatMap((atoms) => {
-      const atom = atoms.find((other) => other.right > left && other.left < right);
-      const digits = /^([\d.,]+)%?(?= |$)/.exec(atom?.text ?? '')?.[1].replace(/[.,](?=\d{3}$)/, '');
-      return digits ? Number(digits.replace(',', '.')) : [];
-    });
-    const steps = numbers.slice(1).map((number, index) => numbers[index] - number);
-    return steps.length >= FEWEST_STEPS && steps.every((step) => step > 1e-6 && step !== 1 && step === steps[0]);
+  const cells = columns.map(([left, right]) =>
+    rows.map((atoms) => atoms.find((other) => other.right > left && other.left < right)?.text),
+  );
+  return cells.some((texts) => {
+    if (!fallEvenly(texts)) return false;
+    const isBeside = (other: readonly (string | undefined)[]) =>
+      !fallEvenly(other) && texts.every((text, row) => !/^\d/.test(text ?? '') || other[row]);
+    return !cells.some(isBeside);
   });
 }
 

@@ -113,9 +113,12 @@ const ROOM_ABOVE_TITLE = 1.3;
 
 const isBold = ({ pieces }: FlowRow) => pieces.every(({ bold }) => bold);
 
-/** Whether a row is set like the names of the columns, and none between them is. */
+/** Whether a row is set like the names of the columns, and none between them is but sums. */
 const isBoldAgain = (row: FlowRow, [names, ...rows]: readonly FlowRow[]) =>
-  isBold(row) && isBold(names) && !rows.some(isBold);
+  isBold(row) &&
+  isBold(names) &&
+  rows.every((other) => !isBold(other) || hasNumbers(other)) &&
+  (rows.length === 0 || !rows.every(isBold));
 
 const areYears = ({ text }: FlowPiece) => text.split(' ').every((word) => YEAR.test(word));
 
