@@ -228,6 +228,27 @@ test('the placeholder pages of a dynamic form are not copied', async () => {
   await expect(pagesToNewPdf(doc, [0])).rejects.toThrow(ONLY_FIELDS);
 });
 
+test('a whole file brings the bookmarks that lead to no page of it, a part of it does not', async () => {
+  const file = await numberedPages(2);
+  const action = (entries: Record<string, unknown>) =>
+    ({ kind: 'keep', action: file.context.register(file.context.obj(entries as never)) }) as const;
+  writeOutline(file, [
+    bookmark('eins', 0),
+    { ...bookmark('im Netz', undefined), target: action({ S: 'URI', URI: PDFString.of('https://example.org') }) },
+    bookmark('Zwischentitel', undefined),
+    { ...bookmark('letzte Seite', undefined), target: action({ S: 'Named', N: 'LastPage' }) },
+  ]);
+  const bytes = await savePdf(file);
+  const titlesOf = async (pages?: number[]) =>
+    readOutline(await loadPdf(await mergePdfs([{ bytes, pages }]))).map(({ title, target }) => [title, target.kind]);
+  expect(await titlesOf()).toEqual([
+    ['eins', 'page'],
+    ['im Netz', 'keep'],
+    ['Zwischentitel', 'none'],
+  ]);
+  expect(await titlesOf([0])).toEqual([['eins', 'page']]);
+});
+
 test('merged files each get a bookmark that holds their own', async () => {
   const first = await numberedPages(3);
   writeOutline(first, [bookmark('Schluss', 2)]);

@@ -15,7 +15,7 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { type CopiedPart, copyParts } from './copy-parts.ts';
 import { copyTagsInto, type TagCopier, tagCopier } from './copy-tags.ts';
-import { copyOutlineForPages, readPageOutline } from './page-bookmarks.ts';
+import { copyOutlineForPages, outwardTargetCopier, readPageOutline } from './page-bookmarks.ts';
 import { adoptCopiedFields } from './page-fields.ts';
 import { setPageList } from './page-order.ts';
 import { makeFieldsSelfContained } from './self-contained-fields.ts';
@@ -76,7 +76,9 @@ export async function insertPagesFrom(
     ),
   );
   if (target !== doc) copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, without });
-  copyOutlineForPages(target, outline, pageIndices, at, bookmark);
+  const isWhole = target !== doc && new Set(pageIndices).size === doc.getPageCount();
+  const outward = isWhole ? outwardTargetCopier(doc, target) : undefined;
+  copyOutlineForPages(target, outline, pageIndices, at, bookmark, outward);
   adoptCopiedFields(target, doc, copies);
   if (tags) tags.add(doc, made);
   else

@@ -1,6 +1,9 @@
 /** Bookmarks follow their pages: into another document, and out of this one. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { objectCopier } from '../../pdf/copying/object-copier.ts';
+import { resolveDict } from '../../pdf/object-readers.ts';
+import { nameAt } from '../../pdf/objects/dict-entries.ts';
 import {
   actionDestination,
   type DestinationResolver,
@@ -28,9 +31,23 @@ export function readPageOutline(doc: PDFDocument, resolveDestination: Destinatio
   return spellOut(readOutline(doc));
 }
 
+/** Those that lead out of their document: to an address, or into another file. */
+const OUTWARD_ACTIONS: ReadonlySet<string | undefined> = new Set(['URI', 'GoToR']);
+
+/** For the bookmarks of a whole file: what another document can do with those that lead to none of its pages. */
+export function outwardTargetCopier(source: PDFDocument, target: PDFDocument) {
+  const copier = objectCopier(source, target);
+  return (old: OutlineTarget): OutlineTarget | undefined => {
+    if (old.kind === 'none') return old;
+    const action = old.kind === 'keep' ? resolveDict(source, old.action) : undefined;
+    if (!action || !OUTWARD_ACTIONS.has(nameAt(action, 'S'))) return undefined;
+    return { kind: 'keep', action: copier.copy(action) };
+  };
+}
+
 /**
  * Appends the bookmarks of the `copied` pages, which now stand from `insertAt` on; with `fileBookmark`, below one new
- * bookmark of that title.
+ * bookmark of that title. `outward` says what becomes of those that lead to no page; else they stay behind.
  */
 export function copyOutlineForPages(
   target: PDFDocument,
@@ -38,13 +55,16 @@ export function copyOutlineForPages(
   copied: readonly number[],
   insertAt: number,
   fileBookmark?: string,
+  outward?: (target: OutlineTarget) => OutlineTarget | undefined,
 ): void {
   const places = new Map(copied.map((index, offset) => [index, insertAt + offset]));
   const follow = (nodes: readonly OutlineNode[]): OutlineNode[] =>
     nodes.flatMap((node) => {
       const children = follow(node.children);
-      if (node.target.kind !== 'page')
-        return children.length > 0 ? { ...node, target: { kind: 'none' }, children } : [];
+      if (node.target.kind !== 'page') {
+        const target = outward?.(node.target) ?? (children.length > 0 ? { kind: 'none' } : undefined);
+        return target ? { ...node, target, children } : [];
+      }
       const page = places.get(node.target.page);
       return page === undefined ? children : { ...node, target: { ...node.target, page }, children };
     });
