@@ -74,3 +74,31 @@ test('where the program draws the blanks at line ends, a full line without one e
   // Here the blank would not have fitted into the line either.
   expect(read(lines, 0.5)).toEqual([...texts, 'Kostenber echnung']);
 });
+
+test('a word broken in the first column of a table without lines is whole', () => {
+  const amounts = (y: number, ...texts: string[]): PageTextItem[] =>
+    texts.flatMap((text, index) => lineOf(y, [text, 160 + 60 * index - 5 * text.length]));
+  const items = [
+    ...lineOf(700, ['Mio. €', 50]),
+    ...amounts(700, '2025', '2024'),
+    ...[
+      ['Segmenterge', 'bnis'],
+      ['Abschreibun', 'gen'],
+      ['Umsatz', 'netto'],
+    ].flatMap(([name, rest], index) => [
+      ...lineOf(686 - 24 * index, [name, 50]),
+      ...amounts(686 - 24 * index, '533,7', '836,2'),
+      ...lineOf(674 - 24 * index, [rest, 50]),
+    ]),
+    ...lineOf(614, ['Eigenmittel', 50]),
+    ...amounts(614, '97,4', '2,9'),
+  ];
+  const [table] = flowPageOf({ items, boldFonts: new Set() }).flat();
+  expect('kind' in table && table.rows.map(([name]) => name)).toEqual([
+    'Mio. €',
+    'Segmentergebnis',
+    'Abschreibungen',
+    'Umsatz netto',
+    'Eigenmittel',
+  ]);
+});

@@ -7,6 +7,7 @@ import type { PageTextItem } from '../../../../pdf/text/page-text-items.ts';
 import type { RuledTable } from '../../../../pdf/text/tables/ruled-tables.ts';
 import { textSize } from '../../../../pdf/text/text-item-quad.ts';
 import type { FlowRow } from '../../flow-rows.ts';
+import type { Atom } from './row-atoms.ts';
 
 /** In text sizes. */
 const SLACK = 0.05;
@@ -58,7 +59,7 @@ interface Ending {
 
 const textOf = ({ pieces }: FlowRow) => pieces.map(({ text }) => text).join(' ');
 
-function isRest({ above, below, isLast }: Ending): boolean {
+function isRest({ above, below, isLast }: Pick<Ending, 'above' | 'below' | 'isLast'>): boolean {
   const [rest] = REST.exec(below)!;
   if (SHORT_FORM.test(rest)) return false;
   const isAlone = isLast && rest === below && ENDING_ALONE.test(rest) && !/ee$/.test(above + rest[0]);
@@ -75,6 +76,22 @@ function drawnBlank(endings: readonly Ending[]): number | undefined {
   const isMissing = ({ above, blank, room, letter }: Ending) =>
     blank === undefined && /\p{L}$/u.test(above) && room > Math.max(widest, letter) + SLACK;
   return blanks.length >= FEWEST_BLANKS && !endings.some(isMissing) ? widest : undefined;
+}
+
+/** In text sizes: no letter but the thinnest fits into less. */
+const LETTER_ROOM = 0.5;
+
+/**
+ * A line of a table without borders, ready to be joined with the next one below it: there, only the texts of its column
+ * show how wide the cell is.
+ */
+export function withinWord(text: string, above: Atom, below: Atom, [, right]: readonly [number, number]): string {
+  const isBroken =
+    LONE_WORD.test(above.text) &&
+    REST.test(below.text) &&
+    right - above.right < LETTER_ROOM * above.size &&
+    isRest({ above: above.text, below: below.text, isLast: true });
+  return isBroken ? text + WITHIN_WORD : text;
 }
 
 /** The lines of each cell, ready to be joined. `items` are the texts of the page. */

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { flowPageOf } from '../../flow-page.ts';
+import type { TableLine } from '../rows/table-rows.ts';
 import { type LineText, lineOf } from '../text-line-fixture.ts';
+import { partHeadings } from './headings.ts';
 
 type Row = [y: number, ...LineText[]];
 
@@ -125,4 +127,38 @@ test('a column of notes is no title, though a date stands beside its name', () =
     [668, ['Forderungen', 50], ['(22)', 202], ['39.728', 250], ['39.428', 310]],
   );
   expect(rows?.[0]).toBe('|Anhang|31.12.2010|31.12.2009');
+});
+
+test('a unit in the middle below the names of all columns is one text, not two names of single columns', () => {
+  const line = (baseline: number, ...texts: [text: string, left: number, right: number][]): TableLine => {
+    const atoms = texts.map(([text, left, right]) => {
+      const letter = (right - left) / text.length;
+      const words = Array.from(text.matchAll(/\S+/g), ({ 0: word, index }) => {
+        const start = left + index * letter;
+        return { text: word, left: start, right: start + word.length * letter };
+      });
+      return { text, words, left, right, size: 8, bold: false, gap: 0 };
+    });
+    return { atoms, baseline, size: 8 };
+  };
+  const columns: [number, number][] = [
+    [61, 83],
+    [171, 198],
+    [221, 265],
+    [320, 333],
+    [341, 400],
+    [440, 467],
+  ];
+  const names = line(
+    676,
+    ['Gross product', 146, 198],
+    ['Private', 240, 265],
+    ['Government', 289, 333],
+    ['Gross fixed', 361, 400],
+    ['Exports', 440, 467],
+  );
+  const unitOf = (left: number) => line(654, ['Percentage change on previous year', left, left + 122]);
+  const textsOf = (unit: TableLine) => partHeadings([names, unit], columns, 0.45)[1].atoms.map(({ text }) => text);
+  expect(textsOf(unitOf(246))).toEqual(['Percentage change on previous year']);
+  expect(textsOf(unitOf(274))).toHaveLength(2);
 });

@@ -170,6 +170,9 @@ export function columnsOverRepeated(
   return undefined;
 }
 
+/** Of the distance between two columns; one column less would lie half of it off. */
+const OFF_CENTRE_OF_ALL = 0.3;
+
 /**
  * The columns of a text that stands in the middle below the names of several, as their unit, and below none of these.
  * `heights` tells which columns have a text further down.
@@ -190,11 +193,18 @@ export function columnsBelowNames(
   const above = headings.findLast((other) => other.baseline > baseline && other.columns[0] === own);
   if (above && areAligned(above.last, last)) return undefined;
   const [from, to] = [(beside[index - 1]?.columns[1] ?? 0) + 1, beside[index + 1]?.columns[0] ?? columns.length];
+  const step = (columns[columns.length - 1][1] - columns[0][0]) / columns.length;
+  const offOf = (first: number, final: number) =>
+    Math.abs((columns[first][0] + columns[final][1]) / 2 - middleOf(last));
+  // Alone on its line, it may be that of all columns with numbers.
+  const all = columns.length - 1;
+  const areNamed = columns.every((_, column) => column === 0 || isNamed(column));
+  if (beside.length === 1 && areNamed && offOf(1, all) < OFF_CENTRE_OF_ALL * step) return [1, all];
   let best: Span | undefined;
-  let offset = 0.25 * ((columns[columns.length - 1][1] - columns[0][0]) / columns.length);
+  let offset = 0.25 * step;
   for (let first = own; first >= from && isNamed(first); first--) {
     for (let final = end; final < to && isNamed(final); final++) {
-      const off = Math.abs((columns[first][0] + columns[final][1]) / 2 - middleOf(last));
+      const off = offOf(first, final);
       if (final === first || off >= offset) continue;
       best = [first, final];
       offset = off;

@@ -3,6 +3,7 @@
 import { median } from '../../../../formats/arithmetic.ts';
 import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
+import { withinWord } from '../cells/broken-words.ts';
 import { type Atom, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
 import { isDivided, OPEN_END, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';
 import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
@@ -33,16 +34,26 @@ function headsRepeated({ atoms }: TableLine, further: readonly TableLine[]): boo
  */
 export function partHeadings(lines: readonly TableLine[], columns: readonly Column[], blank: number): TableLine[] {
   const named = new Set<number>();
+  const areBlanks = ({ words, size }: Atom) =>
+    words.every(({ left }, index) => index === 0 || (left - words[index - 1].right) / size < WIDER_THAN_BLANK * blank);
   // As in "1,000 acres" and "in 1 000": in the middle of its columns, and its words begin and end elsewhere than they do.
   const isOneName = (atom: Atom, [first, last]: [number, number], canBeOne: boolean) => {
     const off = middleOf(atom) - (columns[first][0] + columns[last][1]) / 2;
-    const areBlanks = atom.words.every(
-      ({ left }, index) => index === 0 || (left - atom.words[index - 1].right) / atom.size < WIDER_THAN_BLANK * blank,
-    );
     const isOwn = (part: Atom, index: number) => isAligned(part, columns[first + index]);
     const parts = cutAtColumns(atom, columns);
     const isWhole = parts.some(({ text }, index) => index > 0 && LINKING_WORD.test(text));
-    return Math.abs(off) < 0.5 * atom.size && areBlanks && (isWhole || (canBeOne && !parts.some(isOwn)));
+    return Math.abs(off) < 0.5 * atom.size && areBlanks(atom) && (isWhole || (canBeOne && !parts.some(isOwn)));
+  };
+  // As "Percentage change on previous year", alone in the middle below the names of all columns but the first.
+  const isBelowAll = ({ atoms: [atom, ...others] }: TableLine) => {
+    const names = lines.flatMap((line) => line.atoms.filter((name) => name !== atom && name.left > columns[0][1]));
+    const [left, right] = [Math.min(...names.map((name) => name.left)), Math.max(...names.map((name) => name.right))];
+    return (
+      others.length === 0 &&
+      names.length >= columns.length - 1 &&
+      Math.abs(middleOf(atom) - (left + right) / 2) < atom.size &&
+      areBlanks(atom)
+    );
   };
   // As "Grade 4" and "Grade 8", each above a number and its error.
   const areGroups = ({ atoms }: TableLine) => {
@@ -64,6 +75,7 @@ export function partHeadings(lines: readonly TableLine[], columns: readonly Colu
       const canBeOne = /^(?:in )?\d/i.test(atom.text) || isOfGroups;
       if (
         areWhole ||
+        isBelowAll(line) ||
         first === last ||
         atom.words.length < under.length ||
         (isOfGroups && areNumberedNames(line.atoms))
@@ -262,7 +274,7 @@ export function findHeadings(
         !isDivided(heading.baseline, baseline, [atom.left, atom.right], rulings);
       for (const other of above) open.splice(open.indexOf(other), 1);
       if (goesOn) {
-        heading.text.push(atom.text);
+        heading.text.push(withinWord(heading.text.pop()!, heading.last, atom, columns[under[0]]), atom.text);
         heading.last = atom;
         heading.baseline = baseline;
         heading.columns = [Math.min(heading.columns[0], under[0]), Math.max(heading.columns[1], under[1])];

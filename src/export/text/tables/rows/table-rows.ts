@@ -3,6 +3,7 @@
 import { median } from '../../../../formats/arithmetic.ts';
 import { isInNumber } from '../../../../pdf/text/page-blocks.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
+import { withinWord } from '../cells/broken-words.ts';
 import { isItemNumber, MOST_BEFORE_AMOUNTS } from '../cells/item-number.ts';
 import { isNumeric, YEAR } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
@@ -415,9 +416,13 @@ export function isAmongNumbers(line: TableLine, below: TableLine | undefined, co
   return columns.length > 2 && isAlone(line, columns) && isWord && next.length > 0 && next.every(isNumber);
 }
 
-/** One text per column. */
+/** The lines of one text per column. */
 export function rowTexts(group: readonly TableLine[], columns: readonly Column[]): string[][] {
-  const texts: string[][] = columns.map(() => []);
-  for (const line of group) for (const [column, { text }] of textsByColumn(line, columns)) texts[column].push(text);
-  return texts;
+  const cells = group.map((line) => textsByColumn(line, columns));
+  return columns.map((extent, column) => {
+    const atoms = cells.flatMap((texts) => texts.get(column) ?? []);
+    return atoms.map((atom, index) =>
+      atoms[index + 1] ? withinWord(atom.text, atom, atoms[index + 1], extent) : atom.text,
+    );
+  });
 }
