@@ -64,6 +64,21 @@ test('Enter leaves a row of boxes for letters, and Tab goes on in it', async () 
   expect(column(nextPlace(slots, start, 'right'))).toMatchObject({ x1: 136, y1: 500 });
 });
 
+test('a list of goods without lines between its rows is filled row by row', async () => {
+  const columns = '50 200 300 200 re S 150 200 m 150 400 l S 250 200 m 250 400 l S';
+  const names = ['Zeichen', 'Anzahl', 'Art'].map((name, column) => formText(name, 54 + 100 * column, 391, 6));
+  // Nothing stands in the second column of the first row.
+  const { pdf, items } = await formPage(columns, [...names, formText('A', 54, 378, 9), formText('Holz', 254, 378, 9)]);
+  const slots: PageSlots = { rules: findRulings(pdf, 0), slots: findSlots(pdf, 0, items), words: [], turn: 0 };
+  const second = placementAt('doc', slots, 1, 100, 300);
+  const places = [
+    second,
+    nextPlace(slots, second, 'right'),
+    nextPlace(slots, nextPlace(slots, second, 'right')!, 'right'),
+  ];
+  expect(places.map((place) => [place?.cell?.x1, place?.y])).toEqual([50, 150, 250].map((x) => [x, second.y]));
+});
+
 test('new text in a cell with words begins where the person clicked, not on the words', async () => {
   const slots = await form(0);
   expect(placementAt('doc', slots, 1, 180, 570)).toMatchObject({ x: 180, cell: null });

@@ -184,14 +184,15 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
       const { x1, y1, x2, y2 } = turnBox(cell, oppositeTurn(slots.turn));
       const place = placementAt(documentId, slots, page, (x1 + x2) / 2, (y1 + y2) / 2);
       // Printed words in a cell are no place to write.
-      if (place.cell && place.slot?.kind !== 'check') return place;
+      if (place.cell && place.slot?.kind !== 'check' && !place.slot?.isRest) return place;
     }
   }
   // Whoever leaves a row of boxes downwards doesn't want its next box, also behind another entry.
   const whole = slots.slots.find(({ x1, y1 }) => x1 === from.cell?.x1 && y1 === from.cell.y1);
   const last =
     direction === 'down' ? letterBox({ ...from, slot: whole }, Number.POSITIVE_INFINITY, slots.slots) : from.cell;
-  let next = last && nextEmptySlot(slots.slots, last, direction === 'left');
+  const isBackwards = direction === 'left';
+  let next = last && (nextInRow(slots.slots, from, isBackwards) ?? nextEmptySlot(slots.slots, last, isBackwards));
   // Back in such a row, writing begins in the first of its free boxes.
   while (direction === 'left' && next?.letterPlaces) {
     const before = nextEmptySlot(slots.slots, next, true);
@@ -199,6 +200,18 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
     next = before;
   }
   return next ? placementForSlot(documentId, page, next) : null;
+}
+
+/** Where a list has no lines between its rows, one that was begun beneath another goes on at its height. */
+function nextInRow(slots: readonly Slot[], { slot }: TextPlacement, isBackwards: boolean): Slot | null {
+  if (!slot?.isRest || slot.kind !== 'box' || slot.turn) return null;
+  const columns = slots.filter(({ kind, filled, y1 }) => kind === 'box' && !filled && Math.abs(y1 - slot.y1) < 1);
+  const next = nextEmptySlot(
+    columns.map((column) => ({ ...column, isRest: false })),
+    slot,
+    isBackwards,
+  );
+  return next && { ...next, isRest: true, y2: Math.min(next.y2, slot.y2) };
 }
 
 /** The borders as the page is read, where "right" is right. */

@@ -38,7 +38,7 @@ function SlotBoxes({ documentId, viewId }: ViewPartProps) {
     // Page after page, so that the first ones appear soon and the rest holds up nothing.
     for (const { page } of drawnPages(viewId)) {
       const slots = await loadPageSlots(record, page).then(
-        (pageSlots) => pageSlots.slots.filter(({ filled }) => !filled),
+        (pageSlots) => pageSlots.slots.filter(({ filled, isRest }) => !filled && !isRest),
         () => [],
       );
       if (run !== running.current) return;

@@ -16,10 +16,11 @@ import {
   rulingsOf,
   type Segment,
 } from '../../pdf/text/tables/rulings.ts';
-import { gridCells } from '../../pdf/text/tables/table-cells.ts';
+import { gridCells, TALLEST_FIELD } from '../../pdf/text/tables/table-cells.ts';
 import { joinDots } from './dotted-lines.ts';
 import type { FormRun } from './letter-bounds.ts';
 import { findPaintedPlaces } from './painted-places.ts';
+import { findTallColumns, TALLEST_COLUMN } from './tall-columns.ts';
 import { joinBrackets } from './tick-signs.ts';
 import { isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';
 
@@ -85,13 +86,13 @@ const boundsOfBoxes = (boxes: readonly Box[]): Box =>
 const WIDEST_CORNER = 12;
 
 /** The cells to write in. A writing line in a frame ends before its sides, and bounds no cell. */
-export function formCells(rulings: Rulings): Box[] {
+export function formCells(rulings: Rulings, tallest = TALLEST_FIELD): Box[] {
   const reaches = (y: number, { x1, x2 }: Box) => {
     const edge = rulings.horizontal.filter(({ at, from, to }) => Math.abs(at - y) <= 1 && to > x1 && from < x2);
     const [start, end] = [Math.min(...edge.map(({ from }) => from)), Math.max(...edge.map(({ to }) => to))];
     return start <= x1 + WIDEST_CORNER && end >= x2 - WIDEST_CORNER;
   };
-  return gridCells(rulings).filter((cell) => reaches(cell.y1, cell) && reaches(cell.y2, cell));
+  return gridCells(rulings, tallest).filter((cell) => reaches(cell.y1, cell) && reaches(cell.y2, cell));
 }
 
 /** `pageRuns` and the `shapes` that the page draws save reading its content again. */
@@ -133,7 +134,8 @@ export function readFormPage(
   const [x1, y1, x2, y2] = cropRect(page);
   const visible = turnBox({ x1, y1, x2, y2 }, turn);
   const rulings = { ...rulingsOf(outlines), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
-  const cells = formCells(rulings);
+  const all = formCells(rulings, TALLEST_COLUMN);
+  const cells = [...all.filter(({ y1, y2 }) => y2 - y1 <= TALLEST_FIELD), ...findTallColumns(all, words)];
   const isForm = cells.length <= MOST_CELLS && cells.filter(isCheckCell).length <= MOST_TICK_BOXES;
   return {
     turn,

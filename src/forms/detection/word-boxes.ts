@@ -108,6 +108,24 @@ export function labelInside(words: readonly WordBox[], box: Box, dominant: numbe
   return lowest && isSmallPrint && lowest.y1 - box.y1 >= 1.2 * dominant ? lowest : undefined;
 }
 
+/** In points. */
+const LARGEST_CAPTION = 8.5;
+
+/** The words that name a box at its top, in smaller print than the entries beneath them, if there are any yet. */
+export function smallPrintAbove(
+  words: readonly WordBox[],
+  box: Box,
+): { caption: WordBox[]; entries: WordBox[] } | undefined {
+  const inside = words.filter((word) => centreIn(box, word) && isRealWord(word));
+  const top = smallest(inside, ({ baseline }) => -baseline);
+  if (!top || top.size > LARGEST_CAPTION || box.y2 - top.y2 > top.size) return undefined;
+  const caption = inside.filter(({ size }) => size <= top.size + 0.25);
+  const entries = inside.filter((word) => !caption.includes(word));
+  const foot = Math.min(...caption.map(({ baseline }) => baseline));
+  const isBeneath = entries.every(({ size, baseline }) => top.size <= 0.85 * size && baseline < foot);
+  return isBeneath && top.baseline - foot < 3 * top.size ? { caption, entries } : undefined;
+}
+
 export function wordLeftOf(words: readonly WordBox[], x: number, baseline: number): WordBox | undefined {
   const left = words.filter((word) => Math.abs(word.baseline - baseline) <= word.size / 2 && word.x1 < x - 1);
   return smallest(left, (word) => -word.x1);

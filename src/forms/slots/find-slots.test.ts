@@ -74,12 +74,28 @@ describe('findSlots', () => {
     const texts = [small('1 Absender', 54, 651), small('2 Frachtführer', 204, 651), small('Lieferant', 54, 551)];
     texts.push(formText('Müller GmbH', 54, 625, 9, 50));
     const slots = await slotsOf(boxes, [...texts, small('Holz', 204, 525)]);
-    expect(slots.map(({ filled, size }) => [filled, size])).toEqual([
-      [true, expect.any(Number)],
-      [false, 9],
-      [true, expect.any(Number)],
-      [true, expect.any(Number)],
+    const [sender, rest, carrier, ...table] = slots;
+    expect([sender.filled, ...table.map(({ filled }) => filled)]).toEqual([true, true, true]);
+    expect(carrier).toMatchObject({ filled: false, size: 9 });
+    // Another line of the address: by a click, but not as the next place.
+    expect(slotAt(slots, 60, 610)).toBe(rest);
+    expect(rest).toMatchObject({ x1: 50, y2: 623.2, size: 9, filled: false, label: '1 Absender' });
+    expect(nextEmptySlot(slots, carrier)).toBeNull();
+  });
+
+  it('parts a list of goods without lines between its rows into its columns, but no layout', async () => {
+    const columns = '50 200 300 200 re S 150 200 m 150 400 l S 250 200 m 250 400 l S';
+    const names = ['6 Kennzeichen', '7 Anzahl', '8 Art'].map((name, column) =>
+      formText(name, 54 + 100 * column, 391, 6),
+    );
+    const entry = formText('PL-1', 54, 378, 9);
+    const open = (await slotsOf(columns, [...names, entry])).filter(({ filled }) => !filled);
+    expect(open.map(({ x1, label, isRest = false }) => [x1, label, isRest])).toEqual([
+      [50, '6 Kennzeichen', true],
+      [150, '7 Anzahl', false],
+      [250, '8 Art', false],
     ]);
+    expect((await slotsOf(columns, [])).filter(({ x1 }) => x1 === 150)).toEqual([]);
   });
 
   it('goes on from left to right on one line, also where a place is higher than the one before', () => {

@@ -12,6 +12,7 @@ import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, type PageTurn, turnBox, turnItem } from '../../pdf/text/page-turn.ts';
 import { findSheetCells } from '../../pdf/text/tables/sheet-cells.ts';
+import { TALLEST_FIELD } from '../../pdf/text/tables/table-cells.ts';
 import { captionIn } from '../detection/cell-fields.ts';
 import { detectFieldsOn } from '../detection/detect-fields.ts';
 import { type FormPage, readFormPage } from '../detection/form-page.ts';
@@ -32,6 +33,7 @@ import {
   overlapArea,
   readingOrder,
   smallest,
+  smallPrintAbove,
   type WordBox,
   wordBoxes,
   wordLabel,
@@ -46,6 +48,8 @@ export interface Slot extends Box {
   kind: SlotKind;
   /** Something is written there already. */
   filled: boolean;
+  /** What an entry leaves free of its box: a click can write on there, but nobody has to. */
+  isRest?: boolean;
   label?: string;
   /** Text size in half points, at least 5; tick boxes without a cell have none. */
   size?: number;
@@ -127,7 +131,7 @@ function picturesOn(document: PDFDocument, pageIndex: number, ops: readonly Cont
 function findSlotsOn(page: FormPage): Slot[] {
   const words = wordBoxes(page.items);
   const cells = findCells(page, words);
-  const slots = [...cells];
+  const slots = [...cells, ...findRests(cells, words)];
   // Each is only added where nothing was found before, so one after the other.
   addDetectedFields(slots, cells, page, words);
   addGaps(slots, cells, page, words);
@@ -158,9 +162,11 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
     const align = isCheck || letterPlaces.has(whole) ? undefined : alignOf(whole);
     return {
       ...cell,
-      kind: isCheck ? 'check' : 'cell',
+      kind: isCheck ? 'check' : whole.y2 - whole.y1 > TALLEST_FIELD ? 'box' : 'cell',
       filled: isFilled(words, cell) || words.some((word) => runsInto(cell, word)),
-      label: isCheck ? undefined : wordLabel(ownLabel ?? nameOf(whole) ?? columnName(words, cell, cells)),
+      label: isCheck
+        ? undefined
+        : wordLabel(ownLabel ? nameInside(words, whole, ownLabel) : (nameOf(whole) ?? columnName(words, cell, cells))),
       size: textSize(
         Math.min(
           captions.has(whole) ? Math.max(dominant, ENTRY_SIZE) : ownLabel ? dominant : rowSize,
@@ -169,6 +175,36 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
       ),
       ...(align && align !== 'left' ? { align } : undefined),
       ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole) }),
+    };
+  });
+}
+
+/** "2" and "Empfänger" may come as two texts, but are one name. */
+function nameInside(words: readonly WordBox[], cell: Box, caption: WordBox): Pick<WordBox, 'str'> {
+  const line = words.filter((word) => centreIn(cell, word) && Math.abs(word.baseline - caption.baseline) < 1);
+  return { str: line.map(({ str }) => str.trim()).join(' ') };
+}
+
+/** Texts begin so far behind the edge of a tall box, in points. */
+const ENTRY_INSET = 4;
+
+/** The room beneath the entries of boxes that name themselves in small print, for another line. */
+function findRests(cells: readonly Slot[], words: readonly WordBox[]): Slot[] {
+  // A finished invoice has such boxes too, but none of them is left to fill in.
+  if (!cells.some(({ kind, filled }) => kind !== 'check' && !filled)) return [];
+  return cells.flatMap((cell) => {
+    const print = cell.filled && cell.kind !== 'check' ? smallPrintAbove(words, cell) : undefined;
+    const last = smallest(print?.entries ?? [], ({ baseline }) => baseline);
+    if (!print || !last || last.y1 - cell.y1 < 1.2 * last.size) return [];
+    const x1 = Math.min(...print.entries.map((entry) => entry.x1)) - ENTRY_INSET;
+    return {
+      ...cell,
+      x1: Math.max(cell.x1, x1),
+      y2: last.y1,
+      filled: false,
+      isRest: true,
+      label: wordLabel(nameInside(words, cell, print.caption[0])),
+      size: textSize(last.size),
     };
   });
 }
@@ -439,7 +475,7 @@ export function tickNear(slots: readonly Slot[], x: number, y: number, target: n
 
 /** Where writing goes on after (or before) a box. */
 export function nextEmptySlot(slots: readonly Slot[], from: Box, backwards = false): Slot | null {
-  const empty = slots.filter((slot) => !slot.filled && slot.kind !== 'check');
+  const empty = slots.filter((slot) => !slot.filled && !slot.isRest && slot.kind !== 'check');
   const order = (slot: Slot) => readingOrder(turnBox(slot, slot.turn ?? 0), turnBox(from, slot.turn ?? 0));
   const found = backwards ? empty.findLast((slot) => order(slot) < 0) : empty.find((slot) => order(slot) > 0);
   return found ?? null;
