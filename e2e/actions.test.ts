@@ -97,6 +97,25 @@ test('an own action travels as a file, and runs over a folder with two files of 
   await context.close();
 });
 
+test('actions that two windows save are both kept, and deleting one leaves those of the other window', async () => {
+  const { page, context } = await openProgram();
+  const other = await context.newPage();
+  await other.goto(page.url());
+  const dialogs = [await openDraftAction(page), await openDraftAction(other)];
+  const names = ['Briefe', 'Belege', 'Akten'];
+  for (const [index, name] of names.entries()) {
+    const { dialog, button } = dialogs[index % 2];
+    await button('Als Aktion speichern').click();
+    await dialog.getByLabel('Name der Aktion').fill(name);
+    await dialog.getByLabel('Name der Aktion').press('Enter');
+    await button(`Aktion „${name}“ löschen`).waitFor();
+  }
+  await dialogs[1].button('Aktion „Belege“ löschen').click();
+  const stored = () => page.evaluate(() => JSON.parse(localStorage['parvela.actions']).map(({ name }) => name));
+  await expect.poll(stored).toEqual(['Briefe', 'Akten']);
+  await context.close();
+});
+
 test('composed steps are thrown away only after a question, also by choosing another action', async () => {
   const { page, context } = await openProgram();
   const { dialog, button } = await openDraftAction(page);

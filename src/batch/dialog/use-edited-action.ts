@@ -33,6 +33,7 @@ export function useEditedAction() {
     setRows(knownSteps(action).map(stepRow));
   }
 
+  /** `actions` start from what is stored now: another window may have added some since this dialog was opened. */
   function store(actions: BatchAction[], next: BatchAction): void {
     setCustomActions(actions);
     saveCustomActions(actions);
@@ -54,13 +55,13 @@ export function useEditedAction() {
     ),
     /** Gives the name that it is kept under. */
     keep(action: BatchAction): string {
-      const actions = withCustomAction(customActions, action);
+      const actions = withCustomAction(loadCustomActions(), action);
       store(actions, actions.at(-1)!);
       return actions.at(-1)!.name;
     },
     removeSelected: () =>
       store(
-        customActions.filter(({ name }) => name !== selected.name),
+        loadCustomActions().filter(({ name }) => name !== selected.name),
         BUILT_IN_ACTIONS[0],
       ),
   };
