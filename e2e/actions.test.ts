@@ -111,7 +111,8 @@ test('actions that two windows save are both kept, and deleting one leaves those
     await button(`Aktion „${name}“ löschen`).waitFor();
   }
   await dialogs[1].button('Aktion „Belege“ löschen').click();
-  const stored = () => page.evaluate(() => JSON.parse(localStorage['parvela.actions']).map(({ name }) => name));
+  const stored = () =>
+    page.evaluate(() => JSON.parse(localStorage['parvela.actions']).map((action: { name: string }) => action.name));
   await expect.poll(stored).toEqual(['Briefe', 'Akten']);
   await context.close();
 });

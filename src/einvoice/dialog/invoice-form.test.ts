@@ -1,7 +1,15 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { localIsoDate } from '../../ui/formats.ts';
 import { roundCents } from '../rules/cents.ts';
-import { dueDateByTerms, nextInvoiceNumber, startInvoiceForm } from './invoice-form.ts';
+import {
+  dueDateByTerms,
+  goOnWithInvoice,
+  nextInvoiceNumber,
+  saveInvoiceDefaults,
+  startInvoiceForm,
+} from './invoice-form.ts';
+
+afterEach(() => vi.unstubAllGlobals());
 
 test.each([
   ['RE-2024-0042', 'RE-2024-0043'],
@@ -12,6 +20,25 @@ test.each([
   [undefined, 'RE-2025-0001'],
 ])('after %s comes %s', (last, next) => {
   expect(nextInvoiceNumber(last, 2025)).toBe(next);
+});
+
+test('after an older invoice was made anew, the next has a number that none had', () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  });
+  const make = (number: string) => saveInvoiceDefaults({ ...startInvoiceForm(), number });
+  for (const number of ['RE-2026-0041', 'RE-2026-0042', 'RE-2026-0043']) make(number);
+  const waiting = startInvoiceForm();
+  make('RE-2026-0044');
+  make('RE-2026-0041');
+  expect(startInvoiceForm().number).toBe('RE-2026-0045');
+  expect(goOnWithInvoice(waiting).number).toBe('RE-2026-0045');
+  // A slip in a number doesn't count on.
+  make('RE-2026-9999');
+  make('RE-2026-0045');
+  expect(startInvoiceForm().number).toBe('RE-2026-0046');
 });
 
 test('halves of a cent go up, however they are stored', () => {

@@ -39,6 +39,9 @@ export interface InvoiceForm extends Required<Omit<InvoiceDraft, 'lines' | 'note
 }
 
 const STORAGE_KEY = 'parvela.invoice';
+const USED_NUMBERS_KEY = 'parvela.invoice.numbers';
+/** The oldest are forgotten. */
+const MOST_NUMBERS = 2000;
 const DAY_MS = 24 * 60 * 60 * 1000;
 const DAYS_TO_PAY = 14;
 
@@ -59,6 +62,23 @@ export function nextInvoiceNumber(last: string | undefined, year: number): strin
   const parts = countIn(last);
   if (!parts) return `RE-${year}-0001`;
   return parts.before + String(parts.count + 1n).padStart(parts.digits.length, '0') + parts.after;
+}
+
+const lastNumber = () => textsOf(readStoredJson(STORAGE_KEY))?.lastNumber;
+
+function usedNumbers(): string[] {
+  const stored = readStoredJson(USED_NUMBERS_KEY);
+  const numbers: string[] = Array.isArray(stored) ? stored.filter((number) => typeof number === 'string') : [];
+  const last = lastNumber();
+  return last === undefined ? numbers : [...numbers, last];
+}
+
+/** Whoever makes an older invoice anew would count on from its number, over those that came after it. */
+function nextFreeNumber(last: string | undefined, year: number): string {
+  const used = new Set(usedNumbers());
+  let number = nextInvoiceNumber(last, year);
+  while (used.has(number)) number = nextInvoiceNumber(number, year);
+  return number;
 }
 
 /** How many days the terms give for the whole amount; undefined when they don't say. */
@@ -88,7 +108,7 @@ export function startInvoiceForm(now = new Date()): InvoiceForm {
   const stored = Object(readStoredJson(STORAGE_KEY));
   const seller: DraftParty | undefined = textsOf(stored.seller);
   const payment: DraftPayment | undefined = textsOf(stored.payment);
-  const number = nextInvoiceNumber(textsOf(stored)?.lastNumber, now.getFullYear());
+  const number = nextFreeNumber(lastNumber(), now.getFullYear());
   return {
     typeCode: '380',
     number,
@@ -110,11 +130,12 @@ export function startInvoiceForm(now = new Date()): InvoiceForm {
 
 /** Two windows start with the same number. Once one of them has used it, the other goes on to the next, unless it was typed. */
 export function withFreeNumber(form: InvoiceForm): InvoiceForm {
-  const last = textsOf(readStoredJson(STORAGE_KEY))?.lastNumber;
+  const last = lastNumber();
   const [used, own] = [countIn(last), countIn(form.number)];
-  const isTaken = used && own && used.before === own.before && used.count >= own.count;
+  const isPassed = used && own && used.before === own.before && used.count >= own.count;
+  const isTaken = isPassed || usedNumbers().includes(form.number);
   if (!isTaken || form.number !== form.proposedNumber) return form;
-  const number = nextInvoiceNumber(last, new Date().getFullYear());
+  const number = nextFreeNumber(last, new Date().getFullYear());
   return { ...form, number, proposedNumber: number };
 }
 
@@ -127,6 +148,8 @@ export function goOnWithInvoice(kept: InvoiceForm): InvoiceForm {
 }
 
 export function saveInvoiceDefaults({ seller, payment, vatCategory, number, format }: InvoiceForm): void {
+  // First, as other windows look at both when the record below changes.
+  writeStoredJson(USED_NUMBERS_KEY, [...new Set([...usedNumbers(), number])].slice(-MOST_NUMBERS));
   writeStoredJson(STORAGE_KEY, { seller, payment, vatCategory, lastNumber: number, format });
 }
 
