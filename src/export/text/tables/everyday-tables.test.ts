@@ -317,3 +317,22 @@ test('rows whose day stands beside the last line of their text say so, for the n
   const parts = flowPageOf({ items, boldFonts: new Set() }).flat();
   expect(parts).toMatchObject([{ kind: 'table', beginsAbove: true }]);
 });
+
+test('what stands in brackets below the dishes of a menu belongs to them, also beside the next line of another', () => {
+  const rows = [
+    ['Montag', 'Spaghetti mit Soße', 'Spaghetti mit Soße'],
+    ['', '(a, g)', '(a, g)'],
+    ['Dienstag', 'Spätzle mit Zwiebeln', 'Hähnchenschnitzel mit'],
+    ['', '(a, c, g)', 'Kartoffelsalat'],
+    ['Mittwoch', 'Gemüseeintopf', 'Milchreis (g)'],
+  ];
+  const items = [['', 'Menü 1', 'Menü 2'], ...rows].flatMap((texts, row) =>
+    lineOf(700 - 12 * row, ...texts.flatMap((text, column): LineText[] => (text ? [[text, 50 + 130 * column]] : []))),
+  );
+  const [table] = flowPageOf({ items, boldFonts: new Set() }).flat();
+  expect('kind' in table && table.rows.slice(1)).toEqual([
+    ['Montag', 'Spaghetti mit Soße (a, g)', 'Spaghetti mit Soße (a, g)'],
+    ['Dienstag', 'Spätzle mit Zwiebeln (a, c, g)', 'Hähnchenschnitzel mit Kartoffelsalat'],
+    ['Mittwoch', 'Gemüseeintopf', 'Milchreis (g)'],
+  ]);
+});

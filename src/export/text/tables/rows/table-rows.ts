@@ -292,6 +292,10 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
   if (canBeName && (pitch.areNamesRare || TOTAL.test(upper.text)) && beginsAnew(upper, only, columns[column])) {
     return false;
   }
+  // As "(a, g)" below a dish, also beside the next line of another.
+  const isNote = ([column, atom]: [number, Atom]) =>
+    IN_BRACKETS.test(atom.text) && !IN_BRACKETS.test(filled.get(column)!.text);
+  if (!cells.has(0) && texts.length === cells.size && texts.every(isText) && texts.some(isNote)) return true;
   const isWithinSentence = ([, atom]: [number, Atom]) => /^\p{Ll}/u.test(atom.text);
   const areLines = pitch.areRowsApart || (texts.length === cells.size && texts.every(isWithinSentence));
   if (areLines && !cells.has(0) && texts.every(isText)) return true;
