@@ -1,6 +1,7 @@
 /** Of all that is set like a table, what is one: text in columns and lists with a tab behind their marks are not. */
 
 import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { justifiedLines } from '../../pdf/text/justified-lines.ts';
 import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Stretch } from '../../pdf/text/reading-order.ts';
@@ -18,7 +19,7 @@ function isProse(texts: readonly string[]): boolean {
   );
 }
 
-/** The parts of the page in which a table can lie: it never reaches across columns of running text. */
+/** The parts of the page in which a table can lie: it never reaches across columns of running text, nor holds its lines. */
 function areasOf(
   items: readonly PageTextItem[],
   stretches: readonly Stretch[],
@@ -29,7 +30,9 @@ function areasOf(
   for (const { lines, isColumn } of stretches) {
     const isAlone = isColumn && isProse(lines.map(({ line }) => line.text));
     if (isAlone || isClosed) areas.push([]);
-    areas.at(-1)!.push(...lines.flatMap(({ line }) => line.items.map((index) => items[index]).filter(isWanted)));
+    const justified = new Set(justifiedLines(lines).flat());
+    const others = lines.filter((placed) => !justified.has(placed));
+    areas.at(-1)!.push(...others.flatMap(({ line }) => line.items.map((index) => items[index]).filter(isWanted)));
     isClosed = isAlone;
   }
   return areas;

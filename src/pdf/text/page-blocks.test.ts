@@ -324,6 +324,10 @@ it('reads a justified line with wide blanks as one, and the cells of a row apart
     'Sehr geehrte Frau Müller, hiermit kündige ich den Vertrag',
   ]);
   expect(texts([...line([50, 110, 210], 700), full]).length).toBeGreaterThan(1);
+  // Also beside the number of the page, which stands further out.
+  expect(texts([...line([50, 130, 210], 700), full, item('Seite 1', 300, 30, 40)])).toHaveLength(2);
+  // The names of columns often stand at even distances, above numbers that end where they do.
+  expect(texts([...line([50, 130, 210], 700), item('1.240,00', 210, 688, 40)]).length).toBeGreaterThan(1);
 });
 
 it('knows the start of a list item', () => {

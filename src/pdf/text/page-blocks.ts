@@ -4,6 +4,7 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { median } from '../../formats/arithmetic.ts';
 import type { Rect } from '../geometry/rect.ts';
 import { withInitialsInLine } from './initials.ts';
+import { justifiedLines } from './justified-lines.ts';
 import {
   areJoinedAdjectives,
   goesOnWithConjunction,
@@ -12,7 +13,7 @@ import {
   isInAddress,
 } from './kept-hyphens.ts';
 import { type PageTextItem, pageTextItems, readTextContent } from './page-text-items.ts';
-import { inRows, type PlacedLine, placeLine, settleMarks, sharedWidth } from './placed-lines.ts';
+import { type PlacedLine, placeLine, settleMarks, sharedWidth } from './placed-lines.ts';
 import { readingOrder, type Stretch } from './reading-order.ts';
 import { findRunningLines, type PlacedItems, runningLineKey } from './running-lines.ts';
 import { groupTextLines, type TextLine, withSingleBlanks } from './text-lines.ts';
@@ -153,25 +154,6 @@ interface Row extends Omit<PlacedLine, 'line'> {
   textLeft: number;
 }
 
-/** In text sizes. */
-const EVEN = 0.05;
-
-/** The pieces of justified lines: all blanks of a line are equally wide, and it ends at the right edge. */
-function evenlySpaced(lines: readonly PlacedLine[]): Set<PlacedLine> {
-  const edge = Math.max(...lines.map(({ right }) => right));
-  const isJustified = (row: readonly PlacedLine[]) => {
-    const tolerance = EVEN * row[0].line.size;
-    const gaps = row.slice(1).map(({ left }, index) => left - row[index].right);
-    return (
-      gaps.length > 1 &&
-      Math.max(...gaps) - Math.min(...gaps) < tolerance &&
-      edge - row.at(-1)!.right < tolerance &&
-      row.every(({ line }) => /\p{L}/u.test(line.text))
-    );
-  };
-  return new Set(inRows(lines).filter(isJustified).flat());
-}
-
 /**
  * Puts lines together that came in pieces: around a footnote mark, behind the mark of a list item or the number of a
  * heading, and at the wide gaps that justified text can have in a narrow column.
@@ -181,7 +163,7 @@ function joinPieces({ lines, isColumn }: Stretch, bodySize: number): Row[] {
     const isNumber = LONE_SECTION_NUMBER.test(`${text} `) || (size >= 1.2 * bodySize && LONE_CHAPTER_NUMBER.test(text));
     return LONE_LIST_MARK.test(`${text} `) || (isNumber && /^\s*\p{L}/u.test(next));
   };
-  const spaced = evenlySpaced(lines);
+  const spaced = new Set(justifiedLines(lines).flatMap((pieces) => pieces.slice(1)));
   const rows: Row[] = [];
   for (const placed of lines) {
     const { line, left, right, baseline } = placed;
