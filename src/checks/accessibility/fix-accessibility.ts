@@ -6,7 +6,7 @@ import { ensureDict, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
 import { completeLayerConfigs } from '../pdfa/forbidden-keys.ts';
-import { type HeadingLevel, HeadingLevels } from '../tagging/heading-levels.ts';
+import { HeadingLevels } from '../tagging/heading-levels.ts';
 import { tagLooseAnnotations } from '../tagging/tag-loose-annotations.ts';
 import { isLanguageTag } from './language-tag.ts';
 import { annotationsOf, describeLink, listLinks, listTerminalFields } from './links-and-fields.ts';
@@ -33,11 +33,11 @@ function fixTitle(doc: PDFDocument, defaults: Defaults): void {
   writeXmpPacket(doc, packet);
 }
 
-/** Each heading stands one level below the last higher one, as the document's own levels say. */
+/** Each heading stands one level below the last higher one, as the document's own levels say: they stand for sizes of type. */
 function closeHeadingGaps(doc: PDFDocument): void {
   const levels = new HeadingLevels();
   for (const { dict, type } of walkStructTree(doc).elems)
-    if (isHeadingLevel(type)) dict.set(pdfName('S'), pdfName(`H${levels.next(Number(type[1]) as HeadingLevel)}`));
+    if (isHeadingLevel(type)) dict.set(pdfName('S'), pdfName(`H${levels.next(1 / Number(type[1]))}`));
 }
 
 /** Headings without a level of their own get one from the sections around them. */

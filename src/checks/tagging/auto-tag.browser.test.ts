@@ -110,7 +110,7 @@ test('a page printed as one form, in which another holds half of it, has its hea
   expect(tagged.outline).toEqual([
     'H1 Bericht',
     'P Diese Woche hat das Amt wieder alle Briefe gelesen.',
-    'H1 Antrag',
+    'H2 Antrag',
     'P Der Antrag liegt seit drei Wochen beim Amt.',
   ]);
   expect(failed).toEqual([]);
@@ -462,4 +462,48 @@ test('the pages on a sheet are read one after another, each with its headings an
   expect(page.outline.map((line) => line.slice(0, 10))).toEqual(
     [1, 2, 3, 4].flatMap((number) => [`H1 Titel ${number}`, 'P Hier ste']),
   );
+});
+
+test.each([
+  [
+    'a list whose bullets are drawn',
+    [712, 700].map((y) => `40 ${y + 1} 3 3 re f `),
+    ['Kaffee kochen', 'Tee holen'].map((text, row) => show(text, 50, 712 - 12 * row)),
+    ['L/LI/LBody Kaffee kochen', 'L/LI/LBody Tee holen'],
+  ],
+  [
+    'paragraphs that only their indents part',
+    [],
+    [
+      ['Der Rat kam am Abend zusammen und', 50],
+      ['beriet lange.', 50],
+      ['Danach ging jeder wieder in sein', 65],
+      ['eigenes Haus.', 50],
+    ].map(([text, x], row) => show(String(text), Number(x), 712 - 12 * row)),
+    ['P Der Rat kam am Abend zusammen und beriet lange.', 'P Danach ging jeder wieder in sein eigenes Haus.'],
+  ],
+  [
+    'footnotes behind their numbers',
+    [],
+    [
+      ...[
+        'Der Rat kam am Abend zusammen,',
+        'beriet lange über den Haushalt',
+        'und stimmte ihm zu, wie',
+        'immer im Mai.',
+        'So ist es.',
+      ].map((text, row) => show(text, 50, 712 - 12 * row)),
+      ...['Protokoll vom Mai.', 'Siehe dort.'].flatMap((text, row) => [
+        show(String(row + 1), 50, 100 - 10 * row, 'F 8'),
+        show(text, 66, 100 - 10 * row, 'F 8'),
+      ]),
+    ],
+    ['P Der Rat', 'P 1 Protokoll vom Mai.', 'P 2 Siehe dort.'],
+  ],
+])('%s', async (_, drawn, texts, outline) => {
+  const { page } = await repair(await documentOf([...drawn, ...texts].join('')));
+  const lines = page.outline.map((line) =>
+    line.replace(/\s+/g, ' ').replace(/(Der Rat) kam am Abend zusammen,.*/, '$1'),
+  );
+  expect(lines).toEqual(outline);
 });

@@ -5,11 +5,10 @@ import { joinBlockLines, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import { placeLine, sharedWidth } from '../../pdf/text/placed-lines.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import type { SpanOwner } from './content-spans.ts';
+import { LARGER } from './heading-levels.ts';
 import { runOnLine } from './run-on-line.ts';
 
 const LONGEST = 100;
-/** By so much a heading's type is larger than that of the next. */
-const LARGER = 1.05;
 
 /** Nobody would make a heading of a caption, or of what ends like a sentence, an enumeration or an amount. */
 export const isTitle = (text: string) =>

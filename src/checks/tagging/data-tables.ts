@@ -6,6 +6,7 @@ import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts'
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Stretch } from '../../pdf/text/reading-order.ts';
 import { detectTables, type TextTable } from '../../pdf/text/tables/text-tables.ts';
+import { areNotes } from './parted-blocks.ts';
 
 const WORDS_OF_A_LINE = 4;
 
@@ -49,6 +50,13 @@ function isList(table: TextTable): boolean {
   return table.columns.length === 2 && (marks.every(isMark) || isNumbering(marks));
 }
 
+const holdsNotes = ({ rows, columns, cells }: TextTable, stretches: readonly Stretch[]) =>
+  columns.length === 2 &&
+  areNotes(
+    cells.map(([number], row) => ({ number, size: rows[row].size })),
+    { stretches: [...stretches] },
+  );
+
 /** A table that stands in one column of the page shows only when that column is looked at alone. */
 function tablesInColumns({ rows, columns }: TextTable, items: readonly PageTextItem[]): TextTable[] {
   const [top, bottom] = [rows[0].y + 1, rows.at(-1)!.y - 1];
@@ -72,7 +80,7 @@ export function findDataTables(
           : [table],
       ),
     )
-    .filter((table) => !isList(table));
+    .filter((table) => !isList(table) && !holdsNotes(table, stretches));
 }
 
 /** The style in which most of the letters are set; of equals the first. */

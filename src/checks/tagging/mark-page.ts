@@ -8,6 +8,7 @@ import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { ruledTablesIn } from '../../pdf/text/tables/ruled-tables.ts';
 import type { SpanOwner } from './content-spans.ts';
+import { findDrawnBullets } from './drawn-bullets.ts';
 import type { HeadingLevels } from './heading-levels.ts';
 import { dropInnerArtifacts } from './old-marks.ts';
 import { blockOfOwner, type PageLayout, roleOf } from './page-layout.ts';
@@ -77,7 +78,8 @@ export function markPage(
   old?: OldTags,
 ): MarkedPage {
   const { width, height } = page.getSize();
-  const layout = readSheetLayout(places, runs, items, runningKeys, ruledTablesIn(ops, width, height), formOwners);
+  const drawn = { tables: ruledTablesIn(ops, width, height), bullets: findDrawnBullets(ops) };
+  const layout = readSheetLayout(places, runs, items, runningKeys, drawn, formOwners);
   rejoinRows(layout, parted);
   const owners = new Map([...layout.owners, ...(old?.forms ?? [])]);
   const spans = findPageSpans(page, ops, owners, old?.isMarked).filter(({ owner }) => owner.kind !== 'tagged');
@@ -85,7 +87,7 @@ export function markPage(
   // Blocks whose text went into a table get no element, and so don't count.
   const tagged = new Set(spans.map(({ owner }) => blockOfOwner(owner)));
   for (const [index, block] of layout.blocks.entries())
-    if (block.kind === 'heading' && tagged.has(index)) block.level = headings.next(block.level ?? 1, block.text);
+    if (block.kind === 'heading' && tagged.has(index)) block.level = headings.next(block.lines[0].size, block.text);
   const marked: SpanOwner[] = [];
   const edits: ContentEdit[] = [];
   for (const { owner, first, last } of spans) {

@@ -1,6 +1,7 @@
 /** Brings together what a page shows, as the engine reads it, and the operations that draw it. */
 
 import type { TextRun } from '../../pdf/content/text-runs.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
 import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type PageTable, type RuledTable, spreadTexts } from '../../pdf/text/tables/ruled-tables.ts';
@@ -10,6 +11,7 @@ import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
 import { heaviestStyle } from './data-tables.ts';
 import { findNumberedHeadings } from './numbered-headings.ts';
 import { findPageTables } from './page-tables.ts';
+import { partAtBullets, partAtTables, partCloseParagraphs, partNotes } from './parted-blocks.ts';
 import { runAcrossLine, runOnLine } from './run-on-line.ts';
 import type { FormOwners } from './text-in-forms.ts';
 
@@ -18,6 +20,14 @@ export interface PlacedTable extends PageTable {
   /** Its place in the reading order, measured in indices of blocks. */
   position: number;
 }
+
+/** What a page draws that tells how its text belongs together. */
+export interface DrawnParts {
+  tables: readonly RuledTable[];
+  bullets: readonly Rect[];
+}
+
+export const NOTHING_DRAWN: DrawnParts = { tables: [], bullets: [] };
 
 export interface PageLayout {
   blocks: PageBlocks['blocks'];
@@ -60,13 +70,18 @@ export function readPageLayout(
   runs: readonly TextRun[],
   items: readonly PageTextItem[],
   runningKeys: ReadonlySet<string>,
-  drawn: readonly RuledTable[] = [],
+  drawn: DrawnParts = NOTHING_DRAWN,
   ownersOfForms: FormOwners = () => [],
 ): PageLayout {
   const text = analyzePageBlocks(items, runningKeys);
+  partNotes(text);
+  partAtBullets(text, drawn.bullets);
+  partCloseParagraphs(text);
   partBoldTops(text, runs);
   findNumberedHeadings(text);
-  const { tables: grids, cellOf } = findPageTables(runs, items, text, drawn);
+  const { tables: grids, cellOf } = findPageTables(runs, items, text, drawn.tables);
+  const inCells = grids.length > 0 ? runs.filter((run) => cellOf(run)) : [];
+  if (inCells.length > 0) partAtTables(text, (line) => inCells.some((run) => runOnLine(line, run)));
   const found = grids.map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
   const owners = new Map<number, SpanOwner>();
   for (const [index, run] of runs.entries()) {

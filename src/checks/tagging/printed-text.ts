@@ -15,6 +15,7 @@ import { dictAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { MAX_FORM_DEPTH, pageResources } from '../../pdf/resources/stream-content.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { drawsText } from './form-contents.ts';
+import { NOTHING_DRAWN } from './page-layout.ts';
 import { placeOf, readSheetLayout } from './sheet-layout.ts';
 import type { FormOwners } from './text-in-forms.ts';
 
@@ -53,7 +54,7 @@ export function unwrapPrintedText(
     const withText = findPlacedForms(resources, ops).filter(({ op }) => drawsText(doc, op, resources));
     if (withText.length === 0) break;
     const runs = interpretTextRuns(ops, pageFontResolver(doc, page));
-    const { owners } = readSheetLayout(places, runs, items, runningKeys, [], ownersFor(ops));
+    const { owners } = readSheetLayout(places, runs, items, runningKeys, NOTHING_DRAWN, ownersFor(ops));
     const isParted = ({ op }: { op: ContentOp }) => {
       const owner = owners.get(ops.indexOf(op));
       // One block gets one tag as it is.

@@ -6,9 +6,8 @@ import { transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, type Rect } from '../../pdf/geometry/rect.ts';
 import { entryAt, numberArray } from '../../pdf/objects/dict-entries.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { RuledTable } from '../../pdf/text/tables/ruled-tables.ts';
 import type { SpanOwner } from './content-spans.ts';
-import { type PageLayout, readPageLayout } from './page-layout.ts';
+import { type DrawnParts, type PageLayout, readPageLayout } from './page-layout.ts';
 import type { FormOwners } from './text-in-forms.ts';
 
 /** Where the form lies on the page; undefined when it doesn't say how large it is. */
@@ -33,7 +32,7 @@ export function readSheetLayout(
   runs: readonly TextRun[],
   items: readonly PageTextItem[],
   runningKeys: ReadonlySet<string>,
-  drawn: readonly RuledTable[],
+  drawn: DrawnParts,
   formOwners?: FormOwners,
 ): PageLayout {
   if (places.length < 2) return readPageLayout(runs, items, runningKeys, drawn, formOwners);
@@ -48,7 +47,10 @@ export function readSheetLayout(
       runs.filter(({ origin: [x, y] }) => placeAt(x, y) === place),
       items.filter(({ transform: [, , , , x, y] }) => placeAt(x, y) === place),
       runningKeys,
-      drawn.filter(({ placed: [{ x1, y1 }] }) => placeAt(x1, y1) === place),
+      {
+        tables: drawn.tables.filter(({ placed: [{ x1, y1 }] }) => placeAt(x1, y1) === place),
+        bullets: drawn.bullets.filter(([x, y]) => placeAt(x, y) === place),
+      },
       formOwners,
     );
     const [before, tablesBefore] = [sheet.blocks.length, sheet.tables.length];

@@ -14,7 +14,8 @@ export const LIST_MARKER_PATTERN =
   /^\s*(?!\d{1,2}\.\s(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)\b)(?:(?:[•‣◦▪▫■□●○–—∙⁃▶►▷▸➢➤➔→⇒✓✔✗✘❖◆◇★☐☑☒-]|\(?\d{1,3}[.)]|\(?[A-Za-z](?!\.\s[A-Za-z]\.)[.)]|[ivxIVX]{1,4}(?!\.\s[A-Za-z]\.)\.)\s|[\uf020-\uf0ff])/;
 
 /** An entry of a table of contents or a price list: dots or underscores that lead to a page number or an amount. */
-const LEADS_TO_NUMBER = /(?:[.…·_]\s?){4,}\s*(?:[\divxlc.-]{1,8}|[€$£]?\s?\d[\d.,–-]*\s?(?:[€$£]|EUR|Euro|CHF)?)$/i;
+export const LEADS_TO_NUMBER =
+  /(?:[.…·_]\s?){4,}\s*(?:[\divxlc.-]{1,8}|[€$£]?\s?\d[\d.,–-]*\s?(?:[€$£]|EUR|Euro|CHF)?)$/i;
 
 /** Shares of the size by which the distances of a paragraph's lines may differ. */
 const PITCH_SLACK = 0.2;

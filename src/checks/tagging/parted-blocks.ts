@@ -1,0 +1,161 @@
+/** Divides what stands so close that it was taken for one block: a heading and its table, paragraphs that only an indent parts, notes. */
+
+import { median } from '../../formats/arithmetic.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import { joinBlockLines, type PageBlocks } from '../../pdf/text/page-blocks.ts';
+import { LEADS_TO_NUMBER } from '../../pdf/text/paragraphs.ts';
+import { placeLine } from '../../pdf/text/placed-lines.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
+
+import { isBulletOf } from './drawn-bullets.ts';
+
+type Block = PageBlocks['blocks'][number];
+
+interface Row {
+  lines: TextLine[];
+  text: string;
+  size: number;
+  left: number;
+  right: number;
+  baseline: number;
+}
+
+function rowOf(lines: TextLine[]): Row {
+  const placed = lines.map((line) => placeLine(line));
+  return {
+    lines,
+    text: lines.map((line) => line.text.trim()).join(' '),
+    size: Math.max(...lines.map((line) => line.size)),
+    left: placed[0].left,
+    right: placed[placed.length - 1].right,
+    baseline: placed[placed.length - 1].baseline,
+  };
+}
+
+/** A raised mark is in the row of the text behind it. */
+function rowsOf({ lines }: Block): Row[] {
+  const rows: TextLine[][] = [];
+  for (const line of lines) {
+    const last = rows.at(-1)?.at(-1);
+    const rise = last ? Math.abs(placeLine(last).baseline - placeLine(line).baseline) : Number.POSITIVE_INFINITY;
+    if (last && rise < 0.6 * Math.max(last.size, line.size)) rows.at(-1)!.push(line);
+    else rows.push([line]);
+  }
+  return rows.map(rowOf);
+}
+
+function partBlock(block: Block, begins: (row: Row, above: Row) => boolean): Block[] {
+  const rows = rowsOf(block);
+  const parts: Row[][] = [];
+  for (const [index, row] of rows.entries()) {
+    if (index === 0 || begins(row, rows[index - 1])) parts.push([row]);
+    else parts.at(-1)!.push(row);
+  }
+  if (parts.length === 1) return [block];
+  return parts.map((part, index) => {
+    const [{ baseline, size }] = part;
+    const text = joinBlockLines(part.map((row) => row.text));
+    const lines = part.flatMap((row) => row.lines);
+    return index === 0 ? { ...block, text, lines } : { kind: 'paragraph', text, top: baseline + size, lines };
+  });
+}
+
+/** Or the table would be read before the text that stands above it. */
+export function partAtTables(text: PageBlocks, isInTable: (line: TextLine) => boolean): void {
+  const isRow = ({ lines }: Row) => lines.some(isInTable);
+  text.blocks = text.blocks.flatMap((block) => partBlock(block, (row, above) => isRow(row) !== isRow(above)));
+}
+
+/** The items of a list whose bullets are drawn, as browsers do, read like one paragraph. */
+export function partAtBullets(text: PageBlocks, bullets: readonly Rect[]): void {
+  if (bullets.length === 0) return;
+  const isItem = (row: Row) => bullets.some((bullet) => isBulletOf(bullet, row));
+  text.blocks = text.blocks.flatMap((block) =>
+    block.kind === 'paragraph'
+      ? partBlock(block, isItem).map((part) => (isItem(rowsOf(part)[0]) ? { ...part, kind: 'item' as const } : part))
+      : [block],
+  );
+}
+
+/** In text sizes. */
+const [LEAST_INDENT, WIDEST_INDENT] = [0.8, 3.5];
+const SAME_EDGE = 0.1;
+
+const isEntry = ({ text }: Row) => LEADS_TO_NUMBER.test(text);
+
+/** Paragraphs between which there is no room: the entries of a table of contents, and indented ones as in books. */
+export function partCloseParagraphs(text: PageBlocks): void {
+  text.blocks = text.blocks.flatMap((block) => {
+    if (block.kind !== 'paragraph') return [block];
+    if (rowsOf(block).some(isEntry)) return partBlock(block, (_, above) => isEntry(above));
+    const rows = rowsOf(block);
+    const edge = Math.min(...rows.map(({ left }) => left));
+    const end = Math.max(...rows.map(({ right }) => right));
+    const isAtEdge = ({ left, size }: Row) => left - edge < SAME_EDGE * size;
+    const indented = rows.filter((row) => !isAtEdge(row));
+    const isEven = indented.every(
+      ({ left, size }) =>
+        Math.abs(left - indented[0].left) < SAME_EDGE * size &&
+        left - edge > LEAST_INDENT * size &&
+        left - edge < WIDEST_INDENT * size,
+    );
+    // Where all lines but the first are indented, they hang below it.
+    if (!isEven || !rows.slice(1).some(isAtEdge)) return [block];
+    const isEnd = (row: Row) => /[.!?:]["“”»«)]*$/.test(row.text) || end - row.right > WIDEST_INDENT * row.size;
+    return partBlock(block, (row, above) => !isAtEdge(row) && isEnd(above));
+  });
+}
+
+/** Of the text; notes are smaller. */
+const NOTE_SIZE = 0.95;
+
+const bodySizeOf = ({ stretches }: Pick<PageBlocks, 'stretches'>) =>
+  median(stretches.flatMap(({ lines }) => lines.map(({ line }) => line.size))) ?? 0;
+
+/** Whether the rows are notes, whose numbers stand apart like the first cells of a table. */
+export function areNotes(
+  rows: readonly { number: string; size: number }[],
+  text: Pick<PageBlocks, 'stretches'>,
+): boolean {
+  const limit = NOTE_SIZE * bodySizeOf(text);
+  const first = Number(rows[0].number);
+  return rows.every(
+    ({ number, size }, index) => /^\d{1,3}$/.test(number) && Number(number) === first + index && size < limit,
+  );
+}
+
+const numberOf = (text: string) => Number(/^\s*(\d{1,3})(?=\s*(?:[^\s\d.,:%)]|$))/.exec(text)?.[1] ?? Number.NaN);
+
+/** Each footnote is a paragraph that begins with its number, also where a program sets a tab behind it. */
+export function partNotes(text: PageBlocks): void {
+  const bodySize = bodySizeOf(text);
+  const blocks: Block[] = [];
+  let last = Number.NaN;
+  const isNote = (row: Row, above?: Row) => {
+    const number = numberOf(row.text);
+    const isFirst = !above || above.size * NOTE_SIZE > row.size;
+    if (row.size > NOTE_SIZE * bodySize || !(number === last + 1 || (isFirst && number))) return false;
+    last = number;
+    return true;
+  };
+  for (const block of text.blocks) {
+    const before = blocks.at(-1);
+    const mark = before && rowsOf(before).at(-1);
+    const [first] = rowsOf(block);
+    const isBehindMark =
+      before &&
+      mark &&
+      /^\d{1,3}$/.test(mark.text) &&
+      Number(mark.text) === last &&
+      Math.abs(mark.baseline - first.baseline) < 0.5 * first.size &&
+      first.left > mark.right;
+    if (isBehindMark) {
+      const rest = joinBlockLines([before.text, block.text]);
+      blocks.splice(-1, 1, { ...before, text: rest, lines: [...before.lines, ...block.lines] });
+      continue;
+    }
+    isNote(first);
+    blocks.push(...partBlock(block, isNote));
+  }
+  text.blocks = blocks;
+}
