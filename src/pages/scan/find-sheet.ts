@@ -5,6 +5,7 @@ import type { Pixels } from '../../pdf/raster/pixels.ts';
 import { type Colour, withDarkBands } from './dark-bands.ts';
 import { type Corners, fitSize } from './scan-geometry.ts';
 import { histogramOf, lumaAt } from './scan-image.ts';
+import { withShadedCorners } from './shaded-corners.ts';
 
 const SCAN_THUMB_SIZE = 320;
 /** Of the photo. Above the larger one no edge of the sheet is in sight. */
@@ -97,6 +98,26 @@ function isSide(values: Uint8Array, width: number, [ax, ay]: Point, [bx, by]: Po
   return edges > PLACES / 2;
 }
 
+/** How many of the four sides are cut off by the photo. */
+function endsOfPhoto(corners: Corners, width: number, height: number): number {
+  const isEnd = (from: Point, to: Point) =>
+    [0, 1].some((axis) => {
+      const last = [width, height][axis] - 1;
+      return Math.max(from[axis], to[axis]) <= NEAR[0] || Math.min(from[axis], to[axis]) >= last - NEAR[0];
+    });
+  return corners.filter((corner, index) => isEnd(corner, corners[(index + 1) % 4])).length;
+}
+
+/** Of the light in full, what a shadow leaves at least. */
+const LEAST_IN_SHADOW = 0.3;
+
+/** How bright the rest of the photo is, as a share of the region. */
+function lightBeside(values: Uint8Array, region: Uint32Array): number {
+  const inside = region.reduce((sum, pixel) => sum + values[pixel], 0);
+  const all = values.reduce((sum, value) => sum + value, 0);
+  return (all - inside) / (values.length - region.length) / (inside / region.length);
+}
+
 function colourAt({ data, width, height }: Pixels, [x, y]: Point): Colour | undefined {
   if (x < 0 || y < 0 || x >= width || y >= height) return undefined;
   const at = (Math.floor(y) * width + Math.floor(x)) * 4;
@@ -108,16 +129,25 @@ const STEP = 12;
 
 export function detectPageCorners(photo: Pixels): Corners | undefined {
   const { values, width, scale } = downscaleGray(photo);
+  const lightAt = (x: number, y: number) => {
+    const column = Math.round(x);
+    return column < 0 || column >= width ? undefined : values[Math.round(y) * width + column];
+  };
   const others = Array.from({ length: Math.floor(255 / STEP) }, (_, index) => 255 - (index + 1) * STEP);
+  let cut: Corners | undefined;
   for (const threshold of [otsuThreshold(values), ...others]) {
     const region = largestBrightRegion(values, width, threshold);
     const share = region.length / values.length;
     if (share < LEAST_SHARE || share > MOST_SHARE) continue;
-    const found = cornersOf(region, width);
+    const found = withShadedCorners(cornersOf(region, width), lightAt);
     if (!found.every((corner, index) => isSide(values, width, corner, found[(index + 1) % 4]))) continue;
     const inPhoto = ([x, y]: Point): Point => [(x + 0.5) / scale, (y + 0.5) / scale];
     const whole = withDarkBands(found, (point) => colourAt(photo, inPhoto(point)));
-    return [inPhoto(whole[0]), inPhoto(whole[1]), inPhoto(whole[2]), inPhoto(whole[3])];
+    const corners: Corners = [inPhoto(whole[0]), inPhoto(whole[1]), inPhoto(whole[2]), inPhoto(whole[3])];
+    const cutSides = endsOfPhoto(found, width, values.length / width);
+    if (cutSides === 0) return corners;
+    // It may as well be the lit half of the table: a sheet that lies in the photo as a whole is preferred.
+    if (cutSides < 3 || lightBeside(values, region) < LEAST_IN_SHADOW) cut ??= corners;
   }
-  return undefined;
+  return cut;
 }

@@ -59,6 +59,18 @@ test.each([
 });
 
 test.each([
+  ['a dark table', 60, true],
+  ['a light one', 170, true],
+  ['a white one, where only the light can be seen', 240, false],
+])('a hard shadow cuts nothing off a sheet on %s', (_, table, isFound) => {
+  const isOnSheet = (x: number, y: number) => x > 90 && x < 540 && y > 50 && y < 420;
+  const light = (x: number, y: number) => (x + y / 4 > 420 ? 0.45 : 1);
+  const found = detectPageCorners(picture(640, 480, (x, y) => light(x, y) * (isOnSheet(x, y) ? 250 : table)));
+  const off = found?.flat().map((value, index) => Math.abs(value - [90, 50, 540, 50, 540, 420, 90, 420][index]));
+  expect(off && Math.max(...off) < 6).toBe(isFound ? true : undefined);
+});
+
+test.each([
   [0, false],
   [14, false],
   [15, true],
