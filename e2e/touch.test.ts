@@ -247,6 +247,37 @@ test.each([
   expect(errors).toEqual([]);
 });
 
+test.each([
+  ['all ticked, as in a table for the week', [0, 52, 104, 156], [0, 1, 2, 3], 4],
+  ['left alone when two are so close that the page zooms', [0, 22, 44, 74], [0, 1, 3], 0],
+])('boxes tapped quickly one below another are %s', async (_, places, tapped, ticked) => {
+  const { page, errors } = await openProgram(PHONE);
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([595, 842]);
+  for (const place of places) {
+    const y = 600 - place;
+    sheet.drawText('Herd', { x: 196, y, size: 11 });
+    sheet.drawRectangle({ x: 180, y: y - 1, width: 10, height: 10, borderWidth: 0.8, borderColor: rgb(0, 0, 0) });
+  }
+  await openFiles(page, asFile('Wochenplan.pdf', await doc.save()));
+  await page.locator('.pv-direct').waitFor();
+  const fingers = await fingersOn(page);
+  const words = page.locator('.textLayer span[role=presentation]');
+  const boxes = await Promise.all(tapped.map(async (index) => (await words.nth(index).boundingBox())!));
+  const sent: Promise<unknown>[] = [];
+  for (const { x, y } of boxes) {
+    sent.push(fingers.send('touchStart', [x - 5, y + 3]));
+    await pause(40);
+    sent.push(fingers.send('touchEnd'));
+    await pause(200);
+  }
+  await Promise.all(sent);
+  if (ticked === 0) await pause(3000);
+  await expect.poll(() => words.filter({ hasText: /^X$/ }).count()).toBe(ticked);
+  expect(await undoable(page).count()).toBe(Math.min(ticked, 1));
+  expect(errors).toEqual([]);
+});
+
 test('what is typed into fields and text boxes can be read, and a pinch ends neither', async () => {
   const { page, errors } = await openProgram(PHONE);
   const doc = await PDFDocument.create();

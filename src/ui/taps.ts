@@ -15,8 +15,8 @@ export const FINGER_TARGET = 32;
 const HOLD_MS = 500;
 /** A second tap comes within this time. */
 export const DOUBLE_TAP_MS = 350;
-/** Screen pixels. */
-const DOUBLE_TAP_SLOP = 40;
+/** Screen pixels. Boxes to tick often stand little further apart, and are tapped as quickly. */
+const DOUBLE_TAP_SLOP = 24;
 
 export interface Tap {
   clientX: number;

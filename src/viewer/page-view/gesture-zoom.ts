@@ -2,7 +2,7 @@
  * Strg with the wheel, two fingers on a touch pad or screen and a double tap zoom the pages instead of the whole window.
  */
 
-import { listenForTaps } from '../../ui/taps.ts';
+import { DOUBLE_TAP_MS, listenForTaps } from '../../ui/taps.ts';
 import { getPageView, pageViewAround, type ViewerEntry } from '../registry.ts';
 import { ZOOM_STEPS } from '../view-commands.ts';
 
@@ -67,6 +67,7 @@ export function zoomByGestures(entry: ViewerEntry, signal: AbortSignal): void {
     const page = getPageView(entry, viewer.currentPageNumber)!;
     return (viewer.currentScale * container.clientWidth) / page.div.offsetWidth;
   };
+  let tapped = Number.NEGATIVE_INFINITY;
   listenForTaps(
     container,
     ({ isDouble, target, clientX, clientY }) => {
@@ -75,10 +76,21 @@ export function zoomByGestures(entry: ViewerEntry, signal: AbortSignal): void {
       const fit = fitWidth();
       const isClose = viewer.currentScale > CLOSE * fit;
       zoom((isClose ? fit : fit * DOUBLE_TAP_ZOOM) / viewer.currentScale, [clientX, clientY]);
+      tapped = performance.now();
       return true;
     },
     signal,
   );
+  // Who goes on tapping, as down a list of boxes, hasn't seen yet that the pages have moved, and would tick others.
+  const ignoreTap = (event: TouchEvent) => {
+    const { target, touches, timeStamp } = event;
+    const isOnPages = target instanceof Element && container.contains(target);
+    if (timeStamp - tapped > DOUBLE_TAP_MS || touches.length > 1 || !isOnPages) return;
+    tapped = timeStamp;
+    event.stopPropagation();
+    target.addEventListener('touchend', (end) => end.cancelable && end.preventDefault(), { once: true, signal });
+  };
+  window.addEventListener('touchstart', ignoreTap, { capture: true, passive: true, signal });
 
   // The engine would go on dragging the text box that the first finger has taken, and keep the touches to itself.
   let dragging: PointerEvent | null = null;
