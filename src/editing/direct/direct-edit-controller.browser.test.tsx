@@ -1,4 +1,6 @@
+import { rgb } from '@cantoo/pdf-lib';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { loadPdf } from '../../pdf/document.ts';
 import { replayTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { setZoom } from '../../viewer/view-commands.ts';
 import {
@@ -10,8 +12,10 @@ import {
   showDocument,
   until,
 } from '../../viewer/view-fixture.tsx';
+import { getDocument } from '../../workspace/documents/document-store.ts';
 import { contribute } from '../../workspace/tools/contributed.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
+import { readOwnTexts } from '../own-text/own-text.ts';
 import { DirectEditController } from './direct-edit-controller.tsx';
 
 let shown: ShownView;
@@ -91,6 +95,25 @@ test('a double-click opens text beneath marks, but not beneath a link', async ()
     opened.push(line.text.slice(...(selectAt ?? [])));
   }
   expect(opened).toEqual(['Erstes', 'Erstes', 'Erstes']);
+});
+
+test('boxes of a checklist are all ticked, however fast they are pressed', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    for (const y of [100, 140, 180])
+      pdf.getPage(0).drawRectangle({ x: 60, y, width: 12, height: 12, borderWidth: 1, borderColor: rgb(0, 0, 0) });
+  });
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  await until(() => shown.entry.container.matches('.pv-direct'));
+  const { div, viewport } = await pageDrawn(shown.entry, 1);
+  const { left, top } = div.getBoundingClientRect();
+  for (const y of [106, 146, 186]) {
+    const [right, down] = viewport.convertToViewportPoint(66, y);
+    const place = { bubbles: true, clientX: left + right, clientY: top + down };
+    for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
+  }
+  const ticks = async () => readOwnTexts(await loadPdf(getDocument(doc.id)!.bytes), 0).length;
+  await vi.waitFor(async () => expect(await ticks()).toBe(3), 10_000);
 });
 
 test('a double click waits for the text before it, which gets the letters typed for it', async () => {

@@ -13,6 +13,7 @@ import { CLICK_SLOP } from '../../viewer/placing/placement-mode.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
+import { toggleCheckMark } from '../own-text/check-mark.ts';
 import { finishPlacement } from '../placement/finish-placement.ts';
 import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
 import { editOwnText, openPlacement } from '../text-editors/open-text.ts';
@@ -78,7 +79,11 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     if (!hitOf(spot)) await pagesInPlace(container, signal);
     const hit = hitOf(spot);
     const slot = hit && (await openSlotAt(documentId, hit));
-    if (!isAwaited()) return true;
+    if (!isAwaited()) {
+      // Whoever goes down a checklist presses the next box while this one is being looked up.
+      if (hit && slot?.kind === 'check') void toggleCheckMark(documentId, hit.page, slot);
+      return true;
+    }
     if (!slot || isTextSelected()) {
       missTypeAhead();
       return false;
