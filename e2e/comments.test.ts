@@ -185,6 +185,34 @@ test('a new text box takes every key in its order, however late the timers run, 
   expect(errors).toEqual([]);
 });
 
+test('a text box outlasts the choice of its size and colour, which count for it and the next one only', async () => {
+  const { page, errors, tools, choose } = await commentAs('Anna', await letter());
+  const pick = (group: string, index: number) =>
+    tools.getByRole('radiogroup', { name: group }).getByRole('radio').nth(index).click();
+  await choose('Textfeld');
+  await pick('Schriftgröße', 0);
+  await writeTextBox(page, 60, 300, 'Erster');
+  await page.mouse.click(...(await onPage(page, 60, 400)));
+  await pick('Schriftgröße', 3);
+  await page.keyboard.type('Zweiter');
+  await page.mouse.click(...(await onPage(page, 60, 500)));
+  await page.keyboard.type('Dritter');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await page.locator('.freeTextEditor').filter({ hasText: 'Erster' }).click();
+  await pick('Farbe', 2);
+  const saved = await loadPdf(await savedBytes(page));
+  const looks = pageAnnots(saved.getPage(0)).map((annot) => [textOf(annot, 'Contents'), textOf(annot, 'DA')]);
+  const size = (index: number) => Number(/ (\d+) Tf/.exec(String(looks[index][1]))![1]);
+  const color = (index: number) => String(looks[index][1]).split('Tf')[1];
+  expect(looks.map(([text]) => text)).toEqual(['Erster', 'Zweiter', 'Dritter']);
+  expect(size(0)).toBeLessThan(size(1));
+  expect(size(2)).toBe(size(1));
+  expect(color(0)).not.toBe(color(1));
+  expect(color(2)).toBe(color(1));
+  expect(errors).toEqual([]);
+});
+
 test('the button for undo takes back the text box that is being written, not the one before', async () => {
   const { page, errors, list, choose } = await commentAs('Anna', await letter());
   await choose('Textfeld');

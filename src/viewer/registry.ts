@@ -7,6 +7,7 @@ import type { PageFinder } from './search/page-finder.ts';
 /** What tools call on the engine's annotation editors. */
 export interface EditorManager {
   updateParams: (type: number, value: unknown) => void;
+  firstSelectedEditor?: { constructor: { updateDefaultParams: (type: number, value: unknown) => void } };
   /** Keeps what is being drawn or written. */
   endCurrentEditing: () => void;
   undo: () => void;

@@ -114,9 +114,12 @@ export async function setEditorMode(viewId: string, mode: number): Promise<void>
   }
 }
 
-/** Hands one setting (colour, thickness, size) to the engine's annotation editors. */
+/** Hands one setting (colour, thickness, size) to the engine's annotation editors: to what is selected and what comes next. */
 export function updateEditorParams(viewId: string, parameter: number, value: unknown): void {
-  getViewer(viewId)?.editor?.updateParams(parameter, value);
+  const editors = getViewer(viewId)?.editor;
+  editors?.updateParams(parameter, value);
+  // While something is selected, the engine changes only that.
+  editors?.firstSelectedEditor?.constructor.updateDefaultParams(parameter, value);
 }
 
 export function findInView(viewId: string, options: FindOptions): void {

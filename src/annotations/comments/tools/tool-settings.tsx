@@ -1,6 +1,6 @@
 /** The controls for the chosen comment tool. */
 
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { ColorSwatches } from '../../../ui/controls/color-swatches.tsx';
 import { GroupLabel } from '../../../ui/controls/field.tsx';
@@ -9,6 +9,7 @@ import { LabelledChoice } from '../../../ui/controls/labelled-choice.tsx';
 import { RadioGroup } from '../../../ui/controls/radio-group.tsx';
 import { SliderField } from '../../../ui/controls/slider.tsx';
 import { isTouchScreen } from '../../../ui/taps.ts';
+import { textBoxWithCaret } from '../../../viewer/page-view/text-boxes/writing-text-boxes.ts';
 import { STAMP_PRESETS } from '../../builders/stamps.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import {
@@ -19,6 +20,11 @@ import {
   LINE_WIDTHS,
   PEN_COLORS,
 } from './comment-tools.ts';
+
+/** A text box that is being written takes the settings over; without the caret it would end, and vanish while it is empty. */
+function keepWriting(event: MouseEvent): void {
+  if (textBoxWithCaret()) event.preventDefault();
+}
 
 const STAMPS = STAMP_PRESETS.map((preset) => ({ ...preset, value: preset.id }));
 
@@ -119,5 +125,10 @@ export function ToolSettings() {
     opacity: <Opacity />,
     stamp: <Stamps />,
   };
-  return commentTool(tool).settings.map((setting) => <div key={setting}>{controls[setting]}</div>);
+  return commentTool(tool).settings.map((setting) => (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the caret where it is
+    <div key={setting} onMouseDown={keepWriting}>
+      {controls[setting]}
+    </div>
+  ));
 }

@@ -31,6 +31,13 @@ const ENGINE_EDITORS: Partial<Record<CommentToolId, number>> = {
   ink: AnnotationEditorType.INK,
 };
 
+/** Each by itself: a new colour for a selected text box must leave its font size alone. */
+function useEngineSetting(id: string, isUsed: boolean, parameter: number, value: unknown): void {
+  useEffect(() => {
+    if (isUsed) updateEditorParams(id, parameter, value);
+  }, [id, isUsed, parameter, value]);
+}
+
 function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
   const { tool, highlight, pen, width, fontSize } = commentToolStore();
   const wanted = ENGINE_EDITORS[tool] ?? EDITOR_MODE_NONE;
@@ -54,19 +61,13 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
   useEffect(keepTypingInTextBoxes, []);
   useEffect(closeGapsInMarkings, []);
 
-  useEffect(() => {
-    // Before the switch is through, the settings would go to what the last tool left selected.
-    if (active !== wanted) return;
-    if (tool === 'highlight') updateEditorParams(id, Param.HIGHLIGHT_COLOR, highlight);
-    if (tool === 'ink') {
-      updateEditorParams(id, Param.INK_COLOR, pen);
-      updateEditorParams(id, Param.INK_THICKNESS, Number(width) * 2);
-    }
-    if (tool === 'text') {
-      updateEditorParams(id, Param.FREETEXT_COLOR, pen);
-      updateEditorParams(id, Param.FREETEXT_SIZE, fontSize);
-    }
-  }, [id, active, wanted, tool, highlight, pen, width, fontSize]);
+  // Before the switch is through, the settings would go to what the last tool left selected.
+  const isUsed = (engineTool: CommentToolId) => tool === engineTool && active === wanted;
+  useEngineSetting(id, isUsed('highlight'), Param.HIGHLIGHT_COLOR, highlight);
+  useEngineSetting(id, isUsed('ink'), Param.INK_COLOR, pen);
+  useEngineSetting(id, isUsed('ink'), Param.INK_THICKNESS, Number(width) * 2);
+  useEngineSetting(id, isUsed('text'), Param.FREETEXT_COLOR, pen);
+  useEngineSetting(id, isUsed('text'), Param.FREETEXT_SIZE, fontSize);
 }
 
 function usePlacing({ id, proxy }: OpenDocument, askForNote: (pick: PlacePick) => void): void {
