@@ -133,6 +133,12 @@ test('an image moves with quick key presses, is cropped, shown whole and replace
   await image.click();
   for (let press = 0; press < 5; press++) await page.keyboard.press('ArrowRight');
   expect(await frame()).toEqual([200, 0, 0, 100, 105, 500]);
+  await image.hover();
+  await page.mouse.down();
+  await page.mouse.move(300, 600, { steps: 3 });
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  expect(await frame()).toEqual([200, 0, 0, 100, 105, 500]);
 
   await page.getByRole('button', { name: 'Zuschneiden' }).click();
   const whole = (await page.getByRole('button', { name: /^Ausschnitt aufziehen/ }).boundingBox())!;

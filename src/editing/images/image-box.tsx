@@ -123,7 +123,10 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
     // Whatever else the key does, an undo for instance, finds the move written.
     if (!step && event.key !== 'Shift') void writeMove();
     if (!isPlain || pageImages.isReading) return;
-    if (step) {
+    if (drag) {
+      // Let go of now, the image stays where it was.
+      if (event.key === 'Escape') cancel();
+    } else if (step) {
       const length = event.shiftKey ? 10 : 1;
       const [dx, dy] = seenOffset([step[0] * length, step[1] * length], viewport.rotation);
       ghost.take(box);
