@@ -12,6 +12,7 @@ import {
 import { openRenderDocument, PasswordError } from '../../../pdf/render-document.ts';
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
+import { storeKeys } from '../../documents/device-store.ts';
 import { documentStore, getDocument } from '../../documents/document-store.ts';
 import { runDocumentTask } from '../../documents/document-task.ts';
 import { commitAnnotations, editDocument } from '../../documents/edit-document.ts';
@@ -222,6 +223,8 @@ test('a signed file for certificates is saved as it came as long as nothing in i
 test('a protected document is written protected, printed without, and leaves no open copy behind', async () => {
   const { id, handle, record } = await openFile('Gehalt.pdf', await makeForm());
   await recentStore.getState().remember(record());
+  // As if another window had remembered it.
+  recentStore.setState({ items: [] });
   await versionStore.getState().keep('Gehalt.pdf', record().bytes);
   documentStore.getState().patch(id, { protection: PASSWORD, dirty: true });
   expect(hasUnsavedWork()).toBe(true);
@@ -229,7 +232,7 @@ test('a protected document is written protected, printed without, and leaves no 
   const saved = await contentOf(handle);
   await expect(openRenderDocument(saved)).rejects.toThrow(PasswordError);
   expect((await openRenderDocument(saved, { password: 'geheim' })).numPages).toBe(1);
-  await soon(() => expect(recentNames()).toEqual([]));
+  await soon(async () => expect(await storeKeys('recent:')).toEqual([]));
   await soon(() => expect(listVersions(versionStore.getState().byName, 'Gehalt.pdf')).toEqual([]));
 
   const opening = openDocumentBytes('Gehalt.pdf', saved);

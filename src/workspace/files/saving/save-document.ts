@@ -51,10 +51,14 @@ async function findHandle(record: OpenDocument, as: boolean): Promise<FileHandle
 
 /** Keeps the written bytes as a version and in the recent list. Nothing here can undo the save any more. */
 async function keepSaved(record: OpenDocument, name: string, written: Uint8Array): Promise<void> {
-  const { remember, forget, items } = recentStore.getState();
+  const { remember, forget, load } = recentStore.getState();
   if (record.protection) {
+    // Another window beside this one may have opened the file since.
+    await load();
     // Older copies would open without the password. A file that came with one has left no versions; those are another's.
-    const copies = items.filter((item) => item.id === record.recentId || (!item.unsaved && item.name === record.name));
+    const copies = recentStore
+      .getState()
+      .items.filter((item) => item.id === record.recentId || (!item.unsaved && item.name === record.name));
     await forget(...copies);
     if (!record.openedProtection) await versionStore.getState().forget(name);
     return;
