@@ -9,6 +9,8 @@ export interface PageTarget {
   page: number;
   /** In points of the page; undefined shows the whole page. */
   top?: number;
+  /** How the page is shown, as stored, where that says more than the top edge: a detail, or how large. */
+  view?: readonly (string | number | null)[];
 }
 
 /** Which element of a destination holds the top edge. */
@@ -17,6 +19,18 @@ const TOP_ELEMENT = new Map([
   ['FitH', 2],
   ['FitBH', 2],
 ]);
+
+/** Undefined where `destinationOf` writes the same by itself. */
+function readView(doc: PDFDocument, destination: PDFArray): PageTarget['view'] {
+  const [, stored, ...numbers] = destination.asArray();
+  const kind = resolveText(doc, stored);
+  const places = numbers.map((stored) => {
+    const number = resolveObject(doc, stored);
+    return number instanceof PDFNumber ? number.asNumber() : null;
+  });
+  const isPlain = kind === 'XYZ' ? !places[0] && !places[2] : kind === 'Fit';
+  return kind === undefined || isPlain ? undefined : [kind, ...places];
+}
 
 export function pageIndexByRef(doc: PDFDocument): Map<PDFObject, number> {
   return new Map(doc.getPages().map((page, index) => [page.ref, index]));
@@ -33,12 +47,14 @@ export function readDestinationTarget(
   if (!(array instanceof PDFArray) || page === undefined) return null;
   const element = TOP_ELEMENT.get(resolveText(doc, array.get(1)) ?? '');
   const top = element === undefined ? undefined : resolveObject(doc, array.get(element));
-  return top instanceof PDFNumber ? { kind: 'page', page, top: top.asNumber() } : { kind: 'page', page };
+  const view = readView(doc, array);
+  return { kind: 'page', page, ...(top instanceof PDFNumber && { top: top.asNumber() }), ...(view && { view }) };
 }
 
 /** Undefined when the document has no such page. */
-export function destinationOf(doc: PDFDocument, { page, top }: PageTarget): PDFArray | undefined {
+export function destinationOf(doc: PDFDocument, { page, top, view }: PageTarget): PDFArray | undefined {
   const ref = doc.getPages()[page]?.ref;
+  if (ref && view) return doc.context.obj([ref, ...view]);
   return ref && doc.context.obj(top === undefined ? [ref, 'Fit'] : [ref, 'XYZ', null, top, null]);
 }
 

@@ -19,6 +19,8 @@ test('what is written is read again after saving', async () => {
   const nodes = [
     node('Größe (1', { target: { kind: 'page', page: 2, top: 0 }, bold: true, color: [1, 0, 0.5] }),
     node('Oben', { open: true, italic: true, children: [node('Unten', { target: { kind: 'page', page: 1 } })] }),
+    node('Detail', { target: { kind: 'page', page: 1, view: ['FitR', 10, 20, 90, 60] } }),
+    node('Vergrößert', { target: { kind: 'page', page: 1, top: 70, view: ['XYZ', null, 70, 2] } }),
     node('Benannt', { target: { kind: 'keep', dest: PDFString.of('zwei') } }),
   ];
   writeOutline(doc, nodes);
@@ -44,5 +46,6 @@ test('a chain that goes in a circle ends, and a GoTo action is a page target', a
   const root = follow(doc.catalog, 'Outlines');
   follow(root, 'Last').set(PDFName.of('Next'), root.get(PDFName.of('First'))!);
   follow(root, 'Last').set(PDFName.of('A'), doc.context.obj({ S: 'GoTo', D: [doc.getPage(1).ref, 'FitH', 70] }));
-  expect(readOutline(doc)).toEqual([node('a'), node('b', { target: { kind: 'page', page: 1, top: 70 } })]);
+  const target = { kind: 'page', page: 1, top: 70, view: ['FitH', 70] } as const;
+  expect(readOutline(doc)).toEqual([node('a'), node('b', { target })]);
 });
