@@ -62,6 +62,54 @@ test.each([
   expect([...new Set(found.map((texts) => texts.join(' / ')))]).toEqual(cells);
 });
 
+type Place = [text: string, x: number, y: number];
+
+test.each<[string, number, Place[], number[], string[]]>([
+  [
+    'a line between them',
+    10,
+    [
+      ['8.00', 110, 297],
+      ['Vorstand', 158, 297],
+      ['Eva Groß', 224, 297],
+      ['Dr. Jörg', 224, 283],
+      ['11.30', 110, 277],
+      ['Vorstand', 158, 277],
+      ['Lehmann', 224, 271],
+      ['18.00', 110, 252],
+      ['Vorstand', 158, 252],
+      ['Jan Novák', 224, 252],
+    ],
+    [293, 268],
+    ['Dr. Jörg', 'Lehmann'],
+  ],
+  [
+    'figures alone',
+    12,
+    [
+      ['2022 98,43', 65, 598],
+      ['197,44 128,17 402,81 569,98 361,04', 149, 598],
+      ['2023 288,60 684,57 43,20', 65, 576],
+      ['14,40', 244, 576],
+      ['566,96 99,27', 292, 576],
+      ['2024 524,16 534,22 252,94 462,54 419,58 292,52', 65, 555],
+      ['2025 490,42 459,82 645,96 373,46 412,70 440,52', 65, 533],
+    ],
+    [],
+    [],
+  ],
+])('the cells of different rows are no text that wraps: %s', (_, size, places, borders, cell) => {
+  const lines = places.map(
+    ([text, x, y]): TextLine => ({
+      ...{ text, origin: [x, y], dir: [1, 0], width: 0.55 * size * text.length },
+      ...{ size, fontName: 'F1', items: [] },
+    }),
+  );
+  const barriers = { horizontal: borders.map((at) => ({ at, from: 60, to: 540 })), vertical: [] };
+  const found = lines.map((line) => findEditedLines(lines, line, barriers).map(({ text }) => text));
+  expect(new Set(found.filter(({ length }) => length > 1).flat())).toEqual(new Set(cell));
+});
+
 test('the lines of a centred sentence belong together, those of an address don’t', () => {
   const texts = [
     'Wir laden Sie herzlich ein, am Freitag um acht Uhr',

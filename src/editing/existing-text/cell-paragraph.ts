@@ -1,6 +1,6 @@
 /** The lines that are edited together: a paragraph, or the text of one cell where a table has no lines between its rows. */
 
-import { columnAround, findParagraphLines } from '../../pdf/text/paragraphs.ts';
+import { columnAround, crossesHorizontalRuling, findParagraphLines } from '../../pdf/text/paragraphs.ts';
 import { inRows, type PlacedLine, placeLine, sharedWidth } from '../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
@@ -22,18 +22,33 @@ export function findEditedLines(
   const cell = linesOfCell(lines, line, flowing, FARTHEST_LINE);
   const found = cell ? findParagraphLines(cell, line, barriers) : flowing;
   const spaced = cell ? null : linesOfCell(lines, line, flowing, FARTHEST_ROW);
-  if (spaced && spaced.length > flowing.length && isOneText(spaced) && flowing.every((each) => spaced.includes(each)))
-    return spaced;
+  const isWhole = spaced && spaced.length > flowing.length && flowing.every((each) => spaced.includes(each));
+  if (isWhole && isOneText(spaced, barriers)) return spaced;
   const centred = centredLines(cell ?? columnAround(lines, line), line, barriers);
   return centred.length > 1 ? centred : found;
 }
 
-/** Neither notes nor fields, one below the other. */
-function isOneText(lines: readonly TextLine[]): boolean {
-  const [{ fontName, size }] = lines;
+/** Numbers alone, as in a row of a table. */
+const IS_FIGURES = /^\P{L}*\d\P{L}*$/u;
+
+/** Neither notes nor fields, one below the other, nor the cells of several rows. */
+function isOneText(lines: readonly TextLine[], barriers: Barriers | undefined): boolean {
+  const [{ fontName, size, dir }] = lines;
   const isLike = lines.every((line) => line.fontName === fontName && line.size === size && !line.text.includes(' : '));
-  return isLike && lines.slice(0, -1).every(({ text }) => !/[.!?:]$/.test(text.trim()));
+  const placed = lines.map((line) => placeLine(line, dir));
+  const isDivided = placed.some((line, index) => index > 0 && isBorderBetween(placed[index - 1], line, barriers));
+  const areFigures = lines.filter(({ text }) => IS_FIGURES.test(text)).length > 1;
+  return isLike && !isDivided && !areFigures && lines.slice(0, -1).every(({ text }) => !/[.!?:]$/.test(text.trim()));
 }
+
+const isBorderBetween = (above: PlacedLine, below: PlacedLine, barriers: Barriers | undefined) =>
+  crossesHorizontalRuling(
+    barriers,
+    above.baseline,
+    below.baseline,
+    Math.max(above.left, below.left),
+    Math.min(above.right, below.right),
+  );
 
 /** With the blank before it. */
 const widthOfFirstWord = ({ text, width }: TextLine) => (width * (text.trim().split(' ')[0].length + 1)) / text.length;
@@ -55,13 +70,9 @@ function centredLines(lines: readonly TextLine[], line: TextLine, barriers: Barr
     const isNear = above.baseline - below.baseline < 1.5 * size;
     const [text, next] = [above.line.text.trim(), below.line.text.trim()];
     const isSentence = /^\p{Ll}/u.test(next) || text.length >= FULL_LINE;
-    const isDivided = barriers?.horizontal.some(
-      (border) =>
-        border.at < above.baseline && border.at > below.baseline && border.from < above.right && border.to > above.left,
-    );
     if (above.line.width + widthOfFirstWord(below.line) <= room) return false;
     if (Math.abs(offCentre) > 0.1 * size || Math.abs(above.left - below.left) < size) return false;
-    return isLike && isNear && isSentence && !/[.!?:]$/.test(text) && !isDivided;
+    return isLike && isNear && isSentence && !/[.!?:]$/.test(text) && !isBorderBetween(above, below, barriers);
   };
   let [first, last] = [at, at];
   while (goesOn(first - 1)) first--;

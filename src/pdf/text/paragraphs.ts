@@ -36,7 +36,7 @@ function hasTextBehind(lines: readonly TextLine[], { origin: [x, y], dir: [ux, u
 }
 
 /** Whether a horizontal border lies strictly between two baselines (`y1` the upper) and reaches into the given width. */
-function crossesHorizontalRuling(
+export function crossesHorizontalRuling(
   barriers: Barriers | undefined,
   y1: number,
   y2: number,
