@@ -114,6 +114,25 @@ test('names over a number and its price stand above both, however close the rows
   ]);
 });
 
+test.each([
+  ['begin', 0, 0],
+  ['end', 5, 75],
+])('names over units that differ stand above their own, also where they %s with one of them', (_, letter, shift) => {
+  const cells = (...texts: string[]): LineText[] =>
+    texts.map((text, index) => [text, 130 + (450 / texts.length) * index - letter * text.length]);
+  const items = [
+    ...lineOf(700, ['Jahr', 50], ...cells('Strom', 'Wärme', 'Wasser').map(([text, x]): LineText => [text, x + shift])),
+    ...lineOf(686, ...cells('kWh', '€', 'kWh', '€', 'm³', '€')),
+    ...[2023, 2024, 2025, 2026].flatMap((year, index) =>
+      lineOf(672 - 14 * index, [`${year}`, 50], ...cells('214,17', '501,37', '376,85', '301,58', '377,32', '225,07')),
+    ),
+  ];
+  expect(tablesOf(items)[0].slice(0, 2)).toEqual([
+    ['Jahr', 'Strom', '', 'Wärme', '', 'Wasser', ''],
+    ['', 'kWh', '€', 'kWh', '€', 'm³', '€'],
+  ]);
+});
+
 test('numbers go on below where their cells were too narrow for them', () => {
   const items = [
     ...row(700, 90, 'Alter', 'Anzahl', 'Wandel', 'Betrag'),

@@ -4,6 +4,7 @@ import { wholeLines } from '../../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers, RulingLine } from '../../../../pdf/text/tables/rulings.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
+import { areUnits } from './units.ts';
 
 /** Of the narrower one; a heading may reach this far into the column beside its own. */
 const LARGEST_REACH = 0.3;
@@ -145,6 +146,14 @@ export function columnsOver(
   return [...ways.values()].sort((a, b) => a.cost - b.cost)[0].spans;
 }
 
+/** Whether one unit has the same place in each group, as "€" in "kWh", "€" and "m³", "€". */
+function areUnitsInGroups(names: readonly (string | undefined)[], width: number): boolean {
+  const units = names.flatMap((text) => (text === undefined ? [] : { text }));
+  const isAtSamePlace = (name: string | undefined, place: number) =>
+    names.every((other, index) => index % width !== place || other === name);
+  return units.length === names.length && areUnits(units) && names.slice(0, width).some(isAtSamePlace);
+}
+
 /**
  * The columns of headings above names that repeat, as "Number" and "%" below each of several years: however wide these
  * columns are, one heading belongs to each repetition. `names` are those below, by column.
@@ -158,9 +167,10 @@ export function columnsOverRepeated(
     for (let start = 0; start + width * open.length <= names.length; start++) {
       const own = names.slice(start, start + width * open.length);
       const isRepeated = own.every((name, index) => name !== undefined && name === own[index % width]);
+      if (!isRepeated && !areUnitsInGroups(own, width)) continue;
       const isAbove = ({ columns: [first, last] }: Heading, index: number) =>
         last >= start + index * width && first < start + (index + 1) * width;
-      if (!isRepeated || new Set(own).size < width || !open.every(isAbove)) continue;
+      if (new Set(own).size < width || !open.every(isAbove)) continue;
       return headings.map((heading) => {
         const index = open.indexOf(heading);
         return index < 0 ? heading.columns : [start + index * width, start + (index + 1) * width - 1];
