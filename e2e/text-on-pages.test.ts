@@ -215,6 +215,17 @@ test('the edit tool takes clicks and letters that come faster than its text boxe
     [300, 540, 'Zweitens'],
   ]);
   for (const text of ['Erstens', 'Zweitens']) await words(text).waitFor();
+  // So do those who end a text by pressing where the next one goes.
+  await press(100, 400);
+  await page.keyboard.type('Viertens');
+  await press(300, 400);
+  await page.keyboard.type('Fünftens');
+  await words('Viertens').waitFor();
+  await press(100, 340);
+  await words('Fünftens').waitFor();
+  await page.keyboard.type('Sechstens');
+  await page.keyboard.press('Enter');
+  await words('Sechstens').waitFor();
   // Pressed again, a text is changed and none is written across it.
   await press(115, 496);
   await box('Text ändern').waitFor();

@@ -7,7 +7,12 @@ import { slotHint } from '../forms/slots/slot-texts.ts';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
-import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../viewer/page-view/text-boxes/type-ahead.ts';
+import {
+  hasTypedAhead,
+  isCatchingKeys,
+  missTypeAhead,
+  startTypeAhead,
+} from '../viewer/page-view/text-boxes/type-ahead.ts';
 import { getPageView, getViewer } from '../viewer/registry.ts';
 import { caretRangeAt } from '../viewer/selection/selection.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
@@ -24,6 +29,7 @@ import { placementGeometry } from './placement/placement-geometry.ts';
 import { PlacementGuide } from './placement/placement-guide.tsx';
 import { placementAt, type TextPlacement, textPlacementStore } from './placement/text-placement.ts';
 import { editOwnText, openLines, openPlacement } from './text-editors/open-text.ts';
+import { openWhenTyped } from './text-editors/typing-on.ts';
 import { keepWaitingPresses } from './text-editors/waiting-presses.ts';
 import './text-editors/text-editors.css';
 
@@ -149,7 +155,7 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
   const [hover, setHover] = useState<TextPlacement | null>(null);
   const isOpen = textPlacementStore(({ open }) => open !== null);
   const pointer = useRef(0);
-  /** The press that ends one text begins the next only in a cell or slot. */
+  /** The press that ends one text begins the next at once only in a cell or slot, elsewhere when the person types on. */
   const endsText = useRef(false);
   useEffect(() => {
     const note = () => {
@@ -199,8 +205,10 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
           const isAwaited = startTypeAhead(isCatchingKeys());
           const { place, own } = await readAt(event);
           if (!isAwaited()) return;
-          if (endsText.current && !place.cell) missTypeAhead();
-          else if (own) await editOwnText(doc.id, own);
+          if (endsText.current && !place.cell && !(hasTypedAhead() && !own)) {
+            missTypeAhead();
+            if (!own) openWhenTyped(place);
+          } else if (own) await editOwnText(doc.id, own);
           else openPlacement(place);
         }}
       />

@@ -49,6 +49,13 @@ export function startTypeAhead(isSame = false): () => boolean {
   return () => own === started;
 }
 
+/** Starts with this key already; false when it isn't one for a text box. */
+export function startWithKey(event: KeyboardEvent): boolean {
+  startTypeAhead();
+  catchKey(event);
+  return hasTypedAhead();
+}
+
 export const isCatchingKeys = () => timer !== undefined;
 
 export const hasTypedAhead = () => timer !== undefined && caught.length > 0;
