@@ -16,7 +16,7 @@ import {
   rulingsOf,
   type Segment,
 } from '../../pdf/text/tables/rulings.ts';
-import { gridCells, TALLEST_FIELD } from '../../pdf/text/tables/table-cells.ts';
+import { gridCells, TALLEST_FIELD, TALLEST_WIDE_FIELD } from '../../pdf/text/tables/table-cells.ts';
 import { joinDots } from './dotted-lines.ts';
 import type { FormRun } from './letter-bounds.ts';
 import { findPaintedPlaces } from './painted-places.ts';
@@ -92,7 +92,9 @@ export function formCells(rulings: Rulings, tallest = TALLEST_FIELD): Box[] {
     const [start, end] = [Math.min(...edge.map(({ from }) => from)), Math.max(...edge.map(({ to }) => to))];
     return start <= x1 + WIDEST_CORNER && end >= x2 - WIDEST_CORNER;
   };
-  return gridCells(rulings, tallest).filter((cell) => reaches(cell.y1, cell) && reaches(cell.y2, cell));
+  return gridCells(rulings, tallest, TALLEST_WIDE_FIELD).filter(
+    (cell) => reaches(cell.y1, cell) && reaches(cell.y2, cell),
+  );
 }
 
 /** `pageRuns` and the `shapes` that the page draws save reading its content again. */

@@ -46,7 +46,13 @@ describe('cells', () => {
 
   it('takes neither a narrow gap nor a frame around the page for a cell', () => {
     expect(cellAt(rulings('50 600 7 20 re S'), 53, 610)).toBeNull();
-    expect(cellAt(rulings('10 600 570 20 re S'), 100, 610)).toBeNull();
+    expect(cellAt(rulings('10 600 570 60 re S'), 100, 610)).toBeNull();
+  });
+
+  it('takes a low row across the whole page for a cell of a form, but for none of a table', () => {
+    const row = rulings('10 600 570 20 re S');
+    expect(cellAt(row, 100, 610)).toEqual({ x1: 10, y1: 600, x2: 580, y2: 620 });
+    expect(gridCells(row)).toEqual([]);
   });
 
   it('takes no cell between two tick boxes with lines far above and below', () => {

@@ -9,17 +9,21 @@ const RULE_OVERLAP_TOLERANCE = 1;
 const MOST_CROSSINGS = 1_000_000;
 /** In points; a taller cell is none to fill in. Those of tables hold texts of any length. */
 export const TALLEST_FIELD = 160;
+/** Of the page's width: whatever is wider frames a part of the page, apart from low rows of a form. */
+const WIDEST_CELL = 0.9;
+/** In points. */
+export const TALLEST_WIDE_FIELD = 48;
 
 export function cellAt(rulings: Rulings, x: number, y: number): Box | null {
   const lines = sortLines(rulings);
   const [x1, x2] = around(positionsAt(lines.vertical, y), x);
   const [y1, y2] = around(positionsAt(lines.horizontal, x), y);
-  const cell = cellBetween([x1, x2], [y1, y2], rulings.width, TALLEST_FIELD);
+  const cell = cellBetween([x1, x2], [y1, y2], rulings.width, TALLEST_FIELD, TALLEST_WIDE_FIELD);
   return cell && isEnclosed(cell, lines) ? cell : null;
 }
 
 /** All cells of the page up to a height, column by column from the left, each from the bottom. */
-export function gridCells(rulings: Rulings, tallest = TALLEST_FIELD): Box[] {
+export function gridCells(rulings: Rulings, tallest = TALLEST_FIELD, tallestWide = 0): Box[] {
   const lines = sortLines(rulings);
   const xs = middles(lines.vertical);
   const ys = middles(lines.horizontal);
@@ -38,7 +42,7 @@ export function gridCells(rulings: Rulings, tallest = TALLEST_FIELD): Box[] {
       verticals[row].moveTo(x);
       const { before: x1, after: x2 } = verticals[row];
       if (last && last.x1 === x1 && last.x2 === x2 && last.y1 === y1 && last.y2 === y2) return;
-      const cell = cellBetween([x1, x2], [y1, y2], rulings.width, tallest);
+      const cell = cellBetween([x1, x2], [y1, y2], rulings.width, tallest, tallestWide);
       if (!cell) return;
       last = cell;
       if (!isKnown(cell) && isEnclosed(cell, lines)) cells.push(cell);
@@ -107,10 +111,12 @@ function cellBetween(
   [y1, y2]: readonly (number | undefined)[],
   pageWidth: number,
   tallest: number,
+  tallestWide: number,
 ): Box | null {
   if (x1 === undefined || x2 === undefined || y1 === undefined || y2 === undefined) return null;
   const width = x2 - x1;
-  return width < 8 || width > 0.9 * pageWidth || !isRowHeight(y2 - y1, tallest) ? null : { x1, y1, x2, y2 };
+  const limit = width > WIDEST_CELL * pageWidth ? tallestWide : tallest;
+  return width < 8 || !isRowHeight(y2 - y1, limit) ? null : { x1, y1, x2, y2 };
 }
 
 /** The nearest positions before and after a place that only moves forward, from an ascending list. */
