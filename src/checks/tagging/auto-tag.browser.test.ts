@@ -500,6 +500,15 @@ test.each([
     ],
     ['P Der Rat', 'P 1 Protokoll vom Mai.', 'P 2 Siehe dort.'],
   ],
+  [
+    'footnotes close below a list',
+    [],
+    [
+      ...['Der Rat', 'Es kamen:', '1. Frau Ott', '2. Herr Alt'].map((text, row) => show(text, 50, 712 - 12 * row)),
+      ...['* Von Ada Ott.', '1 Siehe dort.'].map((text, row) => show(text, 50, 662 - 10 * row, 'F 8.1')),
+    ],
+    ['P Der Rat Es kamen:', 'L/LI/LBody 1. Frau Ott', 'L/LI/LBody 2. Herr Alt', 'P * Von Ada Ott.', 'P 1 Siehe dort.'],
+  ],
 ])('%s', async (_, drawn, texts, outline) => {
   const { page } = await repair(await documentOf([...drawn, ...texts].join('')));
   const lines = page.outline.map((line) =>

@@ -124,7 +124,9 @@ export function areNotes(
   );
 }
 
-const numberOf = (text: string) => Number(/^\s*(\d{1,3})(?=\s*(?:[^\s\d.,:%)]|$))/.exec(text)?.[1] ?? Number.NaN);
+/** A note on the title or its author has a star, and comes before the first. */
+const numberOf = (text: string) =>
+  /^\s*[*∗†]/.test(text) ? 0 : Number(/^\s*(\d{1,3})(?=\s*(?:[^\s\d.,:%)]|$))/.exec(text)?.[1] ?? Number.NaN);
 
 /** Each footnote is a paragraph that begins with its number, also where a program sets a tab behind it. */
 export function partNotes(text: PageBlocks): void {
@@ -134,7 +136,7 @@ export function partNotes(text: PageBlocks): void {
   const isNote = (row: Row, above?: Row) => {
     const number = numberOf(row.text);
     const isFirst = !above || above.size * NOTE_SIZE > row.size;
-    if (row.size > NOTE_SIZE * bodySize || !(number === last + 1 || (isFirst && number))) return false;
+    if (row.size > NOTE_SIZE * bodySize || !(number === last + 1 || (isFirst && number >= 0))) return false;
     last = number;
     return true;
   };
