@@ -6,7 +6,6 @@ import { joinBlockLines, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import { LEADS_TO_NUMBER } from '../../pdf/text/paragraphs.ts';
 import { placeLine } from '../../pdf/text/placed-lines.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
-
 import { isBulletOf } from './drawn-bullets.ts';
 
 type Block = PageBlocks['blocks'][number];
