@@ -122,6 +122,18 @@ function findCodes(lines: readonly TableLine[], columns: readonly Column[]): num
   return start > 0 && lines.slice(start).filter(isCoded).length >= FEWEST_CODES ? start : lines.length;
 }
 
+const FEWEST_ENDS = 2;
+
+/** Whether several rows have single texts of one column above their values, and the last of them has nothing below. */
+function endWithValues(lines: readonly TableLine[], columns: readonly Column[]): boolean {
+  const [column] = headedColumns(lines[0].atoms[0], columns);
+  const isText = ({ atoms: [first, ...others] }: TableLine) =>
+    others.length === 0 && headedColumns(first, columns)[0] === column && !isValue(first);
+  const holdsValues = ({ atoms }: TableLine) => atoms.length > 0.5 * columns.length && atoms.some(isValue);
+  const ends = lines.filter((line, index) => index > 0 && isText(lines[index - 1]) && !isText(line));
+  return ends.length >= FEWEST_ENDS && ends.every(holdsValues) && !isText(lines[lines.length - 1]);
+}
+
 /** The first row can begin above its numbers, with the first lines of texts that end beside these. */
 function beginningOfRow(lines: readonly TableLine[], end: number, columns: readonly Column[]): number {
   const inColumn = ({ atoms }: TableLine, column: number) =>
@@ -150,7 +162,9 @@ function beginningOfRow(lines: readonly TableLine[], end: number, columns: reado
   // People also begin a line where they like; then the room below the names of all columns tells.
   const early = startOf(true);
   const isBelowAll = early < end && lines[early - 1].atoms.length === columns.length;
-  if (isBelowAll && !lines[early - 1].atoms.some(isValue) && roomAbove(early) > CLEAR_ROOM_ABOVE_ROWS) return early;
+  // So does that above the values of the further rows.
+  const isClear = () => roomAbove(early) > CLEAR_ROOM_ABOVE_ROWS || endWithValues(lines.slice(early), columns);
+  if (isBelowAll && !lines[early - 1].atoms.some(isValue) && isClear()) return early;
   const start = startOf(false);
   if (start === end) return end;
   const [above, first] = lines.slice(start - 1);

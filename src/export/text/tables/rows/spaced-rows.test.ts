@@ -91,3 +91,23 @@ test('days and amounts in two narrow columns are a table', () => {
   ];
   expect(tableOf(items)).toEqual(rows);
 });
+
+test('the purposes of bookings stay with their amounts, which stand beside the last line, also below the names', () => {
+  const bookings = [
+    ['02.04.', ['Dauerauftrag', 'Stadtwerke Ulm', 'Abschlag April'], '44,18 S'],
+    ['04.04.', ['Gutschrift', 'Jörg Weiß'], '763,32 H'],
+    ['05.04.', ['Lastschrift', 'Hausverwaltung Krüger', 'Miete'], '910,00 S'],
+  ] as const;
+  let y = 700;
+  const items = lineOf(y, ['Buchung', 50], ['Zweck', 140], ['Umsatz', 330]);
+  for (const [day, purpose, amount] of bookings) {
+    y -= 13;
+    for (const [index, text] of purpose.entries()) {
+      const isLast = index === purpose.length - 1;
+      items.push(...(isLast ? lineOf(y, [day, 50], [text, 140], [amount, 330]) : lineOf(y, [text, 140])));
+      y -= isLast ? 2 : 12;
+    }
+  }
+  const rows = bookings.map(([day, purpose, amount]) => [day, purpose.join(' '), amount]);
+  expect(tableOf(items)).toEqual([['Buchung', 'Zweck', 'Umsatz'], ...rows]);
+});

@@ -2,6 +2,7 @@
 
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import { isNumeric } from '../cells/numeric-text.ts';
+import type { Atom } from '../cells/row-atoms.ts';
 import type { Column } from '../table-columns.ts';
 import {
   beginsAnew,
@@ -33,6 +34,27 @@ function pitchOf(columns: readonly (readonly TableLine[])[]): number {
     lines.slice(1).map((line, index) => endOf(lines[index]) - line.baseline),
   );
   return Math.min(...distances);
+}
+
+/** Whether the values of every row stand beside the last line of its text: nothing but this text stands above them. */
+function endWithValues(
+  groups: readonly (readonly number[])[],
+  texts: readonly ReadonlyMap<number, Atom>[],
+  columns: readonly Column[],
+): boolean {
+  const tall = groups.filter(({ length }) => length > 1);
+  const isValue = (index: number) => [...texts[index]].some(([column, { text }]) => column > 0 && isNumeric(text));
+  const isFromFoot = (group: readonly number[]) => {
+    const last = group[group.length - 1];
+    const above = group.slice(0, -1);
+    const [column] = [...texts[above[0]].keys()];
+    return (
+      isValue(last) &&
+      texts[last].size > 0.5 * columns.length &&
+      above.every((index) => texts[index].size === 1 && texts[index].has(column) && !isValue(index))
+    );
+  };
+  return tall.length > 0 && tall.every(isFromFoot);
 }
 
 /**
@@ -74,7 +96,8 @@ export function spacedRows(
     });
   const isNewRow = (index: number, upper: number) =>
     beginsAgain(upper, index) || leavesColumn(lines[index], [lines[upper]], columns);
-  if (groups.some((group) => group.slice(1).some((index, above) => isNewRow(index, group[above])))) return undefined;
+  const beginsWithin = groups.some((group) => group.slice(1).some((index, above) => isNewRow(index, group[above])));
+  if (beginsWithin && !endWithValues(groups, texts, columns)) return undefined;
   // The number of an account or a phone can take several lines, beside others of which each row has one.
   const broken = numbers.slice(1).filter((counts) => counts.some((count) => count > 1));
   const certain = numbers.filter((counts) => counts.length > 0 && counts.every((count) => count === 1));
