@@ -49,6 +49,24 @@ test.each([
   expect(clearStampedText(page, gray, SCALE)).toEqual({ image: gray, bare: gray, covered: [] });
 });
 
+test('the colours that a compressed picture smears along black letters on yellow paper are no stamp', () => {
+  const [yellow, lighter, darker] = [
+    [250, 235, 150],
+    [170, 170, 160],
+    [170, 160, 45],
+  ] as const;
+  const data = new Uint8ClampedArray(WIDTH * HEIGHT * 4).fill(255);
+  for (let y = 0; y < HEIGHT; y++) {
+    for (let x = 0; x < WIDTH; x++) {
+      const at = y >= 135 && y < 175 && x >= 100 && x < 300 ? x % 25 : 25;
+      data.set(at < 2 ? lighter : at < 8 ? INK : at < 10 ? darker : yellow, 4 * (y * WIDTH + x));
+    }
+  }
+  const page = { data, width: WIDTH, height: HEIGHT };
+  const gray = toReadableGray(page);
+  expect(clearStampedText(page, gray, SCALE).image).toBe(gray);
+});
+
 test('a digit alone in its cell under a letter of the stamp is still to be read', () => {
   const page = stampedPage(BLUE, 210);
   for (let y = 135; y < 175; y++)

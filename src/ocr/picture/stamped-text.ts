@@ -11,8 +11,11 @@ import { isBeside, rowsOfLetters } from '../words/letter-rows.ts';
 import type { PixelBox } from '../words/words.ts';
 import { findLetters } from './pale-ink.ts';
 
-/** How far the strongest and the weakest of its three lights are apart in a coloured pixel, on white paper. */
-const COLOURFUL = 50;
+/**
+ * How far the strongest and the weakest of its three lights are apart in a coloured pixel, on white paper, and in the mean
+ * of what is near it. A compressed picture smears the colour of the paper along black letters, which evens out.
+ */
+const [COLOURFUL, COLOURFUL_AROUND] = [50, 35];
 /** Of the page: less colour is no stamp, and more is a picture or coloured paper. */
 const [LEAST_COLOUR, MOST_COLOUR] = [0.0002, 0.1];
 /** In points: a compressed picture blurs colours. */
@@ -29,6 +32,8 @@ const [CROSSING, FEWEST_CROSSINGS] = [0.55, 12];
 const ROOM = [80, 20];
 /** Looked at, of the pixels in either direction: as many as the ground has. */
 const STEP = 2;
+/** Pixels to each side that are near. */
+const AROUND = 4;
 
 /** The strongest light of a pixel, on white paper. */
 type LightAt = (pixel: number) => number;
@@ -48,6 +53,18 @@ function whiteBalance({ data }: Pixels): number[] {
 
 /** One byte for each square of `STEP` pixels, and the strongest light of what is coloured there. */
 function findColour({ data, width, height }: Pixels, [red, green, blue]: readonly number[]) {
+  const colourAround = (x: number, y: number) => {
+    const sums = [0, 0, 0];
+    const [left, right] = [Math.max(0, x - AROUND), Math.min(width, x + AROUND + 1)];
+    const [top, bottom] = [Math.max(0, y - AROUND), Math.min(height, y + AROUND + 1)];
+    let count = 0;
+    for (let row = top; row < bottom; row += STEP) {
+      for (let at = 4 * (row * width + left); at < 4 * (row * width + right); at += 4 * STEP, count++)
+        for (let light = 0; light < 3; light++) sums[light] += data[at + light];
+    }
+    const [r, g, b] = [sums[0] * red, sums[1] * green, sums[2] * blue];
+    return (Math.max(r, g, b) - Math.min(r, g, b)) / count;
+  };
   const [across, down] = [Math.ceil(width / STEP), Math.ceil(height / STEP)];
   const coloured = new Uint8Array(across * down);
   const counts = new Uint32Array(256);
@@ -56,7 +73,7 @@ function findColour({ data, width, height }: Pixels, [red, green, blue]: readonl
     for (let x = 0, at = 4 * y * STEP * width; x < across; x++, to++, at += 4 * STEP) {
       const [r, g, b] = [data[at] * red, data[at + 1] * green, data[at + 2] * blue];
       const most = Math.max(r, g, b);
-      if (most - Math.min(r, g, b) < COLOURFUL) continue;
+      if (most - Math.min(r, g, b) < COLOURFUL || colourAround(x * STEP, y * STEP) < COLOURFUL_AROUND) continue;
       coloured[to] = 1;
       counts[Math.min(255, most | 0)]++;
       count++;
