@@ -10,7 +10,7 @@ import {
   readStructAttribute,
   readXmpText,
 } from './catalog-readers.ts';
-import { guessLanguage } from './guess-language.ts';
+import { guessLanguage, plainlyOtherLanguage } from './guess-language.ts';
 
 test('catalog entries, present and absent', async () => {
   const doc = await createPdf();
@@ -51,6 +51,31 @@ test.each([
   ['die die die die die die die die', undefined],
 ])('the language of %j', (text, language) => {
   expect(guessLanguage(text)).toBe(language);
+});
+
+test.each([
+  [
+    'en-US',
+    'Hiermit kündige ich den Vertrag für die Wohnung und bitte um eine Bestätigung, dass das Schreiben bei Ihnen ist.',
+    'de-DE',
+  ],
+  [
+    'de-AT',
+    'Hiermit kündige ich den Vertrag für die Wohnung und bitte um eine Bestätigung, dass das Schreiben bei Ihnen ist.',
+    undefined,
+  ],
+  [
+    'da-DK',
+    'Hiermit kündige ich den Vertrag für die Wohnung und bitte um eine Bestätigung, dass das Schreiben bei Ihnen ist.',
+    undefined,
+  ],
+  [
+    'en-US',
+    'Der Titel ist „The State of the Art in 2026“, und die Reihe heißt „Notes for the User“. This is not the end of it.',
+    undefined,
+  ],
+])('a document in %s with the text %j', (stated, text, other) => {
+  expect(plainlyOtherLanguage(text, stated)).toBe(other);
 });
 
 test('long lists end with the number left out', () => {

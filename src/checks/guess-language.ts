@@ -13,13 +13,35 @@ const STOP_WORDS: Readonly<Record<string, readonly string[]>> = {
 
 const FEWEST_WORDS = 8;
 
-/** A tag such as "de-DE"; nothing for a short text, or when two languages fit about equally well. */
-export function guessLanguage(text: string): string | undefined {
-  const words = text.toLowerCase().match(/\p{L}+/gu) ?? [];
-  if (words.length < FEWEST_WORDS) return undefined;
-  const [best, second] = Object.entries(STOP_WORDS)
+/** So many small words are no quotation and no chance. */
+const CLEAR_HITS = 5;
+
+const mainLanguage = (tag: string) => tag.slice(0, 2).toLowerCase();
+
+/** How often the small words of each language occur, the most frequent first. */
+function countHits(words: readonly string[]) {
+  return Object.entries(STOP_WORDS)
     .map(([tag, list]) => ({ tag, hits: words.filter((word) => list.includes(word)).length }))
     .sort((a, b) => b.hits - a.hits);
+}
+
+const wordsOf = (text: string) => text.toLowerCase().match(/\p{L}+/gu) ?? [];
+
+/** A tag such as "de-DE"; nothing for a short text, or when two languages fit about equally well. */
+export function guessLanguage(text: string): string | undefined {
+  const words = wordsOf(text);
+  if (words.length < FEWEST_WORDS) return undefined;
+  const [best, second] = countHits(words);
   if (best.hits < Math.max(3, 0.05 * words.length) || best.hits < 1.3 * second.hits) return undefined;
   return best.tag;
+}
+
+/** The text's language, where it plainly isn't the stated one. Of languages without a list here nothing can be said. */
+export function plainlyOtherLanguage(text: string, stated: string): string | undefined {
+  const guess = guessLanguage(text);
+  if (!guess || mainLanguage(guess) === mainLanguage(stated)) return undefined;
+  const hits = countHits(wordsOf(text));
+  const hitsOf = (tag: string) => hits.find((one) => mainLanguage(one.tag) === mainLanguage(tag))?.hits;
+  const own = hitsOf(stated);
+  return own !== undefined && hitsOf(guess)! >= Math.max(CLEAR_HITS, 3 * own) ? guess : undefined;
 }

@@ -10,6 +10,7 @@ import { type Check, type CheckItem, fail, type Outcome, pass, repairable, runCh
 import { isLanguageTag } from './language-tag.ts';
 import { countLinksAndFields, type LinkFieldCounts } from './links-and-fields.ts';
 import { hasXmpTitle } from './mark-demands.ts';
+import { misstatedLanguage } from './misstated-language.ts';
 import { findPicturePages } from './painted-pages.ts';
 import { summarizeTags, type TagSummary, walkStructTree } from './struct-tree.ts';
 import { checkStructure } from './structure-checks.ts';
@@ -22,9 +23,13 @@ interface Facts extends TagSummary, LinkFieldCounts {
   hasOutline: boolean;
   /** Asked only of a document that names no language of its own. */
   hasKnownLanguages: boolean;
+  /** What the text is in, where the document names another language. */
+  realLanguage?: string;
   /** Null for a document without restrictions. */
   permissions: Set<number> | null;
 }
+
+const LANGUAGES = new Intl.DisplayNames('de', { type: 'language' });
 
 const LONG_DOCUMENT = 20;
 const COPY_FOR_ACCESSIBILITY = 512;
@@ -64,8 +69,14 @@ const CHECKS: Check<Facts>[] = [
     id: 'lang',
     title: 'Sprache',
     rule: 'PDF/UA-1 7.2, WCAG 3.1.1',
-    run({ doc, hasKnownLanguages }) {
+    run({ doc, hasKnownLanguages, realLanguage }) {
       const language = readDocumentLanguage(doc) ?? '';
+      // PDF/UA is content with any language, so this can only be a hint.
+      if (realLanguage) {
+        const name = LANGUAGES.of(realLanguage.slice(0, 2));
+        const detail = `Als Hauptsprache steht „${language}“ im Dokument, der Text ist aber wohl auf ${name}. Vorlesen klingt dann falsch.`;
+        return { ...repairable(warn(detail)), rule: 'WCAG 3.1.1' };
+      }
       if (isLanguageTag(language)) return repairable(pass(`Hauptsprache: ${language}.`));
       if (language.trim()) return repairable(fail(`„${language}“ ist kein gültiges Sprachkürzel wie „de-DE“.`));
       // PDF/UA is content when each text names its language.
@@ -187,11 +198,12 @@ export async function checkAccessibility(
   signal?: AbortSignal,
   tree = walkStructTree(doc),
 ): Promise<CheckItem[]> {
-  const [picturePages, outline, permissions, structure] = await Promise.all([
+  const [picturePages, outline, permissions, structure, realLanguage] = await Promise.all([
     findPicturePages(doc, proxy, signal),
     proxy.getOutline(),
     proxy.getPermissions(),
     checkStructure(doc, tree, signal),
+    misstatedLanguage(doc, proxy, tree),
   ]);
   const hasOutline = Boolean(outline?.length);
   const facts: Facts = {
@@ -202,6 +214,7 @@ export async function checkAccessibility(
     picturePages,
     hasOutline,
     hasKnownLanguages: !readDocumentLanguage(doc) && (await areTextsInKnownLanguages(doc, tree, hasOutline, signal)),
+    realLanguage,
     permissions,
   };
   return [...runChecks(CHECKS, facts), ...structure, BY_HAND];

@@ -38,7 +38,8 @@ interface Around {
   namesLanguage: boolean;
 }
 
-function markText({ operands: [, properties] }: ContentOp, named: PDFDict | undefined, key: string) {
+/** What the operator that opens a marked-content sequence has under the key. `named` is the Properties dictionary. */
+export function markText({ operands: [, properties] }: ContentOp, named: PDFDict | undefined, key: string) {
   const value = properties?.type === 'dict' ? dictEntry(properties.entries, key) : undefined;
   if (value) return operandText(value);
   return properties?.type === 'name' ? textAt(dictAt(named, properties.value), key) : undefined;

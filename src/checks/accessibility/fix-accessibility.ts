@@ -4,7 +4,7 @@ import { PDFBool, type PDFDocument } from '@cantoo/pdf-lib';
 import { readXmpPacket, setXmpProperty, writeXmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
 import { ensureDict, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
-import { readDocumentLanguage, readDocumentTitle, textAt } from '../catalog-readers.ts';
+import { readDocumentTitle, textAt } from '../catalog-readers.ts';
 import { completeLayerConfigs } from '../pdfa/forbidden-keys.ts';
 import { HeadingLevels } from '../tagging/heading-levels.ts';
 import { tagLooseAnnotations } from '../tagging/tag-loose-annotations.ts';
@@ -13,9 +13,10 @@ import { annotationsOf, describeLink, listLinks, listTerminalFields } from './li
 import { mapOwnTypes, nameFiles, repairNesting, scopeHeads } from './repair-structure.ts';
 import { elementsOfType, isHeadingLevel, ownerOf, type StructNode, walkStructTree } from './struct-tree.ts';
 
-/** For a document that has none of its own. */
 interface Defaults {
+  /** For a document without one. */
   title: string;
+  /** The one that the document should name, also where it names another. */
   lang: string;
 }
 
@@ -56,8 +57,7 @@ const FIXES: Record<string, (doc: PDFDocument, defaults: Defaults) => void> = {
   title: fixTitle,
   lang(doc, { lang }) {
     // The library writes a language into the file without escaping it.
-    if (!isLanguageTag(readDocumentLanguage(doc) ?? ''))
-      doc.setLanguage(isLanguageTag(lang) ? lang : FALLBACK_LANGUAGE);
+    doc.setLanguage(isLanguageTag(lang) ? lang : FALLBACK_LANGUAGE);
   },
   tagged: (doc) => ensureDict(doc.catalog, 'MarkInfo').set(pdfName('Marked'), PDFBool.True),
   'ua-heading-kinds': levelHeadings,

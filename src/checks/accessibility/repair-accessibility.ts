@@ -14,16 +14,7 @@ import { completeUnicode } from './complete-unicode.ts';
 import { FALLBACK_LANGUAGE, fixAccessibility } from './fix-accessibility.ts';
 import { isLanguageTag } from './language-tag.ts';
 import { mendMarked } from './mark-pdf-ua.ts';
-
-const LANGUAGE_PAGES = 3;
-
-async function guessFromFirstPages(proxy: PDFDocumentProxy): Promise<string | undefined> {
-  const texts: string[] = [];
-  for (let index = 0; index < Math.min(LANGUAGE_PAGES, proxy.numPages); index++) {
-    texts.push((await textOfPage(proxy, index)).map(({ str }) => str).join(' '));
-  }
-  return guessLanguage(texts.join(' '));
-}
+import { firstWords, misstatedLanguage } from './misstated-language.ts';
 
 /** `proxy` shows the pages of `doc`. Gives the counts when it has tagged. */
 export async function repairAccessibility(
@@ -33,7 +24,9 @@ export async function repairAccessibility(
   context?: Partial<TaskContext>,
 ): Promise<TaggingCounts | undefined> {
   const stated = (await documentLanguage(proxy))?.trim().replace(/_/g, '-') ?? '';
-  const lang = isLanguageTag(stated) ? stated : ((await guessFromFirstPages(proxy)) ?? FALLBACK_LANGUAGE);
+  const lang = isLanguageTag(stated)
+    ? ((await misstatedLanguage(doc, proxy)) ?? stated)
+    : (guessLanguage(await firstWords(proxy)) ?? FALLBACK_LANGUAGE);
   const isNew = ids.includes('tagged') && !hasStructTree(doc);
   // Their findings only follow once there are tags.
   const wanted = isNew ? [...ids, 'ua-layers', 'ua-unicode', 'ua-files'] : ids;
