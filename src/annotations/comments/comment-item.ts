@@ -51,11 +51,19 @@ export interface CommentItem {
   quadPoints?: number[];
   /** Of a line: the corners of the rectangle around it. Which end is the start only its dictionary tells. */
   lineCoordinates?: number[];
+  /** Of a line: what its two ends look like, such as "OpenArrow". */
+  lineEndings?: string[];
   replies: CommentItem[];
   /** The id of the annotation that this one answers. */
   inReplyTo?: string;
   /** Of the answer by which another program keeps "Accepted". */
   state?: string;
+}
+
+/** What people call it. */
+export function commentLabel({ subtype, lineEndings = [] }: Pick<CommentItem, 'subtype' | 'lineEndings'>): string {
+  const isArrow = subtype === 'Line' && lineEndings.some((ending) => ending.endsWith('Arrow'));
+  return isArrow ? 'Pfeil' : ANNOTATION_TYPE_LABELS[subtype];
 }
 
 /** What people read of its text. */
@@ -89,9 +97,8 @@ export function inThreadOrder(threads: readonly CommentItem[]): CommentItem[] {
 export function filterThreads(threads: readonly CommentItem[], filter: string): readonly CommentItem[] {
   const wanted = filter.trim().toLowerCase();
   const matches = (comment: CommentItem): boolean =>
-    [commentText(comment), comment.author, ANNOTATION_TYPE_LABELS[comment.subtype]].some((text) =>
-      text.toLowerCase().includes(wanted),
-    ) || comment.replies.some(matches);
+    [commentText(comment), comment.author, commentLabel(comment)].some((text) => text.toLowerCase().includes(wanted)) ||
+    comment.replies.some(matches);
   return wanted ? threads.filter(matches) : threads;
 }
 

@@ -5,7 +5,7 @@ import { rgbBytesToHex } from '../../pdf/geometry/colors.ts';
 import { parsePdfDate } from '../../pdf/pdf-strings.ts';
 import { ANNOTATION_TYPE_LABELS, buildThreads, type CommentItem } from './comment-item.ts';
 
-interface EngineComment extends Pick<CommentItem, 'id' | 'subtype' | 'rect' | 'lineCoordinates'> {
+interface EngineComment extends Pick<CommentItem, 'id' | 'subtype' | 'rect' | 'lineCoordinates' | 'lineEndings'> {
   pageIndex: number;
   titleObj?: { str: string };
   contentsObj?: { str: string };
@@ -37,6 +37,7 @@ function commentOf(data: EngineComment): CommentItem {
     rect: data.rect,
     quadPoints: data.quadPoints ? Array.from(data.quadPoints) : undefined,
     lineCoordinates: data.lineCoordinates,
+    lineEndings: data.lineEndings,
     replies: [],
     inReplyTo: ((data.replyType ?? 'R') === 'R' && data.inReplyTo) || undefined,
     // The engine gives its bytes, which may be UTF-16.

@@ -10,7 +10,7 @@ import { pageTurn } from '../../pdf/text/page-turn.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { readAnnotationStyle } from '../builders/change-annotation.ts';
 import { collectFromPages } from '../collect-from-pages.ts';
-import { ANNOTATION_TYPE_LABELS, type CommentItem } from '../comments/comment-item.ts';
+import { type CommentItem, commentLabel } from '../comments/comment-item.ts';
 import { listComments } from '../comments/list-comments.ts';
 import { type LinkInfo, listLinks, withoutMailto } from '../links/links.ts';
 import { measureOwnTextBox, type Sheet, seenBox } from './element-geometry.ts';
@@ -40,7 +40,7 @@ function annotationElement(doc: PDFDocument, comment: CommentItem, sheet: Sheet)
   // For a text box the engine reports the background, while a new colour goes to the letters.
   const color = subtype === 'FreeText' && style?.color ? rgbToHex(style.color) : comment.color;
   const look = { rect: style?.rect ?? comment.rect, opacity: style?.opacity ?? 1, color, sheet };
-  const label = ANNOTATION_TYPE_LABELS[subtype];
+  const label = commentLabel(comment);
   return { key: `a:${page}:${id}`, kind, page, label, detail: comment.contents, author, id, subtype, ...look };
 }
 

@@ -4,7 +4,7 @@ import { csvText } from '../../../formats/csv.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { ReportWriter } from '../../../pdf/typesetting/report-page.ts';
 import { formatDateTime } from '../../../ui/formats.ts';
-import { ANNOTATION_TYPE_LABELS, type CommentItem, commentText, inThreadOrder } from '../comment-item.ts';
+import { type CommentItem, commentLabel, commentText, inThreadOrder } from '../comment-item.ts';
 
 /** A reply carries the number of its thread. */
 export function writeCommentsCsv(threads: readonly CommentItem[]): string {
@@ -12,7 +12,7 @@ export function writeCommentsCsv(threads: readonly CommentItem[]): string {
     inThreadOrder([thread]).map((comment) => [
       String(index + 1),
       String(comment.page),
-      comment === thread ? ANNOTATION_TYPE_LABELS[comment.subtype] : 'Antwort',
+      comment === thread ? commentLabel(comment) : 'Antwort',
       comment.author,
       formatDateTime(comment.date).replace(',', ''),
       commentText(comment),
@@ -31,10 +31,10 @@ function countLine(threads: readonly CommentItem[]): string {
 function writeThread(report: ReportWriter, thread: CommentItem): void {
   report.ensure(40);
   for (const comment of inThreadOrder([thread])) {
-    const { subtype, author, date } = comment;
+    const { author, date } = comment;
     const text = commentText(comment).trim();
     const isReply = comment !== thread;
-    const who = isReply ? [`Antwort von ${author || 'Unbekannt'}`] : [ANNOTATION_TYPE_LABELS[subtype], author];
+    const who = isReply ? [`Antwort von ${author || 'Unbekannt'}`] : [commentLabel(comment), author];
     const indent = isReply ? 16 : 0;
     const header = [...who, formatDateTime(date)].filter(Boolean).join(' · ');
     report.text(header, { size: isReply ? 9 : 9.5, strong: true, tone: 'muted', indent });

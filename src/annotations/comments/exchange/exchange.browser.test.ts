@@ -32,7 +32,7 @@ import { BLUE, blankPages, COMMENT_KINDS, idsOn } from '../../comment-fixture.ts
 import { addMeasurementAnnotation, listMeasurements } from '../../measuring/measurement-annotations.ts';
 import { measure } from '../../measuring/measuring.ts';
 import { addInsertSuggestion, addReplaceSuggestion, listSuggestions } from '../../review/suggestions.ts';
-import { type CommentItem, commentText, filterThreads } from '../comment-item.ts';
+import { type CommentItem, commentLabel, commentText, filterThreads } from '../comment-item.ts';
 import { listComments } from '../list-comments.ts';
 import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
 import { importCommentFiles } from './import-files.ts';
@@ -554,4 +554,14 @@ test('the summary and the table hold every comment with its answers', async () =
   const rows = writeCommentsCsv(threads).split('\r\n');
   expect(rows[1]).toMatch(/^1;1;Notiz;Anna;[\d. :]+;'=1\+1/);
   expect(rows[2]).toMatch(/^1;1;Antwort;;[\d. :]+;Ja$/);
+});
+
+test('arrows and lines are told apart', async () => {
+  const line = { color: BLUE, width: 2 };
+  const threads = await threadsOf(
+    await made((doc) => {
+      for (const arrow of [true, false]) addLineAnnotation(doc, 0, [20, 50], [90, 50], { ...line, arrow });
+    }),
+  );
+  expect(threads.map(commentLabel)).toEqual(['Pfeil', 'Linie']);
 });

@@ -7,7 +7,7 @@ import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '../../.
 import { formatDate } from '../../../ui/formats.ts';
 import { goToPage, uncoverPages } from '../../../viewer/view-commands.ts';
 import { deleteComment } from '../comment-commands.ts';
-import { ANNOTATION_TYPE_LABELS, type CommentItem, commentText } from '../comment-item.ts';
+import { type CommentItem, commentLabel, commentText } from '../comment-item.ts';
 import {
   type CommentDraft,
   commentDraftsStore,
@@ -25,7 +25,7 @@ interface CommentEntryProps {
 }
 
 export const CommentEntry = memo(function Entry({ documentId, comment, isReply }: CommentEntryProps) {
-  const { id, page, subtype, author, contents, date, color, replies } = comment;
+  const { id, page, author, contents, date, color, replies } = comment;
   const text = commentText(comment);
   const draft = commentDraftsStore((drafts) => drafts[documentId]?.[id]);
   /** Only a form that the person opened just now takes the focus, not one that scrolls back into view. */
@@ -62,7 +62,7 @@ export const CommentEntry = memo(function Entry({ documentId, comment, isReply }
                 style={{ background: color ?? undefined }}
               />
             )}
-            {isReply ? 'Antwort' : ANNOTATION_TYPE_LABELS[subtype]}
+            {isReply ? 'Antwort' : commentLabel(comment)}
             {author && ` · ${author}`}
           </span>
           {text && draft?.mode !== 'edit' && (
