@@ -21,6 +21,7 @@ import { placeTextBoxesByUnits } from './text-boxes/text-box-units.ts';
 import { keepTextBoxesWhileZooming } from './text-boxes/text-boxes-while-zooming.ts';
 import { keepWritingInTextBoxes } from './text-boxes/writing-text-boxes.ts';
 import { keepUnfinishedDrawings } from './unfinished-drawing.ts';
+import { drawPagesInWholeSize } from './whole-size.ts';
 
 placeTextBoxesByUnits();
 wrapTextBoxes();
@@ -28,6 +29,7 @@ keepWritingInTextBoxes();
 keepUnfinishedDrawings();
 tameEngineListeners();
 keepTextBoxesWhileZooming();
+drawPagesInWholeSize();
 
 const HIGHLIGHT_COLORS = 'yellow=#FFE14D,green=#7BE38A,blue=#7CC4FF,pink=#FF9ED2,red=#FF6B6B';
 /** Phones and tablets may leave a larger canvas empty. Beyond it, only the part in sight is drawn sharp. */
