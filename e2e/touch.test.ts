@@ -322,6 +322,32 @@ test('what is typed into fields and text boxes can be read, and a pinch ends nei
   expect(errors).toEqual([]);
 });
 
+test('a field that the Tab key leads to is seen as a whole', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([595, 842]);
+  for (const [index, name] of ['Gewerk', 'Datum'].entries()) {
+    const field = doc.getForm().createTextField(name);
+    field.addToPage(sheet, { x: 140 + 250 * index, y: 700, width: 140, height: 18 });
+    field.setFontSize(10);
+  }
+  await openFiles(page, asFile('Abnahme.pdf', await doc.save()));
+  const { x, y } = (await page.getByRole('textbox', { name: 'Gewerk' }).boundingBox())!;
+  await (await fingersOn(page)).tap(x + 10, y + 4);
+  for (const name of ['Gewerk', 'Datum']) {
+    const field = page.getByRole('textbox', { name });
+    await field.and(page.locator(':focus')).waitFor();
+    // Until the page is zoomed and moved.
+    await pause(600);
+    const box = (await field.boundingBox())!;
+    expect(box.width).toBeGreaterThan(200);
+    expect(box.x).toBeGreaterThan(0);
+    expect(box.x + box.width).toBeLessThan(PHONE.viewport.width);
+    await page.keyboard.press('Tab');
+  }
+  expect(errors).toEqual([]);
+});
+
 test('in the organiser circles add pages, and a finger that rests on one moves them', async () => {
   const { page, errors, fingers } = await openOnPhone(6);
   await button(page, 'Werkzeuge').first().tap();

@@ -12,6 +12,8 @@ const TOP_SHARE = 0.2;
 const COVERED = 0.5;
 /** Of the view's width: what a field asks for mostly stands left of it, and has to be seen too. */
 const LABEL_SHARE = 0.55;
+/** That much has to do for a field that is wider than the view. */
+const LEAST_LABEL_SHARE = 0.4;
 
 const TEXT_BOXES = '.freeTextEditor [contenteditable]';
 /** Of the tools, which call `zoomForTyping` before they open one. */
@@ -41,6 +43,12 @@ export function zoomForTyping(
 /** On the view while something on its pages is typed into. */
 const TYPING_CLASS = 'pv-typing';
 
+/** Pixels from the view's left edge to a field that the view is moved to. */
+function leftOfField(fieldWidth: number, viewWidth: number): number {
+  const whole = viewWidth - fieldWidth - LEFT;
+  return whole < LEFT ? LEAST_LABEL_SHARE * viewWidth : Math.min(whole, LABEL_SHARE * viewWidth);
+}
+
 /** Does the same for the form fields and text boxes of a view, whenever one gets the focus, and makes room for the keyboard. */
 export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortSignal): void {
   let pressed: EventTarget | null = null;
@@ -52,7 +60,7 @@ export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortS
     if (factor > 1) viewer.updateScale({ scaleFactor: factor });
     const [box, frame] = [field.getBoundingClientRect(), container.getBoundingClientRect()];
     // What is large enough and under the finger stays there.
-    const left = field.matches(TEXT_BOXES) ? LEFT : LABEL_SHARE * frame.width;
+    const left = field.matches(TEXT_BOXES) ? LEFT : leftOfField(box.width, frame.width);
     if (factor > 1 || !(isPressed || isEditor)) container.scrollLeft += box.left - frame.left - left;
     const isInSight = box.top >= frame.top && box.bottom <= frame.top + COVERED * frame.height;
     if (!isInSight) container.scrollTop += box.top - frame.top - TOP_SHARE * frame.height;
