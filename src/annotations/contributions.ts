@@ -21,6 +21,7 @@ export const annotations: Contributions = {
     bookmarkTitle: () => import('./bookmarks/title-draft.ts'),
     changedLink: () => import('./links/link-commands.ts'),
     comments: () => import('./comments/list/comment-drafts.ts'),
+    corners: () => import('./measuring/measure-commands.ts'),
     deletedComment: () => import('./comments/comment-commands.ts'),
     links: () => import('./links/link-commands.ts'),
     markedText: () => import('./comments/tools/marked-text.ts'),

@@ -1,9 +1,12 @@
 /** The scale of each open document, and the requests for points that measure or calibrate. */
 
 import { createStore } from '../../ui/create-store.ts';
-import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
+import { type PlacedPoints, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { getPageView, getViewer } from '../../viewer/registry.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
+import { noteDraftsIn, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
+import { createToolState } from '../../workspace/documents/tool-state.ts';
 import { editComments } from '../comments/comment-commands.ts';
 import { addMeasurementAnnotation, type ListedMeasurement, removeMeasurement } from './measurement-annotations.ts';
 import {
@@ -41,6 +44,35 @@ interface DrawnMeasurement {
   scale: MeasureScale;
 }
 
+interface BegunMeasurement extends PlacedPoints {
+  kind: MeasureKind;
+  scale: MeasureScale;
+}
+
+/** Corners that belong to no measurement yet. */
+export const begunMeasurementStore = createToolState<BegunMeasurement>('measure');
+
+const dropCorners = (documentId: string) => begunMeasurementStore.setState({ [documentId]: undefined });
+
+noteDraftsIn(begunMeasurementStore);
+registerDraftEditor({
+  name: 'corners',
+  record: (documentId) => begunMeasurementStore.getState()[documentId],
+  reopen: (documentId, record) => {
+    const begun = record as BegunMeasurement;
+    measureScaleStore.getState().set(documentId, begun.scale);
+    documentStore.getState().patch(documentId, { tool: 'measure' });
+    begunMeasurementStore.setState({ [documentId]: begun });
+  },
+  isTyping: (documentId) => begunMeasurementStore.getState()[documentId] !== undefined,
+  // They are no part of the document before the last is set: whoever saves meanwhile goes on measuring.
+  write: async (documentId, typingGoesOn) => {
+    if (!typingGoesOn) dropCorners(documentId);
+    return true;
+  },
+  discard: dropCorners,
+});
+
 const writeMeasurement = lastingEdit(
   'measurement',
   (documentId, { label, page, measurement, scale }: DrawnMeasurement) =>
@@ -56,6 +88,14 @@ export function startMeasuring(documentId: string, kind: MeasureKind): void {
     color: PREVIEW_COLOR,
     sticky: true,
     hint,
+    series: {
+      read: () => {
+        const begun = begunMeasurementStore.getState()[documentId];
+        return begun?.kind === kind ? begun : undefined;
+      },
+      write: (placed) =>
+        begunMeasurementStore.setState({ [documentId]: placed && { ...placed, kind, scale: scaleNow() } }),
+    },
     readout: (points, page) => measure(kind, points, scaleNow(), userUnitOf(documentId, page)).label,
     onPlace: async ({ page, click, start, end, points = [start, end] }) => {
       if (kind === 'distance' && click) return;

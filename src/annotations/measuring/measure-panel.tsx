@@ -14,13 +14,19 @@ import { PanelSection } from '../../ui/controls/panel-section.tsx';
 import { TextInput } from '../../ui/controls/text-input.tsx';
 import { ToolTiles } from '../../ui/controls/tool-tiles.tsx';
 import { OnlyFields } from '../../viewer/only-fields.tsx';
-import { setPlacementMode } from '../../viewer/placing/placement-mode.ts';
+import { cancelPlacement, setPlacementMode } from '../../viewer/placing/placement-mode.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
 import { viewStateOf } from '../../viewer/view-store.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { useDocumentList } from '../use-document-list.ts';
 import { CalibrateScaleDialog, UnitSelect } from './calibrate-scale-dialog.tsx';
-import { deleteMeasurement, measureScaleStore, startCalibrating, startMeasuring } from './measure-commands.ts';
+import {
+  begunMeasurementStore,
+  deleteMeasurement,
+  measureScaleStore,
+  startCalibrating,
+  startMeasuring,
+} from './measure-commands.ts';
 import { type ListedMeasurement, listMeasurements, measuredNear } from './measurement-annotations.ts';
 import {
   DEFAULT_SCALE,
@@ -50,9 +56,13 @@ function Measuring({ doc }: DocumentProps) {
   const scale = measureScaleStore(({ byDoc }) => byDoc[id] ?? DEFAULT_SCALE);
   const setScale = (next: MeasureScale) => measureScaleStore.getState().set(id, next);
   const [ratioText, setRatioText] = useState(formatRatio(scale.ratio));
-  const [tool, setTool] = useState<MeasureKind | null>(null);
+  const [tool, setTool] = useState<MeasureKind | null>(() => begunMeasurementStore.getState()[id]?.kind ?? null);
   const [drawnLength, setDrawnLength] = useState<number>();
-  useEffect(() => () => setPlacementMode(id, null), [id]);
+  useEffect(() => {
+    const begun = begunMeasurementStore.getState()[id];
+    if (begun) startMeasuring(id, begun.kind);
+    return () => setPlacementMode(id, null);
+  }, [id]);
 
   const typeRatio = (text: string) => {
     setRatioText(text);
@@ -61,11 +71,12 @@ function Measuring({ doc }: DocumentProps) {
   };
   const choose = (kind: MeasureKind | null) => {
     setTool(kind);
+    cancelPlacement(id);
     if (kind) startMeasuring(id, kind);
-    else setPlacementMode(id, null);
   };
   const calibrate = () => {
     setTool(null);
+    cancelPlacement(id);
     startCalibrating(id, setDrawnLength);
   };
 

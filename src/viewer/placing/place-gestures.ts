@@ -9,6 +9,7 @@ import { keptViews, pagesInPlace } from '../page-view/freeze-frame.ts';
 import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../page-view/text-boxes/type-ahead.ts';
 import { getPageView, type PageView, pixelsPerPoint, type ViewerEntry } from '../registry.ts';
 import { pageAt, pageHitAt } from '../selection/page-hit.ts';
+import { noteGivenUp } from '../undo-commands.ts';
 import {
   constrainPlacePoint,
   endsSeries,
@@ -19,6 +20,7 @@ import {
 } from './placement-gesture.ts';
 import {
   CLICK_SLOP,
+  cancelPlacement,
   type PagePoint,
   type PlacementMode,
   type PlacePick,
@@ -156,7 +158,32 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     const points = pixelsOf(series!);
     const { view } = series!;
     dropGesture();
+    noteSeries();
     return answer(pickOfPoints(mode, placePageOf(view), points));
+  };
+
+  const takeBackPoint = () => {
+    if (!series) return;
+    series.points.pop();
+    drawOutline(series.drawing, pixelsOf(series));
+    noteSeries();
+  };
+
+  /** There may be no keyboard. Undo must not take back what was finished before the series instead. */
+  const offerToUndoPoint = () => noteGivenUp(documentId, series?.points.length ? takeBackPoint : null);
+
+  const noteSeries = () => {
+    mode.series?.write(series?.points.length ? { page: series.view.id, points: [...series.points] } : undefined);
+    offerToUndoPoint();
+  };
+
+  /** The series that was begun before the view was left. */
+  const takeUpSeries = () => {
+    const begun = series ? undefined : mode.series?.read();
+    const view = begun && getPageView(entry, begun.page);
+    if (!view) return;
+    series = { view, drawing: createOutline(mode), points: [...begun.points], lastTime: 0 };
+    offerToUndoPoint();
   };
 
   const addPoint = (view: PageView, point: ScreenPoint, time: number) => {
@@ -164,6 +191,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     series.points.push(toPdf(view, point));
     series.lastTime = time;
     drawOutline(series.drawing, pixelsOf(series));
+    noteSeries();
   };
 
   /** Nobody sees what lies there. */
@@ -274,14 +302,13 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
       void placeInMiddle(event.target);
     } else if (event.key === 'Escape') {
       event.preventDefault();
-      setPlacementMode(documentId, null);
+      cancelPlacement(documentId);
     } else if (series && event.key === 'Enter') {
       event.preventDefault();
       void finishSeries();
     } else if (series && event.key === 'Backspace') {
       event.preventDefault();
-      series.points.pop();
-      drawOutline(series.drawing, pixelsOf(series));
+      takeBackPoint();
     }
   };
 
@@ -300,7 +327,14 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
   container.addEventListener('pointercancel', onCancel, { signal });
   window.addEventListener('keydown', onKey, { signal });
   // A page that is drawn anew, in another size perhaps, has lost what was on it.
-  entry.eventBus.on('pagerendered', () => series && drawOutline(series.drawing, pixelsOf(series)), { signal });
+  const redrawSeries = () => {
+    takeUpSeries();
+    if (!series) return;
+    drawOutline(series.drawing, pixelsOf(series));
+    offerToUndoPoint();
+  };
+  entry.eventBus.on('pagerendered', redrawSeries, { signal });
+  redrawSeries();
 
   return () => {
     listening.abort();
@@ -309,6 +343,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
       unfinished.set(container, drag);
       drag = null;
     }
+    if (series) noteGivenUp(documentId, null);
     dropGesture();
     container.classList.remove('pv-placing');
     container.style.touchAction = '';

@@ -2,6 +2,7 @@ import { degrees } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { getPageView } from '../registry.ts';
+import { canUndoLast, undoLast } from '../undo-commands.ts';
 import { rotateView, setZoom } from '../view-commands.ts';
 import {
   makePages,
@@ -12,7 +13,13 @@ import {
   swapBytes,
   until,
 } from '../view-fixture.tsx';
-import { type PlacementMode, type PlacePick, placementModeStore, setPlacementMode } from './placement-mode.ts';
+import {
+  type PlacedPoints,
+  type PlacementMode,
+  type PlacePick,
+  placementModeStore,
+  setPlacementMode,
+} from './placement-mode.ts';
 
 let shown: ShownView | undefined;
 afterEach(() => {
@@ -170,6 +177,35 @@ test('zooming between two points moves none of them', async () => {
     expect(picks[0].points![index][0]).toBeCloseTo(x, -1);
     expect(picks[0].points![index][1]).toBeCloseTo(y, -1);
   }
+});
+
+test('a begun series goes on when the tool is back, and undo takes back its last point', async () => {
+  let kept: PlacedPoints | undefined;
+  const series = {
+    read: () => kept,
+    write: (placed: PlacedPoints | undefined) => {
+      kept = placed;
+    },
+  };
+  const { id, picks } = await ask({ mode: 'points', preview: 'polygon', sticky: true, series });
+  const page = getPageView(shown!.entry, 1)!.div;
+  const press = (x: number, y: number) => pointer('pointerdown', page, ...screenPoint(x, y));
+  press(100, 100);
+  press(300, 100);
+  const request = placementModeStore.getState().byDoc[id]!;
+  setPlacementMode(id, null);
+  await until(() => !page.querySelector('.pv-place'));
+  setPlacementMode(id, request);
+  await until(() => page.querySelector('.pv-place'));
+  press(40, 400);
+  expect(canUndoLast(getDocument(id)!)).toBe(true);
+  await undoLast(id);
+  press(300, 300);
+  expect(kept?.points).toHaveLength(3);
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
+  expect(picks[0].points!.flat().map((value) => Math.round(value / 10))).toEqual([10, 10, 30, 10, 30, 30]);
+  expect(kept).toBeUndefined();
+  expect(canUndoLast(getDocument(id)!)).toBe(false);
 });
 
 test.each([false, true])(

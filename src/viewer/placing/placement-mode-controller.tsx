@@ -7,7 +7,7 @@ import { IconButton } from '../../ui/controls/icon-button.tsx';
 import { isTouchScreen } from '../../ui/taps.ts';
 import { getViewer } from '../registry.ts';
 import { listenForPlace } from './place-gestures.ts';
-import { type PlacementMode, placementModeStore, setPlacementMode } from './placement-mode.ts';
+import { cancelPlacement, type PlacementMode, placementModeStore } from './placement-mode.ts';
 
 /** Pixels at the edge of the view that the hint takes. */
 const COVERED = 90;
@@ -109,7 +109,7 @@ export function PlacementModeController({ documentId }: { documentId: string }) 
             size="sm"
             label="Abbrechen"
             styleClass="pointer-events-auto rounded-full"
-            onClick={() => setPlacementMode(documentId, null)}
+            onClick={() => cancelPlacement(documentId)}
           >
             <X aria-hidden />
           </IconButton>

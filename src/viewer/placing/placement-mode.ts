@@ -8,6 +8,13 @@ import { createStore } from '../../ui/create-store.ts';
 /** [x, y] in PDF user space of a page. */
 export type PagePoint = [number, number];
 
+/** An unfinished series of points. */
+export interface PlacedPoints {
+  /** 1-based. */
+  page: number;
+  points: PagePoint[];
+}
+
 export interface PlacementMode {
   /** `click`: the press is the answer; `drag`: press, drag, release; `points`: a series of clicks. */
   mode: 'drag' | 'points' | 'click';
@@ -23,6 +30,8 @@ export interface PlacementMode {
   fitsClick?: boolean;
   /** Text beside the pointer for the points so far, for measurements. */
   readout?: (points: PagePoint[], pageNumber: number) => string;
+  /** Points mode only: holds the points so far, so that a series goes on after the view was left, or after a crash. */
+  series?: { read: () => PlacedPoints | undefined; write: (placed: PlacedPoints | undefined) => void };
   /** The answer opens a box to type in, which gets what is typed before it is there (`replayTypeAhead`). */
   opensText?: boolean;
   onPlace: (pick: PlacePick) => void | Promise<void>;
@@ -64,4 +73,10 @@ export const placementModeStore = createStore<PlacementModeStore>((set) => ({
 /** Files a request in place of a pending one; null ends it. */
 export function setPlacementMode(documentId: string, mode: PlacementMode | null): void {
   placementModeStore.getState().set(documentId, mode);
+}
+
+/** For the person, who wants none of what was begun. */
+export function cancelPlacement(documentId: string): void {
+  placementModeStore.getState().byDoc[documentId]?.series?.write(undefined);
+  setPlacementMode(documentId, null);
 }
