@@ -23,6 +23,7 @@ import { withTables } from './tables/flow-tables.ts';
 import { findGridTables, type PlacedBlock } from './tables/grid-tables.ts';
 import { withTurnedNames } from './tables/header/turned-names.ts';
 import { inLevelRows } from './tables/rows/level-rows.ts';
+import { withShadedGrids } from './tables/shaded-grids.ts';
 import { joinTableColumns } from './tables/table-stretches.ts';
 
 /** More repeated lines than this are no header or footer: the pages are copies of one letter or form. */
@@ -123,7 +124,8 @@ function readInOrder(page: PageText, runningKeys: ReadonlySet<string>, leftOut: 
   const direction = mainDirection(all);
   const rulings = direction[0] === 1 ? page.rulings : undefined;
   const body = rulings ? cutAtBorders(kept, rulings) : kept;
-  const { tables, inside, boxes } = rulings ? findGridTables({ ...page, items: body, rulings }) : NO_GRIDS;
+  const grids = rulings && withShadedGrids(rulings, page.strokes ?? [], body);
+  const { tables, inside, boxes } = grids ? findGridTables({ ...page, items: body, rulings: grids }) : NO_GRIDS;
   const open = body.filter((item) => !inside.has(item));
   const charts = findChartBlocks({ ...page, items: open, rulings });
   const texts = open.filter((item) => !charts.inside.has(item));

@@ -171,3 +171,17 @@ test('prices and the article numbers right behind them are two columns, though n
   ];
   expect(read(items)[0][0]).toEqual(['Lasur außen', '1.729,01', '4070216303088']);
 });
+
+test('years with a number each are a table beside another, with the names that hardly a blank parts', () => {
+  const places = ['Zittau', 'Niesky', 'Löbau', 'Kamenz', 'Ostritz'];
+  const items = [
+    ...lineOf(700, ['Ort', 50], ['Einwohner', 120]),
+    ...places.flatMap((place, row) => lineOf(685 - 15 * row, [place, 50], ['9385', 145])),
+    ...lineOf(700, ['Jahr Anzahl', 250]),
+    ...places.flatMap((_, row) => lineOf(685 - 15 * row, [`${2015 + row}`, 250], ['3836', 285])),
+  ];
+  expect(read(items)).toEqual([
+    [['Ort', 'Einwohner'], ...places.map((place) => [place, '9385'])],
+    [['Jahr', 'Anzahl'], ...places.map((_, row) => [`${2015 + row}`, '3836'])],
+  ]);
+});

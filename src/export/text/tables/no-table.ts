@@ -162,16 +162,19 @@ function areAllAmounts(rows: readonly (readonly Atom[])[], columns: readonly Col
   );
 }
 
+const FEWEST_YEARS = 4;
+
 /** Rows that are named by a letter, a number or a year each, and all have a value in every column: "A 12 7". */
 function areNamed(rows: readonly (readonly Atom[])[], columns: readonly Column[]): boolean {
   const full = rows.filter(({ length }) => length === columns.length);
   const names = new Set(full.map(([first]) => first.text));
+  const areYears = [...names].every((name) => YEAR.test(name));
   return (
-    columns.length > 2 &&
+    (columns.length > 2 || (areYears && full.length >= FEWEST_YEARS)) &&
     full.length > 1 &&
     full.length >= rows.length - 1 &&
     names.size === full.length &&
-    ([...names].some((name) => /^\p{L}$/u.test(name)) || [...names].every((name) => YEAR.test(name)))
+    (areYears || [...names].some((name) => /^\p{L}$/u.test(name)))
   );
 }
 

@@ -1,5 +1,6 @@
 /** Where the columns of a table are, by the gaps that its rows have in common, and what stands in each of them. */
 
+import type { FlowWord } from '../flow-rows.ts';
 import { isNumeric, UNIT, YEAR } from './cells/numeric-text.ts';
 import { type Atom, atomOf, CLEAR_GAP, SMALLEST_GAP, WIDER_THAN_BLANK } from './cells/row-atoms.ts';
 
@@ -343,6 +344,15 @@ const endsColumn = (atom: Atom, [, right]: Column) => Math.abs(atom.right - righ
 /** As in "(n = 321)". */
 const isInBrackets = (before: string, text: string) => /\([^()]*$/.test(before) && /^[^()]*\)/.test(text);
 
+/** Whether each word stands above a column of its own, as in "Jahr Anzahl" where hardly a blank parts the two. */
+export const nameEach = (words: readonly FlowWord[], columns: readonly Column[]): boolean =>
+  words.length === columns.length &&
+  words.every(({ left, right }, index) => {
+    const [start, end] = columns[index];
+    const isOwn = right > start && left < end && (index === 0 || left > columns[index - 1][1] - 1);
+    return isOwn && (Math.abs(left - start) < EDGE_TOLERANCE || Math.abs(right - end) < EDGE_TOLERANCE);
+  });
+
 /**
  * Parts a text that only seems to reach over several columns, because it stands close to the next one: where a number
  * follows that is aligned with its column, or a text after more than a blank, or both begin or end exactly where their
@@ -352,6 +362,7 @@ export function partAtColumns(atom: Atom, columns: readonly Column[], blank: num
   const [first, last] = columnsUnder(atom, columns);
   if (first === last) return [atom];
   const { words, size } = atom;
+  if (nameEach(words, columns)) return words.map((word) => atomOf([word], atom));
   const gapAt = (index: number) => (index > 0 ? (words[index].left - words[index - 1].right) / size : 0);
   // From the end, so that each rest is parted only once.
   const rests: Atom[][] = [];

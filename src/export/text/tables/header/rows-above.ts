@@ -10,7 +10,7 @@ import { LONGEST_CELL_LINE } from '../no-table.ts';
 import { distance } from '../rows/centred-rows.ts';
 import { isDivided, NARROWEST_PITCH } from '../rows/table-rows.ts';
 import { OFF_CENTRE } from '../table-cells.ts';
-import { type Column, columnsUnder } from '../table-columns.ts';
+import { type Column, columnsUnder, nameEach } from '../table-columns.ts';
 import { type Found, isSheetLine } from '../table-runs.ts';
 import { hasNumbers } from './names-or-values.ts';
 
@@ -208,6 +208,7 @@ export function isHeaderPart(row: FlowRow, found: Found, rulings: Barriers | und
   if (!isAboveLines(row, found, rulings) && isOverGroup(row, found)) return true;
   if (Math.abs(row.size - top.size) > 0.1 * top.size) return false;
   if (namesColumns(row, found) || isFirstSubheading(row, found)) return true;
+  if (row.pieces.length === 1 && hasNumbers(top) && nameEach(row.pieces[0].words, columns)) return true;
   if (row.pieces.length === 1 && SENTENCE_END.test(row.pieces[0].text)) return false;
   if (CAPTION.test(row.pieces[0].text)) return false;
   const pitch = rows[1] ? Math.max(WIDEST_NAME_PITCH, 1.1 * distance(top, rows[1])) : WIDEST_NAME_PITCH;

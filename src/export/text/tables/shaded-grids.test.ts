@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { flowPageOf } from '../flow-page.ts';
+import { lineOf } from './text-line-fixture.ts';
+
+const RULINGS = { horizontal: [], vertical: [], width: 595, height: 842 };
+const CELLS = [
+  [50, 150],
+  [150, 300],
+  [300, 400],
+];
+/** The shade of every other row, as text processors paint it: cell by cell, and twice. */
+const shadeOf = (y1: number, y2: number) => [...CELLS, ...CELLS].map(([x1, x2]) => ({ x1, x2, y1, y2 }));
+
+test('rows that only their shade tells apart keep their own lines, and none joins the names of the columns', () => {
+  const items = [
+    ...lineOf(732, ['Name', 55], ['Amt', 155], ['Ausschuss', 305]),
+    ...lineOf(720, ['Vorsitzender des', 155], ['Präsidium,', 305]),
+    ...lineOf(715, ['Jörg Lehmann', 55]),
+    ...lineOf(710, ['Rates', 155], ['Prüfung', 305]),
+    ...lineOf(700, ['Anna Krüger', 55], ['Vertreterin', 155], ['Prüfung', 305]),
+    ...lineOf(690, ['Esra Yılmaz', 55], ['Prüferin', 155], ['Prüfung', 305]),
+    ...lineOf(680, ['Mitglied der', 155]),
+    ...lineOf(675, ['Eva Groß', 55], ['Präsidium', 305]),
+    ...lineOf(670, ['Leitung', 155]),
+  ];
+  const strokes = [...shadeOf(708, 730), ...shadeOf(688, 698)];
+  expect(flowPageOf({ items, strokes, rulings: RULINGS, boldFonts: new Set() }).flat()).toMatchObject([
+    {
+      rows: [
+        ['Name', 'Amt', 'Ausschuss'],
+        ['Jörg Lehmann', 'Vorsitzender des Rates', 'Präsidium, Prüfung'],
+        ['Anna Krüger', 'Vertreterin', 'Prüfung'],
+        ['Esra Yılmaz', 'Prüferin', 'Prüfung'],
+        ['Eva Groß', 'Mitglied der Leitung', 'Präsidium'],
+      ],
+    },
+  ]);
+});
+
+test('sums in wider cells below shaded rows stay in their table', () => {
+  const names = ['Schrauben', 'Dübel', 'Winkel', 'Haken'];
+  const items = [
+    ...lineOf(732, ['Artikel', 55], ['Menge', 155], ['Preis', 305]),
+    ...names.flatMap((name, row) => lineOf(717 - 15 * row, [name, 55], [`${row + 2}`, 155], [`${row + 4},50`, 305])),
+    ...lineOf(657, ['Summe der Positionen', 55], ['22,00', 305]),
+  ];
+  const strokes = [...shadeOf(712, 727), ...shadeOf(682, 697)];
+  const [table, ...others] = flowPageOf({ items, strokes, rulings: RULINGS, boldFonts: new Set() }).flat();
+  expect(others).toEqual([]);
+  expect(table).toMatchObject({ rows: { length: 6 } });
+});
