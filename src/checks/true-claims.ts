@@ -137,15 +137,19 @@ export async function saveWithTrueClaims(
   return { bytes: await savePdf(changed), lost };
 }
 
-/** Call it in the change that adds a signature: its field is a new one, and what stands under earlier ones must stay. */
-export function keepClaimsWhenSigning(doc: PDFDocument, isSignedAlready: boolean): void {
-  if (!readConformanceClaims(doc).some((claim) => claim.startsWith('PDF/UA'))) return;
-  if (isSignedAlready)
-    removeClaims(
-      doc,
-      STANDARDS.filter(({ name }) => name === 'PDF/UA'),
-    );
-  else tagLooseAnnotations(doc);
+/**
+ * Call it in the change that adds a signature: its field is a new one, and what stands under earlier ones must stay.
+ * Gives a sentence for a mark that is lost.
+ */
+export function keepClaimsWhenSigning(doc: PDFDocument, isSignedAlready: boolean): string {
+  const claim = readConformanceClaims(doc).find((one) => one.startsWith('PDF/UA'));
+  if (claim && !isSignedAlready) tagLooseAnnotations(doc);
+  if (!claim || !isSignedAlready) return '';
+  removeClaims(
+    doc,
+    STANDARDS.filter(({ name }) => name === 'PDF/UA'),
+  );
+  return `${claim} gilt nicht mehr, das Kennzeichen ist entfernt. Die neue Signatur hat keinen Tag, weil die früheren Signaturen sonst ungültig wären.`;
 }
 
 /** The rendering engine draws text boxes in fonts that it doesn't embed. */

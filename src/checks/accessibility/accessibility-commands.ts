@@ -33,7 +33,9 @@ export async function readAccessibility(
   await documentTaskQueue.get(id);
   signal.throwIfAborted();
   // Tagging needs all the text, which the engine can read while the file is parsed and the person reads the findings.
-  if (!(await proxy.getMarkInfo())?.Marked) {
+  // The engine's own types still call the map a record.
+  const marks = (await proxy.getMarkInfo()) as Map<string, boolean> | null;
+  if (!marks?.get('Marked')) {
     // First, or tagging couldn't begin before the engine has worked its way to the pages that these are taken from.
     void runningLinesFor(proxy);
     readTextAhead(proxy, signal);

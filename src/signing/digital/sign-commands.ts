@@ -11,7 +11,7 @@ import { type SignOptions, signPdf } from './sign-pdf.ts';
 import { stampBox } from './stamp-box.ts';
 
 /** A key of its own signs at once; a service may keep the person waiting. */
-function signBytes(documentId: string, bytes: Uint8Array, options: SignOptions): Promise<Uint8Array> {
+function waitForSignature(documentId: string, bytes: Uint8Array, options: SignOptions): Promise<Uint8Array> {
   const { identity } = options;
   if (!identity.sign) return signPdf(bytes, options);
   const name = getDocument(documentId)?.name;
@@ -22,6 +22,13 @@ function signBytes(documentId: string, bytes: Uint8Array, options: SignOptions):
     if (error instanceof GivenUpError) notify.info(`${name} ist nicht signiert.`);
     throw error;
   });
+}
+
+async function signBytes(documentId: string, bytes: Uint8Array, options: SignOptions): Promise<Uint8Array> {
+  const lost: string[] = [];
+  const signed = await waitForSignature(documentId, bytes, { ...options, note: (text) => lost.push(text) });
+  for (const sentence of lost) notify.info(sentence);
+  return signed;
 }
 
 export function signWith(documentId: string, options: SignOptions): Promise<true | undefined> {

@@ -3,6 +3,7 @@ import { degrees, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, pdfsigVerdicts } from '../../../scripts/judges/pdf-judges.ts';
+import { readConformanceClaims } from '../../checks/conformance-claims.ts';
 import { dropSignatures } from '../../checks/pdfa/conversion.ts';
 import { readPkcs12 } from '../../crypto/pkcs12.ts';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
@@ -11,6 +12,7 @@ import { loadPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../../pdf/encryption/protection-record.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
+import { claimPdfUa } from '../../pdf/metadata/xmp-claims.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { appendRevision, catalog, page } from '../../validation/fixtures/written-files.ts';
 import { readSignatures } from '../../validation/read-signatures.ts';
@@ -143,6 +145,15 @@ test('a chain too long for its place is refused', async () => {
   await expect(signPdf(await makeFile(), { identity: { ...identity, chain } })).rejects.toThrow(
     'zu lang für den Platz',
   );
+});
+
+test('a second signature takes the mark of PDF/UA away and says so', async () => {
+  const notes: string[] = [];
+  const options = { identity, note: (text: string) => notes.push(text) };
+  const once = await signPdf(await makeFile(claimPdfUa), options);
+  expect([readConformanceClaims(await loadPdf(once)), notes]).toEqual([['PDF/UA-1'], []]);
+  const twice = await signPdf(once, options);
+  expect([readConformanceClaims(await loadPdf(twice)), notes.length]).toEqual([[], 1]);
 });
 
 test('a damaged file is mended before its first signature, never after it', async () => {

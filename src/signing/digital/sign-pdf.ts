@@ -36,6 +36,8 @@ export interface SignOptions {
   /** The fully qualified name of an empty signature field. */
   field?: string;
   place?: SignaturePlace;
+  /** Takes a sentence on what the document lost by being signed. */
+  note?: (text: string) => void;
 }
 
 const PROTECTED = 'Geschützte Dokumente lassen sich nicht signieren. Entferne zuerst den Kennwortschutz.';
@@ -118,7 +120,8 @@ async function addSignature(bytes: Uint8Array, doc: PDFDocument, options: SignOp
     ? field.widgets[0]?.dict
     : addSignatureField(doc, form, page, place?.rect ?? [0, 0, 0, 0], value);
   if (widget) await addStamp(doc, widget, page, ['Digital signiert von', name, formatDateTime(time), reason]);
-  if (!field) keepClaimsWhenSigning(doc, isSigned(bytes));
+  const lost = field ? '' : keepClaimsWhenSigning(doc, isSigned(bytes));
+  if (lost) options.note?.(lost);
 }
 
 async function appendSignature(bytes: Uint8Array, options: SignOptions): Promise<Uint8Array> {

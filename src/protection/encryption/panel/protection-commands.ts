@@ -2,12 +2,23 @@
 
 import { type Certificate, readCertificates } from '../../../crypto/certificate.ts';
 import { displayName } from '../../../crypto/names.ts';
+import { readPdfAPart } from '../../../pdf/catalog-metadata.ts';
 import { isCertificateProtection, type Protection } from '../../../pdf/encryption/protection-record.ts';
 import { notify } from '../../../ui/notify.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
 import { notifyWithUndo } from '../../../workspace/documents/undo.ts';
 import { readFileBytes } from '../../../workspace/files/files.ts';
 import { createCertificateLock } from '../certificate-lock.ts';
+
+/** Saving takes the mark away, as an archive takes no encrypted files. */
+async function noteLostArchiveMark(documentId: string): Promise<void> {
+  const { metadata } = (await getDocument(documentId)?.proxy.getMetadata()) ?? {};
+  const part = readPdfAPart(metadata?.getRaw() ?? '');
+  if (part)
+    notify.info(
+      `Das Dokument ist als PDF/A-${part} gekennzeichnet. Verschlüsselt gespeichert verliert es das Kennzeichen.`,
+    );
+}
 
 function patchProtection(documentId: string, protection: Protection | undefined): void {
   documentStore.getState().patch(documentId, { protection, dirty: true });
@@ -16,6 +27,7 @@ function patchProtection(documentId: string, protection: Protection | undefined)
 export function setProtection(documentId: string, protection: Protection | undefined, notice: string): void {
   const before = getDocument(documentId)?.protection;
   patchProtection(documentId, protection);
+  if (protection && !before) void noteLostArchiveMark(documentId);
   notifyWithUndo(
     documentId,
     notice,
@@ -54,6 +66,7 @@ export async function addRecipients(documentId: string, files: readonly File[]):
   const protection = getDocument(documentId)?.protection;
   const current = isCertificateProtection(protection) ? protection : undefined;
   const lock = await createCertificateLock(certificates, current?.lock);
+  if (!getDocument(documentId)?.protection) void noteLostArchiveMark(documentId);
   const names = [...(current?.names ?? []), ...certificates.map(({ subject }) => displayName(subject))];
   patchProtection(documentId, { kind: 'certificates', lock, names });
   const added = certificates.length === 1 ? 'Ein Empfänger' : `${certificates.length} Empfänger`;

@@ -5,14 +5,17 @@ import { stampCountOf } from '../../../editing/marks/stamp-count.ts';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
 import { FormDialog } from '../../../ui/controls/form-dialog.tsx';
 import { Note } from '../../../ui/controls/note.tsx';
+import { useLoaded } from '../../../ui/use-loaded.ts';
 import { hasByteRange } from '../../../workspace/documents/file-marks.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
+import { lostStructureNote } from './lost-structure.ts';
 import { redactDocument } from './redact-document.ts';
 
 export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClose: () => void }) {
   const [metadata, setMetadata] = useState(true);
   const [log, setLog] = useState(true);
   const [isSigned] = useState(() => hasByteRange(doc.bytes));
+  const lostStructure = useLoaded(() => lostStructureNote(doc), [doc.bytes, doc.password]).value;
   const hasWatermark = stampCountOf(doc, 'Watermark') > 0;
   const apply = () => {
     onClose();
@@ -47,6 +50,7 @@ export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClos
             Auf geschwärzten Seiten gehört das Wasserzeichen danach zum Bild und lässt sich nicht mehr entfernen.
           </Note>
         )}
+        {lostStructure && <Note tone="warn">{lostStructure}</Note>}
         {isSigned && <Note tone="warn">Die Signaturen des Dokuments sind in der geschwärzten Fassung ungültig.</Note>}
       </div>
     </FormDialog>
