@@ -57,6 +57,11 @@ test('words and amounts that a cell breaks become whole, and those that just fit
     [['Baustelle', 'n'], 'Baustellen'],
     [['Buchstabe', 'd'], 'Buchstabe d'],
     [['Buchstabe', 'e'], 'Buchstabe e'],
+    [['Haftpflic', 'ht'], 'Haftpflicht'],
+    [['Betriebsp', 'flicht'], 'Betriebspflicht'],
+    [['Hausversi', 'cherung'], 'Hausversicherung'],
+    [['Sanierung', 'gelungen'], 'Sanierung gelungen'],
+    [['Firmenlkw', 'grau'], 'Firmenlkw grau'],
   ];
   expect(read(cases.map(([lines]) => lines))).toEqual(cases.map(([, text]) => text));
 });
@@ -67,12 +72,12 @@ test('where the program draws the blanks at line ends, a full line without one e
     ['Datum ', 'der'],
     ['Summe ', 'aller'],
   ];
-  const lines = [...wrapped, ['Kostenber', 'echnung']];
+  const lines = [...wrapped, ['Kostenvor', 'anschlag']];
   const texts = ['Konto des', 'Datum der', 'Summe aller'];
-  expect(read(lines, 0.25)).toEqual([...texts, 'Kostenberechnung']);
-  expect(read(lines)).toEqual([...texts, 'Kostenber echnung']);
+  expect(read(lines, 0.25)).toEqual([...texts, 'Kostenvoranschlag']);
+  expect(read(lines)).toEqual([...texts, 'Kostenvor anschlag']);
   // Here the blank would not have fitted into the line either.
-  expect(read(lines, 0.5)).toEqual([...texts, 'Kostenber echnung']);
+  expect(read(lines, 0.5)).toEqual([...texts, 'Kostenvor anschlag']);
 });
 
 test('a word broken in the first column of a table without lines is whole', () => {

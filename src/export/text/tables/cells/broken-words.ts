@@ -33,9 +33,17 @@ const NO_BEGINNING =
 const PARTED_ENDING =
   /(?:(?:un|han|beitra|betra|[mnr]sta|eita|onta)\|g|u\|ng|[hk]ei\|t|schaf\|t|scha\|ft|lic\|h|li\|ch|a\|mt|(?<![Mm]eng|[Gg]röß|[Pp]rob)e\|n|tio\|n|\|(?:ung|[hk]eit|lich|tion)(?:e[mnrs]?)?)$/u;
 
+/** German nouns have a capital: without it, "herung" is the rest of a longer one. "Jung" and "gelungen" are no nouns. */
+const PARTED_NOUN =
+  /^(?!(?:\p{Ll}*ge|über|ent|ver|er|be)?(?:spr|zw|dr|kl|schl|schw|j|l|r|s)ungen$|(?:j|yo|[hls])ung$)\p{Ll}+(?:ung|[hk]eit|schaft)(?:en|s)?$/u;
+
+/** No word of some length ends like "Betriebshaftp"; short forms such as "Lkw", "Kfz" and "Hbf" do. */
+const NO_ENDING =
+  /\p{Ll}{4}(?:[bcdfghkpßtz]b|[bcfghkpsßz]d|[cdghkßt]f|[bdfghpsßtz]g|[bdfghmpßtz]k|[bcdfghknsßtz]p|[bcdfghklmnpsßtz]v|[bcdfglmnpsßtz]w|[bdghkmpsß]z)$/u;
+
 /** These end words; by themselves they end no text. */
 const ENDING_ALONE =
-  /^(?:e[mnr]?|nt|nd|ch|ck|cht|tz|rt|rg|rk|rn|ln|te[nr]?|ge[nr]?|ne[nr]?|re[nr]?|le[nr]?|ke[nr]?|me[nr]?|ze[nr]?)$/;
+  /^(?:e[mnr]?|nt|nd|ch|ck|c?ht|tz|rt|rg|rk|rn|ln|te[nr]?|ge[nr]?|ne[nr]?|re[nr]?|le[nr]?|ke[nr]?|me[nr]?|ze[nr]?)$/;
 
 /** "1.234" and ",50", "1.234,5" and "0", "185,5" and "00". */
 const PARTED_AMOUNT = /^[-+−–(]?\d[\d.]*(?:\|,\d\d|,\|\d\d|,\d\|\d|,\d\|00)\)?$/;
@@ -63,7 +71,8 @@ function isRest({ above, below, isLast }: Pick<Ending, 'above' | 'below' | 'isLa
   const [rest] = REST.exec(below)!;
   if (SHORT_FORM.test(rest)) return false;
   const isAlone = isLast && rest === below && ENDING_ALONE.test(rest) && !/ee$/.test(above + rest[0]);
-  return isAlone || NO_BEGINNING.test(rest) || PARTED_ENDING.test(`${above}|${rest}`);
+  const isParted = NO_BEGINNING.test(rest) || NO_ENDING.test(above) || PARTED_NOUN.test(rest);
+  return isAlone || isParted || PARTED_ENDING.test(`${above}|${rest}`);
 }
 
 /**
