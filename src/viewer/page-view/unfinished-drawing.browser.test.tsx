@@ -11,12 +11,12 @@ import { A5, makePages, openTestDocument, type ShownView, showDocument, until } 
 let shown: ShownView;
 afterEach(() => shown.close());
 
-function drawStroke(page: Element, top: number): void {
+function drawStroke(page: Element, top: number, pointerType = 'mouse'): void {
   const { left, top: pageTop } = page.getBoundingClientRect();
   const steps = ['pointerdown', 'pointermove', 'pointermove', 'pointerup'];
   for (const [index, type] of steps.entries()) {
     const at = { clientX: left + 60 + 30 * index, clientY: pageTop + top + 10 * index };
-    page.dispatchEvent(new PointerEvent(type, { ...at, bubbles: true, pointerId: 1, pointerType: 'mouse', button: 0 }));
+    page.dispatchEvent(new PointerEvent(type, { ...at, bubbles: true, pointerId: 1, pointerType, button: 0 }));
   }
 }
 
@@ -49,6 +49,12 @@ test('strokes count while the pen is still in hand, and are there again after a 
   const sides = rect.map((side) => expect.closeTo(side, 0));
   expect(records.drawing).toMatchObject({ thickness, color: [...color], rect: sides });
   documentStore.getState().remove(again.id);
+});
+
+test('a pen draws also after a finger, which then only rests on the page', async () => {
+  const { doc, page } = await takePen();
+  for (const [index, kind] of ['touch', 'pen', 'touch', 'mouse'].entries()) drawStroke(page, 60 + 60 * index, kind);
+  expect(draftRecords(doc.id)!.drawing).toMatchObject({ paths: { lines: { length: 3 } } });
 });
 
 test('a drawing that was just saved isn’t selected, so that the next stroke doesn’t drag it', async () => {

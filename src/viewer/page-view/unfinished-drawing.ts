@@ -7,6 +7,7 @@ import { AnnotationEditorType, AnnotationEditorUIManager } from 'pdfjs-dist';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { noteUnfinished, takeUpDrawing } from '../../workspace/documents/edit-document.ts';
 import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
+import { beginStroke, watchPointers } from './drawing-pointers.ts';
 
 interface Stroke {
   line: ArrayLike<number>;
@@ -39,7 +40,7 @@ interface Pen {
   _INNER_MARGIN: number;
   createDrawerInstance: (start: object) => Strokes;
   getDefaultDrawingOptions: () => { stroke: string; 'stroke-opacity': number; 'stroke-width': number };
-  startDrawing: (layer: Layer, ...rest: unknown[]) => void;
+  startDrawing: (layer: Layer, uiManager: object, isLTR: boolean, event: PointerEvent) => void;
   _endDraw: (event: PointerEvent | null) => void;
   endDrawing: (isUnselected: boolean) => unknown;
 }
@@ -129,8 +130,10 @@ function follow(): void {
     return strokes;
   };
   pen.startDrawing = function (...start) {
-    startDrawing.apply(this, start);
-    if (drawing) drawing.isPenDown = true;
+    const [{ div }, , , event] = start;
+    const isTaken = () => div.classList.contains('drawing');
+    const isBegun = beginStroke(event, isTaken, () => startDrawing.apply(this, start));
+    if (drawing && isBegun) drawing.isPenDown = true;
   };
   pen._endDraw = function (event) {
     _endDraw.call(this, event);
@@ -155,6 +158,7 @@ export function keepUnfinishedDrawings(): void {
     if (!pen) {
       pen = types.find(({ _type }) => _type === 'ink')!;
       follow();
+      watchPointers();
     }
     registerEditorTypes.call(this, types);
   };
