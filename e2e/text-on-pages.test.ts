@@ -142,6 +142,47 @@ test('a form with writing lines, filled by mouse and Enter in turn', async () =>
   for (const text of ['Weiss', 'Koeln', 'Maurer', '0123']) await words(text).waitFor();
 });
 
+test('entries of a form are corrected by a click beside them, and by the way back', async () => {
+  const doc = await PDFDocument.create();
+  const form = doc.addPage([WIDTH, HEIGHT]);
+  const font = await doc.embedFont(StandardFonts.Helvetica);
+  for (const [index, label] of ['Name', 'Ort'].entries()) {
+    form.drawText(`${label}: ${'_'.repeat(30)}`, { x: 60, y: 740 - 34 * index, size: 11, font });
+  }
+  for (let box = 0; box < 6; box++) {
+    form.drawRectangle({ x: 60 + 18 * box, y: 640, width: 18, height: 18, borderWidth: 1, borderColor: rgb(0, 0, 0) });
+  }
+  await openFiles(page, asFile('Kurs.pdf', await doc.save()));
+  await words('Ort').waitFor();
+  await page.locator('.pv-direct').waitFor();
+  await press(150, 742);
+  await page.keyboard.type('Weiss');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Kohln');
+  await page.keyboard.press('Tab');
+  // The town is still being written.
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.type('Koeln');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('123456');
+  await page.keyboard.press('Enter');
+  await words('6').waitFor();
+  await page.locator('.pv-freeze').waitFor({ state: 'detached' });
+
+  await press(230, 744);
+  await page.keyboard.type(' jun.');
+  await page.keyboard.press('Enter');
+  await words('Weiss jun.').waitFor();
+  await page.locator('.pv-freeze').waitFor({ state: 'detached' });
+  // In a row of boxes the letter typed takes the place of the one that was pressed.
+  await press(60 + 18 * 2.5, 649);
+  await page.keyboard.type('9');
+  await page.keyboard.press('Enter');
+  await words('9').waitFor();
+  const texts = listOwnTexts(await loadPdf(await savedBytes(page))).map(({ text }) => text);
+  expect(texts.sort().join(' ')).toBe('1 2 4 5 6 9 Koeln Weiss jun.');
+});
+
 test('a row of boxes, each for one letter, saved in the middle of a name', async () => {
   const doc = await PDFDocument.create();
   const sheet = doc.addPage([WIDTH, HEIGHT]);

@@ -14,10 +14,12 @@ import { NOT_IN_PAGE } from '../existing-text/reading/line-letters.ts';
 import { TextEditError } from '../existing-text/run-tools.ts';
 import { explainFailedEdit } from '../line-editor/line-edit.ts';
 import { lineAtPoint } from '../line-editor/line-screen-box.ts';
+import { ownTextAtPoint } from '../own-text/own-text-hits.ts';
 import { upToNextEntry } from '../placement/letter-row.ts';
 import { placementAt, type TextPlacement } from '../placement/text-placement.ts';
+import { entryAt } from '../placement/written-entry.ts';
 import { openLines, openPlacement } from '../text-editors/open-text.ts';
-import { nearestWord, wordAtSelection } from './word-at-selection.ts';
+import { caretInOwnText, nearestWord, wordAtSelection } from './word-at-selection.ts';
 
 /** They lie over the text that they mark and take its pointer. */
 const TEXT_MARKS = ['highlight', 'underline', 'squiggly', 'strikeout'].map((kind) => `.${kind}Annotation`).join();
@@ -64,6 +66,16 @@ export async function openSlotAt(documentId: string, hit: PageHit): Promise<Slot
   const slots = await slotsAtHit(documentId, hit);
   const slot = point && slots && openSlot(slotAt(slots.slots, ...point));
   return slot && upToNextEntry(slot, slots.slots);
+}
+
+/** What stands written where a click could else fill. The caret goes between the pressed letters, or behind them all. */
+export async function entryAtHit(documentId: string, hit: PageHit, pressed: Range | null) {
+  const [record, point] = [getDocument(documentId), pointOfHit(documentId, hit)];
+  const entry = record && point && (await entryAt(record, hit.page, point).catch(() => null));
+  if (!entry) return null;
+  const node = ownTextAtPoint([entry], point) && pressed?.startContainer;
+  const [shown, offset] = node instanceof Text ? [node.data, pressed!.startOffset] : ['', 0];
+  return { ...entry, caret: caretInOwnText(entry.text.text, shown, offset) };
 }
 
 /** A printed tick box that a finger means, also when it comes down beside it. */

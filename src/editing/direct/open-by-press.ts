@@ -1,5 +1,6 @@
 /** Opens what is pressed on the page: a place to write by a click, a text by a double click or two taps. */
 
+import type { Slot } from '../../forms/slots/find-slots.ts';
 import { clickOfTap, DOUBLE_TAP_MS, listenForTaps, type Tap } from '../../ui/taps.ts';
 import { pagesInPlace, textInPlace } from '../../viewer/page-view/freeze-frame.ts';
 import { takeEarlyPress } from '../../viewer/page-view/text-boxes/early-press.ts';
@@ -14,10 +15,11 @@ import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
-import { finishPlacement } from '../placement/finish-placement.ts';
+import { finishPlacement, writtenInto } from '../placement/finish-placement.ts';
 import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
 import { editOwnText, openPlacement } from '../text-editors/open-text.ts';
 import {
+  entryAtHit,
   isEntry,
   isOnText,
   lineAtHit,
@@ -66,6 +68,19 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     if (!(target instanceof Element) || isEntry(spot) || !settingsStore.getState().clickToFill) return false;
     return (target.closest('.page') || isBetweenPages(spot)) && !target.closest('.annotationLayer section, a, button');
   };
+  /** An empty place to write. What was just typed into it may only be on its way to the page. */
+  const placeAt = async (spot: Spot): Promise<{ hit: PageHit; slot: Slot } | { hit: PageHit | null; slot: null }> => {
+    const version = getDocument(documentId)?.version;
+    const hit = hitOf(spot);
+    const slot = hit && (await openSlotAt(documentId, hit));
+    if (!slot) return { hit, slot: null };
+    if (slot.kind === 'check') return { hit, slot };
+    const writing = writtenInto(placementForSlot(documentId, hit.page, slot));
+    if (!writing && getDocument(documentId)?.version === version) return { hit, slot };
+    await writing;
+    await pagesInPlace(container, signal);
+    return placeAt(spot);
+  };
   const fill = async (spot: Spot, isEarly = false) => {
     const answerLater = () => {
       const later = spotAt(spot);
@@ -77,16 +92,22 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     if (textPlacementStore.getState().open) void finishPlacement();
     const isAwaited = startTypeAhead(isEarly);
     if (!hitOf(spot)) await pagesInPlace(container, signal);
-    const hit = hitOf(spot);
-    const slot = hit && (await openSlotAt(documentId, hit));
+    const { hit, slot } = await placeAt(spot);
     if (!isAwaited()) {
       // Whoever goes down a checklist presses the next box while this one is being looked up.
       if (hit && slot?.kind === 'check') void toggleCheckMark(documentId, hit.page, slot);
       return true;
     }
     if (!slot || isTextSelected()) {
-      missTypeAhead();
-      return false;
+      const entry = hit && !isTextSelected() && opensText && (await entryAtHit(documentId, hit, textCaretAt(spot)));
+      if (!isAwaited()) return true;
+      if (!entry || isTextSelected()) {
+        missTypeAhead();
+        return false;
+      }
+      hovered.clear();
+      await editOwnText(documentId, entry.text, [entry.caret, entry.caret], entry.slot);
+      return true;
     }
     hovered.clear();
     openPlacement(placementForSlot(documentId, hit.page, slot));
@@ -99,11 +120,15 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     const own = await ownTextAt(record, hit, viewOfHit(documentId, hit)).catch(() => null);
     hovered.clear();
     hideBar();
-    if (!own) return openLineAt(documentId, hit, { caret, word: pressed });
+    const isPrinted = !own && (await lineAtHit(documentId, hit).catch(() => true));
+    const entry = isPrinted ? null : await entryAtHit(documentId, hit, caret);
+    const text = own ?? entry?.text;
+    if (!text) return openLineAt(documentId, hit, { caret, word: pressed });
     getSelection()?.removeAllRanges();
     const node = caret?.startContainer;
-    const word = node instanceof Text ? wordInOwnText(own.text, node.data, caret?.startOffset ?? 0) : undefined;
-    await editOwnText(documentId, own, word);
+    const word = node instanceof Text ? wordInOwnText(text.text, node.data, caret?.startOffset ?? 0) : undefined;
+    const selectAt = own ? word : ([entry!.caret, entry!.caret] as const);
+    await editOwnText(documentId, text, selectAt, entry?.text.id === text.id ? entry.slot : undefined);
   };
   /** `isAwaited` as for what is typed meanwhile, which is for the text that opens. */
   const openByDoubleClick = async (event: Spot, isAwaited = () => false) => {

@@ -82,6 +82,14 @@ export function wordInOwnText(text: string, shown: string, offset: number): [sta
   return word ? [start, end] : undefined;
 }
 
+/** A caret in a text that was added to the page, behind all of it where `shown` isn't found; line breaks don't count. */
+export function caretInOwnText(text: string, shown: string, offset: number): number {
+  const piece = shown.trimEnd();
+  const at = piece ? text.indexOf(piece) : -1;
+  const isFound = at >= 0 && at === text.lastIndexOf(piece);
+  return text.slice(0, isFound ? at + offset : undefined).replaceAll('\n', '').length;
+}
+
 /**
  * What a double-click at the range's start means in the lines' texts, joined by blanks. `elements` gives the item number behind each
  * text element of the page's text layer.

@@ -1,5 +1,6 @@
 /** Ends the open text entry: writes what was typed and goes on to the next place of a form. */
 
+import { boxContains } from '../../forms/detection/word-boxes.ts';
 import { nextEmptySlot, type Slot } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
 import { hexToRgb, rgbToHex } from '../../pdf/geometry/colors.ts';
@@ -13,7 +14,7 @@ import { lettersForBoxes } from '../own-text/letters-for-boxes.ts';
 import { randomId } from '../own-text/own-text.ts';
 import { addLetters, addText, changeText } from '../own-text/own-text-edits.ts';
 import type { TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
-import { awaitWriting, keepUnlessWritten } from '../text-editors/kept-texts.ts';
+import { awaitWriting, keepUnlessWritten, textsWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 import { layoutOfDraft, sameJson, type TextDraft } from './draft-layout.ts';
 import { fittedTextSize } from './draft-measure.ts';
@@ -25,6 +26,7 @@ import {
   type TextPlacement,
   textPlacementStore,
 } from './text-placement.ts';
+import { entryAt, loadPlacesBefore, placementOfEntry } from './written-entry.ts';
 
 export type NextPlace = 'right' | 'left' | 'down';
 
@@ -95,11 +97,28 @@ export interface PlacementRecord {
   draft: TextDraft;
 }
 
+/** What was typed there isn't on the page yet. */
+const onTheWay = new Set<TextPlacement>();
+
+/** Ends when nothing is on its way into this place any more. Until then the page shows it as empty. */
+export function writtenInto({ documentId, page, cell, slot }: TextPlacement): Promise<void> | undefined {
+  const isSame = (other: TextPlacement) =>
+    other.documentId === documentId &&
+    other.page === page &&
+    ((cell && boxContains(cell, other.x, other.y)) ||
+      (slot?.letterPlaces && slot.letterPlaces.at(-1) === other.slot?.letterPlaces?.at(-1)));
+  return [...onTheWay].some(isSame) ? textsWritten(documentId) : undefined;
+}
+
 /** Nothing when there is nothing to write. */
 export function writeClosedPlacement({ open, draft }: PlacementRecord): Promise<boolean> | undefined {
   const edit = editOf(open, draft);
+  if (!edit) return undefined;
   const reopen = () => textPlacementStore.getState().set(open, draft);
-  return edit ? keepUnlessWritten(open.documentId, edit.run(), draft, { place: { open, draft } }, reopen) : undefined;
+  onTheWay.add(open);
+  return keepUnlessWritten(open.documentId, edit.run(), draft, { place: { open, draft } }, reopen).finally(() =>
+    onTheWay.delete(open),
+  );
 }
 
 /** Closes the entry at once and writes it behind that. */
@@ -143,16 +162,30 @@ async function openNextPlace(
   isAwaited: () => boolean,
 ): Promise<void> {
   const { serial } = textPlacementStore.getState();
+  // Meanwhile the person may have opened a place of their own, or clicked on one that will open.
+  const isWanted = () => textPlacementStore.getState().serial === serial && isAwaited();
+  const entry = direction === 'left' && (await entryBefore(from));
+  if (!isWanted()) return;
+  if (entry) return textPlacementStore.getState().set(entry);
   const record = getDocument(from.documentId);
   const slots = record && (await loadPageSlots(record, from.page).catch(() => null));
-  // Meanwhile the person may have opened a place of their own, or clicked on one that will open.
-  if (textPlacementStore.getState().serial !== serial || !isAwaited()) return;
+  if (!isWanted()) return;
   // The boxes that the text just filled are still empty on the page that the slots are from.
   const filled = lettersForBoxes(typed, from.slot?.letterPlaces?.length ?? 0).length;
   const end = direction === 'right' ? { ...from, cell: letterBox(from, filled - 1, slots?.slots) } : from;
   const place = slots && nextPlace(slots, end, direction);
   if (place) textPlacementStore.getState().set(place);
   else missTypeAhead();
+}
+
+/** Whoever goes back means what was just typed there, to correct it. */
+async function entryBefore(from: TextPlacement): Promise<TextPlacement | null> {
+  await textsWritten(from.documentId);
+  const record = getDocument(from.documentId);
+  const places = record && (await loadPlacesBefore(record, from.page).catch(() => null));
+  const cell = places && nextPlace(places, from, 'left')?.cell;
+  const entry = cell && (await entryAt(record, from.page, [(cell.x1 + cell.x2) / 2, (cell.y1 + cell.y2) / 2]));
+  return entry ? placementOfEntry(from.documentId, entry.text, undefined, entry.slot) : null;
 }
 
 /** The box of the row that takes this letter, or as near as the row has one. Other places have only their cell. */

@@ -38,6 +38,8 @@ export interface LetterEntry {
   text: string;
   /** One for each place; free boxes get theirs here. */
   ids: string[];
+  /** Where the letter stands in the text. */
+  at: number;
 }
 
 /** Places in groups such as "__.__.____" are for a date, which is typed with points. */
@@ -70,22 +72,31 @@ export function letterEntryOf(
   while (isFilled(end, end + step)) end++;
   const next = letters.findIndex((text, index) => index >= end && text);
   const letterPlaces = row[start].letterPlaces!.slice(0, next < 0 ? undefined : next - start);
-  const text = Array.from(letters.slice(start, end), (text) => text?.text ?? ' ').join('');
+  const written = Array.from(letters.slice(start, end), (text) => text?.text ?? ' ').join('');
+  const text = withPoints(written, letterPlaces);
+  const place = row.indexOf(box) - start;
   return {
     slot: { ...row[start], letterPlaces },
-    text: withPoints(text, letterPlaces),
+    text,
+    at: text === written ? place : place + Math.min(2, Math.floor(place / 2)),
     ids: letterPlaces.map((_, index) => letters[start + index]?.id ?? randomId()),
   };
 }
 
-export async function placementOfLetterRow(record: OpenDocument, letter: OwnText): Promise<TextPlacement | null> {
+/** The caret goes behind the entry, or the letter alone is selected, so that the next one typed takes its place. */
+export async function placementOfLetterRow(
+  record: OpenDocument,
+  letter: OwnText,
+  isOnlyLetter = false,
+): Promise<TextPlacement | null> {
   if (!isLetter(letter)) return null;
   const { page, style } = letter;
   const pageSlots = await loadPageSlots(record, page).catch(() => null);
   const entry = pageSlots && letterEntryOf(letter, pageSlots.slots, await loadOwnTexts(record, page));
   if (!entry) return null;
-  const { slot, text, ids } = entry;
+  const { slot, text, ids, at } = entry;
   const placement = placementForSlot(record.id, page, slot);
   const look = { ...style.font, size: style.size, color: rgbToHex(style.color) };
-  return { ...placement, letters: { ids, draft: { ...draftFor(placement), ...look, text } } };
+  const selectAt = isOnlyLetter ? ([at, at + 1] as const) : ([text.length, text.length] as const);
+  return { ...placement, selectAt, letters: { ids, draft: { ...draftFor(placement), ...look, text } } };
 }

@@ -128,7 +128,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const outside = textPlacementStore((state) => state.outside);
   const language = useDocumentLanguage(doc.proxy);
   const editor = useRef<RichTextHandle>(null);
-  const [isReopened] = useState(draft.text !== (placement.replace?.text ?? ''));
+  const [isReopened] = useState(draft.text !== ((placement.replace ?? placement.letters?.draft)?.text ?? ''));
   const [shownFirst] = useState(placement.replace);
   /** Also once it was saved while it is being typed. */
   const [isNew] = useState(!placement.replace);

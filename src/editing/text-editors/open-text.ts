@@ -1,8 +1,9 @@
 /** Opening and leaving the text editors. There is one at a time in the whole program, and what was typed is always written. */
 
+import type { Slot } from '../../forms/slots/find-slots.ts';
 import { dropTypeAhead, typeAheadTaken } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { zoomForTyping } from '../../viewer/typing-zoom.ts';
-import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
 import { noteDraft, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import {
   type CommentDraft,
@@ -36,8 +37,8 @@ import {
   writeClosedPlacement,
   writeOpenPlacement,
 } from '../placement/finish-placement.ts';
-import { placementOfLetterRow } from '../placement/letter-row.ts';
-import { draftFor, placementOfOwnText, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
+import { draftFor, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
+import { placementOfEntry } from '../placement/written-entry.ts';
 import { isWritingText, keepText, keptTextStore, reopenKeptText, TEXT_DRAFT, textsWritten } from './kept-texts.ts';
 
 /** Writes what is being typed, in one document or wherever it is, and closes its editor. Ends with the edit. */
@@ -159,15 +160,14 @@ export function openComment(place: CommentPlace): void {
   startComment(place);
 }
 
-/** With a letter in a row of boxes the whole entry opens. */
+/** With a letter in a row of boxes the whole entry opens; `slot` is the place of a form in which the text stands. */
 export async function editOwnText(
   documentId: string,
   text: OwnText,
   selectAt?: TextPlacement['selectAt'],
+  slot?: Slot,
 ): Promise<void> {
-  const record = getDocument(documentId);
-  const row = record && (await placementOfLetterRow(record, text));
-  openPlacement(row ?? { ...placementOfOwnText(documentId, text), selectAt });
+  openPlacement(await placementOfEntry(documentId, text, selectAt, slot));
 }
 
 export function openLines(target: LineEditTarget): Promise<void> {

@@ -3,7 +3,7 @@
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { pageTextItems } from '../../pdf/text/page-text-items.ts';
+import { type PageTextItem, pageTextItems } from '../../pdf/text/page-text-items.ts';
 import { type PageTurn, pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
 import { type Rulings, readRulings, readShapes } from '../../pdf/text/tables/rulings.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -34,12 +34,18 @@ export function loadPageSlots(document: ShownDocument, pageNumber: number): Prom
   return known;
 }
 
-async function readPageSlots({ bytes, proxy, password }: ShownDocument, pageNumber: number): Promise<PageSlots> {
-  const [pdf, pageRuns, items] = await Promise.all([
+/** Without the texts that are left out, the places are as if those had never been written. */
+export async function readPageSlots(
+  { bytes, proxy, password }: ShownDocument,
+  pageNumber: number,
+  isLeftOut: (item: PageTextItem) => boolean = () => false,
+): Promise<PageSlots> {
+  const [pdf, pageRuns, allItems] = await Promise.all([
     pdfDocumentCache(bytes, password),
     loadPageRuns(bytes, pageNumber - 1, password),
     proxy.getPage(pageNumber).then(pageTextItems),
   ]);
+  const items = allItems.filter((item) => !isLeftOut(item));
   const page = pdf.getPage(pageNumber - 1);
   const turn = pageTurn(page.getRotation().angle);
   // A drawing takes long at each of these steps.
