@@ -137,6 +137,15 @@ const CARRIED_PARTS = {
     redacting: 'searched',
     archiving: 'goes',
   },
+  /** By which comments that were dealt with are known when a copy brings them back. */
+  knownComments: {
+    entries: { catalog: ['PARVELA_Kommentare'] },
+    editing: 'stays',
+    copying: 'stays behind',
+    cleaning: 'metadata',
+    redacting: 'goes',
+    archiving: 'goes',
+  },
   /** The text that a suggested change stands for, or stands behind. */
   suggestions: {
     entries: { annotations: ['PVOriginal', 'PVBefore'] },

@@ -8,6 +8,7 @@ import { bytesForSaving } from '../../workspace/files/saving/bytes-for-saving.ts
 import { currentAuthor } from '../../workspace/settings/settings.ts';
 import { editComments } from '../comments/comment-commands.ts';
 import { importComments } from '../comments/exchange/exchange-commands.ts';
+import { noteComments } from '../comments/exchange/settled-comments.ts';
 import {
   deleteReviewRound,
   markReviewReturns,
@@ -26,9 +27,11 @@ export async function startReview(
 ): Promise<void> {
   const end = new Date(`${day}T23:59:59`);
   const due = Number.isNaN(end.getTime()) ? null : end;
-  const isDone = await editComments(documentId, 'Prüfung starten', (doc) =>
-    startReviewRound(doc, currentAuthor(), names, due, note),
-  );
+  const isDone = await editComments(documentId, 'Prüfung starten', (doc) => {
+    startReviewRound(doc, currentAuthor(), names, due, note);
+    // They go out with the copies.
+    noteComments(doc);
+  });
   if (isDone) notify.ok('Prüfung gestartet. Schick jetzt das Prüfexemplar an die Teilnehmenden.');
 }
 

@@ -45,18 +45,30 @@ export async function importComments(
   const record = getDocument(documentId);
   if (picked.length === 0 || !record) return;
   const files = await compareReturned(documentId, label, picked, passwordsOf(record));
-  if (!files?.length) return;
+  if (files?.length) await readIn(documentId, label, files, alsoChange);
+}
+
+async function readIn(
+  documentId: string,
+  label: string,
+  files: readonly CommentFile[],
+  alsoChange?: (doc: PDFDocument, result: CommentImportResult) => void,
+  withSettled = false,
+): Promise<void> {
+  const record = getDocument(documentId);
+  if (!record) return;
   let result!: CommentImportResult;
   let isUnchanged = false;
   const isDone = await editComments(documentId, label, async (doc) => {
-    result = await importCommentFiles(doc, files, passwordsOf(record));
+    result = await importCommentFiles(doc, files, passwordsOf(record), withSettled);
     alsoChange?.(doc, result);
     isUnchanged = result.added === 0 && !alsoChange;
     if (isUnchanged) throw new GivenUpError();
   });
   if (!isDone && !isUnchanged) return;
   const hasFailed = result.added === 0 && (result.unreadable?.length || result.leftOut?.size);
-  notify[hasFailed ? 'error' : 'ok'](describeCommentImport(result));
+  const takeAll = { label: 'Doch übernehmen', run: () => void readIn(documentId, label, files, alsoChange, true) };
+  notify[hasFailed ? 'error' : 'ok'](describeCommentImport(result), result.hasSettled ? takeAll : undefined);
 }
 
 export async function exportComments(documentId: string, format: 'csv' | 'xfdf' | 'summary'): Promise<void> {

@@ -11,7 +11,7 @@ import type { Point } from '../../../pdf/geometry/matrix.ts';
 import { dictAt, entryAt, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../../pdf/pdf-strings.ts';
 import { openRenderDocument } from '../../../pdf/render-document.ts';
-import { borderWidthOf, numbersOf, setEntries } from '../../appearances/annotation-entries.ts';
+import { borderWidthOf, numbersOf, setEntries, textOf } from '../../appearances/annotation-entries.ts';
 import { isSeenThrough } from '../../appearances/drawing.ts';
 import {
   addLineAnnotation,
@@ -21,7 +21,12 @@ import {
   addTextMarkupAnnotation,
 } from '../../builders/add-annotations.ts';
 import { addAnnotation } from '../../builders/annotation-fields.ts';
-import { moveAnnotation, setAnnotationContents, setAnnotationStyle } from '../../builders/change-annotation.ts';
+import {
+  moveAnnotation,
+  removeThread,
+  setAnnotationContents,
+  setAnnotationStyle,
+} from '../../builders/change-annotation.ts';
 import {
   annotationId,
   annotsToChange,
@@ -377,6 +382,39 @@ test('a text that was changed under its old date holds, also when another copy s
   for (const file of [reworded, await xfdfOf(reworded)]) {
     const { threads, notice } = await imported(original, [file, original, await xfdfOf(original)]);
     expect([outline(threads), notice]).toEqual(['Neu', 'Ein Kommentar von Anna übernommen.']);
+  }
+});
+
+test('comments that were deleted or carried out stay away, unless someone went on with them', async () => {
+  const copy = await made((doc) => {
+    note(doc, 'Preis?');
+    reply(doc, note(doc, 'Frist?'), 'Ja', 'Ben');
+    addReplaceSuggestion(doc, 0, [[10, 30, 60, 30, 10, 20, 60, 20]], 'alt', 'neu');
+    note(doc, 'Bleibt');
+  });
+  const { bytes } = await imported(await blankPages(), [copy]);
+  const settled = await modifyPdf(bytes, (doc) => {
+    for (const { dict } of listPageAnnotations(doc, 0))
+      if (textOf(dict, 'Contents') !== 'Bleibt') removeThread(doc, 0, dict);
+  });
+  const later = await modifyPdf(copy, (doc) => {
+    const id = (text: string) =>
+      annotationId(listPageAnnotations(doc, 0).find(({ dict }) => textOf(dict, 'Contents') === text)!.ref!);
+    reply(doc, id('Frist?'), 'Bis Mai', 'Anna');
+    note(doc, 'Neu');
+  });
+  for (const [first, second] of [
+    [copy, later],
+    [await xfdfOf(copy), await xfdfOf(later)],
+  ]) {
+    const again = await imported(settled, [first]);
+    expect([outline(again.threads), again.notice]).toEqual([
+      'Bleibt',
+      'Keine neuen Kommentare. Was hier schon erledigt ist, bleibt weg.',
+    ]);
+    const { threads, notice } = await imported(again.bytes, [second]);
+    expect(outline(threads)).toBe('Bleibt Frist?(Ja Bis Mai) Neu');
+    expect(notice).toBe('4 Kommentare von Anna, Ben übernommen. Was hier schon erledigt ist, bleibt weg.');
   }
 });
 

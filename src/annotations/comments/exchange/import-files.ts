@@ -9,6 +9,7 @@ import type { CommentImportResult } from './import-result.ts';
 import type { PagePlaces } from './match-pages.ts';
 import { mergeCommentsFromPdf } from './merge-comments.ts';
 import { importXfdfComments } from './read-xfdf.ts';
+import { noteComments } from './settled-comments.ts';
 
 export interface CommentFile {
   name: string;
@@ -39,8 +40,10 @@ export async function importCommentFiles(
   doc: PDFDocument,
   files: readonly CommentFile[],
   passwords: readonly string[] = [],
+  withSettled = false,
 ): Promise<Required<CommentImportResult>> {
   let added = 0;
+  let hasSettled = false;
   let hasNameless = false;
   const authors = new Set<string>();
   const leftOut = new Map<string, number>();
@@ -48,9 +51,10 @@ export async function importCommentFiles(
   for (const { name, bytes, places } of files) {
     try {
       const result = isPdf(bytes)
-        ? await mergeCommentsFromPdf(doc, (await openReturned(bytes, passwords)).doc, places)
-        : await importXfdfComments(doc, decodeXmlFile(bytes), places);
+        ? await mergeCommentsFromPdf(doc, (await openReturned(bytes, passwords)).doc, places, withSettled)
+        : await importXfdfComments(doc, decodeXmlFile(bytes), places, withSettled);
       added += result.added;
+      hasSettled ||= !!result.hasSettled;
       hasNameless ||= !!result.hasNameless;
       for (const author of result.authors) authors.add(author);
       for (const [what, count] of result.leftOut ?? []) leftOut.set(what, (leftOut.get(what) ?? 0) + count);
@@ -58,5 +62,6 @@ export async function importCommentFiles(
       unreadable.push(name);
     }
   }
-  return { added, authors: [...authors], hasNameless, leftOut, unreadable };
+  noteComments(doc);
+  return { added, authors: [...authors], hasNameless, leftOut, hasSettled, unreadable };
 }

@@ -9,6 +9,8 @@ export interface CommentImportResult {
   hasNameless?: boolean;
   /** How many comments stayed behind, by what they are. */
   leftOut?: ReadonlyMap<string, number>;
+  /** Some stayed behind because they were dealt with here. */
+  hasSettled?: boolean;
   /** Names of the files that could not be read. */
   unreadable?: string[];
 }
@@ -32,6 +34,7 @@ export function describeCommentImport({
   authors,
   hasNameless = false,
   leftOut = new Map(),
+  hasSettled = false,
   unreadable = [],
 }: CommentImportResult): string {
   const count = added === 1 ? 'Ein Kommentar' : `${added} Kommentare`;
@@ -42,6 +45,7 @@ export function describeCommentImport({
   return [
     added > 0 && `${count}${from} übernommen.`,
     added === 0 && missing.length === 0 && 'Keine neuen Kommentare.',
+    hasSettled && 'Was hier schon erledigt ist, bleibt weg.',
     missing.length > 0 && `Nicht übernommen: ${missing.join(', ')}.`,
     unreadable.length > 0 && `Nicht lesbar: ${unreadable.join(', ')}.`,
   ]

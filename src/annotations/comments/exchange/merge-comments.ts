@@ -14,6 +14,7 @@ import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
 import type { PagePlaces } from './match-pages.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
+import { settledAmong } from './settled-comments.ts';
 
 /** What ties an annotation to its own copy of the document. */
 const TIES = ['P', 'Popup', 'IRT', 'StructParent', 'Parent'];
@@ -27,11 +28,12 @@ const isNewer = (returned: PDFDict, known: PDFDict) =>
     ? !looksAlike(returned, known)
     : isRewordedWithoutDate(known, changedAt(returned), textOf(returned, 'Contents'));
 
-/** `places` says where each of the source's pages is in `doc`; the same places when absent. */
+/** `places` says where each of the source's pages is in `doc`. `withSettled`: also those that were dealt with here. */
 export async function mergeCommentsFromPdf(
   doc: PDFDocument,
   source: PDFDocument,
   places: PagePlaces = source.getPageIndices(),
+  withSettled = false,
 ): Promise<CommentImportResult> {
   // One copier, so that shared fonts come once. An action may lead to a page, and through it to the whole file.
   const copier = objectCopier(source, doc, {
@@ -40,6 +42,7 @@ export async function mergeCommentsFromPdf(
   });
   const authors: string[] = [];
   const leftOut: string[] = [];
+  let hasSettled = false;
 
   for (const [sourceIndex, pageIndex] of places.entries()) {
     await breathe();
@@ -51,9 +54,22 @@ export async function mergeCommentsFromPdf(
     const present = new Map<string, PageAnnotation>(
       namedAnnotations(doc, pageIndex).map((annot) => [annot.identity, annot]),
     );
+    const settled = settledAmong(
+      doc,
+      returned.map(({ dict, identity, name }) => ({
+        comment: dict,
+        name,
+        text: textOf(dict, 'Contents'),
+        isPresent: present.has(identity),
+        answers: dictAt(dict, 'IRT'),
+      })),
+    );
+    if (withSettled) settled.clear();
+    hasSettled ||= settled.size > 0;
     const counterparts = new Map<PDFDict | undefined, PDFRef | undefined>();
     const copies = new Map<PDFDict, PDFDict>();
     for (const { dict, identity } of returned) {
+      if (settled.has(dict)) continue;
       const known = present.get(identity);
       if (!known || isNewer(dict, known.dict)) {
         const alone = dict.clone();
@@ -74,5 +90,5 @@ export async function mergeCommentsFromPdf(
     for (const [original, copy] of copies) setEntries(copy, { IRT: counterparts.get(dictAt(original, 'IRT')) });
   }
   leftOut.push(...entriesLeftOut(doc, collectFieldValues(source)));
-  return importResultOf(authors, leftOut);
+  return { ...importResultOf(authors, leftOut), hasSettled };
 }

@@ -18,6 +18,7 @@ import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './im
 import type { PagePlaces } from './match-pages.ts';
 import { looksOther, takeLookAnew } from './moved-comment.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
+import { settledAmong } from './settled-comments.ts';
 import { STATE_ENTRIES } from './write-xfdf.ts';
 import { addCommentElement, addReplyElement } from './xfdf-elements.ts';
 import { contentsOf, parseNumberList } from './xfdf-look.ts';
@@ -81,11 +82,15 @@ async function takeNewer(doc: PDFDocument, pageIndex: number, element: Element, 
   return true;
 }
 
-/** `places` says where each of the file's pages is in `doc`; the same places when absent. */
+/**
+ * `places` says where each of the file's pages is in `doc`; the same places when absent. `withSettled`: also those that
+ * were dealt with here.
+ */
 export async function importXfdfComments(
   doc: PDFDocument,
   text: string,
   places?: PagePlaces,
+  withSettled = false,
 ): Promise<CommentImportResult> {
   const annots = parseXml(text)?.ownerDocument.getElementsByTagNameNS('*', 'annots')[0];
   if (!annots) throw new XfdfError('Die Datei enthält keine Kommentare im XFDF-Format.');
@@ -98,13 +103,35 @@ export async function importXfdfComments(
   /** The file's elements that the document now holds, whether made or found. */
   const inFile = new Map<string, PDFRef | undefined>();
 
-  /** False for one that hangs on another which isn't there yet. */
-  const take = async (element: Element, mayStandAlone = false): Promise<boolean> => {
+  const placeOf = (element: Element) => {
     const pageInFile = Number(element.getAttribute('page'));
     const pageIndex = (places ? places[pageInFile] : pageInFile) ?? -1;
+    return { pageInFile, pageIndex, isMissing: !doc.getPageIndices().includes(pageIndex) };
+  };
+  const namesOn = ({ pageInFile, pageIndex }: ReturnType<typeof placeOf>) => {
+    const onPage =
+      namesByPage.get(pageIndex) ??
+      new Map(namedAnnotations(doc, pageIndex, pageInFile).map(({ name, ref }) => [name, ref]));
+    namesByPage.set(pageIndex, onPage);
+    return onPage;
+  };
+  const byName = new Map(elements.map((element) => [names.get(element), element]));
+  const returned = elements.flatMap((element) => {
+    const place = placeOf(element);
+    const name = names.get(element)!;
+    if (place.isMissing || !name) return [];
+    const answers = byName.get(element.getAttribute('inreplyto') ?? undefined);
+    return { comment: element, name, text: contentsOf(element), isPresent: namesOn(place).has(name), answers };
+  });
+  const settled = withSettled ? new Set<Element>() : settledAmong(doc, returned);
+
+  /** False for one that hangs on another which isn't there yet. */
+  const take = async (element: Element, mayStandAlone = false): Promise<boolean> => {
+    const place = placeOf(element);
+    const { pageIndex } = place;
     const label = labelOf(element);
     if (!label) return true;
-    if (!Number.isInteger(pageIndex) || pageIndex < 0 || pageIndex >= doc.getPageCount()) {
+    if (place.isMissing) {
       leftOut.push(ON_MISSING_PAGES);
       return true;
     }
@@ -112,11 +139,7 @@ export async function importXfdfComments(
       if (!isKnownLink(doc, pageIndex, element)) leftOut.push(label);
       return true;
     }
-    const onPage =
-      namesByPage.get(pageIndex) ??
-      new Map(namedAnnotations(doc, pageIndex, pageInFile).map(({ name, ref }) => [name, ref]));
-    namesByPage.set(pageIndex, onPage);
-
+    const onPage = namesOn(place);
     const name = names.get(element)!;
     if (!onPage.has(name)) {
       const answered = element.getAttribute('inreplyto');
@@ -151,7 +174,7 @@ export async function importXfdfComments(
   };
 
   // A reply may stand before what it answers: those wait for the next round, as long as a round takes any.
-  let waiting = elements;
+  let waiting = elements.filter((element) => !settled.has(element));
   for (let before = Number.POSITIVE_INFINITY; waiting.length < before; ) {
     const round = waiting;
     [before, waiting] = [round.length, []];
@@ -163,5 +186,5 @@ export async function importXfdfComments(
   for (const element of waiting.filter(isGrouped)) await take(element, true);
   leftOut.push(...waiting.filter((element) => !isGrouped(element)).map(() => 'Antwort auf einen fehlenden Kommentar'));
   leftOut.push(...entriesLeftOut(doc, readXfdf(text)));
-  return importResultOf(authors, leftOut);
+  return { ...importResultOf(authors, leftOut), hasSettled: settled.size > 0 };
 }
