@@ -158,6 +158,21 @@ test('a cell with lines around it is one text, though its words stand far apart 
   ]);
 });
 
+test('a list that is still to be filled in keeps its empty columns, also on a page without their names', () => {
+  const names = lineOf(686, ['Datum', 55], ['Kühlschrank °C', 155], ['Raum °C', 255], ['Kürzel', 355]);
+  const dates = ['01.12.', '02.12.', '03.12.', '04.12.'];
+  const rows = dates.flatMap((date, index) => lineOf(666 - 20 * index, [date, 55]));
+  const [xs, ys] = [
+    [50, 150, 250, 350, 450],
+    [600, 620, 640, 660, 680, 700],
+  ];
+  const list = dates.map((date) => [date, '', '', '']);
+  expect(read([...names, ...rows], gridOf(xs, ys))).toEqual([
+    [['Datum', 'Kühlschrank °C', 'Raum °C', 'Kürzel'], ...list],
+  ]);
+  expect(read(rows, gridOf(xs, ys.slice(0, -1)))).toEqual([list]);
+});
+
 test('names above the lines of a table are those of its columns', () => {
   const items = [
     ...lineOf(712, ['Mean', 160]),

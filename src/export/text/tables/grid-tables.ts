@@ -31,6 +31,21 @@ export interface PlacedBlock {
 /** Fewer texts than this share of its cells: a form, or a drawing. */
 const SMALLEST_FILLED_SHARE = 0.4;
 
+const FEWEST_ROWS_TO_FILL = 4;
+
+/**
+ * Whether a grid is a list that is still to be filled in, as one of temperatures: each row begins with its date or name.
+ * The names of the other columns may stand on the page before.
+ */
+function isListToFill({ placed, columns }: RuledTable, rowsIn: readonly (readonly (readonly FlowRow[])[])[]): boolean {
+  return (
+    columns.length > 2 &&
+    rowsIn.length >= FEWEST_ROWS_TO_FILL &&
+    placed.length === rowsIn.length * columns.length &&
+    rowsIn.every(([first]) => first.length > 0)
+  );
+}
+
 /** Of the cells; fewer may well hold a number beside its name. */
 const LARGEST_PARTED_SHARE = 0.15;
 const FEWEST_PARTED_ROWS = 3;
@@ -163,7 +178,7 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
       !hidden.has(index) &&
       !goesOnBelow(table, bottom, rulings) &&
       !headsNumbers(table, bottom, filled.flat(), items) &&
-      filled.length >= Math.max(2, SMALLEST_FILLED_SHARE * table.placed.length) &&
+      (filled.length >= Math.max(2, SMALLEST_FILLED_SHARE * table.placed.length) || isListToFill(table, rowsIn)) &&
       !holdsColumns(filled) &&
       !holdsNamesOfColumns(table, rowsIn) &&
       !rowsIn.some(holdsColumnsBeside);
