@@ -51,6 +51,17 @@ test.each([
     ['Hornspäne als / natürlicher / Langzeitdünger', 'Rosendünger', 'Gießkanne'],
   ],
   [
+    'a narrow cell wraps beside another one that does',
+    [
+      'Frau Schröder und|Fahnen an die Autorin|12.01.',
+      'Herr Weiß|schicken, zurückholen|',
+      'Herr Böhm|Register prüfen|15.01.',
+      'Frau Jäger und ihr|Klappentext so kürzen,|20.01.',
+      'Sohn|damit er passt|',
+    ],
+    ['Frau Schröder und / Herr Weiß', 'Herr Böhm', 'Frau Jäger und ihr / Sohn'],
+  ],
+  [
     'a list of addresses has one in each row',
     ['E-Mail|Telefon|Termin', 'f.schroeder@web.example|0171 55|9:30', 'g.mueller@web.example|0171 66|10:00'],
     ['E-Mail', 'f.schroeder@web.example', 'g.mueller@web.example'],

@@ -4,6 +4,7 @@ import { columnAround, crossesHorizontalRuling, findParagraphLines } from '../..
 import { inRows, type PlacedLine, placeLine, sharedWidth } from '../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
+import { findWrappedCell } from './wrapped-cell.ts';
 
 /** In text sizes: lines that stand further apart are no matter of where a text wraps. */
 const FARTHEST_LINE = 1.75;
@@ -18,6 +19,12 @@ export function findEditedLines(
   line: TextLine,
   barriers: Barriers | undefined,
 ): TextLine[] {
+  const found = findParagraphOrCell(lines, line, barriers);
+  const wrapped = findWrappedCell(lines, line, barriers) ?? [];
+  return wrapped.length > found.length && found.every((each) => wrapped.includes(each)) ? wrapped : found;
+}
+
+function findParagraphOrCell(lines: readonly TextLine[], line: TextLine, barriers: Barriers | undefined): TextLine[] {
   const flowing = findParagraphLines(lines, line, barriers);
   const cell = linesOfCell(lines, line, flowing, FARTHEST_LINE);
   const found = cell ? findParagraphLines(cell, line, barriers) : flowing;
