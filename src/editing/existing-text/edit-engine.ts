@@ -13,7 +13,8 @@ import type { RichRun } from '../rich-text/rich-runs.ts';
 import { baseStyle } from './line-look.ts';
 import { assertLeftToRight, NOT_IN_PAGE } from './reading/line-letters.ts';
 import { type OldParagraph, readParagraph } from './reading/old-paragraph.ts';
-import { hasNeighbours } from './reading/surroundings.ts';
+import { hasNeighbours, standsInRow } from './reading/surroundings.ts';
+import { endOfRow } from './reading/text-below.ts';
 import { type LineAnchor, TextEditError } from './run-tools.ts';
 import { type NewText, newLetters, type StyleOverride, withOldMarks } from './setting/new-letters.ts';
 import { isNoRoom, layOut, layOutWithRoom, missingHeight, type ParagraphLayout } from './setting/paragraph-layout.ts';
@@ -86,9 +87,15 @@ const withinMargins = (paragraph: OldParagraph) => ({
   edge: Math.min(paragraph.edge, paragraph.margin),
 });
 
+/** What a taller cell beside the text leaves below it. */
+function roomInRow({ around, lines }: OldParagraph): number {
+  const { y } = lines[lines.length - 1];
+  return y - (endOfRow(around, lines) ?? y);
+}
+
 /** Text that needs a line more takes what stands below it further down. Gives the paragraph as it then is. */
 function withRoomBelow(paragraph: OldParagraph, missing: number): OldParagraph | undefined {
-  if (!moveBelow(paragraph, missing)) return undefined;
+  if (missing > 0 && !moveBelow(paragraph, missing)) return undefined;
   const { page } = paragraph.page;
   const anchors = paragraph.lines.map(({ anchor }) => anchor);
   return withinMargins(readParagraph(page, readPageRuns(page.doc, page), anchors));
@@ -108,7 +115,8 @@ async function setInPlace(
   try {
     return layOut(paragraph, letters, layout);
   } catch (error) {
-    const isCell = layout.wrap === false && hasNeighbours(paragraph.around, paragraph.lines[0]);
+    const { around, lines } = paragraph;
+    const isCell = layout.wrap === false ? hasNeighbours(around, lines[0]) : standsInRow(around, lines);
     if (!isNoRoom(error) || !isCell || text.override.size) throw error;
     let smallest: PlacedLine[] | undefined;
     const { size } = baseStyle(paragraph);
@@ -131,7 +139,7 @@ async function replace(old: OldParagraph, text: NewText, layout: ParagraphLayout
   const letters = await lettersFor(old, text);
   const neat = withinMargins(old);
   const missing = missingHeight(neat, letters, layout);
-  const roomy = missing ? withRoomBelow(neat, missing) : undefined;
+  const roomy = missing ? withRoomBelow(neat, missing - roomInRow(neat)) : undefined;
   // Where no line more has room, the lines may be a little longer instead.
   const paragraph = roomy ?? (missing === 0 ? neat : old);
   const lines = roomy

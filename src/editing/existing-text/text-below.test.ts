@@ -32,6 +32,24 @@ test('a line more takes what stands below further down, and leaves the footer', 
   expect(dictsAt(page.node, 'Annots').map(rectOf)).toEqual([[80, 626, 110, 640]]);
 });
 
+/** Rows of a table with lines around their cells. */
+const TABLE =
+  'BT /F1 12 Tf 1 0 0 1 80 700 Tm (Wand streichen) Tj 0 -14 Td (und abdecken) Tj 1 0 0 1 250 700 Tm (74 m2) Tj ' +
+  '1 0 0 1 80 662 Tm (Anfahrt) Tj 1 0 0 1 250 662 Tm (1 mal) Tj 1 0 0 1 80 638 Tm (Abdecken) Tj ' +
+  "1 0 0 1 250 638 Tm (2 mal) Tj 1 0 0 1 80 580 Tm 14 TL (Gern ) Tj (bis bald) ' ET " +
+  '0.9 g 70 680 250 32 re f 0 g 240 680 0.5 32 re f 70 680 250 0.5 re f';
+
+test('a table’s row grows with the text of its cell: sides and ground go along, the rows below move down', async () => {
+  const document = await pageWith(TABLE);
+  const cell = [line('Wand streichen', 80, 700), line('und abdecken', 80, 686)];
+  await typeOver(document, cell, 'abdecken', 'die Fenster abdecken');
+  const words = await wordsOf(document);
+  expect(words).toEqual(expect.arrayContaining(['Wand 80,700', '74 250,700', 'Anfahrt 80,648', '2 250,624']));
+  // Also text that an operator of its own puts on the next line.
+  expect(words).toEqual(expect.arrayContaining(['Gern 80,566', 'bis 80,552']));
+  expect(contentOf(document)).toContain('70 666 250 46 re f 0 g 240 666 0.5 46 re f 70 666 250 0.5 re f');
+});
+
 test.each([
   ['another column stands beside it', `${below()} BT /F1 12 Tf 300 690 Td (Spalte) Tj ET`],
   ['a frame ends among it', `${below()} 60 640 300 80 re S`],

@@ -179,6 +179,21 @@ export function isTaken({ texts, frames, fields, page }: Surroundings, line: Ext
 export const hasNeighbours = ({ texts }: Surroundings, { y, size }: Pick<Extent, 'y' | 'size'>) =>
   texts.some((text) => Math.abs(text.y - y) < 0.3 * size);
 
+/** In text sizes. Columns of running text are wider. */
+const SHORT_CELL = 10;
+
+/** Whether the lines are the wrapped text of a table's cell: beside them stands a short text, or several. */
+export function standsInRow(
+  { texts }: Pick<Surroundings, 'texts'>,
+  lines: readonly Pick<Extent, 'y' | 'size'>[],
+): boolean {
+  const [{ y: top, size }] = lines;
+  const bottom = lines[lines.length - 1].y;
+  const beside = texts.filter(({ y }) => y < top + 0.3 * size && y > bottom - 0.3 * size);
+  const onOneLine = beside.filter(({ y }) => Math.abs(y - beside[0].y) < 0.3 * size);
+  return onOneLine.length > 1 || (beside.length === 1 && beside[0].x2 - beside[0].x1 < SHORT_CELL * size);
+}
+
 /** The right edge of the text above and below that starts where this does. */
 export function columnEdge({ texts }: Surroundings, lines: readonly OldLine[]): number {
   const [{ size, y }] = lines;

@@ -16,8 +16,9 @@ import { type Box, boundingBox, cornersOf } from '../../../pdf/geometry/rect.ts'
 import { dictAt, entryAt, numberArray } from '../../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../../pdf/resources/stream-content.ts';
 import { annotationsOfKind } from './followers.ts';
+import type { OldLine } from './line-letters.ts';
 import type { OldParagraph } from './old-paragraph.ts';
-import { ASCENT, DESCENT, hasMarker } from './surroundings.ts';
+import { ASCENT, DESCENT, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
 import { boxInFrame, type PlacedGlyph, type TextPage } from './text-page.ts';
 
 /** Shows that follow each other from one given place. */
@@ -35,6 +36,8 @@ export type MovablePiece = TextPiece | { shape: Shape } | { picture: number; ctm
 
 export interface Below {
   pieces: MovablePiece[];
+  /** Sides and grounds of a table's cells, which reach into what moves: their lower ends go along. */
+  stretched: Shape[];
   /** The heights in the text's frame between which they stand. */
   from: number;
   to: number;
@@ -144,28 +147,91 @@ const FOLD_MARK_WIDTH = 2;
 /** Sizes that stay between the text and the footer. */
 const FOOT_GAP = 1.5;
 
+const FEWEST_ROWS = 2;
+/** Points that two rows of a table are further apart than the lines within them. */
+const ROW_GAP = 0.8;
+
 const BOXES = ['Widget', 'FreeText', 'Stamp'].map((subtype) => PDFName.of(subtype));
 const MARKS = ['Redact', 'Highlight', 'Underline', 'StrikeOut', 'Squiggly', 'Square', 'Circle', 'Ink'];
+
+const isAligned = (a: Pick<Box, 'x1' | 'x2'>, b: Pick<Box, 'x1' | 'x2'>) =>
+  [a.x1 - b.x1, a.x2 - b.x2, (a.x1 + a.x2 - b.x1 - b.x2) / 2].some((apart) => Math.abs(apart) < 1);
+
+/** Whether other rows have a text in the column of the lines, and one in a column beside it. */
+function standsInTable(texts: Surroundings['texts'], lines: readonly OldLine[]): boolean {
+  const [first, last] = [lines[0], lines[lines.length - 1]];
+  const near = 0.5 * last.size;
+  const isInRow = ({ y }: { y: number }) => y > last.y - near && y < first.y + near;
+  const beside = texts.filter(isInRow);
+  const column = texts.filter(
+    (text) => !isInRow(text) && lines.some(({ left, right }) => isAligned(text, { x1: left, x2: right })),
+  );
+  const rows = column.filter(({ y }) =>
+    texts.some((text) => Math.abs(text.y - y) < 1 && beside.some((other) => isAligned(text, other))),
+  );
+  return rows.length >= FEWEST_ROWS;
+}
+
+/** How near texts stand below each other, which are the lines of a cell if any of them wraps. */
+function leastPitch(texts: Surroundings['texts'], size: number): number {
+  const sorted = texts.toSorted((a, b) => b.y - a.y);
+  const gaps = sorted.flatMap((text, index) => {
+    const below = sorted
+      .slice(index + 1)
+      .find(({ y, x1, x2 }) => text.y - y > 0.9 * size && x1 < text.x2 && x2 > text.x1);
+    return below ? text.y - below.y : [];
+  });
+  return Math.min(1.9 * size, ...gaps);
+}
+
+/**
+ * The last baseline of the table's row that the lines stand in, where all below it can go down together: no other cell
+ * of the row goes on there.
+ */
+export function endOfRow({ texts }: Surroundings, lines: readonly OldLine[]): number | undefined {
+  const [first, last] = [lines[0], lines[lines.length - 1]];
+  const { size } = last;
+  if (!standsInRow({ texts }, lines) || !standsInTable(texts, lines)) return undefined;
+  const [left, right] = [Math.min(...lines.map((line) => line.left)), Math.max(...lines.map((line) => line.right))];
+  const below = texts.filter(({ y }) => y < last.y - 0.5 * size).sort((a, b) => b.y - a.y);
+  const next = below.find(({ x1, x2 }) => x1 < right && x2 > left)?.y ?? -Infinity;
+  const pitch = lines.length > 1 ? (first.y - last.y) / (lines.length - 1) : leastPitch(texts, size);
+  let end = last.y;
+  for (const { y } of below) if (y > next + 0.3 * size && end - y < pitch + ROW_GAP) end = y;
+  const row = texts.filter(({ y }) => y > end - 1 && y < first.y + 0.5 * size);
+  const goesOn = row.some((cell) => {
+    const following = below.find(({ y, x1, x2 }) => y < end - 0.5 * size && x1 < cell.x2 && x2 > cell.x1);
+    const lowest = Math.min(...row.filter(({ x1, x2 }) => x1 < cell.x2 && x2 > cell.x1).map(({ y }) => y));
+    return following && Math.abs(following.y - next) > 0.3 * size && lowest - following.y < pitch + ROW_GAP;
+  });
+  return goesOn ? undefined : end;
+}
 
 /** `undefined` unless all of it can go down by the distance. */
 export function findBelow(paragraph: OldParagraph, distance: number): Below | undefined {
   const { page, lines, around } = paragraph;
   const [first, last] = [lines[0], lines[lines.length - 1]];
   const { size } = last;
-  const from = last.y - 0.35 * size;
+  const rowEnd = endOfRow(around, lines);
+  const from = (rowEnd ?? last.y) - 0.35 * size;
   const near = 0.2 * size;
   const isBeside = ({ y, x1, x2 }: { y: number; x1: number; x2: number }) =>
     y > last.y - 0.5 * size &&
     y < first.y + 0.5 * size &&
     !(hasMarker(around, first) && x2 < first.left && x1 > first.left - 5 * size);
-  if (around.texts.some(isBeside) || page.ops.some(({ operator }) => operator === 'sh')) return undefined;
+  if ((rowEnd === undefined && around.texts.some(isBeside)) || page.ops.some(({ operator }) => operator === 'sh'))
+    return undefined;
 
   const sheet = around.page;
   const height = sheet.y2 - sheet.y1;
   const footTop = sheet.y1 + FOOT * height;
+  /** A border of a row may lie as close under its text as a line that underlines a word. */
+  const isBorder = ({ kind, x1, x2 }: Piece) =>
+    rowEnd !== undefined && kind !== 'text' && !around.texts.some((text) => x1 > text.x1 - 2 && x2 < text.x2 + 2);
   // The sides of a cell may end right under its text.
-  const reachesBelow = ({ kind, y1, y2 }: Piece) =>
-    y1 < (kind !== 'text' && y2 - y1 > 0.6 * size ? last.y : from - near);
+  const reachesBelow = (piece: Piece) =>
+    piece.y1 < (piece.kind !== 'text' && piece.y2 - piece.y1 > 0.6 * size ? (rowEnd ?? last.y) : from - near) ||
+    (isBorder(piece) && piece.y1 < from + near);
   const isFoldMark = ({ kind, x2, y1, y2 }: Piece) =>
     kind !== 'text' && x2 < sheet.x1 + FOLD_MARKS && y2 - y1 < FOLD_MARK_WIDTH;
   const others = [...textPieces(page), ...drawnPieces(page, paragraph)].filter(
@@ -210,10 +276,11 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   const bottom = Math.min(from, ...moved.map(({ y1 }) => y1)) - distance;
   // A ground behind all of the text stays, unless it ends too early.
   const staysBehind = ({ kind, y1 }: Piece) => kind !== 'text' && kind !== 'form' && y1 < bottom;
-  const isHeld = ({ kind, drawn }: Piece) =>
-    ('runs' in drawn && isShownByQuotes(drawn)) || (kind !== 'clip' && isBoundToPage(page, drawn));
-  if (!passing.every(staysBehind) || moved.some(isHeld)) return undefined;
-  return { pieces: moved.map(({ drawn }) => drawn), from: from + near, to: end.to };
+  const isHeld = ({ kind, drawn }: Piece) => kind !== 'clip' && isBoundToPage(page, drawn);
+  const torn = passing.filter((piece) => !staysBehind(piece));
+  const stretched = torn.flatMap(({ drawn }) => (rowEnd !== undefined && 'shape' in drawn ? drawn.shape : []));
+  if (stretched.length < torn.length || moved.some(isHeld)) return undefined;
+  return { pieces: moved.map(({ drawn }) => drawn), stretched, from: from + near, to: end.to };
 }
 
 /** Gradients and soft shadows stay where the page has them, whatever is painted with them. */
@@ -232,5 +299,3 @@ function isBoundToPage({ page, scene }: TextPage, piece: MovablePiece): boolean 
   );
   return isPattern || masks.at(-1) instanceof PDFDict;
 }
-
-const isShownByQuotes = ({ runs }: TextPiece) => runs.some(({ operator }) => operator === "'" || operator === '"');

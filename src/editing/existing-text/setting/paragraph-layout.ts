@@ -10,6 +10,7 @@ import { NO_BLANKS } from '../reading/line-joints.ts';
 import { isBlank } from '../reading/line-letters.ts';
 import type { OldParagraph, ParagraphLine } from '../reading/old-paragraph.ts';
 import { ASCENT, freeRoom, hasMarker, isTaken } from '../reading/surroundings.ts';
+import { endOfRow } from '../reading/text-below.ts';
 import { TextEditError } from '../run-tools.ts';
 import { withLeaderAdjusted } from './leaders.ts';
 import {
@@ -61,6 +62,8 @@ const CLOSEST: Tightness = { blanks: 0.75, letters: 0.7 };
 
 /** Shares of the line distance for a paragraph that needs a line more than there is room for. */
 const PITCHES = [1, 0.96, 0.92, 0.88, 0.84];
+/** Where the letters are set smaller too. */
+const SMALLER_PITCHES = [0.8, 0.76];
 
 /** A distance of lines says nothing about where a single one may end. */
 const isPlacedByHand = ({ width, leading, dx, dy, wrap }: ParagraphLayout) =>
@@ -81,7 +84,7 @@ export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layo
   let fitting: PlacedLine[] | undefined;
   /** Better than nothing, for words that are wider than their column. */
   let cut: PlacedLine[] | undefined;
-  for (const pitchShare of possiblePitches(paragraph)) {
+  for (const pitchShare of possiblePitches(paragraph, text)) {
     for (const tightness of [first, ...CLOSER]) {
       // Closer letters are worse than a line more.
       if (fitting && tightness.letters < LEAST_TO_SPARE_A_LINE) break;
@@ -95,7 +98,7 @@ export function layOut(paragraph: OldParagraph, text: readonly SetLetter[], layo
     }
   }
   // What fits only without a gap to the next paragraph may have one above.
-  if (possiblePitches(paragraph).length > 1) fitting = spread(paragraph, text, layout) ?? fitting;
+  if (possiblePitches(paragraph, text).length > 1) fitting = spread(paragraph, text, layout) ?? fitting;
   fitting ??= cut;
   if (!fitting) throw new TextEditError(NO_ROOM);
   return moved(paragraph, fitting, layout);
@@ -163,7 +166,12 @@ export function missingHeight(
   const { lines, around } = paragraph;
   const last = lines[lines.length - 1];
   const isBesideOrAbove = ({ y2 }: { y2: number }) => y2 > last.y;
-  const [texts, frames] = [around.texts.filter(isBesideOrAbove), around.frames.filter(isBesideOrAbove)];
+  const texts = around.texts.filter(isBesideOrAbove);
+  // The sides of a table's cell grow with it.
+  const growing = endOfRow(around, lines) === undefined ? {} : { y1: around.page.y1 };
+  const frames = around.frames
+    .filter(isBesideOrAbove)
+    .map((frame) => (frame.y1 < last.y ? { ...frame, ...growing } : frame));
   const alone = { ...paragraph, around: { ...around, texts, frames } };
   const end = setUsually(alone, text, layout, true)?.at(-1)?.letters[0]?.y;
   return end === undefined ? undefined : Math.max(0, last.y - end);
@@ -214,10 +222,12 @@ function setSingleLine(
 }
 
 /** Lines may move closer when they hold one text, as long as they don't touch. */
-function possiblePitches({ lines, around }: OldParagraph): number[] {
+function possiblePitches({ lines, around }: OldParagraph, text: readonly SetLetter[]): number[] {
   const flows = lines.some(({ joint }) => joint !== 'break') && !lines.slice(1).some((line) => hasMarker(around, line));
   const pitch = (lines[0].y - lines[lines.length - 1].y) / (lines.length - 1);
-  return flows ? PITCHES.filter((share) => share === 1 || share * pitch > 1.02 * lines[0].size) : [1];
+  const size = Math.max(...text.map((letter) => letter.size));
+  const shares = size < 0.95 * lines[0].size ? [...PITCHES, ...SMALLER_PITCHES] : PITCHES;
+  return flows ? shares.filter((share) => share === 1 || share * pitch > 1.02 * Math.min(size, lines[0].size)) : [1];
 }
 
 const cutsWords = (lines: readonly PlacedLine[]) => lines.some(({ isCut }) => isCut);

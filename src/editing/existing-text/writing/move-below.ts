@@ -6,6 +6,7 @@ import type { ContentOp } from '../../../pdf/content/content-ops.ts';
 import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
 import { operandNumber } from '../../../pdf/content/operands.ts';
 import { type ContentEdit, spliceContent, writePageContent } from '../../../pdf/content/page-content.ts';
+import type { Shape } from '../../../pdf/content/page-scene.ts';
 import {
   cmOperator,
   invertMatrix,
@@ -35,6 +36,24 @@ function movedPath({ operator, operands, start, end }: ContentOp, step: Point): 
   if (!points) return [];
   const numbers = operands.map((operand, index) => operandNumber(operand) + (index < 2 * points ? step[index % 2] : 0));
   return [{ start, end, text: [...numbers.map(formatPdfNumber), operator].join(' ') }];
+}
+
+/** Moves the ends of a path that lie further down, in the text's frame, than `from`. */
+function stretch({ ops, toFrame }: TextPage, { first, last, ctm }: Shape, from: number, step: Point): ContentEdit[] {
+  const inPath = stepIn(ctm, step);
+  const moved = ([x, y]: Point): Point =>
+    transformPoint(toFrame, transformPoint(ctm, [x, y]))[1] < from ? [x + inPath[0], y + inPath[1]] : [x, y];
+  return ops.slice(first, last + 1).flatMap(({ operator, operands, start, end }) => {
+    if (!POINTS_OF[operator]) return [];
+    const numbers = operands.map(operandNumber);
+    if (operator === 're') {
+      const [x, y, width, height] = numbers;
+      const [[x1, y1], [x2, y2]] = [moved([x, y]), moved([x + width, y + height])];
+      return { start, end, text: [...[x1, y1, x2 - x1, y2 - y1].map(formatPdfNumber), operator].join(' ') };
+    }
+    const points = numbers.flatMap((x, index) => (index % 2 ? [] : moved([x, numbers[index + 1]])));
+    return { start, end, text: [...points.map(formatPdfNumber), operator].join(' ') };
+  });
 }
 
 function moveTexts({ ops }: TextPage, pieces: readonly TextPiece[], step: Point): ContentEdit[] {
@@ -79,7 +98,8 @@ export function moveBelow(paragraph: OldParagraph, distance: number): boolean {
   };
   const texts = below.pieces.filter((piece) => 'runs' in piece);
   const drawings = below.pieces.flatMap((piece) => ('runs' in piece ? [] : moveDrawing(page, piece, step)));
-  const content = spliceContent(page.content, [...moveTexts(page, texts, step), ...drawings]);
+  const stretched = below.stretched.flatMap((shape) => stretch(page, shape, below.from, step));
+  const content = spliceContent(page.content, [...moveTexts(page, texts, step), ...drawings, ...stretched]);
   const placeOf = ([x, y]: Point): Point => (moves([[x, y]]) ? [x + step[0], y + step[1]] : [x, y]);
   writePageContent(page.page.doc, page.page, placeOwnTexts(content, placeOf));
   for (const annotation of dictsAt(page.page.node, 'Annots'))
