@@ -390,7 +390,7 @@ function countContinued(lone: readonly FlowRow[], { rows, blank, columns }: Foun
       pieces.length === 1 && Math.abs(left - line.left) < 1 && right > columns[first][1] + 1;
     const isWithin = first === end || (first > 0 && columns[end + 1] && rows.some(runsOn));
     if (!upper || !isWithin || distance(above, line) > WIDEST_PITCH) return true;
-    if (isInNumber(upper.text, piece.text)) return false;
+    if (isInNumber(upper.text, piece.text) || (/\d-$/.test(upper.text) && /^\d/.test(piece.text))) return false;
     const isAligned = [upper.left - piece.left, middleOf(upper) - middleOf(piece)].some((by) => Math.abs(by) < 2);
     // At the left edge it may be a note below the table.
     const isWithinSentence = /^\p{Ll}/u.test(piece.text) && !/[.:;]$/.test(upper.text);

@@ -306,3 +306,21 @@ test('the sums of an invoice with a single position leave its quantity and its p
     ],
   ]);
 });
+
+test('the last word of a stretched line that goes on below is no column of its own', () => {
+  const parties = ['Soziale Mitte', 'Bürgerliste', 'Grüne Liste', 'Freie Wähler'];
+  const items = [
+    ...lineOf(700, ['Liste', 50], ['Stimmen', 220], ['Sitze', 290]),
+    ...lineOf(688, ['Wählergemeinschaft', 50], ['Stadt', 150], ['und', 185], ['7.472', 230], ['5', 310]),
+    ...lineOf(676, ['Land', 50]),
+    ...parties.flatMap((name, row) => lineOf(664 - 12 * row, [name, 50], ['2.916', 230], ['3', 310])),
+  ];
+  const [table] = flowPageOf({ items, boldFonts: new Set() }).flat();
+  expect(table).toMatchObject({
+    rows: [
+      ['Liste', 'Stimmen', 'Sitze'],
+      ['Wählergemeinschaft Stadt und Land', '7.472', '5'],
+      ...parties.map((name) => [name, '2.916', '3']),
+    ],
+  });
+});

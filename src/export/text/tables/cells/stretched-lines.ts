@@ -1,6 +1,7 @@
 /** Lines whose blanks were stretched up to the right edge of a narrow cell or column of text, so that they look like columns. */
 
 import { type FlowPart, type FlowPiece, type FlowRow, type FlowWord, withWords } from '../../flow-rows.ts';
+import { OPEN_END } from '../rows/table-rows.ts';
 import { isNumeric } from './numeric-text.ts';
 import { SMALLEST_GAP } from './row-atoms.ts';
 
@@ -29,8 +30,8 @@ function areEven(words: readonly FlowWord[], size: number): boolean {
   );
 }
 
-/** The words from a text on that are one line, which breaks off within a word ("mit", "Würst-") or has even blanks. */
-function stretchedWords(words: readonly FlowWord[], size: number, isOfNumbers: boolean): readonly FlowWord[] {
+/** The words from a text on that have the same blanks between them. */
+function wordsOfLine(words: readonly FlowWord[], size: number): readonly FlowWord[] {
   // Typesetters stretch the blanks behind a comma or a full stop further.
   const isBehindStop = (index: number) => /\p{L}[.,;:!?]$/u.test(words[index - 1].text);
   const plain = words.findIndex((_, index) => index > 0 && !isBehindStop(index));
@@ -42,8 +43,21 @@ function stretchedWords(words: readonly FlowWord[], size: number, isOfNumbers: b
     );
   });
   const own = words.slice(0, end < 0 ? undefined : end);
-  const isStretched = own.length > 1 && blank < WIDEST_BLANK * size;
-  return isStretched && (/\p{Ll}-$/u.test(own.at(-1)!.text) || (isOfNumbers && areEven(own, size))) ? own : [];
+  return own.length > 1 && blank < WIDEST_BLANK * size ? own : [];
+}
+
+/** Whether such a line breaks off within a word ("mit", "Würst-") or has even blanks. */
+const isStretched = (line: readonly FlowWord[], size: number, isOfNumbers: boolean) =>
+  line.length > 0 && (/\p{Ll}-$/u.test(line.at(-1)!.text) || (isOfNumbers && areEven(line, size)));
+
+const FEWEST_OPEN_WORDS = 3;
+
+/** Whether the words that a line with wide blanks has in one cell can't end here, as "Kinder  und". */
+function isOpen(line: readonly FlowWord[], all: readonly FlowWord[], size: number): boolean {
+  if (line.length < FEWEST_OPEN_WORDS || blankBefore(line, 1) < SMALLEST_GAP * size) return false;
+  const next = all[line.length];
+  const isWhole = !next || next.left - line[line.length - 1].right > blankBefore(line, 1);
+  return isWhole && OPEN_END.test(line.map(({ text }) => text).join(' ')) && /^\p{Ll}+$/u.test(line.at(-1)!.text);
 }
 
 /** The pieces with the words of a line as one text. */
@@ -59,28 +73,23 @@ function withLine(pieces: FlowPiece[], line: readonly FlowWord[]): FlowPiece[] {
   });
 }
 
-function joinPieces(
-  pieces: readonly FlowPiece[],
-  goesOn: (piece: FlowPiece) => boolean,
-  isOfNumbers: boolean,
-): FlowPiece[] {
+function joinPieces(pieces: readonly FlowPiece[], below: FlowRow, isOfNumbers: boolean): FlowPiece[] {
   const [piece, ...rest] = pieces;
   if (!piece) return [];
-  const line = goesOn(piece)
-    ? stretchedWords(
-        pieces.flatMap(({ words }) => words),
-        piece.size,
-        isOfNumbers,
-      )
-    : [];
-  if (line.length === 0) return [piece, ...joinPieces(rest, goesOn, isOfNumbers)];
+  const all = pieces.flatMap(({ words }) => words);
+  const line = wordsOfLine(all, piece.size);
+  const next = below.pieces.filter(({ left }) => Math.abs(left - piece.left) < 1);
+  const goesOn = next.some(({ text }) => isOfNumbers || /^\p{Ll}/u.test(text));
+  const isLine =
+    (goesOn && isStretched(line, piece.size, isOfNumbers)) || (next.length > 0 && isOpen(line, all, piece.size));
+  if (!isLine) return [piece, ...joinPieces(rest, below, isOfNumbers)];
   const text = line.map((word) => word.text).join(' ');
   const behind = pieces.flatMap((other) => {
     const words = other.words.filter((word) => !line.includes(word));
     return words.length > 0 ? withWords(other, words) : [];
   });
   const whole = withWords(piece, [{ text, left: line[0].left, right: line[line.length - 1].right }]);
-  return [whole, ...joinPieces(behind, goesOn, isOfNumbers)];
+  return [whole, ...joinPieces(behind, below, isOfNumbers)];
 }
 
 /** Makes each of them one text without blanks where a column could begin. */
@@ -93,9 +102,7 @@ export function joinStretchedLines(parts: readonly FlowPart[]): FlowPart[] {
       below.pieces.length === 1 &&
       below.left > row.left + 1 &&
       row.pieces.filter(({ text }) => isNumeric(text)).length >= FEWEST_NUMBERS;
-    const goesOn = ({ left }: FlowPiece) =>
-      below.pieces.some((piece) => Math.abs(piece.left - left) < 1 && (isOfNumbers || /^\p{Ll}/u.test(piece.text)));
-    return { ...row, pieces: joinPieces(row.pieces, goesOn, isOfNumbers) };
+    return { ...row, pieces: joinPieces(row.pieces, below, isOfNumbers) };
   });
 }
 

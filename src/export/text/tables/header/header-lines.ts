@@ -128,10 +128,15 @@ const FEWEST_ENDS = 2;
 function endWithValues(lines: readonly TableLine[], columns: readonly Column[]): boolean {
   const [column] = headedColumns(lines[0].atoms[0], columns);
   const isText = ({ atoms: [first, ...others] }: TableLine) =>
-    others.length === 0 && headedColumns(first, columns)[0] === column && !isValue(first);
+    others.length === 0 && headedColumns(first, columns)[0] === column;
   const holdsValues = ({ atoms }: TableLine) => atoms.length > 0.5 * columns.length && atoms.some(isValue);
   const ends = lines.filter((line, index) => index > 0 && isText(lines[index - 1]) && !isText(line));
-  return ends.length >= FEWEST_ENDS && ends.every(holdsValues) && !isText(lines[lines.length - 1]);
+  return (
+    !isValue(lines[0].atoms[0]) &&
+    ends.length >= FEWEST_ENDS &&
+    ends.every(holdsValues) &&
+    !isText(lines[lines.length - 1])
+  );
 }
 
 /** The first row can begin above its numbers, with the first lines of texts that end beside these. */

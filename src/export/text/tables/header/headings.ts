@@ -171,9 +171,25 @@ function areFullRows(upper: TableLine, line: TableLine, body: readonly TableLine
   return pitch > NARROWEST_ROW_PITCH * line.size && pitch > (median(pitches) ?? pitch) - 0.1 * line.size;
 }
 
-/** Whether units repeat below fewer names, as "kWh" and "€" below "Strom" and "Gas": each name is that of several columns. */
-export const areUnitsOfGroups = (upper: TableLine, atoms: readonly Atom[]) =>
-  areUnits(atoms) && upper.atoms.length < atoms.length && new Set(atoms.map(({ text }) => text)).size < atoms.length;
+/**
+ * Whether a name above units is that of several columns: these repeat below fewer names, as "kWh" and "€" below "Strom" and
+ * "Gas", or one of them has no name of its own, as "%" beside "Anzahl" below "Stimmen".
+ */
+export function areUnitsOfGroups(
+  above: readonly TableLine[],
+  atoms: readonly Atom[],
+  columns: readonly Column[],
+): boolean {
+  const [upper] = above.slice(-1);
+  if (!upper || !areUnits(atoms)) return false;
+  const named = above.flatMap((line) => line.atoms.map((atom) => headedColumns(atom, columns)));
+  const isBare = (atom: Atom) => {
+    const [column] = headedColumns(atom, columns);
+    return !named.some(([first, last]) => column >= first && column <= last);
+  };
+  const areFewer = upper.atoms.length < atoms.length && new Set(atoms.map(({ text }) => text)).size < atoms.length;
+  return areFewer || (!isBare(atoms[0]) && atoms.some(isBare));
+}
 
 const isApartFrom = (atom: Atom, { atoms }: TableLine) => atoms.every((other) => sharedWidth(other, atom) <= 0);
 
@@ -242,7 +258,7 @@ export function findHeadings(
       areColumnNumbers(atoms, upper?.atoms) ||
       areColumnNumbers(upper?.atoms ?? []) ||
       isBelowSeveral(atoms, open) ||
-      (upper !== undefined && areUnitsOfGroups(upper, atoms)) ||
+      areUnitsOfGroups(lines.slice(0, index), atoms, columns) ||
       (upper !== undefined && areFullRows(upper, line, body, columns));
     for (const atom of atoms) {
       const under = headedColumns(atom, columns);

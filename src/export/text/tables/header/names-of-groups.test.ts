@@ -142,3 +142,15 @@ test('names beside the middle of groups of two and three rows name all of them',
     '|persönlich',
   ]);
 });
+
+test('a name above a number and its share is that of both, also in the middle of the first', () => {
+  const { rows, merged } = tableOf([
+    [700, ['Wahlvorschlag', 50], ['Stimmen', 205], ['Sitze', 330]],
+    [688, ['Anzahl', 200], ['%', 265]],
+    ...['Freie Wähler', 'Grüne Liste', 'Soziale Mitte'].map(
+      (name, row): Row => [672 - 12 * row, [name, 50], ['7.338', 205], ['19,1', 250], ['5', 350]],
+    ),
+  ]);
+  expect(rows.slice(0, 3)).toEqual(['Wahlvorschlag|Stimmen||Sitze', '|Anzahl|%|', 'Freie Wähler|7.338|19,1|5']);
+  expect(merged).toContainEqual({ row: 0, column: 1, rows: 1, columns: 2 });
+});

@@ -157,8 +157,7 @@ export function readHeader(
   // A row of units is one below all columns, also those that have none.
   const lowest = lines.at(-1);
   const ofLowest = headings.filter(({ baseline }) => baseline === lowest?.baseline);
-  const names = lines.at(-2);
-  const areOwn = lowest && areUnits(lowest.atoms) && !(names && areUnitsOfGroups(names, lowest.atoms));
+  const areOwn = lowest && areUnits(lowest.atoms) && !areUnitsOfGroups(lines.slice(0, -1), lowest.atoms, columns);
   const unitRow = areOwn && ofLowest.every(({ text }) => text.length === 1) ? 1 : 0;
   for (const { baseline } of lines.toReversed()) {
     const beside = headings

@@ -96,7 +96,7 @@ test('the purposes of bookings stay with their amounts, which stand beside the l
   const bookings = [
     ['02.04.', ['Dauerauftrag', 'Stadtwerke Ulm', 'Abschlag April'], '44,18 S'],
     ['04.04.', ['Gutschrift', 'Jörg Weiß'], '763,32 H'],
-    ['05.04.', ['Lastschrift', 'Hausverwaltung Krüger', 'Miete'], '910,00 S'],
+    ['05.04.', ['Lastschrift', 'Hausverwaltung Krüger, MREF:', '00-2231', 'Miete'], '910,00 S'],
   ] as const;
   let y = 700;
   const items = lineOf(y, ['Buchung', 50], ['Zweck', 140], ['Umsatz', 330]);

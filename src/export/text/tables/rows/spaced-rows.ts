@@ -36,25 +36,32 @@ function pitchOf(columns: readonly (readonly TableLine[])[]): number {
   return Math.min(...distances);
 }
 
-/** Whether the values of every row stand beside the last line of its text: nothing but this text stands above them. */
-function endWithValues(
+/**
+ * Whether the values of every row stand beside the last line of its text, or all beside the first, and nothing but one text
+ * beside the others.
+ */
+function areBesideText(
   groups: readonly (readonly number[])[],
   texts: readonly ReadonlyMap<number, Atom>[],
   columns: readonly Column[],
+  isOfNumbers: (column: number) => boolean,
 ): boolean {
-  const tall = groups.filter(({ length }) => length > 1);
-  const isValue = (index: number) => [...texts[index]].some(([column, { text }]) => column > 0 && isNumeric(text));
-  const isFromFoot = (group: readonly number[]) => {
-    const last = group[group.length - 1];
-    const above = group.slice(0, -1);
-    const [column] = [...texts[above[0]].keys()];
+  // A text can end in a number: "310 ml".
+  const holdsValue = (index: number) =>
+    [...texts[index]].some(([column, { text }]) => column > 0 && isOfNumbers(column) && isNumeric(text));
+  const isFull = (index: number) => texts[index].size > 0.5 * columns.length && holdsValue(index);
+  const areOneText = (lines: readonly number[], least: number) => {
+    const [column] = lines.length > 0 ? texts[lines[0]].keys() : [least];
     return (
-      isValue(last) &&
-      texts[last].size > 0.5 * columns.length &&
-      above.every((index) => texts[index].size === 1 && texts[index].has(column) && !isValue(index))
+      column >= least &&
+      lines.every((index) => texts[index].size === 1 && texts[index].has(column) && !holdsValue(index))
     );
   };
-  return tall.length > 0 && tall.every(isFromFoot);
+  const tall = groups.filter(({ length }) => length > 1);
+  const isFromFoot = (group: readonly number[]) => isFull(group.at(-1)!) && areOneText(group.slice(0, -1), 0);
+  // Below a name in the first column, the next one may begin.
+  const isFromTop = (group: readonly number[]) => isFull(group[0]) && areOneText(group.slice(1), 1);
+  return tall.length > 0 && (tall.every(isFromFoot) || groups.every(isFromTop));
 }
 
 /**
@@ -97,7 +104,7 @@ export function spacedRows(
   const isNewRow = (index: number, upper: number) =>
     beginsAgain(upper, index) || leavesColumn(lines[index], [lines[upper]], columns);
   const beginsWithin = groups.some((group) => group.slice(1).some((index, above) => isNewRow(index, group[above])));
-  if (beginsWithin && !endWithValues(groups, texts, columns)) return undefined;
+  if (beginsWithin && !areBesideText(groups, texts, columns, (column) => numbers[column].length > 0)) return undefined;
   // The number of an account or a phone can take several lines, beside others of which each row has one.
   const broken = numbers.slice(1).filter((counts) => counts.some((count) => count > 1));
   const certain = numbers.filter((counts) => counts.length > 0 && counts.every((count) => count === 1));

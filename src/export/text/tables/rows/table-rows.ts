@@ -210,7 +210,7 @@ function isRestOfName(
   // The values of a row can stand beside the last line of its name.
   const isAlone = group.every((line) => line.atoms.length === 1);
   const isNamed = /^\p{L}.* \p{L}/u.test(upper.text) && !IN_BRACKETS.test(upper.text);
-  if (IN_BRACKETS.test(atom.text) && isNamed && (atoms.length === 1 || isAlone)) return true;
+  if (IN_BRACKETS.test(atom.text) && (isAlone || (isNamed && atoms.length === 1))) return true;
   if (atoms.length > 1) return false;
   if (SHARE.test(atom.text) && /\p{L}{3}/u.test(upper.text) && hadNoRoom(upper, atom, columns[0])) return true;
   if (areNumbered && BARE_NUMBER.test(upper.text) && /^\p{L}{3}/u.test(atom.text)) return true;
