@@ -326,14 +326,14 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
   container.addEventListener('pointerup', onUp, { signal });
   container.addEventListener('pointercancel', onCancel, { signal });
   window.addEventListener('keydown', onKey, { signal });
-  // A page that is drawn anew, in another size perhaps, has lost what was on it.
+  // A page that is drawn anew, in another size perhaps, has lost what was on it. A large plan takes seconds to be drawn.
   const redrawSeries = () => {
     takeUpSeries();
     if (!series) return;
     drawOutline(series.drawing, pixelsOf(series));
     offerToUndoPoint();
   };
-  entry.eventBus.on('pagerendered', redrawSeries, { signal });
+  for (const event of ['pagerender', 'pagerendered']) entry.eventBus.on(event, redrawSeries, { signal });
   redrawSeries();
 
   return () => {
