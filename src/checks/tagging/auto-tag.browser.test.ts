@@ -472,6 +472,24 @@ test.each([
     ['L/LI/LBody Kaffee kochen', 'L/LI/LBody Tee holen'],
   ],
   [
+    'a list that is numbered without dots',
+    [],
+    ['Kaffee kochen', 'Tee holen', 'Saal heizen'].flatMap((text, row) => [
+      show(String(row + 1), 50, 712 - 12 * row),
+      show(text, 68, 712 - 12 * row),
+    ]),
+    ['L/LI/LBody 1 Kaffee kochen', 'L/LI/LBody 2 Tee holen', 'L/LI/LBody 3 Saal heizen'],
+  ],
+  [
+    'a list whose numbers are larger than its texts',
+    [],
+    ['Der Verein hilft Kindern', 'Sein Sitz ist Jena'].flatMap((text, row) => [
+      show(String(row + 1), 50, 711 - 30 * row, 'F 12'),
+      show(text, 68, 712 - 30 * row),
+    ]),
+    ['L/LI/LBody 1 Der Verein hilft Kindern', 'L/LI/LBody 2 Sein Sitz ist Jena'],
+  ],
+  [
     'paragraphs that only their indents part',
     [],
     [

@@ -44,6 +44,17 @@ const isNumbering = (texts: readonly string[]) =>
   texts.every((text) => /^\d{1,2}(?:\.\d{1,2})*\.?$/.test(text)) &&
   texts.some((text, row) => row > 0 && text.startsWith(`${texts[row - 1].replace(/\.$/, '')}.`));
 
+/** "1", "2", "3" before words, as programs number a list without a dot. No column has a name, so it is no table. */
+function isCounted(table: TextTable): boolean {
+  const marks = columnTexts(table, 0);
+  return (
+    table.columns.length === 2 &&
+    marks.length > 1 &&
+    marks.every((text, index) => text.trim() === String(index + 1)) &&
+    columnTexts(table, 1).every((text) => /\p{L}{2}/u.test(text))
+  );
+}
+
 function isList(table: TextTable): boolean {
   const isMark = (text: string) => !text.includes(' ') && (LIST_ITEM_START.test(`${text} `) || /^\p{Co}$/u.test(text));
   const marks = columnTexts(table, 0);
@@ -67,12 +78,18 @@ function tablesInColumns({ rows, columns }: TextTable, items: readonly PageTextI
   );
 }
 
+interface DataTables {
+  tables: TextTable[];
+  /** The rows at which the items of lists begin that are numbered without a dot. */
+  items: TextTable['rows'];
+}
+
 export function findDataTables(
   items: readonly PageTextItem[],
   { stretches }: PageBlocks,
   isWanted: (item: PageTextItem) => boolean,
-): TextTable[] {
-  return areasOf(items, stretches, isWanted)
+): DataTables {
+  const found = areasOf(items, stretches, isWanted)
     .flatMap((area) =>
       detectTables(area).flatMap((table) =>
         table.columns.every((_, column) => isProse(columnTexts(table, column)))
@@ -81,6 +98,11 @@ export function findDataTables(
       ),
     )
     .filter((table) => !isList(table) && !holdsNotes(table, stretches));
+  const lists = found.filter(isCounted);
+  return {
+    tables: found.filter((table) => !lists.includes(table)),
+    items: lists.flatMap(({ rows, cells }) => rows.filter((_, row) => cells[row][0])),
+  };
 }
 
 /** The style in which most of the letters are set; of equals the first. */

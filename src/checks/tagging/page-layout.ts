@@ -11,7 +11,14 @@ import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
 import { heaviestStyle } from './data-tables.ts';
 import { findNumberedHeadings } from './numbered-headings.ts';
 import { findPageTables } from './page-tables.ts';
-import { partAtBullets, partAtTables, partCloseParagraphs, partNotes } from './parted-blocks.ts';
+import {
+  joinNumbers,
+  partAtBullets,
+  partAtNumbers,
+  partAtTables,
+  partCloseParagraphs,
+  partNotes,
+} from './parted-blocks.ts';
 import { runAcrossLine, runOnLine } from './run-on-line.ts';
 import type { FormOwners } from './text-in-forms.ts';
 
@@ -79,7 +86,9 @@ export function readPageLayout(
   partCloseParagraphs(text);
   partBoldTops(text, runs);
   findNumberedHeadings(text);
-  const { tables: grids, cellOf } = findPageTables(runs, items, text, drawn.tables);
+  const { tables: grids, listItems, cellOf } = findPageTables(runs, items, text, drawn.tables);
+  joinNumbers(text);
+  partAtNumbers(text, listItems);
   const inCells = grids.length > 0 ? runs.filter((run) => cellOf(run)) : [];
   if (inCells.length > 0) partAtTables(text, (line) => inCells.some((run) => runOnLine(line, run)));
   const found = grids.map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));

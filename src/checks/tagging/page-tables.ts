@@ -17,6 +17,7 @@ import { findDataTables } from './data-tables.ts';
 
 interface PageTables {
   tables: PageTable[];
+  listItems: TextTable['rows'];
   cellOf(run: TextRun): TableCellRef | null;
 }
 
@@ -68,9 +69,11 @@ export function findPageTables(
     const table = whole[inside.get(item)?.table ?? -1];
     return !table || !ruled.includes(table);
   };
-  const loose = onlyFilled(findDataTables(items, text, isBeside), findTableCell);
+  const data = findDataTables(items, text, isBeside);
+  const loose = onlyFilled(data.tables, findTableCell);
   return {
     tables: [...ruled, ...loose],
+    listItems: data.items,
     cellOf(run) {
       const cell = findTableCell(run, loose);
       return findRuledCell(run, ruled) ?? (cell && { ...cell, table: ruled.length + cell.table });

@@ -76,6 +76,44 @@ export function partAtBullets(text: PageBlocks, bullets: readonly Rect[]): void 
   );
 }
 
+/** A number that stands alone before the row of its text, as in lists whose numbers are set in a type of their own. */
+const leadsRow = (block: Block, next: Block | undefined) => {
+  if (!next || next.kind === 'heading' || !/^\d{1,2}$/.test(block.text.trim())) return false;
+  const [mark, text] = [rowsOf(block)[0], rowsOf(next)[0]];
+  return mark.right < text.left && Math.abs(mark.baseline - text.baseline) < 0.4 * text.size;
+};
+
+/** Brings them together with their texts, where they count from 1. */
+export function joinNumbers(text: PageBlocks): void {
+  const { blocks } = text;
+  const lists: number[][] = [];
+  for (const [index, block] of blocks.entries()) {
+    if (!leadsRow(block, blocks[index + 1])) continue;
+    const number = Number(block.text);
+    if (number === 1) lists.push([index]);
+    else if (lists.at(-1)?.length === number - 1 && lists.at(-1)!.at(-1) === index - 2) lists.at(-1)!.push(index);
+  }
+  const marks = new Set(lists.filter(({ length }) => length > 1).flat());
+  text.blocks = blocks.flatMap((block, index) => {
+    if (marks.has(index)) return [];
+    const mark = marks.has(index - 1) && blocks[index - 1];
+    if (!mark) return [block];
+    return { ...block, kind: 'item', text: `${mark.text} ${block.text}`, lines: [...mark.lines, ...block.lines] };
+  });
+}
+
+/** `starts` are the rows of the page at which the items of a list begin. */
+export function partAtNumbers(text: PageBlocks, starts: readonly { y: number; size: number }[]): void {
+  if (starts.length === 0) return;
+  const isItem = ({ baseline, text: words }: Row) =>
+    /^\d/.test(words) && starts.some(({ y, size }) => Math.abs(y - baseline) < 0.4 * size);
+  text.blocks = text.blocks.flatMap((block) =>
+    block.kind === 'heading'
+      ? [block]
+      : partBlock(block, isItem).map((part) => (isItem(rowsOf(part)[0]) ? { ...part, kind: 'item' as const } : part)),
+  );
+}
+
 /** In text sizes. */
 const [LEAST_INDENT, WIDEST_INDENT] = [0.8, 3.5];
 const SAME_EDGE = 0.1;
