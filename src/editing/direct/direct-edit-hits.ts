@@ -1,5 +1,6 @@
 /** What a pointer on a page means for direct editing. Every test gives null when there is nothing. */
 
+import { boxContains } from '../../forms/detection/word-boxes.ts';
 import { openSlot, type Slot, slotAt, tickNear } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
@@ -65,7 +66,11 @@ export async function openSlotAt(documentId: string, hit: PageHit): Promise<Slot
   const point = pointOfHit(documentId, hit);
   const slots = await slotsAtHit(documentId, hit);
   const slot = point && slots && openSlot(slotAt(slots.slots, ...point));
-  return slot && upToNextEntry(slot, slots.slots);
+  if (!slot) return null;
+  const record = getDocument(documentId);
+  // A line reaches up to the entry on the one above.
+  if (!boxContains(slot, ...point) && record && (await entryAt(record, hit.page, point).catch(() => null))) return null;
+  return upToNextEntry(slot, slots.slots);
 }
 
 /** What stands written where a click could else fill. The caret goes between the pressed letters, or behind them all. */

@@ -270,6 +270,8 @@ it('hits lines a little beside them, and the smaller of two slots', () => {
   const slots = [slot({}), check, line];
   expect(slotAt(slots, 10, 10)).toBe(check);
   expect(slotAt(slots, 103, 97)).toBe(line);
+  const below = slot({ kind: 'line', y1: 84, y2: 98 });
+  expect(slotAt([below, line], 50, 101)).toBe(line);
   expect(slotAt(slots, 103, 10)).toBeNull();
   expect(openSlot(slot({ filled: true }))).toBeNull();
   expect(openSlot({ ...check, filled: true })).not.toBeNull();

@@ -452,14 +452,16 @@ function isInColumn(answer: WordBox, answers: readonly WordBox[]): boolean {
   return column.includes(answer) && new Set(column.map(({ str }) => str.trim())).size > 1;
 }
 
-/** The smallest slot at a point; lines and gaps can be hit a little beside them. */
+/** The smallest slot at a point; lines and gaps can be hit a little beside them, but not on the next line. */
 export function slotAt(slots: readonly Slot[], x: number, y: number): Slot | null {
   const hits = slots.filter((slot) => {
     const reach = reachOf(slot);
     const { x1, y1, x2, y2 } = slot;
     return boxContains({ x1: x1 - reach, y1: y1 - reach, x2: x2 + reach, y2: y2 + reach }, x, y);
   });
-  return smallest(hits, boxArea) ?? null;
+  const isBeside = (slot: Slot) => reachOf(slot) > 0 && !boxContains(slot, x, y);
+  const isOnLine = hits.some((slot) => reachOf(slot) > 0 && !isBeside(slot));
+  return smallest(isOnLine ? hits.filter((slot) => !isBeside(slot)) : hits, boxArea) ?? null;
 }
 
 /** The tick box at a point, or the nearest one of those that are too small to hit: `target` points would be enough. */
