@@ -405,12 +405,12 @@ test('a date typed part by part into "__.__.____" has each digit at its place', 
   const scale = sheet.width / 400;
   await page.mouse.click(sheet.x + 111 * scale, sheet.y + 96 * scale);
   await page.locator('.pv-text-box').waitFor();
-  for (const part of ['03', '04', '1948', 'Köln']) {
+  for (const part of ['03', '04', '1948', 'Ulm']) {
     await page.keyboard.type(part);
     await page.keyboard.press('Tab');
   }
   const texts = listOwnTexts(await loadPdf(await savedBytes(page))).sort((a, b) => a.x - b.x);
-  expect(texts.map(({ text }) => text)).toEqual([...'03041948', 'Köln']);
+  expect(texts.map(({ text }) => text)).toEqual([...'03041948', 'Ulm']);
   expect(errors).toEqual([]);
   await context.close();
 });

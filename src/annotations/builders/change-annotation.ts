@@ -13,6 +13,7 @@ import { redrawAnnotation } from '../appearances/redraw.ts';
 import { paleColor } from '../appearances/shapes.ts';
 import { annotationName } from './annotation-names.ts';
 import { annotsToChange, getAnnotationDict, listPageAnnotations } from './find-annotation.ts';
+import { noteComments } from './settled-comments.ts';
 
 const isFreeText = (annot: PDFDict) => hasName(annot, 'Subtype', 'FreeText');
 
@@ -124,6 +125,7 @@ export function moveAnnotation(doc: PDFDocument, pageIndex: number, id: string, 
 
 /** Takes an annotation off its page with all that hangs on it there: replies at every depth, its group, their pop-ups. */
 export function removeThread(doc: PDFDocument, pageIndex: number, first: PDFDict): void {
+  noteComments(doc, [pageIndex]);
   const all = listPageAnnotations(doc, pageIndex);
   const thread = new Set<PDFObject | undefined>([first]);
   for (const member of thread) {

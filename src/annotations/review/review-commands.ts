@@ -6,9 +6,9 @@ import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { bytesForSaving } from '../../workspace/files/saving/bytes-for-saving.ts';
 import { currentAuthor } from '../../workspace/settings/settings.ts';
+import { noteComments } from '../builders/settled-comments.ts';
 import { editComments } from '../comments/comment-commands.ts';
 import { importComments } from '../comments/exchange/exchange-commands.ts';
-import { noteComments } from '../comments/exchange/settled-comments.ts';
 import {
   deleteReviewRound,
   markReviewReturns,

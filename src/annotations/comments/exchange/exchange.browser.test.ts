@@ -392,8 +392,8 @@ test('comments that were deleted or carried out stay away, unless someone went o
     addReplaceSuggestion(doc, 0, [[10, 30, 60, 30, 10, 20, 60, 20]], 'alt', 'neu');
     note(doc, 'Bleibt');
   });
-  const { bytes } = await imported(await blankPages(), [copy]);
-  const settled = await modifyPdf(bytes, (doc) => {
+  // Also the own ones, which went out with the document.
+  const settled = await modifyPdf(copy, (doc) => {
     for (const { dict } of listPageAnnotations(doc, 0))
       if (textOf(dict, 'Contents') !== 'Bleibt') removeThread(doc, 0, dict);
   });

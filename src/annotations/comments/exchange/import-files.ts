@@ -5,11 +5,11 @@ import { decodeLatin1 } from '../../../formats/bytes.ts';
 import { decodeXmlFile } from '../../../formats/text-decoding.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { PasswordError } from '../../../pdf/pdf-error.ts';
+import { noteComments } from '../../builders/settled-comments.ts';
 import type { CommentImportResult } from './import-result.ts';
 import type { PagePlaces } from './match-pages.ts';
 import { mergeCommentsFromPdf } from './merge-comments.ts';
 import { importXfdfComments } from './read-xfdf.ts';
-import { noteComments } from './settled-comments.ts';
 
 export interface CommentFile {
   name: string;

@@ -10,11 +10,11 @@ import { numbersOf, setEntries, textOf } from '../../appearances/annotation-entr
 import { appendAnnotation } from '../../builders/annotation-fields.ts';
 import { namedAnnotations } from '../../builders/annotation-names.ts';
 import type { PageAnnotation } from '../../builders/find-annotation.ts';
+import { settledAmong } from '../../builders/settled-comments.ts';
 import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
 import type { PagePlaces } from './match-pages.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
-import { settledAmong } from './settled-comments.ts';
 
 /** What ties an annotation to its own copy of the document. */
 const TIES = ['P', 'Popup', 'IRT', 'StructParent', 'Parent'];

@@ -11,6 +11,7 @@ import { rectOf, setEntries, textOf } from '../../appearances/annotation-entries
 import { namedAnnotations } from '../../builders/annotation-names.ts';
 import { setAnnotationContents } from '../../builders/change-annotation.ts';
 import { annotationId, listPageAnnotations } from '../../builders/find-annotation.ts';
+import { settledAmong } from '../../builders/settled-comments.ts';
 import { SUGGESTION_ANCHORS } from '../../review/suggestions.ts';
 import { ANNOTATION_TYPE_LABELS } from '../comment-item.ts';
 import { entriesLeftOut } from './form-entries.ts';
@@ -18,7 +19,6 @@ import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './im
 import type { PagePlaces } from './match-pages.ts';
 import { looksOther, takeLookAnew } from './moved-comment.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
-import { settledAmong } from './settled-comments.ts';
 import { STATE_ENTRIES } from './write-xfdf.ts';
 import { addCommentElement, addReplyElement } from './xfdf-elements.ts';
 import { contentsOf, parseNumberList } from './xfdf-look.ts';

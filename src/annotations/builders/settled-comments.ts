@@ -4,10 +4,10 @@
 
 import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { sha256 } from '@noble/hashes/sha2.js';
-import { toHex } from '../../../formats/bytes.ts';
-import { dictAt, numberAt } from '../../../pdf/objects/dict-entries.ts';
-import { setEntries, textOf } from '../../appearances/annotation-entries.ts';
-import { namedAnnotations } from '../../builders/annotation-names.ts';
+import { toHex } from '../../formats/bytes.ts';
+import { dictAt, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { setEntries, textOf } from '../appearances/annotation-entries.ts';
+import { namedAnnotations } from './annotation-names.ts';
 
 const CATALOG_KEY = 'PARVELA_Kommentare';
 
@@ -25,13 +25,13 @@ function readMarks(doc: PDFDocument): Set<string> {
 }
 
 /**
- * Notes the comments that the document has now. Of those, one that is missing later was dealt with. Not in a signed
+ * Notes the comments that these pages have now. Of those, one that is missing later was dealt with. Not in a signed
  * document: some programs take any new entry beside the comments for tampering.
  */
-export function noteComments(doc: PDFDocument): void {
+export function noteComments(doc: PDFDocument, pageIndices = doc.getPageIndices()): void {
   if (numberAt(dictAt(doc.catalog, 'AcroForm'), 'SigFlags')) return;
   const marks = readMarks(doc);
-  for (const pageIndex of doc.getPageIndices()) {
+  for (const pageIndex of pageIndices) {
     for (const { dict, name } of namedAnnotations(doc, pageIndex)) marks.add(markOf(name, textOf(dict, 'Contents')));
   }
   if (marks.size > 0) setEntries(doc.catalog, { [CATALOG_KEY]: PDFString.of([...marks].join('')) });
