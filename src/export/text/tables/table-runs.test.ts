@@ -114,10 +114,14 @@ test('cells of two lines are one row with those of one line that are centred bes
     ...lineOf(639, ['11.00–', 50], ['Petra Novak,', 240]),
     ...lineOf(632.5, ['Aussprache', 100], ['A 101', 340]),
     ...lineOf(626, ['11.45', 50], ['Ministerium', 240]),
+    ...lineOf(610, ['12.00–', 50], ['Ines Wagner,', 240]),
+    ...lineOf(603.5, ['Mittagessen', 100]),
+    ...lineOf(597, ['13.00', 50], ['Verwaltung', 240]),
   ];
   expect(tablesOf(items)[0].slice(2)).toEqual([
     ['10.00–10.45', 'Digitale Rechnungen', 'Dr. Anna Berg, Universität', 'A 102'],
     ['11.00–11.45', 'Aussprache', 'Petra Novak, Ministerium', 'A 101'],
+    ['12.00–13.00', 'Mittagessen', 'Ines Wagner, Verwaltung', ''],
   ]);
 });
 

@@ -99,7 +99,8 @@ export function joinCentred(rows: readonly FlowRow[], blank: number): CentredRow
   // Two lines of some cells, and the rest of their row at half the height; but not the names of the columns.
   const isAround = (index: number) => {
     const [before, upper, row, lower, after] = rows.slice(Math.max(0, index - 2), index + 3);
-    if (index < 2 || !lower || row.pieces.length < 2 || upper.pieces.length !== lower.pieces.length) return false;
+    if (index < 2 || !lower || upper.pieces.length !== lower.pieces.length) return false;
+    if (Math.max(row.pieces.length, upper.pieces.length) < 2) return false;
     if (upper.pieces.length > 1 && countBelow(upper, lower, blank) < lower.pieces.length) return false;
     const height = upper.baseline - lower.baseline;
     return (
