@@ -121,6 +121,22 @@ test.each<[string, number, Place[], number[], string[]]>([
   expect(new Set(found.filter(({ length }) => length > 1).flat())).toEqual(new Set(cell));
 });
 
+test('a paragraph with wide line spacing is one text, lines to fill in are not', () => {
+  const texts = [
+    'Die Rechnung ist ohne Abzug innerhalb von 14 Tagen',
+    'zahlbar. Für Rückfragen erreichen Sie Frau Jäger',
+    'werktags bis 16 Uhr.',
+    'Name und Vorname',
+    'Straße und Hausnummer',
+  ];
+  const lines = texts.map((text, at): TextLine => {
+    const origin: [number, number] = [60, 700 - 20.2 * at];
+    return { text, origin, dir: [1, 0], width: 5 * text.length, size: 11, fontName: 'F1', items: [] };
+  });
+  const found = lines.map((line) => findEditedLines(lines, line, undefined).length);
+  expect(found).toEqual([3, 3, 3, 1, 1]);
+});
+
 test('the lines of a centred sentence belong together, those of an address don’t', () => {
   const texts = [
     'Wir laden Sie herzlich ein, am Freitag um acht Uhr',

@@ -4,6 +4,7 @@ import { columnAround, crossesHorizontalRuling, findParagraphLines } from '../..
 import { inRows, type PlacedLine, placeLine, sharedWidth } from '../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
+import { findWideLines } from './wide-lines.ts';
 import { findWrappedCell } from './wrapped-cell.ts';
 
 /** In text sizes: lines that stand further apart are no matter of where a text wraps. */
@@ -21,7 +22,8 @@ export function findEditedLines(
 ): TextLine[] {
   const found = findParagraphOrCell(lines, line, barriers);
   const wrapped = findWrappedCell(lines, line, barriers) ?? [];
-  return wrapped.length > found.length && found.every((each) => wrapped.includes(each)) ? wrapped : found;
+  if (wrapped.length > found.length && found.every((each) => wrapped.includes(each))) return wrapped;
+  return found.length > 1 ? found : findWideLines(lines, line, barriers);
 }
 
 function findParagraphOrCell(lines: readonly TextLine[], line: TextLine, barriers: Barriers | undefined): TextLine[] {

@@ -31,6 +31,17 @@ it('puts the words of justified lines together, also around a footnote mark', ()
   expect(joinBrokenLines(lines)[1]).toMatchObject({ width: 200, origin: [50, 88] });
 });
 
+it('puts them together also where the lines are half as much again apart', () => {
+  const lines = [
+    piece('abgelegt und die Werkstatt danach zwei', 50, 100, 200),
+    piece('Jahre', 50, 81.5, 45),
+    piece('lang', 110, 81.5, 30),
+    piece('geleitet', 155, 81.5, 95),
+    piece('Wohnung erfolgt in besenreinem Zustand', 50, 63, 200),
+  ];
+  expect(joined(lines)[1]).toBe('Jahre lang geleitet');
+});
+
 it('goes on behind footnote marks of any width', () => {
   const lines = [
     piece('used in Thunderbird,', 50, 100, 90),

@@ -17,7 +17,8 @@ const WIDEST_SENTENCE_GAP = 1.8;
 const SAME_GAP = 0.12;
 const SAME_EDGE = 0.15;
 const DEEPEST_INDENT = 3;
-const LONGEST_PITCH = 1.75;
+/** With the distance of a thesis or a draft, and a font of tall letters. */
+const LONGEST_PITCH = 2.1;
 
 const ENDS_SENTENCE = /[.!?:]["”’“)\]]?\s*$/;
 
