@@ -200,6 +200,18 @@ function withoutFontList(worker) {
   }, worker);
 }
 
+/**
+ * The engine gives the browser a font's name in quotation marks. Chromium takes these for a part of the name, and would
+ * draw all texts of a form in the browser's own typeface.
+ */
+function withFontNames(worker) {
+  const naming = pattern('const{fontFamily:ID}=ID.regular.cssFontInfo;ID!==ID&&(ID.fontFamily=ID(ID));');
+  const [found, family, , , , style, quote] = find(worker, naming);
+  const [before] = found.split(';');
+  const name = `${quote}(${family})`;
+  return worker.replace(found, () => `${before};${style}.fontFamily=JSON.stringify(${name})+","+${name};`);
+}
+
 export function withFormParts(worker) {
   const [kept] = find(worker, /this\.formInfo\.hasXfa&&!this\.formInfo\.hasAcroForm/);
   const whole = worker
@@ -207,5 +219,5 @@ export function withFormParts(worker) {
     .replaceAll(/([\w$]+)\?new Date\(\1\):null/g, '$1||null')
     // Such a file asks to be drawn from the form's description, also where fields stand beside it.
     .replace(kept, 'this.formInfo.hasXfa');
-  return withFullData(withAllControls(withoutFontList(whole)));
+  return withFullData(withAllControls(withFontNames(withoutFontList(whole))));
 }

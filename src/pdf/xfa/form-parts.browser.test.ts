@@ -36,6 +36,18 @@ test('a form without a list of fonts is drawn', async () => {
   expect(page.querySelector('[xfaName=weiter]')?.textContent).toBe('Weiter');
 });
 
+test('a text is drawn in the typeface that the form names', async () => {
+  const label = '<font typeface="Arial"/><caption><value><text>Weiter</text></value></caption>';
+  const { page } = await drawForm(await makeXfaForm(xfaWith(xfaField('weiter', label, '<textEdit/>'))));
+  const { fontFamily } = page.querySelector<HTMLElement>('[xfaName=weiter]')!.style;
+  const context = document.createElement('canvas').getContext('2d')!;
+  const widthIn = (family: string) => {
+    context.font = `40px ${family}`;
+    return context.measureText('Weiter').width;
+  };
+  await expect.poll(() => widthIn(`${fontFamily}, monospace`)).not.toBe(widthIn('monospace'));
+});
+
 test.each([
   ['a list without the entry', xfaField('f', items, '<choiceList/>'), '<f>9</f>', 'Blau', ['9'], ['Blau']],
   ['a list to write in', xfaField('f', items, '<choiceList textEntry="1"/>'), '<f>2</f>', 'Grün', ['Blau'], ['Grün']],
