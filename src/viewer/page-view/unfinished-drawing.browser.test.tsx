@@ -1,9 +1,11 @@
+import { PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import { AnnotationEditorType } from 'pdfjs-dist';
 import { afterEach, expect, test } from 'vitest';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { draftRecords, hasDraft, reopenDrafts, writeDrafts } from '../../workspace/documents/open-drafts.ts';
+import { getPageView } from '../registry.ts';
 import { undoLast } from '../undo-commands.ts';
 import { setEditorMode, whenEditorReady } from '../view-commands.ts';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../view-fixture.tsx';
@@ -20,8 +22,8 @@ function drawStroke(page: Element, top: number, pointerType = 'mouse'): void {
   }
 }
 
-async function takePen() {
-  const doc = await openTestDocument(await makePages([A5]));
+async function takePen(change?: Parameters<typeof makePages>[1]) {
+  const doc = await openTestDocument(await makePages([A5], change));
   shown = await showDocument(doc);
   await whenEditorReady(doc.id);
   await setEditorMode(doc.id, AnnotationEditorType.INK);
@@ -55,6 +57,14 @@ test('a pen draws also after a finger, which then only rests on the page', async
   const { doc, page } = await takePen();
   for (const [index, kind] of ['touch', 'pen', 'touch', 'mouse'].entries()) drawStroke(page, 60 + 60 * index, kind);
   expect(draftRecords(doc.id)!.drawing).toMatchObject({ paths: { lines: { length: 3 } } });
+});
+
+test('on a page that counts in units of two points, a stroke looks as thick as it is saved', async () => {
+  const { page } = await takePen((pdf) => pdf.getPage(0).node.set(PDFName.of('UserUnit'), PDFNumber.of(2)));
+  drawStroke(page, 60);
+  const { scale } = getPageView(shown.entry, 1)!.viewport;
+  const stroke = await until(() => page.parentElement!.querySelector('svg.draw'));
+  expect(Number(stroke.getAttribute('stroke-width'))).toBeCloseTo(2 * scale);
 });
 
 test('a drawing that was just saved isn’t selected, so that the next stroke doesn’t drag it', async () => {

@@ -8,6 +8,7 @@ import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { noteUnfinished, takeUpDrawing } from '../../workspace/documents/edit-document.ts';
 import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import { beginStroke, watchPointers } from './drawing-pointers.ts';
+import { type ScaledPen, scaleStrokes, scaleStrokesInDocument } from './pen-scale.ts';
 
 interface Stroke {
   line: ArrayLike<number>;
@@ -30,17 +31,26 @@ interface Layer {
   div: HTMLElement;
   pageIndex: number;
   scale: number;
-  viewport: { rotation: number; rawDims: Record<'pageWidth' | 'pageHeight' | 'pageX' | 'pageY', number> };
+  viewport: {
+    rotation: number;
+    userUnit: number;
+    rawDims: Record<'pageWidth' | 'pageHeight' | 'pageX' | 'pageY', number>;
+  };
   endDrawingSession: (isUnselected: boolean) => unknown;
 }
 
 /** The engine's class of pen drawings. */
-interface Pen {
+interface Pen extends ScaledPen {
   _type: string;
   _INNER_MARGIN: number;
   createDrawerInstance: (start: object) => Strokes;
   getDefaultDrawingOptions: () => { stroke: string; 'stroke-opacity': number; 'stroke-width': number };
-  startDrawing: (layer: Layer, uiManager: object, isLTR: boolean, event: PointerEvent) => void;
+  startDrawing: (
+    layer: Layer,
+    uiManager: Parameters<ScaledPen['deserialize']>[2],
+    isLTR: boolean,
+    event: PointerEvent,
+  ) => void;
   _endDraw: (event: PointerEvent | null) => void;
   endDrawing: (isUnselected: boolean) => unknown;
 }
@@ -130,8 +140,9 @@ function follow(): void {
     return strokes;
   };
   pen.startDrawing = function (...start) {
-    const [{ div }, , , event] = start;
-    const isTaken = () => div.classList.contains('drawing');
+    const [layer, manager, , event] = start;
+    scaleStrokes(this, layer, manager);
+    const isTaken = () => layer.div.classList.contains('drawing');
     const isBegun = beginStroke(event, isTaken, () => startDrawing.apply(this, start));
     if (drawing && isBegun) drawing.isPenDown = true;
   };
@@ -159,6 +170,7 @@ export function keepUnfinishedDrawings(): void {
       pen = types.find(({ _type }) => _type === 'ink')!;
       follow();
       watchPointers();
+      scaleStrokesInDocument(pen);
     }
     registerEditorTypes.call(this, types);
   };
