@@ -34,10 +34,15 @@ function fontMatrix(page: PDFPageProxy, fontName: string): Matrix | undefined {
   return page.commonObjs.has(fontName) ? page.commonObjs.get(fontName)?.fontMatrix : undefined;
 }
 
-/** Whether the letters stand below their baseline, or upright where the text is mirrored. Known once measured. */
+/**
+ * Whether the letters stand below their baseline, or upright where the text is mirrored. Known once measured. In the fonts
+ * that browsers write, the letters themselves are drawn downwards, and stand upright again.
+ */
 export function isMirroredFont(page: PDFPageProxy, fontName: string): boolean {
   const [a, b, c, d] = fontMatrix(page, fontName) ?? IDENTITY_MATRIX;
-  return a * d - b * c < 0;
+  if (a * d - b * c >= 0) return false;
+  const [, bottom = 0, , top = 0] = page.commonObjs.get(fontName).bbox ?? [];
+  return bottom + top >= 0;
 }
 
 /** A letter as it stands on the page; `start` and `end` are points on the baseline. */

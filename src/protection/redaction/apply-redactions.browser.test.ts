@@ -94,13 +94,16 @@ test.each([
   if (hasJudge('pdftotext')) expect(await popplerText(bytes)).not.toMatch(/[MAXUSERN]/);
 });
 
-test('upright letters of a mirrored font in mirrored text are covered where they stand', async () => {
+test.each([
+  ['in mirrored text', -1, 0, [0, 0, 60, 70]],
+  ['whose letters are drawn downwards, as browsers write them,', 1, -70, [0, 0, 60, -70]],
+])('upright letters of a mirrored font %s are covered where they stand', async (_, up, foot, FontBBox) => {
   const { doc, page, add, stream } = await rawDocument();
-  const CharProcs = { A: stream('60 0 0 0 50 70 d1 0 0 50 70 re f') };
+  const CharProcs = { A: stream(`60 0 0 ${foot} 50 ${foot + 70} d1 0 ${foot} 50 70 re f`) };
   const Encoding = { Type: 'Encoding', Differences: [65, 'A'] };
-  const sizes = { FontBBox: [0, 0, 60, 70], FontMatrix: [0.01, 0, 0, -0.01, 0, 0], FirstChar: 65, LastChar: 65 };
+  const sizes = { FontBBox, FontMatrix: [0.01, 0, 0, -0.01, 0, 0], FirstChar: 65, LastChar: 65 };
   const Font = { Bits: add({ Type: 'Font', Subtype: 'Type3', CharProcs, Encoding, Widths: [60], ...sizes }) };
-  page('BT /Bits 10 Tf 1 0 0 -1 20 300 Tm (AAAA) Tj ET', { Resources: { Font } });
+  page(`BT /Bits 10 Tf 1 0 0 ${up} 20 300 Tm (AAAA) Tj ET`, { Resources: { Font } });
   const proxy = await openRenderDocument(await savePdf(doc));
   const { hits } = await searchSensitiveText({ proxy, doc }, [], ['AAAA']);
   await proxy.loadingTask.destroy();
