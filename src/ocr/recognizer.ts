@@ -11,6 +11,7 @@ import { readTextContent } from '../pdf/text/page-text-items.ts';
 import { pageTurn, turnPoint } from '../pdf/text/page-turn.ts';
 import { offerBrokenIbans } from './figures/account-numbers.ts';
 import { mendAmountMarks } from './figures/amount-marks.ts';
+import { mendCodes } from './figures/codes.ts';
 import { hasCoveredCells } from './figures/covered-cells.ts';
 import { offerCutFigures } from './figures/cut-figures.ts';
 import { offerDisputedFigures } from './figures/disputed-figures.ts';
@@ -108,6 +109,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   await readPowersOfTen(worker, image, read);
   checkUnits(image, read);
   readLitres(image, read);
+  mendCodes(image, read);
   mendSectionSigns(image, read);
   mendByContext(read);
   const lines = withoutRulings(image, read);

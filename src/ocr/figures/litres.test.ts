@@ -40,6 +40,9 @@ test.each([
   ['5 1 je', withFeet(100), '5 l? je'],
   ['5 1 3', withFlag(100), '5 1 3'],
   ['§ 5 I', plain(100), '§ 5 I'],
+  ['Nr. 5 I gilt', plain(100), 'Nr. 5 I gilt'],
+  ['5 I BGB', plain(100), '5 I BGB'],
+  ['5 I der', plain(100), '5 l? der'],
   ['the 5 I was', plain(100), 'the 5 I was'],
 ])('%s', (text, boxes, expected) => {
   const texts = text.split(' ');

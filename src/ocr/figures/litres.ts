@@ -15,6 +15,13 @@ type Reading = RecognizedLine['words'][number];
 const MAY_BE_LITRE = /^(?:(.*\d)1|([1I|]))([.,;:]*)$/;
 /** Where these stand in the line, "I" is the number of a paragraph, and on a page with those, "in 1914 I was" is English. */
 const [LAW, ENGLISH] = [/^(?:§+|Art\.?|Artikel)$/, /^(?:the|of|and|my)$/];
+/** The same right before the figure, or behind the "I", as in "Nr. 3 I" and "12 I AKB". */
+const [PART, STATUTE] = [
+  /^\(?(?:Nr|Ziff|Ziffer|Abs|Abschnitt|Satz|Kap|Kapitel|Teil|Punkt|Klausel)\.?$/,
+  /^\p{Lu}\p{L}*[BGO]\W*$/u,
+];
+/** Behind a litre or the number of a paragraph. */
+const EITHER = /^(?:der|des|und|oder|sowie|bis)$/;
 
 /** Of a word's height: the paper that is looked at around it. */
 const MARGIN = 0.2;
@@ -103,7 +110,8 @@ function checkAlone(image: GrayImage, word: Reading, before: Reading, next: Read
   const isAmongFigures = next && /^\d/.test(next.text.trim()) && isNear(word.bbox, next.bbox);
   const isSeen = isPlain || (sign !== 'I' && isLitre(letter));
   if (isSeen) word.text = `l${marks}`;
-  if (sign === '1' && (isSeen || !isAmongFigures)) word.confidence = Math.min(word.confidence, DOUBTFUL);
+  const isOpen = sign === 'I' && isSeen && next && EITHER.test(next.text.trim());
+  if (isOpen || (sign === '1' && (isSeen || !isAmongFigures))) word.confidence = Math.min(word.confidence, DOUBTFUL);
 }
 
 /** Mends the lines in place, or makes words doubtful, so that they are reviewed. */
@@ -117,7 +125,9 @@ export function readLitres(image: GrayImage, lines: readonly RecognizedLine[]): 
       if (figure !== undefined) return apartFromFigure(image, word, figure, marks);
       const before = words[index - 1];
       const isBehindFigure = before && /\d$/.test(before.text.trim()) && isNear(before.bbox, word.bbox);
-      if (sign && isBehindFigure && !(sign === 'I' && isNumeral)) checkAlone(image, word, before, words[index + 1]);
+      const next = words[index + 1];
+      const isPart = PART.test(words[index - 2]?.text.trim() ?? '') || STATUTE.test(next?.text.trim() ?? '');
+      if (sign && isBehindFigure && !(sign === 'I' && (isNumeral || isPart))) checkAlone(image, word, before, next);
       return [word];
     });
   }

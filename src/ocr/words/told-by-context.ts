@@ -14,6 +14,7 @@ const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?:
   { word: /^(\p{L}+-)?N[ec]$/u, instead: '$1Nr.', next: /^\d/ },
   { word: /^([([]?)[$8S]$/, instead: '$1§', next: /^\d{1,4}\p{Ll}? (?:Abs|Satz|Nr|\p{Lu}\p{L}*[BGO]\b)/u },
   { word: /^0$/, instead: 'O', next: /^\d{1,5}\/\d\d(?!\d)/, onPage: /^(?:Az|Aktenz|Geschäfts-?[nz]|Landger)/i },
+  { word: /(?<=^\(?(?=[IVXil]{3}|[VX]l)[IVX][IVXil]*)[il](?=[IVXil]*[).,;:]*$)/g, instead: 'I' },
   { word: /HbA[Il|]c/, instead: 'HbA1c' },
   { word: /^((?:[mµnpkM]?(?:g|mol|U|IU|kat)|[km]?Wh|€|EUR|ct)\/)[1I|](?=[.,;:)]*$)/, instead: '$1l' },
   { word: /^\(@(?=[^()]*[.-][^()]*$)/, instead: '@' },
