@@ -150,6 +150,8 @@ export const SECTION_NUMBER = /^(?:(?:\d{1,3}|[A-Z])\.)*(?:\d{1,3}|[A-Z])\.?$/;
 const LEADER = /(?:\.{4,}|…{2,}|_{4,}|·{4,})$/;
 const LEADER_PART = /^[.…·]{1,3}$/;
 const FEWEST_LEADER_PARTS = 4;
+/** As in "von … bis unter … Jahren". */
+const BEFORE_VALUE = /^(?:von|ab|bis|unter|über)$/i;
 /** In text sizes; dots further apart stand for numbers that aren't known, each in its own column. */
 const WIDEST_LEADER_GAP = 1.5;
 
@@ -193,7 +195,8 @@ function withoutLeaders(row: FlowRow): FlowRow {
     const end = found < 0 ? isDot.length : found;
     const isBeforeGap = end < all.length && all[end].piece !== all[end - 1].piece;
     // A dot by itself stands for a number that isn't known.
-    const isValue = end - start === 2 && all[start]?.piece !== all[index].piece;
+    const isValue =
+      end - start === 2 && (all[start]?.piece !== all[index].piece || BEFORE_VALUE.test(all[start]?.word.text ?? ''));
     return end - start > (isBeforeGap ? 1 : FEWEST_LEADER_PARTS) && !isValue;
   });
   if (!isLeader.includes(true) && !all.some(({ word }) => LEADER.test(word.text))) return row;

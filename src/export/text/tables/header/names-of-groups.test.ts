@@ -154,3 +154,13 @@ test('a name above a number and its share is that of both, also in the middle of
   expect(rows.slice(0, 3)).toEqual(['Wahlvorschlag|Stimmen||Sitze', '|Anzahl|%|', 'Freie Wähler|7.338|19,1|5']);
   expect(merged).toContainEqual({ row: 0, column: 1, rows: 1, columns: 2 });
 });
+
+test('dots that stand for a value in a name lead to no column', () => {
+  const { rows } = tableOf([
+    [690, ['Jahre bis unter …', 50], ['2015', 180], ['2020', 260]],
+    ...['0 – 3', '3 – 6', '6 – 10'].map(
+      (name, row): Row => [676 - 12 * row, [name, 50], ['6.459', 175], ['3.426', 255]],
+    ),
+  ]);
+  expect(rows[0]).toBe('Jahre bis unter …|2015|2020');
+});
