@@ -374,3 +374,10 @@ test('lines that fill their column by wider letters, with all blanks alike, coun
   const ends = new Map((await drawnWords(document)).map(({ y, end }) => [Math.round(y), Math.round(end)]));
   expect([...ends.values()].slice(0, 3)).toEqual(Array(3).fill(Math.round(80 + widthOf(texts[0]))));
 });
+
+test('the lines of a narrow cell are filled anew instead of keeping a short one, which would pass for a meant break', async () => {
+  const { content, lines } = block(['Frau Schroeder und', 'Herr Weiss']);
+  const document = await pageWith(`${content} 192 600 0.5 150 re f`);
+  await typeOver(document, lines, 'Frau', 'Dr. Anneliese Frau');
+  expect(await linesOf(document)).toEqual(['Dr. Anneliese Frau', 'Schroeder und Herr', 'Weiss']);
+});

@@ -327,7 +327,8 @@ function setLines(
     const isFullEnough = ({ letters, blanks }: LineMeasure, line: ParagraphLine) => {
       if (isReshaped || tightness.letters < 1) return false;
       if (align === 'justify') return room - letters < Math.max(2 * blanks, 1.2 * blankRoom(line));
-      return letters + blanks > line.right - line.left - 4 * line.size;
+      const width = line.right - line.left;
+      return letters + blanks > width - Math.min(4 * line.size, NARROW_SPARE * width);
     };
     const lastFitting = kept
       ? start + kept.letters.length
@@ -354,6 +355,9 @@ function setLines(
   }
   return placed;
 }
+
+/** Share of its width that a line of a narrow column may leave free for the next one to stay as it is. */
+const NARROW_SPARE = 0.2;
 
 /** Sizes. Text in a wider column has room for any word. */
 const NARROW_COLUMN = 8;
