@@ -13,6 +13,7 @@ test.each([
   ['Schraube @ 8 mm, Artikel-Ne 12', 'Schraube Ø 8 mm, Artikel-Nr. 12'],
   ['max.muster (@stadtwerke- ulm.de', 'max.muster @stadtwerke- ulm.de'],
   ['Vill ZR 3/20 und (Ill) zu Villa Il', 'VIII ZR 3/20 und (III) zu Villa Il'],
+  ['Preis 8.350. € oder 209, € statt 12, € 5', 'Preis 8.350,– € oder 209,– € statt 12, € 5'],
   ['(@maxmuster)', '(@maxmuster)'],
   ['USD 110.90 an max@firma.de, 19 % von 3 Ne', 'USD 110.90 an max@firma.de, 19 % von 3 Ne'],
 ])('%s is read as %s', (text, expected) => {

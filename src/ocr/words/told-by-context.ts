@@ -1,7 +1,7 @@
 /**
  * Signs that the engine doesn't know, or takes for others that look alike, where what stands around them tells which they
  * are: "½" tablet becomes "%", "Ø 8 mm" becomes "@ 8 mm", the diagnosis "I10.90" a number, and the second line of an e-mail
- * address begins with a bracket. In some typefaces "§ 5 Abs. 2" becomes "$ 5 Abs. 2".
+ * address begins with a bracket. "12,– €" loses its dash. In some typefaces "§ 5 Abs. 2" becomes "$ 5 Abs. 2".
  */
 
 import { DOUBTFUL, type RecognizedLine } from './words.ts';
@@ -15,6 +15,7 @@ const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?:
   { word: /^([([]?)[$8S]$/, instead: '$1§', next: /^\d{1,4}\p{Ll}? (?:Abs|Satz|Nr|\p{Lu}\p{L}*[BGO]\b)/u },
   { word: /^0$/, instead: 'O', next: /^\d{1,5}\/\d\d(?!\d)/, onPage: /^(?:Az|Aktenz|Geschäfts-?[nz]|Landger)/i },
   { word: /(?<=^\(?(?=[IVXil]{3}|[VX]l)[IVX][IVXil]*)[il](?=[IVXil]*[).,;:]*$)/g, instead: 'I' },
+  { word: /^(\d{1,3}(?:\.?\d{3})*)[.,]$/, instead: '$1,–', next: /^€(?! ?\d)/ },
   { word: /HbA[Il|]c/, instead: 'HbA1c' },
   { word: /^((?:[mµnpkM]?(?:g|mol|U|IU|kat)|[km]?Wh|€|EUR|ct)\/)[1I|](?=[.,;:)]*$)/, instead: '$1l' },
   { word: /^\(@(?=[^()]*[.-][^()]*$)/, instead: '@' },
