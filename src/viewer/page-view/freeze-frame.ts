@@ -25,9 +25,14 @@ function keepFields(page: HTMLElement): void {
   if (kept) layer!.replaceWith(kept);
 }
 
-/** The engine takes its marks of the selected text away as soon as the selection leaves; these copies it doesn't know. */
-function keepSelectionMarks(page: HTMLElement): void {
-  for (const mark of page.querySelectorAll('.canvasWrapper > .selection')) mark.replaceWith(mark.cloneNode(true));
+/**
+ * What the engine takes away as soon as it lets the page go: its marks of the selected text, and what was drawn or marked
+ * and isn't in the file yet. These copies it doesn't know.
+ */
+const MARKS = '.canvasWrapper > :is(.selection, svg)';
+
+function keepMarks(page: HTMLElement): void {
+  for (const mark of page.querySelectorAll(MARKS)) mark.replaceWith(mark.cloneNode(true));
 }
 
 /** The views that the old pages had: one goes on drawing where one sees them. */
@@ -63,7 +68,7 @@ export function freezeViewerFrame(entry: ViewerEntry): boolean {
   container.style.overflowAnchor = 'none';
   const typing = holdTyping(container);
   for (const { page, number, rect } of visible) {
-    keepSelectionMarks(page);
+    keepMarks(page);
     keptViews.set(page, getPageView(entry, number)!);
     // No longer a page that tools could find.
     delete page.dataset.pageNumber;
