@@ -490,6 +490,20 @@ test.each([
     ['L/LI/LBody 1 Der Verein hilft Kindern', 'L/LI/LBody 2 Sein Sitz ist Jena'],
   ],
   [
+    'a table with a line below the names of its columns',
+    [754, 738, 710].map((y) => `48 ${y} m 300 ${y} l S `),
+    [
+      ['Tag', 'Gericht'],
+      ['Montag', 'Suppe'],
+      ['Dienstag', 'Fisch'],
+    ].flatMap((cells, row) => cells.map((text, col) => show(text, 50 + 150 * col, 742 - 14 * row))),
+    [
+      'Table/TR/TH Tag',
+      'Table/TR/TH Gericht',
+      ...['Montag', 'Suppe', 'Dienstag', 'Fisch'].map((text) => `Table/TR/TD ${text}`),
+    ],
+  ],
+  [
     'paragraphs that only their indents part',
     [],
     [

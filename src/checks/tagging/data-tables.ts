@@ -5,6 +5,7 @@ import { justifiedLines } from '../../pdf/text/justified-lines.ts';
 import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Stretch } from '../../pdf/text/reading-order.ts';
+import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
 import { detectTables, type TextTable } from '../../pdf/text/tables/text-tables.ts';
 import { areNotes } from './parted-blocks.ts';
 
@@ -113,4 +114,17 @@ export function heaviestStyle(runs: readonly TextRun[]): string | undefined {
     weights.set(style, (weights.get(style) ?? 0) + glyphs);
   }
   return [...weights].sort((a, b) => b[1] - a[1])[0]?.[0];
+}
+
+/** Whether the one line inside the table stands below its first row, as books and theses set off the names of columns. */
+export function isHeadSetOff({ rows, columns, cells }: TextTable, rules: readonly RulingLine[]): boolean {
+  if (rows.length < 3 || !cells[0].slice(1).every((text) => text?.trim())) return false;
+  const [left, right] = [columns[0][0], columns[columns.length - 1][0]];
+  const across = rules.filter(({ from, to }) => from < left + rows[0].size && to > right);
+  const isRuledBelow = (row: number) => {
+    const [above, below] = [rows[row], rows[row + 1]];
+    const lowest = Math.min(above.y, ...(above.wrapped ?? []));
+    return across.some(({ at }) => at < lowest && at > below.y + 0.5 * below.size);
+  };
+  return isRuledBelow(0) && !rows.slice(2).some((_, index) => isRuledBelow(index + 1));
 }

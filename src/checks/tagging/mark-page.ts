@@ -6,7 +6,8 @@ import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/cont
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { ruledTablesIn } from '../../pdf/text/tables/ruled-tables.ts';
+import { ruledTablesIn, wholeLines } from '../../pdf/text/tables/ruled-tables.ts';
+import { findBoxesAndSegments, rulingsOf } from '../../pdf/text/tables/rulings.ts';
 import type { SpanOwner } from './content-spans.ts';
 import { findDrawnBullets } from './drawn-bullets.ts';
 import type { HeadingLevels } from './heading-levels.ts';
@@ -78,7 +79,11 @@ export function markPage(
   old?: OldTags,
 ): MarkedPage {
   const { width, height } = page.getSize();
-  const drawn = { tables: ruledTablesIn(ops, width, height), bullets: findDrawnBullets(ops) };
+  const drawn = {
+    tables: ruledTablesIn(ops, width, height),
+    bullets: findDrawnBullets(ops),
+    rules: () => wholeLines(rulingsOf(findBoxesAndSegments(ops)).horizontal),
+  };
   const layout = readSheetLayout(places, runs, items, runningKeys, drawn, formOwners);
   rejoinRows(layout, parted);
   const owners = new Map([...layout.owners, ...(old?.forms ?? [])]);

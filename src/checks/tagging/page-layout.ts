@@ -5,10 +5,11 @@ import type { Rect } from '../../pdf/geometry/rect.ts';
 import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { type PageTable, type RuledTable, spreadTexts } from '../../pdf/text/tables/ruled-tables.ts';
+import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
 import { hasHeaderRow } from '../../pdf/text/tables/text-tables.ts';
 import { findBoldHeadings, partBoldTops } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
-import { heaviestStyle } from './data-tables.ts';
+import { heaviestStyle, isHeadSetOff } from './data-tables.ts';
 import { findNumberedHeadings } from './numbered-headings.ts';
 import { findPageTables } from './page-tables.ts';
 import {
@@ -32,9 +33,11 @@ export interface PlacedTable extends PageTable {
 export interface DrawnParts {
   tables: readonly RuledTable[];
   bullets: readonly Rect[];
+  /** Horizontal lines; few pages need them. */
+  rules(): readonly RulingLine[];
 }
 
-export const NOTHING_DRAWN: DrawnParts = { tables: [], bullets: [] };
+export const NOTHING_DRAWN: DrawnParts = { tables: [], bullets: [], rules: () => [] };
 
 export interface PageLayout {
   blocks: PageBlocks['blocks'];
@@ -105,7 +108,10 @@ export function readPageLayout(
   for (const [index, owner] of ownersOfForms(text.blocks, (run) => blockOf(run, text))) owners.set(index, owner);
   const tables = found.map(({ table, head, body }) => ({
     ...table,
-    hasHeader: (head.length > 0 && heaviestStyle(head) !== heaviestStyle(body)) || hasHeaderRow(spreadTexts(table)),
+    hasHeader:
+      (head.length > 0 && heaviestStyle(head) !== heaviestStyle(body)) ||
+      hasHeaderRow(spreadTexts(table)) ||
+      isHeadSetOff(table, drawn.rules()),
     position: positionOf(table, [...head, ...body], text),
   }));
   return { blocks: text.blocks, tables, owners };

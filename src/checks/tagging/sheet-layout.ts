@@ -49,6 +49,7 @@ export function readSheetLayout(
       runningKeys,
       {
         tables: drawn.tables.filter(({ placed: [{ x1, y1 }] }) => placeAt(x1, y1) === place),
+        rules: drawn.rules,
         bullets: drawn.bullets.filter(([x, y]) => placeAt(x, y) === place),
       },
       formOwners,
