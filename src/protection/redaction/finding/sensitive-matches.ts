@@ -48,8 +48,10 @@ function isPhoneNumber(text: string): boolean {
 
 const MONTHS =
   'Jan(?:uar)?|Jän(?:ner)?|Feb(?:ruar)?|März?|Mrz|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
-const DAY = '(?:0?[1-9]|[12]\\d|3[01])';
-const MONTH = '(?:0?[1-9]|1[0-2])';
+const DAY = '(?:0?[1-9]|[12]\\f?\\d|3\\f?[01])';
+const MONTH = '(?:0?[1-9]|1\\f?[0-2])';
+/** Narrow cells break a date anywhere, mostly in its year. */
+const YEAR = '(?:\\d{4}|(?:1\\f?9|2\\f?0)\\f?\\d\\f?\\d)';
 
 /** By the length of what follows the country. */
 const COUNTRIES: Partial<Record<number, readonly string[]>> = { 18: ['AT'], 19: ['CH', 'LI'], 20: ['DE'] };
@@ -116,7 +118,7 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     // Below the number of a section, "01.", stands that of its first item, "01.01". What is written into "__.__.____" has no
     // points of its own.
     pattern: new RegExp(
-      `(?<!\\w|\\d\\.)(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?!\\d))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY}\\.\\s?${MONTH}\\.\\s?(?:\\d{4}|\\d{2})|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)\\d{4}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1\\d{4}(?![/-]\\d)|\\d{4}-\\d{2}-\\d{2})(?!\\w|\\.\\d)`,
+      `(?<!\\w|\\d\\.)(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?![\\d\\f]))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY}\\.\\s?${MONTH}\\.\\s?(?:${YEAR}|\\d\\f?\\d)|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)${YEAR}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1${YEAR}(?![/-]\\d)|${YEAR}-\\f?\\d\\f?\\d-\\f?\\d\\f?\\d)(?!\\w|\\.\\d)`,
       'g',
     ),
   },
