@@ -153,6 +153,35 @@ test('signs of symbol fonts stay: 5 µg must not become 5 g', () => {
   expect(readPptx(pptx([{ shapes }])).slides[0].items).toMatchObject([{ paragraphs: [{ runs: [{ text: 'a ⇒ b' }] }] }]);
 });
 
+test('letters typed in a font of signs are the signs that people see: "ü" is a tick in lists', async () => {
+  const body = p(t('þo ', '<w:rFonts w:ascii="Wingdings"/>') + t('über'));
+  expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p ☒☐ über']);
+
+  const sheet = 'xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"';
+  const styles =
+    `<styleSheet ${sheet}><fonts><font><name val="Calibri"/></font><font><name val="Wingdings"/></font></fonts>` +
+    '<cellXfs><xf fontId="0"/><xf fontId="1"/></cellXfs></styleSheet>';
+  const text = (style: number, content: string) => `<c t="inlineStr" s="${style}"><is>${content}</is></c>`;
+  const pieces = '<r><rPr><rFont val="Wingdings"/></rPr><t>û</t></r><r><rPr><rFont val="Arial"/></rPr><t> für</t></r>';
+  const rows = `<row>${text(0, '<t>ü</t>')}${text(1, '<t>ü</t>')}<c t="str" s="1"><v>J</v></c>${text(1, pieces)}</row>`;
+  const [excel] = await readXlsx(xlsx([{ name: 'A', rows }], [], '', { 'xl/styles.xml': styles }));
+  expect(excel.rows[0].map((cell) => cell.text)).toEqual(['ü', '✓', '☺', '✗ für']);
+
+  const look = '<style:style style:name="S"><style:text-properties style:font-name="Wingdings"/></style:style>';
+  const cells = ['ü', '<text:span text:style-name="O">ü</text:span>'].map(
+    (one) => `<table:table-cell table:style-name="S"><text:p>${one}</text:p></table:table-cell>`,
+  );
+  const table = `${look}<table:table><table:table-row>${cells.join('')}</table:table-row></table:table>`;
+  expect((await readOds(odf(table)))[0].rows[0].map((cell) => cell.text)).toEqual(['✓', 'ü']);
+
+  // The font for signs that PowerPoint names beside the letters' own one is none of theirs.
+  const runs = ['sym', 'latin'].map(
+    (kind) => `<a:r><a:rPr><a:${kind} typeface="Wingdings"/></a:rPr><a:t>ü</a:t></a:r>`,
+  );
+  const shapes = `<p:sp><p:spPr>${frame(0, 9)}</p:spPr><p:txBody><a:p>${runs.join('')}</a:p></p:txBody></p:sp>`;
+  expect(readPptx(pptx([{ shapes }])).slides[0].items).toMatchObject([{ paragraphs: [{ runs: [{ text: 'ü✓' }] }] }]);
+});
+
 test('what was struck out stays struck out, so that an old price doesn’t count again', async () => {
   const struck = [{ text: 'alt', strike: true }, { text: ' neu' }];
   const off = '<w:dstrike w:val="0"/>';

@@ -10,9 +10,9 @@ const WINGDINGS: [first: number, signs: string][] = [
   [0x21, '✏✂✁'],
   [0x28, '☎✆✉'],
   [0x41, '✌'],
+  [0x43, '👍👎'],
   [0x45, '☜☞☝☟'],
-  [0x4a, '☺'],
-  [0x4c, '☹'],
+  [0x4a, '☺😐☹'],
   [0x6c, '●'],
   [0x6e, '■☐☐☐☐'],
   [0x75, '◆❖'],
@@ -24,8 +24,7 @@ const WINGDINGS: [first: number, signs: string][] = [
   [0xa7, '•☐'],
   [0xab, '★'],
   [0xd8, '•'],
-  [0xdf, '←→↑↓'],
-  [0xe8, '→'],
+  [0xdf, '←→↑↓↖↗↙↘←→↑↓↖↗↙↘'],
   [0xef, '⇦⇨⇧⇩'],
   [0xfb, '✗✓☒☒'],
 ];
@@ -33,6 +32,7 @@ const WINGDINGS_2: [first: number, signs: string][] = [
   [0x4f, '✗✓☒☑☒☒'],
   [0xa3, '☐'],
 ];
+const WINGDINGS_3: [first: number, signs: string][] = [[0x70, '▲▼△▽◀▶◁▷']];
 const WEBDINGS: [first: number, signs: string][] = [
   [0x61, '✓'],
   [0x63, '☐'],
@@ -45,7 +45,9 @@ const DINGBATS: [first: number, signs: string][] = [
 const FONTS: [name: RegExp, signs: [first: number, signs: string][]][] = [
   [/^symbol/i, SYMBOL],
   [/^wingdings 2/i, WINGDINGS_2],
-  [/^wingdings$/i, WINGDINGS],
+  [/^wingdings 3/i, WINGDINGS_3],
+  // LibreOffice counts fonts that a file names twice.
+  [/^wingdings1?$/i, WINGDINGS],
   [/^webdings/i, WEBDINGS],
   [/dingbats/i, DINGBATS],
 ];
@@ -63,6 +65,12 @@ export function symbolSign(code: number, font: string): string | undefined {
 /** Letters of the font that stand in ordinary text. */
 export function withSymbolSigns(text: string, font: string): string {
   return text.replace(/[\uf020-\uf0ff]/g, (letter) => symbolSign(letter.charCodeAt(0), font) ?? letter);
+}
+
+/** The same for letters that were typed in such a font: "ü" is a tick in Wingdings. */
+export function withTypedSigns(text: string, font: string): string {
+  const signs = text.replace(/[!-~¡-ÿ]/g, (letter) => symbolSign(letter.charCodeAt(0), font) ?? letter);
+  return withSymbolSigns(signs, font);
 }
 
 /** Whether a bullet is a box to tick, and if so, whether it is ticked. */

@@ -18,6 +18,7 @@ import {
   openLargePackage,
   type XmlName,
 } from '../package/office-package.ts';
+import { withTypedSigns } from '../package/symbol-fonts.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
 import { valueText } from './ods-values.ts';
 import { printedCells } from './print-areas.ts';
@@ -49,8 +50,8 @@ function inlineText(node: Node, styles?: OdfStyles): string {
     else if (isNamed(inner, 'text:line-break')) text += '\n';
     else if (isNamed(inner, 'text:tab')) text += '\t';
     else if (!isIn(inner, 'office')) {
-      const { offset = 0 } = styles?.byName.get(attribute(inner, 'text:style-name') ?? '') ?? {};
-      text += shifted(inlineText(inner, styles), offset);
+      const { offset = 0, font = '' } = styles?.byName.get(attribute(inner, 'text:style-name') ?? '') ?? {};
+      text += shifted(withTypedSigns(inlineText(inner, styles), font), offset);
     }
   }
   return text;
@@ -101,11 +102,14 @@ function readRow(
     if (!isNamed(cell, 'table:table-cell') && !isNamed(cell, 'table:covered-table-cell')) continue;
     const paragraphs = Array.from(cell.children).filter((inner) => isNamed(inner, 'text:p'));
     // A format that hides its number leaves an empty paragraph.
-    const text =
+    const shown =
       paragraphs.length > 0 ? paragraphs.map((paragraph) => inlineText(paragraph, styles)).join('\n') : valueText(cell);
     const numeric = NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? '');
+    const { strike, white, grounded, font } = styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};
+    // Pieces in other fonts stand in elements of their own.
+    const text =
+      font && !numeric && !paragraphs.some(({ children }) => children.length > 0) ? withTypedSigns(shown, font) : shown;
     const reach = numeric ? 1 : Math.ceil(longestLine(text) / USUAL_WIDTH);
-    const { strike, white, grounded } = styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};
     const read: SourceCell = {
       text,
       numeric,

@@ -4,6 +4,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { ConversionError, type FlowRun } from '../flow-document.ts';
 import type { Gaps } from '../gaps.ts';
 import { allBelow, below, child, children, isNamed } from '../package/office-package.ts';
+import { withTypedSigns } from '../package/symbol-fonts.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
 import { printedCells } from './print-areas.ts';
 import { excelMargin, type SheetMargins } from './sheet-margins.ts';
@@ -68,8 +69,9 @@ export function numberText(value: number, { id, code: whole }: CellFormat, dayOf
 
 function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
   const value = child(cell, 's:v')?.textContent ?? '';
-  const asText = (text: string, parts?: FlowRun[]): SourceCell => {
+  const asText = (source: string, parts?: FlowRun[]): SourceCell => {
     const { code } = workbook.formatOf(cell);
+    const text = withTypedSigns(source, workbook.fontOf(cell));
     return { text: code ? formatSheetText(text, code) : text, numeric: false, ...(parts && { parts }) };
   };
   switch (cell.getAttribute('t')) {

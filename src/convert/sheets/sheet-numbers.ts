@@ -136,7 +136,7 @@ const QUOTED = /"[^"]*"?|\\./g;
 const WIDTHS_AND_BRACKETS = /[_*].|\[[^\]]*\]/g;
 
 /** In quotes, or letter by letter behind backslashes: "kg", \k\g. An amount's own sign is added in its German place. */
-const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}°%+-]| (?=\\[\p{L}°]|°))|(°[CF]?| (?="(?! *€ *")))/gu;
+const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}\p{N}\p{P}\p{Sm}°]| (?=\\[\p{L}°]|°))|(°[CF]?| (?="(?! *€ *")))/gu;
 
 /** What stands before or after the number, such as a unit. */
 function literals(section: string): [before: string, after: string] {
@@ -331,7 +331,9 @@ export function formatSheetNumber(value: number, code: string): string {
       ? '€'
       : /(?<![_*[])[$£¥]/.exec(section.replace(/"[^"]*"?/g, ''))?.[0]);
 
-  let text = withTextsBetween(patternText(value, pattern), texts);
+  // "1.500,-- €"
+  const dashes = /[0#]\.(-+)/.exec(pattern)?.[1];
+  let text = withTextsBetween(patternText(value, pattern), texts) + (dashes ? `,${dashes}` : '');
   // Numbers of lists and notes: "(1)".
   if (chosen === 0 && /^[^0#?]*\(.*[0#?].*\)/.test(pattern)) text = `(${text})`;
   // A negative number always shows that it is one, also where the sheet leaves that to a colour.

@@ -16,6 +16,7 @@ import {
   openPackage,
 } from '../package/office-package.ts';
 import { pictureView } from '../package/picture-view.ts';
+import { withTypedSigns } from '../package/symbol-fonts.ts';
 import { marginPictures } from './margin-pictures.ts';
 import { readTicks, type SheetTick } from './sheet-ticks.ts';
 import { whiteLooks } from './white-cells.ts';
@@ -110,6 +111,8 @@ export interface XlsxWorkbook {
   sharedParts(index: number): FlowRun[] | undefined;
   formatOf(cell: Element): CellFormat;
   isStruck(cell: Element): boolean;
+  /** "" where pieces of its text have fonts of their own. */
+  fontOf(cell: Element): string;
   /** Written in white on nothing but paper, as far as its own look tells. */
   isWhite(cell: Element): boolean;
   /** What is true or false there shows as a ticked or empty box. */
@@ -122,12 +125,6 @@ export interface XlsxWorkbook {
   dayOffset: number;
 }
 
-/** Above or below the line, such as the mark of a note behind a number. */
-function offsetOf(text: Element): number {
-  const properties = text.parentElement ? child(text.parentElement, 's:rPr') : undefined;
-  return OFFSETS[child(properties, 's:vertAlign')?.getAttribute('val') ?? ''] ?? 0;
-}
-
 /** Without reading aids. */
 const textsOf = (item: Element) =>
   allBelow(item, 's:t').filter((text) => !text.parentElement || !isNamed(text.parentElement, 's:rPh'));
@@ -135,14 +132,16 @@ const textsOf = (item: Element) =>
 const unescaped = (text: string) =>
   text.replace(/_x([0-9A-Fa-f]{4})_/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
 
-/** The text of a string with mixed looks. */
-export function stringText(item: Element): string {
-  return unescaped(
-    textsOf(item)
-      .map((text) => shifted(text.textContent ?? '', offsetOf(text)))
-      .join(''),
-  );
+/** Above or below the line, such as the mark of a note behind a number, or in a font of signs. */
+function pieceText(text: Element): string {
+  const properties = text.parentElement ? child(text.parentElement, 's:rPr') : undefined;
+  const font = child(properties, 's:rFont')?.getAttribute('val') ?? '';
+  const offset = OFFSETS[child(properties, 's:vertAlign')?.getAttribute('val') ?? ''] ?? 0;
+  return shifted(withTypedSigns(text.textContent ?? '', font), offset);
 }
+
+/** The text of a string with mixed looks. */
+export const stringText = (item: Element): string => unescaped(textsOf(item).map(pieceText).join(''));
 
 const isStrikeOn = (strike: Element | undefined) => !!strike && !/^(0|false)$/.test(strike.getAttribute('val') ?? '');
 
@@ -152,7 +151,7 @@ export function struckParts(item: Element): FlowRun[] | undefined {
   return textsOf(item).map((text) => {
     const properties = text.parentElement ? child(text.parentElement, 's:rPr') : undefined;
     const strike = isStrikeOn(child(properties, 's:strike'));
-    return { text: unescaped(shifted(text.textContent ?? '', offsetOf(text))), ...(strike && { strike }) };
+    return { text: unescaped(pieceText(text)), ...(strike && { strike }) };
   });
 }
 
@@ -237,14 +236,20 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
   const wrapping = cellStyles.map((format) =>
     /^(1|true)$/.test(child(format, 's:alignment')?.getAttribute('wrapText') ?? ''),
   );
-  const fonts = children(below(styles, 's:fonts'), 's:font').map((font) => isStrikeOn(child(font, 's:strike')));
-  const struck = cellStyles.map((format) => fonts[Number(format.getAttribute('fontId') ?? 0)] ?? false);
+  const fonts = children(below(styles, 's:fonts'), 's:font');
+  const cellFonts = cellStyles.map((format) => fonts[Number(format.getAttribute('fontId') ?? 0)]);
+  const struck = cellFonts.map((font) => isStrikeOn(child(font, 's:strike')));
+  const fontNames = cellFonts.map((font) => child(font, 's:name')?.getAttribute('val') ?? '');
   const formats = cellStyles.map((format): CellFormat => {
     const id = Number(format.getAttribute('numFmtId') ?? 0);
     return { id, code: codes.get(id) ?? BUILTIN_NUMBER_FORMATS[id] ?? '' };
   });
   const ticks = cellStyles.map((format) => format.getElementsByTagNameNS('*', 'xfComplement').length > 0);
   const white = whiteLooks(styles);
+  const hasOwnLooks = (cell: Element) => {
+    const shared = cell.getAttribute('t') === 's' ? strings[Number(child(cell, 's:v')?.textContent)] : cell;
+    return !!below(shared, 's:rPr');
+  };
   const from1904 = /^(1|true)$/.test(child(workbook, 's:workbookPr')?.getAttribute('date1904') ?? '');
   return {
     sheets,
@@ -261,12 +266,14 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
     sharedParts: (index) => strings[index] && struckParts(strings[index]),
     formatOf: (cell) => formats[Number(cell.getAttribute('s') ?? 0)] ?? { id: 0, code: '' },
     isStruck: (cell) => struck[Number(cell.getAttribute('s') ?? 0)] ?? false,
+    fontOf(cell) {
+      const name = fontNames[Number(cell.getAttribute('s') ?? 0)] ?? '';
+      return name && !hasOwnLooks(cell) ? name : '';
+    },
     isWhite(cell) {
       const look = Number(cell.getAttribute('s') ?? 0);
       if (!white[look] || FORMAT_COLOR.test(formats[look]?.code ?? '')) return false;
-      // Pieces of a text may have colours of their own.
-      const shared = cell.getAttribute('t') === 's' ? strings[Number(child(cell, 's:v')?.textContent)] : cell;
-      return !below(shared, 's:rPr');
+      return !hasOwnLooks(cell);
     },
     isTick: (cell) => ticks[Number(cell.getAttribute('s') ?? 0)] ?? false,
     wraps: (cell) => wrapping[Number(cell.getAttribute('s') ?? 0)] ?? false,

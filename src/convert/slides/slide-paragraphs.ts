@@ -4,7 +4,7 @@ import type { FlowRun, SlideParagraph } from '../flow-document.ts';
 import { capitals, LINE_BREAK, normalizeRuns, shifted } from '../flow-runs.ts';
 import { formulaText } from '../package/formula-text.ts';
 import { allBelow, attribute, below, child, children, isNamed, type XmlName } from '../package/office-package.ts';
-import { withSymbolSigns } from '../package/symbol-fonts.ts';
+import { withSymbolSigns, withTypedSigns } from '../package/symbol-fonts.ts';
 import { type NumberFormat, numberParagraphs } from './slide-numbers.ts';
 
 export interface Placeholder {
@@ -67,8 +67,10 @@ function readText(paragraph: Element, inherited: Element | undefined, inCapitals
       const link = attribute(below(properties, 'a:hlinkClick'), 'r:id');
       const underline = properties?.getAttribute('u');
       size = Math.max(size, sizeOf(properties));
-      const font = (child(properties, 'a:sym') ?? child(properties, 'a:latin'))?.getAttribute('typeface') ?? '';
-      const source = withSymbolSigns(child(element, 'a:t')?.textContent ?? '', font);
+      const latin = child(properties, 'a:latin')?.getAttribute('typeface') ?? '';
+      // The font for signs leaves letters alone.
+      const font = child(properties, 'a:sym')?.getAttribute('typeface') ?? latin;
+      const source = withTypedSigns(withSymbolSigns(child(element, 'a:t')?.textContent ?? '', font), latin);
       const cap = properties?.getAttribute('cap');
       const written = (cap ? cap === 'all' : inCapitals) ? capitals(source) : source;
       runs.push({

@@ -13,7 +13,7 @@ import {
   isNamed,
   type OfficePackage,
 } from '../package/office-package.ts';
-import { symbolSign, withSymbolSigns } from '../package/symbol-fonts.ts';
+import { symbolSign, withTypedSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type DocxStyles, isOn, readLook, readTabStops, type TextLook } from './docx-styles.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
@@ -112,7 +112,7 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
       if (!isIn(element, 'w')) return;
       switch (element.localName) {
         case 't':
-          return add(withSymbolSigns(element.textContent ?? '', font));
+          return add(withTypedSigns(element.textContent ?? '', font));
         case 'tab':
         case 'ptab':
           return add(' ', true);

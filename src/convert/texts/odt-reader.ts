@@ -30,7 +30,7 @@ import {
   textOf,
   type XmlName,
 } from '../package/office-package.ts';
-import { withSymbolSigns } from '../package/symbol-fonts.ts';
+import { withTypedSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
 import { markInText } from './note-numbers.ts';
@@ -171,7 +171,7 @@ class OdtReader {
       else if (localName === 'span') {
         const inner = this.runs(node, { ...look, ...this.lookOf(node) });
         const { offset = 0, font = '' } = this.styleOf(node);
-        runs.push(...inner.map((run) => ({ ...run, text: shifted(withSymbolSigns(run.text, font), offset) })));
+        runs.push(...inner.map((run) => ({ ...run, text: shifted(withTypedSigns(run.text, font), offset) })));
       } else if (localName === 'a') {
         const link = webLink(attribute(node, 'xlink:href'));
         runs.push(...this.runs(node, link ? { ...look, link } : look));
