@@ -5,33 +5,49 @@
  */
 
 import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-dist';
-import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, transformPoint, translationMatrix } from '../geometry/matrix.ts';
+import {
+  IDENTITY_MATRIX,
+  type Matrix,
+  multiplyMatrix,
+  type Point,
+  transformPoint,
+  translationMatrix,
+} from '../geometry/matrix.ts';
+import { cornersOf, growRect } from '../geometry/rect.ts';
+import { type EngineFont, type EngineGlyph, letterInk } from './letter-ink.ts';
 import { type PageTextItem, pageTextItems } from './page-text-items.ts';
 
-const measured = new WeakMap<PDFPageProxy, Promise<readonly PageTextItem[]>>();
+type Measured = WeakMap<PDFPageProxy, Promise<readonly PageTextItem[]>>;
 
-/** The same items in the same order as `pageTextItems`, with `letterStops` wherever the letters could be found. */
-export function measuredTextItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
-  let items = measured.get(page);
+const measured: Measured = new WeakMap();
+const measuredWithInk: Measured = new WeakMap();
+
+function measureOnce(known: Measured, page: PDFPageProxy, withInk: boolean): Promise<readonly PageTextItem[]> {
+  let items = known.get(page);
   if (!items) {
-    items = measureItems(page);
-    measured.set(page, items);
-    items.catch(() => measured.delete(page));
+    items = measureItems(page, withInk);
+    known.set(page, items);
+    items.catch(() => known.delete(page));
   }
   return items;
 }
 
-async function measureItems(page: PDFPageProxy): Promise<readonly PageTextItem[]> {
+/** The same items in the same order as `pageTextItems`, with `letterStops` wherever the letters could be found. */
+export const measuredTextItems = (page: PDFPageProxy) => measureOnce(measured, page, false);
+
+/** Also with `letterInk`, for who has to hit all that is seen of a letter. */
+export const inkedTextItems = (page: PDFPageProxy) => measureOnce(measuredWithInk, page, true);
+
+async function measureItems(page: PDFPageProxy, withInk: boolean): Promise<readonly PageTextItem[]> {
   const items = await pageTextItems(page);
   if (!items.some((item) => item.str.trim())) return items;
   const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
-  const glyphs = drawnGlyphs(fnArray, argsArray, (fontName) => fontMatrix(page, fontName)?.[0] ?? 0.001);
+  const glyphs = drawnGlyphs(fnArray, argsArray, (fontName) => engineFont(page, fontName), withInk);
   return addLetterStops(items, glyphs);
 }
 
-/** Only fonts drawn by the document itself have one of their own. */
-function fontMatrix(page: PDFPageProxy, fontName: string): Matrix | undefined {
-  return page.commonObjs.has(fontName) ? page.commonObjs.get(fontName)?.fontMatrix : undefined;
+function engineFont(page: PDFPageProxy, fontName: string): EngineFont {
+  return (page.commonObjs.has(fontName) && page.commonObjs.get(fontName)) || {};
 }
 
 /**
@@ -39,9 +55,11 @@ function fontMatrix(page: PDFPageProxy, fontName: string): Matrix | undefined {
  * that browsers write, the letters themselves are drawn downwards, and stand upright again.
  */
 export function isMirroredFont(page: PDFPageProxy, fontName: string): boolean {
-  const [a, b, c, d] = fontMatrix(page, fontName) ?? IDENTITY_MATRIX;
+  // Only fonts drawn by the document itself have one of their own.
+  const { fontMatrix, bbox } = engineFont(page, fontName);
+  const [a, b, c, d] = fontMatrix ?? IDENTITY_MATRIX;
   if (a * d - b * c >= 0) return false;
-  const [, bottom = 0, , top = 0] = page.commonObjs.get(fontName).bbox ?? [];
+  const [, bottom = 0, , top = 0] = bbox ?? [];
   return bottom + top >= 0;
 }
 
@@ -55,20 +73,17 @@ interface DrawnGlyph {
   blank?: number;
   /** Of hidden text: where the blank behind the letter ends. */
   blankEnd?: readonly [number, number];
-}
-
-interface EngineGlyph {
-  unicode: string;
-  width: number;
-  isSpace: boolean;
+  ink?: readonly Point[];
 }
 
 type FontChoice = [name: string, size: number];
 
 interface TextState {
   ctm: Matrix;
+  font: EngineFont;
   fontSize: number;
   fontScale: number;
+  lineWidth: number;
   charSpacing: number;
   wordSpacing: number;
   horizontalScale: number;
@@ -87,14 +102,17 @@ const HIDDEN = 3;
 function drawnGlyphs(
   operators: readonly number[],
   operands: readonly unknown[],
-  scaleOfFont: (fontName: string) => number,
+  fontOf: (fontName: string) => EngineFont,
+  withInk: boolean,
 ): DrawnGlyph[] {
   const glyphs: DrawnGlyph[] = [];
   const saved: TextState[] = [];
   let state: TextState = {
     ctm: IDENTITY_MATRIX,
+    font: {},
     fontSize: 0,
     fontScale: 0.001,
+    lineWidth: 1,
     charSpacing: 0,
     wordSpacing: 0,
     horizontalScale: 1,
@@ -114,6 +132,18 @@ function drawnGlyphs(
   };
   const place = () => transformPoint(multiplyMatrix(textMatrix, state.ctm), [0, state.rise]);
 
+  /** Outlined letters reach further by half the line, here by a whole one for its corners. */
+  const inkOf = (glyph: EngineGlyph): readonly Point[] | undefined => {
+    const { font, fontSize, horizontalScale, rise, renderMode, lineWidth } = state;
+    const box = letterInk(font, glyph);
+    if (!box || !fontSize) return undefined;
+    const size: Matrix = [fontSize * horizontalScale, 0, 0, fontSize, 0, rise];
+    const place = multiplyMatrix(size, multiplyMatrix(textMatrix, state.ctm));
+    const isOutlined = renderMode % 4 === 1 || renderMode % 4 === 2;
+    const line = isOutlined ? lineWidth / (Math.abs(fontSize) * Math.hypot(textMatrix[0], textMatrix[1]) || 1) : 0;
+    return cornersOf(growRect(box, line)).map((corner) => transformPoint(place, corner));
+  };
+
   const show = (shown: readonly (EngineGlyph | number)[]) => {
     for (const glyph of shown) {
       if (typeof glyph === 'number') {
@@ -121,10 +151,11 @@ function drawnGlyphs(
         continue;
       }
       const start = place();
+      const ink = withInk && glyph.unicode.trim() ? inkOf(glyph) : undefined;
       advance(glyph.width * state.fontScale * state.fontSize);
       const isHidden = state.renderMode === HIDDEN;
       const last = glyphs.at(-1);
-      if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place(), isHidden });
+      if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place(), isHidden, ink });
       else if (last) {
         last.blank ??= glyph.width * state.fontScale;
         if (isHidden) last.blankEnd ??= place();
@@ -134,7 +165,8 @@ function drawnGlyphs(
   };
   const setFont = ([name, size]: FontChoice) => {
     state.fontSize = size;
-    state.fontScale = scaleOfFont(name);
+    state.font = fontOf(name);
+    state.fontScale = state.font.fontMatrix?.[0] ?? 0.001;
   };
 
   operators.forEach((operator, index) => {
@@ -164,6 +196,9 @@ function drawnGlyphs(
         break;
       case OPS.setGState:
         for (const [key, value] of operand as [string, unknown][]) if (key === 'Font') setFont(value as FontChoice);
+        break;
+      case OPS.setLineWidth:
+        state.lineWidth = args[0];
         break;
       case OPS.setCharSpacing:
         state.charSpacing = args[0];
@@ -217,9 +252,9 @@ function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGl
       const found = stopsFrom(item, glyphs, first);
       if (!found) continue;
       next = found.next;
-      const { stops, ends, wordReach, letterRises } = found;
+      const { stops, ends, wordReach, letterRises, letterInk } = found;
       const endBlank = glyphs[next - 1].blank;
-      return { ...item, letterStops: stops, letterEnds: ends, wordReach, letterRises, endBlank };
+      return { ...item, letterStops: stops, letterEnds: ends, wordReach, letterRises, letterInk, endBlank };
     }
     return item;
   });
@@ -230,7 +265,10 @@ function stopsFrom(
   item: PageTextItem,
   glyphs: readonly DrawnGlyph[],
   first: number,
-): { stops: number[]; ends: number[]; next: number; wordReach?: number[]; letterRises?: number[] } | null {
+):
+  | (Pick<PageTextItem, 'wordReach' | 'letterRises' | 'letterInk'> &
+      Record<'stops' | 'ends', number[]> & { next: number })
+  | null {
   const [a, b, , , x, y] = item.transform;
   const scale = Math.hypot(a, b) || 1;
   const along = ([px, py]: readonly [number, number]) => ((px - x) * a + (py - y) * b) / scale;
@@ -238,6 +276,7 @@ function stopsFrom(
   const above = ([px, py]: readonly [number, number]) => ((py - y) * a - (px - x) * b) / scale;
   const wordReach: number[] = [];
   const letterRises: number[] = [];
+  const letterInk: (readonly Point[] | undefined)[] = [];
   const stops: number[] = [];
   const ends: number[] = [];
   let next = first;
@@ -259,9 +298,10 @@ function stopsFrom(
       stops.push(start + ((end - start) * i) / glyph.text.length);
       ends.push(start + ((end - start) * (i + 1)) / glyph.text.length);
       letterRises.push(above(glyph.start));
+      letterInk[stops.length - 1] = glyph.ink;
     }
   }
-  const found = { stops: [...stops, 1], ends, next };
+  const found = { stops: [...stops, 1], ends, next, ...(letterInk.some(Boolean) && { letterInk }) };
   if (glyphs[first].isHidden) return { ...found, wordReach, letterRises };
   const isClimbing = letterRises.some((rise) => Math.abs(rise) > LEAST_CLIMB * item.height);
   return isClimbing ? { ...found, letterRises } : found;

@@ -4,6 +4,7 @@
  */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import type { Point } from '../geometry/matrix.ts';
 import { endLines } from './line-ends.ts';
 
 /** A piece of text as the engine reports it: part of a word, a few words, or only the blank between two. */
@@ -39,6 +40,8 @@ export interface PageTextItem {
    * of a scan may lie askew, and where letters climb beside the direction in which they stand.
    */
   letterRises?: readonly number[];
+  /** Only in items measured with it: for each character, the corners around what it paints on the page. */
+  letterInk?: readonly (readonly Point[] | undefined)[];
   /** Only in measured items: the width of the blank drawn behind the last letter, as a share of the text size. */
   endBlank?: number;
 }

@@ -48,5 +48,6 @@ export function closeItemSpacing(item: PageTextItem): PageTextItem {
     letterEnds: item.letterEnds && withoutAt(item.letterEnds, blanks),
     wordReach: item.wordReach && withoutAt(Array.from(item.wordReach), blanks),
     letterRises: item.letterRises && withoutAt(item.letterRises, blanks),
+    letterInk: item.letterInk && withoutAt(Array.from(item.letterInk), blanks),
   };
 }

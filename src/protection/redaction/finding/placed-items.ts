@@ -2,7 +2,7 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist';
 import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
-import { isMirroredFont, measuredTextItems } from '../../../pdf/text/measured-text-items.ts';
+import { inkedTextItems, isMirroredFont } from '../../../pdf/text/measured-text-items.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { closeItemSpacing } from './letter-spacing.ts';
 
@@ -120,10 +120,10 @@ function withBaseline(page: PDFPageProxy, item: PageTextItem): PageTextItem {
 
 /** One for each item of the text layer, letter for letter. */
 export async function placedTextItems(page: PDFPageProxy): Promise<PageTextItem[]> {
-  return (await measuredTextItems(page)).map((item) => withBaseline(page, item));
+  return (await inkedTextItems(page)).map((item) => withBaseline(page, item));
 }
 
 /** For reading: each word in one piece. */
 export async function placedWords(page: PDFPageProxy): Promise<PageTextItem[]> {
-  return withoutGaps(await measuredTextItems(page)).map((item) => withBaseline(page, item));
+  return withoutGaps(await inkedTextItems(page)).map((item) => withBaseline(page, item));
 }

@@ -14,7 +14,7 @@ import { errorMessage } from '../../../ui/error-message.ts';
 import type { RunContext } from '../../../ui/use-run.ts';
 import { isPageInView } from '../../../viewer/registry.ts';
 import { findHitsInWorker } from '../../../viewer/search/hits-in-worker.ts';
-import { sparingNeighbours } from '../tight-lines.ts';
+import { fittingLetters } from '../fitting-letters.ts';
 import { findAcrossPages } from './across-pages.ts';
 import { withCells } from './cell-breaks.ts';
 import { readCells } from './cell-lines.ts';
@@ -210,7 +210,7 @@ export async function searchSensitiveText(
     const add = (key: string, where: PageText, found: readonly SensitiveMatch[]) => {
       for (const { start, end, label, match } of found) {
         hitTexts.push(where.text.slice(start, end));
-        const quads = sparingNeighbours(rangeQuads(where, start, end, MARGIN), placedItems);
+        const quads = fittingLetters(rangeQuads(where, start, end, MARGIN), placedItems);
         hits.push({ key: `${pageNumber}:${key}${start}`, pageNumber, label, masked: maskMatch(match), quads });
       }
     };

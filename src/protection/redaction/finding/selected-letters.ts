@@ -9,7 +9,7 @@ import { joinQuads } from '../../../pdf/text/join-quads.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { coveringQuad } from '../../../pdf/text/text-item-quad.ts';
 import type { PageQuads, SelectedText } from '../../../viewer/selection/selection-quads.ts';
-import { sparingNeighbours } from '../tight-lines.ts';
+import { fittingLetters } from '../fitting-letters.ts';
 import { placedTextItems } from './placed-items.ts';
 
 /** For letters that lean out of their box, as a share of the text size. */
@@ -33,12 +33,12 @@ function quadsOf(texts: readonly SelectedText[], items: readonly PageTextItem[])
     const end = start + to - from;
     if (item.str.slice(start, end).trim()) quads.push(coveringQuad(item, start, end, MARGIN));
   }
-  return quads.length > 0 ? sparingNeighbours(joinQuads(quads), items) : undefined;
+  return quads.length > 0 ? fittingLetters(joinQuads(quads), items) : undefined;
 }
 
 function wholePage(items: readonly PageTextItem[]): Quad[] {
   const words = items.filter(({ str }) => str.trim());
-  return sparingNeighbours(joinQuads(words.map((item) => coveringQuad(item, 0, item.str.length, MARGIN))), items);
+  return fittingLetters(joinQuads(words.map((item) => coveringQuad(item, 0, item.str.length, MARGIN))), items);
 }
 
 /**
