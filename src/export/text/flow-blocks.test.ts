@@ -50,6 +50,11 @@ test.each([
     [`p ${FULL} ${FULL} und Schluss.`],
   ],
   [
+    'may have one and a half spacing and only two lines',
+    [700, 640, 580].flatMap((top) => [row(top, FULL), row(top - 20, 'und endet.')]),
+    Array(3).fill(`p ${FULL} und endet.`),
+  ],
+  [
     'goes on in a line that a raised number makes higher',
     [row(700, FULL), row(688, FULL), row(671, `${FULL}³`), row(659, 'und endet.')],
     [`p ${FULL} ${FULL} ${FULL}³ und endet.`],

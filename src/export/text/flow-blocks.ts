@@ -1,5 +1,6 @@
 /** Headings, lists, tables and paragraphs as somebody would have written them, from the rows of all pages. */
 
+import { median } from '../../formats/arithmetic.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
 import { sharedWidth } from '../../pdf/text/placed-lines.ts';
@@ -86,8 +87,36 @@ function isNextClause(above: string, next: string): boolean {
   return isSame && end <= before.length && own[end] === (before[end] ?? 0) + 1;
 }
 
+const SAME_PITCH = 0.05;
+const FEWEST_PITCHES = 3;
+/** In words; a full line of a narrow column has fewer than those of a page. */
+const FEWEST_FULL_WORDS = 3;
+
+/** Between the full lines of a document that is set with wide spacing and what follows them, in text sizes. */
+function widePitch(columns: readonly (readonly FlowPart[])[]): number | undefined {
+  const pitches = columns.flatMap((parts) => {
+    const edge = Math.max(...parts.filter(isRow).map(({ right }) => right));
+    return parts.flatMap((part, index) => {
+      const below = parts[index + 1];
+      if (!isRow(part) || !isRow(below) || Math.abs(part.size - below.size) > 0.1 * part.size) return [];
+      const [line, next] = [lineOf(part), lineOf(below)];
+      const isFullLine = wordCount(line) >= FEWEST_FULL_WORDS && !endsEarly(line, next, edge);
+      return isFullLine && line.baseline > next.baseline ? (line.baseline - next.baseline) / line.size : [];
+    });
+  });
+  const usual = median(pitches) ?? 0;
+  const alike = pitches.filter((pitch) => Math.abs(pitch - usual) < SAME_PITCH * usual);
+  const isWide = usual > WIDEST_PITCH && usual < WIDEST_EVEN_PITCH;
+  return isWide && alike.length >= FEWEST_PITCHES && 2 * alike.length >= pitches.length ? usual : undefined;
+}
+
 /** Lines that may belong to one paragraph by their size, weight and distance. */
-function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow | undefined): boolean {
+function goesOn(
+  block: readonly Line[],
+  next: Line,
+  edge: number,
+  { below, usual = 0 }: { below?: FlowRow; usual?: number },
+): boolean {
   const last = block[block.length - 1];
   const distance = last.baseline - next.baseline;
   const pitch = block.length > 1 ? block[0].baseline - block[1].baseline : undefined;
@@ -105,7 +134,11 @@ function goesOn(block: readonly Line[], next: Line, edge: number, below: FlowRow
   // A raised number or a sign of another font can make the line that holds it higher.
   const isInSentence =
     wordCount(last) >= RUNNING_WORDS && !SENTENCE_END.test(last.text) && !endsEarly(last, next, edge);
-  const isSpaced = isEven && !isOwn && wordCount(last) >= RUNNING_WORDS && !endsEarly(last, next, edge);
+  const isUsual = Math.abs(distance - usual * last.size) < SAME_PITCH * distance;
+  const isSpaced =
+    (isUsual || (isEven && !isOwn)) &&
+    wordCount(last) >= (isUsual ? FEWEST_FULL_WORDS : RUNNING_WORDS) &&
+    !endsEarly(last, next, edge);
   return (
     Math.abs(next.size - last.size) < 0.1 * last.size &&
     distance > 0 &&
@@ -254,7 +287,7 @@ function besideAt(parts: readonly FlowPart[], first: FlowRow, next: FlowRow, abo
 }
 
 /** For each column, and for what stands above or below columns. */
-function partsOf(page: FlowPage): Part[][] {
+function partsOf(page: FlowPage, usual: number | undefined): Part[][] {
   return page.map(partBeside).map((found) => {
     const rows = found.filter(isRow);
     const edge = Math.max(...rows.map(({ right }) => right));
@@ -272,7 +305,7 @@ function partsOf(page: FlowPage): Part[][] {
       }
       const line = lineOf(part);
       const below = found[index + 1];
-      if (block.length > 0 && !goesOn(block, line, edge, isRow(below) ? below : undefined)) close();
+      if (block.length > 0 && !goesOn(block, line, edge, { below: isRow(below) ? below : undefined, usual })) close();
       block.push(line);
     }
     close();
@@ -379,7 +412,9 @@ export async function flowBlocks(
   leftOut?: LeftOut,
   heights?: readonly number[],
 ): Promise<FlowBlock[]> {
-  const parts = await mapBreathing(withoutHeaders(pages, leftOut, heights), partsOf);
+  const read = withoutHeaders(pages, leftOut, heights);
+  const usual = widePitch(read.flat());
+  const parts = await mapBreathing(read, (page) => partsOf(page, usual));
   const plain = plainText(parts.flat(2));
   return mapBreathing(joinAcross(withItemDepths(parts.flat()), plain.size), (part) =>
     isText(part) ? describe(part, plain) : part,
