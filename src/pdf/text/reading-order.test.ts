@@ -18,6 +18,14 @@ test('a column goes on below a wide room, also where the next one has ended abov
   expect(read).toEqual([...above, ...below, ...next]);
 });
 
+test('columns stay apart where a hyphen and a quotation mark stand out into the narrow gap between them', () => {
+  const left = column(50, 700, 20);
+  const right = column(left[0].right + 9, 694, 20);
+  left[4].right += 1.7;
+  right[4].left -= 1.4;
+  expect(readingOrder([...left, ...right]).flatMap(({ lines }) => lines)).toEqual([...left, ...right]);
+});
+
 test('what stands at the right edge of a column stays beside its name, and a last part below a wide room in its column', () => {
   const lineOf = (text: string, left: number, baseline: number, item: number): PlacedLine => ({
     line: { text, size: 10, items: [item] } as unknown as TextLine,

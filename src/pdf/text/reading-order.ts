@@ -270,9 +270,10 @@ function columnsWithin(
   const [fewer, more] = [inRows(left).length, inRows(right).length].sort((a, b) => a - b);
   if (fewer < 2 || more < 3) return null;
   const gap = Math.min(...right.map((line) => line.left)) - Math.max(...left.map((line) => line.right));
-  // The blanks of a few justified lines can happen to lie below each other. Hyphens may stand out into the gap.
+  // The blanks of a few justified lines can happen to lie below each other. Hyphens and quotation marks may stand out
+  // into the gap, from either side.
   const isSure = fewer >= 5 || goesOnBelow(left, right);
-  if (gap < (isSure ? 0.65 : 1.5) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
+  if (gap < (isSure ? 0.55 : 1.5) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
   const isWholePage = end - start >= LEAST_SHARE_OF_PAGE * onPage;
   const isColumns = areColumns(left, right) || areWrittenApart(left, right) || (isWholePage && areUneven(left, right));
   return isColumns ? { from: start, to: end, left, right } : null;
