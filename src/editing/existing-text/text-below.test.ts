@@ -50,6 +50,17 @@ test('a table’s row grows with the text of its cell: sides and ground go along
   expect(contentOf(document)).toContain('70 666 250 46 re f 0 g 240 666 0.5 46 re f 70 666 250 0.5 re f');
 });
 
+test('pictures and boxes to tick that stand in a row keep their shape when it grows', async () => {
+  const icon = '180 682 18 18 re f 189 690 m 195 690 195 696 189 696 c f';
+  const tick = '210 683.5 m 210 693 l 219 693 l 219 683.5 l s 210 683 9 0.5 re f';
+  const document = await pageWith(`${TABLE} ${icon} ${tick}`);
+  const cell = [line('Wand streichen', 80, 700), line('und abdecken', 80, 686)];
+  await typeOver(document, cell, 'abdecken', 'die Fenster abdecken');
+  expect(await wordsOf(document)).toContain('Anfahrt 80,648');
+  expect(contentOf(document)).toContain(`${icon} ${tick}`);
+  expect(contentOf(document)).toContain('70 666 250 46 re f 0 g 240 666 0.5 46 re f');
+});
+
 test.each([
   ['another column stands beside it', `${below()} BT /F1 12 Tf 300 690 Td (Spalte) Tj ET`],
   ['a frame ends among it', `${below()} 60 640 300 80 re S`],

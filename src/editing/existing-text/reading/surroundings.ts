@@ -92,7 +92,7 @@ const ROUNDEST_CORNER = 0.35;
  * Whether it is a box, with sharp or with round corners. Some programs begin a rectangle in the middle of a side, and so
  * give it a point more.
  */
-function isPlain({ points, isCurved }: Shape): boolean {
+export function isPlain({ points, isCurved }: Shape): boolean {
   const [x1, y1, x2, y2] = boundingRect(points);
   if (isCurved) {
     const radius = ROUNDEST_CORNER * Math.min(x2 - x1, y2 - y1);

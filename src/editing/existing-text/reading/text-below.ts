@@ -16,6 +16,7 @@ import { type Box, boundingBox, cornersOf } from '../../../pdf/geometry/rect.ts'
 import { dictAt, entryAt, numberArray } from '../../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../../pdf/resources/stream-content.ts';
 import { annotationsOfKind } from './followers.ts';
+import { splitRow } from './grown-row.ts';
 import type { OldLine } from './line-letters.ts';
 import type { OldParagraph } from './old-paragraph.ts';
 import { ASCENT, DESCENT, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
@@ -238,9 +239,12 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
     (piece) =>
       reachesBelow(piece) && !isFoldMark(piece) && (!piece.isFixed || (piece.kind === 'text' && piece.y2 < footTop)),
   );
-  const passing = others.filter(({ y2 }) => y2 > from + near);
-  const below = others.filter(({ y2 }) => y2 <= from + near).sort((a, b) => b.y2 - a.y2);
-  const seen = below.filter(({ kind, drawn }) => kind !== 'clip' && !('text' in drawn && !drawn.text.trim()));
+  const isBlank = ({ drawn }: Piece) => 'text' in drawn && !drawn.text.trim();
+  // A thin border belongs to where most of it lies.
+  const isAbove = ({ y1, y2 }: Piece) => (y2 - y1 < near ? (y1 + y2) / 2 : y2) > from + near;
+  const passing = others.filter(isAbove);
+  const below = others.filter((piece) => !isAbove(piece)).sort((a, b) => b.y2 - a.y2);
+  const seen = below.filter((piece) => piece.kind !== 'clip' && !isBlank(piece));
 
   // The largest gap above what may be a footer, or the end of the page where there is none.
   const lowestText = around.texts.toSorted((a, b) => a.y - b.y)[0];
@@ -272,15 +276,26 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   });
   if (isTorn) return undefined;
 
-  const moved = below.filter(({ y2, isFixed }) => y2 > end.to && !isFixed);
-  const bottom = Math.min(from, ...moved.map(({ y1 }) => y1)) - distance;
+  const movable = below.filter(({ y2, isFixed }) => y2 > end.to && !isFixed);
+  const bottom = Math.min(from, ...movable.map(({ y1 }) => y1)) - distance;
   // A ground behind all of the text stays, unless it ends too early.
   const staysBehind = ({ kind, y1 }: Piece) => kind !== 'text' && kind !== 'form' && y1 < bottom;
   const isHeld = ({ kind, drawn }: Piece) => kind !== 'clip' && isBoundToPage(page, drawn);
   const torn = passing.filter((piece) => !staysBehind(piece));
-  const stretched = torn.flatMap(({ drawn }) => (rowEnd !== undefined && 'shape' in drawn ? drawn.shape : []));
-  if (stretched.length < torn.length || moved.some(isHeld)) return undefined;
-  return { pieces: moved.map(({ drawn }) => drawn), stretched, from: from + near, to: end.to };
+  const row = {
+    edited: { x1: first.left, x2: first.right, y1: last.y, y2: first.y + ASCENT * size },
+    others: around.texts.filter(({ y }) => rowEnd !== undefined && y > rowEnd - 1 && y < first.y + 0.5 * size),
+    size,
+  };
+  const split = splitRow(
+    torn,
+    movable.filter((piece) => !isBlank(piece)),
+    row,
+  );
+  if (!split || (rowEnd === undefined && torn.length > 0)) return undefined;
+  const moved = movable.filter((piece) => !split.staying.has(piece));
+  if (moved.some(isHeld)) return undefined;
+  return { pieces: moved.map(({ drawn }) => drawn), stretched: split.growing, from: from + near, to: end.to };
 }
 
 /** Gradients and soft shadows stay where the page has them, whatever is painted with them. */
