@@ -153,6 +153,26 @@ test('signs of symbol fonts stay: 5 µg must not become 5 g', () => {
   expect(readPptx(pptx([{ shapes }])).slides[0].items).toMatchObject([{ paragraphs: [{ runs: [{ text: 'a ⇒ b' }] }] }]);
 });
 
+test('Word: text whose end of paragraph was deleted goes on with the next, and counts as one item', () => {
+  const deleted = '<w:rPr><w:del w:id="1"/></w:rPr>';
+  const second = '<w:numPr><w:numId w:val="1"/></w:numPr>';
+  const gone = p('<w:del><w:r><w:delText>weg</w:delText></w:r></w:del>', `${second}${deleted}`);
+  const body = [
+    p(t('eins '), `${second}${deleted}`),
+    '<w:bookmarkEnd w:id="2"/>',
+    gone,
+    p(t('und zwei'), second),
+    p(t('drei'), second),
+    p(t('Ende'), deleted),
+    `<w:tbl><w:tr><w:tc>${p(t('a'), deleted)}${p(t('b'))}</w:tc></w:tr></w:tbl>`,
+  ];
+  expect(outline(readDocx(docx({ body: body.join(''), numbering: NUMBERING })).blocks)).toEqual([
+    'ol 1 eins und zwei|drei',
+    'p Ende',
+    'table ab',
+  ]);
+});
+
 test('letters typed in a font of signs are the signs that people see: "ü" is a tick in lists', async () => {
   const body = p(t('þo ', '<w:rFonts w:ascii="Wingdings"/>') + t('über'));
   expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p ☒☐ über']);

@@ -8,7 +8,7 @@ type Relationships = ReturnType<OfficePackage['relationships']>;
 
 const EMU_PER_POINT = 12700;
 
-interface Drawings {
+export interface Drawings {
   images: FlowImage[];
   /** The contents of text boxes. */
   boxes: Element[];
@@ -20,13 +20,13 @@ interface Drawings {
   charts: Element[];
 }
 
-/** Pictures and text boxes below an element. What is drawn twice for older programs is read once. */
+/** Adds the pictures and text boxes below an element to `found`. What is drawn twice for older programs is read once. */
 export function readDrawings(
   opened: OfficePackage,
   relationships: Relationships,
   element: Element,
-  found: Drawings = { images: [], boxes: [], letters: [], diagrams: [], charts: [] },
-): Drawings {
+  found: Drawings,
+): void {
   const pictureOf = (inner: Element, name: 'r:embed' | 'r:id') =>
     readPicture(opened, relationships, inner, attribute(inner, name));
   for (const inner of element.children) {
@@ -46,7 +46,6 @@ export function readDrawings(
     else if (isNamed(inner, 'v:imagedata')) found.images.push(...pictureOf(inner, 'r:id'));
     else if (inner.firstElementChild && !isNamed(inner, 'w:tbl')) readDrawings(opened, relationships, inner, found);
   }
-  return found;
 }
 
 function readPicture(

@@ -16,7 +16,7 @@ import {
   type OfficePackage,
 } from '../package/office-package.ts';
 import { boxesInRows } from './boxes-in-rows.ts';
-import { readDrawings } from './docx-drawings.ts';
+import { type Drawings, readDrawings } from './docx-drawings.ts';
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
 import { isOn, type ListLabel, type ParagraphStyle, readAlign } from './docx-styles.ts';
 
@@ -38,12 +38,32 @@ function goesOnBelow(section: Element): boolean {
   return attribute(child(next, 'w:type'), 'w:val') === 'continuous';
 }
 
-/** A large first letter is a paragraph of its own, though its word goes on in the next one. */
-function isInitial(paragraph: Element | null): paragraph is Element {
-  if (!paragraph || !isNamed(paragraph, 'w:p')) return false;
-  const cap = attribute(child(child(paragraph, 'w:pPr'), 'w:framePr'), 'w:dropCap');
-  const next = paragraph.nextElementSibling;
-  return cap !== undefined && cap !== 'none' && !!next && isNamed(next, 'w:p');
+/** The paragraph, table or other block beside this one. Between them may stand marks, such as those of comments. */
+function blockBeside(block: Element, side: 'nextElementSibling' | 'previousElementSibling'): Element | null {
+  let beside = block[side];
+  while (beside && !beside.firstElementChild && !isNamed(beside, 'w:p')) beside = beside[side];
+  return beside;
+}
+
+/** A large first letter is a paragraph of its own, and so is text whose end somebody deleted. */
+function goesOnInNext(paragraph: Element): boolean {
+  if (!isNamed(paragraph, 'w:p')) return false;
+  const properties = child(paragraph, 'w:pPr');
+  const cap = attribute(child(properties, 'w:framePr'), 'w:dropCap') ?? 'none';
+  if (cap === 'none' && (!child(child(properties, 'w:rPr'), 'w:del') || child(properties, 'w:sectPr'))) return false;
+  const next = blockBeside(paragraph, 'nextElementSibling');
+  return !!next && isNamed(next, 'w:p');
+}
+
+/** All that people see as one paragraph. Empty where its text goes on in the next one. */
+function paragraphParts(last: Element): Element[] {
+  if (goesOnInNext(last)) return [];
+  const parts = [last];
+  for (let before = blockBeside(last, 'previousElementSibling'); before && goesOnInNext(before); ) {
+    parts.unshift(before);
+    before = blockBeside(before, 'previousElementSibling');
+  }
+  return parts;
 }
 
 /** Nothing was written here, as opposed to text that is hidden or deleted. */
@@ -62,15 +82,22 @@ export class DocxPart {
     this.context = { ...context, relationships: opened.relationships(path) };
   }
 
-  private runs(paragraph: Element): FlowRun[] {
+  private ownRuns(paragraph: Element): FlowRun[] {
     const styleId = attribute(child(child(paragraph, 'w:pPr'), 'w:pStyle'), 'w:val') ?? '';
     const { styles } = this.context;
     const isHeading = styles.paragraph(styleId).level !== undefined;
     const look = styles.character(styleId);
-    const own = readRuns(paragraph, this.context, isHeading ? { capitals: look.capitals, hidden: look.hidden } : look);
-    const before = paragraph.previousElementSibling;
-    const initial = isInitial(before) ? readRuns(before, this.context) : [];
-    return normalizeRuns([...initial, ...own]);
+    return readRuns(paragraph, this.context, isHeading ? { capitals: look.capitals, hidden: look.hidden } : look);
+  }
+
+  private runs(parts: readonly Element[]): FlowRun[] {
+    return normalizeRuns(parts.flatMap((part) => this.ownRuns(part)));
+  }
+
+  private drawings(parts: readonly Element[]): Drawings {
+    const found: Drawings = { images: [], boxes: [], letters: [], diagrams: [], charts: [] };
+    for (const part of parts) readDrawings(this.opened, this.context.relationships, part, found);
+    return found;
   }
 
   private numberingOf(paragraph: Element): { id: string; depth: number } | undefined {
@@ -141,17 +168,14 @@ export class DocxPart {
     };
 
     const addParagraph = (paragraph: Element) => {
-      if (isInitial(paragraph)) return;
+      const parts = paragraphParts(paragraph);
+      if (parts.length === 0) return;
       const properties = child(paragraph, 'w:pPr');
       const style = this.context.styles.paragraph(attribute(child(properties, 'w:pStyle'), 'w:val') ?? '');
-      const runs = this.runs(paragraph);
-      const breaks = pageBreak(paragraph);
+      const runs = this.runs(parts);
+      const breaks = parts.map(pageBreak).find((one) => one !== 'none');
       if (breaks === 'before' || (blocks.length > 0 && isOn(child(properties, 'w:pageBreakBefore')))) breakPage();
-      const { images, boxes, letters, diagrams, charts } = readDrawings(
-        this.opened,
-        this.context.relationships,
-        paragraph,
-      );
+      const { images, boxes, letters, diagrams, charts } = this.drawings(parts);
       // Empty items aren't drawn, but those below them keep their numbers.
       const isCounted = runs.length > 0 || (isEmpty(paragraph) && !child(properties, 'w:sectPr'));
       const numbering = isCounted ? this.numberingOf(paragraph) : undefined;
@@ -228,16 +252,14 @@ export class DocxPart {
     const walk = (element: Element) => {
       for (const inner of element.children) {
         if (isNamed(inner, 'w:p')) {
-          const runs = this.runs(inner);
+          const parts = paragraphParts(inner);
+          if (parts.length === 0) continue;
+          const runs = this.runs(parts);
           const label = runs.length > 0 || isEmpty(inner) ? this.labelOf(inner) : undefined;
           // Columns such as "Pos." often hold nothing but the numbers that Word counts.
           if (runs.length === 0) lines.push(label?.ordered ? [{ text: label.text }] : []);
           else lines.push(label ? [{ text: `${label.text} ` }, ...runs] : runs);
-          const { images, boxes, letters, diagrams, charts } = readDrawings(
-            this.opened,
-            this.context.relationships,
-            inner,
-          );
+          const { images, boxes, letters, diagrams, charts } = this.drawings(parts);
           pictures.push(...images);
           for (const box of boxes) walk(box);
           for (const text of letters) if (text.trim()) lines.push([{ text, bold: true }]);
