@@ -10,6 +10,7 @@ import { Gaps } from './gaps.ts';
 import { hiddenByStyles } from './hidden-by-styles.ts';
 import { formulaText } from './package/formula-text.ts';
 import { isElement } from './package/office-package.ts';
+import { withTypedSigns } from './package/symbol-fonts.ts';
 import { FORMAT_BY_SIGN, numberText } from './texts/number-text.ts';
 import { writeTextsFromStyles } from './texts-from-styles.ts';
 import { webLink } from './web-link.ts';
@@ -105,8 +106,15 @@ function readPicture(element: Element, missing: (string | undefined)[]): FlowIma
   return { kind: 'image', ...picture, alt, ...(width > 0 && { width }) };
 }
 
+/** Word's pages write their bullets, ticks and smileys as letters of a font of signs. */
+function writtenText({ nodeValue, parentElement }: Node): string {
+  const style = parentElement?.getAttribute('style') ?? '';
+  const font = /font-family\s*:\s*["']?([^;,"']+)/i.exec(style)?.[1] ?? parentElement?.getAttribute('face') ?? '';
+  return font ? withTypedSigns(nodeValue ?? '', font.trim()) : (nodeValue ?? '');
+}
+
 /** The cells of a table that only places things, as in mails: frames around other tables, and single columns of blocks. */
-function layoutCells(table: HTMLTableElement): Element[] | undefined {
+function layoutCells(table: HTMLTableElement): HTMLTableCellElement[] | undefined {
   const rows = Array.from(table.rows, ({ cells }) => Array.from(cells));
   const isDrawn =
     Number(table.getAttribute('border') || 0) > 0 || rows.flat().some(({ localName }) => localName === 'th');
@@ -176,8 +184,7 @@ class HtmlReader {
 
   private inline(node: Node, look: Look, runs: FlowRun[]): void {
     if (node.nodeType === 3) {
-      const text = node.nodeValue ?? '';
-      runs.push({ text: shifted(text, OFFSETS[node.parentElement?.localName ?? ''] ?? 0), ...look });
+      runs.push({ text: shifted(writtenText(node), OFFSETS[node.parentElement?.localName ?? ''] ?? 0), ...look });
     }
     if (!isElement(node)) return;
     const name = node.localName;
@@ -251,9 +258,12 @@ class HtmlReader {
       (a, b) => Number(a.localName === 'tfoot') - Number(b.localName === 'tfoot'),
     );
     return parts.flatMap((element) => {
+      if (this.isSkipped(element)) return [];
       if (/^(thead|tbody|tfoot)$/.test(element.localName)) return this.rows(element);
       if (element.localName !== 'tr') return [];
-      const cells = Array.from(element.children).filter(({ localName }) => /^t[dh]$/.test(localName));
+      const cells = Array.from(element.children).filter(
+        (cell) => /^t[dh]$/.test(cell.localName) && !this.isSkipped(cell),
+      );
       const row: FlowCell[] = [];
       let column = 0;
       const passTaken = () => {
@@ -288,7 +298,7 @@ class HtmlReader {
   }
 
   walk(node: Node, look: Look = {}): void {
-    if (node.nodeType === 3) this.pending.push({ text: node.nodeValue ?? '', ...look });
+    if (node.nodeType === 3) this.pending.push({ text: writtenText(node), ...look });
     if (!isElement(node)) return;
     const name = node.localName;
     if (this.isSkipped(node)) return;
@@ -309,6 +319,8 @@ class HtmlReader {
       this.flush();
       const cells = layoutCells(node as HTMLTableElement);
       for (const cell of cells ?? []) {
+        const around = [cell, cell.parentElement, cell.parentElement?.parentElement];
+        if (around.some((element) => element && element !== node && this.isSkipped(element))) continue;
         for (const child of cell.childNodes) this.walk(child);
         this.flush(alignOf(cell));
       }

@@ -173,6 +173,19 @@ test('Word: text whose end of paragraph was deleted goes on with the next, and c
   ]);
 });
 
+test('HTML: rows and cells that are hidden stay so, in tables and around them', () => {
+  const rows =
+    '<tr><td>Name<td class="off">Gehalt<tr style="display:none"><td>Eva<td>4.200 €<tbody hidden><tr><td>Jörg</tbody>';
+  const layout = '<table><tr><td class="off">mobil</td></tr><tr><td><p>überall</p></td></tr></table>';
+  const style = '<style>.off { display: none }</style>';
+  expect(outline(readHtml(`${style}<table border="1">${rows}</table>${layout}`).blocks)).toEqual([
+    'table Name',
+    'p überall',
+  ]);
+  const signs = `<p><span style='font-family:Wingdings'>ü</span> für <font face="Wingdings">J</font></p>`;
+  expect(outline(readHtml(signs).blocks)).toEqual(['p ✓ für ☺']);
+});
+
 test('letters typed in a font of signs are the signs that people see: "ü" is a tick in lists', async () => {
   const body = p(t('þo ', '<w:rFonts w:ascii="Wingdings"/>') + t('über'));
   expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p ☒☐ über']);
