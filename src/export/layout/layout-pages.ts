@@ -5,11 +5,11 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
+import { loadedFont } from '../../pdf/text/loaded-fonts.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
 import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
 import { isFontAvailable, measureTextWidth } from './fonts/device-fonts.ts';
-import { fontObjectOf } from './fonts/engine-fonts.ts';
 import { layoutFontOf } from './fonts/export-fonts.ts';
 import { pageFonts } from './fonts/page-fonts.ts';
 import type { LayoutTarget } from './fonts/text-fit.ts';
@@ -55,7 +55,7 @@ async function buildLayoutPage(
   });
   const { width, height, background, bands } = layers;
   await breathe();
-  const fontOf = (fontId: string) => layoutFontOf(fontObjectOf(page, fontId), isFontAvailable);
+  const fontOf = (fontId: string) => layoutFontOf(loadedFont(page, fontId), isFontAvailable);
   const items = inkItems(withDrawnEuros(layers.items, layers.painted.strokes), {
     fontsOf: (seen) => pageFonts(seen, fontOf, measureTextWidth),
     blacken: isWord,

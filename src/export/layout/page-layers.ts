@@ -5,10 +5,10 @@ import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import type { PixelBuffer } from '../../pdf/raster/pixel-buffer.ts';
+import { loadedFont } from '../../pdf/text/loaded-fonts.ts';
 import { withDroppedEnds } from '../../pdf/text/numbered-fonts.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { readHeavyTexts } from '../heavy-text.ts';
-import { fontObjectOf } from './fonts/engine-fonts.ts';
 import { isTypedSign } from './fonts/export-fonts.ts';
 import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
@@ -136,7 +136,7 @@ export async function readPageLayers(
   const seenPage = readHeavyTexts(page).then((isHeavy) => readSeenPage(page, { zoom, isHeavy }));
   const withText = Promise.all([seenPage, withPageCanvas(page, options, rasterOf)]);
   const paintedBoxes = seenPage.then(({ matrix }) => readPaintedBoxes(page, matrix));
-  const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, fontObjectOf(page, fontName));
+  const isSign = ({ str, fontName }: PageTextItem) => isTypedSign(str, loadedFont(page, fontName));
   const sampled = async ([seen, inked]: [SeenPage, ScaledRaster], bare: Raster): Promise<SampledItem[]> => {
     await breathe();
     const texts = seen.items.filter((item) => !isSign(item));

@@ -1,7 +1,8 @@
 /** Reads a version for the comparison, in one pass: its page texts, and the same text with its styles. */
 
-import { AnnotationMode, normalizeUnicode, OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
+import { AnnotationMode, normalizeUnicode, OPS, type PDFDocumentProxy } from 'pdfjs-dist';
 import { withoutSubsetTag } from '../../pdf/fonts/subset-tag.ts';
+import { loadedFont, waitForFonts } from '../../pdf/text/loaded-fonts.ts';
 import { knownTexts } from '../../pdf/text/numbered-fonts.ts';
 import { type PageTextItem, readTextContent } from '../../pdf/text/page-text-items.ts';
 import { joinTextItems } from '../../viewer/search/page-text.ts';
@@ -24,19 +25,7 @@ interface EngineFont {
   italic?: boolean;
 }
 
-const FONT_TIMEOUT = 2000;
 const PAGES_AT_ONCE = 8;
-
-/** A font that failed to load arrives as the text of its error. */
-function waitForFont(page: PDFPageProxy, id: string): Promise<EngineFont | undefined> {
-  return new Promise((resolve) => {
-    const timer = setTimeout(() => resolve(undefined), FONT_TIMEOUT);
-    page.commonObjs.get(id, (font: unknown) => {
-      clearTimeout(timer);
-      resolve(font && typeof font === 'object' && !(font instanceof Error) ? font : undefined);
-    });
-  });
-}
 
 /** Gives the style for a size: "Arial, 10,5 pt, fett". */
 function styleOfFont(id: string, font: EngineFont | undefined): (size: number) => string {
@@ -134,8 +123,8 @@ export async function readVersionText(
     if (newFonts.length > 0) {
       // Only this loads the fonts.
       const hidden = hiddenFonts(await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE }));
-      const styleOf = async (id: string) => (hidden.has(id) ? () => '' : styleOfFont(id, await waitForFont(page, id)));
-      await Promise.all(newFonts.map(async (id) => styles.set(id, await styleOf(id))));
+      await waitForFonts(page, newFonts);
+      for (const id of newFonts) styles.set(id, hidden.has(id) ? () => '' : styleOfFont(id, loadedFont(page, id)));
     }
     const styled = shown.map((item) => ({
       item,

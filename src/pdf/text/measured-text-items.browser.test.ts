@@ -1,9 +1,10 @@
 import { PDFName, type PDFPage, StandardFonts } from '@cantoo/pdf-lib';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { createPdf, savePdf } from '../document.ts';
+import { embedAppFont } from '../fonts/app-font.ts';
 import { quadRect } from '../geometry/quad.ts';
 import { openRenderDocument } from '../render-document.ts';
-import { measuredTextItems } from './measured-text-items.ts';
+import { inkedTextItems, measuredTextItems } from './measured-text-items.ts';
 import { pageTextItems } from './page-text-items.ts';
 import { indexTextItems, rangeQuads } from './text-index.ts';
 
@@ -58,4 +59,22 @@ it('finds letters inside embedded forms and keeps the order of the items', async
   expect(await boundsOf(page, 'ten')).toEqual([[12, 48, 30, 59]]);
   const [plain, measured] = await Promise.all([pageTextItems(page), measuredTextItems(page)]);
   expect(measured.map((item) => item.str)).toEqual(plain.map((item) => item.str));
+});
+
+it('measures letters with their own font, also when the browser takes it in late', async () => {
+  const loaded = vi.spyOn(FontFace.prototype, 'loaded', 'get').mockImplementation(async function (this: FontFace) {
+    await new Promise((done) => setTimeout(done, 100));
+    return this;
+  });
+  const pdf = await createPdf();
+  pdf.addPage().drawText('Jg', { font: await embedAppFont(pdf) });
+  const measured = vi.spyOn(CanvasRenderingContext2D.prototype, 'measureText');
+  await inkedTextItems(await (await openRenderDocument(await savePdf(pdf))).getPage(1));
+  expect(loaded).toHaveBeenCalled();
+  // The engine's names for the fonts of documents begin like this.
+  expect(measured.mock.contexts.map((context) => (context as CanvasRenderingContext2D).font.includes('g_d'))).toEqual([
+    true,
+    true,
+  ]);
+  vi.restoreAllMocks();
 });

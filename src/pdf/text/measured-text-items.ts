@@ -15,6 +15,7 @@ import {
 } from '../geometry/matrix.ts';
 import { cornersOf, growRect } from '../geometry/rect.ts';
 import { type EngineFont, type EngineGlyph, letterInk } from './letter-ink.ts';
+import { loadedFont, waitForFonts } from './loaded-fonts.ts';
 import { type PageTextItem, pageTextItems } from './page-text-items.ts';
 
 type Measured = WeakMap<PDFPageProxy, Promise<readonly PageTextItem[]>>;
@@ -42,13 +43,13 @@ async function measureItems(page: PDFPageProxy, withInk: boolean): Promise<reado
   const items = await pageTextItems(page);
   if (!items.some((item) => item.str.trim())) return items;
   const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: AnnotationMode.DISABLE });
+  const fonts = argsArray.flatMap((args, index) => (fnArray[index] === OPS.setFont ? String(args[0]) : []));
+  await waitForFonts(page, new Set(fonts));
   const glyphs = drawnGlyphs(fnArray, argsArray, (fontName) => engineFont(page, fontName), withInk);
   return addLetterStops(items, glyphs);
 }
 
-function engineFont(page: PDFPageProxy, fontName: string): EngineFont {
-  return (page.commonObjs.has(fontName) && page.commonObjs.get(fontName)) || {};
-}
+const engineFont = (page: PDFPageProxy, fontName: string): EngineFont => loadedFont(page, fontName) ?? {};
 
 /**
  * Whether the letters stand below their baseline, or upright where the text is mirrored. Known once measured. In the fonts
