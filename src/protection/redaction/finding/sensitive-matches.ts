@@ -47,7 +47,7 @@ function isPhoneNumber(text: string): boolean {
 }
 
 const MONTHS =
-  'Jan(?:uar)?|Jän(?:ner)?|Feb(?:ruar)?|März?|Mrz|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
+  'Jan(?:uar)?|Jän(?:ner)?|Feb(?:r(?:uar)?|er)?|März?|Mrz|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
 const DAY = '(?:0?[1-9]|[12]\\f?\\d|3\\f?[01])';
 const MONTH = '(?:0?[1-9]|1\\f?[0-2])';
 /** Narrow cells break a date anywhere, mostly in its year. */
@@ -65,11 +65,12 @@ const IBAN: SensitivePattern = {
   id: 'iban',
   label: 'IBAN',
   hint: 'Kontonummern im IBAN-Format, mit Prüfziffer kontrolliert',
+  // Many letterheads group a German one like the bank code and account number in it.
   pattern:
-    /(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}(?:[A-Z\d][\n\f]?){3}[A-Z\d]){2,7}(?:[\s-]{0,2}[A-Z\d](?:[\n\f]?[A-Z\d]){0,2})?\b|(?<![\w.,/-])\d\d(?:[ -]?\d{4}){4}(?:[ -]?\d{1,2})?(?![\w/-]|[.,]\d)/gi,
+    /(?:\b|(?<=IBAN))DE(?:[\s./-]{0,2}\d){20}(?!\d)|(?:\b|(?<=IBAN))[A-Z]{2}\s?[\dOIL]{2}(?:[\s-]{0,2}(?:[A-Z\d][\n\f]?){3}[A-Z\d]){2,7}(?:[\s-]{0,2}[A-Z\d](?:[\n\f]?[A-Z\d]){0,2})?\b|(?<![\w.,/-])\d\d(?:[ -]?\d{4}){4}(?:[ -]?\d{1,2})?(?![\w/-]|[.,]\d)/gi,
   // Short words of a sentence fit the pattern too, and one in a hundred of those the check.
   check: (match) => {
-    const iban = match.replaceAll('-', '');
+    const iban = match.replace(/[./-]/g, '');
     if (isIbanWithoutCountry(match)) return true;
     return digitsOf(match).length >= 10 && (ibanCheckDigitsOk(iban) || ibanCheckDigitsOk(asRecognised(iban)));
   },
@@ -118,8 +119,8 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     // A time or the next column may follow without a blank. Below the number of a section, "01.", stands that of its first
     // item, "01.01". What is written into "__.__.____" has no points of its own.
     pattern: new RegExp(
-      `(?<!\\w|\\d\\.)(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?![\\d\\f]))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY}\\.\\s?${MONTH}\\.\\s?(?:${YEAR}|\\d\\f?\\d)|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)${YEAR}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1${YEAR}(?![/-]\\d)|${YEAR}-\\f?\\d\\f?\\d-\\f?\\d\\f?\\d)(?!\\d|\\.\\d)`,
-      'g',
+      `(?<!\\w|\\d\\.)(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?![\\d\\f]))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY} ?\\.\\s?${MONTH} ?\\.\\s?(?:${YEAR}|\\d\\f?\\d)|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)${YEAR}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1${YEAR}(?![/-]\\d)|${YEAR}-\\f?\\d\\f?\\d-\\f?\\d\\f?\\d)(?!\\d|\\.\\d)`,
+      'gi',
     ),
   },
 ];
