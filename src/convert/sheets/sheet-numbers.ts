@@ -136,7 +136,7 @@ const QUOTED = /"[^"]*"?|\\./g;
 const WIDTHS_AND_BRACKETS = /[_*].|\[[^\]]*\]/g;
 
 /** In quotes, or letter by letter behind backslashes: "kg", \k\g. An amount's own sign is added in its German place. */
-const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}\p{N}\p{P}\p{Sm}°]| (?=\\[\p{L}°]|°))|(°[CF]?| (?="(?! *€ *")))/gu;
+const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}\p{N}\p{P}\p{Sm}°]| (?=\\[\p{L}°]|°))|([°‰][CF]?| (?="(?! *€ *")))/gu;
 
 /** What stands before or after the number, such as a unit. */
 function literals(section: string): [before: string, after: string] {
@@ -348,6 +348,7 @@ export function formatSheetNumber(value: number, code: string): string {
     text = chosen === 1 && unquoted.includes('(') ? `(${text})` : `-${text}`;
   }
   if (value > 0 && pattern.startsWith('+')) text = `+${text}`;
-  const units = (pattern.includes('%') ? ' %' : '') + (currency ? ` ${currency.trim()}` : '');
-  return `${before}${text}${after}${units}`.replace(/ {2,}/g, ' ').trim();
+  // "+5,0 % ▲"
+  const percent = pattern.includes('%') ? ' %' : '';
+  return `${before}${text}${percent}${after}${currency ? ` ${currency.trim()}` : ''}`.replace(/ {2,}/g, ' ').trim();
 }
