@@ -230,7 +230,9 @@ test('a signature that was being drawn is on its pad again when the page has gon
 });
 
 test('a drawn signature and a text go onto the page, and the signature is remembered', async () => {
-  const { page, errors } = await openWithPanel(await makePdf('Antrag.pdf'));
+  const doc = await PDFDocument.load((await makePdf('Antrag.pdf')).buffer);
+  doc.getForm().createTextField('Ort').addToPage(doc.getPage(0), { x: 300, y: 750, width: 150, height: 20 });
+  const { page, errors } = await openWithPanel(asFile('Antrag.pdf', await doc.save()));
   const place = async (hint: string, y: number) => {
     await page.getByText(hint).waitFor();
     await firstPage(page).click({ position: { x: 300, y } });
@@ -244,6 +246,9 @@ test('a drawn signature and a text go onto the page, and the signature is rememb
   // Of two, the later one can be moved at once.
   const movable = page.getByRole('button', { name: /^Bild auf Seite 1/ });
   await movable.waitFor();
+  // The press that leaves the signature goes into the field.
+  await page.getByRole('textbox', { name: 'Ort' }).click();
+  await page.keyboard.type('Ulm');
   await press(page, 'Unterschrift setzen');
   await place('um zu unterschreiben', 500);
   const top = (await firstPage(page).boundingBox())!.y;
@@ -265,7 +270,7 @@ test('a drawn signature and a text go onto the page, and the signature is rememb
   await page.getByRole('button', { name: 'Ausfüllen & Unterschreiben' }).first().click();
   await page.getByRole('button', { name: 'Unterschrift setzen', exact: true }).waitFor();
   expect(errors).toEqual([]);
-  expect(await popplerText(saved)).toContain('Köln');
+  expect(await popplerText(saved)).toMatch(/Köln.*Ulm/s);
   // Cut down to the stroke, and clear around it.
   const { stdout } = await runJudge('pdfimages', ['-list', 'a.pdf'], { 'a.pdf': saved });
   expect(Number(/smask\s+(\d+)/.exec(stdout)?.[1])).toBeLessThan(300);

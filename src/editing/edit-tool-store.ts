@@ -2,6 +2,7 @@
 
 import type { FontFamily, FontStyle } from '../pdf/fonts/standard-fonts.ts';
 import { createStore } from '../ui/create-store.ts';
+import { isTextEntryTarget } from '../ui/shortcut.ts';
 import { settingsStore } from '../workspace/settings/settings.ts';
 
 export interface EditToolValues {
@@ -54,6 +55,8 @@ settingsStore.subscribe((now, before) => {
 
 /** Call it once the picture is in the document. `rect` is where it was placed. */
 export function selectPlacedImage(documentId: string, page: number, [x1, y1, x2, y2]: readonly number[]): void {
+  // It would take the keys from whoever has gone on to a field.
+  if (isTextEntryTarget(document.activeElement)) return;
   editToolStore.setState({ placedIn: documentId, imageFocus: { page, at: [(x1 + x2) / 2, (y1 + y2) / 2] } });
 }
 

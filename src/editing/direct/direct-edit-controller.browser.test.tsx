@@ -165,6 +165,32 @@ test('a double click while an edit swaps the pages waits until their text can be
   expect(await until(() => lineEditStore.getState().edit)).toBeTruthy();
 });
 
+test('a field that is pressed while an edit swaps the pages gets what is typed after it', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    pdf.getForm().createTextField('Ort').addToPage(pdf.getPage(0), { x: 60, y: 400, width: 150, height: 20 });
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  const { container } = shown.entry;
+  await until(() => container.matches('.pv-direct'));
+  const { div } = await pageDrawn(shown.entry, 1);
+  const field = await until(() => div.querySelector<HTMLInputElement>('.annotationLayer input'));
+  const { left, top } = field.getBoundingClientRect();
+  const layer = field.closest<HTMLElement>('.annotationLayer')!;
+  layer.hidden = true;
+  const oldPages = document.createElement('div');
+  oldPages.className = 'pv-freeze';
+  oldPages.style.pointerEvents = 'none';
+  container.append(oldPages);
+  const place = { bubbles: true, clientX: left + 5, clientY: top + 5 };
+  for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
+  for (const key of 'Ulm') document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  layer.hidden = false;
+  oldPages.remove();
+  await until(() => document.activeElement === field);
+  expect(field.value).toBe('Ulm');
+});
+
 async function selectFirstText() {
   shown = await showDocument(await openTestDocument(await makePages([A5, A5, A5])));
   const { container } = shown.entry;

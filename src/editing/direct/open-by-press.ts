@@ -10,6 +10,7 @@ import {
   startTypeAhead,
   waitBehindTypeAhead,
 } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import { beginTyping } from '../../viewer/page-view/text-boxes/typed-fields.ts';
 import { CLICK_SLOP } from '../../viewer/placing/placement-mode.ts';
 import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -55,8 +56,9 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   const hitOf = (spot: Spot) => pageHitAt(container, spot.clientX, spot.clientY, spot.target);
 
   /** While an edit swaps the pages, there is none to press. A finger may have come down on one of the old ones. */
+  const isSwapping = () => container.querySelector('.pv-freeze') !== null;
   const isBetweenPages = ({ target }: Spot) => {
-    if (target === container) return container.querySelector('.pv-freeze') !== null;
+    if (target === container) return isSwapping();
     return target instanceof Element && (!target.isConnected || target.closest('.pv-freeze') !== null);
   };
   const onNewPages = async (spot: Spot) => {
@@ -91,12 +93,18 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     // A place that opened by itself between press and release would take the keys.
     if (textPlacementStore.getState().open) void finishPlacement();
     const isAwaited = startTypeAhead(isEarly);
+    const mayMeanField = isSwapping();
     if (!hitOf(spot)) await pagesInPlace(container, signal);
     const { hit, slot } = await placeAt(spot);
     if (!isAwaited()) {
       // Whoever goes down a checklist presses the next box while this one is being looked up.
       if (hit && slot?.kind === 'check') void toggleCheckMark(documentId, hit.page, slot);
       return true;
+    }
+    if (!slot && mayMeanField) {
+      // The fields come last.
+      await pagesInPlace(container, signal);
+      if (!isAwaited() || beginTyping(spotAt(spot).target)) return true;
     }
     if (!slot || isTextSelected()) {
       const entry = hit && !isTextSelected() && opensText && (await entryAtHit(documentId, hit, textCaretAt(spot)));
@@ -159,7 +167,10 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   };
   const answerTap = async (tap: Tap) => {
     let spot: Spot = tap;
-    if (isBetweenPages(spot)) spot = await onNewPages(spot);
+    if (isBetweenPages(spot)) {
+      spot = await onNewPages(spot);
+      if (beginTyping(spot.target)) return;
+    }
     let hit = hitOf(spot);
     const record = getDocument(documentId);
     if (!hit || !record || isEntry(spot) || isTextSelected()) return;

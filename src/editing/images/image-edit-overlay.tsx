@@ -53,7 +53,8 @@ function ImageLayers({ documentId, viewId, all }: ViewPartProps & { all: boolean
   useEffect(() => {
     const container = viewer?.container;
     if (!container) return;
-    container.classList.add(ACTIVE_CLASS);
+    // With one picture to take hold of, the press that leaves it is already meant for a field or a text.
+    if (all) container.classList.add(ACTIVE_CLASS);
     const listening = new AbortController();
     const press = ({ target }: PointerEvent) => {
       if (target instanceof Element && !target.closest(`.${IMAGE_CONTROL}`)) select(null);
@@ -64,9 +65,9 @@ function ImageLayers({ documentId, viewId, all }: ViewPartProps & { all: boolean
     document.addEventListener('pointerdown', writeFirst, { capture: true, signal: listening.signal });
     return () => {
       listening.abort();
-      container.classList.remove(ACTIVE_CLASS);
+      if (all) container.classList.remove(ACTIVE_CLASS);
     };
-  }, [viewer, documentId, select]);
+  }, [viewer, documentId, select, all]);
 
   if (!viewer || !doc) return null;
   const drawn = drawnPages(viewId).map(({ page }) => page);

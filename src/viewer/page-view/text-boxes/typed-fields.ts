@@ -5,6 +5,7 @@
 
 import type { AnnotationStorage } from 'pdfjs-dist/types/src/display/annotation_storage.js';
 import type { PageView, ViewerEntry } from '../../registry.ts';
+import { replayTypeAhead } from './type-ahead.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
@@ -75,6 +76,14 @@ export function holdTyping(container: HTMLElement): { stay: () => void; moveOn: 
       same.setSelectionRange(start, end);
     },
   };
+}
+
+/** For a press that came before the field under it was there: it gets the cursor, and what was typed since. */
+export function beginTyping(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement) || !target.matches(TEXT_FIELDS)) return false;
+  target.focus({ preventScroll: true });
+  replayTypeAhead((text) => document.execCommand('insertText', false, text));
+  return true;
 }
 
 const LONE_FORM_ID = 'pv-lone-field';
