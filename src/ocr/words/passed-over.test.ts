@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { blurredFigures, readLightLetters, readPassedOver } from './passed-over.ts';
+import { blurredFigures, insertLine, readLightLetters, readPassedOver } from './passed-over.ts';
 
 const [width, height] = [600, 200];
 
@@ -53,4 +53,23 @@ test('a number whose digits run into each other is one in a row of words, but no
   const piece = (x1: number, y1: number, wide: number) => ({ x1, y1, x2: x1 + wide, y2: y1 + 25, count: 400 });
   const number = piece(300, 101, 45);
   expect(blurredFigures([number, piece(200, 101, 25), piece(300, 300, 45)], lines)).toEqual([number]);
+});
+
+test.each([
+  ['the end of a line', 700, 104, ['Left one', 'Left two', 'Right one word', 'Right two']],
+  ['a line between two others', 500, 130, ['Left one', 'Left two', 'Right one', 'word', 'Right two']],
+  ['the last line', 500, 250, ['Left one', 'Left two', 'Right one', 'Right two', 'word']],
+])('%s of the right column stays in it', (_, x0, y0, expected) => {
+  const lineOf = (text: string, left: number, top: number, width = 190) => {
+    const bbox = { x0: left, y0: top, x1: left + width, y1: top + 20 };
+    return { bbox, baseline: { ...bbox, y0: bbox.y1 }, words: [{ text, confidence: 95, bbox }] };
+  };
+  const lines = [
+    lineOf('Left one', 100, 100),
+    lineOf('Left two', 100, 260),
+    lineOf('Right one', 500, 104),
+    lineOf('Right two', 500, 164),
+  ];
+  insertLine(lines, lineOf('word', x0, y0, 60));
+  expect(lines.map(({ words }) => words.map(({ text }) => text).join(' '))).toEqual(expected);
 });

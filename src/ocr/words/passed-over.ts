@@ -49,15 +49,34 @@ async function readRow(worker: OcrWorker, image: GrayImage, row: PixelBox): Prom
   return { ...line, baseline: moved(line.baseline), bbox: moved(line.bbox), words: placed };
 }
 
-/** Among the words of its line, or as a line of its own below the one above it. */
+/** Pixels between the sides of two boxes; 0 where one stands above the other. */
+const gapBetween = (a: PixelBox, b: PixelBox) => Math.max(a.x0 - b.x1, b.x0 - a.x1, 0);
+
+/** How far the baseline of a line runs from the foot of what stands beside it, on a slanted sheet too. */
+function footGap({ baseline: { x0, y0, x1, y1 } }: RecognizedLine, beside: RecognizedLine): number {
+  const slope = x1 === x0 ? 0 : (y1 - y0) / (x1 - x0);
+  return Math.abs(y0 + (beside.baseline.x0 - x0) * slope - beside.baseline.y0);
+}
+
+/** The line that this one is a part of. Another column has lines at the same height, which come first in the text. */
+function lineBeside(lines: readonly RecognizedLine[], line: RecognizedLine): RecognizedLine | undefined {
+  const beside = lines.filter(({ bbox }) => isBeside(bbox, line.bbox));
+  const gap = ({ bbox }: RecognizedLine) => gapBetween(bbox, line.bbox);
+  const widest = Math.min(...beside.map(gap)) + line.bbox.y1 - line.bbox.y0;
+  return beside.filter((other) => gap(other) <= widest).sort((a, b) => footGap(a, line) - footGap(b, line))[0];
+}
+
+/** Among the words of its line, or as a line of its own in its column. */
 export function insertLine(lines: RecognizedLine[], line: RecognizedLine): void {
-  const same = lines.find(({ bbox }) => isBeside(bbox, line.bbox));
+  const same = lineBeside(lines, line);
   if (same) {
     same.words = [...same.words, ...line.words].sort((a, b) => a.bbox.x0 - b.bbox.x0);
     return;
   }
-  const below = lines.findIndex(({ bbox }) => bbox.y0 > line.bbox.y0);
-  const at = below < 0 ? lines.length : below;
+  const isBelow = ({ bbox }: RecognizedLine) => bbox.y0 > line.bbox.y0;
+  const isInColumn = ({ bbox }: RecognizedLine) => gapBetween(bbox, line.bbox) === 0;
+  const below = lines.findIndex((other) => isBelow(other) && isInColumn(other));
+  const at = below < 0 ? lines.findLastIndex(isInColumn) + 1 || lines.length : below;
   lines.splice(at, 0, { ...line, block: lines[Math.max(0, at - 1)]?.block });
 }
 
