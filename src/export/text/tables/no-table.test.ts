@@ -2,6 +2,8 @@
 
 import { expect, test } from 'vitest';
 import { flowPageOf } from '../flow-page.ts';
+import type { FlowRow } from '../flow-rows.ts';
+import { isNoTable } from './no-table.ts';
 import { type LineText, lineOf } from './text-line-fixture.ts';
 
 const partsOf = (...lines: [y: number, ...texts: LineText[]][]) =>
@@ -56,8 +58,39 @@ test.each<[string, ...[y: number, ...texts: LineText[]][]]>([
     [694, ['f(x) =', 190], ['2', 240], ['if x < 1,', 280], ['(1)', 480]],
     [682, ['1', 240], ['otherwise.', 280]],
   ],
+  [
+    'in a narrow column, where the number follows closely',
+    [706, ['n!', 240], ['1 )ⁿ', 340]],
+    [700, ['C =', 190], [', lim', 280], ['= e (11)', 400]],
+    [694, ['k!(n − k)!', 230], ['n', 350]],
+  ],
 ])('formulas are no table: %s', (_, ...lines) => {
   expect(partsOf(...lines).filter((part) => typeof part !== 'string')).toEqual([]);
+});
+
+test('nor are they with a paragraph between them, which is as wide as the page', () => {
+  const rowOf = (...texts: LineText[]): FlowRow => {
+    const pieces = texts.map(([text, left]) => ({
+      text,
+      left,
+      right: left + 5 * text.length,
+      words: [],
+      size: 10,
+      bold: false,
+    }));
+    return { pieces, baseline: 0, left: pieces[0].left, right: pieces.at(-1)!.right, size: 10 };
+  };
+  const formulas = [
+    rowOf(['A =', 200], ['d', 240], ['e', 270], ['(7)', 480]),
+    rowOf(['x', 240], ['= 2 y', 270], ['(8)', 480]),
+  ];
+  const paragraph = rowOf([
+    'The estimate follows under the assumption that all of them are independent of each other',
+    50,
+  ]);
+  const cells = rowOf(['The estimate follows under the assumption that', 50], ['all of them are independent', 400]);
+  expect(isNoTable(formulas.toSpliced(1, 0, paragraph))).toBe(true);
+  expect(isNoTable(formulas.toSpliced(1, 0, cells))).toBe(false);
 });
 
 test('the clauses of a contract are text, with their numbers in front', () => {

@@ -25,6 +25,11 @@ function isContents(rows: readonly FlowRow[]): boolean {
   return (hasLeaders || hasChapters) && rows.every(isEntry);
 }
 
+const isSentence = ({ text }: FlowPiece) =>
+  text.split(' ').filter((word) => /\p{L}/u.test(word)).length > LONGEST_CELL_LINE;
+
+const isParagraph = ({ pieces }: FlowRow) => pieces.length === 1 && isSentence(pieces[0]);
+
 /** In rows: its fractions, roots and limits. */
 const TALLEST_FORMULA = 8;
 const FORMULA_NUMBER = /^\([1-9]\d{0,2}(\.\d{1,3})?[a-z]?\)$/;
@@ -32,15 +37,31 @@ const FORMULA_NUMBER = /^\([1-9]\d{0,2}(\.\d{1,3})?[a-z]?\)$/;
 /** As in "f(x) =" before several cases. */
 const OPEN_FUNCTION = /^\p{L}\S*\(.+\) =$/u;
 
-/** Formulas between paragraphs, each with its number at the right edge, where nothing else stands. */
+/** In a narrow column the number may follow its formula closely, which has signs and short names only. */
+const FORMULA_WITH_NUMBER = /[^ ] \([1-9]\d{0,2}(\.\d{1,3})?[a-z]?\)$/;
+
+function endsWithFormulaNumber(pieces: readonly FlowPiece[]): boolean {
+  const edge = Math.max(...pieces.map(({ right }) => right));
+  const numbered = pieces.filter(({ text }) => FORMULA_WITH_NUMBER.test(text));
+  return (
+    numbered.length > 0 &&
+    numbered.every(({ right }) => edge - right < 1) &&
+    pieces.every(({ text }) => !/\p{L}{4}/u.test(text))
+  );
+}
+
+/** Formulas, each with its number at the right edge, where nothing else stands. Paragraphs may part them. */
 function isFormula(rows: readonly FlowRow[]): boolean {
-  const pieces = rows.flatMap((row) => row.pieces);
+  const pieces = rows.filter((row) => !isParagraph(row)).flatMap((row) => row.pieces);
   const numbers = pieces.filter(({ text }) => FORMULA_NUMBER.test(text));
   const edge = Math.min(...numbers.map(({ left }) => left));
   const areAtEdge = numbers.length > 0 && pieces.every((piece) => numbers.includes(piece) || piece.right < edge);
   const holdsSigns = pieces.some(({ text }) => /[∫∑∏√=]/.test(text));
   const isFunction = pieces.some(({ text }) => OPEN_FUNCTION.test(text));
-  return rows.length <= TALLEST_FORMULA * Math.max(1, numbers.length) && ((areAtEdge && holdsSigns) || isFunction);
+  return (
+    rows.length <= TALLEST_FORMULA * Math.max(1, numbers.length) &&
+    (((areAtEdge || endsWithFormulaNumber(pieces)) && holdsSigns) || isFunction)
+  );
 }
 
 /** Of the rows with several texts; two cells beside each other can hold long lines by chance. */
@@ -102,8 +123,6 @@ function areRowsOfTexts(rows: readonly FlowRow[]): boolean {
 /** Running text in columns, and headings with their numbers. */
 export function isNoTable(rows: readonly FlowRow[]): boolean {
   if (isContents(rows.filter(({ pieces }) => pieces.length > 1)) || isFormula(rows) || isIndex(rows)) return true;
-  const isSentence = ({ text }: FlowPiece) =>
-    text.split(' ').filter((word) => /\p{L}/u.test(word)).length > LONGEST_CELL_LINE;
   const filled = rows.filter(({ pieces }) => pieces.length > 1);
   if (areClauses(filled)) return true;
   // A long clause goes on in lines of one text.
