@@ -43,8 +43,21 @@ test.each([
     const words = [{ text: texts.pop()!, confidence: 95, bbox: box }];
     return { blocks: [{ paragraphs: [{ lines: [{ baseline: box, bbox: box, words }] }] }] };
   };
-  await readPassedOver({ languages: ['deu'], recognize }, rowOfLetters(255, 0), lines, rows.flatMap(lettersAt));
+  await readPassedOver({ languages: ['deu'], recognize }, rowOfLetters(255, 255), lines, rows.flatMap(lettersAt));
   expect(lines.flatMap(({ words }) => words.map(({ text }) => text))).toEqual(expected);
+});
+
+test.each([
+  ['sure', 95, [84, 102]],
+  ['unsure', 51, [102]],
+])('a %s headline is not read again for the small pieces inside its bold letters', async (_, confidence, rows) => {
+  const bbox = { x0: 55, y0: 75, x1: 550, y1: 125 };
+  const word = { text: 'Geschlossen', confidence, bbox };
+  const pieces = rows.flatMap((y1) => lettersAt(y1).map((piece) => ({ ...piece, y2: y1 + 12 })));
+  const recognize = () => Promise.reject(new Error('read again'));
+  const lines = [{ baseline: bbox, bbox, words: [word] }];
+  await readPassedOver({ languages: ['deu'], recognize }, rowOfLetters(255, 0), lines, pieces);
+  expect(lines[0].words).toEqual([word]);
 });
 
 test('a number whose digits run into each other is one in a row of words, but no box to tick', () => {

@@ -108,23 +108,43 @@ function isAlone(row: PixelBox, words: readonly Reading[]): boolean {
   return row.x1 - row.x0 > NARROWEST * height && !words.some(isNear);
 }
 
+/** Of a word's width: the ink between two rows, such as a "g" that reaches below its own. */
+const MOST_BETWEEN_ROWS = 0.1;
+
+/** The strokes of a headline cross its whole height, and its bold letters may show smaller pieces inside. */
+function isPaper({ data, width }: GrayImage, { x0, x1, y0, y1 }: PixelBox, height: number): boolean {
+  let [darkest, lightest] = [255, 0];
+  for (let y = y0; y < y1; y++) {
+    for (let at = y * width + x0; at < y * width + x1; at++) {
+      if (data[at] < darkest) darkest = data[at];
+      if (data[at] > lightest) lightest = data[at];
+    }
+  }
+  const across = data.subarray(height * width + x0, height * width + x1);
+  const dark = across.filter((gray) => gray < (darkest + lightest) / 2).length;
+  return dark < MOST_BETWEEN_ROWS * (x1 - x0);
+}
+
 /** The engine may take two rows for one, and give only the text of either. */
-function spansRows({ x0, y0, x1, y1 }: PixelBox, letters: readonly InkPiece[]): boolean {
+function spansRows(image: GrayImage, box: PixelBox, letters: readonly InkPiece[]): boolean {
   const inside = letters.filter((letter) => {
     const [x, y] = [(letter.x1 + letter.x2) / 2, (letter.y1 + letter.y2) / 2];
-    return x > x0 && x < x1 && y > y0 && y < y1;
+    return x > box.x0 && x < box.x1 && y > box.y0 && y < box.y1;
   });
   const rows = rowsOfLetters(inside);
-  return rows.some((row) => rows.some((other) => other.y0 >= row.y1));
+  const areParted = (row: PixelBox, lower: PixelBox) =>
+    lower.y0 >= row.y1 && isPaper(image, box, Math.floor((row.y1 + lower.y0) / 2));
+  return rows.some((row) => rows.some((other) => areParted(row, other)));
 }
 
 /** Between the lines of its cell, a figure is taken for a word as high as the cell. */
-function isTooHigh({ confidence, bbox }: Reading, letters: readonly InkPiece[]): boolean {
+function isTooHigh(image: GrayImage, { confidence, bbox }: Reading, letters: readonly InkPiece[]): boolean {
   if (confidence >= BELIEVED) return false;
-  const heights = letters
-    .filter(({ x1, y1, x2, y2 }) => isOver({ x0: x1, y0: y1, x1: x2, y1: y2 }, bbox))
-    .map(({ y1, y2 }) => y2 - y1);
-  return heights.length > 0 && bbox.y1 - bbox.y0 > HIGHEST * Math.max(...heights);
+  const own = letters.filter(({ x1, y1, x2, y2 }) => isOver({ x0: x1, y0: y1, x1: x2, y1: y2 }, bbox));
+  const heights = own.map(({ y1, y2 }) => y2 - y1);
+  if (own.length === 0 || bbox.y1 - bbox.y0 <= HIGHEST * Math.max(...heights)) return false;
+  const [head, foot] = [Math.min(...own.map(({ y1 }) => y1)), Math.max(...own.map(({ y2 }) => y2))];
+  return isPaper(image, bbox, (head - bbox.y0 > bbox.y1 - foot ? bbox.y0 + head : foot + bbox.y1) >> 1);
 }
 
 /** Of its height: how wide a figure is whose digits run into each other. Boxes to tick are as wide as they are high. */
@@ -156,7 +176,9 @@ export async function readPassedOver(
   letters: readonly InkPiece[],
 ): Promise<void> {
   const misplaced = new Set(
-    lines.flatMap(({ words }) => words.filter((word) => spansRows(word.bbox, letters) || isTooHigh(word, letters))),
+    lines.flatMap(({ words }) =>
+      words.filter((word) => spansRows(image, word.bbox, letters) || isTooHigh(image, word, letters)),
+    ),
   );
   const isSure = (word: Reading) => word.confidence >= UNREAD && !misplaced.has(word);
   const sure = lines.flatMap((line) => line.words).filter(isSure);
