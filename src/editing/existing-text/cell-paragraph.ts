@@ -4,7 +4,7 @@ import { columnAround, crossesHorizontalRuling, findParagraphLines } from '../..
 import { inRows, type PlacedLine, placeLine, sharedWidth } from '../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
-import { findWideLines } from './wide-lines.ts';
+import { findWideLines } from '../../pdf/text/wide-lines.ts';
 import { findWrappedCell } from './wrapped-cell.ts';
 
 /** In text sizes: lines that stand further apart are no matter of where a text wraps. */

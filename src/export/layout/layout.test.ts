@@ -463,6 +463,22 @@ test('a justified paragraph in a narrow column stays whole, however wide its bla
   expect(found.map(({ runs }) => runs.map((run) => run.text).join(''))).toEqual([text]);
 });
 
+test('a paragraph is whole also with one and a half or double spacing, and ends above the foot of the page', () => {
+  const first = ['Die Bücherei bleibt am Montag zu, weil dann', 'alle Handwerker die neuen Regale streichen.'];
+  const second = ['Wer Bücher zurückgeben will, wirft sie in den', 'Kasten vor dem Haus.'];
+  for (const pitch of [18.5, 24]) {
+    const lines = [...first, ...second].map((text, line) =>
+      item(text, 50, 700 - pitch * line - (line > 1 ? 8 : 0), line < 3 ? 225 : 100),
+    );
+    const found = paragraphsOf(...lines, item('Seite 1', 50, 700 - 4 * pitch - 8, 35));
+    expect(found.map(({ runs }) => runs.map((run) => run.text).join(''))).toEqual([
+      first.join(' '),
+      second.join(' '),
+      'Seite 1',
+    ]);
+  }
+});
+
 test('numbers below each other, and a date at the right margin, keep their right edge when they grow', () => {
   const paragraphs = paragraphsOf(
     item('Ulm, 3. Mai 2026', 470, 750),

@@ -42,6 +42,17 @@ it('puts them together also where the lines are half as much again apart', () =>
   expect(joined(lines)[1]).toBe('Jahre lang geleitet');
 });
 
+it('puts them together however far apart, where they fill the column with even gaps', () => {
+  const lines = [
+    piece('lange auf diesen Tag gewartet, sagte die', 50, 100, 200),
+    piece('Bürgermeisterin', 50, 88, 80),
+    piece('bei', 176, 88, 13),
+    piece('der', 235, 88, 15),
+    piece('Schlüsselübergabe. Der neue Verein', 50, 76, 200),
+  ];
+  expect(joined(lines)[1]).toBe('Bürgermeisterin bei der');
+});
+
 it('goes on behind footnote marks of any width', () => {
   const lines = [
     piece('used in Thunderbird,', 50, 100, 90),

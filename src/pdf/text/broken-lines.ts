@@ -34,7 +34,8 @@ interface Row {
 /** The lines of a page with those put together that came in pieces; everything else stays as it is. */
 export function joinBrokenLines(lines: readonly TextLine[], barriers?: Barriers): TextLine[] {
   const joined = joinPieces(lines, (parallel) => inRows(parallel).flatMap((row) => aroundMarks(row, barriers)));
-  return joinPieces(joined, (parallel) => justifiedLines(parallel, barriers));
+  const stretched = joinPieces(joined, (parallel) => stretchedLines(parallel, barriers));
+  return joinPieces(stretched, (parallel) => justifiedLines(parallel, barriers));
 }
 
 /** `find` gives lists of pieces that make one line each, from lines of one direction. */
@@ -114,6 +115,70 @@ function aroundMarks({ pieces, marks }: BaselineRow, barriers: Barriers | undefi
     else lines.push([piece]);
   }
   return lines.filter((line) => line.length > 1);
+}
+
+/** In text sizes. Programs make the blanks of a justified line exactly alike. */
+const EXACT = 0.03;
+const LEAST_VARIETY = 0.1;
+
+/**
+ * Whether the words differ in width and the gaps between them don't: in the columns of a table, a longer word leaves a
+ * narrower gap before or behind it.
+ */
+function areStretched(pieces: readonly PlacedLine[]): boolean {
+  const widths = pieces.map(({ left, right }) => right - left);
+  const differ = (some: readonly number[]) =>
+    Math.max(...some) - Math.min(...some) > LEAST_VARIETY * pieces[0].line.size;
+  return pieces.length > 2 && differ(widths.slice(1)) && differ(widths.slice(0, -1));
+}
+
+/** The words with exactly the same gaps between them, however wide these are. */
+function wordsWithSameGaps({ pieces }: BaselineRow, barriers: Barriers | undefined): Row[] {
+  const runs: PlacedLine[][] = [];
+  let gap = Number.NaN;
+  for (const piece of pieces) {
+    const { size, dir, origin } = piece.line;
+    const last = runs.at(-1)?.at(-1);
+    const next = last && wordCount(last) === 1 && wordCount(piece) === 1 ? piece.left - last.right : Number.NaN;
+    const isParted =
+      !(next > 0) ||
+      !sameSize(last!.line.size, size) ||
+      (Math.abs(dir[1]) < 0.01 && crossesVerticalRuling(barriers, origin[0] - next, origin[0], origin[1], size));
+    const run = runs.at(-1);
+    if (run && !isParted && (run.length === 1 || Math.abs(next - gap) < EXACT * size)) run.push(piece);
+    // Behind a bullet or a number, the gap is that of a tab.
+    else if (run?.length === 2 && !isParted) runs.push([run.pop()!, piece]);
+    else runs.push([piece]);
+    gap = next;
+  }
+  return runs.map((run) => ({
+    ...{ pieces: run, left: run[0].left, right: run[run.length - 1].right },
+    ...{ baseline: run[0].baseline, size: run[0].line.size },
+  }));
+}
+
+/** Lines of few words in a column that they fill, as before a long word that isn't divided, or before a break in a paragraph. */
+function stretchedLines(lines: PlacedLine[], barriers: Barriers | undefined): PlacedLine[][] {
+  const rows = inRows(lines).flatMap((row) => wordsWithSameGaps(row, barriers));
+  const gapOf = ({ pieces: [first, second] }: Row) => second.left - first.right;
+  // A blank that is hardly wider or narrower belongs to the same line.
+  const isWhole = (row: Row) =>
+    !rows.some((other) => {
+      const gap = Math.max(other.left - row.right, row.left - other.right);
+      const isBeside = Math.abs(other.baseline - row.baseline) < SAME_EDGE * row.size;
+      return other !== row && isBeside && Math.abs(gap - gapOf(row)) < SAME_GAP * row.size;
+    });
+  const stretched = new Set(rows.filter((row) => areStretched(row.pieces) && holdsWords(row) && isWhole(row)));
+  const isText = (row: Row) => stretched.has(row) || (row.pieces.length === 1 && wordCount(row.pieces[0]) > 3);
+  return [...stretched].flatMap((row) => {
+    const hasSameStart = (other: Row) => Math.abs(other.left - row.left) < SAME_EDGE * row.size;
+    const fills = rows.some(
+      (other) => other !== row && isText(other) && hasSameStart(other) && fillsSameColumn(row, other),
+    );
+    const beginsText = (other: Row) =>
+      isNear(row, other) && isText(other) && Math.abs(other.left - row.left) < DEEPEST_INDENT * row.size;
+    return fills && rows.some(beginsText) ? [row.pieces] : [];
+  });
 }
 
 function justifiedLines(lines: PlacedLine[], barriers: Barriers | undefined): PlacedLine[][] {

@@ -10,6 +10,7 @@ import { readingOrder } from '../../../pdf/text/reading-order.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../../pdf/text/text-item-quad.ts';
 import { groupTextLines, type TextLine } from '../../../pdf/text/text-lines.ts';
+import { findWideLines } from '../../../pdf/text/wide-lines.ts';
 import { type ExportFont, fontFamilyClass } from '../fonts/export-fonts.ts';
 import type { LayoutTarget, TextFit } from '../fonts/text-fit.ts';
 import type { InkedItem } from '../inked-items.ts';
@@ -184,7 +185,8 @@ export function placeParagraphs(
   const cells = rulings && linesByCell(lines, rulings);
   const paragraphs = lines.flatMap((line) => {
     if (used.has(line)) return [];
-    const found = findParagraphLines(cells?.get(line) ?? lines, line, rulings);
+    const near = findParagraphLines(cells?.get(line) ?? lines, line, rulings);
+    const found = near.length > 1 ? near : findWideLines(cells?.get(line) ?? lines, line, rulings);
     // Only its unused neighbours: a paragraph can't step over a line that belongs to another.
     const at = found.indexOf(line);
     const from = found.findLastIndex((other, index) => index < at && used.has(other)) + 1;
