@@ -88,8 +88,8 @@ export function detectFields(
 
 type Find = Omit<DetectedField, 'page'>;
 
-/** The fields of a page as it is read. */
-export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
+/** The fields of a page as it is read; with `isShortInRow`, also on the short lines that `findWritingLines` tells of. */
+export function detectFieldsOn(page: FormPage, usedNames: Set<string>, isShortInRow = false): Find[] {
   const labels = findLabels(page.items, page.runs);
   const words = [...wordBoxes(page.items), ...(page.print ?? [])];
   const signs = findTickSigns(page.items, page.runs);
@@ -97,7 +97,9 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
     ...findCombLines(page.rulings).map((comb): Candidate => ({ ...comb, kind: 'text', reason: 'Schreiblinie' })),
     ...findCells(page, words, signs),
     ...findFrames(page, words),
-    ...findWritingLines(page, words).map((rect): Candidate => ({ kind: 'text', rect, reason: 'Schreiblinie' })),
+    ...findWritingLines(page, words, isShortInRow).map(
+      (rect): Candidate => ({ kind: 'text', rect, reason: 'Schreiblinie' }),
+    ),
     ...findFilledLines(page),
     // A box at the end of a text belongs to no words.
     ...signs
@@ -107,10 +109,12 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>): Find[] {
   ];
   if (candidates.length > MOST_FIELDS) return [];
 
+  const lines = candidates.filter(({ reason }) => LINES.includes(reason));
   const places: Candidate[] = [];
   for (const candidate of candidates) {
-    const isLine = LINES.includes(candidate.reason);
-    const rect = isLine ? roomOnLine(candidate.rect, page.cells, words, places) : candidate.rect;
+    const isLine = lines.includes(candidate);
+    // Lines below each other come in any order.
+    const rect = isLine ? roomOnLine(candidate.rect, page.cells, words, [...places, ...lines]) : candidate.rect;
     if (isFree(rect, places)) places.push({ ...candidate, rect });
   }
   places.sort(({ rect: a }, { rect: b }) => b[3] - a[3] || a[0] - b[0]);

@@ -29,12 +29,20 @@ const LARGEST_CAPTION = 8.5;
 const MOST_LINES = 1000;
 /** Of the size of the words before it: a line that belongs to them lies at most this far below their baseline. */
 const LOWEST_LINE = 0.6;
+/** In points: short lines stand so near a long one that both have one name, as "PLZ / Ort", and so near that name. */
+const [ROW_GAP, ROW_LABEL] = [24, 160];
+const LONGEST_NUMBER = 100;
 /** Text may be written this high. */
 const ROOM = 14;
 
 const isOver = (box: Pick<Box, 'x1' | 'x2'>, { left, right }: Line) => box.x1 < right - 2 && box.x2 > left + 2;
 
-export function findWritingLines({ shapes, rulings, cells }: FormPage, allWords: readonly WordBox[]): Rect[] {
+/** With `isShortInRow`, also short lines without words of their own that stand beside a longer one, as for a postcode. */
+export function findWritingLines(
+  { shapes, rulings, cells }: FormPage,
+  allWords: readonly WordBox[],
+  isShortInRow = false,
+): Rect[] {
   const words = allWords.filter(isRealWord);
   const lines = shapes.segments
     .flatMap(({ x1, y1, x2, y2 }): Line[] =>
@@ -142,11 +150,38 @@ export function findWritingLines({ shapes, rulings, cells }: FormPage, allWords:
       (/^[^\p{L}]*\d[^\p{L}]*$/u.test(first.str) || /^\s*((\d{1,2}|\*)\s|(Seite|page)\s*\d)/i.test(first.str))
     );
   };
+  /** From an item to its price, as dots do; a number of pieces takes a shorter line. */
+  const leadsToPrice = ({ y, left, right }: Line) =>
+    right - left > LONGEST_NUMBER &&
+    words.some(
+      (word) =>
+        Math.abs(word.baseline - y) < Math.max(5, LOWEST_LINE * word.size) &&
+        word.x1 > right - 2 &&
+        word.x1 - right < word.size &&
+        /^\s*\d[\d.]*,\d\d(\s*(€|EUR))?\s*$/.test(word.str),
+    );
   const hasOwnWords = (line: Line) =>
     hasWordsBefore(line) || wordsBelow(line).some((word) => /\p{L}{2}/u.test(word.str) && word.x2 < line.right + 12);
+  /** "PLZ / Ort" stands before a short line and a long one. */
+  const isInNamedRow = (line: Line) =>
+    lines.some(
+      (other) =>
+        Math.abs(other.y - line.y) <= 1 &&
+        other.right - other.left >= LONG &&
+        Math.max(other.left - line.right, line.left - other.right) > JOINT &&
+        Math.max(other.left - line.right, line.left - other.right) < ROW_GAP &&
+        !isUnderline(other) &&
+        !isEdge(other) &&
+        words.some(
+          (word) =>
+            Math.abs(word.baseline - line.y) < Math.max(5, LOWEST_LINE * word.size) &&
+            word.x2 <= Math.min(line.left, other.left) + 2 &&
+            Math.min(line.left, other.left) - word.x2 < ROW_LABEL,
+        ),
+    );
   return lines.flatMap((line): Rect[] => {
-    const isNamed = hasOwnWords(line);
-    if ((line.right - line.left < LONG && !isNamed) || isUnderline(line) || isEdge(line)) return [];
+    const isLong = line.right - line.left >= LONG || hasOwnWords(line) || (isShortInRow && isInNamedRow(line));
+    if (!isLong || isUnderline(line) || isEdge(line) || leadsToPrice(line)) return [];
     const whole = wholeLine(line);
     // Lines that go on with each other frame the rows of a table, unless each has its own caption.
     if (whole.length > 1 && (!hasCaption(line) || whole.some(isUnderline))) return [];

@@ -230,6 +230,50 @@ describe('findSlots', () => {
     expect(slots.map(({ label }) => label)).toEqual([...Array(8).fill('Geburtsdatum'), ...Array(8).fill('IBAN')]);
   });
 
+  it('takes captions for small print also where they are nearly as large as the rest, but no headings of a table', async () => {
+    const boxes =
+      '50 600 300 30 re S 200 600 m 200 630 l S 50 500 300 30 re S 150 500 m 150 530 l S 250 500 m 250 530 l S';
+    const captions = [formText('Telefon', 53, 621, 8, 30), formText('E-Mail', 203, 621, 8, 25)];
+    const headings = [formText('Konto', 53, 520, 8, 25), formText('Anfangsbestand in', 153, 513, 8, 70)];
+    const rest = [formText('31.12.', 253, 513, 8, 30), formText('Ich bestätige die Angaben.', 50, 400, 9, 150)];
+    const slots = await slotsOf(boxes, [...captions, ...headings, ...rest, formText('Ort', 50, 380, 9)]);
+    expect(slots.map(({ label, filled }) => (filled ? 'voll' : label))).toEqual([
+      'Telefon',
+      'E-Mail',
+      'voll',
+      'voll',
+      'voll',
+    ]);
+  });
+
+  it('finds no gap behind a question with a frame below it or choices behind it', async () => {
+    const drawn = '50 440 300 50 re S 130 400 9 9 re S 170 400 9 9 re S';
+    const words = [formText('Bemerkungen:', 50, 495), formText('Anrede:', 50, 400)];
+    const slots = await slotsOf(drawn, [...words, formText('Frau', 142, 400), formText('Herr', 182, 400)]);
+    expect(slots.map(({ kind }) => kind)).toEqual(['cell', 'check', 'check']);
+  });
+
+  it('finds the short line for the postcode beside the one for the town, none in a drawing', async () => {
+    const short = '160 500 m 210 500 l S 220 500 m 520 500 l S 160 300 m 210 300 l S';
+    const slots = await slotsOf(short, [formText('PLZ / Ort', 60, 503, 10, 42), formText('Text', 60, 200)]);
+    expect(slots.map(summary)).toEqual(['line PLZ / Ort leer left 160 210', 'line PLZ / Ort leer left 220 520']);
+  });
+
+  it('names a line after its own caption, not after the entry beside it, and asks for legible entries', async () => {
+    const lines = '50 500 m 230 500 l S 300 500 m 530 500 l S';
+    const captions = [formText('Ort, Datum', 50, 491, 7, 35), formText('Unterschrift', 300, 491, 7, 40)];
+    const [signature] = await slotsOf(lines, [...captions, formText('Köln, 3.5.', 52, 501.5, 9, 45)]);
+    expect(signature.label).toBe('Unterschrift');
+    expect((await slotsOf(lines, captions)).map(({ size }) => size)).toEqual([9, 9]);
+  });
+
+  it('finds every one of close lines, in whatever order they are drawn, and none that leads to a price', async () => {
+    const lines = '100 485 m 400 485 l S 100 500 m 400 500 l S 100 300 m 400 300 l S';
+    const price = [formText('Anfahrt', 60, 301, 10, 36), formText('75,72 €', 404, 301, 10, 36)];
+    const slots = await slotsOf(lines, [formText('Name:', 60, 502), formText('Ort:', 70, 487), ...price]);
+    expect(slots.map(({ label }) => label)).toEqual(['Name', 'Ort']);
+  });
+
   it('leaves to form fields what they cover', async () => {
     const { pdf, items } = await formPage('50 500 200 20 re S 50 450 10 10 re S 50 400 200 20 re S', []);
     const place = { x: 52, y: 502, width: 190, height: 16 };

@@ -12,7 +12,7 @@ import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { oppositeTurn, type PageTurn, turnBox, turnItem } from '../../pdf/text/page-turn.ts';
 import { findSheetCells } from '../../pdf/text/tables/sheet-cells.ts';
-import { TALLEST_FIELD } from '../../pdf/text/tables/table-cells.ts';
+import { groupCells, TALLEST_FIELD } from '../../pdf/text/tables/table-cells.ts';
 import { captionIn } from '../detection/cell-fields.ts';
 import { detectFieldsOn } from '../detection/detect-fields.ts';
 import { type FormPage, readFormPage } from '../detection/form-page.ts';
@@ -63,6 +63,8 @@ export interface Slot extends Box {
   turn?: PageTurn;
 }
 
+/** In points: words further away before a line may belong to another one. */
+const NEAR_WORD = 12;
 /** Points between a label's gap and the field that belongs to it. */
 const NEAR_FIELD = 3;
 
@@ -147,8 +149,14 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
   const alignOf = columnAlignments(cells, words);
   const inLetterBoxes = new Set(cells.filter((cell) => isLetterBox(cell, cells)));
   const letterPlaces = findLetterRows(cells);
-  const captions = findCaptions(cells, words);
-  const nameOf = (cell: Box) => (letterPlaces.has(cell) ? nameInFront(words, cell) : undefined);
+  const tables = groupCells(cells, 1.5);
+  const captions = new Map(tables.flatMap((table) => [...findCaptions(table, words)]));
+  const alone = new Set(tables.filter(({ length }) => length === 1).flat());
+  const nameOf = (cell: Box) => {
+    const isRow = letterPlaces.has(cell);
+    const name = isRow || alone.has(cell) ? nameInFront(words, cell) : undefined;
+    return name ?? (isRow ? columnName(words, rowOfLetters(cell, letterPlaces), cells) : undefined);
+  };
   return cells.map((whole) => {
     const isCheck = isCheckCell(whole) && !inLetterBoxes.has(whole) && !letterPlaces.has(whole);
     const ownLabel = isCheck ? undefined : (labelInside(words, whole, dominant) ?? captions.get(whole));
@@ -158,7 +166,8 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
       (word) =>
         word.y1 < cell.y2 && word.y2 > cell.y1 && (word.x2 <= cell.x1 || word.x1 >= cell.x2) && isRealWord(word),
     );
-    const rowSize = inRow?.size ?? Math.min(header?.size ?? dominant, dominant);
+    const headerSize = header && alone.has(whole) ? Math.max(header.size, ENTRY_SIZE) : header?.size;
+    const rowSize = inRow?.size ?? Math.min(headerSize ?? dominant, dominant);
     const align = isCheck || letterPlaces.has(whole) ? undefined : alignOf(whole);
     return {
       ...cell,
@@ -167,12 +176,7 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
       label: isCheck
         ? undefined
         : wordLabel(ownLabel ? nameInside(words, whole, ownLabel) : (nameOf(whole) ?? columnName(words, cell, cells))),
-      size: textSize(
-        Math.min(
-          captions.has(whole) ? Math.max(dominant, ENTRY_SIZE) : ownLabel ? dominant : rowSize,
-          (cell.y2 - cell.y1 - 3) / 1.05,
-        ),
-      ),
+      size: textSize(Math.min(ownLabel ? entrySize(dominant) : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
       ...(align && align !== 'left' ? { align } : undefined),
       ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole) }),
     };
@@ -209,17 +213,23 @@ function findRests(cells: readonly Slot[], words: readonly WordBox[]): Slot[] {
   });
 }
 
-/** Tables are printed larger. An entry is too, in points, also where small print is all the text there is. */
-const [LARGEST_SMALL_PRINT, ENTRY_SIZE] = [7, 9];
+/** Finished tables are seldom printed as small as the lower one. */
+const [SMALLEST_PRINT, LARGEST_SMALL_PRINT] = [7, 8.5];
+const ENTRY_SIZE = 9;
+
+/** An entry is larger than small print, also where that is most of the text there is. */
+function entrySize(dominant: number): number {
+  return dominant <= LARGEST_SMALL_PRINT ? Math.max(dominant, ENTRY_SIZE) : dominant;
+}
 
 /**
  * The small print in boxes that is nearly all the text of a form, as on waybills. In the rows of a table, one of the
  * cells is full of text.
  */
-function findCaptions(cells: readonly Box[], words: readonly WordBox[]): Map<Box, WordBox> {
+function findCaptions(table: readonly Box[], words: readonly WordBox[]): Map<Box, WordBox> {
   const captions = new Map<Box, WordBox>();
   const full: Box[] = [];
-  for (const cell of cells) {
+  for (const cell of table) {
     const sizes = words.filter((word) => centreIn(cell, word) && isRealWord(word)).map(({ size }) => size);
     // A caption and the entry beneath it differ.
     if (sizes.length === 0 || Math.max(...sizes) - Math.min(...sizes) >= 0.5) continue;
@@ -227,8 +237,14 @@ function findCaptions(cells: readonly Box[], words: readonly WordBox[]): Map<Box
     if (caption) captions.set(cell, caption);
     else full.push(cell);
   }
+  // Between them, short headings beside longer ones look like captions.
+  const isForm = captions.size >= full.length;
   const isInRow = (a: Box, b: Box) => Math.abs(a.y1 - b.y1) <= 1.5 && Math.abs(a.y2 - b.y2) <= 1.5;
-  return new Map([...captions].filter(([cell]) => !full.some((other) => isInRow(cell, other))));
+  return new Map(
+    [...captions].filter(
+      ([cell, { size }]) => (isForm || size <= SMALLEST_PRINT) && !full.some((other) => isInRow(cell, other)),
+    ),
+  );
 }
 
 /** Texts of two cells that nearly touch at the border between them come as one. */
@@ -261,7 +277,19 @@ function isLetterBox(cell: Box, cells: readonly Box[]): boolean {
   );
 }
 
-/** Rows of letter boxes mostly have their name in front. What is written in them is single letters. */
+/** All boxes of a row for single letters as one. */
+function rowOfLetters(cell: Box, places: ReadonlyMap<Box, readonly number[]>): Box {
+  const end = places.get(cell)!.at(-1);
+  const row = [...places].filter(([{ y1 }, middles]) => middles.at(-1) === end && Math.abs(y1 - cell.y1) <= 1);
+  return boundingBox(
+    row.flatMap(([{ x1, y1, x2, y2 }]): [number, number][] => [
+      [x1, y1],
+      [x2, y2],
+    ]),
+  );
+}
+
+/** Rows of letter boxes and boxes by themselves mostly have their name in front. What is written in them is single letters. */
 function nameInFront(words: readonly WordBox[], { x1, y1, y2 }: Box): WordBox | undefined {
   const inFront = words.filter(
     (word) => word.baseline > y1 - 1 && word.baseline < y2 && word.x2 <= x1 + 1 && /\p{L}{2}/u.test(word.str),
@@ -332,7 +360,7 @@ const isWithin = (box: Box, { kind, ...cell }: Slot) =>
 /** Tick boxes, and the frames, writing lines and underscores outside of tables. */
 function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
   const dominant = dominantTextSize(words);
-  const finds = detectFieldsOn(page, new Set());
+  const finds = detectFieldsOn(page, new Set(), true);
   for (const [index, { kind, rect, reason, label, letterSpans = dateSpans(finds, index) }] of finds.entries()) {
     const [x1, y1, x2, y2] = rect;
     const box = { x1, y1, x2, y2 };
@@ -348,12 +376,13 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
       );
       if (isCellEdge || isFilled(words, { ...box, y2: y1 + 9 })) continue;
       const baseline = y1 + 1.5;
+      const before = wordLeftOf(words, x1, baseline);
       slots.push({
         ...box,
         kind: 'line',
         filled: isFilled(words, box),
-        label: labelLeftOf(words, x1, baseline) ?? label,
-        size: textSize(wordLeftOf(words, x1, baseline)?.size ?? dominant),
+        label: (before && x1 - before.x2 < NEAR_WORD ? wordLabel(before) : label) ?? wordLabel(before) ?? label,
+        size: textSize(before?.size ?? entrySize(dominant)),
         baseline,
       });
     } else if (reason === 'Unterstriche' || reason === 'Punktlinie') {
@@ -433,9 +462,24 @@ function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, words: r
     const x2 = Math.min(next ? next.x1 - 6 : Number.POSITIVE_INFINITY, x1 + 220, page.rightEdge - 36);
     const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
     const inCell = cells.some((cell) => boxContains(cell, (word.x1 + word.x2) / 2, baseline + 1));
-    if (x2 - x1 < 60 || inCell || isBlocked(slots, box)) continue;
+    if (x2 - x1 < 60 || inCell || isBlocked(slots, box) || hasPlaceOfItsOwn(word, x2, slots)) continue;
     slots.push({ ...box, kind: 'gap', filled: false, label: text.slice(0, -1).trim(), size: textSize(size), baseline });
   }
+}
+
+/** In points: choices stand this close behind their question. */
+const CHOICE_REACH = 120;
+
+/** "Bemerkungen:" above a frame and "Anrede:" before tick boxes leave no gap to write in. */
+function hasPlaceOfItsOwn({ x1, x2, baseline, size }: WordBox, gapEnd: number, slots: readonly Slot[]): boolean {
+  return slots.some((slot) => {
+    if (slot.kind === 'check') {
+      const isOnLine = slot.y1 < baseline + 0.4 * size && slot.y2 > baseline + 0.3 * size;
+      return isOnLine && slot.x1 >= x2 && slot.x1 <= gapEnd + 12 && slot.x1 - x2 < CHOICE_REACH;
+    }
+    const isRightBelow = slot.y2 < baseline + 1 && slot.y2 > baseline - 1.8 * size && Math.abs(slot.x1 - x1) < 8;
+    return isRightBelow && !slot.filled && slot.kind !== 'gap';
+  });
 }
 
 /** How far beside a slot a press still means it, in points. */
