@@ -183,6 +183,22 @@ test('entries of a form are corrected by a click beside them, and by the way bac
   expect(texts.sort().join(' ')).toBe('1 2 4 5 6 9 Koeln Weiss jun.');
 });
 
+test('an entry of another program goes on with what is typed after a click beside it', async () => {
+  const doc = await PDFDocument.create();
+  const form = doc.addPage([WIDTH, HEIGHT]);
+  const size = 11;
+  form.drawText('Name:', { x: 60, y: 740, size });
+  form.drawLine({ start: { x: 110, y: 738 }, end: { x: 400, y: 738 } });
+  form.drawText('Weiss', { x: 150, y: 740, size, font: await doc.embedFont(StandardFonts.Courier) });
+  await openFiles(page, asFile('Halb.pdf', await doc.save()));
+  await words('Weiss').waitFor();
+  await page.locator('.pv-direct').waitFor();
+  await press(300, 743);
+  await page.keyboard.type(' jun.');
+  await page.keyboard.press('Enter');
+  await words('jun.').waitFor();
+});
+
 test('a row of boxes, each for one letter, saved in the middle of a name', async () => {
   const doc = await PDFDocument.create();
   const sheet = doc.addPage([WIDTH, HEIGHT]);

@@ -207,7 +207,7 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
           if (!isAwaited()) return;
           if (endsText.current && !place.cell && !(hasTypedAhead() && !own)) {
             missTypeAhead();
-            if (!own) openWhenTyped(place);
+            if (!own) openWhenTyped(() => openPlacement(place));
           } else if (own) await editOwnText(doc.id, own);
           else openPlacement(place);
         }}

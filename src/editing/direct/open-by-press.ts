@@ -6,6 +6,7 @@ import { pagesInPlace, textInPlace } from '../../viewer/page-view/freeze-frame.t
 import { takeEarlyPress } from '../../viewer/page-view/text-boxes/early-press.ts';
 import {
   dropTypeAhead,
+  hasTypedAhead,
   missTypeAhead,
   startTypeAhead,
   waitBehindTypeAhead,
@@ -18,7 +19,8 @@ import { settingsStore } from '../../workspace/settings/settings.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
 import { finishPlacement, writtenInto } from '../placement/finish-placement.ts';
 import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
-import { editOwnText, openPlacement } from '../text-editors/open-text.ts';
+import { editOwnText, openLines, openPlacement } from '../text-editors/open-text.ts';
+import { openWhenTyped } from '../text-editors/typing-on.ts';
 import {
   entryAtHit,
   isEntry,
@@ -26,13 +28,15 @@ import {
   lineAtHit,
   openLineAt,
   openSlotAt,
+  pointOfHit,
   textCaretAt,
   tickAtTap,
   viewOfHit,
 } from './direct-edit-hits.ts';
 import { type DirectView, type HoveredText, isTextOpen } from './hovered-text.ts';
 import { ownTextAt } from './object-hits.ts';
-import { wordAtCaret, wordInOwnText } from './word-at-selection.ts';
+import { printedEntryAt } from './printed-entry.ts';
+import { caretInOwnText, wordAtCaret, wordInOwnText } from './word-at-selection.ts';
 
 type Spot = Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>;
 
@@ -83,6 +87,29 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     await pagesInPlace(container, signal);
     return placeAt(spot);
   };
+  /** A press alone opens no text of another program, but what is typed after it must not be lost. */
+  const typingOnAt = async (spot: Spot, hit: PageHit) => {
+    const [record, point] = [getDocument(documentId), pointOfHit(documentId, hit)];
+    const caret = isOnText(spot.target) ? textCaretAt(spot) : null;
+    const node = caret?.startContainer;
+    const [shown, offset] = node instanceof Text ? [node.data, caret!.startOffset] : ['', 0];
+    const entry = record && point && (await printedEntryAt(record, hit.page, point).catch(() => null));
+    if (!entry) return null;
+    const { line, text, isOnLetters } = entry;
+    const at = isOnLetters ? caretInOwnText(line.text, shown, offset) : line.text.length;
+    return () => {
+      hovered.clear();
+      void openLines({
+        documentId,
+        page: hit.page,
+        lines: [line],
+        line,
+        items: text.items,
+        paragraph: false,
+        selectAt: [at, at],
+      });
+    };
+  };
   const fill = async (spot: Spot, isEarly = false) => {
     const answerLater = () => {
       const later = spotAt(spot);
@@ -110,7 +137,13 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       const entry = hit && !isTextSelected() && opensText && (await entryAtHit(documentId, hit, textCaretAt(spot)));
       if (!isAwaited()) return true;
       if (!entry || isTextSelected()) {
-        missTypeAhead();
+        const typeOn = hit && opensText && !isTextSelected() ? await typingOnAt(spot, hit) : null;
+        if (!isAwaited()) return true;
+        if (typeOn && hasTypedAhead()) typeOn();
+        else {
+          missTypeAhead();
+          if (typeOn && !isTextSelected()) openWhenTyped(typeOn, true);
+        }
         return false;
       }
       hovered.clear();

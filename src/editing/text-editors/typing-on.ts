@@ -4,16 +4,14 @@
  */
 
 import { dropTypeAhead, startWithKey } from '../../viewer/page-view/text-boxes/type-ahead.ts';
-import type { TextPlacement } from '../placement/text-placement.ts';
-import { openPlacement } from './open-text.ts';
 
 /** They come before a letter. */
 const BEFORE_LETTERS = new Set(['Shift', 'AltGraph', 'CapsLock', 'Dead']);
 
 let waiting = new AbortController();
 
-/** Any other press or key ends the waiting. */
-export function openWhenTyped(place: TextPlacement): void {
+/** Any other press or key ends the waiting. `open` shows a text box, which gets the letter; with `isText`, a blank too. */
+export function openWhenTyped(open: () => void, isText = false): void {
   waiting.abort();
   waiting = new AbortController();
   const { signal } = waiting;
@@ -24,8 +22,8 @@ export function openWhenTyped(place: TextPlacement): void {
       if (BEFORE_LETTERS.has(event.key)) return;
       waiting.abort();
       // A blank scrolls the page.
-      if ([...event.key].length > 1 || event.key === ' ') return;
-      if (startWithKey(event)) openPlacement(place);
+      if ([...event.key].length > 1 || (event.key === ' ' && !isText)) return;
+      if (startWithKey(event)) open();
       else dropTypeAhead();
     },
     { capture: true, signal },
