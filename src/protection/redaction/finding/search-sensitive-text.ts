@@ -15,6 +15,7 @@ import type { RunContext } from '../../../ui/use-run.ts';
 import { isPageInView } from '../../../viewer/registry.ts';
 import { findHitsInWorker } from '../../../viewer/search/hits-in-worker.ts';
 import { fittingLetters } from '../fitting-letters.ts';
+import { printFitter } from '../printed-words.ts';
 import { findAcrossPages } from './across-pages.ts';
 import { withCells } from './cell-breaks.ts';
 import { readCells } from './cell-lines.ts';
@@ -55,6 +56,8 @@ export interface SensitiveSearch {
   pagesWithoutText: number[];
   /** Those of scans with recognised text, in which letters may be wrong. */
   recognisedPages: number[];
+  /** Those of scans on which the print of a hit can't be told: its mark may lie beside it. */
+  misplacedPages: number[];
   /** Those whose fonts give some letters as others, as "Gro•mann" for "Großmann", or all. */
   misspeltPages: number[];
   /** Those of `terms` that stand in none of the hits. */
@@ -131,6 +134,7 @@ export async function searchSensitiveText(
     hits: [],
     pagesWithoutText: [],
     recognisedPages: [],
+    misplacedPages: [],
     misspeltPages: [],
     missingTerms: [],
   };
@@ -207,16 +211,19 @@ export async function searchSensitiveText(
     const placedItems = await placedWords(page);
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
     const hits: SensitiveHit[] = [];
-    const add = (key: string, where: PageText, found: readonly SensitiveMatch[]) => {
+    const fitToPrint = printFitter({ proxy, doc }, pageNumber);
+    const add = async (key: string, where: PageText, found: readonly SensitiveMatch[]) => {
       for (const { start, end, label, match } of found) {
         hitTexts.push(where.text.slice(start, end));
-        const quads = fittingLetters(rangeQuads(where, start, end, MARGIN), placedItems);
+        const letters = fittingLetters(rangeQuads(where, start, end, MARGIN), placedItems);
+        const { quads, isSure } = await fitToPrint(letters, placedItems);
+        if (!isSure && result.misplacedPages.at(-1) !== pageNumber) result.misplacedPages.push(pageNumber);
         hits.push({ key: `${pageNumber}:${key}${start}`, pageNumber, label, masked: maskMatch(match), quads });
       }
     };
-    add('', indexTextItems(placedItems), matches);
-    add('column', indexTextItems(byColumn(placedItems)), columnMatches);
-    if (rowMatches.length > 0) add('row', inRows(placedItems), rowMatches);
+    await add('', indexTextItems(placedItems), matches);
+    await add('column', indexTextItems(byColumn(placedItems)), columnMatches);
+    if (rowMatches.length > 0) await add('row', inRows(placedItems), rowMatches);
     result.hits.push(...withoutParts(hits));
     addLinks(hits.flatMap(({ quads }) => quads));
   }

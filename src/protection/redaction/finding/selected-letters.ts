@@ -3,6 +3,7 @@
  * beside those of the page by some points: enough for a first or last letter to stay readable.
  */
 
+import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { Quad } from '../../../pdf/geometry/quad.ts';
 import { joinQuads } from '../../../pdf/text/join-quads.ts';
@@ -10,6 +11,7 @@ import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { coveringQuad } from '../../../pdf/text/text-item-quad.ts';
 import type { PageQuads, SelectedText } from '../../../viewer/selection/selection-quads.ts';
 import { fittingLetters } from '../fitting-letters.ts';
+import { printFitter } from '../printed-words.ts';
 import { placedTextItems } from './placed-items.ts';
 
 /** For letters that lean out of their box, as a share of the text size. */
@@ -41,15 +43,24 @@ function wholePage(items: readonly PageTextItem[]): Quad[] {
   return fittingLetters(joinQuads(words.map((item) => coveringQuad(item, 0, item.str.length, MARGIN))), items);
 }
 
+/** `isSure` is false where the text of a scan lies so far beside its print that the marks may miss it. */
+export interface MarkedLetters extends PageQuads {
+  isSure: boolean;
+}
+
 /**
  * The selection with the quads of the page's own letters, where these can be told. Fails when a page that was never drawn
  * can't be read.
  */
-export async function onRealLetters(proxy: PDFDocumentProxy, parts: readonly PageQuads[]): Promise<PageQuads[]> {
+export async function onRealLetters(
+  { proxy, doc }: { proxy: PDFDocumentProxy; doc: PDFDocument },
+  parts: readonly PageQuads[],
+): Promise<MarkedLetters[]> {
   const placed = parts.map(async ({ page, quads, texts = [] }) => {
-    const items = proxy.getPage(page).then(placedTextItems);
-    if (quads.length === 0) return { page, quads: wholePage(await items) };
-    return { page, quads: quadsOf(texts, await items.catch(() => [])) ?? quads };
+    const reading = proxy.getPage(page).then(placedTextItems);
+    const items = quads.length === 0 ? await reading : await reading.catch(() => []);
+    const letters = quads.length === 0 ? wholePage(items) : (quadsOf(texts, items) ?? quads);
+    return { page, ...(await printFitter({ proxy, doc }, page)(letters, items)) };
   });
   return (await Promise.all(placed)).filter(({ quads }) => quads.length > 0);
 }

@@ -103,8 +103,15 @@ registerDraftEditor({
 });
 
 export async function markSelection(documentId: string, label: string, parts: readonly PageQuads[], look: MarkLook) {
-  const proxy = getDocument(documentId)?.proxy;
-  return proxy && markPlaces(documentId, label, onRealLetters(proxy, parts), look);
+  const record = getDocument(documentId);
+  if (!record) return undefined;
+  const { proxy, bytes, password } = record;
+  const placing = pdfDocumentCache(bytes, password).then((doc) => onRealLetters({ proxy, doc }, parts));
+  const done = await markPlaces(documentId, label, placing, look);
+  if (done && (await placing).some(({ isSure }) => !isSure)) {
+    notify.info('Der erkannte Text liegt hier neben der Schrift im Bild. Prüfe, ob die Markierung alles bedeckt.');
+  }
+  return done;
 }
 
 export async function markForRedaction(documentId: string, parts: readonly PageQuads[]): Promise<true | undefined> {

@@ -49,7 +49,7 @@ const toggled = (list: readonly string[], id: string, on: boolean) =>
   on ? [...list, id] : list.filter((other) => other !== id);
 
 function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) => Promise<void> }) {
-  const { hits, pagesWithoutText, recognisedPages, misspeltPages, missingTerms } = found;
+  const { hits, pagesWithoutText, recognisedPages, misplacedPages, misspeltPages, missingTerms } = found;
   const [unticked, setUnticked] = useState<string[]>([]);
   const [isMarking, setMarking] = useState(false);
   const chosen = hits.filter(({ key }) => !unticked.includes(key));
@@ -85,6 +85,12 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
         <Note tone="warn">
           Gescannt: Seite {listPagesWithMore(recognisedPages)}. Die Texterkennung kann Namen falsch gelesen haben; die
           findet die Suche nicht. Sieh dort selbst nach.
+        </Note>
+      )}
+      {misplacedPages.length > 0 && (
+        <Note tone="warn">
+          Der erkannte Text liegt neben der Schrift im Bild: Seite {listPagesWithMore(misplacedPages)}. Prüfe dort vor
+          dem Anwenden, ob jede Markierung alles bedeckt.
         </Note>
       )}
       {misspeltPages.length > 0 && (

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { SCAN, scannedPdf } from '../../ocr/scan-fixture.ts';
+import { addOcrTextLayers } from '../../ocr/text-layer.ts';
+import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { quadRect } from '../../pdf/geometry/quad.ts';
+import type { Rect } from '../../pdf/geometry/rect.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
+import { searchSensitiveText } from './finding/search-sensitive-text.ts';
+
+const LINES = ['Herr Mustermann', 'wohnt Hauptweg'];
+/** In points: where the name is printed, between the words beside and below it. */
+const NAME = [82, 135, 183, 153];
+const WORDS = [
+  ['Herr', 40, 78, 140],
+  ['Mustermann', 83, 182, 140],
+  ['wohnt', 40, 86, 113],
+  ['Hauptweg', 92, 170, 113],
+] as const;
+
+async function marksOn(aside: number, up: number) {
+  const doc = await loadPdf(await scannedPdf([{ lines: LINES }]));
+  const words = WORDS.map(([text, from, to, line]) => {
+    const [x0, x1, baseline] = [from + aside, to + aside, line + up];
+    return { text, confidence: 90, x0, x1, baseline, size: SCAN.size, rect: [x0, baseline, x1, baseline + 13] as Rect };
+  });
+  await addOcrTextLayers(doc, [{ page: 1, turn: 0, words, confidence: 90, isIllegible: false }]);
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const { hits, misplacedPages } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann']);
+  await proxy.loadingTask.destroy();
+  return { areas: hits.flatMap(({ quads }) => quads.map(quadRect)), misplacedPages };
+}
+
+test.each([
+  ['where it is printed', 0, 0],
+  ['lower', 0, -7],
+  ['higher', 0, 7],
+  ['further right', 12, 0],
+])('a mark covers the print of a scan whose text lies %s', async (_, aside, up) => {
+  const { areas, misplacedPages } = await marksOn(aside, up);
+  expect(misplacedPages).toEqual([]);
+  expect(areas).toHaveLength(1);
+  const [[x1, y1, x2, y2]] = areas;
+  const [left, bottom, right, top] = NAME;
+  expect([x1 <= left + 2, y1 <= bottom + 5, x2 >= right - 2, y2 >= top]).toEqual([true, true, true, true]);
+  // Not the words beside and below it.
+  expect([x1 > 70, y1 > 126 - 3]).toEqual([true, true]);
+});
+
+test('text that lies away from all print is told', async () => {
+  expect((await marksOn(0, -60)).misplacedPages).toEqual([1]);
+});

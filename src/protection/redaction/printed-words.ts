@@ -1,0 +1,250 @@
+/**
+ * On scans the text lies hidden over or under a picture, and often beside what is printed there: lower, higher, wider or
+ * narrower. A mark on it is fitted to the print that one sees.
+ */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PageViewport, PDFDocumentProxy } from 'pdfjs-dist';
+import { findPieces, type Ink, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
+import type { Quad } from '../../pdf/geometry/quad.ts';
+import { type GrayImage, renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { picturedText } from './finding/pictured-text.ts';
+
+/** In pixels: 200 to the inch on A4. */
+const LONG_SIDE = 2340;
+
+/** The height of a mark's box, and where the middle of its small letters is, from below. */
+const [BOX_HEIGHT, HEART] = [1.3, 0.4];
+
+/** All lengths from here on are shares of the text size. How far around a mark its print may lie. */
+const REACH = 1.9;
+/** No letter has a stroke as long: these are rules and frames. */
+const LONGEST_STROKE = 2.2;
+/** Between words, at least; also as a share of the small letters' height. */
+const [NARROWEST_GAP, GAP_BY_HEIGHT] = [0.17, 0.38];
+/**
+ * Of the darkest row near by: the rows of small letters have as much ink. Of the darkest of all: lines with fewer letters
+ * have less. How far near is.
+ */
+const [DENSE, LEAST_DENSE, NEAR_ROWS] = [0.4, 0.15, 0.6];
+/** Rows of dots and remains of rules are thinner than letters. */
+const LOWEST_LETTERS = 0.15;
+/** Dots and accents stand as far from their line. */
+const FARTHEST_ACCENT = 0.8;
+/** A line farther away may be another one, and so may one of two that are as near. */
+const [FARTHEST_LINE, CLEARLY_NEARER] = [0.7, 0.2];
+/** Both ends of a line have to lie closer for the text to be laid along the print. */
+const FARTHEST_END = 2.5;
+/** Room around the ink for what is too pale to be seen as such. */
+const EDGE = 0.12;
+/** Above and below the middle of the hidden letters. */
+const HEARTS_EDGE = 0.2;
+/** Of the grays around a line: most is paper, and at least so much is ink, even where the line is short. */
+const [PAPER_RANK, INK_RANK] = [0.7, 0.004];
+/** Less contrast between the two is none. */
+const LEAST_CONTRAST = 30;
+/** From the foot of a line's letters to where the next line begins, with its accents. */
+const LINE_FOOT = 0.28;
+
+interface PagePicture {
+  image: GrayImage;
+  viewport: PageViewport;
+}
+
+/** A mark's own frame: `from` and `to` are shares of the text size along its text. */
+interface Frame {
+  at: (along: number, up: number) => [x: number, y: number];
+  seen: (x: number, y: number) => [along: number, up: number];
+  size: number;
+  length: number;
+}
+
+/** Its origin is on the mark's left edge, in the middle of the small letters. */
+function frameOf([aboveX, aboveY, , , x, y, endX, endY]: Quad): Frame | undefined {
+  const [wide, high] = [Math.hypot(endX - x, endY - y), Math.hypot(aboveX - x, aboveY - y)];
+  if (!wide || !high) return undefined;
+  const size = high / BOX_HEIGHT;
+  const [ux, uy] = [((endX - x) / wide) * size, ((endY - y) / wide) * size];
+  const [nx, ny] = [((aboveX - x) / high) * size, ((aboveY - y) / high) * size];
+  const [startX, startY] = [x + HEART * (aboveX - x), y + HEART * (aboveY - y)];
+  return {
+    at: (along, up) => [startX + along * ux + up * nx, startY + along * uy + up * ny],
+    seen: (px, py) => [
+      ((px - startX) * ux + (py - startY) * uy) / size ** 2,
+      ((px - startX) * nx + (py - startY) * ny) / size ** 2,
+    ],
+    size,
+    length: wide / size,
+  };
+}
+
+/** The part of the picture around the frame, laid straight. */
+function straightPart({ image, viewport }: PagePicture, { at, size }: Frame, from: number, to: number) {
+  const scale = viewport.scale * size;
+  const pixel = (along: number, up: number) => viewport.convertToViewportPoint(...at(along, up));
+  const [[x0, y0], [x1, y1], [x2, y2]] = [pixel(from, REACH), pixel(from + 1, REACH), pixel(from, REACH - 1)];
+  const [width, height] = [Math.ceil((to - from) * scale), Math.ceil(2 * REACH * scale)];
+  const data = new Uint8Array(width * height).fill(255);
+  for (let row = 0, index = 0; row < height; row++) {
+    for (let column = 0; column < width; column++, index++) {
+      const [along, down] = [column / scale, row / scale];
+      const x = Math.floor(x0 + along * (x1 - x0) + down * (x2 - x0));
+      const y = Math.floor(y0 + along * (y1 - y0) + down * (y2 - y0));
+      if (x >= 0 && y >= 0 && x < image.width && y < image.height) data[index] = image.data[y * image.width + x];
+    }
+  }
+  return { part: { data, width, height }, scale };
+}
+
+function inkOn({ data, width, height }: GrayImage): Ink | undefined {
+  const grays = data.slice().sort();
+  const [paper, dark] = [PAPER_RANK, INK_RANK].map((rank) => grays[Math.floor(rank * grays.length)]);
+  if (!(paper - dark >= LEAST_CONTRAST)) return undefined;
+  return { data: data.map((gray) => (gray < (paper + dark) / 2 ? 1 : 0)), width, height };
+}
+
+/** Clears runs of ink, `step` pixels apart, that are longer than `longest`. */
+function clearRuns(ink: Uint8Array, from: number, step: number, count: number, longest: number): void {
+  for (let start = 0; start < count; start++) {
+    let end = start;
+    while (end < count && ink[from + end * step]) end++;
+    if (end - start > longest) for (let at = start; at < end; at++) ink[from + at * step] = 0;
+    start = end;
+  }
+}
+
+function withoutRules({ data, width, height }: Ink, longest: number): Ink {
+  const [rows, columns] = [data.slice(), data.slice()];
+  for (let y = 0; y < height; y++) clearRuns(rows, y * width, 1, width, longest);
+  for (let x = 0; x < width; x++) clearRuns(columns, x, width, height, longest);
+  return { data: rows.map((pixel, at) => pixel & columns[at]), width, height };
+}
+
+type Span = [from: number, to: number];
+
+const shared = ([a, b]: Span, [c, d]: Span) => Math.min(b, d) - Math.max(a, c);
+
+/** The rows in which small letters stand, one span for each line. `scale` is the text size in pixels. */
+function lineSpans({ data, width, height }: Ink, [left, right]: Span, scale: number): Span[] {
+  const counts = Array.from({ length: height }, (_, row) => {
+    let count = 0;
+    for (let x = Math.max(0, left); x < Math.min(width, right); x++) count += data[row * width + x];
+    return count;
+  });
+  const least = Math.max(1, LEAST_DENSE * Math.max(...counts));
+  const near = Math.round(NEAR_ROWS * scale);
+  const thinnest = LOWEST_LETTERS * scale;
+  const spans: Span[] = [];
+  counts.forEach((count, row) => {
+    const darkest = Math.max(...counts.slice(Math.max(0, row - near), row + near + 1));
+    if (count < least || count < DENSE * darkest) return;
+    const last = spans.at(-1);
+    if (last && row - last[1] < thinnest / 2) last[1] = row + 1;
+    else spans.push([row, row + 1]);
+  });
+  return spans.filter(([top, bottom]) => bottom - top >= thinnest);
+}
+
+/** Words, or larger groups of them where they touch. */
+function groupWords(pieces: readonly InkPiece[], gap: number): { span: Span; pieces: InkPiece[] }[] {
+  const words: { span: Span; pieces: InkPiece[] }[] = [];
+  for (const piece of [...pieces].sort((a, b) => a.x1 - b.x1)) {
+    const last = words.at(-1);
+    if (last && piece.x1 - last.span[1] < gap) {
+      last.span[1] = Math.max(last.span[1], piece.x2);
+      last.pieces.push(piece);
+    } else words.push({ span: [piece.x1, piece.x2], pieces: [piece] });
+  }
+  return words;
+}
+
+/** From where to where the text of the mark's line runs. */
+function lineOf({ seen, length }: Frame, items: readonly PageTextItem[]): Span {
+  const ends = items.flatMap(({ str, transform: [a, b, , , x, y], width }) => {
+    const [from, up] = seen(x, y);
+    const [to, upThere] = seen(x + (a * width) / (Math.hypot(a, b) || 1), y + (b * width) / (Math.hypot(a, b) || 1));
+    const isOnLine = str.trim() && Math.abs(up + HEART * BOX_HEIGHT - 0.3) < 0.3 && Math.abs(upThere - up) < 0.3;
+    return isOnLine && to > from && to - from < 100 ? [from, to] : [];
+  });
+  return ends.length > 0 ? [Math.min(...ends), Math.max(...ends)] : [0, length];
+}
+
+/** The mark that covers the print as well; `isSure` is false where the print can't be told. */
+function coverPrint(quad: Quad, picture: PagePicture, items: readonly PageTextItem[]): { quad: Quad; isSure: boolean } {
+  const unsure = { quad, isSure: false };
+  const frame = frameOf(quad);
+  if (!frame) return unsure;
+  const { at, length } = frame;
+  const line = lineOf(frame, items);
+  const [from, to] = [Math.min(0, line[0]) - FARTHEST_END, Math.max(length, line[1]) + FARTHEST_END];
+  const { part, scale } = straightPart(picture, frame, from, to);
+  const allInk = inkOn(part);
+  if (!allInk) return unsure;
+  const ink = withoutRules(allInk, LONGEST_STROKE * scale);
+  const column = (along: number) => Math.round((along - from) * scale);
+
+  const middle = REACH * scale;
+  const lines = lineSpans(ink, [column(-1), column(length + 1)], scale);
+  const distance = ([top, bottom]: Span) => Math.abs((top + bottom) / 2 - middle) / scale;
+  const [own, next] = [...lines].sort((a, b) => distance(a) - distance(b));
+  if (!own || distance(own) > FARTHEST_LINE) return unsure;
+  const isSure = !next || distance(next) - distance(own) > CLEARLY_NEARER;
+
+  const apart = (span: Span, { y1, y2 }: InkPiece) => -shared(span, [y1, y2]) / scale;
+  const pieces = findPieces(ink).filter(
+    (piece) =>
+      apart(own, piece) < FARTHEST_ACCENT &&
+      lines.every((other) => other === own || apart(own, piece) < apart(other, piece)),
+  );
+  const words = groupWords(pieces, Math.min(NARROWEST_GAP * scale, GAP_BY_HEIGHT * (own[1] - own[0])));
+  if (words.length === 0) return unsure;
+
+  // Along the line the text may be narrower or wider than the print.
+  const [first, last] = [words[0].span[0], words[words.length - 1].span[1]].map((x) => x / scale + from);
+  const isSameLine = Math.abs(first - line[0]) < FARTHEST_END && Math.abs(last - line[1]) < FARTHEST_END;
+  const stretch = isSameLine ? (last - first) / (line[1] - line[0]) : 1;
+  const printed = (along: number) => column(isSameLine ? first + (along - line[0]) * stretch : along);
+  const inner = Math.min(0.25, length / 3);
+  const marked: Span = [printed(inner), printed(length - inner)];
+  const letters = words.flatMap(({ span, pieces }) => {
+    if (shared(span, marked) > (span[1] - span[0]) / 2) return pieces;
+    return pieces.filter(({ x1, x2 }) => shared([x1, x2], marked) > (x2 - x1) / 2);
+  });
+  if (letters.length === 0) return unsure;
+  // A tail may touch the next line's letters, and be one piece with them.
+  const feet = lines.map(([, foot]) => foot + LINE_FOOT * scale);
+  const upper = Math.max(0, ...feet.filter((foot) => foot < own[0]));
+  const lower = own[1] + LINE_FOOT * scale;
+  const [left, right] = [
+    Math.min(...letters.map(({ x1 }) => x1)) / scale + from - EDGE,
+    Math.max(...letters.map(({ x2 }) => x2)) / scale + from + EDGE,
+  ];
+  const [top, bottom] = [
+    REACH - Math.max(upper, Math.min(...letters.map(({ y1 }) => y1))) / scale + EDGE,
+    REACH - Math.min(lower, Math.max(...letters.map(({ y2 }) => y2))) / scale - EDGE,
+  ];
+  // Over the hidden letters too: what a mark doesn't reach stays in the text.
+  const [x1, x2] = [Math.min(left, 0), Math.max(right, length)];
+  const [high, low] = [
+    Math.max(top, Math.min(BOX_HEIGHT * (1 - HEART), top + 2 * EDGE), HEARTS_EDGE),
+    Math.min(bottom, Math.max(-BOX_HEIGHT * HEART, bottom - 2 * EDGE), -HEARTS_EDGE),
+  ];
+  return { quad: [at(x1, high), at(x2, high), at(x1, low), at(x2, low)].flat() as Quad, isSure };
+}
+
+/** What fits the marks of one page to its print. Only a scan is drawn for that, and only once. */
+export function printFitter({ proxy, doc }: { proxy: PDFDocumentProxy; doc: PDFDocument }, pageNumber: number) {
+  const isScan = !!picturedText(doc, doc.getPage(pageNumber - 1));
+  let drawing: Promise<PagePicture> | undefined;
+  return async (
+    quads: readonly Quad[],
+    items: readonly PageTextItem[],
+  ): Promise<{ quads: Quad[]; isSure: boolean }> => {
+    if (!isScan || quads.length === 0) return { quads: [...quads], isSure: true };
+    drawing ??= renderGrayByLongSide(proxy, pageNumber, LONG_SIDE);
+    const picture = await drawing;
+    const covering = quads.map((quad) => coverPrint(quad, picture, items));
+    return { quads: covering.map(({ quad }) => quad), isSure: covering.every(({ isSure }) => isSure) };
+  };
+}
