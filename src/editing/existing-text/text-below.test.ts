@@ -61,6 +61,28 @@ test('pictures and boxes to tick that stand in a row keep their shape when it gr
   expect(contentOf(document)).toContain('70 666 250 46 re f 0 g 240 666 0.5 46 re f');
 });
 
+const column = (x: number, texts: readonly string[], y = 700, pitch = 14) =>
+  texts.map((text, index) => `1 0 0 1 ${x} ${y - pitch * index} Tm (${text}) Tj`).join(' ');
+
+test('addresses side by side are no table, and none is torn apart when the other gets longer', async () => {
+  const landlord = column(80, ['Vermieter', 'Frau Weiss', 'Ringstrasse vier', 'Jena Nord']);
+  const tenant = column(440, ['Mieter', 'Anna Sommer', 'Gartenweg zwei', 'Weimar West']);
+  const document = await pageWith(`BT /F1 12 Tf ${landlord} ${tenant} ET`);
+  await typeOver(document, [line('Anna Sommer', 440, 686)], 'Anna', 'Anna Katharina');
+  expect(await wordsOf(document)).toEqual(expect.arrayContaining(['Weiss 110,686', 'Ringstrasse 80,672']));
+});
+
+test('further lines of an amount’s heading stay in its column', async () => {
+  const rows = ['Farbe', 'Folie', 'Pinsel', 'Leiter', 'Eimer', 'Rolle'];
+  const cells = [80, 250].map((x) => column(x, ['Ware', ...rows], 700, 24)).join(' ');
+  const amounts = ['Betrag', '7,50', '17,50', '117,50', '8,10', '18,10', '118,10'];
+  const sums = amounts.map((text, row) => column(400 - 6 * text.length, [text], 700 - 24 * row)).join(' ');
+  const document = await pageWith(`BT /F1 12 Tf ${cells} ${sums} ET`);
+  await typeOver(document, [line('Betrag', 364, 700)], 'Betrag', 'Betrag nach Abzug von Skonto und allen Rabatten');
+  const further = (await drawnWords(document)).filter(({ text }) => /Skonto|allen|Rabatten/.test(text));
+  expect(Math.min(...further.map(({ x }) => x))).toBeGreaterThan(274);
+});
+
 test.each([
   ['another column stands beside it', `${below()} BT /F1 12 Tf 300 690 Td (Spalte) Tj ET`],
   ['a frame ends among it', `${below()} 60 640 300 80 re S`],

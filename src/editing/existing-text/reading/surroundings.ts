@@ -191,7 +191,10 @@ export function standsInRow(
   const bottom = lines[lines.length - 1].y;
   const beside = texts.filter(({ y }) => y < top + 0.3 * size && y > bottom - 0.3 * size);
   const onOneLine = beside.filter(({ y }) => Math.abs(y - beside[0].y) < 0.3 * size);
-  return onOneLine.length > 1 || (beside.length === 1 && beside[0].x2 - beside[0].x1 < SHORT_CELL * size);
+  if (onOneLine.length > 1 || beside.length === 0) return onOneLine.length > 1;
+  // Cells whose text stands in the middle of the row's height have it on different lines.
+  const isShort = beside.every(({ x1, x2 }) => x2 - x1 < SHORT_CELL * size);
+  return isShort && (beside.length === 1 || beside.some(({ x1 }) => x1 > Math.min(...beside.map(({ x2 }) => x2))));
 }
 
 /** The right edge of the text above and below that starts where this does. */
@@ -261,6 +264,12 @@ export function evenEdge(lines: readonly OldLine[]): number {
   return isShared && widest - edge < HANG * lines[0].size ? edge : widest;
 }
 
+/** What a table repeats in several rows ends at one edge in any alignment. */
+function otherTexts(texts: readonly Stretch[], lines: readonly OldLine[]): Stretch[] {
+  const known = new Set(lines.map(({ anchor }) => anchor.text.trim()));
+  return texts.filter(({ text }) => !known.has(text.trim()) && known.add(text.trim()));
+}
+
 function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): BoxAlignment {
   const { size } = lines[0];
   const spread = (values: number[]) => Math.max(...values) - Math.min(...values);
@@ -289,7 +298,10 @@ function alignmentOfLines({ texts }: Surroundings, lines: readonly OldLine[]): B
     if (lines.every(({ left, right }) => right - left < 18 * size)) return 'right';
   }
   if (full.length < 0.6 * (lines.length - 1)) return 'left';
-  const fellows = texts.filter(({ x1, x2 }) => Math.abs(x2 - edge) < 0.03 * size && x2 - x1 > 12 * size);
+  const fellows = otherTexts(
+    texts.filter(({ x1, x2 }) => Math.abs(x2 - edge) < 0.03 * size && x2 - x1 > 12 * size),
+    lines,
+  );
   // Justified lines stretch their blanks each in its own way, or their letters where typesetting is careful. Lines of a
   // typewriter share their ends by chance.
   const stretched = full.map((line) => median(blanksOf(line)) ?? 0);
@@ -392,7 +404,7 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   // Nothing this wide is set to the right: its left edge only differs by an indent or a word in the margin.
   const isWide = right - left > 25 * size;
   const fellows = near.filter((text) => isSame(text.x2, right) && (isWide || Math.abs(text.x1 - left) < 3 * size));
-  if (isProse && fellows.length > 1) return 'justify';
+  if (isProse && otherTexts(fellows, [line]).length > 1) return 'justify';
 
   const votes = { left: 0, right: 0, center: 0 };
   for (const { x1, x2, y: other } of near) {

@@ -149,6 +149,10 @@ const FOLD_MARK_WIDTH = 2;
 const FOOT_GAP = 1.5;
 
 const FEWEST_ROWS = 2;
+/** Two addresses side by side look like a table too, but are never this long. */
+const ROWS_OF_TABLE = 5;
+/** In text sizes: rows that are further apart have room between them. */
+const FARTHEST_LINE = 1.55;
 /** Points that two rows of a table are further apart than the lines within them. */
 const ROW_GAP = 0.8;
 
@@ -158,8 +162,8 @@ const MARKS = ['Redact', 'Highlight', 'Underline', 'StrikeOut', 'Squiggly', 'Squ
 const isAligned = (a: Pick<Box, 'x1' | 'x2'>, b: Pick<Box, 'x1' | 'x2'>) =>
   [a.x1 - b.x1, a.x2 - b.x2, (a.x1 + a.x2 - b.x1 - b.x2) / 2].some((apart) => Math.abs(apart) < 1);
 
-/** Whether other rows have a text in the column of the lines, and one in a column beside it. */
-function standsInTable(texts: Surroundings['texts'], lines: readonly OldLine[]): boolean {
+/** How many other rows have a text in the column of the lines, and one in a column beside it. */
+function countRows(texts: Surroundings['texts'], lines: readonly OldLine[]): number {
   const [first, last] = [lines[0], lines[lines.length - 1]];
   const near = 0.5 * last.size;
   const isInRow = ({ y }: { y: number }) => y > last.y - near && y < first.y + near;
@@ -170,7 +174,7 @@ function standsInTable(texts: Surroundings['texts'], lines: readonly OldLine[]):
   const rows = column.filter(({ y }) =>
     texts.some((text) => Math.abs(text.y - y) < 1 && beside.some((other) => isAligned(text, other))),
   );
-  return rows.length >= FEWEST_ROWS;
+  return rows.length;
 }
 
 /** How near texts stand below each other, which are the lines of a cell if any of them wraps. */
@@ -189,10 +193,11 @@ function leastPitch(texts: Surroundings['texts'], size: number): number {
  * The last baseline of the table's row that the lines stand in, where all below it can go down together: no other cell
  * of the row goes on there.
  */
-export function endOfRow({ texts }: Surroundings, lines: readonly OldLine[]): number | undefined {
+export function endOfRow({ texts, frames }: Surroundings, lines: readonly OldLine[]): number | undefined {
   const [first, last] = [lines[0], lines[lines.length - 1]];
   const { size } = last;
-  if (!standsInRow({ texts }, lines) || !standsInTable(texts, lines)) return undefined;
+  const rows = standsInRow({ texts }, lines) ? countRows(texts, lines) : 0;
+  if (rows < FEWEST_ROWS) return undefined;
   const [left, right] = [Math.min(...lines.map((line) => line.left)), Math.max(...lines.map((line) => line.right))];
   const below = texts.filter(({ y }) => y < last.y - 0.5 * size).sort((a, b) => b.y - a.y);
   const next = below.find(({ x1, x2 }) => x1 < right && x2 > left)?.y ?? -Infinity;
@@ -200,10 +205,19 @@ export function endOfRow({ texts }: Surroundings, lines: readonly OldLine[]): nu
   let end = last.y;
   for (const { y } of below) if (y > next + 0.3 * size && end - y < pitch + ROW_GAP) end = y;
   const row = texts.filter(({ y }) => y > end - 1 && y < first.y + 0.5 * size);
+  const isDivided = (upper: number, lower: number, { x1, x2 }: Box) =>
+    frames.some(
+      (frame) =>
+        frame.x1 < x2 && frame.x2 > x1 && [frame.y1, frame.y2].some((edge) => edge < upper && edge > lower + size / 2),
+    );
   const goesOn = row.some((cell) => {
     const following = below.find(({ y, x1, x2 }) => y < end - 0.5 * size && x1 < cell.x2 && x2 > cell.x1);
     const lowest = Math.min(...row.filter(({ x1, x2 }) => x1 < cell.x2 && x2 > cell.x1).map(({ y }) => y));
-    return following && Math.abs(following.y - next) > 0.3 * size && lowest - following.y < pitch + ROW_GAP;
+    if (!following || lowest - following.y >= pitch + ROW_GAP) return false;
+    if (Math.abs(following.y - next) > 0.3 * size) return true;
+    const areWords = [cell, following].every(({ text }) => /\p{L}{2}/u.test(text));
+    const isNear = lowest - following.y < FARTHEST_LINE * size && !isDivided(lowest, following.y, cell);
+    return areWords && isNear && rows < ROWS_OF_TABLE;
   });
   return goesOn ? undefined : end;
 }

@@ -9,7 +9,7 @@ import { DEFAULT_LEADING } from '../../rich-text/rich-runs.ts';
 import { NO_BLANKS } from '../reading/line-joints.ts';
 import { isBlank } from '../reading/line-letters.ts';
 import type { OldParagraph, ParagraphLine } from '../reading/old-paragraph.ts';
-import { ASCENT, freeRoom, hasMarker, isTaken } from '../reading/surroundings.ts';
+import { ASCENT, freeRoom, hasMarker, isTaken, standsInRow } from '../reading/surroundings.ts';
 import { endOfRow } from '../reading/text-below.ts';
 import { TextEditError } from '../run-tools.ts';
 import { withLeaderAdjusted } from './leaders.ts';
@@ -389,6 +389,14 @@ function textStart({ letters, left }: ParagraphLine): number {
   return first?.x ?? left;
 }
 
+/** A further line in a table's cell doesn't begin below the cells before it, however few lines these have. */
+function roomOfLine({ lines, around }: OldParagraph, index: number, y: number): [number, number] {
+  const last = lines[lines.length - 1];
+  const [from, to] = freeRoom(around, { ...lines[Math.min(index, lines.length - 1)], y });
+  const isInRow = index >= lines.length && standsInRow(around, lines);
+  return [isInRow ? Math.max(from, freeRoom(around, last)[0]) : from, to];
+}
+
 function frameOf(
   paragraph: OldParagraph,
   layout: ParagraphLayout,
@@ -401,7 +409,7 @@ function frameOf(
   const model = lines[Math.min(index, lines.length - 1)];
   const leftmost = Math.min(...lines.map(({ left }) => left));
   const widest = Math.max(...lines.map(({ right }) => right));
-  const [from, to] = isByHand ? [-Infinity, Infinity] : freeRoom(around, { ...model, y });
+  const [from, to] = isByHand ? [-Infinity, Infinity] : roomOfLine(paragraph, index, y);
   // Only lines that begin at the left keep their indents.
   const isIndented = [align, paragraph.align].every((side) => side === 'left' || side === 'justify');
   const left = isIndented ? (lines.length === 1 && index > 0 ? textStart(model) : model.left) : leftmost;
