@@ -111,3 +111,21 @@ test('the purposes of bookings stay with their amounts, which stand beside the l
   const rows = bookings.map(([day, purpose, amount]) => [day, purpose.join(' '), amount]);
   expect(tableOf(items)).toEqual([['Buchung', 'Zweck', 'Umsatz'], ...rows]);
 });
+
+test('headings close above a dish and its price stay rows of their own', () => {
+  const courses = [
+    ['Vorspeise', 'Kürbissuppe mit Ingwer', '6,50 €'],
+    ['Hauptgang', 'Rinderfilet mit Pfifferlingen und Klößen', '28,90 €'],
+    ['Dessert', 'Crème brûlée, Apfeltörtchen', '7,20 €'],
+  ];
+  const items = courses.flatMap(([course, dish, price], row) => [
+    ...lineOf(700 - 43 * row, [course, 100]),
+    ...lineOf(686 - 43 * row, [dish, 100], [price, 480]),
+  ]);
+  expect(tableOf(items)).toEqual(
+    courses.flatMap(([course, dish, price]) => [
+      [course, ''],
+      [dish, price],
+    ]),
+  );
+});

@@ -58,7 +58,13 @@ function areBesideText(
     );
   };
   const tall = groups.filter(({ length }) => length > 1);
-  const isFromFoot = (group: readonly number[]) => isFull(group.at(-1)!) && areOneText(group.slice(0, -1), 0);
+  // As "Hauptgang" above a dish and its price.
+  const isHeading = (upper: number, lower: number) => {
+    const [name, next] = [texts[upper].get(0), texts[lower].get(0)];
+    return name !== undefined && next !== undefined && beginsAnew(name, next, columns[0]);
+  };
+  const isFromFoot = (group: readonly number[]) =>
+    isFull(group.at(-1)!) && areOneText(group.slice(0, -1), 0) && !isHeading(group[0], group[1]);
   // Below a name in the first column, the next one may begin.
   const isFromTop = (group: readonly number[]) => isFull(group[0]) && areOneText(group.slice(1), 1);
   return tall.length > 0 && (tall.every(isFromFoot) || groups.every(isFromTop));
