@@ -197,6 +197,15 @@ test('a sentence goes on across pages, without page numbers and headers', async 
   expect(await shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
 });
 
+test('the end of an account number that wraps below a footer in columns is no page number', async () => {
+  const footer = [
+    row(60, ['Bau GmbH', 'Sitz Ulm', 'Sparkasse']),
+    row(48, ['Seestr. 4', 'HRB 4711', 'DE02 1203 0000 0000 2020']),
+  ];
+  const blocks = await shown(page(row(700, `${FULL}.`), ...footer, row(36, '51')));
+  expect(blocks.at(-1)).toBe('p 51');
+});
+
 test('numbers of chapters and footnotes at the edges of pages are no headers', async () => {
   const pages = [
     [row(800, 'Anlage 1', { size: 20 }), row(700, FULL), row(40, '1 Siehe Band 3, Seite 103.', { size: 8 })],

@@ -29,7 +29,8 @@ function isPageNumber(row: FlowRow, others: readonly FlowRow[]): boolean {
   const isNear = (other: FlowRow) =>
     other !== row && Math.abs(other.baseline - row.baseline) < WIDEST_PITCH * Math.max(row.size, other.size);
   const text = row.pieces.map((piece) => piece.text).join();
-  return PAGE_NUMBER.test(text) && !/^\d{4,}$/.test(text) && !(/^\w+$/.test(text) && others.some(isNear));
+  const isOfText = row.isBelowTable || others.some(isNear);
+  return PAGE_NUMBER.test(text) && !/^\d{4,}$/.test(text) && !(/^\w+$/.test(text) && isOfText);
 }
 
 const withoutNumbers = (text: string) => text.replace(/\d+/g, '#');

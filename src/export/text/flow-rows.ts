@@ -41,6 +41,8 @@ export interface FlowRow {
   isInMargin?: boolean;
   /** Stands in a column of a table, but could not be put into it. */
   isInColumn?: boolean;
+  /** As near below a table as a further line of a text. */
+  isBelowTable?: boolean;
 }
 
 export type FlowPart = FlowRow | FlowTable;

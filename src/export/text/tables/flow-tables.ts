@@ -3,7 +3,7 @@
 import { sharedWidth } from '../../../pdf/text/placed-lines.ts';
 import type { RuledTable } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
-import type { FlowPage, FlowPart, FlowRow } from '../flow-rows.ts';
+import { type FlowPage, type FlowPart, type FlowRow, WIDEST_PITCH } from '../flow-rows.ts';
 import { markAddresses } from './addresses.ts';
 import {
   joinLetterUnits,
@@ -220,7 +220,17 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
     if (isFound(part)) return tablesOf(part, rulings, boxes);
     if (!isRow(part) || part.isLabel) return [part];
     if (!loose.has(part)) return [];
-    return [tables.some((table) => isInColumn(part, table)) ? { ...part, isInColumn: true } : part];
+    const isBelow = ({ rows }: Found) => {
+      const gap = distance(rows.at(-1)!, part);
+      return gap > 0 && gap < WIDEST_PITCH;
+    };
+    return [
+      {
+        ...part,
+        ...(tables.some((table) => isInColumn(part, table)) && { isInColumn: true }),
+        ...(tables.some(isBelow) && { isBelowTable: true }),
+      },
+    ];
   };
   return parts.map((stretch) => liftCentredNames(stretch.flatMap(partOf))).filter(({ length }) => length > 0);
 }
