@@ -48,3 +48,15 @@ test.each([
 test('columns whose text is stored line after line aren’t read again', () => {
   expect(readCells(cellByCell).byColumn(cellByCell)).toEqual([]);
 });
+
+test('letters that are stored one by one in any order are read as their words', () => {
+  const letters = [words(50, 700, 'Anna Berg'), words(50, 680, '14.03.1985')].flat().flatMap((word) =>
+    word.str.split('').map((str, at) => {
+      const [x, y] = word.transform.slice(4);
+      return { ...word, str, width: 5, transform: [10, 0, 0, 10, x + 5 * at, y] };
+    }),
+  );
+  const shuffled = letters.map((_, at) => letters[(at * 7) % letters.length]);
+  const { text } = indexTextItems(readCells(shuffled).byColumn(shuffled));
+  expect(text.split(/[\0\n]+/).filter(Boolean)).toEqual(expect.arrayContaining(['14.03.1985', 'Anna Berg']));
+});

@@ -22,6 +22,8 @@ const REACH = 5;
 const SAME_LINE = 0.3;
 /** The same for neighbours in a row, which stand further apart. */
 const SAME_ROW = 0.5;
+/** Letters in a line that don't stand behind the one before them in the page's text. Fewer may be signs of a formula. */
+const SHORTEST_SHUFFLED = 4;
 /** In lines of a cell. */
 const LONGEST_NAME = 3;
 
@@ -39,6 +41,8 @@ interface Word {
   size: number;
   /** In quarters of a full turn. */
   turn: number;
+  /** One letter, or two that happened to be stored one after the other. */
+  isPiece: boolean;
 }
 
 /** Words that follow each other in one line of a cell. */
@@ -53,7 +57,17 @@ function wordsOf(items: readonly Placed[]): Word[] {
     const from = (x * a + y * b) / length;
     const size = Math.hypot(c, d) || 1;
     const turn = Math.round((2 * Math.atan2(b, a)) / Math.PI);
-    words.push({ index, rank: words.length, from, to: from + width, up: (y * a - x * b) / length, size, turn });
+    const isPiece = str.trim().length < 3;
+    words.push({
+      index,
+      rank: words.length,
+      from,
+      to: from + width,
+      up: (y * a - x * b) / length,
+      size,
+      turn,
+      isPiece,
+    });
   }
   return words;
 }
@@ -167,6 +181,10 @@ function lineAbove(line: CellLine, near: Near): CellLine | undefined {
   return next.sort((one, other) => shift(one, line) - shift(other, line))[0];
 }
 
+const follows = (word: Word, next: Word) => next.rank === word.rank + 1;
+/** Some programs store every letter by itself, in any order. */
+const isInOneWord = (word: Word, next: Word) => follows(word, next) || (word.isPiece && next.isPiece);
+
 const BLANK = { str: ' ' } as PageTextItem;
 /** Keeps apart what isn't to be read together; no term or pattern has it. */
 const BORDER = { str: '\0', hasEOL: true } as PageTextItem;
@@ -181,7 +199,7 @@ function readingOf(texts: readonly (readonly CellLine[])[]): Reading {
         line.flatMap((word, at) => {
           const next = line[at + 1];
           const item = { ...items[word.index], hasEOL: !next };
-          const isSeam = next?.rank === word.rank + 1 && next.from - word.to < WIDEST_SEAM * word.size;
+          const isSeam = next && isInOneWord(word, next) && next.from - word.to < WIDEST_SEAM * word.size;
           return next && !isSeam ? [item, BLANK] : [item];
         }),
       ),
@@ -220,11 +238,14 @@ export function readCells(items: readonly Placed[]): { byColumn: Reading; beside
     return column;
   };
   const goingOn = new Set(below.values());
-  const isTorn = (line: CellLine, next: CellLine) => line[line.length - 1].rank + 1 !== next[0].rank;
+  const isTorn = (line: CellLine, next: CellLine) => !follows(lastOf(line), next[0]);
+  const isShuffled = (line: CellLine) =>
+    line.filter((word, at) => word.isPiece && at > 0 && line[at - 1].isPiece && !follows(line[at - 1], word)).length >=
+    SHORTEST_SHUFFLED;
   const columns = lines
     .filter((line) => !goingOn.has(line))
     .map((line) => downFrom(line, Number.POSITIVE_INFINITY))
-    .filter((column) => column.slice(1).some((line, at) => isTorn(column[at], line)));
+    .filter((column) => column.some(isShuffled) || column.slice(1).some((line, at) => isTorn(column[at], line)));
   const neighbours = () => {
     const beside = new Map(lines.map((line) => [line, lineBeside(line, near)]));
     const others = new Set(beside.values());

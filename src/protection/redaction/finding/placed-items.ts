@@ -69,15 +69,46 @@ function wideLetterBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
 
 /** From the end of a letter to the start of the next, as a share of the text size. */
 const WIDEST_BEND = 0.35;
+/** By how much more than between its letters a word stands off the next one, as a share of the text size. */
+const NARROWEST_BLANK = 0.13;
 
-/** Whether the text goes on right behind the item in another direction, as around a stamp. There the engine ends a line. */
-function bendsOn({ transform: [a, b, , , x, y], width }: PageTextItem, next: PageTextItem | undefined): boolean {
-  if (!next?.str.trim()) return false;
+/** Between two items of which the second goes on right behind the first in another direction, as a share of the text size. */
+function gapInBend({ str, transform: [a, b, , , x, y], width }: PageTextItem, next: PageTextItem): number | undefined {
+  if (!str.trim() || !next.str.trim()) return undefined;
   const [nextA, nextB, , , nextX, nextY] = next.transform;
   const size = Math.hypot(a, b) || 1;
   const isTurned = Math.abs(a * nextB - b * nextA) > 0.01 * size * Math.hypot(nextA, nextB);
-  const gap = Math.hypot(nextX - x - (a * width) / size, nextY - y - (b * width) / size);
-  return isTurned && gap < WIDEST_BEND * size;
+  const gap = Math.hypot(nextX - x - (a * width) / size, nextY - y - (b * width) / size) / size;
+  return isTurned && gap < WIDEST_BEND ? gap : undefined;
+}
+
+/**
+ * The engine ends a line behind each letter of a text that runs along a curve, as around a stamp. These are the ends within
+ * words; those between words stay, as such a text often has no blanks of its own.
+ */
+function endsInBends(items: readonly PageTextItem[]): Set<PageTextItem> {
+  const needless = new Set<PageTextItem>();
+  let run: { ends: PageTextItem[]; gap: number }[] = [];
+  const closeRun = () => {
+    const gaps = run.map(({ gap }) => gap).sort((one, other) => one - other);
+    const widest = gaps.length < SHORTEST_COMB ? WIDEST_BEND : gaps[gaps.length >> 1] + NARROWEST_BLANK;
+    for (const { ends, gap } of run) if (gap < widest) for (const end of ends) needless.add(end);
+    run = [];
+  };
+  let last: PageTextItem | undefined;
+  let ends: PageTextItem[] = [];
+  for (const item of items) {
+    // Where the font changes, as for a ligature, the line may end with an empty item.
+    if (item.str) {
+      const gap = last && ends.length > 0 ? gapInBend(last, item) : undefined;
+      if (gap !== undefined) run.push({ ends, gap });
+      else if (ends.length > 0) closeRun();
+      [last, ends] = [item, []];
+    }
+    if (item.hasEOL) ends.push(item);
+  }
+  closeRun();
+  return needless;
 }
 
 /** Where letters are set one by one, the engine takes every small gap for a blank: "P ro p e rty" hides a word. */
@@ -89,10 +120,11 @@ export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
     /\p{L}$/u.test(items[index - 1]?.str ?? '') &&
     /^\p{Ll}/u.test(items[index + 1]?.str ?? '');
   const needless = new Set([...combBlanks(items), ...wideLetterBlanks(items)]);
+  const needlessEnds = endsInBends(items);
   return items.map((item, index) => {
     if (isGap(item, index) || needless.has(item)) return { ...item, str: '' };
     const closed = closeItemSpacing(item);
-    return item.hasEOL && bendsOn(item, items[index + 1]) ? { ...closed, hasEOL: false } : closed;
+    return needlessEnds.has(item) ? { ...closed, hasEOL: false } : closed;
   });
 }
 
