@@ -50,7 +50,7 @@ test.each([0, 90, 180, 270] as const)(
   },
 );
 
-test('Enter leaves a row of boxes for letters, and Tab goes on in it', async () => {
+test('Tab and Enter leave a row of boxes for letters', async () => {
   const rows = [500, 460].flatMap((y) => [0, 1, 2, 3, 4, 5].map((box) => `${100 + 18 * box} ${y} 18 20 re S`));
   const { pdf, items } = await formPage(rows.join(' '), []);
   const slots: PageSlots = { rules: findRulings(pdf, 0), slots: findSlots(pdf, 0, items), words: [], turn: 0 };
@@ -61,7 +61,17 @@ test('Enter leaves a row of boxes for letters, and Tab goes on in it', async () 
   const beforeAnother = { ...start, slot: { ...start.slot!, letterPlaces: start.slot!.letterPlaces!.slice(0, 2) } };
   expect(column(nextPlace(slots, beforeAnother, 'down'))).toMatchObject({ x1: 100, y1: 460 });
   expect(column(nextPlace(slots, below!, 'left'))).toMatchObject({ x1: 100, y1: 500 });
-  expect(column(nextPlace(slots, start, 'right'))).toMatchObject({ x1: 136, y1: 500 });
+  expect(column(nextPlace(slots, start, 'right'))).toMatchObject({ x1: 100, y1: 460 });
+});
+
+test('rows of boxes in a table begin with their first box, also below one that was begun further on', async () => {
+  const rows = [500, 480].flatMap((y) => Array.from({ length: 9 }, (_, box) => `${100 + 18 * box} ${y} 18 20 re S`));
+  const { pdf, items } = await formPage(rows.join(' '), []);
+  const slots: PageSlots = { rules: findRulings(pdf, 0), slots: findSlots(pdf, 0, items), words: [], turn: 0 };
+  const third = placementAt('doc', slots, 1, 145, 510);
+  expect(third.slot?.letterPlaces).toHaveLength(7);
+  for (const way of ['right', 'down'] as const)
+    expect(column(nextPlace(slots, third, way))).toMatchObject({ x1: 100, y1: 480 });
 });
 
 test('a list of goods without lines between its rows is filled row by row', async () => {

@@ -10,14 +10,15 @@ import type { RulingLine, Rulings } from '../../pdf/text/tables/rulings.ts';
 import { type CellDirection, nextCell } from '../../pdf/text/tables/table-cells.ts';
 import { missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
-import { lettersForBoxes } from '../own-text/letters-for-boxes.ts';
 import { randomId } from '../own-text/own-text.ts';
 import { addLetters, addText, changeText } from '../own-text/own-text-edits.ts';
+import { loadOwnTexts } from '../own-text/own-text-hits.ts';
 import type { TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
 import { awaitWriting, keepUnlessWritten, textsWritten } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 import { layoutOfDraft, sameJson, type TextDraft } from './draft-layout.ts';
 import { fittedTextSize } from './draft-measure.ts';
+import { nextGroup, rowOf, withWholeEntries } from './letter-row.ts';
 import {
   placementAsRead,
   placementAt,
@@ -170,10 +171,12 @@ async function openNextPlace(
   const record = getDocument(from.documentId);
   const slots = record && (await loadPageSlots(record, from.page).catch(() => null));
   if (!isWanted()) return;
-  // The boxes that the text just filled are still empty on the page that the slots are from.
-  const filled = lettersForBoxes(typed, from.slot?.letterPlaces?.length ?? 0).length;
-  const end = direction === 'right' ? { ...from, cell: letterBox(from, filled - 1, slots?.slots) } : from;
-  const place = slots && nextPlace(slots, end, direction);
+  const texts = slots && (await loadOwnTexts(record, from.page).catch(() => []));
+  if (!isWanted()) return;
+  const group = slots && from.slot && direction === 'right' && nextGroup(from.slot, typed, slots.slots);
+  const place = group
+    ? placementForSlot(from.documentId, from.page, group)
+    : slots && nextPlace({ ...slots, slots: withWholeEntries(slots.slots, texts ?? []) }, from, direction);
   if (place) textPlacementStore.getState().set(place);
   else missTypeAhead();
 }
@@ -188,19 +191,18 @@ async function entryBefore(from: TextPlacement): Promise<TextPlacement | null> {
   return entry ? placementOfEntry(from.documentId, entry.text, undefined, entry.slot) : null;
 }
 
-/** The box of the row that takes this letter, or as near as the row has one. Other places have only their cell. */
-function letterBox({ cell, slot }: TextPlacement, letter: number, slots: readonly Slot[] = []): Box | null {
-  const { letterPlaces: places, turn = 0 } = slot ?? {};
-  if (!cell || !places) return cell;
-  const box = turnBox(cell, turn);
-  const middle = places[Math.min(Math.max(0, letter), places.length - 1)];
-  // The places of a year may be wider than those of a day.
-  const isIt = (other: Slot) =>
-    Math.abs((other.letterPlaces?.[0] ?? Number.NaN) - middle) < 0.5 && Math.abs(turnBox(other, turn).y1 - box.y1) < 1;
-  const found = slots.find(isIt);
-  if (found) return found;
-  const along = middle - places[0];
-  return turnBox({ ...box, x1: box.x1 + along, x2: box.x2 + along }, oppositeTurn(turn));
+/** The last box of a row for letters. Other places have only their cell. */
+function rowEnd({ cell, slot }: TextPlacement, slots: readonly Slot[]): Box | null {
+  // The slot itself may end before another entry of the row.
+  const whole = slots.find(({ x1, y1 }) => x1 === cell?.x1 && y1 === cell.y1) ?? slot;
+  return (whole?.letterPlaces && rowOf(whole, slots).at(-1)) ?? cell;
+}
+
+/** In a row for letters, writing begins in the first of its free boxes. */
+function rowStart(slot: Slot, slots: readonly Slot[]): Slot {
+  if (!slot.letterPlaces) return slot;
+  const before = rowOf(slot, slots).filter(({ letterPlaces }) => letterPlaces!.length > slot.letterPlaces!.length);
+  return before[before.findLastIndex(({ filled }) => filled) + 1] ?? slot;
 }
 
 /** Cells of a form can be many; one that leads back to itself must not hold the program. */
@@ -208,31 +210,25 @@ const MOST_CELLS = 500;
 
 export function nextPlace(slots: PageSlots, from: TextPlacement, direction: NextPlace): TextPlacement | null {
   const { documentId, page, slot } = from;
+  // An entry seldom fills its row of boxes, and what comes next belongs elsewhere.
+  const last = direction === 'left' ? from.cell : rowEnd(from, slots.slots);
   if (!slot || slot.kind === 'cell') {
     const rules = turnRulings(slots.rules, slots.turn);
-    let cell: Box | null = from.cell && turnBox(from.cell, slots.turn);
+    const start = direction === 'right' ? last : from.cell;
+    let cell = start && turnBox(start, slots.turn);
     for (let passed = 0; cell && passed < MOST_CELLS; passed++) {
       cell = nextCell(rules, cell, direction satisfies CellDirection);
       if (!cell) break;
       const { x1, y1, x2, y2 } = turnBox(cell, oppositeTurn(slots.turn));
       const place = placementAt(documentId, slots, page, (x1 + x2) / 2, (y1 + y2) / 2);
       // Printed words in a cell are no place to write.
-      if (place.cell && place.slot?.kind !== 'check' && !place.slot?.isRest) return place;
+      if (place.cell && place.slot?.kind !== 'check' && !place.slot?.isRest)
+        return place.slot?.letterPlaces ? placementForSlot(documentId, page, rowStart(place.slot, slots.slots)) : place;
     }
   }
-  // Whoever leaves a row of boxes downwards doesn't want its next box, also behind another entry.
-  const whole = slots.slots.find(({ x1, y1 }) => x1 === from.cell?.x1 && y1 === from.cell.y1);
-  const last =
-    direction === 'down' ? letterBox({ ...from, slot: whole }, Number.POSITIVE_INFINITY, slots.slots) : from.cell;
   const isBackwards = direction === 'left';
-  let next = last && (nextInRow(slots.slots, from, isBackwards) ?? nextEmptySlot(slots.slots, last, isBackwards));
-  // Back in such a row, writing begins in the first of its free boxes.
-  while (direction === 'left' && next?.letterPlaces) {
-    const before = nextEmptySlot(slots.slots, next, true);
-    if (before?.letterPlaces?.length !== next.letterPlaces.length + 1) break;
-    next = before;
-  }
-  return next ? placementForSlot(documentId, page, next) : null;
+  const next = last && (nextInRow(slots.slots, from, isBackwards) ?? nextEmptySlot(slots.slots, last, isBackwards));
+  return next ? placementForSlot(documentId, page, rowStart(next, slots.slots)) : null;
 }
 
 /** Where a list has no lines between its rows, one that was begun beneath another goes on at its height. */

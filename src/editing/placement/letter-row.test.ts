@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { formPage, formText } from '../../forms/detection/form-fixture.ts';
-import { findSlots } from '../../forms/slots/find-slots.ts';
+import { findSlots, nextEmptySlot } from '../../forms/slots/find-slots.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { addOwnText, readOwnTexts } from '../own-text/own-text.ts';
 import { placeOwnTexts } from '../own-text/own-text-hits.ts';
 import type { TextStyle } from '../rich-text/rich-runs.ts';
-import { letterEntryOf, upToNextEntry } from './letter-row.ts';
+import { letterEntryOf, nextGroup, upToNextEntry, withWholeEntries } from './letter-row.ts';
 
 const STYLE: TextStyle = { font: { family: 'sans', bold: false, italic: false }, size: 11, color: [0, 0, 0] };
 
@@ -49,4 +49,27 @@ test('new letters have the boxes up to those that are filled', async () => {
   const slots = findSlots(pdf, 0, items);
   const free = slots.filter(({ filled }) => !filled).map((slot) => upToNextEntry(slot, slots).letterPlaces?.length);
   expect(free).toEqual([1, 2, 1]);
+});
+
+test.each([
+  { row: 'MUSTER    ', isOwn: false, next: undefined },
+  { row: '5         ', isOwn: true, next: undefined },
+  { row: 'DE        ', isOwn: false, next: 8 },
+])('what follows "$row" in a row of boxes (own: $isOwn)', async ({ row, isOwn, next }) => {
+  const boxes = Array.from(row, (_, box) => `${100 + 18 * box} 500 18 20 re S`).join(' ');
+  const words = Array.from(row.trim(), (letter, box) => formText(letter, 105 + 18 * box, 506));
+  const { pdf, items } = await formPage(boxes, words);
+  if (isOwn) await addOwnText(pdf, 0, [105, 506], row.trim(), STYLE, 0, 'own');
+  const texts = placeOwnTexts(readOwnTexts(pdf, 0), readPageRuns(pdf, pdf.getPage(0)));
+  const slots = withWholeEntries(findSlots(pdf, 0, items), texts);
+  expect(nextEmptySlot(slots, { x1: 100, x2: 110, y1: 700, y2: 710 })?.letterPlaces?.length).toBe(next);
+});
+
+test('a date typed part by part goes on in its next part, and any other entry leaves the row', async () => {
+  const { pdf, items } = await formPage('', [formText('geboren am __.__.____', 50, 500)]);
+  const slots = findSlots(pdf, 0, items);
+  const month = nextGroup(slots[0], '31', slots);
+  expect(month?.letterPlaces).toHaveLength(6);
+  expect(nextGroup(month!, '12', slots)?.letterPlaces).toHaveLength(4);
+  for (const typed of ['', '3', '31.12.1990', 'ab']) expect(nextGroup(slots[0], typed, slots)).toBeNull();
 });

@@ -6,14 +6,18 @@ import { loadPageSlots } from '../../forms/slots/page-slots.ts';
 import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { turnBox } from '../../pdf/text/page-turn.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
+import { lettersForBoxes } from '../own-text/letters-for-boxes.ts';
 import { type OwnText, randomId } from '../own-text/own-text.ts';
 import { loadOwnTexts, type PlacedOwnText } from '../own-text/own-text-hits.ts';
 import { draftFor, placementForSlot, type TextPlacement } from './text-placement.ts';
 
 const isLetter = ({ text }: OwnText) => Array.from(text).length === 1;
 
+const isLetterIn = (slot: Slot, { text, runs: [run] }: PlacedOwnText) =>
+  run && isLetter(text) && boxContains(slot, (run.origin[0] + run.end[0]) / 2, (run.origin[1] + run.end[1]) / 2);
+
 /** The boxes of the row that this one belongs to, in reading order. */
-function rowOf(box: Slot, slots: readonly Slot[]): Slot[] {
+export function rowOf(box: Slot, slots: readonly Slot[]): Slot[] {
   const bottomOf = (slot: Slot) => turnBox(slot, slot.turn ?? 0).y1;
   return slots
     .filter(
@@ -32,6 +36,40 @@ export function upToNextEntry(box: Slot, slots: readonly Slot[]): Slot {
   return taken < 0 ? box : { ...box, letterPlaces: letterPlaces.slice(0, taken) };
 }
 
+/** Steps to the next place that are wider than the others, by the place before them: there a group ends. */
+function groupEnds(places: readonly number[]): number[] {
+  const steps = places.slice(1).map((place, index) => Math.abs(place - places[index]));
+  return steps.flatMap((step, index) => (step > 1.15 * Math.min(...steps) ? [index] : []));
+}
+
+/** Whoever types the day of a date alone, or the first four signs of an account number, goes on in the next group. */
+export function nextGroup(box: Slot, typed: string, slots: readonly Slot[]): Slot | null {
+  const places = box.letterPlaces ?? [];
+  const letters = lettersForBoxes(typed, places.length).length;
+  if (!/\d/.test(typed) || groupEnds(places)[0] !== letters - 1) return null;
+  const next = rowOf(box, slots).find(({ letterPlaces }) => letterPlaces!.length === places.length - letters);
+  return next && !next.filled ? next : null;
+}
+
+/** Print in a row, such as "DE" or "+49", is no longer than this. */
+const LONGEST_PRINT = 3;
+
+/** The boxes behind an entry that doesn't fill its row count as taken: what comes next belongs elsewhere. */
+export function withWholeEntries(slots: readonly Slot[], texts: readonly PlacedOwnText[]): Slot[] {
+  const boxes = slots.filter(({ letterPlaces }) => letterPlaces);
+  const rows = new Set(boxes.filter(({ letterPlaces }) => letterPlaces!.length === 1).map((end) => rowOf(end, boxes)));
+  const taken = new Set(
+    [...rows]
+      .filter(
+        (row) =>
+          row.filter(({ filled }) => filled).length > LONGEST_PRINT ||
+          row.some((box) => box.filled && texts.some((text) => isLetterIn(box, text))),
+      )
+      .flat(),
+  );
+  return slots.map((slot) => (taken.has(slot) ? { ...slot, filled: true } : slot));
+}
+
 export interface LetterEntry {
   /** The first box, with the places up to the next entry of the row. */
   slot: Slot;
@@ -44,9 +82,9 @@ export interface LetterEntry {
 
 /** Places in groups such as "__.__.____" are for a date, which is typed with points. */
 function withPoints(text: string, places: readonly number[]): string {
-  const steps = places.slice(1, text.length).map((place, index) => Math.abs(place - places[index]));
-  const wide = steps.flatMap((step, index) => (step > 1.15 * Math.min(...steps) ? [index] : []));
-  return wide.join() === '1,3' && /^\d{6}(\d\d)?$/.test(text) ? text.replace(/^(..)(..)/, '$1.$2.') : text;
+  return groupEnds(places.slice(0, text.length)).join() === '1,3' && /^\d{6}(\d\d)?$/.test(text)
+    ? text.replace(/^(..)(..)/, '$1.$2.')
+    : text;
 }
 
 /** The whole entry that a letter belongs to; null for every other text. */
@@ -55,14 +93,12 @@ export function letterEntryOf(
   slots: readonly Slot[],
   texts: readonly PlacedOwnText[],
 ): LetterEntry | null {
-  const isIn = (slot: Slot, { text, runs: [run] }: PlacedOwnText) =>
-    run && isLetter(text) && boxContains(slot, (run.origin[0] + run.end[0]) / 2, (run.origin[1] + run.end[1]) / 2);
   const boxes = slots.filter(({ letterPlaces }) => letterPlaces);
   const own = texts.find(({ text }) => text.id === letter.id);
-  const box = own && boxes.find((slot) => isIn(slot, own));
+  const box = own && boxes.find((slot) => isLetterIn(slot, own));
   if (!box) return null;
   const row = rowOf(box, boxes);
-  const letters = row.map((slot) => texts.find((text) => isIn(slot, text))?.text);
+  const letters = row.map((slot) => texts.find((text) => isLetterIn(slot, text))?.text);
   // Numbers leave no box free; between words there is one.
   const step = letters.some((text) => text && /\d/.test(text.text)) ? 1 : 2;
   const isFilled = (from: number, to: number) => letters.slice(Math.max(0, from), to).some(Boolean);
