@@ -26,6 +26,44 @@ test('columns stay apart where a hyphen and a quotation mark stand out into the 
   expect(readingOrder([...left, ...right]).flatMap(({ lines }) => lines)).toEqual([...left, ...right]);
 });
 
+test('the last of three cells is not read as a column where the first two come closer still', () => {
+  const cellOf = (left: number, top: number, texts: [text: string, width: number][]) =>
+    texts.map(([text, width], index): PlacedLine => {
+      const line = { text, size: 12, items: [0] } as unknown as TextLine;
+      return { line, left, right: left + width, baseline: top - 16 * index };
+    });
+  const first = cellOf(65, 415, [
+    ['Die Unterlagen liegen im', 150],
+    ['Büro zur Abholung', 111],
+    ['bereit. Die Schlüssel sind', 152],
+    ['am Ende der Schicht', 125],
+    ['beim Pförtner', 82],
+    ['abzugeben. Bei Regen', 135],
+    ['findet die Veranstaltung', 145],
+    ['in der Turnhalle statt.', 128],
+  ]);
+  const second = cellOf(222.7, 415, [
+    ['Bitte melden Sie sich bis', 148],
+    ['Freitag bei Frau Krüger.', 140],
+    ['Die Kosten trägt der', 121],
+    ['Verein, soweit die Mittel', 144],
+    ['reichen. Nach', 83],
+    ['Rücksprache mit dem', 131],
+    ['Vorstand wird der Termin', 150],
+    ['verschoben.', 74],
+  ]);
+  const third = cellOf(380.4, 399, [
+    ['Die Teilnehmer lernen,', 135],
+    ['einfache Texte zu lesen', 140],
+    ['und zu verstehen. Der', 134],
+    ['Vermieter beseitigt den', 141],
+    ['Mangel innerhalb von', 130],
+    ['zwei Wochen.', 82],
+  ]);
+  const read = readingOrder([...first, ...second, ...third]).flatMap(({ lines }) => lines);
+  expect(read.slice(-5)).toEqual([first[6], second[6], third[5], first[7], second[7]]);
+});
+
 test('what stands at the right edge of a column stays beside its name, and a last part below a wide room in its column', () => {
   const lineOf = (text: string, left: number, baseline: number, item: number): PlacedLine => ({
     line: { text, size: 10, items: [item] } as unknown as TextLine,

@@ -250,6 +250,9 @@ function columnsBetween(
   return (text && columnsWithin(sorted, text, x, onPage)) || columnsWithin(sorted, stretch, x, onPage);
 }
 
+/** Whether hardly any lines stand beside each other: beside cells of a table, the next may come even closer. */
+const isOneColumn = (lines: readonly PlacedLine[]) => inRows(lines).length >= 0.8 * lines.length;
+
 function columnsWithin(
   sorted: readonly PlacedLine[],
   [from, to]: [from: number, to: number],
@@ -273,7 +276,8 @@ function columnsWithin(
   // The blanks of a few justified lines can happen to lie below each other. Hyphens and quotation marks may stand out
   // into the gap, from either side.
   const isSure = fewer >= 5 || goesOnBelow(left, right);
-  if (gap < (isSure ? 0.55 : 1.5) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
+  const narrowest = isOneColumn(left) ? 0.55 : 0.65;
+  if (gap < (isSure ? narrowest : 1.5) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
   const isWholePage = end - start >= LEAST_SHARE_OF_PAGE * onPage;
   const isColumns = areColumns(left, right) || areWrittenApart(left, right) || (isWholePage && areUneven(left, right));
   return isColumns ? { from: start, to: end, left, right } : null;
