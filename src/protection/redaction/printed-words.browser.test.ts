@@ -26,8 +26,9 @@ async function marksOn(aside: number, up: number) {
   await addOcrTextLayers(doc, [{ page: 1, turn: 0, words, confidence: 90, isIllegible: false }]);
   const proxy = await openRenderDocument(await savePdf(doc));
   const { hits, misplacedPages } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann']);
+  const pictures = [...(await proxy.getPage(1)).objs];
   await proxy.loadingTask.destroy();
-  return { areas: hits.flatMap(({ quads }) => quads.map(quadRect)), misplacedPages };
+  return { areas: hits.flatMap(({ quads }) => quads.map(quadRect)), misplacedPages, pictures };
 }
 
 test.each([
@@ -48,4 +49,8 @@ test.each([
 
 test('text that lies away from all print is told', async () => {
   expect((await marksOn(0, -60)).misplacedPages).toEqual([1]);
+});
+
+test('the unpacked picture of a searched page is let go', async () => {
+  expect((await marksOn(0, 0)).pictures).toEqual([]);
 });

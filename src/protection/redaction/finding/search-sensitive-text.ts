@@ -209,7 +209,6 @@ export async function searchSensitiveText(
     }
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placedItems = await placedWords(page);
-    if (!isPageInView(proxy, pageNumber)) page.cleanup();
     const hits: SensitiveHit[] = [];
     const fitToPrint = printFitter({ proxy, doc }, pageNumber);
     const add = async (key: string, where: PageText, found: readonly SensitiveMatch[]) => {
@@ -224,6 +223,7 @@ export async function searchSensitiveText(
     await add('', indexTextItems(placedItems), matches);
     await add('column', indexTextItems(byColumn(placedItems)), columnMatches);
     if (rowMatches.length > 0) await add('row', inRows(placedItems), rowMatches);
+    if (!isPageInView(proxy, pageNumber)) page.cleanup();
     result.hits.push(...withoutParts(hits));
     addLinks(hits.flatMap(({ quads }) => quads));
   }

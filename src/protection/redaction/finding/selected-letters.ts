@@ -9,6 +9,7 @@ import type { Quad } from '../../../pdf/geometry/quad.ts';
 import { joinQuads } from '../../../pdf/text/join-quads.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { coveringQuad } from '../../../pdf/text/text-item-quad.ts';
+import { isPageInView } from '../../../viewer/registry.ts';
 import type { PageQuads, SelectedText } from '../../../viewer/selection/selection-quads.ts';
 import { fittingLetters } from '../fitting-letters.ts';
 import { printFitter } from '../printed-words.ts';
@@ -56,11 +57,15 @@ export async function onRealLetters(
   { proxy, doc }: { proxy: PDFDocumentProxy; doc: PDFDocument },
   parts: readonly PageQuads[],
 ): Promise<MarkedLetters[]> {
-  const placed = parts.map(async ({ page, quads, texts = [] }) => {
+  const marked: MarkedLetters[] = [];
+  // One after the other, because the pictures of many scanned pages need more memory than there is.
+  for (const { page, quads, texts = [] } of parts) {
     const reading = proxy.getPage(page).then(placedTextItems);
     const items = quads.length === 0 ? await reading : await reading.catch(() => []);
     const letters = quads.length === 0 ? wholePage(items) : (quadsOf(texts, items) ?? quads);
-    return { page, ...(await printFitter({ proxy, doc }, page)(letters, items)) };
-  });
-  return (await Promise.all(placed)).filter(({ quads }) => quads.length > 0);
+    const fitted = await printFitter({ proxy, doc }, page)(letters, items);
+    if (!isPageInView(proxy, page)) (await proxy.getPage(page)).cleanup();
+    if (fitted.quads.length > 0) marked.push({ page, ...fitted });
+  }
+  return marked;
 }
