@@ -109,6 +109,49 @@ test.each<[string, number, Place[], number[], string[]]>([
     [],
     [],
   ],
+  [
+    'numbers right below each other',
+    9,
+    [
+      ['HHSt.', 73, 748],
+      ['Bezeichnung', 133, 748],
+      ['Ansatz', 330, 748],
+      ['Ergebnis', 480, 748],
+      ['8.6763.825', 73, 719],
+      ['Unterhaltung der Grundstücke und', 133, 719],
+      ['39.100', 335, 719],
+      ['65.310,97', 480, 719],
+      ['baulichen Anlagen', 133, 707],
+      ['8.2514.607', 73, 695],
+      ['Personalausgaben', 133, 695],
+      ['52.600', 335, 695],
+      ['65.958,01', 480, 695],
+      ['2.6011.170', 73, 683],
+      ['Mieten und Pachten', 133, 683],
+      ['86.900', 335, 683],
+      ['73.862,82', 480, 683],
+    ],
+    [],
+    ['Unterhaltung der Grundstücke und', 'baulichen Anlagen'],
+  ],
+  [
+    'the signs of a roster',
+    10,
+    [
+      ['Franz Huber', 68, 686],
+      ['F', 177, 686],
+      ['N', 247, 686],
+      ['Bernd Weiß', 68, 669],
+      ['S', 152, 669],
+      ['U', 177, 669],
+      ['F', 247, 669],
+      ['Ines Wagner', 68, 652],
+      ['N', 177, 652],
+      ['U', 247, 652],
+    ],
+    [],
+    [],
+  ],
 ])('the cells of different rows are no text that wraps: %s', (_, size, places, borders, cell) => {
   const lines = places.map(
     ([text, x, y]): TextLine => ({
@@ -128,13 +171,15 @@ test('a paragraph with wide line spacing is one text, lines to fill in are not',
     'werktags bis 16 Uhr.',
     'Name und Vorname',
     'Straße und Hausnummer',
+    `Vorname ${'_'.repeat(42)}`,
+    `Geburtsdatum ${'_'.repeat(37)}`,
   ];
   const lines = texts.map((text, at): TextLine => {
     const origin: [number, number] = [60, 700 - 20.2 * at];
     return { text, origin, dir: [1, 0], width: 5 * text.length, size: 11, fontName: 'F1', items: [] };
   });
   const found = lines.map((line) => findEditedLines(lines, line, undefined).length);
-  expect(found).toEqual([3, 3, 3, 1, 1]);
+  expect(found).toEqual([3, 3, 3, 1, 1, 1, 1]);
 });
 
 test('the lines of a centred sentence belong together, those of an address don’t', () => {

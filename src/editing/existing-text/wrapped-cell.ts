@@ -26,7 +26,11 @@ const shapeOf = ({ line }: PlacedLine) =>
     .trim()
     .replace(/\p{L}+/gu, 'a')
     .replace(/\d+/g, '0');
+/** As "F", "S" and "frei" in a roster. */
+const areSigns = (above: PlacedLine, below: PlacedLine) =>
+  /^\p{Lu}{1,2}$/u.test(below.line.text.trim()) && above.line.text.trim().length < 5;
 const areEntries = (above: PlacedLine, below: PlacedLine) =>
+  areSigns(above, below) ||
   (isFigure(below) && above.line.text.trim().split(' ').length < 3) ||
   above.line.text.trim().endsWith(':') ||
   IS_ENTRY.test(below.line.text.trim()) ||
@@ -88,8 +92,13 @@ export function findWrappedCell(
   const pitch = Math.min(...gaps);
   if (pitch > FARTHEST_LINE * size) return null;
   const isNear = (cell: PlacedLine) => gapAbove(cell) < pitch + SLACK;
+  /** Two numbers and more that each stand right below another. */
+  const isCloseRow = (row: readonly PlacedLine[]) =>
+    row.filter((cell) => isFigure(cell) && gapAbove(cell) < pitch + EXACT && isFigure(aboveOf.get(cell)!)).length > 1;
   /** The table has more room between its rows than between the lines of a cell. */
-  const isSpaced = gaps.filter((gap) => Math.abs(gap - pitch * Math.round(gap / pitch)) > SLACK).length >= FEWEST_ROWS;
+  const isSpaced =
+    !rows.some(isCloseRow) &&
+    gaps.filter((gap) => Math.abs(gap - pitch * Math.round(gap / pitch)) > SLACK).length >= FEWEST_ROWS;
 
   const flows = (cell: PlacedLine): boolean => {
     const above = aboveOf.get(cell);

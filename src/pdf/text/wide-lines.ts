@@ -40,7 +40,8 @@ export function findWideLines(lines: readonly TextLine[], line: TextLine, barrie
   const flows = (above: PlacedLine | undefined, below: PlacedLine | undefined): boolean => {
     const text = above?.line.text.trim() ?? '';
     if (!above || !below || !isFull(above, below) || !/\p{Ll}/u.test(text)) return false;
-    if (/[?!:]$/.test(text) || LEADS_TO_NUMBER.test(text)) return false;
+    // Behind underscores, the next place to write begins.
+    if (/[?!:_]$/.test(text) || LEADS_TO_NUMBER.test(text)) return false;
     const apart = above.baseline - below.baseline;
     if (apart < DISTANCE[0] * size || apart > DISTANCE[1] * size) return false;
     // Two lines of a heading stand alone like two headings.
