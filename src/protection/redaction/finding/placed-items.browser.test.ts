@@ -3,20 +3,27 @@ import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import { indexTextItems } from '../../../pdf/text/text-index.ts';
 import { withoutGaps } from './placed-items.ts';
 
-/** Letters 5 points wide on a circle, as the engine gives them: each ends a line, and where the font changes, twice. */
-const around = (text: string, spacing: number) =>
+/**
+ * Letters 5 points wide on a circle, as the engine gives them: each ends a line, and where the font changes, twice. Where
+ * the circle is large, none does.
+ */
+const around = (text: string, radius: number, spacing: number) =>
   text.split('').flatMap((str, at): PageTextItem[] => {
-    const angle = 1.2 - (at * (5 + spacing)) / 80;
+    const angle = 1.2 - (at * (5 + spacing)) / radius;
     const [cos, sin] = [10 * Math.cos(angle), 10 * Math.sin(angle)];
-    const item = { str, width: 5, height: 10, transform: [cos, sin, -sin, cos, -8 * sin, 8 * cos], fontName: 'a' };
+    const [x, y] = [(-radius * sin) / 10, (radius * cos) / 10];
+    const hasEOL = radius < 300;
+    const item = { str, width: 5, height: 10, transform: [cos, sin, -sin, cos, x, y], fontName: 'a' };
     if (str === ' ') return [];
-    return str === 'f' ? [{ ...item, str: '', width: 0, hasEOL: true }, item] : [{ ...item, hasEOL: true }];
+    return str === 'f' && hasEOL ? [{ ...item, str: '', width: 0, hasEOL }, item] : [{ ...item, hasEOL }];
   });
 
-test.each([0, 1, 2])(
-  'words along a curve are whole and stand apart without blanks, letters set %i points wider',
-  (spacing) => {
-    const { text } = indexTextItems(withoutGaps(around('Steffi Berg 14.03.1985', spacing)));
-    expect(text.trim()).toBe('Steffi\nBerg\n14.03.1985');
-  },
-);
+test.each([
+  ['', 80, 0],
+  [' that are set wider', 80, 2],
+  [' that are set far apart', 120, 6],
+  [' on a flat curve', 500, 0],
+])('words of letters along a curve%s are whole and stand apart without blanks', (_, radius, spacing) => {
+  const { text } = indexTextItems(withoutGaps(around('Steffi Berg 14.03.1985', radius, spacing)));
+  expect(text.trim()).toBe('Steffi\nBerg\n14.03.1985');
+});

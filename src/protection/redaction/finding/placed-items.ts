@@ -69,30 +69,40 @@ function wideLetterBlanks(items: readonly PageTextItem[]): Set<PageTextItem> {
 
 /** From the end of a letter to the start of the next, as a share of the text size. */
 const WIDEST_BEND = 0.35;
+/** The same where letters are set wide, with the blank between two words. */
+const WIDEST_SPACED_BEND = 2;
 /** By how much more than between its letters a word stands off the next one, as a share of the text size. */
 const NARROWEST_BLANK = 0.13;
+
+/** Of the direction from one item to the next, as a sine. Words of a scan may lie askew; single letters do so only in a bend. */
+const LEAST_TURN = { words: 0.01, letters: 0.0005 };
 
 /** Between two items of which the second goes on right behind the first in another direction, as a share of the text size. */
 function gapInBend({ str, transform: [a, b, , , x, y], width }: PageTextItem, next: PageTextItem): number | undefined {
   if (!str.trim() || !next.str.trim()) return undefined;
   const [nextA, nextB, , , nextX, nextY] = next.transform;
   const size = Math.hypot(a, b) || 1;
-  const isTurned = Math.abs(a * nextB - b * nextA) > 0.01 * size * Math.hypot(nextA, nextB);
+  const areLetters = str.length === 1 && next.str.length === 1;
+  const turn = Math.abs(a * nextB - b * nextA) / (size * Math.hypot(nextA, nextB) || 1);
   const gap = Math.hypot(nextX - x - (a * width) / size, nextY - y - (b * width) / size) / size;
-  return isTurned && gap < WIDEST_BEND ? gap : undefined;
+  const [least, widest] = areLetters ? [LEAST_TURN.letters, WIDEST_SPACED_BEND] : [LEAST_TURN.words, WIDEST_BEND];
+  return turn > least && gap < widest ? gap : undefined;
 }
 
 /**
- * The engine ends a line behind each letter of a text that runs along a curve, as around a stamp. These are the ends within
- * words; those between words stay, as such a text often has no blanks of its own.
+ * Whether a line ends behind an item of a text that runs along a curve, as around a stamp. The engine ends one behind each
+ * letter, or none at all where the curve is flat. Here they stand between the words, as such a text often has no blanks.
  */
-function endsInBends(items: readonly PageTextItem[]): Set<PageTextItem> {
-  const needless = new Set<PageTextItem>();
-  let run: { ends: PageTextItem[]; gap: number }[] = [];
+function endsInBends(items: readonly PageTextItem[]): Map<PageTextItem, boolean> {
+  const endsLine = new Map<PageTextItem, boolean>();
+  let run: { last: PageTextItem; ends: PageTextItem[]; gap: number }[] = [];
   const closeRun = () => {
     const gaps = run.map(({ gap }) => gap).sort((one, other) => one - other);
     const widest = gaps.length < SHORTEST_COMB ? WIDEST_BEND : gaps[gaps.length >> 1] + NARROWEST_BLANK;
-    for (const { ends, gap } of run) if (gap < widest) for (const end of ends) needless.add(end);
+    for (const { last, ends, gap } of run) {
+      if (gap < widest) for (const end of ends) endsLine.set(end, false);
+      else if (ends.length === 0 && gaps.length >= SHORTEST_COMB) endsLine.set(last, true);
+    }
     run = [];
   };
   let last: PageTextItem | undefined;
@@ -100,15 +110,15 @@ function endsInBends(items: readonly PageTextItem[]): Set<PageTextItem> {
   for (const item of items) {
     // Where the font changes, as for a ligature, the line may end with an empty item.
     if (item.str) {
-      const gap = last && ends.length > 0 ? gapInBend(last, item) : undefined;
-      if (gap !== undefined) run.push({ ends, gap });
+      const gap = last && gapInBend(last, item);
+      if (last && gap !== undefined) run.push({ last, ends, gap });
       else if (ends.length > 0) closeRun();
       [last, ends] = [item, []];
     }
     if (item.hasEOL) ends.push(item);
   }
   closeRun();
-  return needless;
+  return endsLine;
 }
 
 /** Where letters are set one by one, the engine takes every small gap for a blank: "P ro p e rty" hides a word. */
@@ -120,11 +130,12 @@ export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
     /\p{L}$/u.test(items[index - 1]?.str ?? '') &&
     /^\p{Ll}/u.test(items[index + 1]?.str ?? '');
   const needless = new Set([...combBlanks(items), ...wideLetterBlanks(items)]);
-  const needlessEnds = endsInBends(items);
+  const endsLine = endsInBends(items);
   return items.map((item, index) => {
     if (isGap(item, index) || needless.has(item)) return { ...item, str: '' };
     const closed = closeItemSpacing(item);
-    return needlessEnds.has(item) ? { ...closed, hasEOL: false } : closed;
+    const hasEOL = endsLine.get(item);
+    return hasEOL === undefined ? closed : { ...closed, hasEOL };
   });
 }
 

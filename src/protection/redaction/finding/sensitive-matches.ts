@@ -116,10 +116,10 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     id: 'date',
     label: 'Datumsangaben',
     hint: '01.10.2026, 1.10.26, 2026-10-01',
-    // A time or the next column may follow without a blank. Below the number of a section, "01.", stands that of its first
-    // item, "01.01". What is written into "__.__.____" has no points of its own.
+    // A time or the next column may follow without a blank, and a whole date may so follow a word. Below the number of a
+    // section, "01.", stands that of its first item, "01.01". What is written into "__.__.____" has no points of its own.
     pattern: new RegExp(
-      `(?<!\\w|\\d\\.)(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?![\\d\\f]))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY} ?\\.\\s?${MONTH} ?\\.\\s?(?:${YEAR}|\\d\\f?\\d)|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)${YEAR}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1${YEAR}(?![/-]\\d)|${YEAR}-\\f?\\d\\f?\\d-\\f?\\d\\f?\\d)(?!\\d|\\.\\d)`,
+      `(?:(?<!\\w|\\d\\.)|(?<=[a-zäöüß]{3})(?=\\d\\d\\.\\d\\d\\.(?:19|20)\\d\\d))(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?![\\d\\f]))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY} ?\\.\\s?${MONTH} ?\\.\\s?(?:${YEAR}|\\d\\f?\\d)|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)${YEAR}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1${YEAR}(?![/-]\\d)|${YEAR}-\\f?\\d\\f?\\d-\\f?\\d\\f?\\d)(?!\\d|\\.\\d)`,
       'gi',
     ),
   },
