@@ -56,7 +56,7 @@ const FEWEST_OPEN_WORDS = 3;
 function isOpen(line: readonly FlowWord[], all: readonly FlowWord[], size: number): boolean {
   if (line.length < FEWEST_OPEN_WORDS || blankBefore(line, 1) < SMALLEST_GAP * size) return false;
   const next = all[line.length];
-  const isWhole = !next || next.left - line[line.length - 1].right > blankBefore(line, 1);
+  const isWhole = !next || next.left - line[line.length - 1].right > 1.5 * blankBefore(line, 1);
   return isWhole && OPEN_END.test(line.map(({ text }) => text).join(' ')) && /^\p{Ll}+$/u.test(line.at(-1)!.text);
 }
 
