@@ -8,6 +8,9 @@ test.each([
   ['03.04.1948', 6, '030448'],
   ['03.04.1948', 10, '03.04.1948'],
   ['ANNA MAX', 10, 'ANNA MAX'],
+  ['SEEWEG 5 A', 20, 'SEEWEG 5 A'],
+  ['A 123 456', 20, 'A123456'],
+  ['GB29 NWBK 6016', 20, 'GB29NWBK6016'],
 ])('"%s" in %d places is written as "%s"', (text, places, written) => {
   expect(lettersForBoxes(text, places).join('')).toBe(written);
 });

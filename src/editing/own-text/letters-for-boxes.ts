@@ -14,9 +14,14 @@ function digitsOfIban(text: string, boxes: number): string | null {
   return (boxes === 20 && /^DE(\d{20})$/i.exec(text.replace(/\s/g, ''))?.[1]) || null;
 }
 
-/** Blanks take a box only where there are enough: an IBAN is typed in groups, but has a box for each sign. */
+/** Whether the blanks only part the groups of a number, as of an IBAN; in "SEESTR. 5" they part words. */
+export function isGroupedNumber(text: string): boolean {
+  return /\d/.test(text) && (/^[a-z]{2}\d\d/i.test(text) || !/\p{L}{3}/u.test(text));
+}
+
+/** Blanks take a box only where there are enough: a number is typed in groups, but has a box for each sign. */
 export function lettersForBoxes(text: string, boxes: number): string[] {
   const trimmed = text.trim();
   const letters = Array.from(digitsOfDate(trimmed, boxes) ?? digitsOfIban(trimmed, boxes) ?? trimmed);
-  return letters.length > boxes || /\d/.test(text) ? letters.filter((letter) => letter.trim()) : letters;
+  return letters.length > boxes || isGroupedNumber(trimmed) ? letters.filter((letter) => letter.trim()) : letters;
 }

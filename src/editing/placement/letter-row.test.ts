@@ -13,6 +13,7 @@ test.each([
   { row: 'DE8937    ', pressed: '9', text: 'DE8937', places: 10 },
   { row: '  DE 12   ', pressed: 'E', text: 'DE', places: 3 },
   { row: 'ANNA MAX  ', pressed: 'X', text: 'ANNA MAX', places: 10 },
+  { row: 'SEEWEG 5  ', pressed: 'G', text: 'SEEWEG 5', places: 10 },
 ])('pressing "$pressed" in the boxes "$row" means "$text"', async ({ row, pressed, text, places }) => {
   const boxes = [460, 500].flatMap((y) => Array.from(row, (_, box) => `${100 + 18 * box} ${y} 18 20 re S`));
   const { pdf, items } = await formPage(boxes.join(' '), []);

@@ -6,7 +6,7 @@ import { loadPageSlots } from '../../forms/slots/page-slots.ts';
 import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { turnBox } from '../../pdf/text/page-turn.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
-import { lettersForBoxes } from '../own-text/letters-for-boxes.ts';
+import { isGroupedNumber, lettersForBoxes } from '../own-text/letters-for-boxes.ts';
 import { type OwnText, randomId } from '../own-text/own-text.ts';
 import { loadOwnTexts, type PlacedOwnText } from '../own-text/own-text-hits.ts';
 import { draftFor, placementForSlot, type TextPlacement } from './text-placement.ts';
@@ -99,8 +99,9 @@ export function letterEntryOf(
   if (!box) return null;
   const row = rowOf(box, boxes);
   const letters = row.map((slot) => texts.find((text) => isLetterIn(slot, text))?.text);
+  const textOf = (some: typeof letters) => Array.from(some, (text) => text?.text ?? ' ').join('');
   // Numbers leave no box free; between words there is one.
-  const step = letters.some((text) => text && /\d/.test(text.text)) ? 1 : 2;
+  const step = isGroupedNumber(textOf(letters).trim()) ? 1 : 2;
   const isFilled = (from: number, to: number) => letters.slice(Math.max(0, from), to).some(Boolean);
   let start = row.indexOf(box);
   let end = start + 1;
@@ -108,7 +109,7 @@ export function letterEntryOf(
   while (isFilled(end, end + step)) end++;
   const next = letters.findIndex((text, index) => index >= end && text);
   const letterPlaces = row[start].letterPlaces!.slice(0, next < 0 ? undefined : next - start);
-  const written = Array.from(letters.slice(start, end), (text) => text?.text ?? ' ').join('');
+  const written = textOf(letters.slice(start, end));
   const text = withPoints(written, letterPlaces);
   const place = row.indexOf(box) - start;
   return {
