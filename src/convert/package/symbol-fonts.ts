@@ -52,9 +52,14 @@ const FONTS: [name: RegExp, signs: [first: number, signs: string][]][] = [
   [/dingbats/i, DINGBATS],
 ];
 
+const signsOf = (font: string) => FONTS.find(([name]) => name.test(font))?.[1];
+
+/** Whether its letters are signs. */
+export const isSymbolFont = (font: string): boolean => signsOf(font) !== undefined;
+
 /** Undefined for other fonts, and for ornaments that no text needs. */
 export function symbolSign(code: number, font: string): string | undefined {
-  const table = FONTS.find(([name]) => name.test(font))?.[1] ?? [];
+  const table = signsOf(font) ?? [];
   for (const [first, signs] of table) {
     const sign = Array.from(signs)[(code & 0xff) - first];
     if (sign) return sign;
@@ -69,6 +74,8 @@ export function withSymbolSigns(text: string, font: string): string {
 
 /** The same for letters that were typed in such a font: "ü" is a tick in Wingdings. */
 export function withTypedSigns(text: string, font: string): string {
+  // Most texts are in other fonts, and a document has millions of letters.
+  if (!isSymbolFont(font)) return text;
   const signs = text.replace(/[!-~¡-ÿ]/g, (letter) => symbolSign(letter.charCodeAt(0), font) ?? letter);
   return withSymbolSigns(signs, font);
 }

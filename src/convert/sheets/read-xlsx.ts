@@ -71,7 +71,7 @@ function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
   const value = child(cell, 's:v')?.textContent ?? '';
   const asText = (source: string, parts?: FlowRun[]): SourceCell => {
     const { code } = workbook.formatOf(cell);
-    const text = withTypedSigns(source, workbook.fontOf(cell));
+    const text = withTypedSigns(source, workbook.signFontOf(cell));
     return { text: code ? formatSheetText(text, code) : text, numeric: false, ...(parts && { parts }) };
   };
   switch (cell.getAttribute('t')) {

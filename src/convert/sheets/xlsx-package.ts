@@ -16,7 +16,7 @@ import {
   openPackage,
 } from '../package/office-package.ts';
 import { pictureView } from '../package/picture-view.ts';
-import { withTypedSigns } from '../package/symbol-fonts.ts';
+import { isSymbolFont, withTypedSigns } from '../package/symbol-fonts.ts';
 import { marginPictures } from './margin-pictures.ts';
 import { readTicks, type SheetTick } from './sheet-ticks.ts';
 import { whiteLooks } from './white-cells.ts';
@@ -111,8 +111,8 @@ export interface XlsxWorkbook {
   sharedParts(index: number): FlowRun[] | undefined;
   formatOf(cell: Element): CellFormat;
   isStruck(cell: Element): boolean;
-  /** "" where pieces of its text have fonts of their own. */
-  fontOf(cell: Element): string;
+  /** The name of a font of signs; "" for every other, and where pieces of the text have fonts of their own. */
+  signFontOf(cell: Element): string;
   /** Written in white on nothing but paper, as far as its own look tells. */
   isWhite(cell: Element): boolean;
   /** What is true or false there shows as a ticked or empty box. */
@@ -266,9 +266,9 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
     sharedParts: (index) => strings[index] && struckParts(strings[index]),
     formatOf: (cell) => formats[Number(cell.getAttribute('s') ?? 0)] ?? { id: 0, code: '' },
     isStruck: (cell) => struck[Number(cell.getAttribute('s') ?? 0)] ?? false,
-    fontOf(cell) {
+    signFontOf(cell) {
       const name = fontNames[Number(cell.getAttribute('s') ?? 0)] ?? '';
-      return name && !hasOwnLooks(cell) ? name : '';
+      return isSymbolFont(name) && !hasOwnLooks(cell) ? name : '';
     },
     isWhite(cell) {
       const look = Number(cell.getAttribute('s') ?? 0);
