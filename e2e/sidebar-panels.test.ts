@@ -206,7 +206,7 @@ test('elements are recoloured and moved, and a text keeps its bold word', async 
     await addOwnText(doc, 0, [72, 700], '', { font, size: 12, color: [0, 0, 0] }, 0, 'frist', {}, runs);
   });
   await showPanel('Elemente');
-  for (const label of ['Linie', 'Notiz']) {
+  for (const label of ['Pfeil', 'Notiz']) {
     await button(new RegExp(`^${label} auf Seite 1`)).click();
     await page.getByRole('radio', { name: 'Farbe #b8243c' }).click();
   }
