@@ -49,7 +49,9 @@ export function freezeViewerFrame(entry: ViewerEntry): boolean {
 
   const frame = document.createElement('div');
   frame.className = 'pdfViewer removePageBorders pv-freeze';
+  // A picture to look at: the new pages beneath it are the ones to press and to read aloud.
   frame.inert = true;
+  frame.ariaHidden = 'true';
   frame.style.setProperty('--scale-factor', pagesElement.style.getPropertyValue('--scale-factor'));
   // As large as the content was, so that the scroll position holds while there are no new pages yet.
   frame.style.width = `${container.scrollWidth}px`;
@@ -79,6 +81,7 @@ export function freezeViewerFrame(entry: ViewerEntry): boolean {
   }
   if (typing) {
     frame.inert = false;
+    frame.ariaHidden = null;
     typing.stay();
   }
 
