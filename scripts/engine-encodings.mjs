@@ -22,30 +22,30 @@ export function withBuiltInCodes(worker) {
 
 /**
  * A TrueType font made for Windows: the engine takes its codes for those of a Macintosh, unless the font's list of names
- * says otherwise. Most programs leave that list out. Printer drivers also file the codes of Windows under the Macintosh; the
- * small umlauts then stand where that has "‰", "ˆ" and "¸".
+ * says otherwise. Most programs leave that list out, or give it a name for no system. Printer drivers also file the codes
+ * of Windows under the Macintosh; the small umlauts then stand where that has "‰", "ˆ" and "¸".
  */
 export function withWindowsCodes(worker) {
   const [platform, , , properties, , , table] = find(
     worker,
     pattern('(ID.cmap,ID,this.isSymbolicFont,ID.hasEncoding,ID),ID=ID.platformId'),
   );
-  const [named, tables] = find(worker, pattern('else ID.name={tag:"name",data:createNameTable(this.name)}'));
+  const [named] = find(worker, pattern('else ID.name={tag:"name",data:createNameTable(this.name)}'));
+  const [reading, , names] = find(worker, pattern('const[ID,ID]=readNameTable(ID.name);'));
   const [, glyphs] = find(worker, pattern('ID.size||ID.set(0,0);'));
   const isUnexplained = `!${properties}.composite && !${properties}.isInternalFont && !${properties}.hasEncoding && !${properties}.hasIncludedToUnicodeMap`;
   return worker
     .replace(platform, () => platform.replace(`=${table}.`, () => `=${properties}.platform=${table}.`))
+    .replace(reading, () => `${reading}${properties}.isNamed=${names}.length>0;`)
     .replace(
       named,
-      () => `else {
-      ${tables}.name = { tag: 'name', data: createNameTable(this.name) };
+      () => `${named}
       const holdsAny = (...codes) => codes.some((code) => ${glyphs}.get(code) > 0);
       const isForWindows = holdsAny(0xe4, 0xf6, 0xfc) && !holdsAny(0x8a, 0x9a, 0x9f);
-      if (([0, 3].includes(${properties}.platform) || isForWindows) && ${isUnexplained}) {
+      if (!${properties}.isNamed && ([0, 3].includes(${properties}.platform) || isForWindows) && ${isUnexplained}) {
         const letters = new TextDecoder('windows-1252').decode(Uint8Array.from({ length: 128 }, (_, at) => at + 128));
         ${properties}.toUnicode.amend({ forEach: (use) => [...letters].forEach((letter, at) => use(at + 128, letter)) });
-      }
-    }`,
+      }`,
     );
 }
 

@@ -82,6 +82,13 @@ test.each<[name: string, font: string, texts: Record<number, string>, names: Rec
 const sameFile = (file: string) => file;
 // Without its list of names and the codes of a Macintosh, both by their place in the file's tables of contents.
 const forWindows = (file: string) => file.replace('name', 'xame').replace('\0\x01\0\0\0\0\x04', '\0\x09\0\0\0\0\x04');
+// The same, with a single name that is for no system.
+const byDistiller = (file: string) => {
+  const place = encodeLatin1(file.slice(file.indexOf('name') + 8)).slice(0, 4);
+  const names = new DataView(place.buffer).getUint32(0);
+  const list = '\0\0\0\x01\0\x12\0\x02\0\x02\0\0\0\x06\0\x01\0\0A';
+  return forWindows(file.slice(0, names) + list + file.slice(names + list.length)).replace('xame', 'name');
+};
 const MACINTOSH_LIST = '\0\x06\x02\n\0\0\0\0\x01\0';
 // The codes of Windows in the only list left, which is said to be a Macintosh's.
 const byDriver = (file: string) => {
@@ -104,6 +111,7 @@ const leftOut = () => '';
 test.each([
   ['SymbolMT', 'shows signs, no letters', sameFile, 'A3B1', '≤±'],
   ['Arial', 'made for Windows reads as its letters', forWindows, 'F6DF', 'öß'],
+  ['Arial', 'made for Windows and named for no system reads as its letters', byDistiller, 'F6DF', 'öß'],
   ['Arial', 'written by a printer driver for Windows reads as its letters', byDriver, 'F6DF', 'öß'],
   ['Arial', 'with the codes of a Macintosh reads as its letters', sameFile, '9AA7', 'öß'],
   ['Arial', 'with a full table reads as its letters', inFull, 'F6DF', 'öß'],
