@@ -1,5 +1,5 @@
 import { degrees, type PDFDocument } from '@cantoo/pdf-lib';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
 import { isEncryptedPdf } from '../../pdf/document.ts';
 import { encryptWithPassword } from '../../pdf/encryption/password-encryption.ts';
@@ -14,7 +14,7 @@ import { openDocumentBytes } from '../files/open-document.ts';
 import { closeDocument } from '../files/saving/close-document.ts';
 import { documentStore, getDocument } from './document-store.ts';
 import { runReadingTask, type TaskContext } from './document-task.ts';
-import { commitAnnotations, currentBytes, editDocument } from './edit-document.ts';
+import { commitAnnotations, currentBytes, editDocument, replaceDocumentBytes } from './edit-document.ts';
 import { draw, fieldsOf, makeForm, textOf, typeInto } from './fixtures/form.ts';
 import { soon } from './fixtures/soon.ts';
 import { onDraftChange } from './open-drafts.ts';
@@ -154,6 +154,27 @@ test('what is typed while an edit runs, and into the old view after it, arrives'
   await redoEdit(id);
   expect(await rotationOf(id)).toBe(90);
   expect(await savedText(id)).toBe('Abcd');
+});
+
+test('a copy that is still being written when an edit has long replaced the document gets done', async () => {
+  const { id, record } = await openForm();
+  await typeInto(record().proxy, 'name', 'Grace');
+  const { proxy } = record();
+  let goOn = () => {};
+  const isSlow = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const read = proxy.getMetadata.bind(proxy);
+  proxy.getMetadata = vi.fn(read).mockImplementationOnce(() => isSlow.then(read));
+  const copy = currentBytes(record());
+  await expect.poll(() => proxy.getMetadata).toHaveBeenCalled();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await replaceDocumentBytes(id, await makeForm({ pages: 2 }), 'Seite einfügen', record().bytes);
+  await vi.advanceTimersByTimeAsync(60_000);
+  goOn();
+  expect(await textOf(await openRenderDocument(await copy), 'name')).toBe('Grace');
+  await expect.poll(() => proxy.loadingTask.destroyed).toBe(true);
 });
 
 test('edits asked for at once run one after another, and a failed one changes nothing', async () => {

@@ -15,6 +15,7 @@ import {
   finishInput,
   forwardLateInput,
   type InputState,
+  inputWritten,
   inputWrittenInto,
   keepTyped,
   trackFormEdits,
@@ -68,8 +69,9 @@ export async function installBytes(
   trackFormEdits(id, proxy);
   // What is drawn in the old view ends up in the store only when that view lets go of it.
   const stopForwarding = forwardLateInput(old, proxy, written, () => void commitAnnotations(id));
-  setTimeout(() => {
+  setTimeout(async () => {
     stopForwarding();
+    await inputWritten(old);
     void old.loadingTask.destroy();
   }, OLD_DOCUMENT_STAYS);
 }

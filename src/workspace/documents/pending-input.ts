@@ -342,12 +342,27 @@ const signedWithInput = new WeakMap<PDFDocumentProxy, { key: string; written: Ui
 /** Documents whose input ended what they said about a standard. */
 const toldOfLoss = new WeakSet<PDFDocumentProxy>();
 
+type WithInput = Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>;
+
+/** By engine document, what is just being written with its input. */
+const writings = new WeakMap<PDFDocumentProxy, Set<Promise<unknown>>>();
+
 /** The document's bytes with the waiting input in them. The engine appends it; the old bytes stay as they are in front. */
-export async function bytesWithInput({
-  bytes,
-  proxy,
-  password,
-}: Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>): Promise<Uint8Array> {
+export function bytesWithInput(record: WithInput): Promise<Uint8Array> {
+  const { proxy } = record;
+  const running = writings.get(proxy) ?? new Set();
+  writings.set(proxy, running);
+  const writing = writeInput(record).finally(() => running.delete(writing));
+  running.add(writing);
+  return writing;
+}
+
+/** On a slow device such a writing outlasts the next change. The engine's document has to stay until then. */
+export async function inputWritten(proxy: PDFDocumentProxy): Promise<void> {
+  await Promise.allSettled(writings.get(proxy) ?? []);
+}
+
+async function writeInput({ bytes, proxy, password }: WithInput): Promise<Uint8Array> {
   if (proxy.annotationStorage.size === 0) return bytes;
   await readFileValues(proxy);
   const input = currentInput(proxy);

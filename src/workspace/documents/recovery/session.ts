@@ -202,7 +202,11 @@ async function saveSessionRecord(record: OpenDocument): Promise<boolean> {
   const onlyInput = versionOf(last) === String(version);
   if (onlyInput && hasFormInput(record) && performance.now() < (inputDueAt.get(id) ?? 0)) return false;
   const start = performance.now();
-  if (!last && !record.proxy.isPureXfa && hasFormInput(record)) await keepFirstInput(record);
+  if (!last && !record.proxy.isPureXfa && hasFormInput(record)) {
+    await keepFirstInput(record);
+    // The engine soon lets go of a replaced document. The next pass keeps the new one.
+    if (getDocument(id)?.proxy !== record.proxy) return false;
+  }
   // Without finishing what is being drawn right now.
   const bytes = await bytesWithInput(record);
   const key = keyOf(record, bytes);
