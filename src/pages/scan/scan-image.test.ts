@@ -70,6 +70,14 @@ test.each([
   expect(off && Math.max(...off) < 6).toBe(isFound ? true : undefined);
 });
 
+test('the grain of a wooden table, along which a side seems to run on, moves no corner', () => {
+  const isOnSheet = (x: number, y: number) => x > 150 && x < 470 && y > 60 && y < 420;
+  const grain = (x: number) => 110 + ((x + 10) % 20 < 10 ? 12 : -12);
+  const found = detectPageCorners(picture(640, 480, (x, y) => (isOnSheet(x, y) ? 230 : grain(x))));
+  const off = found!.flat().map((value, index) => Math.abs(value - [150, 60, 470, 60, 470, 420, 150, 420][index]));
+  expect(Math.max(...off)).toBeLessThan(6);
+});
+
 test.each([
   [0, false],
   [14, false],

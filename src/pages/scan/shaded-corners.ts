@@ -5,6 +5,10 @@ import type { Corners } from './scan-geometry.ts';
 
 /** Levels by which paper is brighter than what it lies on, also in a shadow. */
 const LEAST_STEP = 7;
+/** Of the contrast at the lit part of the side, what is left at least. A shadow darkens paper and table alike; the grain of a board has far less. */
+const LEAST_CONTRAST = 0.4;
+/** Where the lit part of a side is measured, as shares of its length. */
+const LIT = [0.5, 0.6, 0.7, 0.8, 0.9];
 /** Pixels from a side to what is compared on either hand of it. */
 const BESIDE = [2, 3, 4];
 /** Pixels along a side that are compared together: a photo is never without noise. */
@@ -22,23 +26,27 @@ function endOfSide(from: Point, corner: Point, hand: 1 | -1, lightAt: LightAt): 
   const size = Math.hypot(dx, dy) || 1;
   const [alongX, alongY] = [dx / size, dy / size];
   const [outX, outY] = [alongY * hand, -alongX * hand];
-  const step = (at: number) => {
-    let sum = 0;
+  const lightBeside = (at: number) => {
+    let [insides, outsides] = [0, 0];
     for (const near of TOGETHER) {
       const [x, y] = [corner[0] + alongX * (at + near), corner[1] + alongY * (at + near)];
       for (const by of BESIDE) {
         const [inside, outside] = [lightAt(x - outX * by, y - outY * by), lightAt(x + outX * by, y + outY * by)];
         if (inside === undefined || outside === undefined) return undefined;
-        sum += inside - outside;
+        insides += inside;
+        outsides += outside;
       }
     }
-    return sum / TOGETHER.length / BESIDE.length;
+    const compared = TOGETHER.length * BESIDE.length;
+    return { step: (insides - outsides) / compared, contrast: insides / Math.max(1, outsides) - 1 };
   };
+  const lit = LIT.map((share) => lightBeside((share - 1) * size)?.contrast ?? 0).sort((a, b) => a - b);
+  const leastContrast = LEAST_CONTRAST * lit[LIT.length >> 1];
   let length = 0;
   for (let at = 1; at - length <= LONGEST_GAP; at++) {
-    const found = step(at);
-    if (found === undefined) break;
-    if (found > LEAST_STEP) length = at;
+    const found = lightBeside(at);
+    if (!found) break;
+    if (found.step > LEAST_STEP && found.contrast > leastContrast) length = at;
   }
   return { end: [corner[0] + alongX * length, corner[1] + alongY * length], length };
 }
