@@ -35,6 +35,21 @@ test('typing goes on through an edit, in the same field', async () => {
   expect(await textOf(saved, 'name')).toBe('abcdefghijk');
 });
 
+test('the field with the cursor shows what a step has changed in it', async () => {
+  const { id } = await openTestDocument(await makeForm());
+  shown = await showDocument(getDocument(id)!);
+  const { container } = shown.entry;
+  const field = () =>
+    container.querySelector<HTMLInputElement>('.pdfViewer:not(.pv-freeze) .textWidgetAnnotation input');
+  await until(() => !!field());
+  const first = field()!;
+  first.focus();
+  await editDocument(id, 'Ausfüllen', (doc) => doc.getForm().getTextField('name').setText('Grace'));
+  await until(() => !!field() && field() !== first && !container.querySelector('.pv-freeze'));
+  expect(document.activeElement).toBe(field());
+  expect(field()!.value).toBe('Grace');
+});
+
 test.each([false, true])(
   'a field drawn anew keeps what was typed, also once it was left; with boxes: %s',
   async (comb) => {

@@ -58,7 +58,7 @@ export function holdTyping(container: HTMLElement): { stay: () => void; moveOn: 
   const field = container.querySelector<TextField>(`:is(${TEXT_FIELDS}):focus`);
   if (!field) return null;
   // Moving an element takes the focus away, and with it the cursor's place.
-  const { selectionStart, selectionEnd } = field;
+  const { selectionStart, selectionEnd, value } = field;
   return {
     stay: () => {
       field.focus({ preventScroll: true });
@@ -71,7 +71,8 @@ export function holdTyping(container: HTMLElement): { stay: () => void; moveOn: 
       );
       if (!same) return;
       const { selectionStart: start, selectionEnd: end } = field;
-      same.value = field.value;
+      // What a step has changed in it, such as taking back that the form was cleared, already stands in the new page.
+      if (field.value !== value) same.value = field.value;
       same.focus({ preventScroll: true });
       same.setSelectionRange(start, end);
     },
