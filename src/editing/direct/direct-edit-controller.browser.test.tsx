@@ -165,30 +165,39 @@ test('a double click while an edit swaps the pages waits until their text can be
   expect(await until(() => lineEditStore.getState().edit)).toBeTruthy();
 });
 
-test('a field that is pressed while an edit swaps the pages gets what is typed after it', async () => {
+test('a box to tick and a field that are pressed while an edit swaps the pages get the tick and what is typed', async () => {
   const bytes = await makePages([A5], (pdf) => {
-    pdf.getForm().createTextField('Ort').addToPage(pdf.getPage(0), { x: 60, y: 400, width: 150, height: 20 });
+    const sheet = pdf.getPage(0);
+    pdf.getForm().createTextField('Ort').addToPage(sheet, { x: 60, y: 400, width: 150, height: 20 });
+    pdf.getForm().createCheckBox('Einverstanden').addToPage(sheet, { x: 60, y: 440, width: 20, height: 20 });
   });
   shown = await showDocument(await openTestDocument(bytes));
   const { container } = shown.entry;
   await until(() => container.matches('.pv-direct'));
   const { div } = await pageDrawn(shown.entry, 1);
-  const field = await until(() => div.querySelector<HTMLInputElement>('.annotationLayer input'));
-  const { left, top } = field.getBoundingClientRect();
+  const fieldOf = (type: string) =>
+    until(() => div.querySelector<HTMLInputElement>(`.annotationLayer input[type=${type}]`));
+  const [tick, field] = [await fieldOf('checkbox'), await fieldOf('text')];
+  const places = [tick, field].map((it) => it.getBoundingClientRect());
   const layer = field.closest<HTMLElement>('.annotationLayer')!;
-  layer.hidden = true;
+  layer.remove();
   const oldPages = document.createElement('div');
   oldPages.className = 'pv-freeze';
   oldPages.style.pointerEvents = 'none';
   container.append(oldPages);
-  const place = { bubbles: true, clientX: left + 5, clientY: top + 5 };
-  for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
+  for (const { left, top } of places) {
+    const place = { bubbles: true, clientX: left + 5, clientY: top + 5 };
+    for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
+  }
   for (const key of 'Ulm') document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
   await new Promise((resolve) => setTimeout(resolve, 300));
-  layer.hidden = false;
+  // On a slow device the old pages go before the new ones have their fields.
   oldPages.remove();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  div.append(layer);
   await until(() => document.activeElement === field);
   expect(field.value).toBe('Ulm');
+  expect(tick.checked).toBe(true);
 });
 
 async function selectFirstText() {

@@ -2,6 +2,7 @@
 
 import type { Slot } from '../../forms/slots/find-slots.ts';
 import { clickOfTap, DOUBLE_TAP_MS, listenForTaps, type Tap } from '../../ui/taps.ts';
+import { fieldAt, pressChoice } from '../../viewer/page-view/fields/late-press.ts';
 import { pagesInPlace, textInPlace } from '../../viewer/page-view/freeze-frame.ts';
 import { takeEarlyPress } from '../../viewer/page-view/text-boxes/early-press.ts';
 import {
@@ -123,16 +124,18 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     const mayMeanField = isSwapping();
     if (!hitOf(spot)) await pagesInPlace(container, signal);
     const { hit, slot } = await placeAt(spot);
+    const field = !slot && mayMeanField ? await fieldAt(container, spot) : null;
+    // Whoever ticks a box may have pressed the next field meanwhile.
+    if (pressChoice(field)) {
+      if (isAwaited()) missTypeAhead();
+      return true;
+    }
     if (!isAwaited()) {
       // Whoever goes down a checklist presses the next box while this one is being looked up.
       if (hit && slot?.kind === 'check') void toggleCheckMark(documentId, hit.page, slot);
       return true;
     }
-    if (!slot && mayMeanField) {
-      // The fields come last.
-      await pagesInPlace(container, signal);
-      if (!isAwaited() || beginTyping(spotAt(spot).target)) return true;
-    }
+    if (beginTyping(field)) return true;
     if (!slot || isTextSelected()) {
       const entry = hit && !isTextSelected() && opensText && (await entryAtHit(documentId, hit, textCaretAt(spot)));
       if (!isAwaited()) return true;

@@ -128,13 +128,20 @@ export async function pagesInPlace(container: HTMLElement, signal?: AbortSignal)
   while (!signal?.aborted && container.querySelector('.pv-freeze:not(.pv-freeze-out)')) await nextFrame();
 }
 
-/** A page is drawn some time before its text can be pressed. Pages that never get a text layer end the wait by the clock. */
-export async function textInPlace(target: () => EventTarget | null, isAwaited: () => boolean): Promise<void> {
+/** A page is drawn some time before its layers are there. Where one never comes, the clock ends the wait. */
+export async function partInPlace(
+  target: () => EventTarget | null,
+  part: string,
+  isAwaited: () => boolean = () => true,
+): Promise<void> {
   const latest = performance.now() + LONGEST_FROZEN_MS;
   while (isAwaited() && performance.now() < latest) {
     const element = target();
     const page = element instanceof Element && element.closest('.page');
-    if (!page || page.querySelector('.textLayer .endOfContent')) return;
+    if (!page || page.querySelector(part)) return;
     await nextFrame();
   }
 }
+
+export const textInPlace = (target: () => EventTarget | null, isAwaited: () => boolean) =>
+  partInPlace(target, '.textLayer .endOfContent', isAwaited);
