@@ -53,6 +53,26 @@ it('puts them together however far apart, where they fill the column with even g
   expect(joined(lines)[1]).toBe('Bürgermeisterin bei der');
 });
 
+it('puts them together behind the number of an item, which has a gap of its own', () => {
+  const lines = [
+    piece('a)', 50, 100, 8),
+    piece('Eine', 70, 100, 20),
+    piece('Kündigung', 105, 100, 45),
+    piece('bedarf', 165, 100, 30),
+    piece('der', 210, 100, 40),
+    piece('Schriftform und Begründung.', 70, 88, 130),
+    piece('Am Ende sind alle Schlüssel zurückzugeben', 70, 64, 180),
+    piece('(2) Änderungen', 50, 40, 70),
+    piece('der', 140, 40, 15),
+    piece('Anschrift', 175, 40, 75),
+    piece('sind der anderen Seite gleich mitzuteilen', 70, 28, 180),
+  ];
+  expect(joined(lines)).toEqual([
+    ...['a)', 'Eine Kündigung bedarf der', 'Schriftform und Begründung.', 'Am Ende sind alle Schlüssel zurückzugeben'],
+    ...['(2) Änderungen der Anschrift', 'sind der anderen Seite gleich mitzuteilen'],
+  ]);
+});
+
 it('goes on behind footnote marks of any width', () => {
   const lines = [
     piece('used in Thunderbird,', 50, 100, 90),

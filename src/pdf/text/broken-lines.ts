@@ -3,7 +3,7 @@
  * gaps can be as wide as those between the columns of a table.
  */
 
-import { type PlacedLine, placeLine } from './placed-lines.ts';
+import { LONE_MARKER, type PlacedLine, placeLine } from './placed-lines.ts';
 import type { Barriers } from './tables/rulings.ts';
 import { crossesVerticalRuling, type TextLine } from './text-lines.ts';
 
@@ -20,6 +20,7 @@ const DEEPEST_INDENT = 3;
 /** With the distance of a thesis or a draft, and a font of tall letters. */
 const LONGEST_PITCH = 2.1;
 
+const LIST_MARK = /^\s*(?:[•●▪◦‣∙·○■□–-]|\(?(?:\d{1,3}|[a-z])[.)])\s+(?=\S)/;
 const ENDS_SENTENCE = /[.!?:]["”’“)\]]?\s*$/;
 
 /** Pieces on one baseline with even gaps, from left to right; most often just one. */
@@ -72,7 +73,8 @@ function byDirection(lines: readonly TextLine[]): PlacedLine[][] {
   return [...groups.values()];
 }
 
-const wordCount = ({ line }: PlacedLine) => line.text.split(/\s+/).length;
+/** Behind the number or bullet of a list item, which stands a narrow gap before the first word. */
+const wordCount = ({ line }: PlacedLine) => line.text.replace(LIST_MARK, '').split(/\s+/).length;
 const sameSize = (a: number, b: number) => Math.max(a, b) / Math.min(a, b) < 1.3;
 
 /** What stands on one baseline, from left to right, and the raised marks that may stand between. */
@@ -208,6 +210,12 @@ function evenRows({ pieces, marks }: BaselineRow, barriers: Barriers | undefined
     if (row && next && (isWord || isSentence) && (gap === null || Math.abs(next.free - gap) < SAME_GAP * row.size)) {
       row.pieces.push(piece);
       row.right = piece.right;
+      gap = next.free;
+    } else if (row?.pieces.length === 2 && next && isWord && LONE_MARKER.test(row.pieces[0].line.text)) {
+      // Behind a bullet or a number, the gap is that of a tab.
+      const [mark, word] = row.pieces;
+      rows[rows.length - 1] = { ...row, pieces: [mark], right: mark.right };
+      rows.push({ ...row, pieces: [word, piece], left: word.left, right: piece.right });
       gap = next.free;
     } else {
       const { left, right, baseline, line } = piece;

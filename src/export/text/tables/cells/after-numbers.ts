@@ -61,7 +61,8 @@ function leadingNumber(piece: FlowPiece, index: number, pieces: readonly FlowPie
   const count = texts.findIndex((text, index) => index > 0 && isText(text) && text !== 'EUR');
   const number = texts.slice(0, count).join(' ');
   // Items of lists begin with one too.
-  if (count < 1 || GOES_ON.test(texts[count]) || !isNumeric(number) || number.endsWith('.')) return [];
+  const isOfItem = number.endsWith('.') || (index === 0 && /^\(\d{1,3}\)$/.test(number));
+  if (count < 1 || GOES_ON.test(texts[count]) || !isNumeric(number) || isOfItem) return [];
   if (DATE.test(texts.join(' '))) return [];
   const { left, right, size } = piece;
   const seam = seamBefore(piece, count);
