@@ -188,6 +188,22 @@ describe('analyzePageBlocks', () => {
     expect(dropped.map(({ size }) => size)).toEqual([10]);
   });
 
+  it('keeps footnotes that say the same, and the bullets of lists that end each page', () => {
+    const page = (number: number) => [
+      item('Text '.repeat(number), 50, 700),
+      ...(number < 4
+        ? [item(`${number}`, 50, 75, 4, 8), item('Ebd.', 59, 75, 16, 8)]
+        : [item('•', 50, 75, 4), item('Mehr '.repeat(number), 64, 75)]),
+      item(`Seite ${number}`, 50, 30),
+    ];
+    const boxes = [1, 2, 3].map((): Rect => [0, 0, 595, 842]);
+    for (const first of [1, 4]) {
+      const numbers = [first, first + 1, first + 2];
+      const { running } = analyzePageBlocks(page(first), findRunningLines(numbers.map(page), numbers, boxes));
+      expect(running.map(({ text }) => text)).toEqual([`Seite ${first}`]);
+    }
+  });
+
   it('keeps the titles of numbered sheets in one file', () => {
     const page = (number: number) => [
       item('Rundbrief 4', 50, 800, 90, 15),

@@ -170,21 +170,51 @@ function outerLines(lines: readonly PageLine[], isOwn: (line: PageLine) => boole
   });
 }
 
-/** The number of a chapter that begins a page, and goes on counting on the next one as a page number does. */
-function beginsHeading({ line }: PageLine, page: readonly PageLine[], repeated: ReadonlySet<string>): boolean {
-  if (!/^\s*\d+(?:\.\d+)*\.?\s*$/.test(line.text)) return false;
-  const number = placeLine(line);
+/** Whether a line is directly followed by a text of its size that belongs to this page alone. */
+function beginsOwnText({ line }: PageLine, page: readonly PageLine[], repeated: ReadonlySet<string>): boolean {
+  const mark = placeLine(line);
   return page.some(({ line: other }) => {
     const { left, baseline } = placeLine(other);
-    const gap = (left - number.right) / line.size;
+    const gap = (left - mark.right) / line.size;
     return (
       gap > 0 &&
       gap < 3 &&
-      Math.abs(baseline - number.baseline) < 0.1 * line.size &&
+      Math.abs(baseline - mark.baseline) < 0.1 * line.size &&
       Math.abs(other.size - line.size) < 0.05 * line.size &&
       !repeated.has(runningLineKey(other))
     );
   });
+}
+
+/** The number of a chapter that begins a page, and goes on counting on the next one as a page number does. */
+const CHAPTER_NUMBER = /^\s*\d+(?:\.\d+)*\.?\s*$/;
+
+/** The bullet or number of a list item by itself. Those of several pages can stand in the same place, and their texts differ. */
+const ITEM_MARK = /^\s*(?:[•●▪◦‣∙·○■□–-]|\(?(?:\d{1,3}|[a-z])[.)])\s*$/;
+
+/** Small type, a number that is raised or set apart, and a sentence: "2 Ebd., S. 13." ends many a page. */
+const NOTE = /^\s*\d{1,3}\)?\s*[\p{L}„"(].*(?:[\p{L}\d]{2}|\d)\.$/u;
+const NOTE_NUMBER = /^\s*\d{1,3}\)?\s*$/;
+/** In text sizes. */
+const HIGHEST_NOTE_NUMBER = 0.5;
+const FARTHEST_NOTE_NUMBER = 2;
+
+/** The footnotes of a page with their numbers. Few words such as "Ebd." repeat on many pages, in the place of a footer. */
+function footnotes(page: readonly PageLine[]): Set<PageLine> {
+  const foot = page.filter(({ place }) => place === 'foot');
+  const numbers = foot.filter(({ line }) => NOTE_NUMBER.test(line.text));
+  return new Set(
+    foot.flatMap((note) => {
+      const { left, baseline, line } = placeLine(note.line);
+      if (NOTE.test(line.text)) return [note];
+      const number = numbers.find((other) => {
+        const { right, baseline: height } = placeLine(other.line);
+        const [gap, rise] = [(left - right) / line.size, (height - baseline) / line.size];
+        return gap > -0.1 && gap < FARTHEST_NOTE_NUMBER && rise > -0.1 && rise < HIGHEST_NOTE_NUMBER;
+      });
+      return number && NOTE.test(`${number.line.text} ${line.text}`) ? [number, note] : [];
+    }),
+  );
 }
 
 /** The keys of the lines that have another number on each page. */
@@ -239,11 +269,18 @@ export function findRunningLines(
   // Pages that differ only in their numbers, such as tickets: what repeats is their text.
   if (!distinct.flat().some(isOwn)) return new Set();
   const titles = numberedTitles(distinct);
-  const isText = (line: PageLine) => line.place === 'inside' || isOwn(line) || titles.has(runningLineKey(line.line));
-  const outer = distinct.flatMap((lines) =>
-    outerLines(lines, isText).filter((line) => !beginsHeading(line, lines, repeated)),
+  const notes = new Set(distinct.flatMap((lines) => [...footnotes(lines)]));
+  const isText = (line: PageLine) =>
+    line.place === 'inside' || isOwn(line) || titles.has(runningLineKey(line.line)) || notes.has(line);
+  const beginsHeading = (line: PageLine, lines: readonly PageLine[]) =>
+    CHAPTER_NUMBER.test(line.line.text) && beginsOwnText(line, lines, repeated);
+  const outer = distinct.flatMap((lines) => outerLines(lines, isText).filter((line) => !beginsHeading(line, lines)));
+  const marks = distinct.flatMap((lines) =>
+    lines.filter((line) => ITEM_MARK.test(line.line.text) && beginsOwnText(line, lines, repeated)),
   );
+  const ofItems = new Set(marks.map(({ line }) => runningLineKey(line)));
   const counting = arePagesFilledIn(distinct) ? numberedKeys(outer) : undefined;
-  const mayRun = ({ line }: PageLine) => line.text.length <= 100 && (counting?.has(runningLineKey(line)) ?? true);
+  const mayRun = ({ line }: PageLine) =>
+    line.text.length <= 100 && !ofItems.has(runningLineKey(line)) && (counting?.has(runningLineKey(line)) ?? true);
   return keysOnMost(outer.filter(mayRun), distinct.length);
 }
