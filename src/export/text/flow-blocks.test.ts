@@ -226,6 +226,18 @@ test('a sentence goes on in the next column, also with a capital', async () => {
   expect(await shown(columns)).toEqual([`p ${FULL} ${FULL} ${FULL} und endet.`]);
 });
 
+test('a line that the end of a page cut goes on behind the footnotes, also that of an item and in an abbreviation', async () => {
+  const end = 'Sie gilt für alle Räume und Flächen im Haus und im Hof, d.';
+  const rest = 'h. auch für den Keller.';
+  const note = row(40, '1 Siehe Band 3, Seite 103.', { size: 9.2 });
+  const pages = (above: string, below: string) => [page(row(700, FULL), row(660, above), note), page(row(700, below))];
+  const whole = (text: string) => [`p ${FULL}`, text, 'p 1 Siehe Band 3, Seite 103.'];
+  expect(await shown(...pages(end, rest))).toEqual(whole(`p ${end} ${rest}`));
+  expect(await shown(...pages(`a) ${end}`, rest))).toEqual(whole(`i a)\t${end} ${rest}`));
+  expect(await shown(...pages(FULL, 'Verkehrs liegt.'))).toEqual(whole(`p ${FULL} Verkehrs liegt.`));
+  expect(await shown(...pages(FULL, 'Tabelle 2.'))).toEqual([...whole(`p ${FULL}`), 'p Tabelle 2.']);
+});
+
 test('footnotes below each other are paragraphs of their own', async () => {
   const notes = [
     '1Vgl. BGH, Urteil von 2019.',

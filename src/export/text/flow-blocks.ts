@@ -11,6 +11,7 @@ import { type FlowPage, type FlowPart, type FlowRow, isRow, WIDEST_PITCH } from 
 import type { FlowBlock, FlowTable, FlowTextBlock } from './flow-text.ts';
 import { itemDepths } from './item-depths.ts';
 import { type LeftOut, PAGE_NUMBER } from './left-out.ts';
+import { CAPTION } from './tables/caption.ts';
 
 /** What stands alone on its line. */
 interface Line {
@@ -70,10 +71,14 @@ function firstWordWidth({ text, left, right }: Line): number {
 /** The next line's first word would have had room. */
 const endsEarly = (line: Line, next: Line, edge: number) => line.right + firstWordWidth(next) + 0.3 * line.size < edge;
 
+/** As in "d. h." and "i. d. R.", whose next letter begins the line below like that of a list. */
+const OPEN_ABBREVIATION = /(?:^|\s)[dimsuz]\.$/;
+
 /** A number or dash also begins a line in the middle of a sentence. */
 function isItemStart(line: Line, above: Line | undefined, edge: number): boolean {
   if (BULLET.test(line.text)) return true;
   if (!startsItem(line.text) || DATE_START.test(line.text)) return false;
+  if (above && OPEN_ABBREVIATION.test(above.text) && /^\p{L}\. /u.test(line.text)) return false;
   const isInSentence = above && !SENTENCE_END.test(above.text) && !endsEarly(above, line, edge);
   return !isInSentence || startsItem(above.text);
 }
@@ -314,7 +319,6 @@ function partsOf(page: FlowPage, usual: number | undefined): Part[][] {
 }
 
 const isText = (part: Part): part is Line[] => Array.isArray(part);
-const endOf = (lines: readonly Line[]) => lines[lines.length - 1].text;
 
 /** As in the small line with the sender above an address. */
 const LISTED = /\s[·•●∙|]\s/;
@@ -334,29 +338,33 @@ function plainText(parts: readonly Part[]): { size: number; bold: boolean } {
   return { size: Number.parseFloat(key), bold: key.endsWith('true') };
 }
 
-/** The last line is full, so that even a capital may go on with its sentence. */
-function isFull(lines: readonly Line[]): boolean {
-  const last = lines[lines.length - 1];
-  const edge = Math.max(...lines.map(({ right }) => right));
-  return lines.length > 1 && wordCount(last) > 3 && last.right > edge - 0.5 * last.size;
+/** Smaller than the text, and with a number; their size alone can be close to it. */
+const isFootnote = ([{ text, size }]: readonly Line[], plainSize: number) =>
+  size <= 0.9 * plainSize || (size < 0.97 * plainSize && NOTE_START.test(text));
+
+/** Whether a text ends in the middle of a sentence at the edge of its column, and another is the rest of it. */
+function isCut(lines: readonly Line[], rest: readonly Line[], edge: number): boolean {
+  const [last, next] = [lines[lines.length - 1], rest[0]];
+  if (last.bold !== next.bold || Math.abs(last.size - next.size) >= 0.5 || SENTENCE_END.test(last.text)) return false;
+  if (/^\p{Ll}/u.test(next.text) && lines.length > 1) return true;
+  if (CAPTION.test(next.text)) return false;
+  const isText = rest.length > 1 ? wordCount(next) > 3 : SENTENCE_END.test(next.text);
+  return isText && wordCount(last) > 3 && !endsEarly(last, next, edge) && !isItemStart(next, last, edge);
 }
 
 /** A sentence that goes on behind the end of a page or column, where footnotes may stand between its halves. */
 function joinAcross(columns: readonly Part[][], size: number): Part[] {
   const joined: Part[] = [];
-  for (const [first, ...rest] of columns) {
-    const isBody = (part: Part) => !isText(part) || part[0].size > 0.9 * size;
-    const last = joined.findLast(isBody);
-    const goesOnHere =
-      first &&
-      last &&
-      isText(first) &&
-      isText(last) &&
-      (/^\p{Ll}/u.test(first[0].text) || (isFull(last) && first.length > 1 && wordCount(first[0]) > 3)) &&
-      !SENTENCE_END.test(endOf(last));
-    if (goesOnHere && last.length > 1 && last[0].bold === first[0].bold && Math.abs(first[0].size - last[0].size) < 0.5)
+  const edges = new Map<Part, number>();
+  for (const column of columns) {
+    const [first, ...rest] = column;
+    const edge = Math.max(...column.filter(isText).flatMap((lines) => lines.map(({ right }) => right)));
+    for (const part of column) edges.set(part, edge);
+    const last = joined.findLast((part) => !isText(part) || !isFootnote(part, size));
+    if (first && last && isText(first) && isText(last) && isCut(last, first, edges.get(last)!)) {
       last.push(...first);
-    else if (first) joined.push(first);
+      edges.set(last, edge);
+    } else if (first) joined.push(first);
     joined.push(...rest);
   }
   return joined;
