@@ -20,6 +20,8 @@ export const FIELD_FLAGS = {
   editable: 1 << 18,
   multiSelect: 1 << 21,
   comb: 1 << 24,
+  /** Options of one state are chosen together. */
+  unison: 1 << 25,
 };
 
 type FieldType = 'text' | 'checkbox' | 'radio' | 'combo' | 'list' | 'signature' | 'button' | 'unknown';

@@ -178,6 +178,32 @@ test('a ticked box is drawn when the form only names its state, and boxes of one
   expect(boxes.map((box) => `${entryAt(box, 'V')} ${entryAt(box, 'AS')}`)).toEqual(['/Nein /Off', '/Nein /Nein']);
 });
 
+test.each([
+  [false, '/Off'],
+  [true, '/1'],
+])(
+  'an option chosen anew takes the place of the old one; those of its state join only in unison: %s',
+  async (unison, twin) => {
+    const options = ['0', '1', '2'].map((one) => ({ name: 'Weise', kind: 'radio' as const, options: [one] }));
+    const form = await makeForm(options, (doc) => {
+      const field = fieldNamed(doc, 'Weise');
+      setFlag(field, 'unison', unison);
+      const [first, , last] = field.widgets;
+      dictAt(last, 'AP')!.set(pdfName('N'), entryAt(dictAt(field.widgets[1], 'AP'), 'N')!);
+      first.set(pdfName('AS'), pdfName('0'));
+    });
+    const typed = await appendToPdf(form, (doc) =>
+      fieldNamed(doc, 'Weise').widgets[1].set(pdfName('AS'), pdfName('1')),
+    );
+    const { context } = await loadPdf(typed);
+    const chosen = fieldNamed(await loadPdf(typed), 'Weise').widgets[1];
+    const [ref] = context.enumerateIndirectObjects().find(([, object]) => String(object) === String(chosen))!;
+    const saved = await withTypedAppearances(form, typed, [{ id: `${ref.objectNumber}R`, value: true }]);
+    const { widgets } = fieldNamed(await loadPdf(saved), 'Weise');
+    expect(widgets.map((widget) => `${entryAt(widget, 'AS')}`)).toEqual(['/Off', '/1', twin]);
+  },
+);
+
 test('a word that may be parted is drawn without a gap', async () => {
   expect(await popplerText((await saveTyped('Groß\u00adstadt')).saved)).toContain('Großstadt');
 });

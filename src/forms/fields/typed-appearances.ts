@@ -32,14 +32,20 @@ function showsValue(doc: PDFDocument, widget: PDFDict, value: string): boolean {
 const OFF = pdfName('Off');
 
 /**
- * The engine writes box by box: taking back "Ja" can wipe out the "Nein" that was chosen for the same field. What the
- * boxes show is what the person saw.
+ * The engine writes box by box: taking back "Ja" can wipe out the "Nein" that was chosen for the same field, and an option
+ * that the form forgot to list stays chosen beside the new one. What the boxes show is what the person saw.
  */
-function storeTicks({ nodes, widgets }: FormField): void {
+function storeTicks({ nodes, widgets, type, dict }: FormField, typed: ReadonlyMap<PDFDict, TypedField>): void {
   const stateOf = (widget: PDFDict) => entryAt(widget, 'AS') ?? OFF;
-  const chosen = widgets.map(stateOf).find((state) => state !== OFF) ?? OFF;
+  const isOn = (widget: PDFDict) => stateOf(widget) !== OFF;
+  const own = widgets.find((widget) => typed.get(widget)?.value === true && isOn(widget)) ?? widgets.find(isOn);
+  const chosen = own ? stateOf(own) : OFF;
   for (const node of nodes) if (entryAt(node, 'V') !== chosen) node.set(pdfName('V'), chosen);
-  for (const widget of widgets) if (!widget.has(pdfName('AS'))) widget.set(pdfName('AS'), OFF);
+  const isChosen = (widget: PDFDict) => widget === own || (hasFlag(dict, 'unison') && onNameOf(widget) === chosen);
+  for (const widget of widgets) {
+    if (own && type === 'radio') widget.set(pdfName('AS'), isChosen(widget) ? chosen : OFF);
+    else if (!widget.has(pdfName('AS'))) widget.set(pdfName('AS'), OFF);
+  }
 }
 
 /**
@@ -138,7 +144,7 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
     if (typeof value === 'string' && hasFlag(field.dict, 'password')) setFieldText(field, value);
     // The formatted copy of the value still says what stood there before.
     if (own) for (const dict of [...field.nodes, ...field.widgets]) deleteEntries(dict, 'RV');
-    if (own && isTick(field)) storeTicks(field);
+    if (own && isTick(field)) storeTicks(field, typedWidgets);
     return isDue(doc, field, own !== undefined, isStale);
   });
   stopReadersDrawing(doc, fields);

@@ -1,5 +1,7 @@
+import { PDFName } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
 import { documentStore } from '../../../workspace/documents/document-store.ts';
+import { storageOf } from '../../../workspace/documents/pending-input.ts';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../../view-fixture.tsx';
 
 let shown: ShownView;
@@ -34,4 +36,32 @@ test('a list in two places of a form is one field, also drawn anew', async () =>
   shown.entry.viewer.update();
   await until(() => find().length === 2 && find()[0] !== before);
   expect(values()).toEqual(['Herr Dr.', 'Herr Dr.']);
+});
+
+test('of options that the form lists only in part, one stays chosen', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const group = pdf.getForm().createRadioGroup('Weise');
+    for (const [x, name] of [
+      [20, 'Bar'],
+      [60, 'Karte'],
+    ] as const) {
+      group.addOptionToPage(name, pdf.getPage(0), { x, y: 200, width: 14, height: 14 });
+    }
+    const { dict } = group.acroField;
+    const options = group.acroField.getWidgets().map((widget) => widget.dict);
+    for (const option of options) {
+      for (const key of ['T', 'FT', 'Ff']) option.set(PDFName.of(key), dict.get(PDFName.of(key))!);
+      option.delete(PDFName.of('Parent'));
+    }
+    pdf.getForm().acroForm.dict.set(PDFName.of('Fields'), pdf.context.obj([pdf.context.getObjectRef(options[0])!]));
+  });
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  const find = () => [...shown.host.querySelectorAll<HTMLInputElement>('.annotationLayer input[type=radio]')];
+  await until(() => find().length === 2);
+  const [cash, card] = find();
+  card.click();
+  cash.click();
+  const stored = [cash, card].map(({ dataset }) => storageOf(doc.proxy).getRawValue(dataset.elementId!)?.value);
+  expect(stored).toEqual([true, false]);
 });

@@ -39,6 +39,18 @@ export function choose(list: HTMLSelectElement, entered: unknown): void {
   else for (const option of list.options) option.selected = isChosen(option);
 }
 
+/** TeX lists only the first option of a group, and the engine would save each other one that was ever chosen. */
+function leaveOtherOptions({ viewer, container }: ViewerEntry, { target }: Event): void {
+  const proxy = viewer.pdfDocument;
+  if (!proxy || !(target instanceof HTMLInputElement) || target.type !== 'radio' || !target.checked) return;
+  const storage = storageOf(proxy);
+  for (const option of container.querySelectorAll<HTMLInputElement>('.annotationLayer input[type=radio]')) {
+    const id = option.dataset.elementId;
+    if (!id || option === target || option.name !== target.name) continue;
+    if (storage.getRawValue(id)?.value === true) storage.setValue(id, { value: false });
+  }
+}
+
 export function keepChoices(entry: ViewerEntry, signal: AbortSignal): void {
   const { viewer, container, eventBus } = entry;
   eventBus.on('annotationlayerrendered', ({ source }: { source: PageView }) => {
@@ -65,4 +77,5 @@ export function keepChoices(entry: ViewerEntry, signal: AbortSignal): void {
     }
   };
   container.addEventListener('input', onChoice, { signal });
+  container.addEventListener('change', (event) => leaveOtherOptions(entry, event), { signal });
 }
