@@ -32,3 +32,47 @@ test('the entries of a half filled form are told from its headings, names and ca
   for (const [, x, y] of texts) found.push((await printedEntryAt(record, 1, [x + 5, y + 2]))?.line.text);
   expect(found.filter(Boolean)).toEqual(['08:00', 'Weiss']);
 });
+
+test('entries in the font of the form are told from its print by their places', async () => {
+  const pdf = await createPdf();
+  const font = await pdf.embedFont(StandardFonts.Helvetica);
+  const page = pdf.addPage([500, 500]);
+  const borders = { borderWidth: 1, borderColor: rgb(0, 0, 0) };
+  const print: [text: string, x: number, y: number, size?: number][] = [
+    ['Anmeldung', 60, 460, 16],
+    ['Name:', 60, 430],
+    ['Tag', 65, 386],
+    ['von', 165, 386],
+    ['Montag', 65, 366],
+    ['Dienstag', 65, 346],
+    ['Geburtsdatum', 63, 324, 6],
+    ['Ort, Datum', 60, 240, 7],
+    ['Klasse: ______', 60, 220],
+    ['Das ist', 60, 200],
+    ['wichtig', 102, 200],
+  ];
+  const entries: typeof print = [
+    ['Weiss', 120, 430],
+    ['08:00', 165, 366],
+    ['3.4.1980', 66, 307],
+    ['Bonn, 3.5.2026', 62, 253],
+    ['4b', 104, 221],
+  ];
+  for (const [x1, x2, y] of [
+    [110, 300, 428],
+    [60, 250, 250],
+    [102, 135, 198],
+  ]) {
+    page.drawLine({ start: { x: x1, y }, end: { x: x2, y } });
+  }
+  for (const x of [60, 160])
+    for (const y of [380, 360, 340]) page.drawRectangle({ x, y, width: 100, height: 20, ...borders });
+  page.drawRectangle({ x: 60, y: 300, width: 300, height: 32, ...borders });
+  for (const [text, x, y, size = 10] of [...print, ...entries]) page.drawText(text, { x, y, size, font });
+  const bytes = await savePdf(pdf);
+  const record = { bytes, proxy: await openRenderDocument(bytes) } as OpenDocument;
+  const found: (string | undefined)[] = [];
+  for (const [, x, y] of [...print, ...entries])
+    found.push((await printedEntryAt(record, 1, [x + 5, y + 2]))?.line.text);
+  expect(found.filter(Boolean)).toEqual(entries.map(([text]) => text));
+});

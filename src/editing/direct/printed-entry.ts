@@ -1,6 +1,13 @@
 /** What another program wrote into a place of a flat form: whoever presses there and types goes on with it. */
 
-import { boxContains, isFilled, isRealWord, type WordBox } from '../../forms/detection/word-boxes.ts';
+import {
+  boxContains,
+  hasFill,
+  isFilled,
+  isRealWord,
+  type WordBox,
+  wordLabel,
+} from '../../forms/detection/word-boxes.ts';
 import { openSlot, reachOf, type Slot, slotAt } from '../../forms/slots/find-slots.ts';
 import { type PageSlots, readPageSlots } from '../../forms/slots/page-slots.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
@@ -42,8 +49,58 @@ function isNamed(slot: Slot, { words, turn }: PageSlots): boolean {
   return isFilled(print, place) || print.some((word) => isBefore(word) || isBeneath(word) || isCaption(word));
 }
 
+/** Underlined print ends with its line, an entry mostly before. In points. */
+const ROOM_LEFT = 8;
+
 /**
- * Null for what the form itself prints: headings and captions stand in cells and on lines too. Entries have a font of
+ * Where an entry and the print share one font, only the place tells them apart: a line that is longer than its text, a box
+ * with a caption, or a table's cell with print before it and above it while others of its column are still free.
+ */
+function isPlaceForEntry(slot: Slot, { slots, words, turn }: PageSlots, { size, width }: TextLine): boolean {
+  const { x1, y1, x2, y2 } = turnBox(slot, turn);
+  const isSmall = (word: WordBox) => isRealWord(word) && word.size <= 0.85 * size;
+  const isBefore = (word: WordBox) =>
+    isRealWord(word) && word.x2 <= x1 + 1 && Math.abs(word.baseline - (slot.baseline ?? y1)) < 0.5 * size;
+  if (slot.kind === 'line') {
+    const isCaption = (word: WordBox) => isSmall(word) && word.y2 < y1 + 2 && word.y2 > y1 - word.size;
+    const isOver = (word: WordBox) => word.x1 < x2 && word.x2 > x1;
+    /** "Klasse: ____" comes as one word. */
+    const isFrom = (word: WordBox) => hasFill(word) && Boolean(wordLabel(word)) && word.y1 < y2 && word.y2 > y1;
+    const isNamedLine = words.some((word) => isBefore(word) || (isOver(word) && (isCaption(word) || isFrom(word))));
+    return isNamedLine && x2 - x1 > width + ROOM_LEFT;
+  }
+  if (slot.kind !== 'cell' && slot.kind !== 'box') return false;
+  if (words.some((word) => isSmall(word) && Math.abs(word.y1 - y2) < 0.1 && word.x1 >= x1 && word.x2 <= x2))
+    return true;
+  const cells = slots
+    .filter(({ kind }) => kind === 'cell')
+    .map((cell) => ({ ...turnBox(cell, turn), filled: cell.filled }));
+  const column = cells.filter((cell) => Math.abs(cell.x1 - x1) < 1.5 && Math.abs(cell.x2 - x2) < 1.5);
+  const isNamedRow = cells.some((cell) => cell.filled && cell.x2 < x1 + 1.5 && Math.abs(cell.y1 - y1) < 1.5);
+  const isNamedColumn = column.some((cell) => cell.filled && cell.y1 > y2 - 1.5);
+  return isNamedRow && isNamedColumn && column.some((cell) => !cell.filled && Math.abs(cell.y1 - y1) > 1.5);
+}
+
+/** The line as the only entry of the page. */
+async function isLoneEntry(record: OpenDocument, page: number, point: Point, line: TextLine, text: PageTextLines) {
+  const own = line.items.map((item) => text.items[item]).filter(({ str }) => str.trim());
+  const isOwn = ({ str, transform: [, , , , x, y] }: PageTextItem) =>
+    own.some((item) => item.str === str && item.transform[4] === x && item.transform[5] === y);
+  const places = await readPageSlots(record, page, isOwn);
+  const slot = openSlot(slotAt(places.slots, ...point));
+  if (!slot || slot.kind === 'check' || !isPlaceForEntry(slot, places, line)) return false;
+  return own.every((item) => isIn(slot, item));
+}
+
+/** Whether a text begins in a place. */
+function isIn(place: Slot, { transform }: PageTextItem): boolean {
+  const reach = reachOf(place);
+  const { x1, y1, x2, y2 } = place;
+  return boxContains({ x1: x1 - reach, y1: y1 - reach, x2: x2 + reach, y2: y2 + reach }, transform[4], transform[5]);
+}
+
+/**
+ * Null for what the form itself prints: headings and captions stand in cells and on lines too. Most entries have a font of
  * their own, in which nothing stands but in places to write. Pages count from 1.
  */
 export async function printedEntryAt(record: OpenDocument, page: number, point: Point): Promise<PrintedEntry | null> {
@@ -51,22 +108,30 @@ export async function printedEntryAt(record: OpenDocument, page: number, point: 
   const near = text.lines
     .map((line) => ({ line, distance: distanceAlong(line, point) }))
     .filter(({ distance }) => distance < Number.POSITIVE_INFINITY)
-    .sort((a, b) => a.distance - b.distance)[0];
+    // An entry stands on the underscores of a longer text.
+    .sort((a, b) => a.distance - b.distance || a.line.width - b.line.width)[0];
   if (!near) return null;
-  const font = text.items[near.line.items.at(-1)!].fontName;
+  const isEntry =
+    (await isInFontOfEntries(record, page, point, near.line, text)) ||
+    (await isLoneEntry(record, page, point, near.line, text));
+  return isEntry ? { line: near.line, text, isOnLetters: near.distance === 0 } : null;
+}
+
+async function isInFontOfEntries(
+  record: OpenDocument,
+  page: number,
+  point: Point,
+  line: TextLine,
+  text: PageTextLines,
+) {
+  const font = text.items[line.items.at(-1)!].fontName;
   const [entries, print] = [true, false].map((isEntry) =>
     text.items.filter(({ str, fontName }) => str.trim() && (fontName === font) === isEntry),
   );
-  if (lettersIn(entries) > lettersIn(print)) return null;
+  if (lettersIn(entries) > lettersIn(print)) return false;
   const places = await readPageSlots(record, page, ({ fontName }) => fontName === font);
   const slot = openSlot(slotAt(places.slots, ...point));
-  if (!slot || slot.kind === 'check' || !isNamed(slot, places)) return null;
-  const isIn = (place: Slot, { transform }: PageTextItem) => {
-    const reach = reachOf(place);
-    const { x1, y1, x2, y2 } = place;
-    return boxContains({ x1: x1 - reach, y1: y1 - reach, x2: x2 + reach, y2: y2 + reach }, transform[4], transform[5]);
-  };
+  if (!slot || slot.kind === 'check' || !isNamed(slot, places)) return false;
   const isInPlaces = entries.every((item) => places.slots.some((place) => isIn(place, item)));
-  const isInside = near.line.items.some((item) => text.items[item].fontName === font && isIn(slot, text.items[item]));
-  return isInPlaces && isInside ? { line: near.line, text, isOnLetters: near.distance === 0 } : null;
+  return isInPlaces && line.items.some((item) => text.items[item].fontName === font && isIn(slot, text.items[item]));
 }
