@@ -133,18 +133,40 @@ async function setInPlace(
   }
 }
 
-async function replace(old: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<void> {
-  if (!text.text.trim()) return writeParagraph(old, []);
-  assertLeftToRight(text.text);
+/** A long word in a narrow cell fits into no line, however small: the row grows by the lines that the word is cut into. */
+async function setInTallerRow(
+  neat: OldParagraph,
+  text: NewText,
+  letters: readonly SetLetter[],
+  layout: ParagraphLayout,
+) {
+  if (endOfRow(neat.around, neat.lines) === undefined) return undefined;
+  const missing = missingHeight(neat, letters, layout, true);
+  const paragraph = missing ? withRoomBelow(neat, missing - roomInRow(neat)) : undefined;
+  return paragraph && { paragraph, lines: layOutWithRoom(paragraph, await lettersFor(paragraph, text), layout, true) };
+}
+
+async function setText(old: OldParagraph, text: NewText, layout: ParagraphLayout) {
   const letters = await lettersFor(old, text);
   const neat = withinMargins(old);
   const missing = missingHeight(neat, letters, layout);
   const roomy = missing ? withRoomBelow(neat, missing - roomInRow(neat)) : undefined;
+  if (roomy) return { paragraph: roomy, lines: layOutWithRoom(roomy, await lettersFor(roomy, text), layout) };
   // Where no line more has room, the lines may be a little longer instead.
-  const paragraph = roomy ?? (missing === 0 ? neat : old);
-  const lines = roomy
-    ? layOutWithRoom(roomy, await lettersFor(roomy, text), layout)
-    : await setInPlace(paragraph, text, letters, layout);
+  const paragraph = missing === 0 ? neat : old;
+  try {
+    return { paragraph, lines: await setInPlace(paragraph, text, letters, layout) };
+  } catch (error) {
+    const taller = isNoRoom(error) ? await setInTallerRow(neat, text, letters, layout) : undefined;
+    if (!taller) throw error;
+    return taller;
+  }
+}
+
+async function replace(old: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<void> {
+  if (!text.text.trim()) return writeParagraph(old, []);
+  assertLeftToRight(text.text);
+  const { paragraph, lines } = await setText(old, text, layout);
   writeParagraph(paragraph, lines);
   const { page } = paragraph.page;
   for (const mark of moveMarks(paragraph, lines)) await redrawAnnotation(page.doc, mark, page);

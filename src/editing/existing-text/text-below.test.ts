@@ -61,6 +61,18 @@ test('pictures and boxes to tick that stand in a row keep their shape when it gr
   expect(contentOf(document)).toContain('70 666 250 46 re f 0 g 240 666 0.5 46 re f');
 });
 
+test('a word that is wider than its table’s column goes on in the next line, and the row grows with it', async () => {
+  const rows = ['Scheibe', 'Schraube', 'Netto', 'Brutto'].map(
+    (text, row) => `1 0 0 1 80 ${700 - 14 * row} Tm (${text}) Tj 1 0 0 1 170 ${700 - 14 * row} Tm (${row + 1} mal) Tj`,
+  );
+  const borders = [0, 1, 2, 3, 4].map((row) => `75 ${710 - 14 * row} 150 0.5 re f`);
+  const sides = [75, 160, 225].map((x) => `${x} 654 0.5 56 re f`);
+  const document = await pageWith(`BT /F1 12 Tf ${rows.join(' ')} ET ${[...borders, ...sides].join(' ')}`);
+  await typeOver(document, [line('Schraube', 80, 686)], 'Schraube', 'Schraube und Umweltschutzpauschale');
+  const cell = ['Schraube 80,686', 'und 134,686', 'Umweltschutzp 80,671', 'auschale 80,656'];
+  expect(await wordsOf(document)).toEqual(expect.arrayContaining([...cell, '2 170,686', 'Netto 80,642', '3 170,642']));
+});
+
 const column = (x: number, texts: readonly string[], y = 700, pitch = 14) =>
   texts.map((text, index) => `1 0 0 1 ${x} ${y - pitch * index} Tm (${text}) Tj`).join(' ');
 

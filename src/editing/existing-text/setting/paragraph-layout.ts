@@ -146,6 +146,21 @@ function setUsually(
 }
 
 /**
+ * As if nothing stood below. Where `cutsWords`, those that are wider than their column are set closer or, as word
+ * processors do it, go on in the next line.
+ */
+function setFreely(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout, cutsWords: boolean) {
+  const usual = setUsually(paragraph, text, layout, true);
+  if (usual || !cutsWords) return usual;
+  for (const tightness of CLOSER) {
+    const lines = setUsually(paragraph, text, layout, true, tightness);
+    if (lines) return lines;
+  }
+  const setting = { tightness: USUAL, pitchShare: 1, isByHand: false, isToBeSpread: true };
+  return setLines(paragraph, text, { ...layout, wrap: true }, setting);
+}
+
+/**
  * How much further down the text would go than there is room for. 0 where it fits well as things stand, `undefined`
  * where that isn't what matters.
  */
@@ -153,6 +168,7 @@ export function missingHeight(
   paragraph: OldParagraph,
   text: readonly SetLetter[],
   layout: ParagraphLayout,
+  cutsWords = false,
 ): number | undefined {
   const isInColumn = () => setInColumn(paragraph, withLeaderAdjusted(text, paragraph.lines[0].right), layout);
   if (isPlacedByHand(layout) || (layout.wrap === false && isInColumn())) return undefined;
@@ -173,13 +189,18 @@ export function missingHeight(
     .filter(isBesideOrAbove)
     .map((frame) => (frame.y1 < last.y ? { ...frame, ...growing } : frame));
   const alone = { ...paragraph, around: { ...around, texts, frames } };
-  const end = setUsually(alone, text, layout, true)?.at(-1)?.letters[0]?.y;
+  const end = setFreely(alone, text, layout, cutsWords)?.at(-1)?.letters[0]?.y;
   return end === undefined ? undefined : Math.max(0, last.y - end);
 }
 
 /** For text that has been given the height it needs. */
-export function layOutWithRoom(paragraph: OldParagraph, text: readonly SetLetter[], layout: ParagraphLayout) {
-  const lines = setUsually(paragraph, text, layout, true);
+export function layOutWithRoom(
+  paragraph: OldParagraph,
+  text: readonly SetLetter[],
+  layout: ParagraphLayout,
+  cutsWords = false,
+) {
+  const lines = setFreely(paragraph, text, layout, cutsWords);
   if (!lines) throw new TextEditError(NO_ROOM);
   return moved(paragraph, lines, layout);
 }
