@@ -174,8 +174,9 @@ test('a new text box takes every key in its order, however late the timers run, 
   const text = 'Dieser Satz bleibt ganz und in seiner Folge';
   await writeTextBox(page, 60, 300, text);
   await choose('Auswählen');
+  // On a busy computer its beginning is written first, and the list shows that for a moment.
+  await list.getByText(text).waitFor();
   await list.getByText('2 Kommentare').waitFor();
-  expect(await list.textContent()).toContain(text);
   const saved = await loadPdf(await savedBytes(page));
   const corners = pageAnnots(saved.getPage(0)).map((annot) => rectOf(annot).map((edge) => Math.round(edge / 10)));
   expect(corners.map(([x1, , , y2]) => [x1, y2])).toEqual([
