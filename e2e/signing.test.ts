@@ -63,9 +63,10 @@ test('a document is signed twice, checked against the trusted list, and found ou
 
   await press(page, 'Details');
   const panel = page.getByRole('region', { name: 'Signaturen' });
+  // The mark is gone after a moment, so the page itself measures it.
+  const marked = page.waitForFunction(() => document.querySelector('.pv-flash')?.getBoundingClientRect().bottom);
   await press(panel, 'Zur Signatur');
-  const flash = await page.locator('.pv-flash').boundingBox();
-  expect(flash!.y + flash!.height).toBeLessThan(900);
+  expect(await (await marked).jsonValue()).toBeLessThan(900);
   await press(page, 'Vertrauensliste laden');
   const periods = [{ type: 'CA/QC', status: 'granted', from: '2017-01-01T00:00:00Z' }];
   const certificates = [toBase64(readCertificates(fixture('chain.pem'))[0].der)];
