@@ -10,6 +10,7 @@ import type { Quad } from '../../pdf/geometry/quad.ts';
 import { type GrayImage, renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { picturedText } from './finding/pictured-text.ts';
+import { isOnLine, lineSpans, type Span, shared } from './printed-lines.ts';
 
 /** In pixels: 200 to the inch on A4. */
 const LONG_SIDE = 2340;
@@ -23,15 +24,6 @@ const REACH = 1.9;
 const LONGEST_STROKE = 2.2;
 /** Between words, at least; also as a share of the small letters' height. */
 const [NARROWEST_GAP, GAP_BY_HEIGHT] = [0.17, 0.38];
-/**
- * Of the darkest row near by: the rows of small letters have as much ink. Of the darkest of all: lines with fewer letters
- * have less. How far near is.
- */
-const [DENSE, LEAST_DENSE, NEAR_ROWS] = [0.4, 0.15, 0.6];
-/** Rows of dots and remains of rules are thinner than letters. */
-const LOWEST_LETTERS = 0.15;
-/** Dots and accents stand as far from their line. */
-const FARTHEST_ACCENT = 0.8;
 /** A line farther away may be another one, and so may one of two that are as near. */
 const [FARTHEST_LINE, CLEARLY_NEARER] = [0.7, 0.2];
 /** Both ends of a line have to lie closer for the text to be laid along the print. */
@@ -121,31 +113,6 @@ function withoutRules({ data, width, height }: Ink, longest: number): Ink {
   return { data: rows.map((pixel, at) => pixel & columns[at]), width, height };
 }
 
-type Span = [from: number, to: number];
-
-const shared = ([a, b]: Span, [c, d]: Span) => Math.min(b, d) - Math.max(a, c);
-
-/** The rows in which small letters stand, one span for each line. `scale` is the text size in pixels. */
-function lineSpans({ data, width, height }: Ink, [left, right]: Span, scale: number): Span[] {
-  const counts = Array.from({ length: height }, (_, row) => {
-    let count = 0;
-    for (let x = Math.max(0, left); x < Math.min(width, right); x++) count += data[row * width + x];
-    return count;
-  });
-  const least = Math.max(1, LEAST_DENSE * Math.max(...counts));
-  const near = Math.round(NEAR_ROWS * scale);
-  const thinnest = LOWEST_LETTERS * scale;
-  const spans: Span[] = [];
-  counts.forEach((count, row) => {
-    const darkest = Math.max(...counts.slice(Math.max(0, row - near), row + near + 1));
-    if (count < least || count < DENSE * darkest) return;
-    const last = spans.at(-1);
-    if (last && row - last[1] < thinnest / 2) last[1] = row + 1;
-    else spans.push([row, row + 1]);
-  });
-  return spans.filter(([top, bottom]) => bottom - top >= thinnest);
-}
-
 /** Words, or larger groups of them where they touch. */
 function groupWords(pieces: readonly InkPiece[], gap: number): { span: Span; pieces: InkPiece[] }[] {
   const words: { span: Span; pieces: InkPiece[] }[] = [];
@@ -191,12 +158,7 @@ function coverPrint(quad: Quad, picture: PagePicture, items: readonly PageTextIt
   if (!own || distance(own) > FARTHEST_LINE) return unsure;
   const isSure = !next || distance(next) - distance(own) > CLEARLY_NEARER;
 
-  const apart = (span: Span, { y1, y2 }: InkPiece) => -shared(span, [y1, y2]) / scale;
-  const pieces = findPieces(ink).filter(
-    (piece) =>
-      apart(own, piece) < FARTHEST_ACCENT &&
-      lines.every((other) => other === own || apart(own, piece) < apart(other, piece)),
-  );
+  const pieces = findPieces(ink).filter(({ y1, y2 }) => isOnLine([y1, y2], own, lines, scale));
   const words = groupWords(pieces, Math.min(NARROWEST_GAP * scale, GAP_BY_HEIGHT * (own[1] - own[0])));
   if (words.length === 0) return unsure;
 

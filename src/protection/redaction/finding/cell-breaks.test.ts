@@ -38,3 +38,10 @@ test('the same behind another cell, and where only the next column shows where t
   const cells = withCells(indexTextItems(items), []);
   expect(cells).toBe('0171 55\tanna.wolf@we\fb.de\nDE12\nj.wolf@web.de\nUlm');
 });
+
+test('on a scan the blank behind a word is drawn, and no part of the gap between two cells', () => {
+  const items = [at(100, 100, '0160 9988', 45), at(145, 100, ' ', 11), at(156, 100, '776', 15), at(171, 100, ' ', 30)];
+  const read = (isRecognised: boolean) =>
+    withCells(indexTextItems([...items, at(201, 100, '12', 10)]), [], { isRecognised });
+  expect([false, true].map(read)).toEqual(['0160 9988\t776\t12', '0160 9988 776\t12']);
+});

@@ -18,6 +18,9 @@ const WIDE_LETTER = 0.85;
 /** How far above and below a line the last column of a table is measured, as a share of the text size. */
 const LAST_COLUMN = 12;
 
+/** Recognition puts a blank as wide as its letters behind each word, and only then comes the gap that is on the paper. */
+const drawnBlank = ({ item: { str, width } }: TextSpan) => width / str.length;
+
 const sizeOf = ({ item: { transform } }: TextSpan) => Math.hypot(transform[2], transform[3]);
 
 /** Whether the first line goes on in the second because its cell has no room for another letter. */
@@ -54,13 +57,18 @@ function isBroken(
  * The same text, letter for letter, with these two signs in place of blanks and line ends. `onPage` is all that stands on
  * the page, where the text is only a part of it.
  */
-export function withCells({ text, spans }: PageText, borders: readonly RulingLine[], onPage = spans): string {
+export function withCells(
+  { text, spans }: PageText,
+  borders: readonly RulingLine[],
+  { onPage = spans, isRecognised = false } = {},
+): string {
   const letters = text.split('');
   const columns = columnEdges(onPage.map(({ item }) => item));
   for (const [index, span] of spans.entries()) {
     const { start, end, item } = span;
     const next = spans[index + 1];
-    if (item.str === ' ' && item.width > WIDEST_BLANK * sizeOf(span)) letters[start] = NEXT_CELL;
+    const drawn = isRecognised && index > 0 ? drawnBlank(spans[index - 1]) : 0;
+    if (item.str === ' ' && item.width - drawn > WIDEST_BLANK * sizeOf(span)) letters[start] = NEXT_CELL;
     // A word is only broken where it has the line for itself.
     const isAlone = /(?:^|[\n\f\t])\S+$/.test(letters.slice(Math.max(0, end - 80), end).join(''));
     if (text[end] === '\n' && next?.start === end + 1 && isAlone && isBroken(span, next, borders, columns, onPage))

@@ -41,7 +41,7 @@ test.each([
   const beside = indexTextItems(besideEachOther(items)).text;
   expect(found(beside, [], ['Anna Schönfelder-Krause'])).toEqual(['Schönfelder- Krause Anna']);
   if (items === onSide) return;
-  const cells = withCells(columns, [], indexTextItems(items).spans);
+  const cells = withCells(columns, [], { onPage: indexTextItems(items).spans });
   expect(found(cells, ['email'], [])).toEqual(['a.schoenfelder@web .de', 'oberbayern@example .org']);
 });
 

@@ -33,6 +33,7 @@ import {
   missingTerms,
   type SensitiveMatch,
 } from './sensitive-matches.ts';
+import { onSlantedLines } from './slanted-lines.ts';
 import { typedTexts } from './typed-texts.ts';
 import { withoutParts } from './whole-hits.ts';
 
@@ -118,7 +119,7 @@ async function readPage(proxy: PDFDocumentProxy, pageNumber: number): Promise<Re
   const { items } = await readTextContent(page);
   const words = withoutGaps(items);
   const spaced = new Set(words.filter(({ str }, index) => str !== items[index].str));
-  return { ...indexTextItems(words), page, words, spaced };
+  return { ...onSlantedLines(indexTextItems(words)), page, words, spaced };
 }
 
 /** `doc` is the same document as the object library reads it, with what was typed meanwhile. */
@@ -171,13 +172,14 @@ export async function searchSensitiveText(
       hitTexts.push(typed.text);
     }
     const borders = bordersOf(doc, pageNumber - 1);
+    const isRecognised = kind === 'recognised';
     const inText = await find(
       text,
       joinedAtAccents(spans.filter(({ item }) => spaced.has(item))),
-      withCells({ text, spans }, borders),
+      withCells({ text, spans }, borders, { isRecognised }),
     );
     const recognisedIn = (text: string) => {
-      if (kind !== 'recognised') return [];
+      if (!isRecognised) return [];
       return [...findRecognisedTerms(text, terms), ...(patternIds.includes('iban') ? findMisreadIbans(text) : [])];
     };
     const inJoined = findInJoinedWords(text, terms, () => writtenOn(doc, pageNumber - 1));
@@ -185,11 +187,13 @@ export async function searchSensitiveText(
     begun = across?.starts ?? [];
     hitTexts.push(...begun.map(({ match }) => match));
     const { byColumn, besideEachOther } = readCells(words);
-    const columns = indexTextItems(byColumn(words));
-    const inColumns = columns.text ? await find(columns.text, [], withCells(columns, borders, spans)) : [];
+    const columns = onSlantedLines(indexTextItems(byColumn(words)));
+    const inColumns = columns.text
+      ? await find(columns.text, [], withCells(columns, borders, { onPage: spans, isRecognised }))
+      : [];
     const columnMatches = mergeOverlaps([...inColumns, ...recognisedIn(columns.text)]);
     const inRows = (items: readonly PageTextItem[]) => indexTextItems(besideEachOther(items));
-    const rowMatches = kind === 'recognised' ? findRecognisedTerms(inRows(words).text, terms) : [];
+    const rowMatches = isRecognised ? findRecognisedTerms(inRows(words).text, terms) : [];
     const addLinks = (marked: readonly Quad[]) => {
       for (const [index, { quad, found }] of findInLinks(doc, pageNumber - 1, patternIds, terms, marked).entries()) {
         const { label, match } = found;
