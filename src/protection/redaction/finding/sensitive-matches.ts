@@ -103,7 +103,8 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     label: 'Steuer-ID',
     hint: 'Elf Ziffern, auch in Gruppen geschrieben',
     pattern: /\b\d{2}[ \n\f-]?\d{3}[ \n\f-]?\d{3}[ \n\f-]?\d{3}\b/g,
-    check: (match) => isOnTwoLines(match) && digitsOf(match).length === 11,
+    // Only one written in groups goes on in the next line: elsewhere that begins with a number of its own.
+    check: (match) => isOnTwoLines(match) && digitsOf(match).length === 11 && !/^\d+\n\d+$/.test(match),
   },
   {
     id: 'card',
@@ -119,7 +120,7 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     // A time or the next column may follow without a blank, and a whole date may so follow a word. Below the number of a
     // section, "01.", stands that of its first item, "01.01". What is written into "__.__.____" has no points of its own.
     pattern: new RegExp(
-      `(?:(?<!\\w|\\d\\.)|(?<=[a-zäöüß]{3})(?=\\d\\d\\.\\d\\d\\.(?:19|20)\\d\\d))(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?![\\d\\f]))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY} ?\\.\\s?${MONTH} ?\\.\\s?(?:${YEAR}|\\d\\f?\\d)|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)${YEAR}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1${YEAR}(?![/-]\\d)|${YEAR}-\\f?\\d\\f?\\d-\\f?\\d\\f?\\d)(?!\\d|\\.\\d)`,
+      `(?:(?<!\\w|\\d\\.)|(?<=[a-zäöüß]{3})(?=\\d\\d\\.\\d\\d\\.(?:19|20)\\d\\d))(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?![\\d\\f]))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY} ?\\.\\s?${MONTH} ?\\.\\s?(?:${YEAR}|\\d\\f?\\d)|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)${YEAR}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1${YEAR}(?![/-]\\d)|${YEAR}-[\\n\\f]?\\d\\f?\\d-[\\n\\f]?\\d\\f?\\d)(?!\\d|\\.\\d)`,
       'gi',
     ),
   },
