@@ -282,11 +282,15 @@ describe('the other words keep their look', () => {
     expect((end - x) / 5).toBeGreaterThan(5);
   });
 
-  test('a document made by the program gets new letters in its own typeface', async () => {
-    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: 'ABCDEF+Manrope-SemiBold' });
+  test.each([
+    ['the program’s own', 'Manrope-SemiBold', 'Manrope-SemiBold'],
+    ['one of an office program', 'Calibri-Bold', 'Carlito-Bold'],
+    ['one of an office program with serifs', 'Cambria', 'Caladea-Regular'],
+  ])('letters that a subset lacks come from the same typeface or its free twin: %s', async (_, name, expected) => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: `ABCDEF+${name}` });
     await replaceLineText(document, 0, line('Die Miete', 0, 700), 'Die Mieten');
     const fonts = (await drawnWords(document)).map(({ text, font }) => `${text} ${font?.replace(/-\d+$/, '')}`);
-    expect(fonts).toEqual(['Die ABCDEF+Manrope-SemiBold', 'Mieten Manrope-SemiBold']);
+    expect(fonts).toEqual([`Die ABCDEF+${name}`, `Mieten ${expected}`]);
   });
 
   test('an accent that the subset lacks goes onto its own letter, and later letters stay in the font', async () => {

@@ -6,6 +6,7 @@ import { dictOf, entryAt } from '../objects/dict-entries.ts';
 import { appFontWeight, embedAppFont } from './app-font.ts';
 import { embedSubset } from './embed-subset.ts';
 import type { FontInfo } from './font-info.ts';
+import { lookalikeFile } from './lookalikes.ts';
 
 export type FontFamily = 'sans' | 'serif' | 'mono';
 
@@ -77,11 +78,15 @@ export function requireEmbeddedFonts(document: PDFDocument): void {
 const standardName = ({ family, bold, italic }: FontStyle) =>
   STANDARD_FONT_FAMILIES[family][(bold ? 1 : 0) + (italic ? 2 : 0)];
 
+async function embedFile(document: PDFDocument, file: string): Promise<PDFFont> {
+  const { loadFontFile } = await import('./substitute-files.ts');
+  return embedSubset(document, file, () => loadFontFile(file));
+}
+
 /** As wide as the standard font, and with Greek, Cyrillic and all Latin letters. */
 async function embedSubstitute(document: PDFDocument, style: FontStyle): Promise<PDFFont> {
-  const { loadFontFile, substituteFontFor } = await import('./substitute-files.ts');
-  const { file } = substituteFontFor(standardName(style))!;
-  return embedSubset(document, file, () => loadFontFile(file));
+  const { substituteFontFor } = await import('./substitute-files.ts');
+  return embedFile(document, substituteFontFor(standardName(style))!.file);
 }
 
 async function standardFont(document: PDFDocument, style: FontStyle): Promise<PDFFont> {
@@ -118,6 +123,10 @@ export async function embedMatchingFont(
     const font = await embedAppFont(document, style.bold ? bold : 'regular');
     if (hasLetters(font, text)) return font;
   }
+  const file = lookalikeFile(typeface, style);
+  // Where its file can't be had, the standard font does, which needs none.
+  const lookalike = file && (await embedFile(document, file).catch(() => undefined));
+  if (lookalike && hasLetters(lookalike, text)) return lookalike;
   const isDarker = style.family === 'mono' && typeface !== '' && !/courier|nimbusmon/i.test(typeface);
   for (const embed of isDarker ? [embedSubstitute] : [standardFont, embedSubstitute]) {
     const font = await embed(document, style);

@@ -6,6 +6,7 @@ import { appFontWeight } from '../../../pdf/fonts/app-font.ts';
 import { topOf } from '../../../pdf/fonts/drawn-glyphs.ts';
 import type { FontInfo } from '../../../pdf/fonts/font-info.ts';
 import { typefaceName } from '../../../pdf/fonts/font-style.ts';
+import { lookalikeXHeight } from '../../../pdf/fonts/lookalikes.ts';
 import { canEncode, embedMatchingFont, type FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
 import { embedTickSigns, TICK_SIGN_WIDTH, tickSignCode } from '../../../pdf/fonts/tick-signs.ts';
 import { fontKey } from '../../rich-text/draw-rich-text.ts';
@@ -63,6 +64,7 @@ export function pageFaces({ alphabets }: TextPage, { run }: PlacedGlyph, wanted:
 
 /** The height of small letters in the fonts that the program brings, in thousandths of the size. */
 const X_HEIGHTS = { sans: 523, serif: 450, mono: 426 };
+const xHeightOf = (font: PDFFont, { family }: FontStyle) => lookalikeXHeight(font.name) ?? X_HEIGHTS[family];
 const FLAT_LETTERS = Array.from('xzvwunr');
 
 const within = (value: number, lowest: number, highest: number) => Math.min(highest, Math.max(lowest, value));
@@ -87,14 +89,15 @@ const isScaledByFile = (alphabet: Alphabet) =>
   alphabet.run.info?.drawnByFile === true && smallHeight(alphabet) === undefined;
 
 /** How much narrower and lower the page's font is than the program's, going by letters that the page shows. */
-function fitOf(alphabet: Alphabet, { family }: FontStyle, font: PDFFont): NonNullable<Sign['fit']> {
+function fitOf(alphabet: Alphabet, style: FontStyle, font: PDFFont): NonNullable<Sign['fit']> {
   const { info } = alphabet.run;
   const shown = [...alphabet.letters].filter(([text]) => /^[a-z]$/i.test(text));
   if (!info || isScaledByFile(alphabet) || alphabet.isGarbled || shown.length < 4) return [1, 1];
   const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0);
   const own = sum(shown.map(([, { code }]) => info.width(code)));
   const across = own / sum(shown.map(([text]) => font.widthOfTextAtSize(text, 1000)));
-  const up = (smallHeight(alphabet) ?? X_HEIGHTS[family]) / X_HEIGHTS[family];
+  const height = xHeightOf(font, style);
+  const up = (smallHeight(alphabet) ?? height) / height;
   return [rounded(within(across, 0.55, 1.3)), rounded(within(up, 0.88, 1.12))];
 }
 
@@ -105,7 +108,7 @@ function fitOf(alphabet: Alphabet, { family }: FontStyle, font: PDFFont): NonNul
 function scaledFitOf(
   { letters }: Alphabet,
   { run }: PlacedGlyph,
-  { family }: FontStyle,
+  style: FontStyle,
   size: number,
   font: PDFFont,
 ): NonNullable<Sign['fit']> {
@@ -116,7 +119,7 @@ function scaledFitOf(
   const own = sum(shown.map(([, glyph]) => (glyph.width / (glyph.run.userSize || size)) * userSize));
   const across = within(own / sum(shown.map(([text]) => font.widthOfTextAtSize(text, size))), 0.4, 2.5);
   const flat = FLAT_LETTERS.map((letter) => letters.get(letter)).find(Boolean);
-  const up = (((flat && topOfCode(run.info, flat.code)) ?? 0) * userSize) / (X_HEIGHTS[family] * size);
+  const up = (((flat && topOfCode(run.info, flat.code)) ?? 0) * userSize) / (xHeightOf(font, style) * size);
   return [rounded(across), rounded(up > 0.7 * across && up < 1.4 * across ? up : across)];
 }
 
@@ -162,7 +165,7 @@ export async function accentedFace(
         width: font.widthOfTextAtSize(accent, 1000),
       },
       fit,
-      rise: height - fit[1] * X_HEIGHTS[style.family],
+      rise: height - fit[1] * xHeightOf(font, style),
     };
   });
   const accented = embedAccentedLetters(document, run.info, letters);
