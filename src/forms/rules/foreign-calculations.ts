@@ -5,7 +5,7 @@ import { notify } from '../../ui/notify.ts';
 import { listFieldNames } from '../fields/field-names.ts';
 import { readActionScript } from '../fields/field-scripts.ts';
 import { allFields } from '../fields/form-fields.ts';
-import { orderRules, type RuleStep, stepsAfter } from './apply-rules.ts';
+import { orderRules, prepareCalculation, type RuleStep, stepsAfter } from './apply-rules.ts';
 import { parseCalculateScript } from './rule-scripts.ts';
 import { JS_STRING_PATTERN, unquoteJsString } from './script-strings.ts';
 import { readAllRules } from './stored-rules.ts';
@@ -13,9 +13,14 @@ import { readAllRules } from './stored-rules.ts';
 const FIELD_READ = new RegExp(String.raw`getField\s*\(\s*(${JS_STRING_PATTERN}|'[^']*')?`, 'g');
 const COMMENTS = /\/\*[\s\S]*?\*\/|^\s*\/\/.*$/gm;
 
-/** Undefined when there is none. Some programs leave a script that holds nothing but a comment. */
-export function foreignCalculation(calculateScript?: string): string | undefined {
-  return parseCalculateScript(calculateScript).foreignCode?.replace(COMMENTS, '').trim() || undefined;
+/**
+ * Undefined when there is none. Some programs leave a script that holds nothing but a comment. A formula that can't be read
+ * here isn't calculated either, and the script behind it names its fields.
+ */
+export function foreignCalculation(calculateScript = ''): string | undefined {
+  const { calculation, foreignCode } = parseCalculateScript(calculateScript);
+  const code = calculation && !prepareCalculation(calculation) ? calculateScript : foreignCode;
+  return code?.replace(COMMENTS, '').trim() || undefined;
 }
 
 /** A script may put names together from a beginning and a number, and one that names no field may read any. */
