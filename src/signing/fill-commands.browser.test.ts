@@ -24,13 +24,9 @@ test('in a row of places for single letters, each gets its own, and a date does 
   const doc = await createPdf();
   doc.addPage();
   const places = Array.from({ length: 8 }, (_, index) => [100 + 20 * index, 200] as const);
-  await drawFillText(
-    doc,
-    { page: 1, start: [102, 204], rect: [102, 204, 102, 204], click: true },
-    '03.04.2026',
-    11,
+  await drawFillText(doc, { page: 1, start: [102, 204], rect: [102, 204, 102, 204], click: true }, '03.04.2026', 11, {
     places,
-  );
+  });
   const saved = await loadPdf(await savePdf(doc));
   const { runs } = readPageRuns(saved, saved.getPage(0));
   expect(runs.map(({ origin }) => Math.round(origin[0] + 3))).toEqual(places.map(([x]) => x));

@@ -59,17 +59,23 @@ async function drawSignatureImage(doc: PDFDocument, place: Place, saved: SavedSi
   return target;
 }
 
+interface LetterPlaces {
+  places: readonly Point[];
+  /** Printed between those of a date. */
+  century?: string;
+}
+
 /** Where letters belong, on the baseline, when the click is in a row of boxes that takes one letter each. */
-async function letterPlacesAt(documentId: string, { page, start }: Place, size: number): Promise<Point[]> {
+async function letterPlacesAt(documentId: string, { page, start }: Place, size: number): Promise<LetterPlaces> {
   const record = getDocument(documentId);
   const found = record && (await loadPageSlots(record, page).catch(() => null));
-  if (!found) return [];
-  const box = openSlot(slotAt(found.slots, ...start));
-  if (!box?.letterPlaces) return [];
-  const { turn = 0 } = box;
+  const box = found && openSlot(slotAt(found.slots, ...start));
+  if (!found || !box?.letterPlaces) return { places: [] };
+  const { turn = 0, century } = box;
   const baseline = slotTextPosition(box, size);
   const [, y] = turnPoint([baseline.x, baseline.y], turn);
-  return upToNextEntry(box, found.slots).letterPlaces!.map((x) => turnPoint([x, y], oppositeTurn(turn)));
+  const middles = upToNextEntry(box, found.slots).letterPlaces!;
+  return { places: middles.map((x) => turnPoint([x, y], oppositeTurn(turn))), century };
 }
 
 /**
@@ -81,11 +87,11 @@ export async function drawFillText(
   { page, start }: Place,
   text: string,
   size: number,
-  places: readonly Point[] = [],
+  { places, century }: LetterPlaces = { places: [] },
 ): Promise<void> {
   const style = { font: { family: 'sans', bold: false, italic: false } as const, size, color: INK.ink };
   const angle = pageRotation(doc.getPage(page - 1));
-  const letters = lettersForBoxes(text, places.length);
+  const letters = lettersForBoxes(text, places.length, century);
   if (letters.length > 1 && letters.length <= places.length)
     return writeLetters(doc, page, places, letters, style, angle, letters.map(randomId));
   const [drop, turn] = [0.35 * size, (angle * Math.PI) / 180];

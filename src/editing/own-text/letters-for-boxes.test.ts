@@ -14,3 +14,8 @@ test.each([
 ])('"%s" in %d places is written as "%s"', (text, places, written) => {
   expect(lettersForBoxes(text, places).join('')).toBe(written);
 });
+
+test('a year of another century than the printed one is no date for its boxes', () => {
+  const written = ['24.12.2026', '24.12.26', '24.12.1985'].map((date) => lettersForBoxes(date, 6, '20').join(''));
+  expect(written).toEqual(['241226', '241226', '24.12.1985']);
+});

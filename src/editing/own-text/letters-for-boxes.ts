@@ -2,10 +2,10 @@
 
 const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d\d)?(\d\d)$/;
 
-/** The digits of a date for places such as "TTMMJJJJ"; null for any other text or row. */
-function digitsOfDate(text: string, boxes: number): string | null {
+/** The digits of a date for places such as "TTMMJJJJ"; null for any other text or row, and for a year of another century. */
+function digitsOfDate(text: string, boxes: number, printed?: string): string | null {
   const [, day, month, century = '', year] = DATE.exec(text) ?? [];
-  if (!day || (boxes !== 6 && boxes !== 8)) return null;
+  if (!day || (boxes !== 6 && boxes !== 8) || (printed && century && century !== printed)) return null;
   return day.padStart(2, '0') + month.padStart(2, '0') + (boxes === 8 ? century : '') + year;
 }
 
@@ -19,9 +19,12 @@ export function isGroupedNumber(text: string): boolean {
   return /\d/.test(text) && (/^[a-z]{2}\d\d/i.test(text) || !/\p{L}{3}/u.test(text));
 }
 
-/** Blanks take a box only where there are enough: a number is typed in groups, but has a box for each sign. */
-export function lettersForBoxes(text: string, boxes: number): string[] {
+/**
+ * Blanks take a box only where there are enough: a number is typed in groups, but has a box for each sign. `century` is
+ * printed between the boxes of a date.
+ */
+export function lettersForBoxes(text: string, boxes: number, century?: string): string[] {
   const trimmed = text.trim();
-  const letters = Array.from(digitsOfDate(trimmed, boxes) ?? digitsOfIban(trimmed, boxes) ?? trimmed);
+  const letters = Array.from(digitsOfDate(trimmed, boxes, century) ?? digitsOfIban(trimmed, boxes) ?? trimmed);
   return letters.length > boxes || isGroupedNumber(trimmed) ? letters.filter((letter) => letter.trim()) : letters;
 }

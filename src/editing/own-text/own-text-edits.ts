@@ -45,10 +45,11 @@ export function addLetters(
   style: TextStyle,
   angle: number,
   known: TextIds,
+  century?: string,
 ): Promise<true | undefined> {
   return editDocument(documentId, text.trim() ? 'Text hinzufügen' : 'Text löschen', (document) => {
     removeTexts(document, page, known);
-    const letters = lettersForBoxes(text, middles.length);
+    const letters = lettersForBoxes(text, middles.length, century);
     if (letters.length > middles.length) throw new Error('Der Text hat mehr Zeichen, als die Reihe Kästchen hat.');
     return writeLetters(document, page, middles, letters, style, angle, known.ids);
   });

@@ -55,15 +55,14 @@ function editOf(placement: TextPlacement, draft: TextDraft): Writing | null {
   const layout = layoutOfDraft(draft);
   const textWithId = (id: string) => ({ id, page, text, x, y, style, angle, layout, runs });
   if (!replace) {
-    const places = placement.slot?.letterPlaces?.map((middle) =>
-      pointOnPage(middle, placementAsRead(placement).y, angle),
-    );
+    const { letterPlaces, century } = placement.slot ?? {};
+    const places = letterPlaces?.map((middle) => pointOnPage(middle, placementAsRead(placement).y, angle));
     const isWritten = letters ? places && sameJson(draft, letters.draft) : !text.trim();
     if (isWritten) return null;
     if (places) {
       const ids = letters?.ids ?? places.map(randomId);
       return {
-        run: () => addLetters(documentId, page, places, text, style, angle, { ids, instead: letters?.ids }),
+        run: () => addLetters(documentId, page, places, text, style, angle, { ids, instead: letters?.ids }, century),
         written: { letters: { ids, draft } },
       };
     }

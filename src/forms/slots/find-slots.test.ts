@@ -144,9 +144,12 @@ describe('findSlots', () => {
     ['geboren am __.__.____', 8],
     ['am ____.____.________', 8],
     ['am __.__.20__', 6],
-  ])('gives each digit of a date its place: %s', async (line, digits) => {
+    ['am __.__.__', 6],
+  ])('gives each digit of a date its free place: %s', async (line, digits) => {
     const [day, ...others] = await slotsOf('', [formText(line, 50, 500)]);
     expect([day.letterPlaces?.length, others.length]).toEqual([digits, digits - 1]);
+    expect([day, ...others].some(({ filled }) => filled)).toBe(false);
+    expect(day.century).toBe(line.includes('20') ? '20' : undefined);
   });
 
   it('keeps entries on the left below one that fills its cell', async () => {

@@ -59,6 +59,8 @@ export interface Slot extends Box {
   baseline?: number;
   /** For a box that takes one letter: the middles of it and of the boxes behind it, as the page is read. */
   letterPlaces?: number[];
+  /** Of a date, the half of its year that is printed between these places: "20". */
+  century?: string;
   /** How the page is turned when it is shown; nothing for upright pages. */
   turn?: PageTurn;
 }
@@ -424,11 +426,13 @@ function dateSpans(finds: ReturnType<typeof detectFieldsOn>, index: number): [nu
 /** Strokes between the groups of an account number would read as ones in a text written across them. */
 function lettersOn(line: Slot, spans: readonly [number, number][], words: readonly WordBox[]): Slot[] {
   const middles = spans.map(([x1, x2]) => (x1 + x2) / 2);
+  const carrier = words.find((word) => word.x1 < middles[0] && word.x2 > middles[0] && word.baseline === line.baseline);
+  const century = /\.\s*(\d\d)\s*_/.exec(carrier?.str ?? '')?.[1];
   return spans.map(([x1, x2], index) => {
     const filled = words.some(
       (word) => word.x1 < middles[index] && word.x2 > middles[index] && isWrittenOver(word, line.baseline!),
     );
-    return { ...line, x1, x2, filled, letterPlaces: middles.slice(index) };
+    return { ...line, x1, x2, filled, letterPlaces: middles.slice(index), ...(century && { century }) };
   });
 }
 
@@ -438,9 +442,10 @@ function isEntryOn(word: WordBox, { x1, x2 }: Box, baseline: number): boolean {
   return shared > Math.min(0.5 * (word.x2 - word.x1), 15) && isWrittenOver(word, baseline);
 }
 
+/** "__.__.20__" has only short runs of underscores, and is no entry on itself either. */
 function isWrittenOver(word: WordBox, baseline: number): boolean {
   const isOver = word.baseline > baseline - 0.3 * word.size && word.baseline < baseline + 0.7 * word.size;
-  return isOver && !hasFill(word) && isRealWord(word);
+  return isOver && !hasFill(word) && !word.str.includes('__') && isRealWord(word);
 }
 
 /** The free space after labels such as "Name:". */
