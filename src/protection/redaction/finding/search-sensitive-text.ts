@@ -21,6 +21,7 @@ import { withCells } from './cell-breaks.ts';
 import { readCells } from './cell-lines.ts';
 import { findInJoinedWords } from './joined-words.ts';
 import { findInLinks } from './link-targets.ts';
+import { hasTextInFills, holdsLooseLetters } from './loose-letters.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
 import { findInAddresses, spokenAddress } from './printed-addresses.ts';
@@ -59,7 +60,7 @@ export interface SensitiveSearch {
   recognisedPages: number[];
   /** Those of scans on which the print of a hit can't be told: its mark may lie beside it. */
   misplacedPages: number[];
-  /** Those whose fonts give some letters as others, as "Gro•mann" for "Großmann", or all. */
+  /** Those whose fonts give some letters as others, as "Gro•mann" for "Großmann", or all, or that store them in another order. */
   misspeltPages: number[];
   /** Those of `terms` that stand in none of the hits. */
   missingTerms: string[];
@@ -155,7 +156,12 @@ export async function searchSensitiveText(
     const isBare = kind === 'bare' && text.replace(/\s/g, '').length < MOST_ON_SCAN;
     if (isBare || !text.trim()) result.pagesWithoutText.push(pageNumber);
     else if (kind === 'recognised') result.recognisedPages.push(pageNumber);
-    else if (MISSPELT.test(text.replaceAll('\n', ' ')) || holdUnknownWords(withNumberedFonts(words)))
+    else if (
+      MISSPELT.test(text.replaceAll('\n', ' ')) ||
+      holdUnknownWords(withNumberedFonts(words)) ||
+      holdsLooseLetters(words) ||
+      hasTextInFills(doc.getPage(pageNumber - 1))
+    )
       result.misspeltPages.push(pageNumber);
     const find = async (text: string, undivided?: ReturnType<typeof joinedAtAccents>, inCells = text) => {
       const request = pattern && { pattern, texts: [text], firstPage: pageNumber, limit: Number.POSITIVE_INFINITY };
