@@ -266,17 +266,27 @@ test.each([
   },
 );
 
-test('a page upside down or on its side gets no text layer, and is named', async () => {
+test('a sheet that lies on its head or on its side is read, and its words run along their print', async () => {
   const text = ['Der Mieter übernimmt die laufenden', 'Reparaturen der Räume und die Pflege'];
   const slants = [0, 180, 90, 270];
-  const page = { width: 400, height: 400, left: 40, top: 180, size: 18 };
+  const sheet = { width: 400, height: 400, left: 40, top: 180, size: 18 };
   const scan = await scannedPdf(
     slants.map((slant) => ({ lines: text, slant })),
-    page,
+    sheet,
   );
   const results = await recognizer.recognize(scan);
-  expect(results.map(({ words }) => words.length)).toEqual([11, 0, 0, 0]);
-  expect(unreadNotice(results)).toMatch(/^Nicht lesbar: Seiten 2-4\./);
+  expect(results.map((result) => textOf([result]))).toEqual(slants.map(() => text.join(' ')));
+  const proxy = await openRenderDocument(await withLayer(scan, results));
+  for (const [index, slant] of slants.entries()) {
+    const page = await proxy.getPage(index + 1);
+    const [{ transform }] = (await page.getTextContent()).items.filter((item) => 'str' in item);
+    const [a, b, , , x, y] = transform;
+    const [cos, sin] = [Math.cos((slant * Math.PI) / 180), Math.sin((slant * Math.PI) / 180)];
+    const [right, down] = [sheet.left - 200, sheet.top - 200];
+    expect(Math.hypot(200 + right * cos - down * sin - x, 200 - right * sin - down * cos - y)).toBeLessThan(3);
+    expect([a / Math.hypot(a, b), b / Math.hypot(a, b)]).toEqual([expect.closeTo(cos), expect.closeTo(-sin)]);
+  }
+  await proxy.loadingTask.destroy();
 });
 
 test('a cancel in the middle keeps the finished pages and ends the workers', async () => {

@@ -29,6 +29,7 @@ import { checkUnits } from './figures/units.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { invertDarkAreas } from './picture/dark-areas.ts';
+import { turnOfSheet } from './picture/lying-sheet.ts';
 import { deepenPaleInk, findLetters } from './picture/pale-ink.ts';
 import { toReadableGray } from './picture/picture-file.ts';
 import { enlargementForWords } from './picture/print-size.ts';
@@ -122,22 +123,29 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   return { lines, seen: [letters, lightLetters], single };
 }
 
-async function recognizePage(worker: OcrWorker, drawn: DrawnPage): Promise<OcrPageResult> {
-  const { page, pixels, viewport, enlarged } = drawn;
+/** The picture as it is read, and what it is made from. */
+async function preparePicture(drawn: DrawnPage) {
   // Of the sheet, in whose points all lengths are.
-  const scale = viewport.scale / enlarged;
-  const turn = pageTurn(page.rotate);
-  const straight = straighten(pixels, READABLE_SLANT);
+  const scale = drawn.viewport.scale / drawn.enlarged;
+  const straight = straighten(drawn.pixels, READABLE_SLANT);
   await breathe();
-  const toPdf = (x: number, y: number) =>
-    turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const gray = toReadableGray(straight.pixels);
   const stamped = clearStampedText(straight.pixels, gray, scale);
   await breathe();
-  const deepened = deepenPaleInk(stamped.image, scale);
+  const { image: deepened, found } = deepenPaleInk(stamped.image, scale);
   await breathe();
   const image = invertDarkAreas(deepened);
   await breathe();
+  return { ...drawn, scale, straight, gray, stamped, image, found };
+}
+
+type PreparedPage = Awaited<ReturnType<typeof preparePicture>>;
+
+async function recognizePage(worker: OcrWorker, prepared: PreparedPage): Promise<OcrPageResult> {
+  const { page, viewport, enlarged, scale, straight, gray, stamped, image } = prepared;
+  const turn = pageTurn(viewport.rotation);
+  const toPdf = (x: number, y: number) =>
+    turnPoint(viewport.convertToPdfPoint(...straight.toSlanted(x, y)) as [number, number], turn);
   const assess = (some: readonly RecognizedLine[]) =>
     assessWords(wordsFromRecognition(some, toPdf, viewport.scale * page.userUnit, enlarged));
   let { lines, seen, single } = await readPicture(worker, image, scale);
@@ -171,14 +179,25 @@ async function recognizePage(worker: OcrWorker, drawn: DrawnPage): Promise<OcrPa
   return { page: page.pageNumber, objectNumber: page.ref?.num, turn, ...found, isPartlyIllegible };
 }
 
-/** In strongly reduced print the engine passes over most of a table, and reads it in a larger picture. */
+/**
+ * A sheet that lies on its head or side is turned to be read. In strongly reduced print the engine passes over most of a
+ * table, and reads it in a larger picture.
+ */
 async function recognizeSheet(worker: OcrWorker, drawn: DrawnPage, signal: AbortSignal): Promise<OcrPageResult> {
-  const result = await recognizePage(worker, drawn);
+  const { page } = drawn;
+  const drawAgain = async (enlarged: number, rotation: number) => {
+    const again = await drawEnlarged(page, { ...PICTURE, rotation, signal }, enlarged);
+    page.cleanup();
+    return preparePicture({ page, ...again });
+  };
+  let prepared = await preparePicture(drawn);
+  const { letters, single } = prepared.found;
+  const turn = await turnOfSheet(worker, prepared.image, [...letters, ...single]);
+  if (turn) prepared = await drawAgain(drawn.enlarged, pageTurn(drawn.viewport.rotation + turn));
+  const result = await recognizePage(worker, prepared);
   const enlarged = drawn.enlarged === 1 ? enlargementForWords(result.words) : 1;
   if (enlarged === 1) return result;
-  const { page } = drawn;
-  const larger = await recognizePage(worker, { page, ...(await drawEnlarged(page, { ...PICTURE, signal }, enlarged)) });
-  page.cleanup();
+  const larger = await recognizePage(worker, await drawAgain(enlarged, result.turn));
   return larger.words.length > result.words.length ? larger : result;
 }
 

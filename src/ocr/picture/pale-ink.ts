@@ -55,14 +55,14 @@ export function findLetters(
   return lettersAmong(findPieces(inkOf(image, ground, EDGE_LIGHT, noise)), scale);
 }
 
-/** `scale` is pixels per point. */
-export function deepenPaleInk(image: GrayImage, scale: number): GrayImage {
+/** Also gives the letters. `scale` is pixels per point. */
+export function deepenPaleInk(image: GrayImage, scale: number): { image: GrayImage; found: FoundLetters } {
   const { data, width, height } = image;
   const [ground, darkest] = [groundOf(image, scale), darkestAround(image, scale, REACH)];
   const noise = paperNoise(image, ground);
-  const { letters } = findLetters(image, scale, ground, noise);
+  const found = findLetters(image, scale, ground, noise);
   const result = data.slice();
-  for (const { x1, y1, x2, y2 } of letters) {
+  for (const { x1, y1, x2, y2 } of found.letters) {
     const dots = Math.round(DOTS * (y2 - y1));
     for (let y = Math.max(0, y1 - dots); y < Math.min(height, y2 + 1); y++) {
       for (let x = Math.max(0, x1 - 1); x < Math.min(width, x2 + dots); x++) {
@@ -75,5 +75,5 @@ export function deepenPaleInk(image: GrayImage, scale: number): GrayImage {
       }
     }
   }
-  return { data: result, width, height };
+  return { image: { data: result, width, height }, found };
 }

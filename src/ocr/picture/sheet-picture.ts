@@ -11,6 +11,8 @@ interface SheetOptions {
   /** Small pages get finer pictures. */
   dotsPerInch: number;
   maxPixels: number;
+  /** In degrees, instead of the page's own. */
+  rotation?: number;
   signal?: AbortSignal;
 }
 
@@ -20,18 +22,17 @@ const longerSideOf = (page: PDFPageProxy) => {
 };
 
 /** The sheet taken for `enlarged` times as large as the page. */
-export async function drawEnlarged(
-  page: PDFPageProxy,
-  { dotsPerInch, maxPixels, signal }: SheetOptions,
-  enlarged: number,
-) {
+export async function drawEnlarged(page: PDFPageProxy, { dotsPerInch, ...options }: SheetOptions, enlarged: number) {
   const scale = (enlarged * dotsPerInch) / 72;
-  const options = { scale, maxPixels, annotations: false, smooth: true, signal };
-  return withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
-    pixels: context.getImageData(0, 0, canvas.width, canvas.height),
-    viewport,
-    enlarged,
-  }));
+  return withPageCanvas(
+    page,
+    { ...options, scale, annotations: false, smooth: true },
+    ({ canvas, context, viewport }) => ({
+      pixels: context.getImageData(0, 0, canvas.width, canvas.height),
+      viewport,
+      enlarged,
+    }),
+  );
 }
 
 /** As it is seen, without its comments and fields. The sheet is `enlarged` times as large as the page. */

@@ -106,7 +106,7 @@ function runUpThePage(words: readonly OcrWord[]): boolean {
 type Reading = Pick<OcrWord, 'text' | 'confidence'>;
 
 /** The mean confidence of the letters: a speck read as a sign says little about the words beside it. */
-function certaintyOf(words: readonly Reading[]): number {
+export function certaintyOf(words: readonly Reading[]): number {
   const letters = words.reduce((sum, { text }) => sum + text.length, 0);
   return words.reduce((sum, { text, confidence }) => sum + text.length * confidence, 0) / (letters || 1);
 }
