@@ -26,6 +26,7 @@ import { readSingleDigits, withoutTurnedColumns } from './figures/single-digits.
 import { joinSplitAmounts } from './figures/split-amounts.ts';
 import { checkSums } from './figures/sums.ts';
 import { checkUnits } from './figures/units.ts';
+import { checkVatNumbers } from './figures/vat-numbers.ts';
 import { DEFAULT_LANGUAGES } from './languages.ts';
 import { createOcrWorker, type OcrWorker, PICTURE_DPI } from './ocr-worker.ts';
 import { invertDarkAreas } from './picture/dark-areas.ts';
@@ -36,6 +37,7 @@ import { enlargementForWords } from './picture/print-size.ts';
 import { drawEnlarged, drawSheet } from './picture/sheet-picture.ts';
 import { soften } from './picture/soften.ts';
 import { clearStampedText } from './picture/stamped-text.ts';
+import { addAccents } from './words/accents.ts';
 import { readBoxedWords } from './words/boxed-words.ts';
 import { hasCoveredText } from './words/covered-text.ts';
 import { mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './words/not-text.ts';
@@ -96,6 +98,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   const { lines: boxed, rest: image } = await readBoxedWords(worker, picture, scale);
   const { letters, single } = findLetters(image, scale);
   const read = withoutTurnedColumns(withoutFlatWords(await readLines(worker, image)), [...letters, ...single]);
+  addAccents(image, read);
   const lightLetters = await readLightLetters(worker, image, read, scale);
   await readPassedOver(worker, image, read, [...letters, ...blurredFigures(single, read)]);
   await readSingleDigits(worker, image, read, single);
@@ -119,6 +122,7 @@ async function readPicture(worker: OcrWorker, picture: GrayImage, scale: number)
   for (const line of boxed) insertLine(lines, line);
   offerImpossibleFigures(lines);
   offerBrokenIbans(lines);
+  checkVatNumbers(lines);
   checkSums(lines);
   return { lines, seen: [letters, lightLetters], single };
 }

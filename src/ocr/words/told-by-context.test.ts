@@ -11,6 +11,7 @@ test.each([
   ['gemäß $ 5 Abs. 2 und ($ 314 BGB)', 'gemäß § 5 Abs. 2 und (§ 314 BGB)'],
   ['Kaffee $ 5 OK', 'Kaffee $ 5 OK'],
   ['Schraube @ 8 mm, Artikel-Ne 12', 'Schraube Ø 8 mm, Artikel-Nr. 12'],
+  ['St.-N® 62/542/43056, USt-IdNe DE246983276', 'St.-Nr. 62/542/43056, USt-IdNr. DE246983276'],
   ['max.muster (@stadtwerke- ulm.de', 'max.muster @stadtwerke- ulm.de'],
   ['Vill ZR 3/20 und (Ill) zu Villa Il', 'VIII ZR 3/20 und (III) zu Villa Il'],
   ['Preis 8.350. € oder 209, € statt 12, € 5', 'Preis 8.350,– € oder 209,– € statt 12, € 5'],

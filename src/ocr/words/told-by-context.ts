@@ -11,7 +11,7 @@ type Reading = RecognizedLine['words'][number];
 /** The word, what stands in its place, and the two words behind it or one on the page. */
 const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?: RegExp }[] = [
   { word: /^@$/, instead: 'Ø', next: /^\d/ },
-  { word: /^(\p{L}+-)?N[ec]$/u, instead: '$1Nr.', next: /^\d/ },
+  { word: /^((?:\p{L}+\.?-)*(?:Id)?)N[ec®:]$/u, instead: '$1Nr.', next: /^\p{Lu}{0,3}[-/]?\d/u },
   { word: /^([([]?)[$8S]$/, instead: '$1§', next: /^\d{1,4}\p{Ll}? (?:Abs|Satz|Nr|\p{Lu}\p{L}*[BGO]\b)/u },
   { word: /^0$/, instead: 'O', next: /^\d{1,5}\/\d\d(?!\d)/, onPage: /^(?:Az|Aktenz|Geschäfts-?[nz]|Landger)/i },
   { word: /(?<=^\(?(?=[IVXil]{3}|[VX]l)[IVX][IVXil]*)[il](?=[IVXil]*[).,;:]*$)/g, instead: 'I' },
