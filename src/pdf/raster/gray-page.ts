@@ -10,14 +10,21 @@ export interface GrayImage {
   height: number;
 }
 
-function toGray({ canvas: { width, height }, context }: PageCanvas): GrayImage {
-  const rgba = context.getImageData(0, 0, width, height).data;
-  const data = new Uint8Array(width * height);
+/** From the row `top` to the one before `bottom`. */
+export function grayRows(context: PageCanvas['context'], width: number, top: number, bottom: number): Uint8Array {
+  const rgba = context.getImageData(0, top, width, bottom - top).data;
+  const data = new Uint8Array(width * (bottom - top));
   for (let pixel = 0, at = 0; pixel < data.length; pixel++, at += 4) {
     data[pixel] = (299 * rgba[at] + 587 * rgba[at + 1] + 114 * rgba[at + 2]) / 1000;
   }
-  return { data, width, height };
+  return data;
 }
+
+const toGray = ({ canvas: { width, height }, context }: PageCanvas): GrayImage => ({
+  data: grayRows(context, width, 0, height),
+  width,
+  height,
+});
 
 /** The darkest of a pixel's three colours: in gray, yellow ink is almost white. */
 export function toDarkest({ canvas: { width, height }, context }: PageCanvas): GrayImage {

@@ -7,7 +7,8 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PageViewport, PDFDocumentProxy } from 'pdfjs-dist';
 import { findPieces, type Ink, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
 import type { Quad } from '../../pdf/geometry/quad.ts';
-import { type GrayImage, renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
+import { type GrayImage, grayRows } from '../../pdf/raster/gray-page.ts';
+import { type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { picturedText } from './finding/pictured-text.ts';
 import { isOnLine, lineSpans, type Span, shared } from './printed-lines.ts';
@@ -90,8 +91,13 @@ function straightPart({ image, viewport }: PagePicture, { at, size }: Frame, fro
 }
 
 function inkOn({ data, width, height }: GrayImage): Ink | undefined {
-  const grays = data.slice().sort();
-  const [paper, dark] = [PAPER_RANK, INK_RANK].map((rank) => grays[Math.floor(rank * grays.length)]);
+  const counts = new Uint32Array(256);
+  for (const gray of data) counts[gray]++;
+  const [paper, dark] = [PAPER_RANK, INK_RANK].map((rank) => {
+    let [gray, below] = [0, counts[0]];
+    while (gray < 255 && below <= Math.floor(rank * data.length)) below += counts[++gray];
+    return gray;
+  });
   if (!(paper - dark >= LEAST_CONTRAST)) return undefined;
   return { data: data.map((gray) => (gray < (paper + dark) / 2 ? 1 : 0)), width, height };
 }
@@ -137,14 +143,49 @@ function lineOf({ seen, length }: Frame, items: readonly PageTextItem[]): Span {
   return ends.length > 0 ? [Math.min(...ends), Math.max(...ends)] : [0, length];
 }
 
-/** The mark that covers the print as well; `isSure` is false where the print can't be told. */
-function coverPrint(quad: Quad, picture: PagePicture, items: readonly PageTextItem[]): { quad: Quad; isSure: boolean } {
-  const unsure = { quad, isSure: false };
+/** Where the print of a mark is looked for. */
+interface Search {
+  frame: Frame;
+  /** From where to where the text of its line runs, and from where to where the picture is looked at. */
+  line: Span;
+  from: number;
+  to: number;
+}
+
+function searchFor(quad: Quad, items: readonly PageTextItem[]): Search | undefined {
   const frame = frameOf(quad);
-  if (!frame) return unsure;
-  const { at, length } = frame;
+  if (!frame) return undefined;
   const line = lineOf(frame, items);
-  const [from, to] = [Math.min(0, line[0]) - FARTHEST_END, Math.max(length, line[1]) + FARTHEST_END];
+  const [from, to] = [Math.min(0, line[0]) - FARTHEST_END, Math.max(frame.length, line[1]) + FARTHEST_END];
+  return { frame, line, from, to };
+}
+
+/** Only the rows that are looked at: reading all pixels of a page takes longer than drawing it. */
+function readAround({ canvas: { width, height }, context, viewport }: PageCanvas, searches: readonly Search[]) {
+  const bands = searches
+    .map(({ frame, from, to }): Span => {
+      const corners = [from, to].flatMap((along) => [-REACH, REACH].map((up) => frame.at(along, up)));
+      const rows = corners.map((corner) => viewport.convertToViewportPoint(...corner)[1]);
+      return [Math.max(0, Math.floor(Math.min(...rows)) - 1), Math.min(height, Math.ceil(Math.max(...rows)) + 2)];
+    })
+    .sort((a, b) => a[0] - b[0]);
+  const image: GrayImage = { data: new Uint8Array(width * height), width, height };
+  let read = 0;
+  for (const [top, bottom] of bands) {
+    const start = Math.max(top, read);
+    if (start >= bottom) continue;
+    image.data.set(grayRows(context, width, start, bottom), start * width);
+    read = bottom;
+  }
+  return { image, viewport };
+}
+
+/** The mark that covers the print as well; `isSure` is false where the print can't be told. */
+function coverPrint(quad: Quad, search: Search | undefined, picture: PagePicture): { quad: Quad; isSure: boolean } {
+  const unsure = { quad, isSure: false };
+  if (!search) return unsure;
+  const { frame, line, from, to } = search;
+  const { at, length } = frame;
   const { part, scale } = straightPart(picture, frame, from, to);
   const allInk = inkOn(part);
   if (!allInk) return unsure;
@@ -195,18 +236,21 @@ function coverPrint(quad: Quad, picture: PagePicture, items: readonly PageTextIt
   return { quad: [at(x1, high), at(x2, high), at(x1, low), at(x2, low)].flat() as Quad, isSure };
 }
 
-/** What fits the marks of one page to its print. Only a scan is drawn for that, and only once. */
-export function printFitter({ proxy, doc }: { proxy: PDFDocumentProxy; doc: PDFDocument }, pageNumber: number) {
-  const isScan = !!picturedText(doc, doc.getPage(pageNumber - 1));
-  let drawing: Promise<PagePicture> | undefined;
-  return async (
-    quads: readonly Quad[],
-    items: readonly PageTextItem[],
-  ): Promise<{ quads: Quad[]; isSure: boolean }> => {
-    if (!isScan || quads.length === 0) return { quads: [...quads], isSure: true };
-    drawing ??= renderGrayByLongSide(proxy, pageNumber, LONG_SIDE);
-    const picture = await drawing;
-    const covering = quads.map((quad) => coverPrint(quad, picture, items));
+/** Fits the marks of one page to its print. Only a scan is drawn for that. */
+export async function fitToPrint(
+  { proxy, doc }: { proxy: PDFDocumentProxy; doc: PDFDocument },
+  pageNumber: number,
+  marks: readonly (readonly Quad[])[],
+  items: readonly PageTextItem[],
+): Promise<{ quads: Quad[]; isSure: boolean }[]> {
+  const isScan = marks.some((quads) => quads.length > 0) && picturedText(doc, doc.getPage(pageNumber - 1));
+  if (!isScan) return marks.map((quads) => ({ quads: [...quads], isSure: true }));
+  const searches = new Map(marks.flat().map((quad) => [quad, searchFor(quad, items)]));
+  const wanted = [...searches.values()].filter((search) => search !== undefined);
+  const page = await proxy.getPage(pageNumber);
+  const picture = await withPageCanvas(page, { longSide: LONG_SIDE }, (drawn) => readAround(drawn, wanted));
+  return marks.map((quads) => {
+    const covering = quads.map((quad) => coverPrint(quad, searches.get(quad), picture));
     return { quads: covering.map(({ quad }) => quad), isSure: covering.every(({ isSure }) => isSure) };
-  };
+  });
 }

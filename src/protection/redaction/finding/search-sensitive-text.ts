@@ -15,7 +15,7 @@ import type { RunContext } from '../../../ui/use-run.ts';
 import { isPageInView } from '../../../viewer/registry.ts';
 import { findHitsInWorker } from '../../../viewer/search/hits-in-worker.ts';
 import { fittingLetters } from '../fitting-letters.ts';
-import { printFitter } from '../printed-words.ts';
+import { fitToPrint } from '../printed-words.ts';
 import { findAcrossPages } from './across-pages.ts';
 import { withCells } from './cell-breaks.ts';
 import { readCells } from './cell-lines.ts';
@@ -219,20 +219,23 @@ export async function searchSensitiveText(
     }
     // Measuring takes as long as drawing, so it is left to the pages with hits.
     const placedItems = await placedWords(page);
-    const hits: SensitiveHit[] = [];
-    const fitToPrint = printFitter({ proxy, doc }, pageNumber);
-    const add = async (key: string, where: PageText, found: readonly SensitiveMatch[]) => {
-      for (const { start, end, label, match } of found) {
-        hitTexts.push(where.text.slice(start, end));
-        const letters = fittingLetters(rangeQuads(where, start, end, MARGIN), placedItems);
-        const { quads, isSure } = await fitToPrint(letters, placedItems);
-        if (!isSure && result.misplacedPages.at(-1) !== pageNumber) result.misplacedPages.push(pageNumber);
-        hits.push({ key: `${pageNumber}:${key}${start}`, pageNumber, label, masked: maskMatch(match), quads });
+    const found: (SensitiveMatch & { key: string; letters: Quad[] })[] = [];
+    const add = (key: string, where: PageText, matches: readonly SensitiveMatch[]) => {
+      for (const match of matches) {
+        hitTexts.push(where.text.slice(match.start, match.end));
+        const letters = fittingLetters(rangeQuads(where, match.start, match.end, MARGIN), placedItems);
+        found.push({ ...match, key: `${pageNumber}:${key}${match.start}`, letters });
       }
     };
-    await add('', indexTextItems(placedItems), matches);
-    await add('column', indexTextItems(byColumn(placedItems)), columnMatches);
-    if (rowMatches.length > 0) await add('row', inRows(placedItems), rowMatches);
+    add('', indexTextItems(placedItems), matches);
+    add('column', indexTextItems(byColumn(placedItems)), columnMatches);
+    if (rowMatches.length > 0) add('row', inRows(placedItems), rowMatches);
+    const marks = found.map(({ letters }) => letters);
+    const fitted = await fitToPrint({ proxy, doc }, pageNumber, marks, placedItems);
+    if (fitted.some(({ isSure }) => !isSure)) result.misplacedPages.push(pageNumber);
+    const hits = found.map(({ key, label, match }, index): SensitiveHit => {
+      return { key, pageNumber, label, masked: maskMatch(match), quads: fitted[index].quads };
+    });
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
     result.hits.push(...withoutParts(hits));
     addLinks(hits.flatMap(({ quads }) => quads));

@@ -12,7 +12,7 @@ import { coveringQuad } from '../../../pdf/text/text-item-quad.ts';
 import { isPageInView } from '../../../viewer/registry.ts';
 import type { PageQuads, SelectedText } from '../../../viewer/selection/selection-quads.ts';
 import { fittingLetters } from '../fitting-letters.ts';
-import { printFitter } from '../printed-words.ts';
+import { fitToPrint } from '../printed-words.ts';
 import { placedTextItems } from './placed-items.ts';
 
 /** For letters that lean out of their box, as a share of the text size. */
@@ -63,7 +63,7 @@ export async function onRealLetters(
     const reading = proxy.getPage(page).then(placedTextItems);
     const items = quads.length === 0 ? await reading : await reading.catch(() => []);
     const letters = quads.length === 0 ? wholePage(items) : (quadsOf(texts, items) ?? quads);
-    const fitted = await printFitter({ proxy, doc }, page)(letters, items);
+    const [fitted] = await fitToPrint({ proxy, doc }, page, [letters], items);
     if (!isPageInView(proxy, page)) (await proxy.getPage(page)).cleanup();
     if (fitted.quads.length > 0) marked.push({ page, ...fitted });
   }
