@@ -67,7 +67,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/serve-program.ts'],
           setupFiles: ['scripts/judges/node-setup.ts'],
-          testTimeout: 90_000,
+          // On a slow laptop an errand from the scan to the archive takes three minutes.
+          testTimeout: 300_000,
           maxWorkers: BROWSERS,
           sequence: { groupOrder: 2 },
           expect: PATIENT,

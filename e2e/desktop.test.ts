@@ -223,4 +223,4 @@ test('under the content policy a scan is recognised, exported and signed, and sa
   expect(await pdfsigVerdicts(saved)).toEqual(['Signature is Valid.']);
   expect(await popplerText(saved)).toContain('Ihre Hausverwaltung');
   await expectQpdfAccepts(saved);
-}, 180_000);
+});

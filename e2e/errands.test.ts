@@ -130,7 +130,7 @@ test('a Word file is edited, reviewed and signed in a new field, and stays valid
   expect(await popplerText(saved)).toMatch(/beginnt im März dieses Jahres\.\s+Die Pacht ist im Voraus zu zahlen\./);
   expect(await unpackedObjects(saved)).toContain('/Subtype /Text');
   await expectQpdfAccepts(saved);
-}, 180_000);
+});
 
 test('photos are scanned and recognised, and reach the archive without the IBAN in text or picture', async () => {
   const photos = [
@@ -180,7 +180,7 @@ test('photos are scanned and recognised, and reach the archive without the IBAN 
     expect(text).toMatch(/Konto.*Monatsende/s);
     expect(text).not.toMatch(/DE89|3704|0044|0532|0130/);
   }
-}, 180_000);
+});
 
 test('a flat form gets fields and a sum; its copies from a table are merged, compressed and locked', async () => {
   const flat = await PDFDocument.create();
@@ -226,4 +226,4 @@ test('a flat form gets fields and a sum; its copies from a table are merged, com
   const [first, second] = stdout.split('\f');
   expect(first).toMatch(/Ayşe Yılmaz.*700.*85.*785/s);
   expect(second).toMatch(/Jörg Müßig.*520.*43.*563/s);
-}, 180_000);
+});

@@ -144,7 +144,7 @@ test('without a net every tool opens and a Word file reaches the archive; recogn
   await expectQpdfAccepts(archived);
   expect(await fontsNotEmbedded(archived)).toEqual([]);
   expect(await popplerText(archived)).toContain('Grüße aus dem Funkloch');
-}, 180_000);
+});
 
 test("the organisation's policy holds without a net as it was last fetched", async () => {
   writeFileSync(join(folder, 'richtlinien.json'), '{"name":"Stadtwerke","standard":"streng"}');

@@ -67,6 +67,8 @@ export async function openProgram(options: BrowserContextOptions = {}, path = '/
     serviceWorkers: 'block',
     ...options,
   });
+  // A slow machine may need longer than the usual half a minute for one step, such as a signature.
+  context.setDefaultTimeout(60_000);
   await withoutPickers(context);
   const page = await context.newPage();
   const errors: string[] = [];
