@@ -14,6 +14,7 @@ import { undoBefore } from '../../viewer/undo-commands.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { baselineInLine, fontShorthand, measureWidth, widestWordWidth } from '../placement/draft-measure.ts';
 import { moveOnPage, moveOnScreen } from '../placement/placement-geometry.ts';
+import { drawableText } from '../rich-text/drawable-text.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle } from '../rich-text/editor-operations.ts';
 import { EDITOR_FONT_STACKS } from '../rich-text/editor-tables.ts';
@@ -145,7 +146,7 @@ function OpenLineEditor({ doc, edit }: { doc: OpenDocument; edit: LineEdit }) {
   }, [isFollowing]);
 
   useLayoutEffect(() => {
-    replayTypeAhead((text) => editor.current?.insertText(text));
+    replayTypeAhead((text) => editor.current?.insertText(drawableText(text)));
   }, []);
 
   if (!last.current) return null;

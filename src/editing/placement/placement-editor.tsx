@@ -18,6 +18,7 @@ import { paperColorAt } from '../line-editor/page-color.ts';
 import { lettersForBoxes } from '../own-text/letters-for-boxes.ts';
 import { loadOwnTexts } from '../own-text/own-text-hits.ts';
 import { widestLine } from '../own-text/text-room.ts';
+import { drawableText } from '../rich-text/drawable-text.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import type { RichTextHandle } from '../rich-text/editor-operations.ts';
 import { EDITOR_FONT_STACKS } from '../rich-text/editor-tables.ts';
@@ -312,7 +313,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
 /** What was typed before the box was there goes into it. */
 function TypeAheadTaker({ editor }: { editor: RefObject<RichTextHandle | null> }) {
   useLayoutEffect(() => {
-    replayTypeAhead((text) => editor.current?.insertText(text));
+    replayTypeAhead((text) => editor.current?.insertText(drawableText(text)));
   }, [editor]);
   return null;
 }

@@ -33,6 +33,22 @@ test('letters typed before the next box is there are caught, also after a second
   expect(replayed()).toBe('');
 });
 
+test('what is pasted before the next box is there goes into it with the letters around it', () => {
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    window.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  };
+  startTypeAhead();
+  press('D');
+  paste('-73525\tGmünd\r\n');
+  press('!');
+  expect(replayed()).toBe('D-73525\tGmünd!');
+  paste('x');
+  startTypeAhead();
+  expect(replayed()).toBe('');
+});
+
 test('what is typed after Tab belongs to the next box', () => {
   const entries: string[] = [];
   const goOn = ({ key }: KeyboardEvent) => {

@@ -1,4 +1,4 @@
-/** Catches what is typed between a click or Tab and the moment its text box is there. */
+/** Catches what is typed or pasted between a click or Tab and the moment its text box is there. */
 
 /** Milliseconds. Only for a place that never says that no text box comes. */
 const LONGEST = 8000;
@@ -34,6 +34,15 @@ function catchKey(event: KeyboardEvent): void {
   event.stopPropagation();
 }
 
+/** Each letter counts by itself: a word such as "Enter" is no key. */
+function catchPaste(event: ClipboardEvent): void {
+  const text = event.clipboardData?.getData('text/plain').trim();
+  if (!text || isEditable(document.activeElement)) return;
+  caught.push(...Array.from(text.replace(/\r\n?/g, '\n'), (key) => ({ key, shiftKey: false })));
+  event.preventDefault();
+  event.stopPropagation();
+}
+
 let started = 0;
 
 /**
@@ -45,6 +54,7 @@ export function startTypeAhead(isSame = false): () => boolean {
   const own = ++started;
   if (!isSame) caught = [];
   window.addEventListener('keydown', catchKey, true);
+  window.addEventListener('paste', catchPaste, true);
   timer = setTimeout(() => (caught.some(isPress) ? missTypeAhead() : stopTypeAhead()), LONGEST);
   return () => own === started;
 }
@@ -78,6 +88,7 @@ function stopTypeAhead(): void {
     whenTaken = [];
   });
   window.removeEventListener('keydown', catchKey, true);
+  window.removeEventListener('paste', catchPaste, true);
 }
 
 /** Ends the catching and forgets what was typed. */
