@@ -152,6 +152,20 @@ describe('findSlots', () => {
     expect(day.century).toBe(line.includes('20') ? '20' : undefined);
   });
 
+  it.each([
+    ['    20  ', [6, 5, 4, 3, 2, 1], '20'],
+    ['ANNA 20 ', [4, 1], undefined],
+  ])('leaves out the printed half of a year in a row of boxes: "%s"', async (row, places, century) => {
+    const boxes = Array.from(row, (_, box) => `${100 + 18 * box} 500 18 20 re S`).join(' ');
+    const print = Array.from(row, (letter, box) => formText(letter, 105 + 18 * box, 506)).filter(({ str }) =>
+      str.trim(),
+    );
+    const free = (await slotsOf(boxes, print)).filter(({ filled }) => !filled);
+    expect(free.map(({ letterPlaces }) => letterPlaces?.length)).toEqual(places);
+    expect(free[0].century).toBe(century);
+    expect(free.some(({ kind }) => kind === 'check')).toBe(false);
+  });
+
   it('keeps entries on the left below one that fills its cell', async () => {
     const slots = await slotsOf(TABLE, [formText('Musikverein Süßen', 154, 646, 10, 92)]);
     expect(slots.map(({ align }) => align)).not.toContain('center');

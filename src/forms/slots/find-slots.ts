@@ -65,6 +65,8 @@ export interface Slot extends Box {
   turn?: PageTurn;
 }
 
+/** As in "TTMMJJJJ". */
+const DATE_DIGITS = 8;
 /** In points: words further away before a line may belong to another one. */
 const NEAR_WORD = 12;
 /** Points between a label's gap and the field that belongs to it. */
@@ -151,6 +153,7 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
   const alignOf = columnAlignments(cells, words);
   const inLetterBoxes = new Set(cells.filter((cell) => isLetterBox(cell, cells)));
   const letterPlaces = findLetterRows(cells);
+  const centuries = leaveOutCenturies(letterPlaces, words);
   const tables = groupCells(cells, 1.5);
   const captions = new Map(tables.flatMap((table) => [...findCaptions(table, words)]));
   const alone = new Set(tables.filter(({ length }) => length === 1).flat());
@@ -160,7 +163,8 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
     return name ?? (isRow ? columnName(words, rowOfLetters(cell, letterPlaces), cells) : undefined);
   };
   return cells.map((whole) => {
-    const isCheck = isCheckCell(whole) && !inLetterBoxes.has(whole) && !letterPlaces.has(whole);
+    const isCheck =
+      isCheckCell(whole) && !inLetterBoxes.has(whole) && !letterPlaces.has(whole) && !centuries.has(whole);
     const ownLabel = isCheck ? undefined : (labelInside(words, whole, dominant) ?? captions.get(whole));
     const cell = ownLabel ? { ...whole, y2: ownLabel.y1 } : whole;
     const header = isCheck ? undefined : (ownLabel ?? headerAbove(words, cell));
@@ -180,9 +184,38 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
         : wordLabel(ownLabel ? nameInside(words, whole, ownLabel) : (nameOf(whole) ?? columnName(words, cell, cells))),
       size: textSize(Math.min(ownLabel ? entrySize(dominant) : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
       ...(align && align !== 'left' ? { align } : undefined),
-      ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole) }),
+      ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole), century: centuries.get(whole) }),
     };
   });
+}
+
+/** In "TTMM20JJ" the printed half of the year is no place. Gives it for all boxes of such a row. */
+function leaveOutCenturies(letterPlaces: Map<Box, number[]>, words: readonly WordBox[]): Map<Box, string> {
+  const centuries = new Map<Box, string>();
+  for (const [first, middles] of [...letterPlaces].filter(([, { length }]) => length === DATE_DIGITS)) {
+    const row = [...letterPlaces.keys()]
+      .filter((box) => letterPlaces.get(box)!.at(-1) === middles[7] && Math.abs(box.y1 - first.y1) <= 1)
+      .sort((a, b) => a.x1 - b.x1);
+    if (row.length !== DATE_DIGITS) continue;
+    const { x1, y1, y2 } = row[4];
+    const printed = words
+      .filter((word) => isRealWord(word) && centreIn({ x1, y1, x2: row[5].x2, y2 }, word))
+      .sort((a, b) => a.x1 - b.x1)
+      .map(({ str }) => str.replace(/\s/g, ''))
+      .join('');
+    if (!/^(19|20)$/.test(printed)) continue;
+    const free = row.toSpliced(4, 2);
+    for (const box of row) {
+      centuries.set(box, printed);
+      letterPlaces.delete(box);
+    }
+    for (const [index, box] of free.entries())
+      letterPlaces.set(
+        box,
+        free.slice(index).map(({ x1, x2 }) => (x1 + x2) / 2),
+      );
+  }
+  return centuries;
 }
 
 /** "2" and "Empfänger" may come as two texts, but are one name. */
