@@ -293,6 +293,22 @@ describe('the other words keep their look', () => {
     expect(fonts).toEqual([`Die ABCDEF+${name}`, `Mieten ${expected}`]);
   });
 
+  test.each([
+    ['come from other pages in the same typeface', 'Some', ['Preis GHIJKL+Some', 'Miete Some-Bold']],
+    ['come from no page whose fonts only have numbers', 'F1', ['Preis LiberationMono', 'Miete Courier-Bold']],
+  ])('letters and styles that the page lacks %s', async (_, name, expected) => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: `ABCDEF+${name}` });
+    const content = 'BT /F1 12 Tf 0 700 Td (Der Preis) Tj /F2 12 Tf 0 -99 Td (Miete) Tj ET';
+    const other = await pageWith(content, { BaseFont: `GHIJKL+${name}` });
+    document.addPage((await document.copyPages(other, [0]))[0]);
+    await replaceParagraphText(document, 0, [line('Die Miete', 0, 700)], 'Preis Miete', {}, {}, [
+      { text: 'Preis ' },
+      { text: 'Miete', bold: true },
+    ]);
+    const fonts = (await drawnWords(document)).map(({ text, font }) => `${text} ${font?.replace(/-\d+$/, '')}`);
+    expect(fonts).toEqual(expected);
+  });
+
   test('an accent that the subset lacks goes onto its own letter, and later letters stay in the font', async () => {
     const document = await pageWith('BT /F1 12 Tf 0 700 Td (eine neue Ware) Tj ET', { BaseFont: 'ABCDEF+Some' });
     await replaceLineText(document, 0, line('eine neue Ware', 0, 700), 'eine neue Wäre');

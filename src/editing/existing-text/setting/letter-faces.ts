@@ -10,7 +10,7 @@ import { lookalikeXHeight } from '../../../pdf/fonts/lookalikes.ts';
 import { canEncode, embedMatchingFont, type FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
 import { embedTickSigns, TICK_SIGN_WIDTH, tickSignCode } from '../../../pdf/fonts/tick-signs.ts';
 import { fontKey } from '../../rich-text/draw-rich-text.ts';
-import type { Alphabet } from '../reading/page-alphabets.ts';
+import type { Alphabet, PageAlphabets } from '../reading/page-alphabets.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
 
 /** One character in one font. */
@@ -33,7 +33,7 @@ export function signOfGlyph({ run, code }: Pick<PlacedGlyph, 'run' | 'code'>): S
 
 const codeOf = (bytes: Uint8Array) => bytes.reduce((code, byte) => code * 256 + byte, 0);
 
-function faceOfAlphabet({ run, letters, isGarbled }: Alphabet): Face {
+export function faceOfAlphabet({ run, letters, isGarbled }: Alphabet): Face {
   return (character) => {
     const shown = letters.get(character);
     if (shown) return signOfGlyph({ run, code: shown.code });
@@ -44,21 +44,27 @@ function faceOfAlphabet({ run, letters, isGarbled }: Alphabet): Face {
   };
 }
 
-/** `wanted` is set where the style is to differ from the model's. */
-export function pageFaces({ alphabets }: TextPage, { run }: PlacedGlyph, wanted: FontStyle | undefined): Face[] {
-  const own = alphabets.get(run.font)!;
-  const style = wanted ?? own.style;
-  const typeface = typefaceName(run.info?.baseFont ?? '');
+/** The same typeface in the same style, or in the wanted one. */
+export function sistersAmong(alphabets: PageAlphabets, own: Alphabet, wanted: FontStyle | undefined): Alphabet[] {
+  const { info } = own.run;
+  const typeface = typefaceName(info?.baseFont ?? '');
+  const style = JSON.stringify(wanted ?? own.style);
   // Letters that an earlier edit put together name the font that they were made from.
-  const isSource = ({ run: { info } }: Alphabet) => run.info?.drawnByFile && info?.baseFont === run.info.baseFont;
-  const sisters = [...alphabets.values()].filter(
+  const isSource = (other: Alphabet) => info?.drawnByFile && other.run.info?.baseFont === info.baseFont;
+  return [...alphabets.values()].filter(
     (other) =>
       other !== own &&
       typeface !== '' &&
       !other.run.info?.drawnByFile &&
       typefaceName(other.run.info?.baseFont ?? '') === typeface &&
-      (isSource(other) || JSON.stringify(other.style) === JSON.stringify(style)),
+      (isSource(other) || JSON.stringify(other.style) === style),
   );
+}
+
+/** `wanted` is set where the style is to differ from the model's. */
+export function pageFaces({ alphabets }: TextPage, { run }: PlacedGlyph, wanted: FontStyle | undefined): Face[] {
+  const own = alphabets.get(run.font)!;
+  const sisters = sistersAmong(alphabets, own, wanted);
   return (wanted ? sisters : [own, ...sisters]).map(faceOfAlphabet);
 }
 

@@ -13,6 +13,7 @@ import type { OldParagraph } from '../reading/old-paragraph.ts';
 import { blanksOf } from '../reading/surroundings.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
 import { TextEditError } from '../run-tools.ts';
+import { facesElsewhere } from './faces-elsewhere.ts';
 import { accentedFace, type Face, pageFaces, programFace, type Sign, signOfGlyph, tickFace } from './letter-faces.ts';
 import type { NewLetter } from './new-letters.ts';
 
@@ -157,6 +158,10 @@ async function chooseSigns(
   const model = fontSource(first, copy);
   const style = first.change.font ?? page.alphabets.get(model.run.font)!.style;
   const faces = usesPageFonts ? pageFaces(page, model, first.change.font) : [];
+  const missing = word.filter(needsSigns).flatMap(charactersOf);
+  const lacks = (character: string) => !faces.some((face) => face(character));
+  if (usesPageFonts && missing.some(lacks))
+    faces.push(...facesElsewhere(page, model, first.change.font, missing.filter(lacks)));
   const accented = usesPageFonts && !first.change.font ? await accentedLetters(context, model) : undefined;
   const inPage: Face = (character) => faces.map((face) => face(character)).find(Boolean) ?? accented?.(character);
   const write = (letter: NewLetter, face: Face) => charactersOf(letter).map(face);
