@@ -73,6 +73,19 @@ it('puts them together behind the number of an item, which has a gap of its own'
   ]);
 });
 
+it('puts them together where a single word is left for the next line', () => {
+  const lines = [
+    piece('Am Ende sind alle Schlüssel zurückzugeben', 70, 140, 180),
+    piece('4.', 50, 100, 8),
+    piece('Jede', 70, 100, 20),
+    piece('Änderung', 103, 100, 45),
+    piece('der', 161, 100, 15),
+    piece('Anschrift', 189, 100, 61),
+    piece('mitzuteilen.', 70, 88, 50),
+  ];
+  expect(joined(lines)).toContain('Jede Änderung der Anschrift');
+});
+
 it('goes on behind footnote marks of any width', () => {
   const lines = [
     piece('used in Thunderbird,', 50, 100, 90),

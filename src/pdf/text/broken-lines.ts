@@ -122,6 +122,7 @@ function aroundMarks({ pieces, marks }: BaselineRow, barriers: Barriers | undefi
 /** In text sizes. Programs make the blanks of a justified line exactly alike. */
 const EXACT = 0.03;
 const LEAST_VARIETY = 0.1;
+const FEWEST_WORDS_BEFORE_REST = 4;
 
 /**
  * Whether the words differ in width and the gaps between them don't: in the columns of a table, a longer word leaves a
@@ -163,9 +164,11 @@ function wordsWithSameGaps({ pieces }: BaselineRow, barriers: Barriers | undefin
 function stretchedLines(lines: PlacedLine[], barriers: Barriers | undefined): PlacedLine[][] {
   const rows = inRows(lines).flatMap((row) => wordsWithSameGaps(row, barriers));
   const gapOf = ({ pieces: [first, second] }: Row) => second.left - first.right;
+  const isMark = ({ pieces }: Row) => pieces.length === 1 && LONE_MARKER.test(pieces[0].line.text);
   // A blank that is hardly wider or narrower belongs to the same line.
   const isWhole = (row: Row) =>
     !rows.some((other) => {
+      if (isMark(other)) return false;
       const gap = Math.max(other.left - row.right, row.left - other.right);
       const isBeside = Math.abs(other.baseline - row.baseline) < SAME_EDGE * row.size;
       return other !== row && isBeside && Math.abs(gap - gapOf(row)) < SAME_GAP * row.size;
@@ -179,7 +182,14 @@ function stretchedLines(lines: PlacedLine[], barriers: Barriers | undefined): Pl
     );
     const beginsText = (other: Row) =>
       isNear(row, other) && isText(other) && Math.abs(other.left - row.left) < DEEPEST_INDENT * row.size;
-    return fills && rows.some(beginsText) ? [row.pieces] : [];
+    // The rest of a short paragraph can be a single word.
+    const isRest = (other: Row) =>
+      row.pieces.length >= FEWEST_WORDS_BEFORE_REST &&
+      other.baseline < row.baseline &&
+      isNear(row, other) &&
+      hasSameStart(other) &&
+      /^\p{Ll}/u.test(other.pieces[0].line.text);
+    return fills && rows.some((other) => beginsText(other) || isRest(other)) ? [row.pieces] : [];
   });
 }
 
