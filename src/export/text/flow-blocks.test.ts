@@ -226,6 +226,20 @@ test('a sentence goes on in the next column, also with a capital', async () => {
   expect(await shown(columns)).toEqual([`p ${FULL} ${FULL} ${FULL} und endet.`]);
 });
 
+test('a word that stands out of a justified column tears no lines apart', async () => {
+  const lines = [FULL, FULL, `${FULL} Grundstücke`, FULL, 'und endet.'];
+  const rows = lines.map((text, index) => row(700 - 12 * index, text));
+  expect(await shown(page(...rows))).toEqual([`p ${lines.join(' ')}`]);
+});
+
+test('items that lie in others keep their depth on a page of their own', async () => {
+  const item = (baseline: number, text: string, left: number) => row(baseline, text, { left });
+  const first = [item(700, FULL, 50), item(660, '1. Die Miete', 50), item(640, 'a) für die Wohnung', 72)];
+  const next = [item(700, 'b) für den Keller', 72), item(680, 'c) für den Garten', 72)];
+  const blocks = await flowBlocks([page(...first), page(...next)]);
+  expect(blocks.slice(1).map((block) => 'depth' in block && block.depth)).toEqual([false, 1, 1, 1]);
+});
+
 test('a line that the end of a page cut goes on behind the footnotes, also that of an item and in an abbreviation', async () => {
   const end = 'Sie gilt für alle Räume und Flächen im Haus und im Hof, d.';
   const rest = 'h. auch für den Keller.';
@@ -252,6 +266,24 @@ test('footnotes below each other are paragraphs of their own', async () => {
     'p 2 So schon das Reichsgericht, das dies bis heute fortführt.',
     'p 3 § 91 ZPO.',
   ]);
+});
+
+test('footnotes whose numbers a tab sets apart are no table, and no rows of the one above them', async () => {
+  const note = (baseline: number, number: number, text: string): FlowRow => {
+    const [first, second] = [`${number}`, text].map((part, at) => row(baseline, part, { size: 8, left: 50 + 13 * at }));
+    return { ...first, pieces: [...first.pieces, ...second.pieces], right: second.right };
+  };
+  const texts = ['Siehe Band 3, Seite 103.', 'Ebd.', 'Ohne die Werte aus Ulm.', 'Ebd., S. 12.'];
+  const notes = texts.map((text, index) => note(84 - 10 * index, index + 7, text));
+  const cells = [
+    ['Jahr', 'Anlagen', 'Leistung'],
+    ['2023', '1.204', '14,2'],
+    ['2024', '1.377', '16,9'],
+  ];
+  const table = cells.map((texts, index) => row(124 - 12 * index, texts));
+  const shownNotes = texts.map((text, index) => `p ${index + 7} ${text}`);
+  expect(await shown(page(row(700, FULL), ...notes))).toEqual([`p ${FULL}`, ...shownNotes]);
+  expect(await shown(page(...table, ...notes))).toEqual([cells, ...shownNotes]);
 });
 
 test('an address beside the lines of the sender is read before these', async () => {

@@ -18,6 +18,7 @@ import { usualBlank } from './cells/row-atoms.ts';
 import { partShortValues } from './cells/short-values.ts';
 import { joinFilledLines, joinJustifiedLines, joinStretchedLines } from './cells/stretched-lines.ts';
 import { liftCentredNames } from './centred-names.ts';
+import { markFootnotes } from './footnotes.ts';
 import { partGreeting } from './greetings.ts';
 import { hasNumbers } from './header/names-or-values.ts';
 import { HEADER_DISTANCE, isHeaderPart, namesColumns, reachOf } from './header/rows-above.ts';
@@ -157,7 +158,9 @@ function isInColumn(row: FlowRow, { rows, columns }: Found): boolean {
 /** The rows with those that make a table put together. */
 export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
   const stretches = page.map((parts) =>
-    partShortValues(partGreeting(markAddresses(joinCutCodes(joinCutNumbers(joinJustifiedLines(parts)))))),
+    partShortValues(
+      partGreeting(markFootnotes(markAddresses(joinCutCodes(joinCutNumbers(joinJustifiedLines(parts)))))),
+    ),
   );
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
