@@ -68,6 +68,18 @@ function firstWordWidth({ text, left, right }: Line): number {
   return (right - left) * (wordEnd < 0 ? 1 : textWidthFractions(text)[wordEnd]);
 }
 
+const FEWEST_FULL_LINES = 3;
+
+/** Where lines end that fill their column. Where it is justified, a word that wasn't divided can stand out. */
+function rightEdge(lines: readonly { right: number }[]): number {
+  const rights = lines.map(({ right }) => right).sort((a, b) => b - a);
+  const isShared = (right: number, index: number) => {
+    const shared = rights.filter((other) => Math.abs(other - right) < 0.5).length;
+    return shared >= FEWEST_FULL_LINES && shared > 2 * index;
+  };
+  return rights.find(isShared) ?? rights[0] ?? Number.NEGATIVE_INFINITY;
+}
+
 /** The next line's first word would have had room. */
 const endsEarly = (line: Line, next: Line, edge: number) => line.right + firstWordWidth(next) + 0.3 * line.size < edge;
 
@@ -190,7 +202,7 @@ const dividesWord = (above: Line, line: Line) =>
 
 /** Cuts a block where a paragraph ends, and keeps the lines of an address apart. */
 function paragraphsOf(block: readonly Line[], edge: number, column: readonly FlowRow[]): Line[][] {
-  const ownEdge = Math.max(...block.map(({ right }) => right));
+  const ownEdge = rightEdge(block);
   const left = Math.min(...block.map((line) => line.left));
   const described = block.map((line) => ({
     ...line,
@@ -295,7 +307,7 @@ function besideAt(parts: readonly FlowPart[], first: FlowRow, next: FlowRow, abo
 function partsOf(page: FlowPage, usual: number | undefined): Part[][] {
   return page.map(partBeside).map((found) => {
     const rows = found.filter(isRow);
-    const edge = Math.max(...rows.map(({ right }) => right));
+    const edge = rightEdge(rows);
     const parts: Part[] = [];
     let block: Line[] = [];
     const close = () => {
@@ -358,7 +370,7 @@ function joinAcross(columns: readonly Part[][], size: number): Part[] {
   const edges = new Map<Part, number>();
   for (const column of columns) {
     const [first, ...rest] = column;
-    const edge = Math.max(...column.filter(isText).flatMap((lines) => lines.map(({ right }) => right)));
+    const edge = rightEdge(column.filter(isText).flat());
     for (const part of column) edges.set(part, edge);
     const last = joined.findLast((part) => !isText(part) || !isFootnote(part, size));
     if (first && last && isText(first) && isText(last) && isCut(last, first, edges.get(last)!)) {
@@ -398,13 +410,30 @@ function describe(lines: readonly Line[], plain: { size: number; bold: boolean }
   return { kind: 'item', text: text.replace(/\s/, '\t'), ...(depth && { depth }) };
 }
 
+/**
+ * Where the text of each column begins. A page can hold nothing but items that lie in others: their places on the pages
+ * before tell how far they are indented.
+ */
+function leftEdges(columns: readonly (readonly Line[])[]): number[] {
+  const edges = columns.map((lines) => Math.min(...lines.map(({ left }) => left)));
+  const widest = new Map<number, number>();
+  for (const [index, lines] of columns.entries()) {
+    for (const { left, size } of lines) {
+      const isIndent = left - edges[index] < LARGEST_INDENT * size;
+      const place = Math.round(left);
+      if (isIndent) widest.set(place, Math.min(edges[index], widest.get(place) ?? left));
+    }
+  }
+  return edges.map((edge) => widest.get(Math.round(edge)) ?? edge);
+}
+
 /** Every column begins further to the right than the one before it, and so do its lists. */
 function withItemDepths(columns: readonly Part[][]): Part[][] {
-  const starts = columns.flatMap((parts) => {
+  const edges = leftEdges(columns.map((parts) => parts.filter(isText).flat()));
+  const starts = columns.flatMap((parts, index) => {
     const texts = parts.filter(isText);
-    const edge = Math.min(...texts.flat().map(({ left }) => left));
     return texts.map(([{ text, left, textLeft, size }]) => ({
-      ...{ left: left - edge, textLeft: textLeft - edge, size },
+      ...{ left: left - edges[index], textLeft: textLeft - edges[index], size },
       isItem: startsItem(text) && !DATE_START.test(text),
     }));
   });

@@ -17,8 +17,9 @@ import { type LeftOut, PAGE_NUMBER } from './left-out.ts';
 const CHANGING_NUMBER = /(?<![\d.,])\d{1,3}(?![.,]?\d)/g;
 /** A number before its text, and none that goes on as an amount or a date. */
 export const NOTE_START = /^(\d{1,3})\)? *(?=[\p{L}§„"(])/u;
-/** No sentence ends with the first letter of "d. h." or "z. B."; the number of a footnote can follow its end. */
-export const SENTENCE_END = /(?:[:!?;…]|(?<!(?:^|\s)[dimsuz])\.)["“”»«')\]¹²³\u2070-\u2079]*$/;
+/** No sentence ends with "d. h." or its first letter; the number of a footnote can follow its end. */
+export const SENTENCE_END =
+  /(?:[:!?;…]|(?<!(?:^|[\s(])(?:[dimsuz]|d\.\s?h|z\.\s?B|bzw|ca|vgl|Vgl|Abs|Art|Nr|Dr|Prof|Mio|Mrd))\.)["“”»«')\]¹²³\u2070-\u2079]*$/;
 
 const textOf = ({ pieces }: FlowRow) => pieces.map(({ text }) => text).join('  ');
 
