@@ -55,6 +55,13 @@ test.each([
     Array(3).fill(`p ${FULL} und endet.`),
   ],
   [
+    'goes on in such a line also with one and a half spacing, which can be hardly more than a usual distance',
+    [750, 650, 550].flatMap((top) =>
+      [0, 17.5, 35, 55].map((down) => row(top - down, down < 55 ? FULL : 'und¹ endet.')),
+    ),
+    Array(3).fill(`p ${FULL} ${FULL} ${FULL} und¹ endet.`),
+  ],
+  [
     'goes on in a line that a raised number makes higher',
     [row(700, FULL), row(688, FULL), row(671, `${FULL}³`), row(659, 'und endet.')],
     [`p ${FULL} ${FULL} ${FULL}³ und endet.`],

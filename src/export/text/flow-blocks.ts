@@ -123,9 +123,13 @@ function widePitch(columns: readonly (readonly FlowPart[])[]): number | undefine
   });
   const usual = median(pitches) ?? 0;
   const alike = pitches.filter((pitch) => Math.abs(pitch - usual) < SAME_PITCH * usual);
-  const isWide = usual > WIDEST_PITCH && usual < WIDEST_EVEN_PITCH;
+  const isWide = usual > (1 - SAME_PITCH) * WIDEST_PITCH && usual < WIDEST_EVEN_PITCH;
   return isWide && alike.length >= FEWEST_PITCHES && 2 * alike.length >= pitches.length ? usual : undefined;
 }
+
+/** In text sizes, by which the number of a footnote can make its line higher. */
+const HIGHER_BY_MARK = 0.35;
+const RAISED = /[¹²³\u2070-\u2079]/;
 
 /** Lines that may belong to one paragraph by their size, weight and distance. */
 function goesOn(
@@ -151,7 +155,8 @@ function goesOn(
   // A raised number or a sign of another font can make the line that holds it higher.
   const isInSentence =
     wordCount(last) >= RUNNING_WORDS && !SENTENCE_END.test(last.text) && !endsEarly(last, next, edge);
-  const isUsual = Math.abs(distance - usual * last.size) < SAME_PITCH * distance;
+  const more = distance / last.size - usual;
+  const isUsual = Math.abs(more) < SAME_PITCH * usual || (more > 0 && more < HIGHER_BY_MARK && RAISED.test(next.text));
   const isSpaced =
     (isUsual || (isEven && !isOwn)) &&
     wordCount(last) >= (isUsual ? FEWEST_FULL_WORDS : RUNNING_WORDS) &&

@@ -192,7 +192,7 @@ describe('analyzePageBlocks', () => {
     const page = (number: number) => [
       item('Text '.repeat(number), 50, 700),
       ...(number < 4
-        ? [item(`${number}`, 50, 75, 4, 8), item('Ebd.', 59, 75, 16, 8)]
+        ? [item(`${number}`, 50, 75, 4, 8), item('Ebd., S. 45 f.', 59, 75, 50, 8)]
         : [item('•', 50, 75, 4), item('Mehr '.repeat(number), 64, 75)]),
       item(`Seite ${number}`, 50, 30),
     ];

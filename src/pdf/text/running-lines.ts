@@ -193,7 +193,7 @@ const CHAPTER_NUMBER = /^\s*\d+(?:\.\d+)*\.?\s*$/;
 const ITEM_MARK = /^\s*(?:[•●▪◦‣∙·○■□–-]|\(?(?:\d{1,3}|[a-z])[.)])\s*$/;
 
 /** Small type, a number that is raised or set apart, and a sentence: "2 Ebd., S. 13." ends many a page. */
-const NOTE = /^\s*\d{1,3}\)?\s*[\p{L}„"(].*(?:[\p{L}\d]{2}|\d)\.$/u;
+const NOTE = /^\s*\d{1,3}\)?\s*[\p{L}„"(].*(?:[\p{L}\d]{2}|\d|\d f)\.$/u;
 const NOTE_NUMBER = /^\s*\d{1,3}\)?\s*$/;
 /** In text sizes. */
 const HIGHEST_NOTE_NUMBER = 0.5;
