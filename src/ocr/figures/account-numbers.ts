@@ -6,8 +6,8 @@ import { DOUBTFUL, type RecognizedLine } from '../words/words.ts';
 type Reading = RecognizedLine['words'][number];
 
 const [LABEL, WHOLE] = [/^IBAN\W?$/i, /^[A-Z]{2}\d{13,32}[.,;]?$/];
-/** "DE89" may be read as "DEB9", never as small letters. */
-const [FIRST_GROUP, GROUP] = [/^(?:D[A-Z0-9€]{3}|[A-Z]{2}\d{2})$/, /^(?=.*\d)[A-Z\d]{1,5}[.,;]?$/i];
+/** "DE89" may be read as "DEB9" or "DEB89", never as small letters. */
+const [FIRST_GROUP, GROUP] = [/^(?:D[A-Z0-9€]{3}|D[A-Z]{2}\d{2}|[A-Z]{2}\d{2})$/, /^(?=.*\d)[A-Z\d]{1,5}[.,;]?$/i];
 const [FEWEST_GROUPS, MOST_GROUPS] = [4, 9];
 
 /** The groups that begin with this word. None when it is no IBAN. */
