@@ -98,6 +98,16 @@ describe('detectFields', () => {
       'text ort_datum Schreiblinie; signature unterschrift Schreiblinie',
     ],
     [
+      'a line to sign on right below boxes to tick, which keeps the words under it',
+      '',
+      [
+        formText('Schwimmen: ☐ ja ☐ nein', 50, 521),
+        formText('____________________________', 50, 500),
+        formText('Ort, Datum', 50, 479),
+      ],
+      'checkbox ja Kästchen; checkbox nein Kästchen; text ort_datum Unterstriche',
+    ],
+    [
       'captions of two lines, and one line below another that has a place of its own',
       '150 500 m 250 500 l S 150 460 m 250 460 l S 150 448 m 250 448 l S',
       [

@@ -203,6 +203,9 @@ export function findLabel(labels: readonly LabelSpan[], place: Rect, hints: Labe
   return wholeLabel(labels, found, place, hints.preferRight ?? false, hints.others ?? []);
 }
 
+/** Stands below the line that is signed on. */
+const SIGNING = /^(ort|datum|unterschrift)(?!\p{L})/iu;
+
 const isWordy = ({ text }: LabelSpan) => /\p{L}{2}/u.test(text);
 /** In points: the nearest words to the left name a place, before and after those above it are asked. */
 const [NEAR_LEFT, FAR_LEFT] = [160, 320];
@@ -272,6 +275,7 @@ function findNearest(
         other[0] >= end - 2 && other[0] - end < 12 && other[1] < (low + high) / 2 && (low + high) / 2 < other[3],
     );
   const isBehindTick = (rect: Rect) => isBehindOther(rect, 22);
+  const isSigned = below && SIGNING.test(below.text) && !isBeforeOther(below.rect);
   /** Several lines may share the words before the first: "3 × ____ = ____". */
   const sharedLeft = () =>
     smallest(
@@ -290,8 +294,8 @@ function findNearest(
       rect[1] - y2 < 24 &&
       rect[0] < x2 &&
       rect[2] > x1 - 20 &&
-      // Neither the unit behind another line names this one, nor the words before another.
-      !(isLine && (/^[€$%=\s]+$/.test(text) || isBeforeOther(rect) || (isNumber && isBehindTick(rect)))),
+      // Neither the unit behind another line names this one, nor the words before another, nor those of a box to tick.
+      !(isLine && (/^[€$%=\s]+$/.test(text) || isBeforeOther(rect) || ((isNumber || isSigned) && isBehindTick(rect)))),
   );
   const above = smallest(
     allAbove.some(isWordy) ? allAbove.filter(isWordy) : allAbove,
