@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isOnLine, lineSpans } from './printed-lines.ts';
+import { isOnLine, lineSpans, nearestLine } from './printed-lines.ts';
 
 /** From top to bottom, how many pixels of "01.01.2026." are ink at 200 dpi. */
 const DATE = [31, 54, 53, 47, 44, 42, 40, 42, 42, 44, 40, 40, 38, 39, 37, 38, 43, 52, 105, 94];
@@ -15,6 +15,18 @@ test.each([
   const spans = lineSpans({ data, width, height: counts.length }, [0, width], 25);
   expect(spans).toHaveLength(expected);
   expect([spans[0][0], spans.at(-1)?.[1]]).toEqual([0, counts.length]);
+});
+
+test('where recognition took two rows for one of large letters, nobody can tell which one a mark is meant for', () => {
+  const rows: [number, number][] = [
+    [10, 30],
+    [50, 70],
+  ];
+  const [printed, recognised] = [38, 60].map((scale) => nearestLine(rows, 62, scale));
+  expect([printed, recognised]).toEqual([
+    { own: rows[1], isSure: true },
+    { own: rows[1], isSure: false },
+  ]);
 });
 
 test('accents belong to a line, but not the letters of one above that a rule hides', () => {

@@ -16,12 +16,17 @@ const [DENSE, LEAST_DENSE, NEAR_ROWS] = [0.4, 0.15, 0.6];
  * The feet of digits and full stops make such a dark row that the rest of "01.01.2026." seems to be another line. Rows of
  * the same letters have this share of its ink between them, and are together no higher than capitals.
  */
-const [SAME_LETTERS, HIGHEST_LETTERS] = [0.2, 0.9];
+const [SAME_LETTERS, HIGHEST_LETTERS] = [0.12, 0.85];
 /** Rows of dots and remains of rules are thinner than letters. */
 const LOWEST_LETTERS = 0.15;
 
 /** Dots and accents stand as far from their line, and are no higher. */
 const [FARTHEST_ACCENT, HIGHEST_ACCENT] = [0.5, 0.4];
+
+/** A line farther away may be another one, and so may one of two that are as near. */
+const [FARTHEST_LINE, CLEARLY_NEARER] = [0.7, 0.2];
+/** Closer lines tell that recognition took two rows of a table for one of large letters. */
+const LEAST_PITCH = 0.85;
 
 /** The rows in which small letters stand, one span for each line. `scale` is the text size in pixels. */
 export function lineSpans({ data, width, height }: Ink, [left, right]: Span, scale: number): Span[] {
@@ -45,6 +50,16 @@ export function lineSpans({ data, width, height }: Ink, [left, right]: Span, sca
     else spans.push([row, row + 1]);
   });
   return spans.filter(([top, bottom]) => bottom - top >= thinnest);
+}
+
+/** The line of the hidden letters whose `middle` that is; `isSure` is false where it may be another one. */
+export function nearestLine(lines: readonly Span[], middle: number, scale: number) {
+  const distance = ([top, bottom]: Span, from = middle) => Math.abs((top + bottom) / 2 - from) / scale;
+  const [own, next] = [...lines].sort((a, b) => distance(a) - distance(b));
+  if (!own || distance(own) > FARTHEST_LINE) return undefined;
+  const isClear =
+    !next || (distance(next) - distance(own) > CLEARLY_NEARER && distance(next, (own[0] + own[1]) / 2) > LEAST_PITCH);
+  return { own, isSure: isClear };
 }
 
 /**

@@ -11,7 +11,7 @@ import { type GrayImage, grayRows } from '../../pdf/raster/gray-page.ts';
 import { type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { picturedText } from './finding/pictured-text.ts';
-import { isOnLine, lineSpans, type Span, shared } from './printed-lines.ts';
+import { isOnLine, lineSpans, nearestLine, type Span, shared } from './printed-lines.ts';
 
 /** In pixels: 200 to the inch on A4. */
 const LONG_SIDE = 2340;
@@ -25,8 +25,6 @@ const REACH = 1.9;
 const LONGEST_STROKE = 2.2;
 /** Between words, at least; also as a share of the small letters' height. */
 const [NARROWEST_GAP, GAP_BY_HEIGHT] = [0.17, 0.38];
-/** A line farther away may be another one, and so may one of two that are as near. */
-const [FARTHEST_LINE, CLEARLY_NEARER] = [0.7, 0.2];
 /** Both ends of a line have to lie closer for the text to be laid along the print. */
 const FARTHEST_END = 2.5;
 /** Room around the ink for what is too pale to be seen as such. */
@@ -194,10 +192,9 @@ function coverPrint(quad: Quad, search: Search | undefined, picture: PagePicture
 
   const middle = REACH * scale;
   const lines = lineSpans(ink, [column(-1), column(length + 1)], scale);
-  const distance = ([top, bottom]: Span) => Math.abs((top + bottom) / 2 - middle) / scale;
-  const [own, next] = [...lines].sort((a, b) => distance(a) - distance(b));
-  if (!own || distance(own) > FARTHEST_LINE) return unsure;
-  const isSure = !next || distance(next) - distance(own) > CLEARLY_NEARER;
+  const nearest = nearestLine(lines, middle, scale);
+  if (!nearest) return unsure;
+  const { own, isSure } = nearest;
 
   const pieces = findPieces(ink).filter(({ y1, y2 }) => isOnLine([y1, y2], own, lines, scale));
   const words = groupWords(pieces, Math.min(NARROWEST_GAP * scale, GAP_BY_HEIGHT * (own[1] - own[0])));
