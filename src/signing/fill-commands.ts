@@ -142,11 +142,11 @@ export function placeTextByClick(documentId: string, label: string, text: string
     'Auf die Stellen tippen, an denen der Text stehen soll.',
   );
   const onPlace = (pick: PlacePick) => void fillIn(documentId, { label, place: placeOf(pick), text: { text, size } });
-  setPlacementMode(documentId, { mode: 'click', sticky: true, hint, onPlace });
+  setPlacementMode(documentId, { mode: 'click', sticky: true, leavesFields: true, hint, onPlace });
 }
 
 export function placeMarkByClick(documentId: string, kind: keyof typeof MARKS): void {
   const { label, hint } = MARKS[kind];
   const onPlace = (pick: PlacePick) => void fillIn(documentId, { label, place: placeOf(pick), mark: kind });
-  setPlacementMode(documentId, { mode: 'click', sticky: true, hint, onPlace });
+  setPlacementMode(documentId, { mode: 'click', sticky: true, leavesFields: true, hint, onPlace });
 }

@@ -5,6 +5,7 @@
 
 import { clamp } from '../../formats/arithmetic.ts';
 import { FINGER_SLOP, listenForTaps, type Tap } from '../../ui/taps.ts';
+import { fieldAt, pressChoice } from '../page-view/fields/late-press.ts';
 import { keptViews, pagesInPlace } from '../page-view/freeze-frame.ts';
 import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../page-view/text-boxes/type-ahead.ts';
 import { getPageView, type PageView, pixelsPerPoint, type ViewerEntry } from '../registry.ts';
@@ -59,6 +60,8 @@ const unfinished = new WeakMap<Element, Drag>();
 
 /** While an edit swaps the pages, one sees the old ones. */
 const KEPT_PAGE = '.pv-freeze:not(.pv-freeze-out) .page';
+
+const OPEN_FIELD = '.annotationLayer :is(input, textarea, select):enabled';
 
 /** What part of the page's width and height a frame takes that nobody draws. */
 const FRAME_PART = [4, 16];
@@ -128,6 +131,11 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     const { clientX, clientY } = event;
     // The request is filed anew for the new pages, so that `signal` ends too early.
     await pagesInPlace(container);
+    const field = mode.leavesFields ? await fieldAt(container, event) : null;
+    if (field?.matches(OPEN_FIELD)) {
+      if (!pressChoice(field)) (field as HTMLElement).focus({ preventScroll: true });
+      return;
+    }
     const view = placementModeStore.getState().byDoc[documentId] && viewUnder({ clientX, clientY, target: null });
     if (view) await finishDrag(view, pointIn(view.div, event), pointIn(view.div, event));
     else if (mode.opensText) missTypeAhead();
@@ -213,7 +221,11 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     return page && viewOf(entry, page);
   };
 
+  const isForField = ({ target }: Pick<Event, 'target'>) =>
+    mode.leavesFields && target instanceof Element && target.matches(OPEN_FIELD);
+
   const onTap = (tap: Tap) => {
+    if (isForField(tap)) return false;
     const view = draws ? undefined : viewUnder(tap);
     if (!view) return false;
     const point = pointIn(view.div, tap);
@@ -230,7 +242,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     const isFinger = event.pointerType === 'touch';
     // Two fingers zoom, whatever the first one has begun.
     if (isFinger && !event.isPrimary && drag) dropGesture();
-    if (event.button !== 0 || drag || isOnScrollBar(entry, event)) return;
+    if (event.button !== 0 || drag || isOnScrollBar(entry, event) || isForField(event)) return;
     const view = viewUnder(event);
     if (!view) return placeOnNextPage(event);
     event.preventDefault();
@@ -315,6 +327,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
   const listening = new AbortController();
   const { signal } = listening;
   container.classList.add('pv-placing');
+  container.classList.toggle('pv-beside-fields', mode.leavesFields === true);
   // A finger that draws must not scroll the pages away beneath it.
   container.style.touchAction = draws ? 'none' : '';
   // Nor a pen, which draws where a finger scrolls.
@@ -345,7 +358,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     }
     if (series) noteGivenUp(documentId, null);
     dropGesture();
-    container.classList.remove('pv-placing');
+    container.classList.remove('pv-placing', 'pv-beside-fields');
     container.style.touchAction = '';
   };
 }

@@ -240,3 +240,23 @@ test.each([false, true])(
     }
   },
 );
+
+test.each([true, false])(
+  'a press on a form field is for the field where the tool leaves them: %s',
+  async (leavesFields) => {
+    const bytes = await makePages([[420, 595]], (pdf) => {
+      pdf.getForm().createTextField('Ort').addToPage(pdf.getPage(0), { x: 60, y: 400, width: 150, height: 20 });
+    });
+    const doc = await openTestDocument(bytes);
+    shown = await showDocument(doc);
+    const picks: PlacePick[] = [];
+    setPlacementMode(doc.id, { mode: 'click', sticky: true, leavesFields, onPlace: (pick) => void picks.push(pick) });
+    const { container } = shown.entry;
+    await until(() => container.matches('.pv-placing') && container.querySelector('.annotationLayer input'));
+    const [x, y] = screenPoint(100, 410);
+    const target = document.elementFromPoint(x, y)!;
+    expect(target.matches('input')).toBe(leavesFields);
+    const press = pointer('pointerdown', target, x, y);
+    expect([press.defaultPrevented, picks.length]).toEqual(leavesFields ? [false, 0] : [true, 1]);
+  },
+);

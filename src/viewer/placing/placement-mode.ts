@@ -28,6 +28,8 @@ export interface PlacementMode {
   sticky?: boolean;
   /** A drag that a click answers as well, with a frame of the thing's own size. A finger then taps, and its swipe scrolls. */
   fitsClick?: boolean;
+  /** A press on a form field goes into it: what is placed there would lie beneath, and not in the form's data. */
+  leavesFields?: boolean;
   /** Text beside the pointer for the points so far, for measurements. */
   readout?: (points: PagePoint[], pageNumber: number) => string;
   /** Points mode only: holds the points so far, so that a series goes on after the view was left, or after a crash. */
