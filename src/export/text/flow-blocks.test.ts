@@ -379,6 +379,16 @@ test('numbered articles and titles that begin each page are no headers', async (
   }
 });
 
+test('ends of sentences, items and long lines that come back beside the text are no headers', async () => {
+  const repeated = ['12 statt.', '• Zwei Passfotos', 'Änderungen der Anschrift oder des Kontos sind dem Verein'];
+  for (const start of repeated) {
+    const pages = ['Wege', 'Hecken', 'Beete'].map((name, at) =>
+      page(row(725, at < 2 ? start : 'Ende'), row(700, `${name} ${FULL}.`), row(600, `${name}.`)),
+    );
+    expect((await shown(...pages)).join('\n').split(start.slice(2))).toHaveLength(3);
+  }
+});
+
 test('the name above receipts in series is no header', async () => {
   const receipt = (number: number): FlowPage => {
     const goods = ['Brot', 'Kuchen', 'Milch'].map((name, at) => [`${name} vom Hof`, `${number + at},40`]);

@@ -8,8 +8,10 @@ import {
   isSeries,
   isShortSeries,
   isTitleSize,
+  NEAR_TEXT,
   pagePlace,
 } from '../../pdf/text/running-lines.ts';
+import { LONGEST_OWN_LINE } from '../own-lines.ts';
 import { type FlowPage, type FlowPart, type FlowRow, isRow, WIDEST_PITCH } from './flow-rows.ts';
 import { type LeftOut, PAGE_NUMBER } from './left-out.ts';
 
@@ -57,6 +59,20 @@ function arePagesFilledIn(pages: readonly FlowPage[], heights: readonly number[]
   return isSeries(...countRows(isInside)) || isShortSeries(pages.length, ...countRows(() => true));
 }
 
+const ITEM = /^[•●▪◦‣∙·∗■□○]\s*\S|^\(?[a-z]\)/;
+const END_OF_SENTENCE = /\p{Ll}{2}\.$/u;
+
+/**
+ * Whether a row at the edge of a page belongs to the text beside it: items and the last lines of paragraphs can say the
+ * same on several pages.
+ */
+function goesWith(row: FlowRow, other: FlowRow): boolean {
+  const text = textOf(row);
+  const isLine = ITEM.test(text) || END_OF_SENTENCE.test(text) || text.length > LONGEST_OWN_LINE;
+  const isAlike = Math.abs(row.size - other.size) < 0.05 * row.size;
+  return isLine && isAlike && Math.abs(row.baseline - other.baseline) < NEAR_TEXT * row.size;
+}
+
 /**
  * Headers change from chapter to chapter, so few pages share one. At the edge of a page, a text that comes back at the
  * same height on another is a header all the same, and a number is that of the page.
@@ -86,12 +102,15 @@ export function withoutHeaders(
     });
   return pages.map((page, index) => {
     const rows = page.flat().filter(isRow);
+    const isOfText = (row: FlowRow) => rows.some((other) => other !== row && goesWith(row, other));
     const sizeBeside = (row: FlowRow) => median(rows.flatMap((other) => (other === row ? [] : other.size)));
     const last = page.at(-1)?.at(-1);
     // "2 Ebd., S. 13." may end the page behind "1 Ebd., S. 12."
     const isNote = (row: FlowRow) => row === last && NOTE_START.test(textOf(row)) && SENTENCE_END.test(textOf(row));
     const isHeader = (row: FlowRow) =>
-      row.pieces.length < 4 && !isNote(row) && (isPageNumber(row, rows) || comesBack(row, index, sizeBeside(row)));
+      row.pieces.length < 4 &&
+      !isNote(row) &&
+      (isPageNumber(row, rows) || (comesBack(row, index, sizeBeside(row)) && !isOfText(row)));
     const headers = new Set<FlowPart>(outermost(page, index).filter(isHeader));
     const rest = page.map((parts) => parts.filter((part) => !headers.has(part))).filter(({ length }) => length > 0);
     if (rest.length === 0) return page;

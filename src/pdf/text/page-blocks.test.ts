@@ -204,6 +204,20 @@ describe('analyzePageBlocks', () => {
     }
   });
 
+  it('keeps items and ends of sentences that two of three pages share beside their text', () => {
+    const ends = [[item('•', 50, 75, 4), item('Zwei Passfotos', 64, 75)], [item('12 statt.', 64, 75)]];
+    for (const end of ends) {
+      const page = (number: number) => [
+        item('Text '.repeat(number), 50, 700),
+        item('Mehr '.repeat(number), 64, 96),
+        ...(number < 3 ? end : []),
+        item(`Seite ${number}`, 50, 30),
+      ];
+      const { running } = analyzePageBlocks(page(2), findRunningLines([1, 2, 3].map(page)));
+      expect(running.map(({ text }) => text)).toEqual(['Seite 2']);
+    }
+  });
+
   it('keeps the titles of numbered sheets in one file', () => {
     const page = (number: number) => [
       item('Rundbrief 4', 50, 800, 90, 15),

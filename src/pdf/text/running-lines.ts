@@ -192,6 +192,26 @@ const CHAPTER_NUMBER = /^\s*\d+(?:\.\d+)*\.?\s*$/;
 /** The bullet or number of a list item by itself. Those of several pages can stand in the same place, and their texts differ. */
 const ITEM_MARK = /^\s*(?:[•●▪◦‣∙·○■□–-]|\(?(?:\d{1,3}|[a-z])[.)])\s*$/;
 
+/** An item with its bullet, or the last words of a sentence that begins on the page before. */
+const ITEM_OR_REST = /^[•●▪◦‣∙·○■□]\s*\S|^(?:\p{Ll}|\d+\s).*\p{Ll}{2}\.$/u;
+/** In text sizes, between paragraphs and items. Headers are often no farther from the text. */
+export const NEAR_TEXT = 2.6;
+
+/** Items and ends of sentences right beside a page's own text. Long lists and contracts say the same on several pages. */
+function restsOfText(page: readonly PageLine[], repeated: ReadonlySet<string>): TextLine[] {
+  const rows = inRows(page.map(({ line }) => placeLine(line)));
+  return rows.flatMap((row, at) => {
+    const { line, baseline } = row[row.length - 1];
+    const isText = (other: PlacedLine) =>
+      Math.abs(other.baseline - baseline) < NEAR_TEXT * line.size &&
+      Math.abs(other.line.size - line.size) < 0.05 * line.size &&
+      !repeated.has(runningLineKey(other.line));
+    const text = row.map((part) => part.line.text.trim()).join(' ');
+    const isRest = ITEM_OR_REST.test(text) && [rows[at - 1], rows[at + 1]].some((beside) => beside?.some(isText));
+    return isRest ? row.map((part) => part.line) : [];
+  });
+}
+
 /** Small type, a number that is raised or set apart, and a sentence: "2 Ebd., S. 13." ends many a page. */
 const NOTE = /^\s*\d{1,3}\)?\s*[\p{L}„"(].*(?:[\p{L}\d]{2}|\d|\d f)\.$/u;
 const NOTE_NUMBER = /^\s*\d{1,3}\)?\s*$/;
@@ -275,10 +295,13 @@ export function findRunningLines(
   const beginsHeading = (line: PageLine, lines: readonly PageLine[]) =>
     CHAPTER_NUMBER.test(line.line.text) && beginsOwnText(line, lines, repeated);
   const outer = distinct.flatMap((lines) => outerLines(lines, isText).filter((line) => !beginsHeading(line, lines)));
-  const marks = distinct.flatMap((lines) =>
-    lines.filter((line) => ITEM_MARK.test(line.line.text) && beginsOwnText(line, lines, repeated)),
-  );
-  const ofItems = new Set(marks.map(({ line }) => runningLineKey(line)));
+  const marks = distinct.flatMap((lines) => [
+    ...lines.flatMap((line) =>
+      ITEM_MARK.test(line.line.text) && beginsOwnText(line, lines, repeated) ? line.line : [],
+    ),
+    ...restsOfText(lines, repeated),
+  ]);
+  const ofItems = new Set(marks.map(runningLineKey));
   const counting = arePagesFilledIn(distinct) ? numberedKeys(outer) : undefined;
   const mayRun = ({ line }: PageLine) =>
     line.text.length <= 100 && !ofItems.has(runningLineKey(line)) && (counting?.has(runningLineKey(line)) ?? true);
