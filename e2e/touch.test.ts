@@ -547,6 +547,16 @@ test('so does a click beside the border, under the handle that changes the width
   await page.mouse.click(handle.x + handle.width - 4, handle.y + handle.height / 2);
   await expect.poll(() => page.locator('.textLayer').first().innerText()).toContain('4711');
   await expect.poll(() => editor.innerText()).toBe('');
-  expect((await editor.boundingBox())!.x).toBeGreaterThan(first.x + first.width);
+  const second = (await editor.boundingBox())!;
+  expect(second.x).toBeGreaterThan(first.x + first.width);
+
+  // Places can be pressed without their marks, which are also missing while an edit swaps the pages.
+  await press(page, 'Ausfüllbare Stellen ausblenden');
+  await page.mouse.click(second.x + 5, second.y + 5);
+  await editor.waitFor();
+  await page.keyboard.type('12,5');
+  const next = (await page.getByRole('button', { name: /^Breite ändern/ }).boundingBox())!;
+  await page.mouse.click(next.x + next.width - 4, next.y + next.height / 2);
+  await expect.poll(() => page.locator('.textLayer').first().innerText()).toContain('12,5');
   expect(errors).toEqual([]);
 });

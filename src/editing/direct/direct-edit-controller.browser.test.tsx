@@ -16,6 +16,7 @@ import { getDocument } from '../../workspace/documents/document-store.ts';
 import { contribute } from '../../workspace/tools/contributed.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { readOwnTexts } from '../own-text/own-text.ts';
+import { textPlacementStore } from '../placement/text-placement.ts';
 import { DirectEditController } from './direct-edit-controller.tsx';
 
 let shown: ShownView;
@@ -131,6 +132,34 @@ test('a double click waits for the text before it, which gets the letters typed 
   replayTypeAhead((letters) => typed.push(letters));
   expect(typed).toEqual(['x']);
   expect(await until(() => lineEditStore.getState().edit)).toBeTruthy();
+});
+
+test('a click that waited opens its place also where the text before it now has a handle', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const cell = { y: 100, width: 80, height: 20, borderWidth: 1, borderColor: rgb(0, 0, 0) };
+    for (const x of [60, 140]) pdf.getPage(0).drawRectangle({ ...cell, x });
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  await until(() => shown.entry.container.matches('.pv-direct'));
+  const { div, viewport } = await pageDrawn(shown.entry, 1);
+  const { left, top } = div.getBoundingClientRect();
+  const [right, down] = viewport.convertToViewportPoint(145, 110);
+  const place = { bubbles: true, clientX: left + right, clientY: top + down };
+  startTypeAhead();
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }));
+  for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
+  const editor = document.createElement('div');
+  editor.className = 'pv-text-edit';
+  editor.innerHTML = '<div class="pv-text-handle" style="position: fixed; width: 10px; height: 10px"></div>';
+  Object.assign((editor.firstChild as HTMLElement).style, {
+    left: `${place.clientX - 5}px`,
+    top: `${place.clientY - 5}px`,
+  });
+  shown.entry.container.append(editor);
+  replayTypeAhead(() => {});
+  const { cell } = await until(() => textPlacementStore.getState().open);
+  textPlacementStore.getState().set(null);
+  expect(cell!.x1).toBeCloseTo(140, 0);
 });
 
 test('what is typed right after a double click is for the text that it opens', async () => {

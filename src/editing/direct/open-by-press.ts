@@ -21,6 +21,7 @@ import { toggleCheckMark } from '../own-text/check-mark.ts';
 import { finishPlacement, writtenInto } from '../placement/finish-placement.ts';
 import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
 import { editOwnText, openLines, openPlacement } from '../text-editors/open-text.ts';
+import { pressedElement } from '../text-editors/pressed-element.ts';
 import { openWhenTyped } from '../text-editors/typing-on.ts';
 import {
   entryAtHit,
@@ -47,7 +48,7 @@ const isTextSelected = () => getSelection()?.isCollapsed === false;
 const spotAt = ({ clientX, clientY }: Spot): Spot => ({
   clientX,
   clientY,
-  target: document.elementFromPoint(clientX, clientY),
+  target: pressedElement({ clientX, clientY }),
 });
 
 /** What was pressed before anybody listened has to be dropped where nothing opens by a press. */

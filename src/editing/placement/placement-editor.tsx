@@ -246,6 +246,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
           turn={geometry.turn}
           width={draft.width ?? Math.max(cell ? cell.x2 - x - 4 : 120 / scale, textWidth)}
           min={Math.max(20, widestWordWidth(draft.text, cssFont) / scale + 2)}
+          isInPlace={cell !== null}
           onMove={move}
           onWidth={(width) => patch({ width })}
         >

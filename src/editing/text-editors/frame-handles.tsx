@@ -77,6 +77,8 @@ interface FrameHandlesProps {
   width: number;
   /** Smallest width in points. */
   min?: number;
+  /** The text stands in a cell or another place of a form, with more of them beside it. */
+  isInPlace?: boolean;
   /** Pixels on the screen. */
   onMove: (dx: number, dy: number) => void;
   onWidth: (width: number) => void;
@@ -97,7 +99,16 @@ export function arrowStep({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftK
   return step ? [step[0] * length, step[1] * length] : null;
 }
 
-export function FrameHandles({ scale, turn, width, min = 20, onMove, onWidth, children }: FrameHandlesProps) {
+export function FrameHandles({
+  scale,
+  turn,
+  width,
+  min = 20,
+  isInPlace,
+  onMove,
+  onWidth,
+  children,
+}: FrameHandlesProps) {
   const [hint, setHint] = useState('');
   const dragged = useRef(width);
   const setWidth = (points: number) => onWidth(Math.max(min, points));
@@ -113,8 +124,8 @@ export function FrameHandles({ scale, turn, width, min = 20, onMove, onWidth, ch
     setWidth(dragged.current);
   };
   const moving = useDragDelta(move, endHint, () => true);
-  // It reaches into the next cell of a table.
-  const widening = useDragDelta(widen, endHint, (click) => !isOverPlace(click));
+  // It reaches into the next cell of a table, whose place isn't marked while an edit swaps the pages.
+  const widening = useDragDelta(widen, endHint, (click) => !isInPlace && !isOverPlace(click));
 
   return (
     <>

@@ -10,13 +10,12 @@ import {
   startTypeAhead,
   waitBehindTypeAhead,
 } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import { pressedElement } from './pressed-element.ts';
 
 /** What the edit tool lays over the pages. */
 const PLACES = '.pv-line-button, .pv-text-sheet';
 
 type Press = Pick<MouseEvent, 'clientX' | 'clientY'>;
-
-const elementAt = ({ clientX, clientY }: Press) => document.elementFromPoint(clientX, clientY);
 
 export function pressAgain(target: Element, { clientX, clientY }: Press): void {
   const press = { bubbles: true, cancelable: true, detail: 1, clientX, clientY };
@@ -27,13 +26,13 @@ export function pressAgain(target: Element, { clientX, clientY }: Press): void {
 
 async function answer(container: HTMLElement, press: Press, signal: AbortSignal): Promise<void> {
   // It was a press on the text that has opened meanwhile.
-  if (signal.aborted || elementAt(press)?.closest('.pv-text-edit')) return;
+  if (signal.aborted || pressedElement(press)?.closest('.pv-text-edit')) return;
   const isAwaited = startTypeAhead();
   await pagesInPlace(container, signal);
   let place: Element | null | undefined;
   // The places come some time after the pages.
   while (isAwaited() && isCatchingKeys() && !place) {
-    place = elementAt(press)?.closest(PLACES);
+    place = pressedElement(press)?.closest(PLACES);
     if (!place) await new Promise((resolve) => requestAnimationFrame(resolve));
   }
   if (!isAwaited()) return;
