@@ -25,6 +25,7 @@ import { type FormPage, readFormPage } from './form-page.ts';
 import { letterBounds } from './letter-bounds.ts';
 import { findTickSigns, type TickSign } from './tick-signs.ts';
 import {
+  boxContains,
   centreIn,
   dominantTextSize,
   isCheckCell,
@@ -106,7 +107,7 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, isShortIn
       .filter(({ hasWords, answer }) => hasWords || answer)
       .map(({ rect, answer }): Candidate => ({ kind: 'checkbox', rect, answer, reason: 'Kästchen' })),
     ...findLooseTicks(page, words),
-  ];
+  ].filter(({ rect: [x1, y1, x2, y2] }) => boxContains(page.visible, (x1 + x2) / 2, (y1 + y2) / 2));
   if (candidates.length > MOST_FIELDS) return [];
 
   const lines = candidates.filter(({ reason }) => LINES.includes(reason));

@@ -46,8 +46,8 @@ export interface FormPage {
   rulings: Rulings;
   /** The cells of all tables; none on squared paper and drawings. */
   cells: Box[];
-  /** The x of the page's right edge. */
-  rightEdge: number;
+  /** The part of the page that is shown. Of the rest there are shapes but no texts, so it seems to be free. */
+  visible: Box;
 }
 
 /** Rounded shapes have tiny straight pieces that would part the cells around them. */
@@ -152,6 +152,6 @@ export function readFormPage(
       dir: turnPoint(run.dir, turn),
       shown: shownOperand(ops[run.index]),
     })),
-    rightEdge: visible.x2,
+    visible,
   };
 }

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { REDACTED_POINT } from '../../pdf/content/redacted-point.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { PageTurn } from '../../pdf/text/page-turn.ts';
+import { detectFields } from '../detection/detect-fields.ts';
 import { formPage, formText } from '../detection/form-fixture.ts';
 import { findSlots, nextEmptySlot, openSlot, type Slot, slotAt } from './find-slots.ts';
 import { slotTextPosition, typingPlaceAt } from './slot-position.ts';
@@ -59,6 +60,14 @@ describe('findSlots', () => {
     const text = { ...formText('Bem.', 0, 0, 10, 16), transform };
     const cells = (await slotsOf(TABLE, [text])).filter((slot) => slotAt([slot], 203, 630));
     expect(cells.map((cell) => cell.filled)).toEqual([filled]);
+  });
+
+  it('what was cropped off is no place to write on: its texts are not known', async () => {
+    const page = await formPage(`${TABLE} 400 500 m 550 500 l S`, TABLE_TEXTS.slice(0, 4));
+    page.pdf.getPage(0).setCropBox(40, 0, 215, 800);
+    const fields = detectFields(page.pdf, 0, page.items, new Set());
+    expect(findSlots(page.pdf, 0, page.items).map(({ x1 }) => x1)).toEqual([50, 150, 50, 150, 50, 150]);
+    expect(fields.map(({ rect }) => rect[0] < 255)).toEqual([true, true, true]);
   });
 
   it('a tick box that is a letter is ticked in its cell, alone and before words', async () => {

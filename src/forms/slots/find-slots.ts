@@ -141,7 +141,7 @@ function findSlotsOn(page: FormPage): Slot[] {
   // Each is only added where nothing was found before, so one after the other.
   addDetectedFields(slots, cells, page, words);
   addGaps(slots, cells, page, words);
-  return slots.sort(readingOrder);
+  return slots.filter((slot) => centreIn(page.visible, slot)).sort(readingOrder);
 }
 
 function textSize(size: number): number {
@@ -497,7 +497,7 @@ function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, words: r
     const { baseline, size } = word;
     if (next && isInColumn(next, answers)) continue;
     const x1 = word.x2 + 6;
-    const x2 = Math.min(next ? next.x1 - 6 : Number.POSITIVE_INFINITY, x1 + 220, page.rightEdge - 36);
+    const x2 = Math.min(next ? next.x1 - 6 : Number.POSITIVE_INFINITY, x1 + 220, page.visible.x2 - 36);
     const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
     const inCell = cells.some((cell) => boxContains(cell, (word.x1 + word.x2) / 2, baseline + 1));
     if (x2 - x1 < 60 || inCell || isBlocked(slots, box) || hasPlaceOfItsOwn(word, x2, slots)) continue;

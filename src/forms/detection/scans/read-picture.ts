@@ -204,6 +204,6 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
     items,
     print: [...print, ...dark],
     runs: [],
-    rightEdge: rulings.width,
+    visible: { x1: 0, y1: 0, x2: rulings.width, y2: rulings.height },
   };
 }
