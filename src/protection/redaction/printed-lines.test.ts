@@ -17,15 +17,16 @@ test.each([
   expect([spans[0][0], spans.at(-1)?.[1]]).toEqual([0, counts.length]);
 });
 
-test('where recognition took two rows for one of large letters, nobody can tell which one a mark is meant for', () => {
+test('where recognition took two rows for one of large letters, their distance tells how large they are', () => {
   const rows: [number, number][] = [
     [10, 30],
     [50, 70],
   ];
-  const [printed, recognised] = [38, 60].map((scale) => nearestLine(rows, 62, scale));
-  expect([printed, recognised]).toEqual([
-    { own: rows[1], isSure: true },
-    { own: rows[1], isSure: false },
+  const [printed, recognised, between] = [38, 60, 60].map((scale, at) => nearestLine(rows, [70, 74, 54][at], scale));
+  expect([printed, recognised, between?.isSure]).toEqual([
+    { own: rows[1], isSure: true, size: undefined },
+    { own: rows[1], isSure: true, size: 40 / 60 },
+    false,
   ]);
 });
 

@@ -52,14 +52,18 @@ export function lineSpans({ data, width, height }: Ink, [left, right]: Span, sca
   return spans.filter(([top, bottom]) => bottom - top >= thinnest);
 }
 
-/** The line of the hidden letters whose `middle` that is; `isSure` is false where it may be another one. */
-export function nearestLine(lines: readonly Span[], middle: number, scale: number) {
-  const distance = ([top, bottom]: Span, from = middle) => Math.abs((top + bottom) / 2 - from) / scale;
+/**
+ * The line of the hidden letters that have this `baseline`; `isSure` is false where it may be another one. `size` is what
+ * its letters can have at most, where the next line is so close that it's less than the hidden ones have.
+ */
+export function nearestLine(lines: readonly Span[], baseline: number, scale: number) {
+  // Recognition may be wrong about how high the letters are, but hardly about where they stand.
+  const distance = ([, foot]: Span, from = baseline) => Math.abs(foot - from) / scale;
   const [own, next] = [...lines].sort((a, b) => distance(a) - distance(b));
   if (!own || distance(own) > FARTHEST_LINE) return undefined;
-  const isClear =
-    !next || (distance(next) - distance(own) > CLEARLY_NEARER && distance(next, (own[0] + own[1]) / 2) > LEAST_PITCH);
-  return { own, isSure: isClear };
+  const isSure = !next || distance(next) - distance(own) > CLEARLY_NEARER;
+  const pitch = Math.min(...lines.filter((line) => line !== own).map((line) => distance(line, own[1])));
+  return { own, isSure, size: pitch < LEAST_PITCH ? pitch : undefined };
 }
 
 /**

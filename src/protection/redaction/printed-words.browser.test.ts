@@ -16,28 +16,43 @@ const WORDS = [
   ['wohnt', 40, 86, 113],
   ['Hauptweg', 92, 170, 113],
 ] as const;
+/** The text of the day lies a little to the right, as recognition takes letters for equally wide. */
+const DAY = [
+  ['am', 40, 65, 140],
+  ['1.', 77, 89, 140],
+  ['Mai', 90, 119, 140],
+  ['1938', 124, 164, 140],
+] as const;
 
-async function marksOn(aside: number, up: number) {
-  const doc = await loadPdf(await scannedPdf([{ lines: LINES }]));
-  const words = WORDS.map(([text, from, to, line]) => {
+async function marksOn(
+  aside: number,
+  up: number,
+  larger = 1,
+  lines = LINES,
+  printed: typeof WORDS | typeof DAY = WORDS,
+) {
+  const doc = await loadPdf(await scannedPdf([{ lines }]));
+  const size = larger * SCAN.size;
+  const words = printed.map(([text, from, to, line]) => {
     const [x0, x1, baseline] = [from + aside, to + aside, line + up];
-    return { text, confidence: 90, x0, x1, baseline, size: SCAN.size, rect: [x0, baseline, x1, baseline + 13] as Rect };
+    return { text, confidence: 90, x0, x1, baseline, size, rect: [x0, baseline, x1, baseline + 13] as Rect };
   });
   await addOcrTextLayers(doc, [{ page: 1, turn: 0, words, confidence: 90, isIllegible: false }]);
   const proxy = await openRenderDocument(await savePdf(doc));
-  const { hits, misplacedPages } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann']);
+  const { hits, misplacedPages } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann', '1.']);
   const pictures = [...(await proxy.getPage(1)).objs];
   await proxy.loadingTask.destroy();
   return { areas: hits.flatMap(({ quads }) => quads.map(quadRect)), misplacedPages, pictures };
 }
 
 test.each([
-  ['where it is printed', 0, 0],
-  ['lower', 0, -7],
-  ['higher', 0, 7],
-  ['further right', 12, 0],
-])('a mark covers the print of a scan whose text lies %s', async (_, aside, up) => {
-  const { areas, misplacedPages } = await marksOn(aside, up);
+  ['where it is printed', 0, 0, 1],
+  ['lower', 0, -7, 1],
+  ['higher', 0, 7, 1],
+  ['further right', 12, 0, 1],
+  ['there with letters as high as two lines', 0, 0, 1.9],
+])('a mark covers the print of a scan whose text lies %s', async (_, aside, up, larger) => {
+  const { areas, misplacedPages } = await marksOn(aside, up, larger);
   expect(misplacedPages).toEqual([]);
   expect(areas).toHaveLength(1);
   const [[x1, y1, x2, y2]] = areas;
@@ -45,6 +60,11 @@ test.each([
   expect([x1 <= left + 2, y1 <= bottom + 5, x2 >= right - 2, y2 >= top]).toEqual([true, true, true, true]);
   // Not the words beside and below it.
   expect([x1 > 70, y1 > 126 - 3]).toEqual([true, true]);
+});
+
+test('the day of a date is covered up to the top of its digit', async () => {
+  const { areas } = await marksOn(0, 0, 1, ['am 1. Mai 1938'], DAY);
+  expect(areas.map(([, , , top]) => top >= 140 + 13)).toEqual([true]);
 });
 
 test('text that lies away from all print is told', async () => {

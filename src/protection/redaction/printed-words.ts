@@ -16,8 +16,8 @@ import { isOnLine, lineSpans, nearestLine, type Span, shared } from './printed-l
 /** In pixels: 200 to the inch on A4. */
 const LONG_SIDE = 2340;
 
-/** The height of a mark's box, and where the middle of its small letters is, from below. */
-const [BOX_HEIGHT, HEART] = [1.3, 0.4];
+/** The height of a mark's box, and where its baseline and the middle of its small letters are, from below. */
+const [BOX_HEIGHT, BASELINE, HEART] = [1.3, 0.17, 0.4];
 
 /** All lengths from here on are shares of the text size. How far around a mark its print may lie. */
 const REACH = 1.9;
@@ -100,21 +100,31 @@ function inkOn({ data, width, height }: GrayImage): Ink | undefined {
   return { data: data.map((gray) => (gray < (paper + dark) / 2 ? 1 : 0)), width, height };
 }
 
-/** Clears runs of ink, `step` pixels apart, that are longer than `longest`. */
-function clearRuns(ink: Uint8Array, from: number, step: number, count: number, longest: number): void {
+/**
+ * Clears runs of ink, `step` pixels apart, that are longer than `longest`. A thin rule that isn't quite straight changes to
+ * and fro between two rows, which lie `aside` of each other.
+ */
+function clearRuns(
+  ink: Uint8Array,
+  [from, step, aside]: number[],
+  count: number,
+  longest: number,
+  all: Uint8Array,
+): void {
   for (let start = 0; start < count; start++) {
     let end = start;
-    while (end < count && ink[from + end * step]) end++;
-    if (end - start > longest) for (let at = start; at < end; at++) ink[from + at * step] = 0;
+    while (end < count && (all[from + end * step] || all[from + end * step + aside])) end++;
+    if (end - start > longest)
+      for (let at = start; at < end; at++) ink[from + at * step] = ink[from + at * step + aside] = 0;
     start = end;
   }
 }
 
 function withoutRules({ data, width, height }: Ink, longest: number): Ink {
-  const [rows, columns] = [data.slice(), data.slice()];
-  for (let y = 0; y < height; y++) clearRuns(rows, y * width, 1, width, longest);
-  for (let x = 0; x < width; x++) clearRuns(columns, x, width, height, longest);
-  return { data: rows.map((pixel, at) => pixel & columns[at]), width, height };
+  const ink = data.slice();
+  for (let y = 0; y < height - 1; y++) clearRuns(ink, [y * width, 1, width], width, longest, data);
+  for (let x = 0; x < width - 1; x++) clearRuns(ink, [x, width, 1], height, longest, data);
+  return { data: ink, width, height };
 }
 
 /** Words, or larger groups of them where they touch. */
@@ -178,8 +188,21 @@ function readAround({ canvas: { width, height }, context, viewport }: PageCanvas
   return { image, viewport };
 }
 
+/** The same mark for letters of another size on the same baseline. */
+function withSize([aboveX, aboveY, , , x, y, endX, endY]: Quad, share: number): Quad {
+  const [upX, upY] = [aboveX - x, aboveY - y];
+  const at = (px: number, py: number, up: number) => [px + up * upX, py + up * upY];
+  const [low, high] = [BASELINE * (1 - share), BASELINE + (1 - BASELINE) * share];
+  return [at(x, y, high), at(endX, endY, high), at(x, y, low), at(endX, endY, low)].flat() as Quad;
+}
+
 /** The mark that covers the print as well; `isSure` is false where the print can't be told. */
-function coverPrint(quad: Quad, search: Search | undefined, picture: PagePicture): { quad: Quad; isSure: boolean } {
+function coverPrint(
+  quad: Quad,
+  items: readonly PageTextItem[],
+  picture: PagePicture,
+  search = searchFor(quad, items),
+): { quad: Quad; isSure: boolean } {
   const unsure = { quad, isSure: false };
   if (!search) return unsure;
   const { frame, line, from, to } = search;
@@ -190,13 +213,13 @@ function coverPrint(quad: Quad, search: Search | undefined, picture: PagePicture
   const ink = withoutRules(allInk, LONGEST_STROKE * scale);
   const column = (along: number) => Math.round((along - from) * scale);
 
-  const middle = REACH * scale;
   const lines = lineSpans(ink, [column(-1), column(length + 1)], scale);
-  const nearest = nearestLine(lines, middle, scale);
+  const nearest = nearestLine(lines, (REACH + (HEART - BASELINE) * BOX_HEIGHT) * scale, scale);
   if (!nearest) return unsure;
-  const { own, isSure } = nearest;
+  const { own, isSure, size } = nearest;
+  if (size) return coverPrint(withSize(quad, size), items, picture);
 
-  const pieces = findPieces(ink).filter(({ y1, y2 }) => isOnLine([y1, y2], own, lines, scale));
+  const pieces = findPieces(ink).filter((piece) => isOnLine([piece.y1, piece.y2], own, lines, scale));
   const words = groupWords(pieces, Math.min(NARROWEST_GAP * scale, GAP_BY_HEIGHT * (own[1] - own[0])));
   if (words.length === 0) return unsure;
 
@@ -220,12 +243,14 @@ function coverPrint(quad: Quad, search: Search | undefined, picture: PagePicture
     Math.min(...letters.map(({ x1 }) => x1)) / scale + from - EDGE,
     Math.max(...letters.map(({ x2 }) => x2)) / scale + from + EDGE,
   ];
-  const [top, bottom] = [
-    REACH - Math.max(upper, Math.min(...letters.map(({ y1 }) => y1))) / scale + EDGE,
-    REACH - Math.min(lower, Math.max(...letters.map(({ y2 }) => y2))) / scale - EDGE,
-  ];
   // Over the hidden letters too: what a mark doesn't reach stays in the text.
   const [x1, x2] = [Math.min(left, 0), Math.max(right, length)];
+  // Of "1." perhaps only the full stop was found, but the mark lies over the digit as well.
+  const covered = pieces.filter((piece) => shared([piece.x1, piece.x2], [column(x1), column(x2)]) > 0);
+  const [top, bottom] = [
+    REACH - Math.max(upper, Math.min(...covered.map(({ y1 }) => y1))) / scale + EDGE,
+    REACH - Math.min(lower, Math.max(...covered.map(({ y2 }) => y2))) / scale - EDGE,
+  ];
   const [high, low] = [
     Math.max(top, Math.min(BOX_HEIGHT * (1 - HEART), top + 2 * EDGE), HEARTS_EDGE),
     Math.min(bottom, Math.max(-BOX_HEIGHT * HEART, bottom - 2 * EDGE), -HEARTS_EDGE),
@@ -247,7 +272,7 @@ export async function fitToPrint(
   const page = await proxy.getPage(pageNumber);
   const picture = await withPageCanvas(page, { longSide: LONG_SIDE }, (drawn) => readAround(drawn, wanted));
   return marks.map((quads) => {
-    const covering = quads.map((quad) => coverPrint(quad, searches.get(quad), picture));
+    const covering = quads.map((quad) => coverPrint(quad, items, picture, searches.get(quad)));
     return { quads: covering.map(({ quad }) => quad), isSure: covering.every(({ isSure }) => isSure) };
   });
 }
