@@ -4,7 +4,13 @@ import type { WrittenComment } from '../../annotations/comments/comment-commands
 import { createStore } from '../../ui/create-store.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
 import { addComment, commentText, rewriteComments } from '../direct/selection-tools.ts';
-import { awaitWriting, keepUnlessWritten, offerGivenUpText } from '../text-editors/kept-texts.ts';
+import {
+  awaitWriting,
+  isKnownToFail,
+  keepText,
+  keepUnlessWritten,
+  offerGivenUpText,
+} from '../text-editors/kept-texts.ts';
 
 export interface CommentPlace {
   documentId: string;
@@ -81,6 +87,14 @@ export async function finishComment(): Promise<void> {
   const { draft } = commentDraftStore.getState();
   cancelComment();
   if (draft && isCommentChanged(draft)) await writeClosedComment(draft);
+}
+
+/** For whoever goes on elsewhere: what is known to fail isn't tried again, and waits. */
+export async function leaveComment(): Promise<void> {
+  const { draft } = commentDraftStore.getState();
+  if (!draft || !isKnownToFail(draft)) return finishComment();
+  keepText(draft.documentId, () => startComment(draft, draft.text, draft.written), { comment: draft });
+  cancelComment();
 }
 
 export async function writeClosedComment(draft: CommentDraft): Promise<void> {

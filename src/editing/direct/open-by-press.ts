@@ -18,7 +18,7 @@ import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
-import { finishPlacement, writtenInto } from '../placement/finish-placement.ts';
+import { leavePlacement, writtenInto } from '../placement/finish-placement.ts';
 import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
 import { editOwnText, openLines, openPlacement } from '../text-editors/open-text.ts';
 import { pressedElement } from '../text-editors/pressed-element.ts';
@@ -120,7 +120,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     };
     if (!isEarly && waitBehindTypeAhead(answerLater)) return true;
     // A place that opened by itself between press and release would take the keys.
-    if (textPlacementStore.getState().open) void finishPlacement();
+    if (textPlacementStore.getState().open) void leavePlacement();
     const isAwaited = startTypeAhead(isEarly);
     const mayMeanField = isSwapping();
     if (!hitOf(spot)) await pagesInPlace(container, signal);

@@ -27,7 +27,13 @@ import { textPlacementStore } from '../placement/text-placement.ts';
 import { sameColor } from '../rich-text/css-text.ts';
 import type { BoxAlignment } from '../rich-text/editor-keys.ts';
 import { mergeRuns, type RichRun, runsText, type TextStyle } from '../rich-text/rich-runs.ts';
-import { awaitWriting, keepUnlessWritten } from '../text-editors/kept-texts.ts';
+import {
+  awaitWriting,
+  isKnownToFail,
+  keepText,
+  keepUnlessWritten,
+  reopenKeptText,
+} from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 import { placeOfLines } from './place-of-lines.ts';
 
@@ -361,6 +367,23 @@ export async function closeLineEdit(how: Closing): Promise<void> {
   lineEditStore.setState({ edit: null });
   await written;
   for (const line of lines) linesInWork.delete(line);
+}
+
+/** For whoever goes on elsewhere: what is known to fail isn't tried again, and waits. */
+export async function leaveLines(): Promise<void> {
+  const { edit } = lineEditStore.getState();
+  if (!edit || !isKnownToFail(edit)) return closeLineEdit('apply');
+  keepText(edit.documentId, () => openLineEdit(edit), recordOf(edit));
+  lineEditStore.setState({ edit: null });
+}
+
+/** False when no change of these lines is waiting that couldn't be written. */
+export function reopenKeptLines({ documentId, page, lines }: LineEditTarget): boolean {
+  const isSame = (one: TextLine, other: TextLine) => one.text === other.text && `${one.origin}` === `${other.origin}`;
+  return reopenKeptText(documentId, (record) => {
+    const { line } = (record ?? {}) as Partial<ReturnType<typeof recordOf>>;
+    return line?.page === page && lines.some((one) => line.lines.some((other) => isSame(one, other)));
+  });
 }
 
 /** For an edit that was being written when the program ended. Its lines are looked up in the document as it is open now. */

@@ -14,11 +14,18 @@ import { randomId } from '../own-text/own-text.ts';
 import { addLetters, addText, changeText } from '../own-text/own-text-edits.ts';
 import { loadOwnTexts } from '../own-text/own-text-hits.ts';
 import type { TextLayout, TextStyle } from '../rich-text/rich-runs.ts';
-import { awaitWriting, keepUnlessWritten, textsWritten } from '../text-editors/kept-texts.ts';
+import {
+  awaitWriting,
+  isKnownToFail,
+  keepText,
+  keepUnlessWritten,
+  reopenKeptText,
+  textsWritten,
+} from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 import { layoutOfDraft, sameJson, type TextDraft } from './draft-layout.ts';
 import { fittedTextSize } from './draft-measure.ts';
-import { nextGroup, rowOf, withWholeEntries } from './letter-row.ts';
+import { isSameRow, nextGroup, rowOf, withWholeEntries } from './letter-row.ts';
 import {
   placementAsRead,
   placementAt,
@@ -100,14 +107,29 @@ export interface PlacementRecord {
 /** What was typed there isn't on the page yet. */
 const onTheWay = new Set<TextPlacement>();
 
+function isSamePlace({ documentId, page, cell, slot }: TextPlacement, other: TextPlacement): boolean {
+  const isOnPage = other.documentId === documentId && other.page === page;
+  return (
+    isOnPage &&
+    !!(
+      (cell && boxContains(cell, other.x, other.y)) ||
+      (slot?.letterPlaces && other.slot && isSameRow(slot, other.slot))
+    )
+  );
+}
+
 /** Ends when nothing is on its way into this place any more. Until then the page shows it as empty. */
-export function writtenInto({ documentId, page, cell, slot }: TextPlacement): Promise<void> | undefined {
-  const isSame = (other: TextPlacement) =>
-    other.documentId === documentId &&
-    other.page === page &&
-    ((cell && boxContains(cell, other.x, other.y)) ||
-      (slot?.letterPlaces && slot.letterPlaces.at(-1) === other.slot?.letterPlaces?.at(-1)));
-  return [...onTheWay].some(isSame) ? textsWritten(documentId) : undefined;
+export function writtenInto(place: TextPlacement): Promise<void> | undefined {
+  return [...onTheWay].some((other) => isSamePlace(place, other)) ? textsWritten(place.documentId) : undefined;
+}
+
+/** With the text that couldn't be written there, if one is waiting. */
+export function openPlace(place: TextPlacement): void {
+  const isForPlace = (record: unknown) => {
+    const { open } = (record as { place?: PlacementRecord } | undefined)?.place ?? {};
+    return !!open && isSamePlace(place, open);
+  };
+  if (!reopenKeptText(place.documentId, isForPlace)) textPlacementStore.getState().set(place);
 }
 
 /** Nothing when there is nothing to write. */
@@ -139,6 +161,14 @@ export async function finishPlacement(next?: NextPlace): Promise<void> {
   const writing = writePlacement(open, draft);
   if (isAwaited) await openNextPlace(open, next, draft.text, isAwaited);
   await writing;
+}
+
+/** For whoever goes on elsewhere: what is known to fail isn't tried again, and waits. */
+export async function leavePlacement(): Promise<void> {
+  const { open, draft, set } = textPlacementStore.getState();
+  if (!open || !isKnownToFail(draft)) return finishPlacement();
+  keepText(open.documentId, () => set(open, draft), { place: { open, draft } });
+  set(null);
 }
 
 /** Writes what is typed so far and leaves the entry open: whoever saves in the middle of a word goes on in it. */
@@ -176,7 +206,7 @@ async function openNextPlace(
   const place = group
     ? placementForSlot(from.documentId, from.page, group)
     : slots && nextPlace({ ...slots, slots: withWholeEntries(slots.slots, texts ?? []) }, from, direction);
-  if (place) textPlacementStore.getState().set(place);
+  if (place) openPlace(place);
   else missTypeAhead();
 }
 

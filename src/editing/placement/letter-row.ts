@@ -16,14 +16,16 @@ const isLetter = ({ text }: OwnText) => Array.from(text).length === 1;
 const isLetterIn = (slot: Slot, { text, runs: [run] }: PlacedOwnText) =>
   run && isLetter(text) && boxContains(slot, (run.origin[0] + run.end[0]) / 2, (run.origin[1] + run.end[1]) / 2);
 
+const bottomOf = (slot: Slot) => turnBox(slot, slot.turn ?? 0).y1;
+
+/** Whether two boxes for letters belong to one row. */
+export function isSameRow(box: Slot, other: Slot): boolean {
+  return box.letterPlaces?.at(-1) === other.letterPlaces?.at(-1) && Math.abs(bottomOf(box) - bottomOf(other)) <= 1;
+}
+
 /** The boxes of the row that this one belongs to, in reading order. */
 export function rowOf(box: Slot, slots: readonly Slot[]): Slot[] {
-  const bottomOf = (slot: Slot) => turnBox(slot, slot.turn ?? 0).y1;
-  return slots
-    .filter(
-      (slot) => slot.letterPlaces?.at(-1) === box.letterPlaces?.at(-1) && Math.abs(bottomOf(slot) - bottomOf(box)) <= 1,
-    )
-    .sort((a, b) => b.letterPlaces!.length - a.letterPlaces!.length);
+  return slots.filter((slot) => isSameRow(slot, box)).sort((a, b) => b.letterPlaces!.length - a.letterPlaces!.length);
 }
 
 /** The place for new letters, which ends where others stand. */

@@ -1,4 +1,7 @@
-/** Typed text that could not be written: its editor opens again as soon as its document is shown and no other is open. */
+/**
+ * Typed text that could not be written: its editor opens again as soon as its document is shown and nothing else is being
+ * typed, or where the person goes back to its place.
+ */
 
 import { createStore } from '../../ui/create-store.ts';
 import { notify, toastStore } from '../../ui/notify.ts';
@@ -10,6 +13,8 @@ import { isLastChangeDeclined } from '../../workspace/documents/edit-document.ts
 interface KeptText {
   documentId: string;
   reopen: () => void;
+  /** What was typed, and where. */
+  record?: unknown;
 }
 
 export const keptTextStore = createStore<{ kept: KeptText[] }>(() => ({ kept: [] }));
@@ -61,7 +66,7 @@ export async function keepUnlessWritten(
   void keepWhileWriting(documentId, { name: TEXT_DRAFT, record }, edit);
   if (await awaitWriting(documentId, edit, typed)) return true;
   if (!getDocument(documentId)) return false;
-  if (isKnownToFail(typed)) keepText(documentId, reopen);
+  if (isKnownToFail(typed)) keepText(documentId, reopen, record);
   else offerText('Das Dokument bleibt unverändert, dein Text steht nicht darin.', documentId, reopen);
   return false;
 }
@@ -94,14 +99,16 @@ export function offerGivenUpText(documentId: string, reopen: () => void): void {
   });
 }
 
-export function keepText(documentId: string, reopen: () => void): void {
-  keptTextStore.setState(({ kept }) => ({ kept: [...kept, { documentId, reopen }] }));
+export function keepText(documentId: string, reopen: () => void, record?: unknown): void {
+  keptTextStore.setState(({ kept }) => ({ kept: [...kept, { documentId, reopen, record }] }));
 }
 
-export function reopenKeptText(documentId: string): void {
+/** False when none is kept, or none that is meant. */
+export function reopenKeptText(documentId: string, isMeant: (record: unknown) => boolean = () => true): boolean {
   const { kept } = keptTextStore.getState();
-  const next = kept.find((text) => text.documentId === documentId);
-  if (!next) return;
+  const next = kept.find((text) => text.documentId === documentId && isMeant(text.record));
+  if (!next) return false;
   keptTextStore.setState({ kept: kept.filter((text) => text !== next) });
   next.reopen();
+  return true;
 }

@@ -10,8 +10,8 @@ import {
   type CommentPlace,
   cancelComment,
   commentDraftStore,
-  finishComment,
   isCommentChanged,
+  leaveComment,
   startComment,
   writeClosedComment,
   writeOpenComment,
@@ -21,8 +21,10 @@ import {
   closeLineEdit,
   type LineEdit,
   type LineEditTarget,
+  leaveLines,
   lineEditStore,
   recordOf,
+  reopenKeptLines,
   reopenLineEdit,
   startLineEdit,
   writeClosedLines,
@@ -31,8 +33,9 @@ import {
 import { toggleCheckMark } from '../own-text/check-mark.ts';
 import type { OwnText } from '../own-text/own-text.ts';
 import {
-  finishPlacement,
   isPlacementChanged,
+  leavePlacement,
+  openPlace,
   type PlacementRecord,
   writeClosedPlacement,
   writeOpenPlacement,
@@ -45,12 +48,14 @@ import { isWritingText, keepText, keptTextStore, reopenKeptText, TEXT_DRAFT, tex
 async function writeOpenText(documentId?: string): Promise<void> {
   const isMeant = (open: { documentId: string } | null) => open && (!documentId || open.documentId === documentId);
   await Promise.all([
-    isMeant(textPlacementStore.getState().open) && finishPlacement(),
-    isMeant(lineEditStore.getState().edit) && closeLineEdit('apply'),
-    isMeant(commentDraftStore.getState().draft) && finishComment(),
+    isMeant(textPlacementStore.getState().open) && leavePlacement(),
+    isMeant(lineEditStore.getState().edit) && leaveLines(),
+    isMeant(commentDraftStore.getState().draft) && leaveComment(),
     textsWritten(documentId),
   ]);
 }
+
+const isTextKept = (documentId: string) => keptTextStore.getState().kept.some((text) => text.documentId === documentId);
 
 /** Writes it and leaves its editor open. False when some of it couldn't be written. */
 async function writeAndTypeOn(documentId: string): Promise<boolean> {
@@ -61,7 +66,7 @@ async function writeAndTypeOn(documentId: string): Promise<boolean> {
     !isMeant(commentDraftStore.getState().draft) || writeOpenComment(),
     textsWritten(documentId),
   ]);
-  return !written.includes(false) && !keptTextStore.getState().kept.some((text) => text.documentId === documentId);
+  return !written.includes(false) && !isTextKept(documentId);
 }
 
 const isAnyTextOpen = () =>
@@ -71,6 +76,8 @@ interface TypedText {
   line?: LineEdit;
   place?: PlacementRecord;
   comment?: CommentDraft;
+  /** What couldn't be written before. */
+  waiting?: TypedText[];
 }
 
 /** The comment that is being typed into the document. */
@@ -79,21 +86,31 @@ function typedComment(documentId: string) {
   return draft?.documentId === documentId && isCommentChanged(draft) ? draft : undefined;
 }
 
+function openRecord(documentId: string): TypedText | null {
+  const { edit } = lineEditStore.getState();
+  if (edit?.documentId === documentId && changeOf(edit)) return recordOf(edit);
+  const { open, draft } = textPlacementStore.getState();
+  if (open?.documentId === documentId && isPlacementChanged()) return { place: { open, draft } };
+  const comment = typedComment(documentId);
+  return comment ? { comment } : null;
+}
+
 registerDraftEditor({
   name: TEXT_DRAFT,
   record: (documentId): TypedText | null => {
-    const { edit } = lineEditStore.getState();
-    if (edit?.documentId === documentId && changeOf(edit)) return recordOf(edit);
-    const { open, draft } = textPlacementStore.getState();
-    if (open?.documentId === documentId && isPlacementChanged()) return { place: { open, draft } };
-    const comment = typedComment(documentId);
-    return comment ? { comment } : null;
+    const { kept } = keptTextStore.getState();
+    const waiting = kept.flatMap((text) => (text.documentId === documentId && text.record ? [text.record] : []));
+    const open = openRecord(documentId);
+    return waiting.length > 0 ? { ...open, waiting: waiting as TypedText[] } : open;
   },
   reopen: (documentId, record) => {
-    const { line, place, comment } = record as TypedText;
-    if (line) keepText(documentId, () => reopenLineEdit(line));
-    if (place) keepText(documentId, () => textPlacementStore.getState().set(place.open, place.draft));
-    if (comment) keepText(documentId, () => startComment(comment, comment.text, comment.written));
+    const { waiting = [], ...open } = record as TypedText;
+    for (const text of [open, ...waiting]) {
+      const { line, place, comment } = text;
+      if (line) keepText(documentId, () => reopenLineEdit(line), text);
+      if (place) keepText(documentId, () => textPlacementStore.getState().set(place.open, place.draft), text);
+      if (comment) keepText(documentId, () => startComment(comment, comment.text, comment.written), text);
+    }
   },
   writeClosed: (_, record) => {
     const { line, place, comment } = record as TypedText;
@@ -105,7 +122,10 @@ registerDraftEditor({
     await typeAheadTaken();
     // Right after a crash the text may not be shown again yet.
     if (!isAnyTextOpen()) reopenKeptText(documentId);
-    return typingGoesOn ? writeAndTypeOn(documentId) : writeOpenText(documentId);
+    if (typingGoesOn && !isTextKept(documentId)) return writeAndTypeOn(documentId);
+    await writeOpenText(documentId);
+    // Whoever is asked about it now finds it behind the question.
+    if (documentStore.getState().active === documentId && !isAnyTextOpen()) reopenKeptText(documentId);
   },
   discard: (documentId) => {
     keptTextStore.setState(({ kept }) => ({ kept: kept.filter((text) => text.documentId !== documentId) }));
@@ -120,7 +140,7 @@ registerDraftEditor({
       (textPlacementStore.getState().open?.documentId === documentId && isPlacementChanged()) ||
       typedComment(documentId) !== undefined ||
       isWritingText(documentId) ||
-      keptTextStore.getState().kept.some((text) => text.documentId === documentId)
+      isTextKept(documentId)
     );
   },
 });
@@ -138,6 +158,10 @@ commentDraftStore.subscribe(({ draft }, before) => {
   if (changed) noteDraft(changed.documentId);
 });
 
+keptTextStore.subscribe(({ kept }, before) => {
+  for (const documentId of new Set([...kept, ...before.kept].map((text) => text.documentId))) noteDraft(documentId);
+});
+
 documentStore.subscribe(({ active }, before) => {
   if (active !== before.active && before.active) void writeOpenText(before.active);
 });
@@ -151,7 +175,7 @@ export function openPlacement(placement: TextPlacement): void {
     void toggleCheckMark(documentId, page, slot);
   } else {
     zoomForTyping(documentId, page, [placement.x, placement.y], draftFor(placement).size);
-    textPlacementStore.getState().set(placement);
+    openPlace(placement);
   }
 }
 
@@ -172,6 +196,7 @@ export async function editOwnText(
 
 export function openLines(target: LineEditTarget): Promise<void> {
   void writeOpenText();
+  if (reopenKeptLines(target)) return Promise.resolve();
   const [{ origin, size }] = target.lines;
   zoomForTyping(target.documentId, target.page, origin, size);
   return startLineEdit(target);

@@ -3,6 +3,7 @@
 import { useEffect } from 'react';
 import { createPortal } from 'react-dom';
 import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
+import { isCatchingKeys } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getViewer } from '../../viewer/registry.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
@@ -15,15 +16,21 @@ import './open-text.ts';
 import { PlacementEditor } from '../placement/placement-editor.tsx';
 import { textPlacementStore } from '../placement/text-placement.ts';
 
+/** Milliseconds; a click on the next place takes less from press to release. */
+const TURN_MS = 200;
+
 export function TextEditors({ documentId, viewId }: ViewPartProps) {
   const doc = documentStore(({ docs }) => docs.find(({ id }) => id === documentId));
   const isFree = textPlacementStore(({ open }) => !open);
   const isLineFree = lineEditStore(({ edit }) => !edit);
   const isCommentFree = commentDraftStore(({ draft }) => !draft);
-  const kept = keptTextStore((state) => state.kept);
+  const isKept = keptTextStore(({ kept }) => kept.some((text) => text.documentId === documentId));
   useEffect(() => {
-    if (isFree && isLineFree && isCommentFree && kept.length > 0) reopenKeptText(documentId);
-  }, [isFree, isLineFree, isCommentFree, kept, documentId]);
+    if (!(isFree && isLineFree && isCommentFree && isKept)) return;
+    // Not between two entries: the box would take what is typed for the next one.
+    const timer = setInterval(() => isCatchingKeys() || reopenKeptText(documentId), TURN_MS);
+    return () => clearInterval(timer);
+  }, [isFree, isLineFree, isCommentFree, isKept, documentId]);
 
   const viewer = getViewer(viewId);
   if (!viewer || !doc) return null;
