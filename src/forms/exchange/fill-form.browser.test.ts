@@ -3,9 +3,9 @@ import { expect, test } from 'vitest';
 import { hasJudge, runJudge } from '../../../scripts/judges/judge.ts';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
-import { flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { fieldNamed, foreignForm, formula, makeForm } from '../fields/fields-fixture.ts';
-import { acroFormOf } from '../fields/form-fields.ts';
+import { acroFormOf, setFlag } from '../fields/form-fields.ts';
 import { clearForm } from '../fields/whole-form.ts';
 import { collectFieldValues } from './field-values.ts';
 import { fillForm } from './fill-form.ts';
@@ -78,6 +78,19 @@ test('values that do not fit are skipped, the rest is written and calculated', a
   expect(result).toEqual({ set: 1, unknown: ['fremd'], skipped: ['kurz', 'wahl'] });
   expect(collectFieldValues(doc)).toEqual(values({ kurz: 'alt', wahl: [], menge: '21', summe: '42' }));
   expect(short.get(pdfName('AP'))).toBe(look);
+});
+
+test.each([
+  [false, ['/Off', '/1', '/Off']],
+  [true, ['/Off', '/1', '/1']],
+])('of options that share a value one is chosen, and all of them only in unison: %s', async (unison, states) => {
+  const options = ['0', '1', '2'].map((one) => ({ name: 'Beitrag', kind: 'radio' as const, options: [one] }));
+  const doc = await loadPdf(await makeForm(options));
+  const field = fieldNamed(doc, 'Beitrag');
+  setFlag(field, 'unison', unison);
+  dictAt(field.widgets[2], 'AP')!.set(pdfName('N'), entryAt(dictAt(field.widgets[1], 'AP'), 'N')!);
+  await fillForm(doc, values({ Beitrag: '1' }));
+  expect(field.widgets.map((widget) => `${entryAt(widget, 'AS')}`)).toEqual(states);
 });
 
 test.skipIf(!hasJudge('pdftk')).each(['xfdf', 'fdf'] as const)('pdftk fills a form from our %s', async (format) => {

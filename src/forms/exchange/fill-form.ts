@@ -75,11 +75,14 @@ function fillChoice(doc: PDFDocument, field: FormField, value: FormValue): Outco
   return 'redraw';
 }
 
-/** Without a widget, nothing is ticked. */
+/** Without a widget, nothing is ticked. Options that share one state are chosen together only in unison, as by hand. */
 function tick(field: FormField, widget?: PDFDict): Outcome {
   const state = (widget && onNameOf(widget)) ?? pdfName('Off');
   storeValue(field, state);
-  for (const one of field.widgets) one.set(pdfName('AS'), onNameOf(one) === state ? state : pdfName('Off'));
+  const named = field.widgets.filter((one) => onNameOf(one) === state);
+  const isAlone = field.type === 'radio' && !hasFlag(field.dict, 'unison');
+  const ticked = isAlone ? [named.find((one) => one.get(pdfName('AS')) === state) ?? widget] : named;
+  for (const one of field.widgets) one.set(pdfName('AS'), ticked.includes(one) ? state : pdfName('Off'));
   return 'taken';
 }
 
