@@ -69,7 +69,8 @@ function isPlaceForEntry(slot: Slot, { slots, words, turn }: PageSlots, { size, 
     const isNamedLine = words.some((word) => isBefore(word) || (isOver(word) && (isCaption(word) || isFrom(word))));
     return isNamedLine && x2 - x1 > width + ROOM_LEFT;
   }
-  if (slot.kind !== 'cell' && slot.kind !== 'box') return false;
+  // Print such as "20" stands in rows for letters too, and nobody goes on within one letter's box.
+  if ((slot.kind !== 'cell' && slot.kind !== 'box') || slot.letterPlaces || slot.century) return false;
   if (words.some((word) => isSmall(word) && Math.abs(word.y1 - y2) < 0.1 && word.x1 >= x1 && word.x2 <= x2))
     return true;
   const cells = slots

@@ -16,6 +16,8 @@ test.each([
 });
 
 test('a year of another century than the printed one is no date for its boxes', () => {
-  const written = ['24.12.2026', '24.12.26', '24.12.1985'].map((date) => lettersForBoxes(date, 6, '20').join(''));
-  expect(written).toEqual(['241226', '241226', '24.12.1985']);
+  const written = ['24.12.2026', '24.12.26', '24122026', '24.12.1985', '24121985'].map((date) =>
+    lettersForBoxes(date, 6, '20').join(''),
+  );
+  expect(written).toEqual(['241226', '241226', '241226', '24.12.1985', '24121985']);
 });

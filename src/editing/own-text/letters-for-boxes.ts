@@ -1,10 +1,12 @@
 /** Which letters of a text go into a row of places that take one each. */
 
 const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d\d)?(\d\d)$/;
+/** Without points only where half of the year is printed: there it can be nothing else. */
+const DATE_DIGITS = /^(\d\d)(\d\d)(\d\d)(\d\d)$/;
 
 /** The digits of a date for places such as "TTMMJJJJ"; null for any other text or row, and for a year of another century. */
 function digitsOfDate(text: string, boxes: number, printed?: string): string | null {
-  const [, day, month, century = '', year] = DATE.exec(text) ?? [];
+  const [, day, month, century = '', year] = DATE.exec(text) ?? (printed ? DATE_DIGITS.exec(text) : null) ?? [];
   if (!day || (boxes !== 6 && boxes !== 8) || (printed && century && century !== printed)) return null;
   return day.padStart(2, '0') + month.padStart(2, '0') + (boxes === 8 ? century : '') + year;
 }

@@ -7,6 +7,8 @@ export interface WordBox extends Box {
   str: string;
   baseline: number;
   size: number;
+  /** The engine's name of it. */
+  font?: string;
 }
 
 /** The text of words that are only seen. */
@@ -18,12 +20,12 @@ const FIRST_FILL_RUN = /_{3,}|(?:_ {1,3}){4,}|(?:\. ?){4,}|…{2,}/;
 
 /** Turned, slanted and mirrored text gives no box. */
 export function wordBoxes(items: readonly PageTextItem[]): WordBox[] {
-  return items.flatMap(({ str, transform, width, height }) => {
+  return items.flatMap(({ str, transform, width, height, fontName: font }) => {
     if (!transform || width === undefined || !str?.trim()) return [];
     const [a, b, c, d, x, baseline] = transform;
     if (Math.abs(b) > 0.01 || Math.abs(c) > 0.01 || a <= 0) return [];
     const size = Math.abs(d) || height || a;
-    return [{ str, x1: x, x2: x + width, y1: baseline - 0.2 * size, y2: baseline + 0.75 * size, baseline, size }];
+    return [{ str, x1: x, x2: x + width, y1: baseline - 0.2 * size, y2: baseline + 0.75 * size, baseline, size, font }];
   });
 }
 

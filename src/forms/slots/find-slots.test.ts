@@ -175,6 +175,14 @@ describe('findSlots', () => {
     expect(free.some(({ kind }) => kind === 'check')).toBe(false);
   });
 
+  it('finds the whole row again for a date that was written into all of its boxes', async () => {
+    const boxes = Array.from({ length: 8 }, (_, box) => `${100 + 18 * box} 500 18 20 re S`).join(' ');
+    const digits = Array.from('24122026', (digit, box) => formText(digit, 105 + 18 * box, 506));
+    expect((await slotsOf(boxes, digits))[0].letterPlaces).toHaveLength(8);
+    const around = digits.map((digit, box) => (box === 4 || box === 5 ? digit : { ...digit, fontName: 'entry' }));
+    expect((await slotsOf(boxes, around))[0].letterPlaces).toHaveLength(6);
+  });
+
   it('keeps entries on the left below one that fills its cell', async () => {
     const slots = await slotsOf(TABLE, [formText('Musikverein Süßen', 154, 646, 10, 92)]);
     expect(slots.map(({ align }) => align)).not.toContain('center');

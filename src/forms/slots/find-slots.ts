@@ -189,7 +189,10 @@ function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[] {
   });
 }
 
-/** In "TTMM20JJ" the printed half of the year is no place. Gives it for all boxes of such a row. */
+/**
+ * In "TTMM20JJ" the printed half of the year is no place. Gives it for all boxes of such a row. In a row that was filled
+ * from end to end all digits share one font.
+ */
 function leaveOutCenturies(letterPlaces: Map<Box, number[]>, words: readonly WordBox[]): Map<Box, string> {
   const centuries = new Map<Box, string>();
   for (const [first, middles] of [...letterPlaces].filter(([, { length }]) => length === DATE_DIGITS)) {
@@ -198,13 +201,14 @@ function leaveOutCenturies(letterPlaces: Map<Box, number[]>, words: readonly Wor
       .sort((a, b) => a.x1 - b.x1);
     if (row.length !== DATE_DIGITS) continue;
     const { x1, y1, y2 } = row[4];
-    const printed = words
+    const half = words
       .filter((word) => isRealWord(word) && centreIn({ x1, y1, x2: row[5].x2, y2 }, word))
-      .sort((a, b) => a.x1 - b.x1)
-      .map(({ str }) => str.replace(/\s/g, ''))
-      .join('');
+      .sort((a, b) => a.x1 - b.x1);
+    const printed = half.map(({ str }) => str.replace(/\s/g, '')).join('');
     if (!/^(19|20)$/.test(printed)) continue;
     const free = row.toSpliced(4, 2);
+    const isEntry = (word: WordBox) => word.font === half[0].font && free.some((box) => centreIn(box, word));
+    if (words.some(isEntry)) continue;
     for (const box of row) {
       centuries.set(box, printed);
       letterPlaces.delete(box);
