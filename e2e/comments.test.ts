@@ -160,6 +160,20 @@ test('every tool leaves a signed comment with its own appearance; the list answe
   expect(errors).toEqual([]);
 });
 
+test('text that is marked already is marked again, by a drag that begins on the mark', async () => {
+  const { page, errors, list, choose } = await commentAs('Anna', await letter());
+  await choose('Unterstreichen');
+  await drag(page, [61, 76], [150, 76]);
+  await list.getByText('1 Kommentar').waitFor();
+  await page.locator(`${FIRST_PAGE} .underlineAnnotation`).waitFor();
+  await page.locator('.pv-freeze').waitFor({ state: 'detached' });
+  await choose('Durchstreichen');
+  await drag(page, [72, 76], [105, 76]);
+  await list.getByText('Durchstreichung · Anna').waitFor();
+  expect(errors).toEqual([]);
+  await page.context().close();
+});
+
 test('a new text box takes every key in its order, however late the timers run, and stays where it was put', async () => {
   const { page, errors, list, choose } = await commentAs('Anna', await letter(2));
   await choose('Textfeld');

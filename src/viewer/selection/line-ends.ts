@@ -108,15 +108,33 @@ interface Drag {
   isExtended?: boolean;
 }
 
+/** They lie over the text they mark. */
+const TEXT_MARKS =
+  '.annotationLayer :is(.highlightAnnotation, .underlineAnnotation, .squigglyAnnotation, .strikeoutAnnotation)';
+
+/** The engine's own sign that text is being selected: marks let the pointer through until it is released. */
+const SELECTING = 'selecting';
+
+/** Marked text can be selected too, though the press meets its mark. A click has to stay with the mark. */
+function dragOnMark(target: EventTarget | null, start: Point): Drag | null {
+  const mark = target instanceof Element ? target.closest(TEXT_MARKS) : null;
+  const layer = mark?.closest('.page')?.querySelector('.textLayer');
+  if (!layer) return null;
+  layer.classList.add(SELECTING);
+  const anchor = textAt(start);
+  layer.classList.remove(SELECTING);
+  return anchor && { start, layer, anchor };
+}
+
 export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): void {
   let drag: Drag | null = null;
 
   const begin = ({ target, button, defaultPrevented, clientX, clientY }: MouseEvent) => {
     const layer = target instanceof Element && target.closest('.textLayer');
     drag = null;
-    if (!layer || button !== 0 || defaultPrevented) return;
+    if (button !== 0 || defaultPrevented) return;
     const start = { x: clientX, y: clientY };
-    drag = { start, layer, anchor: startBeside(target, start) };
+    drag = layer ? { start, layer, anchor: startBeside(target, start) } : dragOnMark(target, start);
   };
 
   const extend = ({ target, pointerType, clientX, clientY }: PointerEvent) => {
@@ -126,6 +144,7 @@ export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): v
     const pointer = { x: clientX, y: clientY };
     // A click may have opened an editor, which a selection would take the keys from.
     if (Math.hypot(pointer.x - start.x, pointer.y - start.y) <= CLICK_SLOP) return;
+    drag.layer.classList.add(SELECTING);
     const layer = layerAtEnd(target, drag.layer);
     const place = layer ? endBeside(layer, start, pointer) : textAt(pointer);
     if (!place) return;
