@@ -29,7 +29,7 @@ async function marksOn(
   up: number,
   larger = 1,
   lines = LINES,
-  printed: typeof WORDS | typeof DAY = WORDS,
+  printed: readonly (readonly [string, number, number, number])[] = WORDS,
 ) {
   const doc = await loadPdf(await scannedPdf([{ lines }]));
   const size = larger * SCAN.size;
@@ -65,6 +65,13 @@ test.each([
 test('the day of a date is covered up to the top of its digit', async () => {
   const { areas } = await marksOn(0, 0, 1, ['am 1. Mai 1938'], DAY);
   expect(areas.map(([, , , top]) => top >= 140 + 13)).toEqual([true]);
+});
+
+test('a mark keeps to its word where the words before it are stored by themselves, as on a sheet that lay askew', async () => {
+  const { areas } = await marksOn(35, 0, 1, ['bei Hans Mustermann'], [WORDS[1]]);
+  expect(areas).toHaveLength(1);
+  const [from, to] = [areas[0][0], areas[0][2]];
+  expect([from > 112, from <= 121, to >= 216]).toEqual([true, true, true]);
 });
 
 test('text that lies away from all print is told', async () => {

@@ -27,6 +27,8 @@ const LONGEST_STROKE = 2.2;
 const [NARROWEST_GAP, GAP_BY_HEIGHT] = [0.17, 0.38];
 /** Both ends of a line have to lie closer for the text to be laid along the print. */
 const FARTHEST_END = 2.5;
+/** Between words. Ink that is as near to the end of the looked at part goes on beyond it, and no line ends there. */
+const WIDEST_BLANK = 0.7;
 /** Room around the ink for what is too pale to be seen as such. */
 const EDGE = 0.12;
 /** Above and below the middle of the hidden letters. */
@@ -164,7 +166,8 @@ function searchFor(quad: Quad, items: readonly PageTextItem[]): Search | undefin
   const frame = frameOf(quad);
   if (!frame) return undefined;
   const line = lineOf(frame, items);
-  const [from, to] = [Math.min(0, line[0]) - FARTHEST_END, Math.max(frame.length, line[1]) + FARTHEST_END];
+  const around = FARTHEST_END + WIDEST_BLANK;
+  const [from, to] = [Math.min(0, line[0]) - around, Math.max(frame.length, line[1]) + around];
   return { frame, line, from, to };
 }
 
