@@ -3,6 +3,7 @@ import { flowBlocks } from './flow-blocks.ts';
 import type { FlowPage, FlowRow } from './flow-rows.ts';
 import { LeftOut } from './left-out.ts';
 import { withTables } from './tables/flow-tables.ts';
+import { joinPartedCells } from './tables/parted-cells.ts';
 
 interface Look {
   size?: number;
@@ -291,6 +292,35 @@ test('footnotes whose numbers a tab sets apart are no table, and no rows of the 
   const shownNotes = texts.map((text, index) => `p ${index + 7} ${text}`);
   expect(await shown(page(row(700, FULL), ...notes))).toEqual([`p ${FULL}`, ...shownNotes]);
   expect(await shown(page(...table, ...notes))).toEqual([cells, ...shownNotes]);
+});
+
+test('the last word of a paragraph and the items of a list are no part of the names of columns below them', async () => {
+  const cells = [
+    ['Jahr', 'Anlagen', 'Leistung'],
+    ['2023', '1.204', '14,2'],
+    ['2024', '1.377', '16,9'],
+    ['2025', '1.502', '19,4'],
+  ];
+  const table = cells.map((texts, index) => row(676 - 12 * index, texts));
+  expect(await shown(page(row(700, FULL), row(688, 'Verfügung.'), ...table))).toEqual([`p ${FULL} Verfügung.`, cells]);
+  const items = [row(708, '• Zwei Passfotos'), row(692, '• Ein Nachweis')];
+  expect(await shown(page(row(730, `${FULL}.`), ...items, ...table))).toEqual([
+    `p ${FULL}.`,
+    ...['i •\tZwei Passfotos', 'i •\tEin Nachweis'],
+    cells,
+  ]);
+});
+
+test('names of columns at the foot of a page begin the table on the next one, with the rows below them', async () => {
+  const table = { kind: 'table', rows: [['Gewicht', '4,8 kg']], headerRows: 0 } as const;
+  const names = row(90, ['Merkmal', 'Wert'], { bold: true });
+  const first = row(78, ['Leistung', '45 W']);
+  const foot = row(40, 'Seite 2 von 3');
+  const whole = [['Merkmal', 'Wert'], ['Leistung', '45 W'], ...table.rows];
+  const read = (...rows: FlowRow[]) =>
+    joinPartedCells([[[row(700, FULL), ...rows, foot]], [[{ ...table, rows: [...table.rows] }]]]);
+  expect(await shown(...read(names, first))).toEqual([`p ${FULL}`, whole]);
+  expect((await shown(...read(first))).at(-1)).toEqual(table.rows);
 });
 
 test('an address beside the lines of the sender is read before these', async () => {

@@ -3,6 +3,7 @@
 import { sharedWidth } from '../../../pdf/text/placed-lines.ts';
 import type { RuledTable } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import { LONGEST_OWN_LINE } from '../../own-lines.ts';
 import { type FlowPage, type FlowPart, type FlowRow, WIDEST_PITCH } from '../flow-rows.ts';
 import { markAddresses } from './addresses.ts';
 import {
@@ -155,6 +156,29 @@ function isInColumn(row: FlowRow, { rows, columns }: Found): boolean {
   return isNear && row.left > columns[0][1] && row.right < columns.at(-1)![1] + 2 && columns.slice(1).some(isBelow);
 }
 
+const ENDS_SENTENCE = /[.:!?]["“”»«')]?$/;
+const ITEM = /^[•●▪◦‣∙·∗■□○] /;
+/** In text sizes, from the margin. Further in, a bullet is a sign of a chart. */
+const FARTHEST_ITEM = 10;
+
+/**
+ * Items of a list, and the last lines of paragraphs, which can hold a single word: above them, a long line of the same
+ * text doesn't end its sentence. Neither names a column.
+ */
+function isOfText(row: FlowRow, above: FlowPart | Found | undefined, margin: number): boolean {
+  if (row.pieces.length > 1) return false;
+  const [{ text }] = row.pieces;
+  if (ITEM.test(text)) return row.left - margin < FARTHEST_ITEM * row.size;
+  if (!above || !isRow(above) || above.pieces.length > 1 || !ENDS_SENTENCE.test(text)) return false;
+  const [{ text: before }] = above.pieces;
+  return (
+    before.length > LONGEST_OWN_LINE &&
+    !ENDS_SENTENCE.test(before) &&
+    Math.abs(above.size - row.size) < 0.05 * row.size &&
+    distance(above, row) < WIDEST_PITCH
+  );
+}
+
 /** The rows with those that make a table put together. */
 export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
   const stretches = page.map((parts) =>
@@ -189,7 +213,13 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
   );
   // Headings over several columns look like columns of their own, and then stand in another stretch.
   const loose = new Set(parts.flat().filter((part): part is FlowRow => isRow(part) && !part.isLabel));
-  const upwards = [...loose].sort((a, b) => a.baseline - b.baseline);
+  const ofText = new Set(
+    parts.flatMap((stretch) => {
+      const margin = Math.min(...stretch.filter(isRow).map(({ left }) => left));
+      return stretch.filter((part, index) => isRow(part) && isOfText(part, stretch[index - 1], margin));
+    }),
+  );
+  const upwards = [...loose].filter((row) => !ofText.has(row)).sort((a, b) => a.baseline - b.baseline);
   for (const table of parts.flat().filter(isFound)) {
     for (const isLeft of [true, false]) {
       const beside = columnBeside(table, loose, isLeft);

@@ -1,7 +1,7 @@
 /** Rows that the end of a page cuts through, such as a booking whose purpose takes several lines. */
 
 import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
-import type { FlowPage } from '../flow-rows.ts';
+import { type FlowPage, type FlowPart, type FlowRow, isRow } from '../flow-rows.ts';
 import type { FlowTable } from '../flow-text.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 
@@ -36,9 +36,58 @@ function restOf(before: FlowTable, table: FlowTable): number | undefined {
   return isPart && goesOn && last[0] !== '' && !isRepeated && !others.some(isLike) ? start : undefined;
 }
 
+/** Between two rows at the foot of a page, in text sizes. */
+const LARGEST_ROW_DISTANCE = 3;
+
+/**
+ * The names of the columns and the first rows of a table, where too few stand on their page to be seen as one, and the
+ * next page goes on with the rest.
+ */
+function startOf(table: FlowTable, above: readonly FlowPart[]): FlowRow[] {
+  const columns = table.rows[0].length;
+  const isLike = (part: FlowPart | undefined): part is FlowRow => isRow(part) && part.pieces.length === columns;
+  const last = above.findLastIndex((part) => !isRow(part) || part.pieces.length > 1);
+  if (table.headerRows > 0 || columns < 2 || last < above.length - 1 - MOST_EDGE_ROWS) return [];
+  const rows: FlowRow[] = [];
+  for (let index = last; isLike(above[index]); index--) {
+    const row = above[index] as FlowRow;
+    const isNear = rows.length === 0 || row.baseline - rows[0].baseline < LARGEST_ROW_DISTANCE * row.size;
+    const isBelow =
+      rows.length === 0 || row.pieces.every(({ left }, at) => Math.abs(left - rows[0].pieces[at].left) < 1);
+    if (!isNear || !isBelow) return [];
+    rows.unshift(row);
+    if (row.pieces.every(({ bold }) => bold)) break;
+  }
+  const [names, ...others] = rows;
+  const areNames = names?.pieces.every(({ bold, text }) => bold && !isNumeric(text));
+  return areNames && !others.some(({ pieces }) => pieces.every(({ bold }) => bold)) ? rows : [];
+}
+
+function withStarts(pages: readonly FlowPage[]): FlowPage[] {
+  const joined = [...pages];
+  for (let index = 1; index < joined.length; index++) {
+    const table = joined[index].flat().find((part) => !isRow(part) || part.pieces.length > 1);
+    const start = table && !isRow(table) ? startOf(table, joined[index - 1].flat()) : [];
+    if (start.length === 0) continue;
+    const rows = start.map(({ pieces }) => pieces.map(({ text }) => text));
+    joined[index - 1] = joined[index - 1].map((stretch) => stretch.filter((part) => !start.includes(part as FlowRow)));
+    joined[index] = joined[index].map((stretch) =>
+      stretch.map((part) => (part === table ? withRowsAbove(table as FlowTable, rows) : part)),
+    );
+  }
+  return joined;
+}
+
+const withRowsAbove = (table: FlowTable, rows: string[][]): FlowTable => ({
+  ...table,
+  rows: [...rows, ...table.rows],
+  headerRows: 1,
+  merged: table.merged?.map((cell) => ({ ...cell, row: cell.row + rows.length })),
+});
+
 /** The pages with the rest of each such row on the page where it begins. */
 export function joinPartedCells(pages: readonly FlowPage[]): FlowPage[] {
-  const joined = [...pages];
+  const joined = withStarts(pages);
   for (let index = 1; index < joined.length; index++) {
     const [above, below] = [joined[index - 1].flat(), joined[index].flat()];
     const before = above.slice(-MOST_EDGE_ROWS - 1).findLast((part) => 'kind' in part);
