@@ -137,6 +137,16 @@ test.each([
   expect(paragraphsOf(...items).map(({ runs }) => runs.map(({ text }) => text).join(''))).toEqual([expected]);
 });
 
+test('a word that a narrow cell broke without a hyphen is whole again, and others keep their blank', () => {
+  const vertical = [45, 130].map((at) => ({ at, from: 600, to: 800 }));
+  const textOf = (...texts: string[]) =>
+    buildLayoutParagraphs(linesOf(...texts), PAGE, { horizontal: [], vertical }, measure)
+      .map(({ runs }) => runs.map(({ text }) => text).join(''))
+      .join();
+  expect(textOf('Beläge inkl.', 'Verschleißanzei', 'ger')).toBe('Beläge inkl. Verschleißanzeiger');
+  expect(textOf('Beläge inkl.', 'Verschleißteile', 'und mehr')).toBe('Beläge inkl. Verschleißteile und mehr');
+});
+
 test('a paragraph breaks halfway between its widest line and the next word', () => {
   expect(paragraphsOf(...linesOf('Ein Satz von hier', 'weiter ohne Platz'))[0].slack).toBeCloseTo((30 + 2.5) / 2, 0);
 });

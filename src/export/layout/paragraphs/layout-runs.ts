@@ -7,6 +7,7 @@ import {
   isEnglishCompound,
   isInAddress,
 } from '../../../pdf/text/kept-hyphens.ts';
+import { isWordBroken } from '../../text/tables/cells/broken-words.ts';
 import { type FittedText, fitText, type LayoutTarget, type MeasureText } from '../fonts/text-fit.ts';
 import type { InkedItem } from '../inked-items.ts';
 import { itemSize } from '../seen-page.ts';
@@ -142,6 +143,17 @@ function joinLines(runs: readonly StyledRun[], next: string): string {
 const dividesWord = (line: PlacedLine, next: PlacedLine | undefined) =>
   /\p{Ll}{2}[-\u2010\u00ad]\s*$/u.test(lineText(line)) && /^\p{Ll}{2}/u.test(next?.items[0].str ?? '');
 
+/** In text sizes, of a cell whose text begins at the page's margin, and so shows no room before it. */
+const CELL_MARGIN = 0.5;
+
+/** Whether a narrow cell broke a word without a hyphen before a line. Its margins are alike on both sides. */
+function breaksWord({ lines, start, room }: PlacedParagraph, index: number): boolean {
+  const [above, below] = [lines[index - 1], lines[index]];
+  const free = room.to - above.end - (start - room.from || CELL_MARGIN * above.size);
+  const isLast = index === lines.length - 1;
+  return isWordBroken(lineText(above), lineText(below), { free: free / above.size, isLast });
+}
+
 interface LineSoFar {
   text: string;
   /** Of its last item. */
@@ -223,7 +235,7 @@ export function layoutRuns(
     for (const item of line.items) {
       const separator = before
         ? separatorBefore(item, before, { target, isJustified })
-        : runs.length > 0
+        : runs.length > 0 && !breaksWord(paragraph, lineIndex)
           ? joinLines(runs, item.str)
           : '';
       const run = runOf(item, separator === '\t' ? item.str.trimStart() : item.str);

@@ -90,17 +90,17 @@ function drawnBlank(endings: readonly Ending[]): number | undefined {
 /** In text sizes: no letter but the thinnest fits into less. */
 const LETTER_ROOM = 0.5;
 
+/** Whether a word goes on in the next line of its cell. `free` is the room behind its first part, in text sizes. */
+export const isWordBroken = (above: string, below: string, { free, isLast }: { free: number; isLast: boolean }) =>
+  LONE_WORD.test(above) && REST.test(below) && free < LETTER_ROOM && isRest({ above, below, isLast });
+
 /**
  * A line of a table without borders, ready to be joined with the next one below it: there, only the texts of its column
  * show how wide the cell is.
  */
 export function withinWord(text: string, above: Atom, below: Atom, [, right]: readonly [number, number]): string {
-  const isBroken =
-    LONE_WORD.test(above.text) &&
-    REST.test(below.text) &&
-    right - above.right < LETTER_ROOM * above.size &&
-    isRest({ above: above.text, below: below.text, isLast: true });
-  return isBroken ? text + WITHIN_WORD : text;
+  const free = (right - above.right) / above.size;
+  return isWordBroken(above.text, below.text, { free, isLast: true }) ? text + WITHIN_WORD : text;
 }
 
 /** The lines of each cell, ready to be joined. `items` are the texts of the page. */
