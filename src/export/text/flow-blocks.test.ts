@@ -260,6 +260,14 @@ test('a line that the end of a page cut goes on behind the footnotes, also that 
   expect(await shown(...pages(FULL, 'Tabelle 2.'))).toEqual([...whole(`p ${FULL}`), 'p Tabelle 2.']);
 });
 
+test('an item goes on behind the end of a page also where a sentence ends there with a full line', async () => {
+  const end = `${FULL}.`;
+  const item = [row(700, `(1) ${FULL}`), row(688, end, { left: 70 })];
+  const pages = (left: number, text = end) => [page(...item), page(row(700, text, { left }))];
+  expect(await shown(...pages(70))).toEqual([`i (1)\t${FULL} ${end} ${end}`]);
+  expect(await shown(...pages(50))).toEqual([`i (1)\t${FULL} ${end}`, `p ${end}`]);
+});
+
 test('footnotes below each other are paragraphs of their own', async () => {
   const notes = [
     '1Vgl. BGH, Urteil von 2019.',

@@ -359,10 +359,19 @@ function plainText(parts: readonly Part[]): { size: number; bold: boolean } {
 const isFootnote = ([{ text, size }]: readonly Line[], plainSize: number) =>
   size <= 0.9 * plainSize || (size < 0.97 * plainSize && NOTE_START.test(text));
 
-/** Whether a text ends in the middle of a sentence at the edge of its column, and another is the rest of it. */
+/** Whether a line stands where those of an item go on behind its number, and the last of these is full. */
+function goesOnInItem(lines: readonly Line[], next: Line, edge: number): boolean {
+  const [first, last] = [lines[0], lines[lines.length - 1]];
+  const isHanging = lines.length > 1 && last.left - first.left > SMALLEST_INDENT * last.size;
+  const isBelow = Math.abs(next.left - last.left) < 0.1 * last.size;
+  return startsItem(first.text) && isHanging && isBelow && !startsItem(next.text) && !endsEarly(last, next, edge);
+}
+
+/** Whether a text ends in the middle of a sentence or item at the edge of its column, and another is the rest of it. */
 function isCut(lines: readonly Line[], rest: readonly Line[], edge: number): boolean {
   const [last, next] = [lines[lines.length - 1], rest[0]];
-  if (last.bold !== next.bold || Math.abs(last.size - next.size) >= 0.5 || SENTENCE_END.test(last.text)) return false;
+  if (last.bold !== next.bold || Math.abs(last.size - next.size) >= 0.5) return false;
+  if (SENTENCE_END.test(last.text)) return goesOnInItem(lines, next, edge);
   if (/^\p{Ll}/u.test(next.text) && lines.length > 1) return true;
   if (CAPTION.test(next.text)) return false;
   const isText = rest.length > 1 ? wordCount(next) > 3 : SENTENCE_END.test(next.text);
