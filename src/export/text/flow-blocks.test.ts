@@ -268,6 +268,20 @@ test('an item goes on behind the end of a page also where a sentence ends there 
   expect(await shown(...pages(50))).toEqual([`i (1)\t${FULL} ${end}`, `p ${end}`]);
 });
 
+test('long words that fill lines of a narrow column tear no paragraph with wide spacing apart, and begin the next column', async () => {
+  const lines = [
+    'Diese Regel ist noch neu,',
+    'sie kennt noch keiner von',
+    'uns, und sie gilt für die',
+    'Eigentümergemeinschaften,',
+    'Verwaltungen und Menschen',
+    'in Städten, die auch noch',
+  ];
+  const next = ['Grundstücksverwaltungen,', 'sofern sie Gärten haben.'];
+  const column = (texts: string[], left: number) => texts.map((text, index) => row(700 - 19.8 * index, text, { left }));
+  expect(await shown([column(lines, 50), column(next, 300)])).toEqual([`p ${[...lines, ...next].join(' ')}`]);
+});
+
 test('footnotes below each other are paragraphs of their own', async () => {
   const notes = [
     '1Vgl. BGH, Urteil von 2019.',

@@ -108,6 +108,8 @@ const SAME_PITCH = 0.05;
 const FEWEST_PITCHES = 3;
 /** In words; a full line of a narrow column has fewer than those of a page. */
 const FEWEST_FULL_WORDS = 3;
+/** In letters: such a word can fill the line of a narrow column by itself. */
+const LONG_WORD = 20;
 
 /** Between the full lines of a document that is set with wide spacing and what follows them, in text sizes. */
 function widePitch(columns: readonly (readonly FlowPart[])[]): number | undefined {
@@ -159,7 +161,7 @@ function goesOn(
   const isUsual = Math.abs(more) < SAME_PITCH * usual || (more > 0 && more < HIGHER_BY_MARK && RAISED.test(next.text));
   const isSpaced =
     (isUsual || (isEven && !isOwn)) &&
-    wordCount(last) >= (isUsual ? FEWEST_FULL_WORDS : RUNNING_WORDS) &&
+    (wordCount(last) >= (isUsual ? FEWEST_FULL_WORDS : RUNNING_WORDS) || (isUsual && last.text.length >= LONG_WORD)) &&
     !endsEarly(last, next, edge);
   return (
     Math.abs(next.size - last.size) < 0.1 * last.size &&
@@ -374,7 +376,8 @@ function isCut(lines: readonly Line[], rest: readonly Line[], edge: number): boo
   if (SENTENCE_END.test(last.text)) return goesOnInItem(lines, next, edge);
   if (/^\p{Ll}/u.test(next.text) && lines.length > 1) return true;
   if (CAPTION.test(next.text)) return false;
-  const isText = rest.length > 1 ? wordCount(next) > 3 : SENTENCE_END.test(next.text);
+  const isLong = wordCount(next) > 3 || next.text.length >= LONG_WORD;
+  const isText = rest.length > 1 ? isLong : SENTENCE_END.test(next.text);
   return isText && wordCount(last) > 3 && !endsEarly(last, next, edge) && !isItemStart(next, last, edge);
 }
 

@@ -26,6 +26,14 @@ test('columns stay apart where a hyphen and a quotation mark stand out into the 
   expect(readingOrder([...left, ...right]).flatMap(({ lines }) => lines)).toEqual([...left, ...right]);
 });
 
+test('the few lines of a last page are columns where one was written after the other, with a narrow gap', () => {
+  const written = (lines: PlacedLine[], from: number) =>
+    lines.map((placed, index) => ({ ...placed, line: { ...placed.line, items: [from + index] } }));
+  const left = written(column(50, 700, 4), 0);
+  const right = written(column(left[0].right + 10, 700, 4), 4);
+  expect(readingOrder([...left, ...right]).flatMap(({ lines }) => lines)).toEqual([...left, ...right]);
+});
+
 test('the last of three cells is not read as a column where the first two come closer still', () => {
   const cellOf = (left: number, top: number, texts: [text: string, width: number][]) =>
     texts.map(([text, width], index): PlacedLine => {

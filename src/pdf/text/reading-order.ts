@@ -275,7 +275,7 @@ function columnsWithin(
   const gap = Math.min(...right.map((line) => line.left)) - Math.max(...left.map((line) => line.right));
   // The blanks of a few justified lines can happen to lie below each other. Hyphens and quotation marks may stand out
   // into the gap, from either side.
-  const isSure = fewer >= 5 || goesOnBelow(left, right);
+  const isSure = fewer >= 5 || goesOnBelow(left, right) || areWrittenApart(left, right);
   const narrowest = isOneColumn(left) ? 0.55 : 0.65;
   if (gap < (isSure ? narrowest : 1.5) * (median(left.map((line) => line.line.size)) ?? 0)) return null;
   const isWholePage = end - start >= LEAST_SHARE_OF_PAGE * onPage;
