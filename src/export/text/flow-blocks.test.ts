@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { flowBlocks } from './flow-blocks.ts';
 import type { FlowPage, FlowRow } from './flow-rows.ts';
+import type { FlowTable } from './flow-text.ts';
 import { LeftOut } from './left-out.ts';
 import { withTables } from './tables/flow-tables.ts';
 import { joinPartedCells } from './tables/parted-cells.ts';
@@ -334,13 +335,12 @@ test('the last word of a paragraph and the items of a list are no part of the na
 });
 
 test('names of columns at the foot of a page begin the table on the next one, with the rows below them', async () => {
-  const table = { kind: 'table', rows: [['Gewicht', '4,8 kg']], headerRows: 0 } as const;
+  const table: FlowTable = { kind: 'table', rows: [['Gewicht', '4,8 kg']], headerRows: 0 };
   const names = row(90, ['Merkmal', 'Wert'], { bold: true });
   const first = row(78, ['Leistung', '45 W']);
   const foot = row(40, 'Seite 2 von 3');
   const whole = [['Merkmal', 'Wert'], ['Leistung', '45 W'], ...table.rows];
-  const read = (...rows: FlowRow[]) =>
-    joinPartedCells([[[row(700, FULL), ...rows, foot]], [[{ ...table, rows: [...table.rows] }]]]);
+  const read = (...rows: FlowRow[]) => joinPartedCells([[[row(700, FULL), ...rows, foot]], [[table]]]);
   expect(await shown(...read(names, first))).toEqual([`p ${FULL}`, whole]);
   expect((await shown(...read(first))).at(-1)).toEqual(table.rows);
 });
