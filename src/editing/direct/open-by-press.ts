@@ -8,6 +8,7 @@ import { takeEarlyPress } from '../../viewer/page-view/text-boxes/early-press.ts
 import {
   dropTypeAhead,
   hasTypedAhead,
+  hasTypedWord,
   missTypeAhead,
   startTypeAhead,
   waitBehindTypeAhead,
@@ -97,9 +98,9 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     const [shown, offset] = node instanceof Text ? [node.data, caret!.startOffset] : ['', 0];
     const entry = record && point && (await printedEntryAt(record, hit.page, point).catch(() => null));
     if (!entry) return null;
-    const { line, text, isOnLetters } = entry;
+    const { line, text, isOnLetters, isCertain } = entry;
     const at = isOnLetters ? caretInOwnText(line.text, shown, offset) : line.text.length;
-    return () => {
+    const open = () => {
       hovered.clear();
       void openLines({
         documentId,
@@ -111,6 +112,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
         selectAt: [at, at],
       });
     };
+    return { open, isCertain };
   };
   const fill = async (spot: Spot, isEarly = false) => {
     const answerLater = () => {
@@ -143,10 +145,11 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       if (!entry || isTextSelected()) {
         const typeOn = hit && opensText && !isTextSelected() ? await typingOnAt(spot, hit) : null;
         if (!isAwaited()) return true;
-        if (typeOn && hasTypedAhead()) typeOn();
+        if (typeOn && (typeOn.isCertain ? hasTypedAhead() : hasTypedWord())) typeOn.open();
         else {
+          const before = hasTypedAhead() ? ' ' : '';
           missTypeAhead();
-          if (typeOn && !isTextSelected()) openWhenTyped(typeOn, true);
+          if (typeOn && !isTextSelected()) openWhenTyped(typeOn.open, typeOn.isCertain ? 'open' : 'wait', before);
         }
         return false;
       }

@@ -22,6 +22,8 @@ export interface PrintedEntry {
   text: PageTextLines;
   /** The point lies on its letters, not beside them. */
   isOnLetters: boolean;
+  /** Tables of finished documents have values in such places too, and people only read there. */
+  isCertain: boolean;
 }
 
 /** How far a point lies before or behind a line of text; endless where it stands in another row. */
@@ -112,10 +114,9 @@ export async function printedEntryAt(record: OpenDocument, page: number, point: 
     // An entry stands on the underscores of a longer text.
     .sort((a, b) => a.distance - b.distance || a.line.width - b.line.width)[0];
   if (!near) return null;
-  const isEntry =
-    (await isInFontOfEntries(record, page, point, near.line, text)) ||
-    (await isLoneEntry(record, page, point, near.line, text));
-  return isEntry ? { line: near.line, text, isOnLetters: near.distance === 0 } : null;
+  const isCertain = await isInFontOfEntries(record, page, point, near.line, text);
+  const isEntry = isCertain || (await isLoneEntry(record, page, point, near.line, text));
+  return isEntry ? { line: near.line, text, isOnLetters: near.distance === 0, isCertain } : null;
 }
 
 async function isInFontOfEntries(

@@ -10,8 +10,14 @@ const BEFORE_LETTERS = new Set(['Shift', 'AltGraph', 'CapsLock', 'Dead']);
 
 let waiting = new AbortController();
 
-/** Any other press or key ends the waiting. `open` shows a text box, which gets the letter; with `isText`, a blank too. */
-export function openWhenTyped(open: () => void, isText = false): void {
+/**
+ * What the blank key does, which else scrolls the page: it is text too, or it scrolls and is written only with a letter
+ * behind it.
+ */
+type Blanks = 'scroll' | 'open' | 'wait';
+
+/** Any other press or key ends the waiting. `open` shows a text box, which gets the letter, and the blank `before` it. */
+export function openWhenTyped(open: () => void, blanks: Blanks = 'scroll', before = ''): void {
   waiting.abort();
   waiting = new AbortController();
   const { signal } = waiting;
@@ -20,10 +26,14 @@ export function openWhenTyped(open: () => void, isText = false): void {
     'keydown',
     (event) => {
       if (BEFORE_LETTERS.has(event.key)) return;
+      const isBlank = event.key === ' ' && blanks !== 'open';
+      if (isBlank && blanks === 'wait' && !before) {
+        before = ' ';
+        return;
+      }
       waiting.abort();
-      // A blank scrolls the page.
-      if ([...event.key].length > 1 || (event.key === ' ' && !isText)) return;
-      if (startWithKey(event)) open();
+      if ([...event.key].length > 1 || isBlank) return;
+      if (startWithKey(event, before)) open();
       else dropTypeAhead();
     },
     { capture: true, signal },

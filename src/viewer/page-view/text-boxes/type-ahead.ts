@@ -59,16 +59,21 @@ export function startTypeAhead(isSame = false): () => boolean {
   return () => own === started;
 }
 
-/** Starts with this key already; false when it isn't one for a text box. */
-export function startWithKey(event: KeyboardEvent): boolean {
+/** Starts with this key already, behind the blanks before it; false when it isn't one for a text box. */
+export function startWithKey(event: KeyboardEvent, blanks = ''): boolean {
   startTypeAhead();
   catchKey(event);
-  return hasTypedAhead();
+  const isCaught = hasTypedAhead();
+  if (isCaught) caught.unshift(...Array.from(blanks, (key) => ({ key, shiftKey: false })));
+  return isCaught;
 }
 
 export const isCatchingKeys = () => timer !== undefined;
 
 export const hasTypedAhead = () => timer !== undefined && caught.length > 0;
+
+/** Blanks alone may only be meant to scroll. */
+export const hasTypedWord = () => hasTypedAhead() && caught.some((entry) => isPress(entry) || entry.key !== ' ');
 
 let whenTaken: (() => void)[] = [];
 
