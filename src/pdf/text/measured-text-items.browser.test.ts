@@ -19,8 +19,8 @@ async function pageWith(content: string, prepare?: (page: PDFPage) => void) {
   return (await openRenderDocument(await savePdf(pdf))).getPage(1);
 }
 
-async function boundsOf(page: Awaited<ReturnType<typeof pageWith>>, word: string) {
-  const text = indexTextItems(await measuredTextItems(page));
+async function boundsOf(page: Awaited<ReturnType<typeof pageWith>>, word: string, measure = measuredTextItems) {
+  const text = indexTextItems(await measure(page));
   const start = text.text.indexOf(word);
   return rangeQuads(text, start, start + word.length).map((quad) => quadRect(quad).map(Math.round));
 }
@@ -41,6 +41,12 @@ it.each([
   ['hidden and quoted', 'BT 3 Tr /F1 10 Tf 0 100 Td (MITGLIED "4711-0815", LILLI) Tj ET', [54, 97, 132, 111]],
 ])('finds a word exactly in %s text', async (_, content, expected) => {
   expect(await boundsOf(await pageWith(content), '4711-0815')).toEqual([expected]);
+});
+
+it('measures no further than a clip shows the text, where another sheet may go on', async () => {
+  const page = await pageWith('q 0 0 81 200 re W n BT /F1 10 Tf 0 100 Td (MITGLIED 4711-0815 LILLI) Tj ET Q');
+  const words = await Promise.all(['4711-0815', 'LILLI'].map((word) => boundsOf(page, word, inkedTextItems)));
+  expect(words).toEqual([[[54, 98, 81, 109]], [[81, 98, 81, 109]]]);
 });
 
 it('finds letters inside embedded forms and keeps the order of the items', async () => {

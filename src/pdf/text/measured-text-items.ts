@@ -13,7 +13,7 @@ import {
   transformPoint,
   translationMatrix,
 } from '../geometry/matrix.ts';
-import { cornersOf, growRect } from '../geometry/rect.ts';
+import { boundingRect, cornersOf, growRect, type Rect } from '../geometry/rect.ts';
 import { type EngineFont, type EngineGlyph, letterInk } from './letter-ink.ts';
 import { loadedFont, waitForFonts } from './loaded-fonts.ts';
 import { type PageTextItem, pageTextItems } from './page-text-items.ts';
@@ -75,12 +75,15 @@ interface DrawnGlyph {
   /** Of hidden text: where the blank behind the letter ends. */
   blankEnd?: readonly [number, number];
   ink?: readonly Point[];
+  /** Only measured with `ink`: what is seen of the page there, where that isn't all. */
+  clip?: Rect;
 }
 
 type FontChoice = [name: string, size: number];
 
 interface TextState {
   ctm: Matrix;
+  clip?: Rect;
   font: EngineFont;
   fontSize: number;
   fontScale: number;
@@ -98,6 +101,19 @@ const LEAST_CLIMB = 0.05;
 
 /** Invisible, as text recognition lays it over the picture of a page. */
 const HIDDEN = 3;
+
+/** Slanted and round clips count as the upright rectangle around them. */
+function narrowed(clip: Rect | undefined, box: Rect | null | undefined, ctm: Matrix): Rect | undefined {
+  if (!box?.every(Number.isFinite)) return clip;
+  const [x1, y1, x2, y2] = boundingRect(cornersOf(box).map((corner) => transformPoint(ctm, corner)));
+  const [left, bottom, right, top] = clip ?? [x1, y1, x2, y2];
+  return [Math.max(x1, left), Math.max(y1, bottom), Math.min(x2, right), Math.min(y2, top)];
+}
+
+const within = ([x1, y1, x2, y2]: Rect, [x, y]: Point): Point => [
+  Math.max(x1, Math.min(x, x2)),
+  Math.max(y1, Math.min(y, y2)),
+];
 
 /** Walks through the engine's drawing operations and gives every glyph that is not a blank, in drawing order. */
 function drawnGlyphs(
@@ -123,6 +139,7 @@ function drawnGlyphs(
   };
   let textMatrix = IDENTITY_MATRIX;
   let lineMatrix = IDENTITY_MATRIX;
+  let isClipping = false;
 
   const moveLine = (x: number, y: number) => {
     lineMatrix = multiplyMatrix(translationMatrix(x, y), lineMatrix);
@@ -156,7 +173,8 @@ function drawnGlyphs(
       advance(glyph.width * state.fontScale * state.fontSize);
       const isHidden = state.renderMode === HIDDEN;
       const last = glyphs.at(-1);
-      if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place(), isHidden, ink });
+      const clip = withInk ? state.clip : undefined;
+      if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place(), isHidden, ink, clip });
       else if (last) {
         last.blank ??= glyph.width * state.fontScale;
         if (isHidden) last.blankEnd ??= place();
@@ -185,6 +203,15 @@ function drawnGlyphs(
       case OPS.paintFormXObjectBegin:
         saved.push({ ...state });
         if (operand) state.ctm = multiplyMatrix(operand as Matrix, state.ctm);
+        state.clip = narrowed(state.clip, (args as unknown[])[1] as Rect | null, state.ctm);
+        break;
+      case OPS.clip:
+      case OPS.eoClip:
+        isClipping = true;
+        break;
+      case OPS.constructPath:
+        if (isClipping) state.clip = narrowed(state.clip, (args as unknown[])[2] as Rect | undefined, state.ctm);
+        isClipping = false;
         break;
       case OPS.transform:
         state.ctm = multiplyMatrix(args as unknown as Matrix, state.ctm);
@@ -273,7 +300,13 @@ function stopsFrom(
   const [a, b, , , x, y] = item.transform;
   const scale = Math.hypot(a, b) || 1;
   const along = ([px, py]: readonly [number, number]) => ((px - x) * a + (py - y) * b) / scale;
-  const share = (place: readonly [number, number]) => Math.min(1, Math.max(0, along(place) / item.width));
+  const { clip } = glyphs[first];
+  const share = (place: Point) => {
+    const at = along(place);
+    // What is cut off counts as if it stood where it is cut, which may be beside the whole item.
+    const seen = clip ? along(within(clip, place)) : at;
+    return Math.abs(seen - at) > 0.01 ? seen / item.width : Math.min(1, Math.max(0, at / item.width));
+  };
   const above = ([px, py]: readonly [number, number]) => ((py - y) * a - (px - x) * b) / scale;
   const wordReach: number[] = [];
   const letterRises: number[] = [];
@@ -299,10 +332,15 @@ function stopsFrom(
       stops.push(start + ((end - start) * i) / glyph.text.length);
       ends.push(start + ((end - start) * (i + 1)) / glyph.text.length);
       letterRises.push(above(glyph.start));
-      letterInk[stops.length - 1] = glyph.ink;
+      letterInk[stops.length - 1] = clip ? glyph.ink?.map((corner) => within(clip, corner)) : glyph.ink;
     }
   }
-  const found = { stops: [...stops, 1], ends, next, ...(letterInk.some(Boolean) && { letterInk }) };
+  const found = {
+    stops: [...stops, share([x + (a * item.width) / scale, y + (b * item.width) / scale])],
+    ends,
+    next,
+    ...(letterInk.some(Boolean) && { letterInk }),
+  };
   if (glyphs[first].isHidden) return { ...found, wordReach, letterRises };
   const isClimbing = letterRises.some((rise) => Math.abs(rise) > LEAST_CLIMB * item.height);
   return isClimbing ? { ...found, letterRises } : found;

@@ -57,6 +57,9 @@ function fateOf(quad: Quad, item: PageTextItem, areas: readonly Rect[]): Fate {
   return areas.some((area) => rectsOverlap(heart, area)) ? 'touched' : 'kept';
 }
 
+/** Letters that a clip hides have no width. What isn't seen in the page's picture isn't kept as its text either. */
+const isCutOff = (letter: string, from: number, to: number) => to <= from && !/[\s\p{M}]/u.test(letter);
+
 export function sortLetters(items: readonly PageTextItem[], areas: readonly Rect[]): SortedItem[] {
   return items.map((plain) => {
     const item = { ...plain, letterStops: letterStops(plain) };
@@ -65,8 +68,10 @@ export function sortLetters(items: readonly PageTextItem[], areas: readonly Rect
     const fates: Fate[] = [];
     for (const letter of item.str) {
       const start = fates.length;
-      const fate = near.length > 0 ? fateOf(textItemQuad(item, start, start + letter.length), item, near) : 'kept';
-      for (let unit = 0; unit < letter.length; unit++) fates.push(fate);
+      const end = start + letter.length;
+      const fate = near.length > 0 ? fateOf(textItemQuad(item, start, end), item, near) : 'kept';
+      const isGone = fate === 'kept' && isCutOff(letter, item.letterStops[start], item.letterStops[end]);
+      for (let unit = 0; unit < letter.length; unit++) fates.push(isGone ? 'touched' : fate);
     }
     return { item, fates };
   });
