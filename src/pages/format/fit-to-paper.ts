@@ -24,9 +24,11 @@ import {
 } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
+import { isCropped } from '../../protection/sanitising/cropped-text.ts';
 import { quarterTurns, visibleSize } from './page-boxes.ts';
 import { scaleDestinations } from './scale-destinations.ts';
 import { type LengthChange, scaleMeasure, scaleViewports } from './scale-measures.ts';
+import { contentWithoutTextBeyond } from './text-outside.ts';
 
 export type PaperSize = readonly [width: number, height: number];
 
@@ -92,9 +94,12 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): LengthC
 
   if (factor !== 1 || change.perPoint !== 1 || Math.max(spareX, spareY) > 0.5) {
     const scaling: Matrix = [factor, 0, 0, factor, 0, 0];
-    // Without the clip, what was cropped away would be back in the paper's spare room.
+    // Without the clip, pictures and lines that were cropped away would be back in the paper's spare room.
     const clip = `${[x, y, width, height].map(formatPdfNumber).join(' ')} re W n`;
-    const content = isolateContent(scaleOwnTexts(readPageContent(page.doc, page), factor));
+    const seen = isCropped(page)
+      ? contentWithoutTextBeyond(page.doc, page, [x, y, right, top])
+      : readPageContent(page.doc, page);
+    const content = isolateContent(scaleOwnTexts(seen, factor));
     const opening = encodeLatin1(`q ${cmOperator(scaling)} ${clip}\n`);
     writePageContent(page.doc, page, concatBytes(opening, content, encodeLatin1('\nQ\n')));
     scalePatterns(page, scaling);

@@ -5,8 +5,10 @@ import { listPageAnnotations } from '../../annotations/builders/find-annotation.
 import { addMeasurementAnnotation } from '../../annotations/measuring/measurement-annotations.ts';
 import { measure } from '../../annotations/measuring/measuring.ts';
 import { addOwnText, listOwnTexts, updateOwnText } from '../../editing/own-text/own-text.ts';
+import { encodeLatin1 } from '../../formats/bytes.ts';
 import { defaultAppearance } from '../../forms/fields/field-style.ts';
 import { fieldNamed, makeForm } from '../../forms/fields/fields-fixture.ts';
+import { writePageContent } from '../../pdf/content/page-content.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
@@ -61,6 +63,20 @@ test('a text that was added stays where it is seen when it is edited on the new 
   const seen = placeOf();
   await updateOwnText(doc, 0, id, { text: 'Eingang' });
   expect(placeOf()).toEqual(seen);
+});
+
+test('text that was cropped away is gone from the new paper, and what follows it keeps its place', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([600, 400]);
+  page.drawText('Konto', { x: 20, y: 200 });
+  const [{ font, fontSize }] = readPageRuns(doc, page).runs;
+  const line = `BT /${font} ${fontSize} Tf 20 100 Td (Geheim) Tj ( und noch mehr) Tj ( offen) Tj ET`;
+  writePageContent(doc, page, encodeLatin1(line));
+  const last = readPageRuns(doc, page).runs[2].origin[0];
+  page.setCropBox(last + 3, 0, 100, 400);
+  await fitToPaper(doc, [0], [800, 800]);
+  const runs = readPageRuns(doc, page).runs.filter(({ glyphs }) => glyphs > 0);
+  expect(runs.map(({ origin }) => origin[0])).toEqual([expect.closeTo(2 * last, 1)]);
 });
 
 test('what is typed on the new paper is as large as its field', async () => {

@@ -18,10 +18,13 @@ function glyphsOf(doc: PDFDocument, page: PDFPage) {
   }
 }
 
+export function isCropped({ node }: PDFPage): boolean {
+  return !!node.CropBox() && `${node.CropBox()}` !== `${node.MediaBox()}`;
+}
+
 export function hasCroppedText(doc: PDFDocument): boolean {
   return doc.getPages().some((page) => {
-    const box = (key: 'MediaBox' | 'CropBox') => `${page.node[key]()}`;
-    if (!page.node.CropBox() || box('CropBox') === box('MediaBox')) return false;
+    if (!isCropped(page)) return false;
     const [x1, y1, x2, y2] = growRect(cropRect(page), MARGIN);
     return glyphsOf(doc, page).some((glyph) => {
       const [x, y] = glyphOrigin(glyph);

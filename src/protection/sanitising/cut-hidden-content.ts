@@ -49,7 +49,7 @@ function closing(ops: readonly ContentOp[], start: number, last: number, opens: 
 }
 
 /** A movement as long as the text was, for visible text that goes on in the same line. */
-function skipText({ operator, operands }: ContentOp, run: TextRun | undefined): string {
+export function skipText({ operator, operands }: ContentOp, run: TextRun | undefined): string {
   const [word, letter] = operands.map((operand) => formatPdfNumber(operandNumber(operand)));
   const lineStart = operator === '"' ? `${word} Tw ${letter} Tc T* ` : operator === "'" ? 'T* ' : '';
   const shift = run ? (-1000 * run.advance) / (run.fontSize * run.horizontalScale) : 0;
