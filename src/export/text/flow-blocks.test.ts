@@ -35,6 +35,12 @@ const shown = async (...pages: FlowPage[]) =>
 
 const FULL = 'Diese Zeile reicht ganz bis an den rechten Rand des Textes';
 
+const FORM_LINES = [
+  'Tag der Geburt _________________',
+  'Nummer der Versicherung ________',
+  'Name und Vorname _______________',
+];
+
 test.each([
   [
     'flows, and a short line ends it',
@@ -135,6 +141,13 @@ test.each([
     'may begin with a line between dashes',
     [row(700, '– Vermieter –'), row(688, 'und'), row(676, 'Anna Alt'), row(600, FULL)],
     ['p – Vermieter –\nund\nAnna Alt', `p ${FULL}`],
+  ],
+  [
+    'ends where a line of a form is to be filled in, and goes on behind a gap in a sentence',
+    [...FORM_LINES, 'Die Wohnung wird ab dem ________', 'vom Vermieter überlassen.'].map((text, line) =>
+      row(700 - 20 * line, text),
+    ),
+    [...FORM_LINES.map((text) => `p ${text}`), 'p Die Wohnung wird ab dem ________ vom Vermieter überlassen.'],
   ],
   [
     'keeps an account number whole',

@@ -133,6 +133,9 @@ function widePitch(columns: readonly (readonly FlowPart[])[]): number | undefine
 const HIGHER_BY_MARK = 0.35;
 const RAISED = /[¹²³\u2070-\u2079]/;
 
+/** "Name ________": lines of a form reach to one edge like text, but only a sentence goes on behind its gap. */
+const TO_FILL_IN = /[_.…]{4,}\s*$/;
+
 /** Lines that may belong to one paragraph by their size, weight and distance. */
 function goesOn(
   block: readonly Line[],
@@ -171,6 +174,7 @@ function goesOn(
     sharedWidth(last, next) > 0 &&
     !(startsItem(block[0].text) && next.left < block[0].left - SMALLEST_OUTDENT * next.size && !isOpen) &&
     !isDone &&
+    !(TO_FILL_IN.test(last.text) && !/^\p{Ll}/u.test(next.text)) &&
     !isNextClause(block[0].text, next.text) &&
     (last.bold === next.bold || (!endsEarly(last, next, edge) && !SENTENCE_END.test(last.text))) &&
     !(PERIOD_START.test(next.text) && PERIOD_START.test(block[0].text)) &&
