@@ -31,6 +31,30 @@ test('texts that end beside the numbers of their row are one with it, also in th
   ]);
 });
 
+test('the lines of a text are one row where the numbers beside it stand a little higher', () => {
+  const rowOf = (top: number, code: string, texts: string[], amount: string) => [
+    ...lineOf(top, [code, 50], [amount, 345]),
+    ...texts.flatMap((text, line) => lineOf(top - 1 - 12 * line, [text, 140])),
+  ];
+  const items = [
+    ...lineOf(700, ['Nr.', 50], ['Leistung', 140], ['Betrag', 340]),
+    ...rowOf(683, '16', ['Allgemeine Untersuchung mit', 'Beratung, Hund'], '23,62'),
+    ...rowOf(654, '210', ['Injektion, subkutan'], '23,00'),
+    ...rowOf(637, '41', ['Röntgen in zwei Ebenen', '(Notdienst, mit Sedierung und', 'Überwachung)'], '48,00'),
+    ...rowOf(596, '12', ['Blutentnahme, venös'], '15,40'),
+    ...rowOf(579, '13', ['Verbandmaterial'], '12,00'),
+    ...rowOf(562, '14', ['Salbe'], '17,00'),
+  ];
+  expect(tableOf(items).slice(1)).toEqual([
+    ['16', 'Allgemeine Untersuchung mit Beratung, Hund', '23,62'],
+    ['210', 'Injektion, subkutan', '23,00'],
+    ['41', 'Röntgen in zwei Ebenen (Notdienst, mit Sedierung und Überwachung)', '48,00'],
+    ['12', 'Blutentnahme, venös', '15,40'],
+    ['13', 'Verbandmaterial', '12,00'],
+    ['14', 'Salbe', '17,00'],
+  ]);
+});
+
 test('names above a line belong to the numbers below it, also where the rows are far apart', () => {
   const items = [
     ...lineOf(700, ['2008 geprüft', 190], ['2009 geprüft', 310]),

@@ -14,8 +14,8 @@ import {
   textsByColumn,
 } from './table-rows.ts';
 
-/** In distances of the lines of one text. */
-const ROOM_BETWEEN_ROWS = 1.08;
+/** In distances of the lines of one text. Numbers in smaller type can stand a point above the text that they are beside. */
+const ROOM_BETWEEN_ROWS = 1.1;
 const FEWEST_ROWS = 3;
 /** Of the rows; subheadings have no number. */
 const LEAST_FILLED_SHARE = 0.7;
