@@ -133,3 +133,25 @@ it('leaves the names of columns apart that only fill the width of the numbers be
   ];
   expect(joinBrokenLines(apart)).toEqual(apart);
 });
+
+it('puts the words of justified lines together also where the next column is no further away than they are', () => {
+  const column = (x: number, words: [string, number, number][]) => [
+    piece('Ein Lustspiel von Kleist', x, 124, 156),
+    piece('über einen Fall des Richters', x, 112, 156),
+    ...words.map(([text, left, width]) => piece(text, x + left, 100, width)),
+    piece('verlegt die Handlung bald', x, 88, 156),
+  ];
+  const left = column(50, [
+    ['Regisseurin', 0, 52],
+    ['Maren', 70, 30],
+    ['Thießen', 118, 38],
+  ]);
+  const right = column(224, [
+    ['deren', 0, 30],
+    ['Verantwortung', 48, 60],
+    ['allein', 126, 30],
+  ]);
+  const lines = joined([...left, ...right]);
+  expect(lines).toContain('Regisseurin Maren Thießen');
+  expect(lines).toContain('deren Verantwortung allein');
+});

@@ -193,8 +193,26 @@ function stretchedLines(lines: PlacedLine[], barriers: Barriers | undefined): Pl
   });
 }
 
+const FEWEST_WORDS_OF_TEXT = 3;
+/** Fewer may end or begin at one place by chance. */
+const FEWEST_LINES_OF_COLUMN = 3;
+
+/** Whether lines of text end before a gap and others begin behind it: it parts two columns, however narrow it is. */
+function findGutters(lines: readonly PlacedLine[]): (last: PlacedLine, next: PlacedLine) => boolean {
+  const [starts, ends] = [new Map<number, number>(), new Map<number, number>()];
+  const note = (edges: Map<number, number>, x: number) => edges.set(Math.round(x), (edges.get(Math.round(x)) ?? 0) + 1);
+  for (const line of lines.filter((each) => wordCount(each) >= FEWEST_WORDS_OF_TEXT)) {
+    note(starts, line.left);
+    note(ends, line.right);
+  }
+  const isEdge = (edges: ReadonlyMap<number, number>, x: number) =>
+    (edges.get(Math.floor(x)) ?? 0) + (edges.get(Math.floor(x) + 1) ?? 0) >= FEWEST_LINES_OF_COLUMN;
+  return (last, next) => isEdge(ends, last.right) && isEdge(starts, next.left);
+}
+
 function justifiedLines(lines: PlacedLine[], barriers: Barriers | undefined): PlacedLine[][] {
-  const rows = inRows(lines).flatMap((row) => evenRows(row, barriers));
+  const isGutter = findGutters(lines);
+  const rows = inRows(lines).flatMap((row) => evenRows(row, barriers, isGutter));
   const joined = new Set(rows.filter((row) => row.pieces.length > 2 && isJustified(row, rows)));
   const isText = (row: Row) => joined.has(row) || (row.pieces.length === 1 && wordCount(row.pieces[0]) > 3);
   // Two words far apart say little by themselves: the line next to them has to be running text.
@@ -204,13 +222,17 @@ function justifiedLines(lines: PlacedLine[], barriers: Barriers | undefined): Pl
 }
 
 /** Cuts a row where its gaps change. */
-function evenRows({ pieces, marks }: BaselineRow, barriers: Barriers | undefined): Row[] {
+function evenRows(
+  { pieces, marks }: BaselineRow,
+  barriers: Barriers | undefined,
+  isGutter: ReturnType<typeof findGutters>,
+): Row[] {
   const rows: Row[] = [];
   let gap: number | null = null;
   for (const piece of pieces) {
     const row = rows.at(-1);
     const last = row?.pieces.at(-1);
-    const next = last && gapBetween(last, piece, marks, barriers);
+    const next = last && !isGutter(last, piece) ? gapBetween(last, piece, marks, barriers) : null;
     // Where one gap is this wide, no piece holds a narrow one.
     const isWide = next && next.free > ONE_LINE_GAP * piece.line.size;
     const isWord = !isWide || (wordCount(last!) === 1 && wordCount(piece) === 1) || next.filled > 0;
