@@ -18,6 +18,7 @@ import { cellLines } from './cells/broken-words.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 import { namesAboveGrid } from './header/names-above-grid.ts';
 import { isScale } from './header/names-or-values.ts';
+import { totalsBelowGrid } from './rows/totals-below-grid.ts';
 
 /** What is put in reading order as a whole. */
 export interface PlacedBlock {
@@ -187,7 +188,14 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
       return [];
     }
     for (const [item] of own) inside.add(item);
-    const cells = cellLines(table, rowsIn, items).map((row) => row.map(joinBlockLines));
+    const free = items.filter((item) => !places.has(item));
+    const totals = totalsBelowGrid(
+      table,
+      own.map(([item]) => item),
+      free,
+    );
+    for (const item of totals.items) inside.add(item);
+    const cells = [...cellLines(table, rowsIn, items).map((row) => row.map(joinBlockLines)), ...totals.rows];
     const size = median(filled.flat().map((row) => row.size)) ?? 10;
     // The names of the columns can be left out as a header of the page; the row below them is none.
     const top = rowsIn.find((row) => row.some(({ length }) => length > 0))!;
@@ -195,10 +203,7 @@ export function findGridTables(source: RowSource & { rulings: Rulings }): {
     const { columns, rows } = table;
     const area = { x1: columns[0][0], y1: bottom, x2: columns.at(-1)![1], y2: rows[0].y };
     const isOfNumbers = cells[0].slice(1).every((text) => isNumeric(text));
-    const above = namesAboveGrid(
-      table,
-      items.filter((item) => !places.has(item)),
-    );
+    const above = namesAboveGrid(table, free);
     const isSetApart = !isBold && above?.items.every((item) => item.heavy || boldFonts.has(item.fontName));
     const names = (isOfNumbers || isSetApart) && above;
     if (!names) return [{ parts: [tableOf(cells, table.placed, isBold)], lines: standInLines(area, size) }];
