@@ -121,6 +121,14 @@ describe('one line', () => {
       57,
     ],
     [
+      'a long line that nearly fills its box',
+      'Das ist ein langer Satz mit einer ganzen Menge Text da',
+      60,
+      '30 690 362 20 re S',
+      [at(50, 660, 'Termine'), at(352, 640, '19:30')],
+      60,
+    ],
+    [
       'the text of a box to tick',
       'Das ist die Menge',
       60,

@@ -438,6 +438,7 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   if (isInColumn && !numbers(around, line)) return 'right';
   // The edge of all text on the page, like that of a letter's date.
   const isAtMargin =
+    !isWide &&
     around.texts.every(({ x2 }) => x2 < right + 0.3 * size) &&
     around.texts.some(({ x2 }) => x2 > right - 2 * size) &&
     before > 3 * behind;
