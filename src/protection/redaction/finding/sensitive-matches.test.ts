@@ -84,6 +84,7 @@ test.each<[string[], string, string[]]>([
     'peter.wolf\fmann@web.exa\fmple\nkaethe@praxis-\fsee.de\nj@wolf-\nund-\npartner.de',
     ['peter.wolf\fmann@web.exa\fmple', 'kaethe@praxis-\fsee.de', 'j@wolf-\nund-\npartner.de'],
   ],
+  [['email'], 'm.heide@\fweb-\nl.nowak@post .example, a@b .', ['m.heide@\fweb-', 'l.nowak@post .example']],
   [['email'], 'heide@web.de\fk.wolf@po\fsteo.de', ['heide@web.de', 'k.wolf@po\fsteo.de']],
   [['email'], 'uwe@praxis.com\fserk\f@web.de, anna@web.de\n@anna', ['uwe@praxis.com', 'serk\f@web.de', 'anna@web.de']],
   [['iban'], 'DE89370400\n4405320130\n00', ['DE89370400\n4405320130\n00']],

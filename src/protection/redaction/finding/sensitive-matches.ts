@@ -84,8 +84,9 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     hint: 'name@example.de',
     // Long addresses are broken beside the @, behind a hyphen, and in narrow cells anywhere; before its first dot no domain
     // ends. The one below may seem to go on from there. Some are written with "(at)" against robots.
+    // Recognition may see a blank before the dot, and of one in a low cell only what stands before its last hyphen is shown.
     pattern:
-      /[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.%+'’&\f-]|(?<=\p{L}-)\n(?=\p{L}))*(?:[\n\f]?@[\n\f]?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}\f-]|(?<=-)\n)+(?:\n[\p{L}\p{M}\p{N}-]+)?\.(?:(?:[\p{L}\p{M}\p{N}\f]|-\n?)+\.)*(?:\f?\p{L}[\p{L}\f]*\p{L}(?![\p{L}\p{N}]|(?:[_.-][\p{L}\p{N}_.\f-]*)?[\n\f]?@)|\p{L}+\p{L}(?![\p{L}\p{N}@]))/giu,
+      /[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.%+'’&\f-]|(?<=\p{L}-)\n(?=\p{L}))*(?:[\n\f]?@[\n\f]?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}\f-]|(?<=-)\n)+(?:\n[\p{L}\p{M}\p{N}-]+)? ?\.(?:(?:[\p{L}\p{M}\p{N}\f]|-\n?)+\.)*(?:\f?\p{L}[\p{L}\f]*\p{L}(?![\p{L}\p{N}]|(?:[_.-][\p{L}\p{N}_.\f-]*)?[\n\f]?@)|\p{L}+\p{L}(?![\p{L}\p{N}@]))|[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.%+'’&-]*@[\n\f]?[\p{L}\p{M}\p{N}-]*-(?=[\n\f])/giu,
   },
   {
     id: 'phone',
