@@ -271,7 +271,8 @@ test('a line that the end of a page cut goes on behind the footnotes, also that 
   expect(await shown(...pages(end, rest))).toEqual(whole(`p ${end} ${rest}`));
   expect(await shown(...pages(`a) ${end}`, rest))).toEqual(whole(`i a)\t${end} ${rest}`));
   expect(await shown(...pages(FULL, 'Verkehrs liegt.'))).toEqual(whole(`p ${FULL} Verkehrs liegt.`));
-  expect(await shown(...pages(FULL, 'Tabelle 2.'))).toEqual([...whole(`p ${FULL}`), 'p Tabelle 2.']);
+  for (const own of ['Tabelle 2.', 'Anlagen:'])
+    expect(await shown(...pages(FULL, own))).toEqual([...whole(`p ${FULL}`), `p ${own}`]);
 });
 
 test('an item goes on behind the end of a page also where a sentence ends there with a full line', async () => {

@@ -373,6 +373,9 @@ function goesOnInItem(lines: readonly Line[], next: Line, edge: number): boolean
   return startsItem(first.text) && isHanging && isBelow && !startsItem(next.text) && !endsEarly(last, next, edge);
 }
 
+/** As in "Anlagen:" above a list. */
+const LABEL = /^\p{Lu}.*:$/u;
+
 /** Whether a text ends in the middle of a sentence or item at the edge of its column, and another is the rest of it. */
 function isCut(lines: readonly Line[], rest: readonly Line[], edge: number): boolean {
   const [last, next] = [lines[lines.length - 1], rest[0]];
@@ -381,7 +384,7 @@ function isCut(lines: readonly Line[], rest: readonly Line[], edge: number): boo
   if (/^\p{Ll}/u.test(next.text) && lines.length > 1) return true;
   if (CAPTION.test(next.text)) return false;
   const isLong = wordCount(next) > 3 || next.text.length >= LONG_WORD;
-  const isText = rest.length > 1 ? isLong : SENTENCE_END.test(next.text);
+  const isText = rest.length > 1 ? isLong : SENTENCE_END.test(next.text) && !LABEL.test(next.text);
   return isText && wordCount(last) > 3 && !endsEarly(last, next, edge) && !isItemStart(next, last, edge);
 }
 
