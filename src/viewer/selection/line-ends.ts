@@ -137,14 +137,15 @@ export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): v
     drag = layer ? { start, layer, anchor: startBeside(target, start) } : dragOnMark(target, start);
   };
 
-  const extend = ({ target, pointerType, clientX, clientY }: PointerEvent) => {
+  const extend = ({ type, target, pointerType, clientX, clientY }: PointerEvent) => {
     // On pages that an edit has swapped meanwhile, nothing can be selected.
     if (!drag?.layer.closest('.page[data-page-number]') || pointerType === 'touch') return;
     const { start, anchor } = drag;
     const pointer = { x: clientX, y: clientY };
     // A click may have opened an editor, which a selection would take the keys from.
     if (Math.hypot(pointer.x - start.x, pointer.y - start.y) <= CLICK_SLOP) return;
-    drag.layer.classList.add(SELECTING);
+    // On release the engine has just taken it away, so that the marks and fields can be pressed again.
+    if (type === 'pointermove') drag.layer.classList.add(SELECTING);
     const layer = layerAtEnd(target, drag.layer);
     const place = layer ? endBeside(layer, start, pointer) : textAt(pointer);
     if (!place) return;
