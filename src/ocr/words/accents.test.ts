@@ -47,6 +47,7 @@ test.each([
   ['mom', '^', 'môm'],
   ['mnm', '~', 'mñm'],
   ['mcm', '¸', 'mçm'],
+  ['mctm', '¸', 'mctm'],
   ['mäm', '¨', 'mäm'],
   ['mem', 'l', 'mem'],
   ['msm', '´', 'msm'],

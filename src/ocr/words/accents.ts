@@ -27,6 +27,8 @@ const ACCENTS: Record<string, Partial<Record<Shape, string>>> = {
 };
 
 const WITH_TAIL: Record<string, string> = { c: 'ç', C: 'Ç' };
+/** As in "act", "ich" and "Stück": there a tail is a speck or the blur of small print. */
+const AFTER_PLAIN_C = /^[hkt]$/;
 
 type Shape = 'acute' | 'grave' | 'hat' | 'caron' | 'flat' | 'dots';
 
@@ -116,7 +118,10 @@ function withAccents(image: GrayImage, { text, symbols = [] }: Reading, size: nu
   return signs
     .map((sign, index) => {
       const { bbox } = symbols[index];
-      if (sign in WITH_TAIL) return hasTail(image, bbox, size, foot) ? WITH_TAIL[sign] : sign;
+      if (sign in WITH_TAIL) {
+        const mayHaveTail = !AFTER_PLAIN_C.test(signs[index + 1] ?? '');
+        return mayHaveTail && hasTail(image, bbox, size, foot) ? WITH_TAIL[sign] : sign;
+      }
       return sign in ACCENTS ? accented(image, sign, bbox, size) : sign;
     })
     .join('');
