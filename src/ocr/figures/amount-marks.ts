@@ -26,9 +26,14 @@ export function withMendedMarks(text: string): { text: string; isSure: boolean }
 /** A year behind two such marks is that of a day. */
 const FULL_DATE = /(?<![\d.,:])(\d\d?)[.,:](\d\d?)[.,:]((?:19|20)\d\d)(?!\d)/;
 
+/** A zero with a dot or a stroke in it, as typefaces with letters of one width have it, is read as "@". */
+const WITH_DOTTED_ZERO = /^[+−-]?\d[\d.,]*@[\d.,@–-]*\D?$/u;
+
 /** Mends the words in place. */
 export function mendAmountMarks(lines: readonly RecognizedLine[]): void {
   for (const word of lines.flatMap(({ words }) => words)) {
+    if (WITH_DOTTED_ZERO.test(word.text.trim()))
+      Object.assign(word, { text: word.text.replaceAll('@', '0'), confidence: Math.min(word.confidence, DOUBTFUL) });
     word.text = word.text.replace(FULL_DATE, '$1.$2.$3');
     const mended = withMendedMarks(word.text.trim());
     if (!mended) continue;

@@ -37,6 +37,13 @@ test('the marks of a date are points', () => {
   expect(line.words.map(({ text }) => text).join(' ')).toBe('01.12.2026 01.12.2026, 12,50 1.202,20');
 });
 
+test('a zero with a dot in it is read as one and offered', () => {
+  const line = lineOf('2.94@,-- 1@4,50€ hof@example.org 3 @ 2,50');
+  mendAmountMarks([line]);
+  expect(line.words.map(({ text }) => text).join(' ')).toBe('2.940,-- 104,50€ hof@example.org 3 @ 2,50');
+  expect(offeredOf(line)).toBe('2.940,-- 104,50€');
+});
+
 test.each([
   ['among amounts with signs, one without is offered', ['-12,00', '+3,50', '498,07', '-1.047,01', '-7,10'], '498,07'],
   ['the same holds for signs behind them', ['12,00-', '3,50+', '498,07', '1.047,01-', '7,10-'], '498,07'],
