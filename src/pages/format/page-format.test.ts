@@ -9,6 +9,7 @@ import { encodeLatin1 } from '../../formats/bytes.ts';
 import { defaultAppearance } from '../../forms/fields/field-style.ts';
 import { fieldNamed, makeForm } from '../../forms/fields/fields-fixture.ts';
 import { writePageContent } from '../../pdf/content/page-content.ts';
+import { glyphOrigin, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
@@ -77,6 +78,25 @@ test('text that was cropped away is gone from the new paper, and what follows it
   await fitToPaper(doc, [0], [800, 800]);
   const runs = readPageRuns(doc, page).runs.filter(({ glyphs }) => glyphs > 0);
   expect(runs.map(({ origin }) => origin[0])).toEqual([expect.closeTo(2 * last, 1)]);
+});
+
+test('a line that the crop cuts through keeps only its letters in sight, each in its place', async () => {
+  const source = await createPdf();
+  source.addPage([600, 400]).drawText('Konto', { x: 20, y: 200 });
+  const doc = await loadPdf(await savePdf(source));
+  const page = doc.getPage(0);
+  const [{ font }] = readPageRuns(doc, page).runs;
+  const line = `BT /${font} 10 Tf 2 Tc 20 100 Td [(Geheim) -500 (Rechnung Kennwort)] TJ ( offen) Tj ET`;
+  writePageContent(doc, page, encodeLatin1(line));
+  const places = () =>
+    pageGlyphs(readPageRuns(doc, page)).map((glyph) => ({ text: glyph.text, x: glyphOrigin(glyph)[0] }));
+  const before = places();
+  const [left, right] = [before[6].x, before[15].x];
+  page.setCropBox(left, 0, right - left, 400);
+  await fitToPaper(doc, [0], [2 * (right - left), 800]);
+  const after = places();
+  expect(after.map(({ text }) => text).join('')).toBe('Rechnung K');
+  expect(after.map(({ x }) => x)).toEqual(before.slice(6, 16).map(({ x }) => expect.closeTo(2 * x, 1)));
 });
 
 test('what is typed on the new paper is as large as its field', async () => {
