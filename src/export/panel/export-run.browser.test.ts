@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { addStickyNote } from '../../annotations/builders/add-annotations.ts';
 import { blankPages } from '../../annotations/comment-fixture.ts';
 import { modifyPdf } from '../../pdf/document.ts';
+import { CROPPED_TEXT_WARNING } from '../../protection/sanitising/cropped-text.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { makeForm } from '../../workspace/documents/fixtures/form.ts';
 import { registerFinding } from '../../workspace/documents/open-drafts.ts';
@@ -44,4 +45,20 @@ test('an export to Word says that the texts of notes are missing, one of other p
   };
   expect([await noticesOf('', 'text/rtf'), await noticesOf('1', 'text/rtf')]).toEqual([1, 0]);
   expect(await noticesOf('', 'application/pdf')).toBe(0);
+});
+
+test('an export to PDF says that text outside the crop goes along, one to Word does not', async () => {
+  const pages = await modifyPdf(await blankPages(), (doc) => {
+    const page = doc.getPage(0);
+    page.drawText('Geheim', { x: 20, y: 20 });
+    page.setCropBox(100, 100, 50, 50);
+  });
+  const id = (await openDocumentBytes('Befund.pdf', pages))!;
+  const noticesOf = async (type: string) => {
+    toastStore.setState({ toasts: [] });
+    await runExport(id, 'Exportieren', '', async () => ({ name: 'Befund', blob: blobOf('x', type) }));
+    return toastStore.getState().toasts.map((toast) => toast.text);
+  };
+  expect(await noticesOf('application/pdf')).toEqual([CROPPED_TEXT_WARNING]);
+  expect(await noticesOf('text/rtf')).toEqual([]);
 });

@@ -102,6 +102,16 @@ async function showsBlackenedText({ bytes, password, pageNumbers, signal }: Expo
   );
 }
 
+/** A PDF takes along what was cropped away, and nobody sees it there. */
+async function croppedTextNote({ bytes, password }: ExportJob, blob: Blob): Promise<string | undefined> {
+  if (blob.type !== 'application/pdf') return undefined;
+  const { CROPPED_TEXT_WARNING, hasCroppedText } = await import('../../protection/sanitising/cropped-text.ts');
+  const isIn = await pdfDocumentCache(bytes, password)
+    .then(hasCroppedText)
+    .catch(() => false);
+  return isIn ? CROPPED_TEXT_WARNING : undefined;
+}
+
 /** An empty `pageText` stands for all pages. */
 export async function runExport(
   id: string,
@@ -132,6 +142,8 @@ export async function runExport(
       if (missing) notify.info(missing);
       if (await losesComments(record, job, blob)) notify.info(COMMENTS_NOTE);
       if (await showsBlackenedText(job, blob)) notify.info(BLACKENED_NOTE);
+      const cropped = await croppedTextNote(job, blob);
+      if (cropped) notify.info(cropped);
       return { changes };
     } catch (error) {
       if (signal.aborted) return undefined;

@@ -6,6 +6,9 @@ import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { growRect } from '../../pdf/geometry/rect.ts';
 
+export const CROPPED_TEXT_WARNING =
+  'Auf zugeschnittenen Seiten steht noch Text außerhalb des sichtbaren Teils. Wer die Datei bekommt, kann ihn wieder zeigen. Er geht erst, wenn auf der Seite etwas geschwärzt wird.';
+
 /** In points; letters on the edge still show in part. */
 const MARGIN = 12;
 
