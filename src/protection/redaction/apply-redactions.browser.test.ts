@@ -452,6 +452,19 @@ test.each<[place: string, put: (raw: RawDocument) => unknown]>([
   expect(report.stillIn).toEqual([place]);
 });
 
+test.each([
+  ['rechnung.xml', '<?xml version="1.0"?><a:Name>Erika Mustermann</a:Name>', ['Anlagen']],
+  ['Liste.CSV', 'Nr;Name\n1;<Mustermann@post.example>', ['Anlagen']],
+  ['rechnung.xml', '<Mustermann xmlns="urn:Mustermann">Erika</Mustermann>', []],
+  ['rechnung.xml', `<Pdf>${'A1b/'.repeat(20)}Mustermann${'A1b/'.repeat(20)}</Pdf>`, []],
+])('redacted words are reported where an attached text file says them (%#)', async (name, content, places) => {
+  const { doc, page } = await rawDocument();
+  page(line('Mustermann', 300));
+  attachFile(doc, name, new TextEncoder().encode(content));
+  const { report } = await redact(doc, [], ['Mustermann']);
+  expect(report.stillIn).toEqual(places);
+});
+
 test('bookmarks and the log lose the redacted words; comments, signatures and attachments are reported', async () => {
   const { doc, page, add, set, text } = await rawDocument();
   const first = page(line('Akte Mustermann Berlin', 300));

@@ -50,7 +50,7 @@ export interface RedactionReport {
   stillIn: string[];
   /** Names and numbers under the marks that the pages still show elsewhere. */
   readable: ReadableNames;
-  /** The document has embedded files, into which redacting doesn't look. */
+  /** The document has embedded files, which redacting leaves as they are. */
   hasAttachments: boolean;
   /** It said that it follows PDF/A or PDF/UA, and no longer does. */
   hadClaims: boolean;

@@ -14,6 +14,7 @@ import {
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
+import { decodeXmlFile } from '../../formats/text-decoding.ts';
 import { drawnText, writtenText } from '../../pdf/annotations/drawn-text.ts';
 import { flattenNameTree, resolveDict, resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -48,6 +49,7 @@ const PLACES: Record<string, string> = {
   Info: 'Druckprofilen',
   OutputCondition: 'Druckprofilen',
 };
+const FILES = 'Anlagen';
 const FILE_NAMES = 'Namen von Anlagen';
 const FONT_NAMES = 'Namen von Schriften';
 const HIDDEN_TEXT = 'ausgeblendeten oder abgeschnittenen Teilen der Seiten';
@@ -63,6 +65,12 @@ const CODES = new Set(
 );
 const CONTROL_CHARACTER = /(?![\t\n\r])\p{Cc}/u;
 const DATE = /^D:\d{4}/;
+/** Attached, such as the data of an invoice, which say all that its pages say. */
+const TEXT_FILE = /\.(?:csv|json|txt|xml)$/i;
+/** Pictures and documents within a text file: by chance, any short word stands in their letters. */
+const ENCODED_BYTES = /[A-Za-z\d+/]{60,}/g;
+/** Characters of a file, about a second's work. The notice says in any case that attached files aren't redacted. */
+const MOST_READ = 1_000_000;
 
 interface Entry {
   text: string;
@@ -117,8 +125,17 @@ function textOfString(value: PDFObject | undefined): string {
 /** Also of pages and pictures; a list of resources may have a picture of that name. */
 function packetText(doc: PDFDocument, value: PDFObject | undefined): string {
   return value instanceof PDFStream && !hasName(value.dict, 'Type', 'XObject')
-    ? xmpValues(new TextDecoder().decode(tryDecodeStream(doc, value)))
+    ? xmlValues(new TextDecoder().decode(tryDecodeStream(doc, value)))
     : '';
+}
+
+/** Of the file that a specification attaches; "" for pictures, office files and the like. */
+function textOfFile(doc: PDFDocument, spec: PDFDict): string {
+  const file = dictAt(spec, 'EF');
+  if (!file || !['UF', 'F'].some((key) => TEXT_FILE.test(textOfString(entryAt(spec, key))))) return '';
+  const bytes = tryDecodeStream(doc, entryAt(file, 'F') ?? entryAt(file, 'UF'));
+  const text = decodeXmlFile(bytes ?? new Uint8Array()).replace(ENCODED_BYTES, ' ');
+  return (/^\s*</.test(text) ? xmlValues(text) : text).slice(0, MOST_READ);
 }
 
 /** Where pages may hold text that neither the screen nor the search shows. */
@@ -169,6 +186,7 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
   walkDicts(doc, (dict, stream) => {
     if (others.has(dict)) return;
     const isSignature = dict.has(pdfName('ByteRange'));
+    entries.push({ text: textOfFile(doc, dict), place: FILES });
     if (stream instanceof PDFRawStream) entries.push({ text: photoNotes(doc, stream), place: 'Metadaten' });
     for (const name of dict.keys()) {
       const key = name.asString().slice(1);
@@ -192,8 +210,8 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
 }
 
 /** Without the names of elements and namespaces. */
-function xmpValues(xmp: string): string {
-  return xmp.replace(/xmlns:[\w-]+="[^"]*"|<\/?[\w:-]+|[\w:-]+=/g, ' ');
+function xmlValues(xml: string): string {
+  return xml.replace(/xmlns[\w:-]*=(?:"[^"]*"|'[^']*')|<\/?[\w:-]+|[\w:-]+=/g, ' ');
 }
 
 /** Each as links refer to it, and as it reads. */
