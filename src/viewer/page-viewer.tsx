@@ -1,12 +1,10 @@
 /** The scrolling page view of one open document. It stays mounted through edits and keeps its place in the document. */
 
-import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { restoreXfaLayer } from '../pdf/xfa/loaded-layer.ts';
 import { latePart } from '../ui/late-view.tsx';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, getDocument, type OpenDocument } from '../workspace/documents/document-store.ts';
-import { documentTaskQueue, hasWaitingChanges } from '../workspace/documents/document-task.ts';
 import { hasDrawings } from '../workspace/documents/drawing-steps.ts';
 import { commitAnnotations } from '../workspace/documents/edit-document.ts';
 import { registerInputFinisher } from '../workspace/documents/pending-input.ts';
@@ -62,6 +60,7 @@ import {
 import { copyLongSelections } from './selection/copy-text.ts';
 import { isSelecting, keepLateSelections } from './selection/late-selection.ts';
 import { selectToLineEnds } from './selection/line-ends.ts';
+import { useSettledProxy } from './settled-proxy.ts';
 import { leaveFullscreen } from './toolbar/fullscreen.ts';
 import { zoomForFields } from './typing-zoom.ts';
 import { followBrowserUndo } from './undo-commands.ts';
@@ -176,34 +175,6 @@ async function writeDrawings(documentId: string): Promise<void> {
   if (!record || !hasDrawings(record) || !(await commitAnnotations(documentId))) return;
   const written = getDocument(documentId);
   if (written) passPositionOn(record.proxy, written.proxy);
-}
-
-/** Milliseconds. Pages that are replaced at once again aren't worth drawing, but nobody waits long for the new ones. */
-const LONGEST_BEHIND = 1500;
-
-/** The document that the view shows. While further changes wait in line, it stays at the version before them. */
-function useSettledProxy({ id, proxy }: OpenDocument): PDFDocumentProxy {
-  const [settled, setSettled] = useState(proxy);
-  const behindSince = useRef(0);
-  useLayoutEffect(() => {
-    if (settled === proxy) return;
-    behindSince.current ||= performance.now();
-    let isLatest = true;
-    const show = () => {
-      if (!isLatest) return;
-      behindSince.current = 0;
-      setSettled(proxy);
-    };
-    const rest = behindSince.current + LONGEST_BEHIND - performance.now();
-    if (rest <= 0 || !hasWaitingChanges(id)) return show();
-    const timer = setTimeout(show, rest);
-    void documentTaskQueue.get(id)?.then(show);
-    return () => {
-      isLatest = false;
-      clearTimeout(timer);
-    };
-  }, [id, proxy, settled]);
-  return settled;
 }
 
 export function PageViewer({ doc, viewId = doc.id }: PageViewerProps) {

@@ -1,7 +1,11 @@
 import { PDFName } from '@cantoo/pdf-lib';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
+import { delay } from '../../pdf/pause.ts';
+import { openRenderDocument } from '../../pdf/render-document.ts';
 import { TooltipProvider } from '../../ui/controls/tooltip.tsx';
+import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { goToPage } from '../view-commands.ts';
 import { A5, makePages, openTestDocument, type ShownView, showDocument, until } from '../view-fixture.tsx';
 import { readViewState } from '../view-store.ts';
@@ -20,14 +24,19 @@ async function openPages(count: number, change?: Parameters<typeof makePages>[1]
   return doc;
 }
 
-function showPanel(doc: Awaited<ReturnType<typeof openPages>>): HTMLElement {
+function Panel({ id }: { id: string }) {
+  const doc = documentStore(({ docs }) => docs.find((record) => record.id === id));
+  return doc && <PagesPanel doc={doc} />;
+}
+
+function showPanel({ id }: Awaited<ReturnType<typeof openPages>>): HTMLElement {
   const host = document.createElement('div');
   host.style.cssText = 'position:fixed;left:810px;top:0;width:248px;height:500px';
   document.body.append(host);
   const root = createRoot(host);
   root.render(
     <TooltipProvider>
-      <PagesPanel doc={doc} />
+      <Panel id={id} />
     </TooltipProvider>,
   );
   cleanUps.push(() => {
@@ -77,6 +86,22 @@ test('a page whose fields were filled looks so, before anything is written into 
   const shown = picture.src;
   document.querySelector('.pdfViewer .page')!.dispatchEvent(new InputEvent('input', { bubbles: true }));
   await until(() => picture.src !== shown);
+});
+
+test('a version that another waiting change replaces at once gets no pictures', async () => {
+  const { id, bytes } = await openPages(1);
+  const panel = showPanel(getDocument(id)!);
+  const first = (await until(() => panel.querySelector('img'))).src;
+  const [passing, last] = [await openRenderDocument(bytes), await openRenderDocument(bytes)];
+  const reading = vi.spyOn(passing, 'getPage');
+  const { patch } = documentStore.getState();
+  void runDocumentTask(id, 'Eintrag', () => patch(id, { proxy: passing }));
+  await runDocumentTask(id, 'Eintrag', async () => {
+    await delay(300);
+    patch(id, { proxy: last });
+  });
+  await until(() => panel.querySelector('img')!.src !== first);
+  expect(reading).not.toHaveBeenCalled();
 });
 
 test('a page is drawn once per size, and its picture goes with its document', async () => {

@@ -12,6 +12,7 @@ import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { getPageSizes } from '../page-sizes.ts';
 import { waitForFirstPage } from '../page-view/read-pages.ts';
 import { getViewer } from '../registry.ts';
+import { useSettledProxy } from '../settled-proxy.ts';
 import { goToPage, uncoverPages } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 import { renderThumbnail, THUMBNAIL_WIDTH } from './thumbnails.ts';
@@ -136,7 +137,9 @@ function usePageTable(documentId: string, proxy: PDFDocumentProxy) {
 
 const entryHeight = (ratio: number) => Math.round(THUMBNAIL_WIDTH * ratio) + LABEL_HEIGHT;
 
-function PageStrip({ doc: { id, proxy } }: DocumentProps) {
+function PageStrip({ doc }: DocumentProps) {
+  const { id } = doc;
+  const proxy = useSettledProxy(doc);
   const current = viewStateOf(id, (view) => view.page);
   const { ratios, labels } = usePageTable(id, proxy);
   // Laying the list out would hold up the first page.
