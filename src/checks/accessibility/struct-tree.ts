@@ -34,7 +34,8 @@ export const NAMELESS = '(ohne Art)';
 
 const MAX_MAPPING_STEPS = 10;
 
-function mapRole(roles: PDFDict | undefined, raw: string): string {
+/** Names may lead to one another before one has a fixed meaning. */
+export function mapRole(roles: PDFDict | undefined, raw: string): string {
   let type = raw;
   for (let step = 0; step < MAX_MAPPING_STEPS && !STANDARD_STRUCTURE_TYPES.has(type); step++) {
     type = textAt(roles, type) ?? type;

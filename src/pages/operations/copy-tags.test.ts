@@ -36,7 +36,7 @@ async function taggedPdf(...words: string[]): Promise<Uint8Array> {
     return context.register(figure);
   });
   const K = [...pages.map(heading), context.register(long), ...figures];
-  context.assign(root, context.obj({ Type: 'StructTreeRoot', RoleMap: { Titel: 'H1' }, K }));
+  context.assign(root, context.obj({ Type: 'StructTreeRoot', RoleMap: { Titel: 'Kopf', Kopf: 'H1' }, K }));
   catalog.set(pdfName('StructTreeRoot'), root);
   catalog.set(pdfName('MarkInfo'), context.obj({ Marked: true }));
   return savePdf(doc);

@@ -4,6 +4,7 @@
  */
 
 import { PDFDict, type PDFDocument, PDFNull, PDFNumber, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { mapRole } from '../../checks/accessibility/struct-tree.ts';
 import { isTagged } from '../../checks/catalog-readers.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../../checks/structure-tables.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
@@ -136,8 +137,9 @@ export function tagCopier(target: PDFDocument) {
     /** A name that another file uses differently, or that has its fixed meaning there, gives way to what it stands for. */
     function copyRole(tag: PDFDict): void {
       const role = nameAt(tag, 'S') ?? '';
-      const meaning = entryAt(roles, role);
-      if (!meaning || meaning === pdfName(role)) return;
+      const stated = nameAt(roles, role);
+      if (!stated || stated === role) return;
+      const meaning = pdfName(mapRole(roles, stated));
       if (STANDARD_STRUCTURE_TYPES.has(role)) {
         tag.set(ROLE, meaning);
         return;

@@ -1,6 +1,7 @@
 /** Screen readers follow the tags, not the pages: the tags of pages that came to another place go there too. */
 
 import type { PDFDict, PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { mapRole } from '../../checks/accessibility/struct-tree.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { DEEPEST_TAG, tagKids } from '../../pdf/objects/tag-tree.ts';
@@ -44,7 +45,7 @@ function piecesOf(doc: PDFDocument, root: PDFDict): Piece[] {
     for (const [index, piece] of below.entries()) piece.page ??= below[index - 1]?.page;
     const first = below.find((piece) => piece.page)?.page ?? page;
     const role = nameAt(tag, 'S') ?? '';
-    const meaning = nameAt(roles, role) ?? role;
+    const meaning = mapRole(roles, nameAt(roles, role) ?? role);
     const isWhole =
       below.length === 0 ||
       WHOLE.has(meaning) ||
