@@ -11,6 +11,16 @@ const OPEN_WORDS =
 /** The first groups of an account number. */
 const OPEN_NUMBER = '\\b[A-Z]{2}\\d{2}(?:\\s\\d{4}){0,4}';
 const GOES_ON = new RegExp(`(?:[^\\s-][-\u2010]|[(/&+–]|${OPEN_NUMBER}|\\s(?:${OPEN_WORDS.join('|')}))\\s*$`, 'i');
+const MONTH = 'Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember';
+const DATE_BEFORE_YEAR = new RegExp(`\\b(?:${MONTH})$`);
+const DAY_BEFORE_MONTH = /\b\d{1,2}\.$/;
+const REST_OF_DATE = { year: /^(?:19|20)\d\d(?!\d)/, month: new RegExp(`^(?:${MONTH})\\b`) };
+
+/** As in "am 12. September" with "2026" in the next line. */
+const partsDate = (text: string, next: string) =>
+  (DATE_BEFORE_YEAR.test(text) && REST_OF_DATE.year.test(next)) ||
+  (DAY_BEFORE_MONTH.test(text) && REST_OF_DATE.month.test(next));
+
 /** A number, a telephone number, or an address on the web. */
 const STARTS_NEW = /^(?:[+(]?\d|c\/o\s|www\.|\S+@\S+\.\S)/;
 const HOLDS_SENTENCE_END = /\p{Ll}{3}[.!?]\s+\p{Lu}/u;
@@ -65,7 +75,7 @@ export function areOwnLines(lines: readonly BlockLine[], blockWidth: number, col
       const next = lines[index + 1];
       const needed = width + next.firstWordWidth + 0.5 * size;
       return [
-        GOES_ON.test(text) && 'goesOn',
+        (GOES_ON.test(text) || partsDate(text, next.text)) && 'goesOn',
         /(?:^|\s)\p{Ll}+$/u.test(text) ? 'endsSmall' : /[.,:;!?]$/.test(text) && 'endsWithSign',
         text.length > LONGEST_OWN_LINE && !(isInText && needed < column.width) && 'isLong',
         HOLDS_SENTENCE_END.test(text) && 'holdsSentenceEnd',

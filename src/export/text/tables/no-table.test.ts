@@ -127,3 +127,24 @@ test('the index of a book is no table', () => {
   ]);
   expect(partsOf(...entries).every((part) => typeof part === 'string')).toBe(true);
 });
+
+test('a sentence between a stretched line and a table is no row of it', () => {
+  const sentence = 'Achtung: Im Übrigen gelten die gesetzlichen Vorschriften, soweit nichts anderes vereinbart ist.';
+  expect(
+    partsOf(
+      [449, ['3.', 62], ['Die', 85], ['der', 524]],
+      [420, ['Führungszeugnis, nicht älter als drei Monate', 108]],
+      [376, [sentence, 57]],
+      [347, ['Merkmal', 57], ['Wert', 298]],
+      [335, ['Leistung', 57], ['45 W', 298]],
+      [322, ['Gewicht', 57], ['4,8 kg', 298]],
+    ).slice(-2),
+  ).toEqual([
+    sentence,
+    [
+      ['Merkmal', 'Wert'],
+      ['Leistung', '45 W'],
+      ['Gewicht', '4,8 kg'],
+    ],
+  ]);
+});

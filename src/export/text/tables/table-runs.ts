@@ -272,6 +272,9 @@ function isSmallPrint(rows: readonly FlowRow[], index: number, run: readonly Flo
   return isNextRow || run.some(isLike);
 }
 
+const FEWEST_WORDS_OF_SENTENCE = 8;
+const FULL_SENTENCE = /^\p{Lu}.*\p{Ll}{2}\.$/u;
+
 /** A single text that can stand between the rows of a table: a subheading, or a cell's next line. */
 function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[], isDetail: boolean): boolean {
   const growth = (piece.size - run.at(-1)!.size) / piece.size;
@@ -280,6 +283,8 @@ function isLoneLine({ pieces: [piece] }: FlowRow, run: readonly FlowRow[], isDet
   if (piece.left > secondLeft(run) - 1) return true;
   if (growth < -0.1) return isDetail;
   const words = piece.text.split(' ').filter((word) => !/^[.…·]+$/.test(word));
+  // Behind a first row that may as well be the item of a list, a sentence is text.
+  if (run.length === 1 && words.length >= FEWEST_WORDS_OF_SENTENCE && FULL_SENTENCE.test(piece.text)) return false;
   return words.length <= LONGEST_SUBHEADING && !CAPTION.test(piece.text);
 }
 
