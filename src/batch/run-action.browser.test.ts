@@ -12,6 +12,7 @@ import { readOutline } from '../pdf/outline/outline.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
 import { makeXfaForm } from '../pdf/xfa/xfa-fixture.ts';
 import { addRedactionMark } from '../protection/redaction/redaction-marks.ts';
+import { CROPPED_TEXT_WARNING } from '../protection/sanitising/cropped-text.ts';
 import { createBatchContext } from './batch-context.ts';
 import { type BatchSuccess, runAction } from './run-action.ts';
 import type { StepConfig } from './step-config.ts';
@@ -125,6 +126,8 @@ test('the result says what only the original still has', async () => {
   expect((await run(invoice, { id: 'sanitize' })).notes).toEqual(['Die Daten der E-Rechnung (XML) bleiben enthalten.']);
   expect((await run((await letter()).slice(0, -40), { id: 'watermark' })).notes.join()).toContain('Das Ende der Datei');
   const marked = await letter((doc) => addRedactionMark(doc, 0, { rect: [50, 750, 200, 790] }, { reason: '' }));
+  const cropped = await letter((doc) => doc.getPage(0).setCropBox(0, 0, 300, 100));
+  expect((await run(cropped, { id: 'pdfa' })).notes).toContain(CROPPED_TEXT_WARNING);
   expect((await run(marked, { id: 'sanitize' })).notes.join()).toContain(
     'Schwärzungen markiert, aber nicht angewendet',
   );

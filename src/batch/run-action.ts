@@ -92,9 +92,9 @@ export async function runAction(
           label: `${name}: ${kind.label}`,
         });
         const earlier = notes.length;
-        bytes = await kind.run(bytes, { ...kind.defaults, ...config }, context, baseName(name), (text) =>
-          notes.push(text),
-        );
+        bytes = await kind.run(bytes, { ...kind.defaults, ...config }, context, baseName(name), (text) => {
+          if (!notes.includes(text)) notes.push(text);
+        });
         const dropsPages = config.id === 'blankPages' && notes.length > earlier;
         if (dropsPages && notes.slice(0, earlier).some((note) => NAMES_PAGES.test(note))) notes.push(OLD_NUMBERS);
       }

@@ -3,6 +3,7 @@
 import { type PDFDocument, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import { flattenPrintables } from '../../checks/pdfx/flatten-printables.ts';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import { cutOutside } from '../../pages/format/outside/cut-outside.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { drawUnderContent, pageFrame, pageRotation } from '../../pdf/drawing/page-placement.ts';
@@ -52,6 +53,7 @@ async function embedSheets(doc: PDFDocument, letterhead: Uint8Array) {
   const paper = await loadPdf(letterhead);
   await flattenPrintables(paper, () => false);
   const sheets = paper.getPages().slice(0, 2);
+  cutOutside(paper, sheets);
   return doc.embedPages(sheets, sheets.map(setUpright));
 }
 

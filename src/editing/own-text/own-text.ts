@@ -6,7 +6,7 @@
 import { type PDFDocument, PDFName, PDFOperator, PDFOperatorNames } from '@cantoo/pdf-lib';
 import { indexOfText } from '../../formats/bytes.ts';
 import type { ContentOperand } from '../../pdf/content/content-lexer.ts';
-import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { formatPdfNumber, serializeOperand } from '../../pdf/content/content-write.ts';
 import { findMarkedSpans } from '../../pdf/content/marked-spans.ts';
 import { dictEntry, operandFlag, operandNumber, operandText } from '../../pdf/content/operands.ts';
@@ -169,6 +169,11 @@ function readProperties(properties: readonly [string, ContentOperand][], page: n
     layout: { ...(width && { width }), ...(leading && { leading }), ...(align && { align }) },
     ...(runs && { runs }),
   };
+}
+
+/** Whether the operation opens one of these texts. */
+export function isOwnTextMark({ operands: [, properties] }: ContentOp): boolean {
+  return properties?.type === 'dict' && readProperties(properties.entries, 0) !== undefined;
 }
 
 /** Only what the texts know of themselves; how they are drawn is up to the caller. */

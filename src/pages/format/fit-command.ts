@@ -4,6 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { measureScaleStore } from '../../annotations/measuring/measure-commands.ts';
 import { listMeasurements } from '../../annotations/measuring/measurement-annotations.ts';
 import { DEFAULT_SCALE, formatScale, type MeasureScale } from '../../annotations/measuring/measuring.ts';
+import { listWithMore } from '../../formats/list-text.ts';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { fitToPaper, PAPER_SIZES } from './fit-to-paper.ts';
@@ -24,16 +25,21 @@ function scaleNote(scale: MeasureScale, printed: readonly number[]): string | un
   return `Die angepassten Seiten haben einen anderen Maßstab: Aus ${formatScale(scale)} ${now}. Stelle ihn ein, bevor du dort weiter misst.`;
 }
 
+const totalsNote = (totals: readonly string[]) =>
+  totals.length > 0
+    ? `Bitte ${listWithMore(totals)} prüfen: Felder, die beim Zuschneiden weggefallen sind, zählten darin mit.`
+    : undefined;
+
 export async function fitPages(
   documentId: string,
   pageIndices: readonly number[],
   paper: keyof typeof PAPER_SIZES,
 ): Promise<void> {
-  let note: string | undefined;
+  let notes: (string | undefined)[] = [];
   const done = await editDocument(documentId, `Auf ${paper} bringen`, async (doc) => {
     const scale = scaleInUse(documentId, doc);
-    const printed = await fitToPaper(doc, pageIndices, PAPER_SIZES[paper]);
-    note = scale && scaleNote(scale, printed);
+    const { printed, totals } = await fitToPaper(doc, pageIndices, PAPER_SIZES[paper]);
+    notes = [scale && scaleNote(scale, printed), totalsNote(totals)];
   });
-  if (done && note) notify.info(note);
+  if (done) for (const note of notes) if (note) notify.info(note);
 }

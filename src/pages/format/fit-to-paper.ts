@@ -24,11 +24,10 @@ import {
 } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
-import { isCropped } from '../../protection/sanitising/cropped-text.ts';
+import { cutOutside } from './outside/cut-outside.ts';
 import { quarterTurns, visibleSize } from './page-boxes.ts';
 import { scaleDestinations } from './scale-destinations.ts';
 import { type LengthChange, scaleMeasure, scaleViewports } from './scale-measures.ts';
-import { contentWithoutTextBeyond } from './text-outside.ts';
 
 export type PaperSize = readonly [width: number, height: number];
 
@@ -94,12 +93,9 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): LengthC
 
   if (factor !== 1 || change.perPoint !== 1 || Math.max(spareX, spareY) > 0.5) {
     const scaling: Matrix = [factor, 0, 0, factor, 0, 0];
-    // Without the clip, pictures and lines that were cropped away would be back in the paper's spare room.
+    // Without the clip, the cropped part of pictures and lines would be back in the paper's spare room.
     const clip = `${[x, y, width, height].map(formatPdfNumber).join(' ')} re W n`;
-    const seen = isCropped(page)
-      ? contentWithoutTextBeyond(page.doc, page, [x, y, right, top])
-      : readPageContent(page.doc, page);
-    const content = isolateContent(scaleOwnTexts(seen, factor));
+    const content = isolateContent(scaleOwnTexts(readPageContent(page.doc, page), factor));
     const opening = encodeLatin1(`q ${cmOperator(scaling)} ${clip}\n`);
     writePageContent(page.doc, page, concatBytes(opening, content, encodeLatin1('\nQ\n')));
     scalePatterns(page, scaling);
@@ -113,18 +109,22 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): LengthC
   return change;
 }
 
-/**
- * Each page is centred on the paper, which is turned the way the page is seen. Gives how many times as long its lengths
- * are printed now.
- */
-export async function fitToPaper(
-  doc: PDFDocument,
-  pageIndices: readonly number[],
-  paper: PaperSize,
-): Promise<number[]> {
+interface Fitting {
+  /** For each page, how many times as long its lengths are printed now. */
+  printed: number[];
+  /** The names of the totals that counted fields which had been cropped away. */
+  totals: string[];
+}
+
+/** Each page is centred on the paper, which is turned the way the page is seen. What was cropped away leaves the file. */
+export async function fitToPaper(doc: PDFDocument, pageIndices: readonly number[], paper: PaperSize): Promise<Fitting> {
   const scaled = new Set<PDFDict>();
   const factors = new Map<PDFObject, number>();
   const printed: number[] = [];
+  const totals = cutOutside(
+    doc,
+    pageIndices.map((index) => doc.getPage(index)),
+  );
   for (const index of pageIndices) {
     const page = doc.getPage(index);
     const { perUnit, perPoint } = fitPage(page, paper, scaled);
@@ -133,5 +133,5 @@ export async function fitToPaper(
     await breathe();
   }
   scaleDestinations(doc, factors);
-  return printed;
+  return { printed, totals };
 }

@@ -16,7 +16,7 @@ import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { dictAt, dictsAt, entryAt, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { loadPageSource } from '../operations/insert-pages.ts';
-import { bookmark, numberedPages } from '../pages-fixture.ts';
+import { bookmark, numberedPages, reopened } from '../pages-fixture.ts';
 import { fitToPaper } from './fit-to-paper.ts';
 import { cropByMargins, cropToBox, parseMargins } from './page-boxes.ts';
 import { findContentBox, isWritten } from './page-ink.ts';
@@ -140,7 +140,7 @@ test('a measurement says the same length on the new paper, and later ones can to
     return (x2 - x1) * numberAt(dictsAt(dictAt(dict, 'Measure'), 'X')[0], 'C')!;
   };
   const length = lengthOf();
-  expect(await fitToPaper(doc, [0], [2 * page.getWidth(), 2 * page.getHeight()])).toEqual([2]);
+  expect(await fitToPaper(doc, [0], [2 * page.getWidth(), 2 * page.getHeight()])).toEqual({ printed: [2], totals: [] });
   expect(lengthOf()).toBeCloseTo(length);
   expect(`${entryAt(dictAt(dict, 'Measure'), 'R')}`).toBe('(1 m = 50 m)');
 });
@@ -173,4 +173,13 @@ test('sheets to print show what is filled in and written beside it', async () =>
   doc.getPage(1).node.set(PDFName.Annots, doc.context.obj([doc.context.register(doc.context.obj(note))]));
   const bytes = await makeNUp((await loadPageSource(await savePdf(doc))).doc, 2);
   expect((await popplerText(bytes)).split(/\s+/)).toEqual(expect.arrayContaining(['Jürgen', 'Bitte', 'prüfen']));
+});
+
+test('sheets to print leave out text that was cropped away', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([400, 400]);
+  page.drawText('Offen', { x: 20, y: 300 });
+  page.drawText('Geheim', { x: 20, y: 20 });
+  page.setCropBox(0, 200, 400, 200);
+  expect((await popplerText(await makeNUp(await reopened(doc), 2))).trim()).toBe('Offen');
 });

@@ -16,6 +16,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { copyParts } from '../operations/copy-parts.ts';
 import { pageRun } from '../page-range.ts';
 import { PAPER_SIZES, type PaperSize } from './fit-to-paper.ts';
+import { cutOutside } from './outside/cut-outside.ts';
 import { quarterTurns, visibleSize } from './page-boxes.ts';
 
 interface Grid {
@@ -64,6 +65,7 @@ function uprightMatrix(page: PDFPage, x: number, y: number, scale: number): Matr
 async function layOut(source: PDFDocument, slots: readonly (number | null)[], grid: Grid): Promise<Uint8Array> {
   const { sheet, columns, rows, gap } = grid;
   await flattenPrintables(source, () => false);
+  cutOutside(source, source.getPages());
   const doc = await createPdf();
   copyParts(source, doc, { isNew: true, isEmpty: true, without: ['attachments', 'scripts'] });
   const pages = await copyPages(doc, source, source.getPageIndices());

@@ -30,7 +30,7 @@ export const isInvisible = ({ renderMode }: TextRun) => renderMode === 3 || rend
 export const isBlankGlyph = ({ text, code, run }: Glyph) =>
   text === undefined ? code === 32 && !run.info?.twoByte : text.trim() === '';
 
-function glyphsOfRun(run: TextRun, shown: ContentOperand | undefined): Glyph[] {
+export function glyphsOfRun(run: TextRun, shown: ContentOperand | undefined): Glyph[] {
   const [a, b, c, d, x, y] = multiplyMatrix(glyphToText(run), run.matrix);
   const [stepX, stepY] = run.matrix;
   const scale = Math.hypot(stepX, stepY);

@@ -1,0 +1,110 @@
+/**
+ * Takes out of pages what was cropped away, for good: readers show it again, and search and exports find it. Pictures
+ * that the crop cuts through stay whole.
+ */
+
+import { type PDFDict, type PDFDocument, type PDFObject, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
+import { parseContentOps } from '../../../pdf/content/content-ops.ts';
+import { readPageContent, spliceContent, writePageContent } from '../../../pdf/content/page-content.ts';
+import type { PlacedForm } from '../../../pdf/content/placed-forms.ts';
+import { dropUnusedResources, listedResources } from '../../../pdf/content/unused-resources.ts';
+import { pageFontResolver } from '../../../pdf/fonts/font-lookup.ts';
+import { cropRect } from '../../../pdf/geometry/crop-rect.ts';
+import { invertMatrix, transformPoint } from '../../../pdf/geometry/matrix.ts';
+import { boundingRect, cornersOf, type Rect } from '../../../pdf/geometry/rect.ts';
+import { deleteEntries, dictAt, entryAt, numberArray, pdfName } from '../../../pdf/objects/dict-entries.ts';
+import {
+  MAX_FORM_DEPTH,
+  pageResources,
+  resourcesOf,
+  tryDecodeStream,
+  uniqueResourceName,
+} from '../../../pdf/resources/stream-content.ts';
+import { isCropped } from '../../../protection/sanitising/cropped-text.ts';
+import { eraseAnnotationsOutside } from './annotations-outside.ts';
+import { contentOutside, isApart } from './content-outside.ts';
+import { dropLostTags, type Loss } from './tags-outside.ts';
+
+interface Narrowed {
+  content: Uint8Array;
+  /** Those of the old content, and what takes the place of forms in it. */
+  resources: PDFDict | undefined;
+  fates: Loss['fates'];
+}
+
+/** Gives nothing for content that draws nothing beyond the part. */
+function narrowContent(
+  page: PDFPage,
+  content: Uint8Array,
+  stored: PDFDict | undefined,
+  part: Rect,
+  losses: Map<PDFObject | undefined, Loss>,
+  depth = 0,
+): Narrowed | undefined {
+  const { doc } = page;
+  const ops = parseContentOps(content);
+  const forms = dictAt(stored, 'XObject')?.clone();
+
+  const narrowForm = ({ entry, form, matrix }: PlacedForm): string | undefined => {
+    const box = numberArray(entryAt(form.dict, 'BBox'), 4);
+    if (
+      box &&
+      isApart(
+        cornersOf(box).map((corner) => transformPoint(matrix, corner)),
+        part,
+      )
+    ) {
+      losses.set(entry, { fates: new Map(), form: null });
+      return '';
+    }
+    const inner = depth < MAX_FORM_DEPTH ? tryDecodeStream(doc, form) : undefined;
+    const corners = cornersOf(part).map((corner) => transformPoint(invertMatrix(matrix), corner));
+    const narrowed =
+      inner && narrowContent(page, inner, resourcesOf(form.dict, stored), boundingRect(corners), losses, depth + 1);
+    if (!narrowed || !forms) return undefined;
+    const dict = form.dict.clone();
+    deleteEntries(dict, 'Filter', 'DecodeParms', 'Length', 'DL', 'PieceInfo', 'Metadata');
+    if (narrowed.resources) dict.set(pdfName('Resources'), narrowed.resources);
+    const packed = doc.context.flateStream(narrowed.content);
+    for (const [key, value] of packed.dict.entries()) dict.set(key, value);
+    const ref = doc.context.register(PDFRawStream.of(dict, packed.contents));
+    losses.set(entry, { fates: narrowed.fates, form: ref });
+    const name = uniqueResourceName(forms, 'Seen');
+    forms.set(pdfName(name), ref);
+    return name;
+  };
+
+  const drawing = { ops, resources: stored, font: pageFontResolver(doc, page, stored) };
+  const { edits, lost } = contentOutside(drawing, part, narrowForm);
+  if (edits.length === 0) return undefined;
+  const resources = stored?.clone();
+  if (forms) resources?.set(pdfName('XObject'), forms);
+  return {
+    content: spliceContent(content, edits),
+    resources,
+    fates: new Map(lost.map(({ id, isEmpty }) => [id, isEmpty ? 'gone' : 'part'])),
+  };
+}
+
+/** Changes the pages that were cropped. Gives the names of the totals in which removed fields counted. */
+export function cutOutside(doc: PDFDocument, chosen: readonly PDFPage[]): string[] {
+  const pages = chosen.filter(isCropped);
+  if (pages.length === 0) return [];
+  const losses = new Map<PDFObject | undefined, Loss>();
+  const listed = new Set<PDFObject>();
+  for (const page of pages) {
+    const part = cropRect(page);
+    for (const resource of listedResources(doc, page)) listed.add(resource);
+    const narrowed = narrowContent(page, readPageContent(doc, page), pageResources(page), part, losses);
+    losses.set(page.ref, { fates: narrowed?.fates ?? new Map(), part });
+    // Small pictures of the page and the notes of layout programs show all of it.
+    deleteEntries(page.node, 'Thumb', 'PieceInfo', 'Metadata');
+    if (!narrowed) continue;
+    writePageContent(doc, page, narrowed.content);
+    if (narrowed.resources) page.node.set(pdfName('Resources'), narrowed.resources);
+  }
+  dropLostTags(doc, losses);
+  const totals = eraseAnnotationsOutside(doc, pages);
+  dropUnusedResources(doc, listed);
+  return totals;
+}
