@@ -1,13 +1,15 @@
+import { AnnotationEditorParamsType } from 'pdfjs-dist';
 import { flushSync } from 'react-dom';
 import { afterEach, expect, test } from 'vitest';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { documentStore, getDocument } from '../workspace/documents/document-store.ts';
 import { draw } from '../workspace/documents/fixtures/form.ts';
 import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
-import { goToPage, rotateView, setScrollMode, setSpreadMode, setZoom } from './view-commands.ts';
+import { goToPage, rotateView, setScrollMode, setSpreadMode, setZoom, updateEditorParams } from './view-commands.ts';
 import {
   A3,
   A5,
+  beginTextBox,
   makePages,
   openTestDocument,
   pageDrawn,
@@ -77,6 +79,17 @@ test('what was drawn on the pages is there again when the view comes back', asyn
   await until(() => getDocument(doc.id)!.undo.length === 1);
   shown = await showDocument(doc);
   await until(() => shown!.host.querySelector('.inkAnnotation'));
+});
+
+test('a text box has the chosen size also where that was set before the page was drawn', async () => {
+  const bytes = await makePages([A5]);
+  const doc = await openTestDocument(bytes);
+  shown = await showDocument(doc);
+  const setEarly = () => updateEditorParams(doc.id, AnnotationEditorParamsType.FREETEXT_SIZE, 28);
+  shown.entry.eventBus.on('annotationeditoruimanager', setEarly, { once: true });
+  await swapBytes(doc.id, bytes);
+  await beginTextBox(shown, doc.id);
+  expect((document.activeElement as HTMLElement).style.fontSize).toContain('28px');
 });
 
 test('an edit at the very end of a document with a smaller last page leaves the view there', async () => {

@@ -8,6 +8,8 @@ import type { PageFinder } from './search/page-finder.ts';
 export interface EditorManager {
   updateParams: (type: number, value: unknown) => void;
   firstSelectedEditor?: { constructor: { updateDefaultParams: (type: number, value: unknown) => void } };
+  /** Missing until the page that is looked at is drawn. */
+  currentLayer?: object;
   /** Keeps what is being drawn or written. */
   endCurrentEditing: () => void;
   undo: () => void;

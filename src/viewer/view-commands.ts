@@ -116,10 +116,17 @@ export async function setEditorMode(viewId: string, mode: number): Promise<void>
 
 /** Hands one setting (colour, thickness, size) to the engine's annotation editors: to what is selected and what comes next. */
 export function updateEditorParams(viewId: string, parameter: number, value: unknown): void {
-  const editors = getViewer(viewId)?.editor;
-  editors?.updateParams(parameter, value);
-  // While something is selected, the engine changes only that.
-  editors?.firstSelectedEditor?.constructor.updateDefaultParams(parameter, value);
+  const entry = getViewer(viewId);
+  const editors = entry?.editor;
+  if (!editors) return;
+  const apply = () => {
+    editors.updateParams(parameter, value);
+    // While something is selected, the engine changes only that.
+    editors.firstSelectedEditor?.constructor.updateDefaultParams(parameter, value);
+  };
+  apply();
+  // Before the first page is drawn, the engine has no editors to set, and drops the value.
+  if (!editors.currentLayer) entry.eventBus.on('annotationeditorlayerrendered', apply, { once: true });
 }
 
 export function findInView(viewId: string, options: FindOptions): void {
