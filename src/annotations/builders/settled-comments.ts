@@ -4,8 +4,10 @@
 
 import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { sha256 } from '@noble/hashes/sha2.js';
-import { toHex } from '../../formats/bytes.ts';
+import { indexOfText, lastIndexOfText, toHex } from '../../formats/bytes.ts';
+import { loadPdf } from '../../pdf/document.ts';
 import { dictAt, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { setEntries, textOf } from '../appearances/annotation-entries.ts';
 import { namedAnnotations } from './annotation-names.ts';
 
@@ -20,21 +22,48 @@ function markOf(name: string, text: string): string {
   return toHex(sha256(new TextEncoder().encode(`${name}|${plain}`))).slice(0, LENGTH);
 }
 
+/** Of signed documents, by what their earlier versions had. */
+const earlierMarks = new WeakMap<PDFDocument, ReadonlySet<string>>();
+
 function readMarks(doc: PDFDocument): Set<string> {
-  return new Set(textOf(doc.catalog, CATALOG_KEY).match(/[\da-f]{16}/g));
+  return new Set([...(textOf(doc.catalog, CATALOG_KEY).match(/[\da-f]{16}/g) ?? []), ...(earlierMarks.get(doc) ?? [])]);
+}
+
+function marksOn(doc: PDFDocument, pageIndex: number): string[] {
+  return namedAnnotations(doc, pageIndex).map(({ dict, name }) => markOf(name, textOf(dict, 'Contents')));
 }
 
 /**
  * Notes the comments that these pages have now. Of those, one that is missing later was dealt with. Not in a signed
- * document: some programs take any new entry beside the comments for tampering.
+ * document: some programs take any new entry beside the comments for tampering. See `recallComments`.
  */
 export function noteComments(doc: PDFDocument, pageIndices = doc.getPageIndices()): void {
   if (numberAt(dictAt(doc.catalog, 'AcroForm'), 'SigFlags')) return;
   const marks = readMarks(doc);
   for (const pageIndex of pageIndices) {
-    for (const { dict, name } of namedAnnotations(doc, pageIndex)) marks.add(markOf(name, textOf(dict, 'Contents')));
+    for (const mark of marksOn(doc, pageIndex)) marks.add(mark);
   }
   if (marks.size > 0) setEntries(doc.catalog, { [CATALOG_KEY]: PDFString.of([...marks].join('')) });
+}
+
+const END = '%%EOF';
+
+/**
+ * Changes are appended to a signed file, so it still holds the comments that were deleted. `bytes` are those that `doc`
+ * was read from.
+ */
+export async function recallComments(doc: PDFDocument, bytes: Uint8Array, password?: string): Promise<void> {
+  const marks = new Set<string>();
+  const last = lastIndexOfText(bytes, END);
+  for (let at = indexOfText(bytes, END); at >= 0 && at < last; at = indexOfText(bytes, END, at + END.length)) {
+    await breathe();
+    // The first part of a file made for the web ends so too, and is none by itself.
+    const earlier = await loadPdf(bytes.subarray(0, at + END.length), password).catch(() => undefined);
+    for (const pageIndex of earlier?.getPageIndices() ?? []) {
+      for (const mark of marksOn(earlier!, pageIndex)) marks.add(mark);
+    }
+  }
+  earlierMarks.set(doc, marks);
 }
 
 export interface ReturnedComment<T> {

@@ -1,12 +1,15 @@
-import { PDFHexString } from '@cantoo/pdf-lib';
+import { PDFHexString, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import { afterEach, expect, test, vi } from 'vitest';
 import { modifyPdf } from '../../../pdf/document.ts';
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
+import { makeForm } from '../../../workspace/documents/fixtures/form.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { addStickyNote } from '../../builders/add-annotations.ts';
 import { BLUE, blankPages } from '../../comment-fixture.ts';
+import { addComment, deleteComment } from '../comment-commands.ts';
+import { listComments } from '../list-comments.ts';
 import { importComments } from './exchange-commands.ts';
 
 afterEach(() => {
@@ -54,4 +57,20 @@ test('an XFDF file that names another PDF is read in only after a question', asy
   pick(xfdf('AB12'), 'Vertrag.xfdf');
   await importComments(id, 'Kommentare einlesen');
   expect(getDocument(id)!.undo).toHaveLength(1);
+});
+
+test('a comment that was deleted in a signed document stays away when a copy comes back', async () => {
+  const signed = await modifyPdf(await makeForm({ signed: true }), (doc) => {
+    doc.getForm().acroForm.dict.set(PDFName.of('SigFlags'), PDFNumber.of(3));
+    addStickyNote(doc, 0, [50, 50], { color: BLUE, contents: 'Alt' });
+  });
+  const id = (await openDocumentBytes('Vertrag.pdf', signed))!;
+  await addComment(id, 1, [90, 90], 'Später');
+  const returned = getDocument(id)!.bytes;
+  for (const comment of await listComments(getDocument(id)!.proxy)) await deleteComment(id, comment);
+  pick(returned, 'Kopie.pdf');
+  await importComments(id, 'Kommentare einlesen');
+  expect(toastStore.getState().toasts.at(-1)?.text).toBe(
+    'Keine neuen Kommentare. Was hier schon erledigt ist, bleibt weg.',
+  );
 });

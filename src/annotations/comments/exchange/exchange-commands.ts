@@ -8,9 +8,11 @@ import { notify } from '../../../ui/notify.ts';
 import { getDocument, isConfidential, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { GivenUpError, runReadingTask } from '../../../workspace/documents/document-task.ts';
 import { commitAnnotations } from '../../../workspace/documents/edit-document.ts';
+import { hasByteRange } from '../../../workspace/documents/file-marks.ts';
 import { downloadBytes, readFileBytes } from '../../../workspace/files/files.ts';
 import { openDocumentBytes, withoutCertificateLock } from '../../../workspace/files/open-document.ts';
 import { pickFiles } from '../../../workspace/files/pick-files.ts';
+import { recallComments } from '../../builders/settled-comments.ts';
 import { editComments } from '../comment-commands.ts';
 import { listComments } from '../list-comments.ts';
 import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
@@ -60,6 +62,8 @@ async function readIn(
   let result!: CommentImportResult;
   let isUnchanged = false;
   const isDone = await editComments(documentId, label, async (doc) => {
+    const { bytes } = getDocument(documentId) ?? record;
+    if (hasByteRange(bytes)) await recallComments(doc, bytes, record.password);
     result = await importCommentFiles(doc, files, passwordsOf(record), withSettled);
     alsoChange?.(doc, result);
     isUnchanged = result.added === 0 && !alsoChange;
