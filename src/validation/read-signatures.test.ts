@@ -297,6 +297,11 @@ test.each<[string, string, Objects]>([
   ['a size written with other digits', 'intact', { 3: page('9 0 R 30 0 R').replace('595 842', '595.0001 842.0') }],
   ['another price', 'changed', { 4: FORGED }],
   ['a box over the price', 'covering', textBox('1 g 0 0 150 30 re f')],
+  [
+    'a box on a line to write on',
+    'intact',
+    { ...textBox('1 g 0 0 150 30 re f'), 10: '<</Subtype/FreeText/Rect[40 195 190 225]/AP<</N 11 0 R>>>>' },
+  ],
   ['a broad white pen over the price', 'covering', textBox('1 G 30 w 0 15 m 150 15 l S')],
   ['a shading over the price', 'covering', textBox('/S sh')],
   ['a white box over the price that readers draw', 'covering', withoutDrawing('/FreeText/C[1 1 1]')],

@@ -136,6 +136,14 @@ export function coveredAreas(
   return [...areas, ...(isClear ? [] : letterAreas(letters))].filter(isLarge);
 }
 
+/** Underscores, or dots in a row: a line to write on, which says nothing itself and lies under most signatures. */
+function withoutBlankLines(glyphs: readonly PlacedGlyph[]): PlacedGlyph[] {
+  const isDot = (index: number) => /^[.…]+$/.test(glyphs[index]?.text ?? '');
+  const isInRow = (index: number) =>
+    isDot(index) && [-2, -1, 0].some((first) => [0, 1, 2].every((next) => isDot(index + first + next)));
+  return glyphs.filter(({ text }, index) => !/^_+$/.test(text) && !isInRow(index));
+}
+
 /** What the page itself shows. */
 function signedGlyphs(doc: PDFDocument, page: PDFPage): PlacedGlyph[] {
   return pageGlyphs(readPageRuns(doc, page))
@@ -170,9 +178,10 @@ export function laterAnnotationsMislead(doc: PDFDocument, { isLater, wasField }:
     });
     if (later.every((drawn) => Object.values(drawn).every(({ length }) => length === 0))) return false;
     const signed = signedGlyphs(doc, page);
+    const telling = withoutBlankLines(signed);
     return later.some(
       ({ letters, areas, boxes }) =>
-        hidesText(signed, areas) || extendsNumber(signed, letters) || drawsDigits(signed, boxes),
+        hidesText(telling, areas) || extendsNumber(signed, letters) || drawsDigits(signed, boxes),
     );
   });
 }
