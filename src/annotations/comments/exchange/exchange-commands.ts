@@ -19,6 +19,7 @@ import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
 import { compareReturned } from './compare-returned.ts';
 import { type CommentFile, importCommentFiles } from './import-files.ts';
 import { type CommentImportResult, describeCommentImport } from './import-result.ts';
+import { withMarkedWords } from './marked-words.ts';
 import { pageLooks } from './match-pages.ts';
 import { notInXfdf, writeCommentsXfdf } from './write-xfdf.ts';
 
@@ -80,7 +81,8 @@ export async function exportComments(documentId: string, format: 'csv' | 'xfdf' 
   await commitAnnotations(documentId);
   await runReadingTask(documentId, 'Kommentare exportieren', async (record, { signal }) => {
     const { name, proxy, bytes, password } = record;
-    const threads = await listComments(proxy);
+    const listed = await listComments(proxy);
+    const threads = format === 'xfdf' ? listed : await withMarkedWords(proxy, listed);
     signal.throwIfAborted();
     const base = stripExtension(name);
     if (format === 'csv') downloadBytes(`${base} Kommentare.csv`, writeCommentsCsv(threads), 'text/csv;charset=utf-8');

@@ -42,6 +42,7 @@ import { listComments } from '../list-comments.ts';
 import { buildCommentSummaryPdf, writeCommentsCsv } from './comment-reports.ts';
 import { importCommentFiles } from './import-files.ts';
 import { describeCommentImport } from './import-result.ts';
+import { withMarkedWords } from './marked-words.ts';
 import { matchPages, pageLooks } from './match-pages.ts';
 import { mergeCommentsFromPdf } from './merge-comments.ts';
 import { importXfdfComments } from './read-xfdf.ts';
@@ -592,6 +593,24 @@ test('the summary and the table hold every comment with its answers', async () =
   const rows = writeCommentsCsv(threads).split('\r\n');
   expect(rows[1]).toMatch(/^1;1;Notiz;Anna;[\d. :]+;'=1\+1/);
   expect(rows[2]).toMatch(/^1;1;Antwort;;[\d. :]+;Ja$/);
+});
+
+test('a highlight without a comment tells the words that it marks', async () => {
+  const bytes = await made((doc) => {
+    const page = doc.getPage(0);
+    page.drawText('Die Miete steigt', { x: 20, y: 100, size: 12 });
+    page.drawText('im Mai um zehn Euro.', { x: 20, y: 80, size: 12 });
+    const lines = [
+      [45, 112, 150, 112, 45, 97, 150, 97],
+      [10, 92, 58, 92, 10, 77, 58, 77],
+    ];
+    addTextMarkupAnnotation(doc, 0, lines, 'Highlight', { color: BLUE });
+    addTextMarkupAnnotation(doc, 0, lines, 'Underline', { color: BLUE, contents: 'Warum?' });
+  });
+  const proxy = await openRenderDocument(bytes);
+  const rows = writeCommentsCsv(await withMarkedWords(proxy, await listComments(proxy))).split('\r\n');
+  expect(rows.slice(1, 3).map((row) => row.split(';').at(-1))).toEqual(['„Miete steigt im Mai“', 'Warum?']);
+  await proxy.loadingTask.destroy();
 });
 
 test('arrows and lines are told apart', async () => {
