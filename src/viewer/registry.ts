@@ -63,14 +63,16 @@ export function getViewer(viewId: string | null | undefined): ViewerEntry | unde
   return viewId ? viewerRegistry.get(viewId) : undefined;
 }
 
+export const viewersShown = (): ViewerEntry[] => [...viewerRegistry.values()];
+
 /** The view whose pages hold a place of the window. */
 export function viewerAround(node: Node | null): ViewerEntry | undefined {
-  return [...viewerRegistry.values()].find(({ container }) => container.contains(node));
+  return viewersShown().find(({ container }) => container.contains(node));
 }
 
 /** Those that are shown beside a view. */
 export function otherViewers(entry: ViewerEntry): ViewerEntry[] {
-  return [...viewerRegistry.values()].filter((other) => other !== entry);
+  return viewersShown().filter((other) => other !== entry);
 }
 
 /** A page of a view by its 1-based number. */
@@ -91,7 +93,7 @@ export function pageViewAround(entry: ViewerEntry | undefined, element: Element 
 
 /** Whether a view shows the page of an engine document, or keeps it drawn nearby. */
 export function isPageInView(proxy: PDFDocumentProxy, page: number): boolean {
-  return [...viewerRegistry.values()].some(
+  return viewersShown().some(
     ({ viewer }) => viewer.pdfDocument === proxy && viewer.getCachedPageViews().has(viewer.getPageView(page - 1)),
   );
 }

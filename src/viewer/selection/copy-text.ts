@@ -3,7 +3,7 @@
 import { notify } from '../../ui/notify.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { forPointer } from '../../ui/taps.ts';
-import { longSelectionText } from './long-selection.ts';
+import { longSelectionText, selectedViewer } from './long-selection.ts';
 
 /** Browsers allow copying right after a press only: what is still being read has to be promised to them. */
 function writeToClipboard(text: string | Promise<string>): Promise<void> {
@@ -34,8 +34,7 @@ export function copyLongSelections(container: HTMLElement, signal: AbortSignal):
   document.addEventListener(
     'copy',
     (event) => {
-      const isOurs =
-        container.contains(getSelection()?.anchorNode ?? null) && !isTextEntryTarget(document.activeElement);
+      const isOurs = selectedViewer()?.container === container && !isTextEntryTarget(document.activeElement);
       const text = isOurs && longSelectionText();
       if (!text) return;
       event.preventDefault();

@@ -58,3 +58,15 @@ test('a selection stands while its start is scrolled far away, and copies pages 
   await textOf(20);
   await until(() => !viewer.getPageView(0).div.querySelector('.textLayer'));
 });
+
+test('"Alles auswählen" copies every page, and asks for the clipboard at once, as Safari demands', async () => {
+  shown = await showDocument(await openTestDocument(await makePages([A5, A5, A5])));
+  await textOf(1);
+  getSelection()!.selectAllChildren(document.body);
+  const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
+  write.mockClear();
+  document.dispatchEvent(new ClipboardEvent('copy'));
+  expect(write).toHaveBeenCalledOnce();
+  const copied = await write.mock.lastCall![0][0].getType('text/plain');
+  expect((await copied.text()).split(/\s*\n\s*/)).toEqual(['Seite 1', 'Seite 2', 'Seite 3']);
+});
