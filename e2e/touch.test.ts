@@ -560,3 +560,47 @@ test('so does a click beside the border, under the handle that changes the width
   await expect.poll(() => page.locator('.textLayer').first().innerText()).toContain('12,5');
   expect(errors).toEqual([]);
 });
+
+test('zooming with a finger on the handle of a text leaves the text in its cell', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  await openFiles(page, await meterTable());
+  await page.locator('.pv-slot').first().waitFor();
+  const fingers = await fingersOn(page);
+  const first = (await page.locator('.pv-slot').first().boundingBox())!;
+  await fingers.tap(first.x + 20, first.y + first.height / 2);
+  await page.locator('[contenteditable]:focus').waitFor();
+  await page.keyboard.type('4711');
+  await page.locator('.pv-guide-cell').waitFor();
+  const handle = (await page.getByRole('button', { name: /^Verschieben/ }).boundingBox())!;
+  const width = await scale(page);
+  await fingers.pinch([handle.x + handle.width / 2 + 30, handle.y + handle.height / 2]);
+  await expect.poll(() => scale(page)).toBeGreaterThan(1.3 * width);
+  expect(await page.locator('.pv-guide-cell').count()).toBe(1);
+  expect(errors).toEqual([]);
+});
+
+test('on a phone held sideways a swipe leads to the buttons below a signature, which going back only asks about', async () => {
+  const { page, errors } = await openProgram({ ...PHONE, viewport: { width: 640, height: 300 } });
+  await openFiles(page, await makePdf('Abnahme.pdf'));
+  const fingers = await fingersOn(page);
+  await button(page, 'Werkzeuge').first().tap();
+  await openTool(page, 'Ausfüllen');
+  await press(page, 'Unterschrift erstellen');
+  const surface = page.getByRole('img', { name: 'Fläche zum Unterschreiben' });
+  await surface.tap({ trial: true });
+  const pad = (await surface.boundingBox())!;
+  await fingers.swipe([pad.x + 20, pad.y + pad.height - 10], [pad.x + pad.width - 20, pad.y + 10]);
+  const finish = button(page, 'Übernehmen');
+  await expect.poll(() => finish.isEnabled()).toBe(true);
+  // Sooner, the browser takes a tap for a stop of the swipe.
+  await pause(500);
+  await page.evaluate(() => history.back());
+  await button(page, 'Weiter bearbeiten').tap();
+  await page.getByText('Unterschrift verwerfen?').waitFor({ state: 'detached' });
+  await fingers.swipe([80, 220], [80, 40]);
+  await expect.poll(async () => (await finish.boundingBox())!.y).toBeLessThan(260);
+  await pause(500);
+  await finish.tap();
+  await page.getByText('Auf die Stelle für die Unterschrift tippen.').waitFor();
+  expect(errors).toEqual([]);
+});

@@ -41,7 +41,8 @@ function useDragDelta(
     onEnd();
   };
   useSecondFinger(isDragging, () => {
-    moveTo(start.current[0], start.current[1]);
+    // Any move, even one of nothing, takes the text out of its place in a form.
+    if (last.current !== start.current) moveTo(start.current[0], start.current[1]);
     end();
   });
   return {

@@ -97,6 +97,7 @@ export function SignatureCreatorDialog({ documentId, kind, onClose, onCreated }:
       canSubmit={!!{ draw: hasInk, type: text.trim(), photo }[mode]}
       onSubmit={create}
       onClose={onClose}
+      loss={hasInk && { title: `${words.heading} verwerfen?`, text: 'Was du gezeichnet hast, geht verloren.' }}
     >
       <div className="flex flex-wrap items-center justify-between gap-3">
         <SegmentedControl label="Art" value={mode} onChange={setMode} options={MODES} />
