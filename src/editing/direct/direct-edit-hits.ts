@@ -16,7 +16,7 @@ import { TextEditError } from '../existing-text/run-tools.ts';
 import { explainFailedEdit } from '../line-editor/line-edit.ts';
 import { lineAtPoint } from '../line-editor/line-screen-box.ts';
 import { ownTextAtPoint } from '../own-text/own-text-hits.ts';
-import { upToNextEntry } from '../placement/letter-row.ts';
+import { groupStart, upToNextEntry } from '../placement/letter-row.ts';
 import { placementAt, type TextPlacement } from '../placement/text-placement.ts';
 import { entryAt } from '../placement/written-entry.ts';
 import { openLines, openPlacement } from '../text-editors/open-text.ts';
@@ -70,7 +70,7 @@ export async function openSlotAt(documentId: string, hit: PageHit): Promise<Slot
   const record = getDocument(documentId);
   // A line reaches up to the entry on the one above.
   if (!boxContains(slot, ...point) && record && (await entryAt(record, hit.page, point).catch(() => null))) return null;
-  return upToNextEntry(slot, slots.slots);
+  return upToNextEntry(groupStart(slot, slots.slots), slots.slots);
 }
 
 /** What stands written where a click could else fill. The caret goes between the pressed letters, or behind them all. */

@@ -7,6 +7,8 @@ test.each([
   ['3.4.1948', 8, '03041948'],
   ['03.04.1948', 6, '030448'],
   ['03.04.1948', 10, '03.04.1948'],
+  ['8:30', 4, '0830'],
+  ['08.30', 4, '0830'],
   ['ANNA MAX', 10, 'ANNA MAX'],
   ['SEEWEG 5 A', 20, 'SEEWEG 5 A'],
   ['A 123 456', 20, 'A123456'],
@@ -20,4 +22,5 @@ test('a year of another century than the printed one is no date for its boxes', 
     lettersForBoxes(date, 6, '20').join(''),
   );
   expect(written).toEqual(['241226', '241226', '241226', '24.12.1985', '24121985']);
+  expect(['2026', '26', '1985'].map((year) => lettersForBoxes(year, 2, '20').join(''))).toEqual(['26', '26', '1985']);
 });

@@ -11,6 +11,13 @@ function digitsOfDate(text: string, boxes: number, printed?: string): string | n
   return day.padStart(2, '0') + month.padStart(2, '0') + (boxes === 8 ? century : '') + year;
 }
 
+/** The digits of an hour and its minutes for "__:__", and of a year behind the printed half; null for any other text or row. */
+function digitsOfTime(text: string, boxes: number, printed?: string): string | null {
+  if (boxes === 2) return (printed && text.length === 4 && text.startsWith(printed) && text.slice(2)) || null;
+  const [, hour, minutes] = /^(\d{1,2}):(\d\d)$/.exec(text) ?? /^(\d\d)\.(\d\d)$/.exec(text) ?? [];
+  return boxes === 4 && hour ? hour.padStart(2, '0') + minutes : null;
+}
+
 /** Twenty places are for an IBAN whose "DE" is printed in front of them; null for any other text or row. */
 function digitsOfIban(text: string, boxes: number): string | null {
   return (boxes === 20 && /^DE(\d{20})$/i.exec(text.replace(/\s/g, ''))?.[1]) || null;
@@ -27,6 +34,8 @@ export function isGroupedNumber(text: string): boolean {
  */
 export function lettersForBoxes(text: string, boxes: number, century?: string): string[] {
   const trimmed = text.trim();
-  const letters = Array.from(digitsOfDate(trimmed, boxes, century) ?? digitsOfIban(trimmed, boxes) ?? trimmed);
+  const digits =
+    digitsOfDate(trimmed, boxes, century) ?? digitsOfTime(trimmed, boxes, century) ?? digitsOfIban(trimmed, boxes);
+  const letters = Array.from(digits ?? trimmed);
   return letters.length > boxes || isGroupedNumber(trimmed) ? letters.filter((letter) => letter.trim()) : letters;
 }

@@ -5,7 +5,7 @@ import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { addOwnText, readOwnTexts } from '../own-text/own-text.ts';
 import { placeOwnTexts } from '../own-text/own-text-hits.ts';
 import type { TextStyle } from '../rich-text/rich-runs.ts';
-import { letterEntryOf, nextGroup, upToNextEntry, withWholeEntries } from './letter-row.ts';
+import { groupStart, letterEntryOf, nextGroup, upToNextEntry, withWholeEntries } from './letter-row.ts';
 
 const STYLE: TextStyle = { font: { family: 'sans', bold: false, italic: false }, size: 11, color: [0, 0, 0] };
 
@@ -38,6 +38,16 @@ test.each(['geboren am __.__.____', 'am __.__.20__'])('a date at "%s" comes back
   const texts = placeOwnTexts(readOwnTexts(pdf, 0), readPageRuns(pdf, pdf.getPage(0)));
   const entry = letterEntryOf(texts[0].text, slots, texts);
   expect(entry?.text).toBe(digits.replace(/^(..)(..)/, '$1.$2.'));
+});
+
+test.each([
+  ['am __.__.____', [8, 8, 8, 8, 4, 4, 4, 4]],
+  ['um __:__', [4, 4, 4, 4]],
+  ['Im Jahr 20__', [2, 2]],
+])('a press on any underscore of "%s" begins with the first that can be meant', async (line, places) => {
+  const { pdf, items } = await formPage('', [formText(line, 50, 500)]);
+  const slots = findSlots(pdf, 0, items);
+  expect(slots.map((slot) => groupStart(slot, slots).letterPlaces?.length)).toEqual(places);
 });
 
 test('new letters have the boxes up to those that are filled', async () => {

@@ -44,6 +44,27 @@ function groupEnds(places: readonly number[]): number[] {
   return steps.flatMap((step, index) => (step > 1.15 * Math.min(...steps) ? [index] : []));
 }
 
+/** Longer groups and rows are pressed where writing is meant to begin. */
+const LARGEST_GROUP = 4;
+const DATE_DIGITS = 8;
+
+/**
+ * Nobody aims at one of the underscores of "__:__" and "__.__.____". A free row is written from its start, but a year can
+ * be meant alone; else writing begins with the first free place of the pressed group.
+ */
+export function groupStart(box: Slot, slots: readonly Slot[]): Slot {
+  if (box.kind !== 'line' || !box.letterPlaces) return box;
+  const row = rowOf(box, slots);
+  const at = row.indexOf(box);
+  const ends = groupEnds(row[0].letterPlaces!);
+  const start = (ends.findLast((end) => end < at) ?? -1) + 1;
+  const end = ends.find((last) => last >= at) ?? row.length - 1;
+  const isYear = row.length > LARGEST_GROUP && end === row.length - 1;
+  if (row.length <= DATE_DIGITS && !isYear && !row.some(({ filled }) => filled)) return row[0];
+  if (end - start >= LARGEST_GROUP) return box;
+  return row[Math.max(start, row.findLastIndex(({ filled }, index) => index < at && filled) + 1)];
+}
+
 /** Whoever types the day of a date alone, or the first four signs of an account number, goes on in the next group. */
 export function nextGroup(box: Slot, typed: string, slots: readonly Slot[]): Slot | null {
   const places = box.letterPlaces ?? [];

@@ -12,6 +12,7 @@ import { labelTicks } from './answer-labels.ts';
 import { findCellFields, kindOfHeight, roomIn } from './cell-fields.ts';
 import { findCombLines } from './comb-lines.ts';
 import {
+  cleanLabel,
   DATE_RUN,
   type DetectedKind,
   findGridLabel,
@@ -66,6 +67,12 @@ const LINES: readonly DetectedReason[] = ['Schreiblinie', 'Unterstriche', 'Punkt
 /** Boxes that an office fills in itself. */
 const FOR_OTHERS = /nicht (ausfüllen|beschriften|beschreiben)|bitte frei ?lassen|do not (use|write)/i;
 const FILLED_LINE = new RegExp(`${DATE_RUN.source}|${GROUPED_RUN.source}|${/_{5,}|(?:\. ?){8,}|…{4,}/.source}`, 'g');
+/** "Uhrzeit: __:__", "Im Jahr 20__" and "Klasse: ___". Names in programs have underscores beside their letters. */
+const TIME_RUN = /(?<!_)_{2,4} ?: ?_{2,4}(?!_)/;
+const YEAR_RUN = /(?<=(?<![p{L}\d])(?:19|20))__(?!_)/;
+const SHORT_RUN = new RegExp(`${TIME_RUN.source}|${YEAR_RUN.source}|(?<![\\p{L}\\d_])_{2,4}(?![\\p{L}\\d_])`, 'gu');
+/** In points: less than the blank between two such places. */
+const INSET = 1.5;
 /** A line to sign on gets this much room above it. */
 const SIGNATURE_HEIGHT = 34;
 /** Letters need at least this much. */
@@ -89,8 +96,11 @@ export function detectFields(
 
 type Find = Omit<DetectedField, 'page'>;
 
-/** The fields of a page as it is read; with `isShortInRow`, also on the short lines that `findWritingLines` tells of. */
-export function detectFieldsOn(page: FormPage, usedNames: Set<string>, isShortInRow = false): Find[] {
+/**
+ * The fields of a page as it is read; with `withShort`, also on two to four underscores, and on the short lines that
+ * `findWritingLines` tells of.
+ */
+export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort = false): Find[] {
   const labels = findLabels(page.items, page.runs);
   const words = [...wordBoxes(page.items), ...(page.print ?? [])];
   const signs = findTickSigns(page.items, page.runs);
@@ -98,10 +108,11 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, isShortIn
     ...findCombLines(page.rulings).map((comb): Candidate => ({ ...comb, kind: 'text', reason: 'Schreiblinie' })),
     ...findCells(page, words, signs),
     ...findFrames(page, words),
-    ...findWritingLines(page, words, isShortInRow).map(
+    ...findWritingLines(page, words, withShort).map(
       (rect): Candidate => ({ kind: 'text', rect, reason: 'Schreiblinie' }),
     ),
     ...findFilledLines(page),
+    ...(withShort ? findShortRuns(page) : []),
     // A box at the end of a text belongs to no words.
     ...signs
       .filter(({ hasWords, answer }) => hasWords || answer)
@@ -295,6 +306,49 @@ function findFilledLines({ items, runs }: FormPage): Candidate[] {
       ];
     }),
   );
+}
+
+/** Two digits of an hour, a minute or a year have their own places, so that the print between them stays free. */
+function findShortRuns({ items, runs }: FormPage): Candidate[] {
+  return items.flatMap((item) => {
+    const text = item.str ?? '';
+    const longRuns = [...text.matchAll(FILLED_LINE)].map(({ index, 0: fill }) => ({ index, end: index + fill.length }));
+    let [before, label]: [number, string | undefined] = [0, undefined];
+    return [...text.matchAll(SHORT_RUN)].flatMap(({ index, 0: fill }): Candidate[] => {
+      if (longRuns.some((run) => index < run.end && run.index < index + fill.length)) return [];
+      const bounds = letterBounds(item, index, index + fill.length, runs);
+      const start = Math.max(before, ...longRuns.filter(({ end }) => end <= index).map(({ end }) => end));
+      const words = cleanLabel(text.slice(start, index).replace(/(19|20)$/, ''));
+      // The second year of "20__/20__" has the name of the first.
+      if (/\p{L}{2}/u.test(words)) label = words;
+      before = index + fill.length;
+      if (!bounds) return [];
+      const [x1, bottom, x2] = bounds;
+      // A text begins a little inside of its place, and two letters need all of so short a line.
+      const blanks = /^ */.exec(text.slice(before))![0].length;
+      const behind = letterBounds(item, before, before + blanks, runs);
+      const end = behind && blanks > 0 ? behind[2] : x2 + (before === text.length ? 0.5 * item.height : 0);
+      const isYear = /\d$/.test(text.slice(0, index));
+      const groups = fill.includes(':') || isYear ? [...fill.matchAll(/_+/g)] : [];
+      const letterSpans = groups.flatMap((group): [number, number][] => {
+        const start = index + group.index;
+        const [from, , to] = letterBounds(item, start, start + group[0].length, runs) ?? bounds;
+        return [
+          [from, (from + to) / 2],
+          [(from + to) / 2, to],
+        ];
+      });
+      return [
+        {
+          kind: 'text',
+          rect: letterSpans.length > 0 ? [x1, bottom, x2, bottom + 16] : [x1 - INSET, bottom, end - INSET, bottom + 16],
+          reason: 'Unterstriche',
+          label,
+          ...(letterSpans.length > 0 && { letterSpans }),
+        },
+      ];
+    });
+  });
 }
 
 /** Each underscore takes a letter; "__ | __ | __" has two for each. */

@@ -154,9 +154,12 @@ describe('findSlots', () => {
     ['am ____.____.________', 8],
     ['am __.__.20__', 6],
     ['am __.__.__', 6],
-  ])('gives each digit of a date its free place: %s', async (line, digits) => {
+    ['Uhrzeit: __:__', 4],
+    ['Im Jahr 20__', 2],
+    ['Klasse: ___', undefined],
+  ])('gives each digit of a date or time its free place: %s', async (line, digits) => {
     const [day, ...others] = await slotsOf('', [formText(line, 50, 500)]);
-    expect([day.letterPlaces?.length, others.length]).toEqual([digits, digits - 1]);
+    expect([day.letterPlaces?.length, others.length]).toEqual([digits, (digits ?? 1) - 1]);
     expect([day, ...others].some(({ filled }) => filled)).toBe(false);
     expect(day.century).toBe(line.includes('20') ? '20' : undefined);
   });
@@ -314,6 +317,18 @@ describe('findSlots', () => {
     pdf.getForm().createTextField('Name').addToPage(pdf.getPage(0), place);
     pdf.getForm().createCheckBox('Ja').addToPage(pdf.getPage(0), { x: 50, y: 450, width: 10, height: 10 });
     expect(findSlots(pdf, 0, items).map(summary)).toEqual(['cell  voll left 50 250', 'cell  leer left 50 250']);
+  });
+
+  it.each([
+    ['Wir liefern folgende Artikel:', 1, false],
+    ['Kundennummer:', 1, true],
+    ['Übersicht der Kosten:', 3, false],
+  ])('tells what announces a table from what asks for an entry: "%s"', async (text, rows, isPlace) => {
+    const entries = [620, 600]
+      .slice(0, rows - 1)
+      .flatMap((y) => [54, 154, 254].map((x) => formText('12,50', x, y + 6)));
+    const slots = await slotsOf(TABLE, [...TABLE_TEXTS.slice(0, 3), ...entries, formText(text, 50, 666)]);
+    expect(slots.some(({ kind }) => kind === 'gap')).toBe(isPlace);
   });
 
   it('finds no gap behind a label whose field stands there or right beneath', async () => {

@@ -464,7 +464,7 @@ function dateSpans(finds: ReturnType<typeof detectFieldsOn>, index: number): [nu
 function lettersOn(line: Slot, spans: readonly [number, number][], words: readonly WordBox[]): Slot[] {
   const middles = spans.map(([x1, x2]) => (x1 + x2) / 2);
   const carrier = words.find((word) => word.x1 < middles[0] && word.x2 > middles[0] && word.baseline === line.baseline);
-  const century = /\.\s*(\d\d)\s*_/.exec(carrier?.str ?? '')?.[1];
+  const century = /(?<![\p{L}\d])(19|20)__/u.exec(carrier?.str ?? '')?.[1];
   return spans.map(([x1, x2], index) => {
     const filled = words.some(
       (word) => word.x1 < middles[index] && word.x2 > middles[index] && isWrittenOver(word, line.baseline!),
@@ -504,7 +504,8 @@ function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, words: r
     const x2 = Math.min(next ? next.x1 - 6 : Number.POSITIVE_INFINITY, x1 + 220, page.visible.x2 - 36);
     const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
     const inCell = cells.some((cell) => boxContains(cell, (word.x1 + word.x2) / 2, baseline + 1));
-    if (x2 - x1 < 60 || inCell || isBlocked(slots, box) || hasPlaceOfItsOwn(word, x2, slots)) continue;
+    if (x2 - x1 < 60 || inCell || isBlocked(slots, box)) continue;
+    if (hasPlaceOfItsOwn(word, x2, slots) || announcesTable(word, cells)) continue;
     slots.push({ ...box, kind: 'gap', filled: false, label: text.slice(0, -1).trim(), size: textSize(size), baseline });
   }
 }
@@ -527,6 +528,16 @@ function hasPlaceOfItsOwn({ x1, x2, baseline, size }: WordBox, gapEnd: number, s
 /** How far beside a slot a press still means it, in points. */
 export function reachOf({ kind }: Pick<Slot, 'kind'>): number {
   return kind === 'line' || kind === 'gap' ? 4 : 0;
+}
+
+/** "Wir liefern folgende Artikel:" above a table, and any text above one in which nothing is left to fill in. */
+function announcesTable({ str, x1, baseline, size }: WordBox, cells: readonly Slot[]): boolean {
+  const isRightBelow = (cell: Box) =>
+    cell.y2 < baseline + 1 && cell.y2 > baseline - 1.8 * size && Math.abs(cell.x1 - x1) < 8;
+  if (!cells.some(isRightBelow)) return false;
+  if (/folgend|nachstehend|wie folgt/i.test(str)) return true;
+  const table = groupCells(cells, 1.5).find((group) => group.some(isRightBelow));
+  return cells.every((cell) => cell.filled || !table?.includes(cell));
 }
 
 /**
