@@ -29,13 +29,14 @@ import {
 import { withFormParts } from './engine-form-parts.mjs';
 import { withFormRows } from './engine-form-rows.mjs';
 import { withForeignValues, withUndrawnEntries } from './engine-form-values.mjs';
+import { withHiddenObjects } from './engine-hidden.mjs';
 import { withKeysInBytes } from './engine-keys.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
-import { SIGN_NAMES, withSignNames, withSymbolCodes } from './engine-signs.mjs';
-import { withNamedStamps, withShapeLines } from './engine-stamps.mjs';
+import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
+import { withClosedPolygons, withNamedStamps, withShapeLines } from './engine-stamps.mjs';
 import { withOpenEndedStreams } from './engine-streams.mjs';
 import { withTileSteps } from './engine-tilings.mjs';
 
@@ -75,6 +76,7 @@ function copyRenderingData() {
     withLigatureLetters,
     withSignNames,
     withSymbolCodes,
+    withDingbats,
     withBuiltInCodes,
     withWindowsCodes,
     withFullTables,
@@ -84,9 +86,11 @@ function copyRenderingData() {
     withFittingProfiles,
     withNamedStamps,
     withShapeLines,
+    withClosedPolygons,
     withNamedComments,
     withOpenEndedStreams,
     withKeysInBytes,
+    withHiddenObjects,
     withAllAttachments,
     withoutHiddenBlanks,
     withShortRequests,
@@ -101,12 +105,13 @@ function copyRenderingData() {
   const worker = readFileSync(join(source, 'build/pdf.worker.min.mjs'), 'utf8');
   const withEntries = withPasswordFields(withCompleteFormData(withFormattedEntries(mendedWorker(worker))));
   const withForms = withFormRows(withFormParts(withEntryKinds(withTypedNumbers(withEntries))));
-  const mended = withSymbolCodes(
-    withSignNames(withLigatureLetters(withTexLetters(withLetterVariants(withForeignValues(withForms))))),
-  );
+  const signs = withSignNames(withLigatureLetters(withTexLetters(withLetterVariants(withForeignValues(withForms)))));
+  const mended = withDingbats(withSymbolCodes(signs));
   const lettered = withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended)))));
   const drawn = withFittingProfiles(withUndrawnEntries(withShapeLines(withNamedStamps(withTileSteps(lettered)))));
-  const opened = withAllAttachments(withKeysInBytes(withOpenEndedStreams(withNamedComments(drawn))));
+  const opened = withHiddenObjects(
+    withAllAttachments(withKeysInBytes(withOpenEndedStreams(withNamedComments(withClosedPolygons(drawn))))),
+  );
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(withShortRequests(withoutHiddenBlanks(opened))),
   );

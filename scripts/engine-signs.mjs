@@ -97,3 +97,18 @@ export function withSymbolCodes(worker) {
     ${read.slice(decode.length)}`,
     );
 }
+
+/** The ticks and bullets of Zapf Dingbats have names that say nothing in other fonts, such as "a20". */
+export function withDingbats(worker) {
+  const [, signs] = find(worker, pattern('ID=getLookupTableFactory(function(ID){ID.space=32;ID.a1=9985'));
+  const namesFor = (font, names) => `/dingbats|D050000L/i.test(${font}.name)?{...${names}(),...${signs}()}:${names}()`;
+  const places = [
+    '_simpleFontToUnicode(ID,ID=!1){assert(!ID.composite,"Must be a simple font.");const ID=new ID,ID=ID.defaultEncoding.slice(),ID=ID.baseEncodingName;for(const[ID,ID]of ID.differences)".notdef"!==ID&&(ID[ID]=ID);const ID=ID();',
+    'ID.toUnicode instanceof ID)return;const ID=new ID,ID=ID();',
+  ];
+  return places.reduce((code, place) => {
+    const [text, ...ids] = find(code, pattern(place));
+    const names = ids.at(-1);
+    return code.replace(text, () => text.replace(`=${names}();`, () => `=${namesFor(ids[0], names)};`));
+  }, worker);
+}

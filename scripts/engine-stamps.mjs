@@ -46,3 +46,14 @@ export function withShapeLines(worker) {
   const isShape = `['Square','Circle'].includes(${annotation}.get('Subtype')?.name)`;
   return worker.replace(unsaid, () => `else{${isShape}||this.borderStyle.setWidth(0);`);
 }
+
+/** A polygon's last side leads back to its first corner. */
+export function withClosedPolygons(worker) {
+  const [end, , buffer, operator] = find(worker, pattern('===ID?"m":"l"}`);ID.push(ID);'));
+  return worker.replace(end, () =>
+    end.replace(
+      `${buffer}.push(${operator});`,
+      () => `if (this.data.subtype === 'Polygon') ${buffer}.push('h');${buffer}.push(${operator});`,
+    ),
+  );
+}

@@ -84,6 +84,43 @@ test('what is no PDF fails with the engine’s own error', async () => {
   await expect(openRenderDocument(new TextEncoder().encode('Das ist ein Brief.'))).rejects.toThrow();
 });
 
+/** The second page lies packed in another object. */
+const PARTS = [
+  '1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n',
+  '2 0 obj <</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>> endobj\n',
+  '3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[7 0 R]>> endobj\n',
+  '5 0 obj <</Type/ObjStm/N 1/First 4/Length 53>> stream\n4 0 <</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>>\nendstream endobj\n',
+  '7 0 obj <</Subtype/Square/Rect[0 0 50 50]>> endobj\n',
+];
+const offsetOf = (part: number) => 9 + PARTS.slice(0, part).join('').length;
+const inFile = (part: number) => `01${offsetOf(part).toString(16).padStart(4, '0')}00`;
+const list = (index: string, rows: string[]) =>
+  `6 0 obj <</Type/XRef/Size 8/Root 1 0 R/W[1 2 1]/Index[${index}]/Filter/ASCIIHexDecode/Length ${8 * rows.length + 1}>> stream\n${rows.join('')}`;
+
+test('a file that broke off in the list of its objects shows all its pages', async () => {
+  const file = `%PDF-1.5\n${PARTS.join('')}${list('1 7', [0, 1, 2].map(inFile))}`;
+  const proxy = await openRenderDocument(encodeLatin1(file));
+  expect(proxy.numPages).toBe(2);
+  expect((await proxy.getPage(2)).view).toEqual([0, 0, 200, 200]);
+  await proxy.loadingTask.destroy();
+});
+
+test('objects that a file hides from old readers are shown, but none that are deleted', async () => {
+  const end = offsetOf(PARTS.length);
+  // The table calls 4 and 7 free; only the first of them stands in the list beside it.
+  const beside = `${list('4 1', ['02000500'])}>\nendstream endobj\n`;
+  const places = [0, 1, 2, undefined, 3, undefined, undefined];
+  const rows = places.map((part) =>
+    part === undefined ? '0000000000 65535 f \n' : `${`${offsetOf(part)}`.padStart(10, '0')} 00000 n \n`,
+  );
+  const table = `xref\n0 8\n0000000000 65535 f \n${rows.join('')}trailer <</Size 8/Root 1 0 R/XRefStm ${end}>>\n`;
+  const file = `%PDF-1.5\n${PARTS.join('')}${beside}${table}startxref\n${end + beside.length}\n%%EOF`;
+  const proxy = await openRenderDocument(encodeLatin1(file));
+  expect((await proxy.getPage(2)).view).toEqual([0, 0, 200, 200]);
+  expect(await (await proxy.getPage(1)).getAnnotations()).toEqual([]);
+  await proxy.loadingTask.destroy();
+});
+
 test('a file of 40 MB, which the engine reads in pieces, shows its text and is saved whole with what is typed', async () => {
   const doc = await createPdf();
   const page = doc.addPage();

@@ -12,6 +12,7 @@ import {
   PDFWorker,
   VerbosityLevel,
 } from 'pdfjs-dist';
+import { lastIndexOfText } from '../formats/bytes.ts';
 import { ENGINE_WORKER, RENDER_ASSETS_PATH, takeEngineWorker } from './engine-worker.ts';
 import { PasswordError } from './pdf-error.ts';
 import { loadXfaLayer } from './xfa/loaded-layer.ts';
@@ -145,11 +146,24 @@ async function openMended(bytes: Uint8Array, options: RenderOptions): Promise<PD
   return mended && createRenderLoadingTask(mended, await workerOf(options), options).promise;
 }
 
+/** Where the list of its objects broke off, the engine opens a file with the few pages that it still finds. */
+async function lacksPages(doc: PDFDocumentProxy, bytes: Uint8Array): Promise<boolean> {
+  if (lastIndexOfText(bytes.subarray(-2048), 'startxref') >= 0) return false;
+  return doc.getPage(doc.numPages).then(
+    () => false,
+    () => true,
+  );
+}
+
 /** Fails with a PasswordError when the document needs another password, else with the engine's own error. */
 export async function openRenderDocument(bytes: Uint8Array, options: RenderOptions = {}): Promise<PDFDocumentProxy> {
   const task = createRenderLoadingTask(bytes, await workerOf(options), options);
   try {
-    return await documentOf(task, bytes, options);
+    const doc = await documentOf(task, bytes, options);
+    const whole = (await lacksPages(doc, bytes)) && (await openMended(bytes, options).catch(() => undefined));
+    if (!whole) return doc;
+    void task.destroy();
+    return whole;
   } catch (error) {
     await task.destroy();
     if (error instanceof PasswordException) {

@@ -77,6 +77,20 @@ test('a profile for four inks that should give three, and a frame without a widt
   await odd.loadingTask.destroy();
 });
 
+test('a polygon without a drawing has all its sides', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([100, 100]);
+  const corners = { Rect: [0, 0, 100, 100], Vertices: [20, 20, 80, 20, 80, 80, 20, 80] };
+  const polygon = { Subtype: 'Polygon', ...corners, C: [1, 0, 0], BS: { W: 4 } };
+  page.node.addAnnot(doc.context.register(doc.context.obj(polygon)));
+  const shape = await openRenderDocument(await savePdf(doc));
+  const sides = await withPageCanvas(await shape.getPage(1), { scale: 1 }, ({ context: drawn }) =>
+    [50, 20, 50, 80].map((x, index) => drawn.getImageData(x, [80, 50, 20, 50][index], 1, 1).data.join()),
+  );
+  expect(new Set(sides)).toEqual(new Set(['255,0,0,255']));
+  await shape.loadingTask.destroy();
+});
+
 test('an entry that its program stored without a drawing is shown', async () => {
   const doc = await createPdf();
   const { context, catalog } = doc;

@@ -79,6 +79,18 @@ test.each<[name: string, font: string, texts: Record<number, string>, names: Rec
   expect(await textOf(doc)).toBe(text);
 });
 
+test.each(['ZapfDingbats', 'D050000L'])('ticks and bullets of %s read as these signs', async (name) => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'ZapfDingbats' };
+  const names = { Type: 'Encoding', Differences: [0x34, 'a20', 0x6c, 'a71', 0x6e, 'a73'] };
+  const Encoding = name === font.BaseFont ? undefined : names;
+  const page = doc.addPage();
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(context.obj({ ...font, BaseFont: name, Encoding })));
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('BT /F1 12 Tf 50 700 Td (4ln) Tj ET')));
+  expect(await textOf(doc)).toBe('✔●■');
+});
+
 const sameFile = (file: string) => file;
 // Without its list of names and the codes of a Macintosh, both by their place in the file's tables of contents.
 const forWindows = (file: string) => file.replace('name', 'xame').replace('\0\x01\0\0\0\0\x04', '\0\x09\0\0\0\0\x04');
