@@ -327,7 +327,8 @@ export function cutAtColumns(atom: Atom, columns: readonly Column[]): Atom[] {
   return cuts.map((start, index) => atomOf(words.slice(start, cuts[index + 1]), atom));
 }
 
-const EDGE_TOLERANCE = 1.5;
+/** In points. */
+export const EDGE_TOLERANCE = 1.5;
 
 export const isAligned = (atom: Atom, [left, right]: Column) =>
   [atom.left - left, atom.right - right, (atom.left + atom.right - left - right) / 2].some(

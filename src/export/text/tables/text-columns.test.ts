@@ -307,6 +307,15 @@ test('the sums of an invoice with a single position leave its quantity and its p
   ]);
 });
 
+test('a sum wider than the amounts above it stays in their column, though it reaches into the one before', () => {
+  const items = [
+    ...lineOf(700, ['Ware', 50], ['Menge', 170], ['USt.', 232], ['Betrag', 270]),
+    ...[680, 665, 650].flatMap((y) => lineOf(y, ['Mutter', 50], ['59 Stk', 165], ['19 %', 232], ['233,64 €', 260])),
+    ...lineOf(635, ['Summe netto', 50], ['13.353,10 €', 245]),
+  ];
+  expect([read(items)].flat(2).at(-1)).toEqual(['Summe netto', '', '', '13.353,10 €']);
+});
+
 test('the last word of a stretched line that goes on below is no column of its own', () => {
   const parties = ['Soziale Mitte', 'Bürgerliste', 'Grüne Liste', 'Freie Wähler'];
   const items = [

@@ -7,7 +7,7 @@ import { withinWord } from '../cells/broken-words.ts';
 import { isItemNumber, MOST_BEFORE_AMOUNTS } from '../cells/item-number.ts';
 import { isNumeric, YEAR } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
-import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
+import { type Column, columnsUnder, EDGE_TOLERANCE, middleOf } from '../table-columns.ts';
 
 /** A line of text in a table. */
 export interface TableLine {
@@ -67,11 +67,13 @@ const isBeginning = (upper: Atom, lower: Atom) => /^[\p{Lu}\d]/u.test(lower.text
 export const beginsAnew = (upper: Atom, lower: Atom, column: Column) =>
   isBeginning(upper, lower) && !hadNoRoom(upper, lower, column);
 
-/** By column; a heading over several stands in the first of them. */
+/** By column; a heading over several stands in the first of them, a sum wider than the numbers above it in the last. */
 export function textsByColumn({ atoms }: TableLine, columns: readonly Column[]): Map<number, Atom> {
   const cells = new Map<number, Atom>();
   for (const atom of atoms) {
-    const [column] = columnsUnder(atom, columns);
+    const [first, last] = columnsUnder(atom, columns);
+    const isWideSum = first < last && isNumber(atom) && Math.abs(atom.right - columns[last][1]) < EDGE_TOLERANCE;
+    const column = isWideSum ? last : first;
     const cell = cells.get(column);
     cells.set(column, cell ? { ...cell, text: `${cell.text} ${atom.text}`, right: atom.right } : atom);
   }
