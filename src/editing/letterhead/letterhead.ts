@@ -53,7 +53,7 @@ async function embedSheets(doc: PDFDocument, letterhead: Uint8Array) {
   const paper = await loadPdf(letterhead);
   await flattenPrintables(paper, () => false);
   const sheets = paper.getPages().slice(0, 2);
-  cutOutside(paper, sheets);
+  await cutOutside(paper, sheets);
   return doc.embedPages(sheets, sheets.map(setUpright));
 }
 

@@ -15,6 +15,11 @@ export interface PixelSize {
   height: number;
 }
 
+export interface PixelArea extends PixelSize {
+  left: number;
+  top: number;
+}
+
 /** A JPEG as stored, or rows of samples with one byte per component. */
 export type ResampleSource =
   { kind: 'jpeg'; bytes: Uint8Array } | { kind: 'raw'; pixels: Uint8Array; components: 1 | 3 };
@@ -22,6 +27,8 @@ export type ResampleSource =
 export interface ResampleRequest {
   source: ResampleSource;
   sourceSize: PixelSize;
+  /** The part of the source to take; all of it when absent. */
+  area?: PixelArea;
   targetSize: PixelSize;
   /** 0 to 1 */
   quality: number;

@@ -44,7 +44,7 @@ function kindOf(dict: PDFDict): RecompressibleImage['kind'] | undefined {
   return filter === 'FlateDecode' || !entryAt(dict, 'Filter') ? 'raw' : undefined;
 }
 
-function readImage(doc: PDFDocument, ref: PDFObject | undefined): RecompressibleImage | undefined {
+export function readImage(doc: PDFDocument, ref: PDFObject | undefined): RecompressibleImage | undefined {
   const stream = doc.context.lookup(ref);
   if (!(ref instanceof PDFRef) || !(stream instanceof PDFRawStream)) return undefined;
   const { dict } = stream;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { concatBytes, fromHex } from '../../formats/bytes.ts';
 import { encodeCanvas } from '../../pdf/raster/page-canvas.ts';
-import type { PixelSize, ResampleSource } from './compress-document.ts';
+import type { PixelArea, PixelSize, ResampleSource } from './compress-document.ts';
 import { resampleImage } from './resample-image.ts';
 
 const SIZE = { width: 200, height: 200 };
@@ -10,8 +10,8 @@ const REQUEST = { sourceSize: SIZE, targetSize: SIZE, quality: 0.8, isGray: fals
 const TURNED = fromHex('ffe10022 457869660000 4d4d002a00000008 0001 011200030000000100060000 00000000');
 
 /** Whether the corners are dark: top left, top right, bottom left. */
-async function darkCorners(source: ResampleSource) {
-  const { bytes } = (await resampleImage({ source, ...REQUEST, targetSize: { width: 40, height: 40 } }))!;
+async function darkCorners(source: ResampleSource, area?: PixelArea) {
+  const { bytes } = (await resampleImage({ source, ...REQUEST, area, targetSize: { width: 40, height: 40 } }))!;
   const context = new OffscreenCanvas(40, 40).getContext('2d')!;
   context.drawImage(await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>])), 0, 0);
   return [
@@ -29,6 +29,8 @@ test('a photo is not turned by what its camera noted', async () => {
   const jpeg = await encodeCanvas(canvas, 'image/jpeg');
   const bytes = concatBytes(jpeg.subarray(0, 2), TURNED, jpeg.subarray(2));
   expect(await darkCorners({ kind: 'jpeg', bytes })).toEqual([true, false, true]);
+  const rightHalf = { left: 100, top: 0, width: 100, height: 200 };
+  expect(await darkCorners({ kind: 'jpeg', bytes }, rightHalf)).toEqual([false, false, false]);
 });
 
 test.each([1, 3] as const)('plain pixels of %i components', async (components) => {

@@ -78,9 +78,9 @@ async function decode(source: ResampleSource, size: PixelSize, target: PixelSize
 }
 
 async function resample(request: ResampleRequest): Promise<ResampledImage | undefined> {
-  const { source, sourceSize, targetSize, quality, isGray } = request;
+  const { source, sourceSize, area, targetSize, quality, isGray } = request;
   const [width, height] = [Math.max(1, targetSize.width), Math.max(1, targetSize.height)];
-  const picture = await decode(source, sourceSize, { width, height }).catch(() => undefined);
+  const picture = await decode(source, sourceSize, area ? sourceSize : { width, height }).catch(() => undefined);
   if (!picture) return undefined;
   try {
     const canvas = new OffscreenCanvas(width, height);
@@ -90,7 +90,8 @@ async function resample(request: ResampleRequest): Promise<ResampledImage | unde
     context.imageSmoothingQuality = 'high';
     context.fillStyle = '#ffffff';
     context.fillRect(0, 0, width, height);
-    context.drawImage(picture, 0, 0, width, height);
+    if (area) context.drawImage(picture, area.left, area.top, area.width, area.height, 0, 0, width, height);
+    else context.drawImage(picture, 0, 0, width, height);
     const file = await canvas.convertToBlob({ type: 'image/jpeg', quality });
     const bytes = new Uint8Array(await file.arrayBuffer());
     const gray = isGray && grayJpeg(bytes);

@@ -5,8 +5,10 @@ import { measureScaleStore } from '../../annotations/measuring/measure-commands.
 import { listMeasurements } from '../../annotations/measuring/measurement-annotations.ts';
 import { DEFAULT_SCALE, formatScale, type MeasureScale } from '../../annotations/measuring/measuring.ts';
 import { listWithMore } from '../../formats/list-text.ts';
+import { pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { resampleImage } from '../compress/resample-image.ts';
 import { fitToPaper, PAPER_SIZES } from './fit-to-paper.ts';
 
 /** By which lengths are measured: as it was set, else as it was before. */
@@ -30,6 +32,11 @@ const totalsNote = (totals: readonly string[]) =>
     ? `Bitte ${listWithMore(totals)} prüfen: Felder, die beim Zuschneiden weggefallen sind, zählten darin mit.`
     : undefined;
 
+const picturesNote = (count: number) =>
+  count > 0
+    ? `${pluralCount(count, 'Bild steckt', 'Bilder stecken')} noch ganz in der Datei, auch der Teil, der weggeschnitten ist. Er geht erst, wenn auf der Seite etwas geschwärzt wird.`
+    : undefined;
+
 export async function fitPages(
   documentId: string,
   pageIndices: readonly number[],
@@ -38,8 +45,8 @@ export async function fitPages(
   let notes: (string | undefined)[] = [];
   const done = await editDocument(documentId, `Auf ${paper} bringen`, async (doc) => {
     const scale = scaleInUse(documentId, doc);
-    const { printed, totals } = await fitToPaper(doc, pageIndices, PAPER_SIZES[paper]);
-    notes = [scale && scaleNote(scale, printed), totalsNote(totals)];
+    const { printed, totals, wholePictures } = await fitToPaper(doc, pageIndices, PAPER_SIZES[paper], resampleImage);
+    notes = [scale && scaleNote(scale, printed), totalsNote(totals), picturesNote(wholePictures)];
   });
   if (done) for (const note of notes) if (note) notify.info(note);
 }

@@ -24,7 +24,8 @@ import {
 } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
-import { cutOutside } from './outside/cut-outside.ts';
+import type { Resample } from '../compress/compress-document.ts';
+import { type CutResult, cutOutside } from './outside/cut-outside.ts';
 import { quarterTurns, visibleSize } from './page-boxes.ts';
 import { scaleDestinations } from './scale-destinations.ts';
 import { type LengthChange, scaleMeasure, scaleViewports } from './scale-measures.ts';
@@ -109,22 +110,23 @@ function fitPage(page: PDFPage, paper: PaperSize, scaled: Set<PDFDict>): LengthC
   return change;
 }
 
-interface Fitting {
+interface Fitting extends CutResult {
   /** For each page, how many times as long its lengths are printed now. */
   printed: number[];
-  /** The names of the totals that counted fields which had been cropped away. */
-  totals: string[];
 }
 
 /** Each page is centred on the paper, which is turned the way the page is seen. What was cropped away leaves the file. */
-export async function fitToPaper(doc: PDFDocument, pageIndices: readonly number[], paper: PaperSize): Promise<Fitting> {
+export async function fitToPaper(
+  doc: PDFDocument,
+  pageIndices: readonly number[],
+  paper: PaperSize,
+  resample?: Resample,
+): Promise<Fitting> {
   const scaled = new Set<PDFDict>();
   const factors = new Map<PDFObject, number>();
   const printed: number[] = [];
-  const totals = cutOutside(
-    doc,
-    pageIndices.map((index) => doc.getPage(index)),
-  );
+  const pages = pageIndices.map((index) => doc.getPage(index));
+  const cut = await cutOutside(doc, pages, resample);
   for (const index of pageIndices) {
     const page = doc.getPage(index);
     const { perUnit, perPoint } = fitPage(page, paper, scaled);
@@ -133,5 +135,5 @@ export async function fitToPaper(doc: PDFDocument, pageIndices: readonly number[
     await breathe();
   }
   scaleDestinations(doc, factors);
-  return { printed, totals };
+  return { printed, ...cut };
 }

@@ -65,7 +65,7 @@ function uprightMatrix(page: PDFPage, x: number, y: number, scale: number): Matr
 async function layOut(source: PDFDocument, slots: readonly (number | null)[], grid: Grid): Promise<Uint8Array> {
   const { sheet, columns, rows, gap } = grid;
   await flattenPrintables(source, () => false);
-  cutOutside(source, source.getPages());
+  await cutOutside(source, source.getPages());
   const doc = await createPdf();
   copyParts(source, doc, { isNew: true, isEmpty: true, without: ['attachments', 'scripts'] });
   const pages = await copyPages(doc, source, source.getPageIndices());

@@ -12,7 +12,7 @@ import { findPlacedForms, type PlacedForm } from '../../../pdf/content/placed-fo
 import { interpretTextRuns } from '../../../pdf/content/text-runs.ts';
 import type { FontInfo } from '../../../pdf/fonts/font-info.ts';
 import { intersection, shortSide } from '../../../pdf/geometry/crop-rect.ts';
-import type { Point } from '../../../pdf/geometry/matrix.ts';
+import type { Matrix, Point } from '../../../pdf/geometry/matrix.ts';
 import { boundingRect, growRect, type Rect } from '../../../pdf/geometry/rect.ts';
 import { deleteEntries, dictAt, hasName, numberAt } from '../../../pdf/objects/dict-entries.ts';
 import { textWithin } from './text-outside.ts';
@@ -43,13 +43,20 @@ interface Drawing {
   font: (name: string) => FontInfo | null;
 }
 
+interface Narrowing {
+  /** Gives the name of what is drawn instead of the form, "" when nothing is, `undefined` when it stays. */
+  narrowForm(form: PlacedForm): string | undefined;
+  /** Gives the operators that draw instead what is seen of a picture; `undefined` when it stays. */
+  narrowPicture(name: string, matrix: Matrix): string | undefined;
+}
+
 type Fate = { text: string; isGone: boolean };
 
 export const isApart = (points: readonly Point[], part: Rect) =>
   shortSide(intersection(boundingRect(points), part)) < 0;
 
 /** What becomes of each operation that draws text, a picture or a form; those that stay aren't listed. */
-function fatesOf({ ops, resources, font }: Drawing, part: Rect, narrowForm: (form: PlacedForm) => string | undefined) {
+function fatesOf({ ops, resources, font }: Drawing, part: Rect, { narrowForm, narrowPicture }: Narrowing) {
   const fates = new Map<number, Fate>();
   for (const run of interpretTextRuns(ops, font)) {
     const fate = textWithin(ops, run, part);
@@ -58,8 +65,15 @@ function fatesOf({ ops, resources, font }: Drawing, part: Rect, narrowForm: (for
   const objects = dictAt(resources, 'XObject');
   const isPicture = (name: string) => hasName(dictAt(objects, name), 'Subtype', 'Image');
   const pictures = (objects?.keys() ?? []).map((key) => key.decodeText()).filter(isPicture);
-  for (const { op, corners } of findImagePlacements(ops, new Map(pictures.map((name) => [name, [1, 1]])))) {
+  for (const { op, name, matrix, corners } of findImagePlacements(
+    ops,
+    new Map(pictures.map((listed) => [listed, [1, 1]])),
+  )) {
     if (isApart(corners, part)) fates.set(op, { text: '', isGone: true });
+    else {
+      const text = name === null ? undefined : narrowPicture(name, matrix);
+      if (text) fates.set(op, { text, isGone: false });
+    }
   }
   const forms = findPlacedForms(resources, ops);
   const indices = new Map(forms.length > 0 ? ops.map((op, index) => [op, index]) : []);
@@ -73,9 +87,9 @@ function fatesOf({ ops, resources, font }: Drawing, part: Rect, narrowForm: (for
 
 /** The ranges of operations that draw paths of which nothing is seen. Paths that clip what follows stay. */
 function pathsBeyond(ops: readonly ContentOp[], part: Rect): { first: number; last: number }[] {
-  const widest = Math.max(
+  const widest = ops.reduce(
+    (width, { operator, operands }) => (operator === 'w' ? Math.max(width, operandNumber(operands[0])) : width),
     1,
-    ...ops.filter(({ operator }) => operator === 'w').map((op) => operandNumber(op.operands[0])),
   );
   const { shapes, clips } = readPageScene(ops);
   const clipping = new Set(clips.map(({ first }) => first));
@@ -128,14 +142,9 @@ function markEdits({ ops, resources }: Drawing, fates: ReadonlyMap<number, Fate>
   return outside;
 }
 
-/** `narrowForm` gives the name of what is drawn instead of a form, "" when nothing is, `undefined` when it stays. */
-export function contentOutside(
-  drawing: Drawing,
-  part: Rect,
-  narrowForm: (form: PlacedForm) => string | undefined,
-): Outside {
+export function contentOutside(drawing: Drawing, part: Rect, narrowing: Narrowing): Outside {
   const { ops } = drawing;
-  const fates = fatesOf(drawing, part, narrowForm);
+  const fates = fatesOf(drawing, part, narrowing);
   const paths = pathsBeyond(ops, part);
   const edits = Array.from(fates, ([index, { text }]) => ({ start: ops[index].start, end: ops[index].end, text }));
   for (const { first, last } of paths) {

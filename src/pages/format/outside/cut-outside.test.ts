@@ -1,6 +1,6 @@
 import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { unpackedObjects } from '../../../../scripts/judges/pdf-judges.ts';
+import { popplerPicture, unpackedObjects } from '../../../../scripts/judges/pdf-judges.ts';
 import { addOwnText } from '../../../editing/own-text/own-text.ts';
 import { encodeLatin1 } from '../../../formats/bytes.ts';
 import { writePageContent } from '../../../pdf/content/page-content.ts';
@@ -73,7 +73,7 @@ test.each<[string, (doc: PDFDocument) => unknown]>([
 ])('of %s, what was cropped away leaves the file', async (_, draw) => {
   const doc = await croppedPage(draw);
   expect(await fileText(doc)).toContain('Geheim');
-  cutOutside(doc, doc.getPages());
+  await cutOutside(doc, doc.getPages());
   expect(await fileText(doc)).not.toContain('Geheim');
   expect(await fileText(doc)).toContain('Offen');
 });
@@ -99,7 +99,7 @@ test('tags, links and filled fields beyond the crop go, comments and empty field
     catalog.set(pdfName('StructTreeRoot'), context.obj({ K: { S: 'Document', K: tags }, ParentTree }));
     return [100, 400].map((x, id) => `/Figure <</MCID ${id}>> BDC ${x} 200 50 50 re f EMC`).join(' ');
   });
-  cutOutside(doc, doc.getPages());
+  await cutOutside(doc, doc.getPages());
   const text = await fileText(doc);
   expect(text.match(/geheim/gi)).toBeNull();
   expect(text).toMatch(/Foto Offen/);
@@ -108,4 +108,22 @@ test('tags, links and filled fields beyond the crop go, comments and empty field
     'Widget',
     'Text',
   ]);
+});
+
+test('of a picture that the crop cuts through, only what is seen stays, in its place', async () => {
+  const doc = await croppedPage((made) => {
+    const { context } = made;
+    const rows = Array.from({ length: 4 }, () => [...'Offen       Geheim      '].map((sign) => sign.charCodeAt(0)));
+    const entries = { Subtype: 'Image', Width: 24, Height: 4, ColorSpace: 'DeviceGray', BitsPerComponent: 8 };
+    const picture = context.register(context.flateStream(Uint8Array.from(rows.flat()), entries));
+    dictAt(made.getPage(0).node.Resources(), 'XObject')?.set(pdfName('Scan'), picture);
+    return 'q 600 0 0 400 0 0 cm /Scan Do Q';
+  });
+  const before = await popplerPicture(await savePdf(doc), 400);
+  await cutOutside(doc, doc.getPages());
+  expect(await fileText(doc)).not.toContain('Geheim');
+  const after = await popplerPicture(await savePdf(doc), 400);
+  expect(after?.width).toBe(before?.width);
+  const worst = after!.pixels.reduce((most, value, at) => Math.max(most, Math.abs(value - before!.pixels[at])), 0);
+  expect(worst).toBeLessThan(8);
 });

@@ -1,7 +1,4 @@
-/**
- * Takes out of pages what was cropped away, for good: readers show it again, and search and exports find it. Pictures
- * that the crop cuts through stay whole.
- */
+/** Takes out of pages what was cropped away, for good: readers show it again, and search and exports find it. */
 
 import { type PDFDict, type PDFDocument, type PDFObject, type PDFPage, PDFRawStream } from '@cantoo/pdf-lib';
 import { parseContentOps } from '../../../pdf/content/content-ops.ts';
@@ -10,7 +7,7 @@ import type { PlacedForm } from '../../../pdf/content/placed-forms.ts';
 import { dropUnusedResources, listedResources } from '../../../pdf/content/unused-resources.ts';
 import { pageFontResolver } from '../../../pdf/fonts/font-lookup.ts';
 import { cropRect } from '../../../pdf/geometry/crop-rect.ts';
-import { invertMatrix, transformPoint } from '../../../pdf/geometry/matrix.ts';
+import { cmOperator, invertMatrix, type Matrix, transformPoint } from '../../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, type Rect } from '../../../pdf/geometry/rect.ts';
 import { deleteEntries, dictAt, entryAt, numberArray, pdfName } from '../../../pdf/objects/dict-entries.ts';
 import {
@@ -21,8 +18,10 @@ import {
   uniqueResourceName,
 } from '../../../pdf/resources/stream-content.ts';
 import { isCropped } from '../../../protection/sanitising/cropped-text.ts';
+import type { Resample } from '../../compress/compress-document.ts';
 import { eraseAnnotationsOutside } from './annotations-outside.ts';
 import { contentOutside, isApart } from './content-outside.ts';
+import { canCut, cutPictures, type PictureCut, seenArea } from './picture-outside.ts';
 import { dropLostTags, type Loss } from './tags-outside.ts';
 
 interface Narrowed {
@@ -32,18 +31,29 @@ interface Narrowed {
   fates: Loss['fates'];
 }
 
+interface Findings {
+  losses: Map<PDFObject | undefined, Loss>;
+  /** The pictures that are still to be made. */
+  cuts: PictureCut[];
+  /** Those that stay whole. */
+  uncut: Set<PDFObject>;
+  /** Photos can be made anew. */
+  hasResample: boolean;
+}
+
 /** Gives nothing for content that draws nothing beyond the part. */
 function narrowContent(
   page: PDFPage,
   content: Uint8Array,
   stored: PDFDict | undefined,
   part: Rect,
-  losses: Map<PDFObject | undefined, Loss>,
+  findings: Findings,
   depth = 0,
 ): Narrowed | undefined {
   const { doc } = page;
+  const { losses, cuts, uncut, hasResample } = findings;
   const ops = parseContentOps(content);
-  const forms = dictAt(stored, 'XObject')?.clone();
+  const objects = dictAt(stored, 'XObject')?.clone();
 
   const narrowForm = ({ entry, form, matrix }: PlacedForm): string | undefined => {
     const box = numberArray(entryAt(form.dict, 'BBox'), 4);
@@ -60,8 +70,8 @@ function narrowContent(
     const inner = depth < MAX_FORM_DEPTH ? tryDecodeStream(doc, form) : undefined;
     const corners = cornersOf(part).map((corner) => transformPoint(invertMatrix(matrix), corner));
     const narrowed =
-      inner && narrowContent(page, inner, resourcesOf(form.dict, stored), boundingRect(corners), losses, depth + 1);
-    if (!narrowed || !forms) return undefined;
+      inner && narrowContent(page, inner, resourcesOf(form.dict, stored), boundingRect(corners), findings, depth + 1);
+    if (!narrowed || !objects) return undefined;
     const dict = form.dict.clone();
     deleteEntries(dict, 'Filter', 'DecodeParms', 'Length', 'DL', 'PieceInfo', 'Metadata');
     if (narrowed.resources) dict.set(pdfName('Resources'), narrowed.resources);
@@ -69,16 +79,32 @@ function narrowContent(
     for (const [key, value] of packed.dict.entries()) dict.set(key, value);
     const ref = doc.context.register(PDFRawStream.of(dict, packed.contents));
     losses.set(entry, { fates: narrowed.fates, form: ref });
-    const name = uniqueResourceName(forms, 'Seen');
-    forms.set(pdfName(name), ref);
+    const name = uniqueResourceName(objects, 'Seen');
+    objects.set(pdfName(name), ref);
     return name;
   };
 
+  const narrowPicture = (name: string, matrix: Matrix): string | undefined => {
+    const entry = objects?.get(pdfName(name));
+    const stream = doc.context.lookup(entry);
+    const seen = stream instanceof PDFRawStream ? seenArea(stream, matrix, part) : undefined;
+    if (!objects || !entry || !(stream instanceof PDFRawStream) || !seen) return undefined;
+    if (!canCut(doc, { entry, stream }, hasResample)) {
+      uncut.add(entry);
+      return undefined;
+    }
+    const ref = doc.context.nextRef();
+    cuts.push({ ref, entry, stream, ...seen });
+    const made = uniqueResourceName(objects, 'Seen');
+    objects.set(pdfName(made), ref);
+    return `q ${cmOperator(seen.placing)} /${made} Do Q`;
+  };
+
   const drawing = { ops, resources: stored, font: pageFontResolver(doc, page, stored) };
-  const { edits, lost } = contentOutside(drawing, part, narrowForm);
+  const { edits, lost } = contentOutside(drawing, part, { narrowForm, narrowPicture });
   if (edits.length === 0) return undefined;
   const resources = stored?.clone();
-  if (forms) resources?.set(pdfName('XObject'), forms);
+  if (objects) resources?.set(pdfName('XObject'), objects);
   return {
     content: spliceContent(content, edits),
     resources,
@@ -86,16 +112,28 @@ function narrowContent(
   };
 }
 
-/** Changes the pages that were cropped. Gives the names of the totals in which removed fields counted. */
-export function cutOutside(doc: PDFDocument, chosen: readonly PDFPage[]): string[] {
+export interface CutResult {
+  /** The names of the totals in which removed fields counted. */
+  totals: string[];
+  /** How many pictures still have what was cropped away of them. */
+  wholePictures: number;
+}
+
+/** Changes the pages that were cropped. Without `resample`, photos stay whole. */
+export async function cutOutside(
+  doc: PDFDocument,
+  chosen: readonly PDFPage[],
+  resample?: Resample,
+): Promise<CutResult> {
   const pages = chosen.filter(isCropped);
-  if (pages.length === 0) return [];
+  if (pages.length === 0) return { totals: [], wholePictures: 0 };
   const losses = new Map<PDFObject | undefined, Loss>();
+  const findings: Findings = { losses, cuts: [], uncut: new Set(), hasResample: !!resample };
   const listed = new Set<PDFObject>();
   for (const page of pages) {
     const part = cropRect(page);
     for (const resource of listedResources(doc, page)) listed.add(resource);
-    const narrowed = narrowContent(page, readPageContent(doc, page), pageResources(page), part, losses);
+    const narrowed = narrowContent(page, readPageContent(doc, page), pageResources(page), part, findings);
     losses.set(page.ref, { fates: narrowed?.fates ?? new Map(), part });
     // Small pictures of the page and the notes of layout programs show all of it.
     deleteEntries(page.node, 'Thumb', 'PieceInfo', 'Metadata');
@@ -103,8 +141,9 @@ export function cutOutside(doc: PDFDocument, chosen: readonly PDFPage[]): string
     writePageContent(doc, page, narrowed.content);
     if (narrowed.resources) page.node.set(pdfName('Resources'), narrowed.resources);
   }
+  const wholePictures = findings.uncut.size + (await cutPictures(doc, findings.cuts, resample));
   dropLostTags(doc, losses);
   const totals = eraseAnnotationsOutside(doc, pages);
   dropUnusedResources(doc, listed);
-  return totals;
+  return { totals, wholePictures };
 }
