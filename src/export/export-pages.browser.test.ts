@@ -398,6 +398,28 @@ test('in Word a label and its value stay together when one above them grows', as
   expect(joined).toEqual(['Name Petra Hug', 'Telefon 07732 8841-20', 'Datum 4. Dezember 2026']);
 });
 
+/** Two rows with a line around each cell, the upper one grey. */
+const RULED_TABLE = `0.8 g 50 680 200 20 re f 0.2 0.4 0.6 RG 0.5 w 50 660 200 40 re 50 680 m 250 680 l 150 660 m 150 700 l S 0 g
+${textAt('Ware', 55, 686, 10)}${textAt('Preis', 155, 686, 10)}${textAt('Regal', 55, 666, 10)}${textAt('89,00', 155, 666, 10)}`;
+
+test('Word draws the lines of a table itself, but a picture on the page stays one', async () => {
+  const plain = xmlOf((await exported(await pdfOf([{ content: RULED_TABLE }]), 'docx')).bytes, 'word/document.xml');
+  expect(all(plain, 'tc').map((cell) => textsOf(cell).join(''))).toEqual(['Ware', 'Preis', 'Regal', '89,00']);
+  const colors = (selector: string, name: string) =>
+    new Set(all(plain, selector).map((element) => element.getAttribute(name)));
+  expect([colors('tcBorders > *', 'w:color'), colors('shd', 'w:fill')]).toEqual([
+    new Set(['336699']),
+    new Set(['CCCCCC']),
+  ]);
+  expect(all(plain, 'anchor')).toEqual([]);
+
+  // An inline picture of one red dot.
+  const picture = 'q 60 0 0 60 400 500 cm BI /W 1 /H 1 /CS /RGB /BPC 8 ID \xff\x00\x00 EI Q';
+  const pictured = await exported(await pdfOf([{ content: `${RULED_TABLE} ${picture}` }]), 'docx');
+  const body = xmlOf(pictured.bytes, 'word/document.xml');
+  expect([all(body, 'tbl').length, all(body, 'pic').length]).toEqual([1, 1]);
+});
+
 test('what lies on a layer that is switched off stays out of the text', async () => {
   const content = `${textAt('Grundriss', 50, 700)}/OC /L BDC ${textAt('Kalkulation', 50, 600)}EMC`;
   const bytes = await pdfOf([{ content }], (doc) => {
@@ -472,9 +494,8 @@ test('pictures and slides show the letters that another program could not draw i
 test('the Office files pass the validator, which finds a wrong order of elements', async () => {
   const sideBySide = `${priceTable(false)} 0 0 9 9 re f ${textAt('Name __________ Ort ......', 60, 400)}
     BT /F 9 Tf 0 1 -1 0 20 300 Tm (Am Rand) Tj ET BT /F 20 Tf 60 Tz 60 300 Td (Schmal) Tj /F 12 Tf 8 Ts (1) Tj ET`;
-  const pdf = await pdfOf([{ content: sideBySide }, { content: fullPage('Text '), rotate: 270 }], (doc) =>
-    watermark(doc, [1]),
-  );
+  const pages = [{ content: sideBySide }, { content: fullPage('Text '), rotate: 270 }, { content: RULED_TABLE }];
+  const pdf = await pdfOf(pages, (doc) => watermark(doc, [1]));
   const validate = async (name: string, bytes: Uint8Array) =>
     JSON.parse((await runJudge('ooxml-validator', [name], { [name]: bytes })).stdout).errors;
   const cases = [
@@ -483,7 +504,7 @@ test('the Office files pass the validator, which finds a wrong order of elements
     ['xlsx', {}],
     ['pptx', {}],
   ] as const;
-  const files = await Promise.all(cases.map(([format, options]) => exported(pdf, format, [1, 2], options)));
+  const files = await Promise.all(cases.map(([format, options]) => exported(pdf, format, [1, 2, 3], options)));
   expect(await Promise.all(files.map(({ name, bytes }) => validate(name, bytes)))).toEqual([[], [], [], []]);
 
   const disordered = partOf(files[0].bytes, 'word/document.xml').replace('<w:pPr>', '<w:pPr><w:jc w:val="left"/>');

@@ -9,6 +9,7 @@ import { loadedFont } from '../../pdf/text/loaded-fonts.ts';
 import type { Barriers } from '../../pdf/text/tables/rulings.ts';
 import { type ExportJob, mapPages, withEngineDocument } from '../export-job.ts';
 import { rulingsOrNone, withTextCopy } from '../text-copy/text-copy.ts';
+import { drawnGrids, fromTop } from './drawn-grids.ts';
 import { isFontAvailable, measureTextWidth } from './fonts/device-fonts.ts';
 import { layoutFontOf } from './fonts/export-fonts.ts';
 import { pageFonts } from './fonts/page-fonts.ts';
@@ -63,7 +64,10 @@ async function buildLayoutPage(
   const borders = rulings && seenRulings(rulings, layers);
   const paras = buildLayoutParagraphs(items, { width, height, ...layers.painted }, borders, measureTextWidth, target);
   const hiddenText = items.length > layers.items.length / 2 ? '' : layers.items.map(({ str }) => str).join(' ');
-  return { width, height, background, bands, paras, hiddenText };
+  const drawn = isWord &&
+    borders &&
+    layers.areas && { areas: fromTop(layers.areas, height), grids: drawnGrids(layers.items, borders, layers) };
+  return { width, height, background, bands, paras, hiddenText, ...drawn };
 }
 
 /** `proxy` holds the job's bytes. */

@@ -1,6 +1,7 @@
 /** Splits pages into their text and the picture behind it, for the exports that keep the look of a page. */
 
 import { OPS, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist';
+import { boundingBox } from '../../pdf/geometry/rect.ts';
 import { POINTS_PER_INCH } from '../../pdf/geometry/units.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { encodeCanvas, type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
@@ -12,6 +13,7 @@ import { readHeavyTexts } from '../heavy-text.ts';
 import { isTypedSign } from './fonts/export-fonts.ts';
 import { copyBox, type GlyphBox, inkedBands, isBlankRaster, type Raster, sampleTextInk } from './ink-sample.ts';
 import type { SampledItem } from './inked-items.ts';
+import { type PaintedArea, readPaintedAreas } from './painted-areas.ts';
 import { type PaintedBoxes, readPaintedBoxes } from './painted-boxes.ts';
 import { itemSize, readSeenPage, type SeenPage } from './seen-page.ts';
 import { takeBullets } from './signs/bullet-signs.ts';
@@ -26,6 +28,8 @@ export interface PageLayers extends SeenPage {
   /** What stands on the background lies between these distances from its top, in points. */
   bands?: [from: number, to: number][];
   painted: PaintedBoxes;
+  /** What the background consists of, unless that is too much. */
+  areas?: PaintedArea[];
 }
 
 export interface LayerOptions {
@@ -178,7 +182,13 @@ export async function readPageLayers(
         from / inked.pixelsPerPoint,
         to / inked.pixelsPerPoint,
       ]);
-      return { ...seen, items, painted, bands, background: await encodeCanvas(picture, 'image/png') };
+      const signs = icons.map((icon): PaintedArea => {
+        const { corners } = glyphBoxOf(icon, seen.height, 1);
+        return boundingBox(corners.map(([x, y]) => [x, seen.height - y]));
+      });
+      const areas = await readPaintedAreas(barePage, seen.matrix);
+      const pictured = { areas: areas && [...areas, ...signs], background: await encodeCanvas(picture, 'image/png') };
+      return { ...seen, items, painted, bands, ...pictured };
     });
   };
   const [, result] = await Promise.all([withText, layers()]);

@@ -10,8 +10,13 @@ import {
   paragraphTop,
 } from '../layout/paragraphs/paragraph-box.ts';
 import { anchoredTextBoxXml, backgroundPictureXml, type PictureBand } from './anchor-xml.ts';
+import { borderedTableXml } from './bordered-table-xml.ts';
+import { type BorderedTable, borderedTables, extentOf } from './bordered-tables.ts';
 import { footXml } from './foot-xml.ts';
 import { layoutParagraphXml, twips } from './paragraph-xml.ts';
+import { picturePieces } from './picture-pieces.ts';
+import { ruledRows } from './ruled-rows.ts';
+import { bottomOf, FOOT_TOP, SPACER_HEIGHT, type Stretch } from './stretches.ts';
 import { canFollowTab, joinWithTab } from './tabbed-lines.ts';
 import { partTableRows, type TableRow, tableXml, textsWithinRows } from './table-xml.ts';
 
@@ -22,9 +27,6 @@ interface PageMargins {
   top: number;
   bottom: number;
 }
-
-/** Of the paragraphs that hold the drawings and end the section. */
-const SPACER_HEIGHT = 1;
 
 /** What two paragraphs may share of their height: in text sizes where one stands below the other, else in points. */
 const LARGEST_OVERLAP = { below: 0.25, beside: 0.5 };
@@ -61,21 +63,19 @@ function flowingParagraphs(upright: readonly LayoutParagraph[], page: LayoutPage
   return upright.filter((paragraph) => !isInBox(paragraph) && fits(paragraph) && !within.has(paragraph));
 }
 
-/** What follows on the way down a page: one paragraph that flows, a row of a table, or other texts beside each other. */
-interface Stretch {
-  paragraphs: LayoutParagraph[];
-  flows: boolean;
-  row?: TableRow;
-}
-
 /** `sorted` goes from top to bottom. */
-function stretchesOf(sorted: readonly LayoutParagraph[], flowing: ReadonlySet<LayoutParagraph>): Stretch[] {
+function stretchesOf(
+  sorted: readonly LayoutParagraph[],
+  flowing: ReadonlySet<LayoutParagraph>,
+  tables: ReadonlyMap<LayoutParagraph, BorderedTable>,
+): Stretch[] {
   const stretches: Stretch[] = [];
   for (const paragraph of sorted) {
     const flows = flowing.has(paragraph);
+    const table = tables.get(paragraph);
     const last = stretches.at(-1);
-    if (last && !flows && !last.flows) last.paragraphs.push(paragraph);
-    else stretches.push({ paragraphs: [paragraph], flows });
+    if (last && !flows && !last.flows && last.table === table) last.paragraphs.push(paragraph);
+    else stretches.push({ paragraphs: [paragraph], flows, table });
   }
   return stretches;
 }
@@ -84,11 +84,31 @@ function partRows({ paragraphs }: Stretch, { left, right }: PageMargins, { width
   return partTableRows(paragraphs, left, width - right).map((part) => ({ ...part, flows: false }));
 }
 
-/**
- * Where the foot of a page begins, as a share of its height, and the least space above it in text sizes. Small print
- * begins higher.
- */
-const FOOT = { top: 0.88, smallTop: 0.84, gap: 2 };
+/** The rows of each table as one, where Word can draw its lines. */
+function withRuledRows(stretches: readonly Stretch[], { areas = [] }: LayoutPage): Stretch[] {
+  const joined: Stretch[] = [];
+  for (let from = 0; from < stretches.length; ) {
+    const edges = stretches[from].row?.edges;
+    let to = from + 1;
+    while (edges && stretches[to]?.row?.edges === edges) to++;
+    const own = stretches.slice(from, to);
+    const above = from > 0 ? bottomOf(stretches[from - 1]) : 0;
+    const table =
+      edges &&
+      ruledRows(
+        own.map(({ row }) => row!),
+        areas,
+        above,
+      );
+    if (table) joined.push({ paragraphs: own.flatMap(({ paragraphs }) => paragraphs), flows: false, table });
+    else joined.push(...own);
+    from = to;
+  }
+  return joined;
+}
+
+/** In text sizes. */
+const GAP_ABOVE_FOOT = 2;
 const SMALL_PRINT = 0.85;
 
 /** The first stretch of the foot; their count where the page has none. */
@@ -97,11 +117,19 @@ function footStart(stretches: readonly Stretch[], { height }: LayoutPage): numbe
   const smallest = SMALL_PRINT * (median(sizes) ?? 0);
   const start = stretches.findIndex(({ paragraphs: [first] }, index) => {
     if (!stretches.slice(0, index).some(({ flows }) => flows)) return false;
-    const above = Math.max(...stretches[index - 1].paragraphs.map(paragraphBottom));
-    const top = first.size < smallest ? FOOT.smallTop : FOOT.top;
-    return paragraphTop(first) > top * height && paragraphTop(first) - above > FOOT.gap * first.size;
+    const above = bottomOf(stretches[index - 1]);
+    const top = first.size < smallest ? FOOT_TOP.small : FOOT_TOP.usual;
+    return paragraphTop(first) > top * height && paragraphTop(first) - above > GAP_ABOVE_FOOT * first.size;
   });
   return start < 0 ? stretches.length : start;
+}
+
+/** By the texts in them. What stands in the foot of a page keeps its place there. */
+function bodyTables(page: LayoutPage): Map<LayoutParagraph, BorderedTable> {
+  const tables = [...borderedTables(page)].filter(
+    ([{ ys }]) => ys[0] >= SPACER_HEIGHT && ys[0] < FOOT_TOP.small * page.height,
+  );
+  return new Map(tables.flatMap(([table, paragraphs]) => paragraphs.map((paragraph) => [paragraph, table] as const)));
 }
 
 /** Texts beside each other in a column, such as a year and what happened then, are one paragraph with a tab. */
@@ -160,65 +188,9 @@ function sectionXml({ width, height }: LayoutPage, { top, right, bottom, left }:
 w:header="0" w:footer="0" w:gutter="0"/></w:sectPr>`;
 }
 
-function spacerParagraphXml(content: string, section = ''): string {
-  return `<w:p><w:pPr><w:spacing w:before="0" w:after="0" w:line="${twips(SPACER_HEIGHT)}" w:lineRule="exact"/>\
+function spacerParagraphXml(content: string, section = '', height = SPACER_HEIGHT): string {
+  return `<w:p><w:pPr><w:spacing w:before="0" w:after="0" w:line="${twips(height)}" w:lineRule="exact"/>\
 <w:rPr><w:sz w:val="2"/></w:rPr>${section}</w:pPr>${content}</w:p>`;
-}
-
-/** White around a piece, in points: programs drop pictures that are thinner than a dot of the screen. */
-const PIECE_MARGIN = 3;
-
-/** More pieces than this are a drawing or a form, and its lines belong together. */
-const MOST_PIECES = 30;
-
-/** Higher ones are the ground that a page stands on. */
-const HIGHEST_BAND = 0.8;
-
-/** The borders around a table are one drawing, but each row has its own piece of them. */
-function cutBand(
-  [from, to]: readonly [number, number],
-  rowStarts: readonly number[],
-  height: number,
-): [number, number][] {
-  const cuts = to - from > HIGHEST_BAND * height ? [] : rowStarts.filter((at) => at > from + 1 && at < to - 1);
-  return [from, ...cuts].map((start, index) => [start, cuts[index] ?? to]);
-}
-
-/**
- * Which stretch of the page's picture moves with which of `stretches`, by index: lines under a heading, the frame of a
- * table. The index of the foot stands for what is below the text, as a signature, and `undefined` for what stays, such
- * as a letterhead.
- */
-function picturePieces(page: LayoutPage, stretches: readonly Stretch[], foot: number) {
-  const bottoms = stretches.map(({ paragraphs }) => Math.max(...paragraphs.map(paragraphBottom)));
-  // What moves needs a spacer of its own, and without room that would push the text down.
-  const hasRoom = (index: number) => {
-    const next = stretches.at(index);
-    const isFree = !next || !(next.flows || next.row);
-    return isFree || paragraphTop(next.paragraphs[0]) - bottoms[index - 1] >= SPACER_HEIGHT;
-  };
-  const pieces: { from: number; to: number; owner: number | undefined }[] = [];
-  if (foot === 0) return [{ from: 0, to: page.height, owner: undefined }];
-  const rowStarts = stretches.flatMap(({ row }, index) =>
-    row && index > 0 && hasRoom(index) ? bottoms[index - 1] : [],
-  );
-  for (const [from, to] of (page.bands ?? []).flatMap((band) => cutBand(band, rowStarts, page.height))) {
-    const index = bottoms.findIndex((bottom) => bottom > from);
-    const isFoot = (index < 0 || index >= foot) && from > FOOT.smallTop * page.height;
-    let owner: number | undefined = index === 0 || isFoot ? undefined : Math.min(foot, index < 0 ? foot : index);
-    while (owner && owner < foot && !hasRoom(owner)) owner--;
-    owner ||= undefined;
-    const last = pieces.at(-1);
-    if (last && last.owner === owner) last.to = to;
-    else pieces.push({ from, to, owner });
-  }
-  const isMoving = pieces.length <= MOST_PIECES && pieces.some(({ owner }) => owner !== undefined);
-  if (!isMoving) return [{ from: 0, to: page.height, owner: undefined }];
-  return pieces.map(({ from, to, owner }, index) => {
-    const above = index > 0 ? (from - pieces[index - 1].to) / 2 : from;
-    const below = index < pieces.length - 1 ? (pieces[index + 1].from - to) / 2 : page.height - to;
-    return { from: from - Math.min(PIECE_MARGIN, above), to: to + Math.min(PIECE_MARGIN, below), owner };
-  });
 }
 
 /**
@@ -228,13 +200,18 @@ function picturePieces(page: LayoutPage, stretches: readonly Stretch[], foot: nu
 export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolean, nextId: () => number): string {
   const isUpright = ({ center, pale }: LayoutParagraph) => !center && !pale;
   const upright = page.paras.filter(isUpright).toSorted((a, b) => paragraphTop(a) - paragraphTop(b) || a.x - b.x);
-  const flowing = flowingParagraphs(upright, page);
+  const tables = bodyTables(page);
+  const flowing = flowingParagraphs(
+    upright.filter((paragraph) => !tables.has(paragraph)),
+    page,
+  );
   const margins = pageMargins(page, upright, flowing);
-  const whole = stretchesOf(upright, new Set(flowing));
+  const whole = stretchesOf(upright, new Set(flowing), tables);
   const footOfWhole = footStart(whole, page);
-  const body = whole
+  const parts = whole
     .slice(0, footOfWhole)
-    .flatMap((stretch) => (stretch.flows ? stretch : partRows(stretch, margins, page)));
+    .flatMap((stretch) => (stretch.flows || stretch.table ? stretch : partRows(stretch, margins, page)));
+  const body = withRuledRows(parts, page);
   const foot = body.length;
   const stretches = [...body, ...whole.slice(footOfWhole)];
   const places = new Map(page.paras.map((paragraph, index) => [paragraph, index]));
@@ -262,14 +239,25 @@ export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolea
     cursor = Math.max(...rows.at(-1)!.cells.flat().map(paragraphBottom));
     rows = [];
   };
-  const push = (moving: string) => {
-    flow.push(spacerParagraphXml(moving));
-    cursor += SPACER_HEIGHT;
+  const push = (moving: string, height = SPACER_HEIGHT) => {
+    flow.push(spacerParagraphXml(moving, '', height));
+    cursor += height;
   };
-  for (const [index, { paragraphs, flows, row }] of body.entries()) {
+  for (const [index, { paragraphs, flows, row, table }] of body.entries()) {
+    if (table) {
+      closeTable();
+      const pictures = index > 0 ? picturesOf(index, cursor) : '';
+      const [top, bottom] = extentOf(table);
+      const room = top - cursor;
+      if (pictures || room >= SPACER_HEIGHT || body[index - 1]?.table || body[index - 1]?.row)
+        push(pictures, Math.max(SPACER_HEIGHT, room));
+      flow.push(borderedTableXml(table, margins.left));
+      cursor = bottom;
+      continue;
+    }
     if (row) {
       const pictures = index > 0 && pieces.some(({ owner }) => owner === index);
-      if (pictures || (rows.length > 0 && rows[0].edges !== row.edges)) {
+      if (pictures || (rows.length > 0 && rows[0].edges !== row.edges) || body[index - 1]?.table) {
         closeTable();
         // Tables that touch would become one.
         push(picturesOf(index, cursor));

@@ -183,7 +183,7 @@ function withinCell(paragraph: LayoutParagraph, left: number, right: number): La
 }
 
 /** `top` is where its row begins. */
-function cellXml(cell: Cell, { left, right, top }: { left: number; right: number; top: number }): string {
+export function cellXml(cell: Cell, { left, right, top }: { left: number; right: number; top: number }): string {
   let cursor = top;
   const texts = cell.map((paragraph) => {
     const before = paragraphTop(paragraph) - cursor;
@@ -208,7 +208,9 @@ function emptyCellXml({ cells }: TableRow, top: number): string {
   return layoutParagraphXml({ ...empty, tabs: [], runs: [] }, { left: 0, right: 0, before: 0, lineHeight });
 }
 
-const NO_MARGINS = ['top', 'left', 'bottom', 'right'].map((side) => `<w:${side} w:w="0" w:type="dxa"/>`).join('');
+export const NO_MARGINS = ['top', 'left', 'bottom', 'right']
+  .map((side) => `<w:${side} w:w="0" w:type="dxa"/>`)
+  .join('');
 
 /** Rows below each other, from `top` on. `margin` is the left edge of the page's text. */
 export function tableXml(rows: readonly TableRow[], top: number, margin: number): string {

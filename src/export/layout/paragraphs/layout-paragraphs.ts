@@ -3,8 +3,10 @@
 import { LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { textWidthFractions } from '../../../pdf/text/text-item-quad.ts';
+import type { DrawnGrid } from '../drawn-grids.ts';
 import type { LayoutTarget, MeasureText } from '../fonts/text-fit.ts';
 import type { InkedItem } from '../inked-items.ts';
+import type { PaintedArea } from '../painted-areas.ts';
 import { type Alignment, LEADER_PATTERN, layoutRuns, type TabStop, textMeasures } from './layout-runs.ts';
 import { lineText, type PlacedLine } from './placed-lines.ts';
 import {
@@ -50,6 +52,9 @@ export interface LayoutPage {
   background?: Uint8Array;
   /** What stands on the background lies between these distances from its top. */
   bands?: readonly [from: number, to: number][];
+  /** What the background consists of. */
+  areas?: readonly PaintedArea[];
+  grids?: readonly DrawnGrid[];
   /** In reading order. */
   paras: LayoutParagraph[];
   /** Of a page whose text mostly can't be seen, such as a recognised scan. */
