@@ -37,6 +37,11 @@ const picturesNote = (count: number) =>
     ? `${pluralCount(count, 'Bild steckt', 'Bilder stecken')} noch ganz in der Datei, auch der Teil, der weggeschnitten ist. Er geht erst, wenn auf der Seite etwas geschwärzt wird.`
     : undefined;
 
+const bookmarksNote = (titles: readonly string[]) =>
+  titles.length > 0
+    ? `In den Lesezeichen stehen noch Überschriften, die weggeschnitten sind: ${listWithMore(titles.map((title) => `„${title}“`))}.`
+    : undefined;
+
 export async function fitPages(
   documentId: string,
   pageIndices: readonly number[],
@@ -45,8 +50,13 @@ export async function fitPages(
   let notes: (string | undefined)[] = [];
   const done = await editDocument(documentId, `Auf ${paper} bringen`, async (doc) => {
     const scale = scaleInUse(documentId, doc);
-    const { printed, totals, wholePictures } = await fitToPaper(doc, pageIndices, PAPER_SIZES[paper], resampleImage);
-    notes = [scale && scaleNote(scale, printed), totalsNote(totals), picturesNote(wholePictures)];
+    const fitted = await fitToPaper(doc, pageIndices, PAPER_SIZES[paper], resampleImage);
+    notes = [
+      scale && scaleNote(scale, fitted.printed),
+      totalsNote(fitted.totals),
+      picturesNote(fitted.wholePictures),
+      bookmarksNote(fitted.bookmarks),
+    ];
   });
   if (done) for (const note of notes) if (note) notify.info(note);
 }

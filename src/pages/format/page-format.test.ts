@@ -140,11 +140,7 @@ test('a measurement says the same length on the new paper, and later ones can to
     return (x2 - x1) * numberAt(dictsAt(dictAt(dict, 'Measure'), 'X')[0], 'C')!;
   };
   const length = lengthOf();
-  expect(await fitToPaper(doc, [0], [2 * page.getWidth(), 2 * page.getHeight()])).toEqual({
-    printed: [2],
-    totals: [],
-    wholePictures: 0,
-  });
+  expect(await fitToPaper(doc, [0], [2 * page.getWidth(), 2 * page.getHeight()])).toMatchObject({ printed: [2] });
   expect(lengthOf()).toBeCloseTo(length);
   expect(`${entryAt(dictAt(dict, 'Measure'), 'R')}`).toBe('(1 m = 50 m)');
 });

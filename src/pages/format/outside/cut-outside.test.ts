@@ -6,6 +6,8 @@ import { encodeLatin1 } from '../../../formats/bytes.ts';
 import { writePageContent } from '../../../pdf/content/page-content.ts';
 import { createPdf, loadPdf, savePdf } from '../../../pdf/document.ts';
 import { dictAt, dictsAt, nameAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
+import { writeOutline } from '../../../pdf/outline/outline.ts';
+import { bookmark, numberedPages } from '../../pages-fixture.ts';
 import { cutOutside } from './cut-outside.ts';
 
 /** At ten points, "Offen" ends before the middle of the page and "Geheim" begins behind it. */
@@ -126,4 +128,15 @@ test('of a picture that the crop cuts through, only what is seen stays, in its p
   expect(after?.width).toBe(before?.width);
   const worst = after!.pixels.reduce((most, value, at) => Math.max(most, Math.abs(value - before!.pixels[at])), 0);
   expect(worst).toBeLessThan(8);
+});
+
+test('bookmarks to headings that were cropped away are named, those to the page are not', async () => {
+  const doc = await numberedPages(1);
+  const at = (title: string, top: number) => ({
+    ...bookmark(title, 0),
+    target: { kind: 'page', page: 0, top } as const,
+  });
+  writeOutline(doc, [at('Seite', 300), at('Oben', 260), at('Mitte', 150), at('Unten', 40)]);
+  doc.getPage(0).setCropBox(0, 100, 200, 100);
+  expect((await cutOutside(doc, doc.getPages())).bookmarks).toEqual(['Oben', 'Unten']);
 });

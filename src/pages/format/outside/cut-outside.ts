@@ -20,6 +20,7 @@ import {
 import { isCropped } from '../../../protection/sanitising/cropped-text.ts';
 import type { Resample } from '../../compress/compress-document.ts';
 import { eraseAnnotationsOutside } from './annotations-outside.ts';
+import { headingsOutside } from './bookmarks-outside.ts';
 import { contentOutside, isApart } from './content-outside.ts';
 import { canCut, cutPictures, type PictureCut, seenArea } from './picture-outside.ts';
 import { dropLostTags, type Loss } from './tags-outside.ts';
@@ -117,6 +118,8 @@ export interface CutResult {
   totals: string[];
   /** How many pictures still have what was cropped away of them. */
   wholePictures: number;
+  /** The titles of bookmarks to headings that are gone. */
+  bookmarks: string[];
 }
 
 /** Changes the pages that were cropped. Without `resample`, photos stay whole. */
@@ -126,7 +129,7 @@ export async function cutOutside(
   resample?: Resample,
 ): Promise<CutResult> {
   const pages = chosen.filter(isCropped);
-  if (pages.length === 0) return { totals: [], wholePictures: 0 };
+  if (pages.length === 0) return { totals: [], wholePictures: 0, bookmarks: [] };
   const losses = new Map<PDFObject | undefined, Loss>();
   const findings: Findings = { losses, cuts: [], uncut: new Set(), hasResample: !!resample };
   const listed = new Set<PDFObject>();
@@ -145,5 +148,5 @@ export async function cutOutside(
   dropLostTags(doc, losses);
   const totals = eraseAnnotationsOutside(doc, pages);
   dropUnusedResources(doc, listed);
-  return { totals, wholePictures };
+  return { totals, wholePictures, bookmarks: headingsOutside(doc, pages) };
 }
