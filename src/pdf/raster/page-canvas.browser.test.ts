@@ -167,6 +167,18 @@ test('pages of one size share their memory, and none sees anything of the one be
   expect(seen.size).toBe(2);
 });
 
+test('colours stay right where the browser copies a frame in its own order, as Safari does', async () => {
+  const { copyTo } = VideoFrame.prototype;
+  vi.spyOn(VideoFrame.prototype, 'copyTo').mockImplementation(function (this: VideoFrame, data) {
+    return copyTo.call(this, data, { format: 'BGRA' });
+  });
+  await withPageCanvas(await proxy.getPage(1), { scale: 1 }, async (page) => {
+    const { data, width } = await new PixelBuffer().read(page);
+    const at = 4 * (800 * width + 250);
+    expect([...data.subarray(at, at + 3)]).toEqual([0, 0, 255]);
+  });
+});
+
 test('the pixels are freed also after a failure, and an abort ends the drawing', async () => {
   const page = await proxy.getPage(1);
   let used: HTMLCanvasElement | undefined;

@@ -3,7 +3,25 @@
 import type { PageCanvas } from './page-canvas.ts';
 import type { Pixels } from './pixels.ts';
 
+async function copyFrame(canvas: CanvasImageSource, data: Uint8ClampedArray<ArrayBuffer>): Promise<void> {
+  const frame = new VideoFrame(canvas, { timestamp: 0 });
+  await frame.copyTo(data, { format: 'RGBA' }).finally(() => frame.close());
+}
+
+/** Safari takes no notice of the format that is asked for, and gives blue before red. */
+async function copiesRedFirst(): Promise<boolean> {
+  const canvas = new OffscreenCanvas(2, 2);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#f00';
+  context.fillRect(0, 0, 2, 2);
+  const data = new Uint8ClampedArray(16);
+  await copyFrame(canvas, data);
+  return data[0] > data[2];
+}
+
 export class PixelBuffer {
+  /** Whether frames, which are the quicker way, can be read here. */
+  #readsFrames?: Promise<boolean>;
   #data = new Uint8ClampedArray(0);
   #isWhite = false;
 
@@ -12,13 +30,14 @@ export class PixelBuffer {
     const { width, height } = canvas;
     const data = this.#sized(width * height);
     this.#isWhite = false;
-    try {
-      const frame = new VideoFrame(canvas, { timestamp: 0 });
-      await frame.copyTo(data, { format: 'RGBA' }).finally(() => frame.close());
-    } catch {
-      // Not every browser gives a frame's pixels in this order.
-      data.set(context.getImageData(0, 0, width, height).data);
-    }
+    this.#readsFrames ??= copiesRedFirst().catch(() => false);
+    const isRead =
+      (await this.#readsFrames) &&
+      (await copyFrame(canvas, data).then(
+        () => true,
+        () => false,
+      ));
+    if (!isRead) data.set(context.getImageData(0, 0, width, height).data);
     return { width, height, data };
   }
 
