@@ -40,7 +40,7 @@ export interface FileParser extends ObjectParser {
   parseHeader(): PDFHeader;
   parseIndirectObject(): Promise<PDFRef>;
   matchIndirectObjectHeader(): boolean;
-  maybeParseCrossRefSection(): unknown;
+  maybeParseCrossRefSection(): object | undefined;
   maybeParseTrailerDict(): unknown;
   maybeParseTrailer(): unknown;
   skipJibberish(): void;

@@ -14,6 +14,7 @@ import {
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { breathe, isPauseDue } from '../pause.ts';
 import { decodeTextBytes } from '../text-bytes.ts';
+import './deleted-objects.ts';
 import { mendPageTree } from './page-tree-repair.ts';
 import { type ByteStream, type FileParser, fileParser, type ObjectParser, objectParser } from './parser.ts';
 import { patch, privateMember } from './patch.ts';

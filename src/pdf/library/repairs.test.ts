@@ -78,6 +78,25 @@ test('a change that broke off while it was appended leaves the page as readers s
   }
 });
 
+/** Rows as differences to the row above: object 4 is free and may come back as its generation 1. */
+const FREE_IN_LIST =
+  '5 0 obj <</Type/XRef/Root 1 0 R/Prev 0/Size 6/W[1 1 1]/Index[4 1]/DecodeParms<</Predictor 12/Columns 3>>' +
+  '/Filter/ASCIIHexDecode/Length 9>> stream\n02000001>\nendstream endobj';
+
+test.each([
+  ['table', 'xref\n0 1\n0000000004 65535 f \n4 1\n0000000000 00001 f ', undefined],
+  ['list', FREE_IN_LIST, undefined],
+  ['table that hides it from old readers', 'xref\n4 1\n0000000000 65535 f ', 'Gelöscht'],
+  ['table before it was written again', 'xref\n4 1\n0000000000 00001 f \ntrailer <<>>\n4 0 obj (Neu) endobj', 'Neu'],
+])('an object that is free in a %s', async (_, change, text) => {
+  const { context } = await loadPdf(
+    encodeLatin1(
+      SOUND.replace(/4 0 obj.*?endobj/s, '4 0 obj (Gelöscht) endobj').replace('trailer', () => `${change}\ntrailer`),
+    ),
+  );
+  expect((context.lookup(PDFRef.of(4)) as PDFString | undefined)?.asString()).toBe(text);
+});
+
 test('a page that names a wrong parent looks as before and keeps no page of an older tree in the file', async () => {
   const older = '<</Type/Pages/Kids[3 0 R 6 0 R]/Count 2/Rotate 90>> endobj 6 0 obj <</Type/Page/Secret true>> endobj';
   const bytes = damaged('/Parent 2 0 R', '/Parent 5 0 R');

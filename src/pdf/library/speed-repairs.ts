@@ -55,7 +55,7 @@ patch(
     },
 );
 
-const [FILTER, PARAMETERS, INDEX] = ['Filter', 'DecodeParms', 'Index'].map(PDFName.of);
+const [FILTER, PARAMETERS, INDEX, PREVIOUS] = ['Filter', 'DecodeParms', 'Index', 'Prev'].map(PDFName.of);
 const REF_ENDING = encodeLatin1(' 0 R');
 
 const isDigit = (byte: number) => byte >= 0x30 && byte <= 0x39;
@@ -96,8 +96,20 @@ patch(
     }) as PDFObjectStreamParser,
 );
 
-// The library unpacks and reads the whole list of objects, and then uses only the trailer that comes with it.
+/** The list of a later change, which tells what it has deleted. Undefined where it is damaged. */
+function readLaterList(read: typeof PDFXRefStreamParser.forStream, stream: PDFRawStream) {
+  if (!stream.dict.has(PREVIOUS)) return undefined;
+  try {
+    return read(stream);
+  } catch {
+    return undefined;
+  }
+}
+
+// The library unpacks and reads the whole list of objects, of which only the trailer is needed.
 patch(PDFXRefStreamParser, 'forStream', (original) => (stream) => {
+  const later = readLaterList(original, stream);
+  if (later) return later;
   const trailer = withoutFilter(stream, new Uint8Array());
   trailer.dict.set(INDEX, stream.dict.context.obj([]));
   return original(trailer);
