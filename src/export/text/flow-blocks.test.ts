@@ -58,6 +58,11 @@ test.each([
     [`p ${FULL} ${FULL} und Schluss.`],
   ],
   [
+    'ends with the last item of a list, whose next one would stand as far away',
+    [row(700, `1. ${FULL}.`), row(683, `2. ${FULL}.`), row(666, 'Ende der Sitzung')],
+    [`i 1.\t${FULL}.`, `i 2.\t${FULL}.`, 'p Ende der Sitzung'],
+  ],
+  [
     'may have one and a half spacing and only two lines',
     [700, 640, 580].flatMap((top) => [row(top, FULL), row(top - 20, 'und endet.')]),
     Array(3).fill(`p ${FULL} und endet.`),

@@ -49,6 +49,9 @@ const RUNNING_WORDS = 6;
 const LONGEST_HEADING = 160;
 const LONGEST_BOLD_HEADING = 100;
 
+/** In text sizes: so far from a finished item, below its number, begins the text behind the list. */
+const NEXT_IN_LIST = 1.6;
+
 const wordCount = ({ text }: Line) => text.split(' ').length;
 const letterCount = (text: string) => text.match(/\p{L}/gu)?.length ?? 0;
 
@@ -157,6 +160,11 @@ function goesOn(
   const isOwn = !pitch && below && SENTENCE_END.test(last.text) && endsEarly(next, lineOf(below), edge);
   const isItem = startsItem(block[0].text) || CLAUSE_START.test(block[0].text);
   const isDone = isItem && SENTENCE_END.test(last.text) && endsEarly(last, next, edge);
+  const isBehindList =
+    isItem &&
+    SENTENCE_END.test(last.text) &&
+    next.left < block[0].textLeft - SMALLEST_INDENT * next.size &&
+    distance > NEXT_IN_LIST * next.size;
   // A raised number or a sign of another font can make the line that holds it higher.
   const isInSentence =
     wordCount(last) >= RUNNING_WORDS && !SENTENCE_END.test(last.text) && !endsEarly(last, next, edge);
@@ -174,6 +182,7 @@ function goesOn(
     sharedWidth(last, next) > 0 &&
     !(startsItem(block[0].text) && next.left < block[0].left - SMALLEST_OUTDENT * next.size && !isOpen) &&
     !isDone &&
+    !isBehindList &&
     !(TO_FILL_IN.test(last.text) && !/^\p{Ll}/u.test(next.text)) &&
     !isNextClause(block[0].text, next.text) &&
     (last.bold === next.bold || (!endsEarly(last, next, edge) && !SENTENCE_END.test(last.text))) &&

@@ -55,10 +55,18 @@ const FEWEST_PARTED_ROWS = 3;
 const isParted = ({ pieces }: FlowRow) =>
   pieces.length > 1 && !pieces.some(({ text }) => /^[€$£]$/.test(text)) && pieces.some(({ text }) => isNumeric(text));
 
+/** Whether a cell only holds names with amounts that end below each other, as the rows below a drawn header do. */
+const isOfRows = (rows: readonly FlowRow[]) =>
+  rows.length > 1 &&
+  rows.every(
+    (row) =>
+      isParted(row) && isNumeric(row.pieces[row.pieces.length - 1].text) && Math.abs(row.right - rows[0].right) < 1,
+  );
+
 function holdsColumns(cells: readonly (readonly FlowRow[])[]): boolean {
   const parted = cells.map((rows) => rows.filter(isParted).length).filter((count) => count > 0);
   const isOften = parted.length > 1 && parted.length > LARGEST_PARTED_SHARE * cells.length;
-  return isOften || parted.some((count) => count >= FEWEST_PARTED_ROWS);
+  return isOften || parted.some((count) => count >= FEWEST_PARTED_ROWS) || cells.some(isOfRows);
 }
 
 /** Whether most cells beside each other hold several columns of numbers: their lines were left out in some rows. */

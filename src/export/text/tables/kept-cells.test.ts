@@ -436,3 +436,19 @@ test('texts that wrap beside each other keep their columns, also with little roo
   const [[, jacket]] = tablesOf(items);
   expect(jacket).toEqual(['Damen Regenjacke mit Kapuze und Reißverschluss', 'Dunkelblau meliert', '1', '79,95']);
 });
+
+test('two rows in a frame whose columns only the first row parts keep their amounts apart', () => {
+  const rows = [
+    ['Kürbissuppe', '15,86 €'],
+    ['Feldsalat mit Speck', '28,78 €'],
+    ['Bruschetta', '20,29 €'],
+  ];
+  const items = rows.flatMap(([name, price], index) => lineOf(685 - 15 * index, [name, 55], [price, 360]));
+  const vertical = [
+    { at: 50, from: 650, to: 697 },
+    { at: 225, from: 681, to: 697 },
+    { at: 400, from: 650, to: 697 },
+  ];
+  const horizontal = [697, 681, 650].map((at) => ({ at, from: 50, to: 400 }));
+  expect(tablesOf(items, { horizontal, vertical, width: 595, height: 842 })).toEqual([rows]);
+});
