@@ -24,6 +24,14 @@ const DAY = [
   ['1938', 124, 164, 140],
 ] as const;
 
+/** On a sheet that lay askew every word is stored by itself; the stroke lies a little beside the one that is printed. */
+const NUMBER = [
+  ['Nr.', 40, 66, 140],
+  ['22', 72, 86, 139.4],
+  ['/', 92, 95, 138.8],
+  ['47', 107, 127, 138.2],
+] as const;
+
 async function marksOn(
   aside: number,
   up: number,
@@ -39,7 +47,7 @@ async function marksOn(
   });
   await addOcrTextLayers(doc, [{ page: 1, turn: 0, words, confidence: 90, isIllegible: false }]);
   const proxy = await openRenderDocument(await savePdf(doc));
-  const { hits, misplacedPages } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann', '1.']);
+  const { hits, misplacedPages } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann', '1.', '22 / 47']);
   const pictures = [...(await proxy.getPage(1)).objs];
   await proxy.loadingTask.destroy();
   return { areas: hits.flatMap(({ quads }) => quads.map(quadRect)), misplacedPages, pictures };
@@ -74,8 +82,17 @@ test('a mark keeps to its word where the words before it are stored by themselve
   expect([from > 112, from <= 121, to >= 216]).toEqual([true, true, true]);
 });
 
-test('text that lies away from all print is told', async () => {
-  expect((await marksOn(0, -60)).misplacedPages).toEqual([1]);
+test('the stroke between two numbers is covered with them', async () => {
+  const { areas, misplacedPages } = await marksOn(0, 0, 1, ['Nr. 22 / 47'], NUMBER);
+  expect([areas.length, misplacedPages]).toEqual([1, []]);
+  expect([areas[0][0] <= 74, areas[0][0] > 60, areas[0][2] >= 125]).toEqual([true, true, true]);
+});
+
+test.each([
+  ['away from all print', 0, -60],
+  ['so far along its line that nobody can tell the words', 60, 0],
+])('text that lies %s is told', async (_, aside, up) => {
+  expect((await marksOn(aside, up)).misplacedPages).toEqual([1]);
 });
 
 test('the unpacked picture of a searched page is let go', async () => {

@@ -27,10 +27,14 @@ const LONGEST_STROKE = 2.2;
 const [NARROWEST_GAP, GAP_BY_HEIGHT] = [0.17, 0.38];
 /** Both ends of a line have to lie closer for the text to be laid along the print. */
 const FARTHEST_END = 2.5;
+/** How far behind the beginning of its mark the print of a word begins at most. */
+const LATEST_START = 0.45;
 /** Between words. Ink that is as near to the end of the looked at part goes on beyond it, and no line ends there. */
 const WIDEST_BLANK = 0.7;
 /** Room around the ink for what is too pale to be seen as such. */
 const EDGE = 0.12;
+/** How far apart the middles of two words of one line lie at most. */
+const SAME_HEART = 0.3;
 /** Above and below the middle of the hidden letters. */
 const HEARTS_EDGE = 0.2;
 /** Of the grays around a line: most is paper, and at least so much is ink, even where the line is short. */
@@ -191,6 +195,34 @@ function readAround({ canvas: { width, height }, context, viewport }: PageCanvas
   return { image, viewport };
 }
 
+/** The whole of a line's words as one mark: a stroke or a blank between them has hardly any print to be fitted to. */
+function joinInLines(quads: readonly Quad[]): Quad[] {
+  const joined: Quad[] = [];
+  for (const quad of quads) {
+    const last = joined.at(-1);
+    const [own, next] = [last && frameOf(last), frameOf(quad)];
+    if (!last || !own || !next) {
+      joined.push(quad);
+      continue;
+    }
+    const [start, end] = [next.at(0, 0), next.at(next.length, 0)];
+    const [[from, up], [to, upThere]] = [own.seen(...start), own.seen(...end)];
+    const goesOn = to > from && from > own.length / 2 && from < own.length + WIDEST_BLANK;
+    if (!goesOn || Math.max(Math.abs(up), Math.abs(upThere)) > SAME_HEART) {
+      joined.push(quad);
+      continue;
+    }
+    const [x, y] = own.at(0, 0);
+    const length = Math.hypot(end[0] - x, end[1] - y);
+    const high = (Math.max(own.size, next.size) * BOX_HEIGHT) / length;
+    const [nx, ny] = [(y - end[1]) * high, (end[0] - x) * high];
+    const corner = ([px, py]: readonly number[], share: number) => [px + share * nx, py + share * ny];
+    const edges = [1 - HEART, -HEART].flatMap((share) => [...corner([x, y], share), ...corner(end, share)]);
+    joined[joined.length - 1] = edges as Quad;
+  }
+  return joined;
+}
+
 /** The same mark for letters of another size on the same baseline. */
 function withSize([aboveX, aboveY, , , x, y, endX, endY]: Quad, share: number): Quad {
   const [upX, upY] = [aboveX - x, aboveY - y];
@@ -235,7 +267,8 @@ function coverPrint(
   const marked: Span = [printed(inner), printed(length - inner)];
   const letters = words.flatMap(({ span, pieces }) => {
     if (shared(span, marked) > (span[1] - span[0]) / 2) return pieces;
-    return pieces.filter(({ x1, x2 }) => shared([x1, x2], marked) > (x2 - x1) / 2);
+    // The middle of a mark for a single letter is narrower than the letter.
+    return pieces.filter(({ x1, x2 }) => shared([x1, x2], marked) > Math.min(x2 - x1, marked[1] - marked[0]) / 2);
   });
   if (letters.length === 0) return unsure;
   // A tail may touch the next line's letters, and be one piece with them.
@@ -246,6 +279,8 @@ function coverPrint(
     Math.min(...letters.map(({ x1 }) => x1)) / scale + from - EDGE,
     Math.max(...letters.map(({ x2 }) => x2)) / scale + from + EDGE,
   ];
+  // Where the line can't be laid along the print, a mark lies on other words unless it begins and ends with some.
+  const isFitting = isSameLine || (left < LATEST_START && right > length - WIDEST_BLANK - EDGE);
   // Over the hidden letters too: what a mark doesn't reach stays in the text.
   const [x1, x2] = [Math.min(left, 0), Math.max(right, length)];
   // Of "1." perhaps only the full stop was found, but the mark lies over the digit as well.
@@ -258,7 +293,7 @@ function coverPrint(
     Math.max(top, Math.min(BOX_HEIGHT * (1 - HEART), top + 2 * EDGE), HEARTS_EDGE),
     Math.min(bottom, Math.max(-BOX_HEIGHT * HEART, bottom - 2 * EDGE), -HEARTS_EDGE),
   ];
-  return { quad: [at(x1, high), at(x2, high), at(x1, low), at(x2, low)].flat() as Quad, isSure };
+  return { quad: [at(x1, high), at(x2, high), at(x1, low), at(x2, low)].flat() as Quad, isSure: isSure && isFitting };
 }
 
 /** Fits the marks of one page to its print. Only a scan is drawn for that. */
@@ -270,11 +305,12 @@ export async function fitToPrint(
 ): Promise<{ quads: Quad[]; isSure: boolean }[]> {
   const isScan = marks.some((quads) => quads.length > 0) && picturedText(doc, doc.getPage(pageNumber - 1));
   if (!isScan) return marks.map((quads) => ({ quads: [...quads], isSure: true }));
-  const searches = new Map(marks.flat().map((quad) => [quad, searchFor(quad, items)]));
+  const lines = marks.map(joinInLines);
+  const searches = new Map(lines.flat().map((quad) => [quad, searchFor(quad, items)]));
   const wanted = [...searches.values()].filter((search) => search !== undefined);
   const page = await proxy.getPage(pageNumber);
   const picture = await withPageCanvas(page, { longSide: LONG_SIDE }, (drawn) => readAround(drawn, wanted));
-  return marks.map((quads) => {
+  return lines.map((quads) => {
     const covering = quads.map((quad) => coverPrint(quad, items, picture, searches.get(quad)));
     return { quads: covering.map(({ quad }) => quad), isSure: covering.every(({ isSure }) => isSure) };
   });
