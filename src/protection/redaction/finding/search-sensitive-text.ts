@@ -22,11 +22,11 @@ import { readCells } from './cell-lines.ts';
 import { findInJoinedWords } from './joined-words.ts';
 import { findInLinks } from './link-targets.ts';
 import { hasTextInFills, holdsLooseLetters } from './loose-letters.ts';
+import { findMisreadNumbers, findMisreadTerms } from './misread-words.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
 import { findInAddresses, spokenAddress } from './printed-addresses.ts';
 import {
-  findMisreadIbans,
   findRecognisedTerms,
   findSensitiveMatches,
   maskMatch,
@@ -186,7 +186,11 @@ export async function searchSensitiveText(
     );
     const recognisedIn = (text: string) => {
       if (!isRecognised) return [];
-      return [...findRecognisedTerms(text, terms), ...(patternIds.includes('iban') ? findMisreadIbans(text) : [])];
+      return [
+        ...findRecognisedTerms(text, terms),
+        ...findMisreadTerms(text, terms),
+        ...findMisreadNumbers(text, patternIds),
+      ];
     };
     const inJoined = findInJoinedWords(text, terms, () => writtenOn(doc, pageNumber - 1));
     const matches = mergeOverlaps([...inText, ...inJoined, ...recognisedIn(text), ...begun, ...(across?.ends ?? [])]);

@@ -1,15 +1,13 @@
 import { expect, test } from 'vitest';
-import {
-  findMisreadIbans,
-  findRecognisedTerms,
-  findSensitiveMatches,
-  maskMatch,
-  missingTerms,
-} from './sensitive-matches.ts';
+import { findRecognisedTerms, findSensitiveMatches, maskMatch, missingTerms } from './sensitive-matches.ts';
 
 const IBAN = 'DE89 3704 0044 0532 0130 00';
 
 test.each<[string[], string, string[]]>([
+  [['phone'], '+49 158 8196 0449, 0177 0378649', ['+49 158 8196 0449', '0177 0378649']],
+  [['phone'], 'mobil +49 154 2543\n9722.', ['+49 154 2543\n9722']],
+  [['phone'], '089 641234 0151 23456789', ['089 641234', '0151 23456789']],
+  [['phone'], 'Justizplatz 2, 04109\n34 C 1207/26', []],
   [['iban'], `Konto ${IBAN}.`, [IBAN]],
   [['iban'], IBAN.replace('0130', '0131'), []],
   [['iban'], 'AT61 1904 3002 3457 3201 BIC', ['AT61 1904 3002 3457 3201']],
@@ -201,12 +199,4 @@ test('tells which terms stand in none of the hits', () => {
   const hits = ['Wolf, Anna', 'Muller-\nMaier', 'Paul\nBerg', 'KAI', 'Az. 1+1', 'EvaLang'];
   const found = ['Anna Wolf', 'Müller-Maier', 'Paul Berg', ' kai ', 'Az. 1+1', 'Eva Lang', ''];
   expect(missingTerms([...found, 'Wolf, Anna, Berg', 'Ann'], hits)).toEqual(['Wolf, Anna, Berg', 'Ann']);
-});
-
-test('account numbers in recognised text are found with a misread digit, too', () => {
-  const text = 'DE89 3704 0044\n0532 O130 07; DEO02 1203 0000 0000 2020 51 | DE 12 Betten';
-  expect(findMisreadIbans(text).map(({ match }) => match)).toEqual([
-    'DE89 3704 0044\n0532 O130 07',
-    'DEO02 1203 0000 0000 2020 51',
-  ]);
 });

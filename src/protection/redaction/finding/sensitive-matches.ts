@@ -31,6 +31,9 @@ function isCardNumber(text: string): boolean {
   return digits.length >= 13 && digits.length <= 19 && sum % 10 === 0 && /^\d{4}/.test(text);
 }
 
+/** At least six digits follow the prefix of a mobile number. */
+const HALF_MOBILE = /^(?:\+49\D{0,3}|0)1[5-7]\d(?:\D{0,3}\d){0,5}$/;
+
 /**
  * Postcodes and short numbers begin with a zero too, amounts with a plus, and the next line or cell with a number of its
  * own. Only a number written in small groups may end with another one there. More lines are a column of numbers, as is a
@@ -41,9 +44,17 @@ function isPhoneNumber(text: string): boolean {
   const isLocal = /^[1-9]/.test(text);
   const [first, ...others] = text.split(/[\n\t]/);
   const isWrapped = /(?<!\d)\d{2,3}$/.test(first) && /^\d{1,3}$/.test(`${others}`) && digitsOf(text).length <= 12;
-  const isComplete = others.length > 0 && digitsOf(first).length >= (isLocal ? 4 : 9) && !isWrapped;
+  const isHalfMobile = HALF_MOBILE.test(first) && /^\d{2,5}$/.test(`${others}`);
+  const isComplete = others.length > 0 && digitsOf(first).length >= (isLocal ? 4 : 9) && !isWrapped && !isHalfMobile;
+  const isPostcode = /^0\d{4}$/.test(first) && /^\d{1,3}$/.test(`${others}`);
   const isColumn = (!isOnTwoLines(text) && !text.startsWith('+')) || /\n[-–]/.test(text);
-  return digitsOf(text).length >= (isLocal ? 4 : 7) && !isComplete && !isColumn && !/^\+\d{1,3}(\.\d{3})+$/.test(text);
+  return (
+    digitsOf(text).length >= (isLocal ? 4 : 7) &&
+    !isComplete &&
+    !isPostcode &&
+    !isColumn &&
+    !/^\+\d{1,3}(\.\d{3})+$/.test(text)
+  );
 }
 
 const MONTHS =
@@ -94,9 +105,9 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     hint: '+49 30 1234567, 030 1234567, 0171-1234567',
     // The beginning as in "+49 (0)30", "(0 30)", "02 11 /" or "030", or whatever follows "Tel."; then groups, of which none
     // begins another number, a date or a time, or is an amount, as behind the number of an article. "Telefon 2024" tells
-    // of a year. A date with a short year looks like the end of a number grouped with points; it stands behind a whole one.
+    // of a year. A group with a zero in front begins another number only behind a whole one. A date with a short year looks like the end of a number grouped with points; it stands behind a whole one.
     pattern:
-      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2})(?: ?\/ ?| ?- ?(?=\d[\d ]{6}))\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy|Ruf)\.?(?:[- ]?[Nn](?:r|ummer))?\.?(?: \(?(?:privat|mobil|dienstlich|geschäftlich)\)?)?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+)(?:(?:\s?[-–/]\s?|\s{1,2}|\.)(?!0\d\d|\d\d?\.\d\d?\.(?:19|20)\d\d|(?<=(?:\d\D{0,3}){7}\s)(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])\.\d\d(?![\d.]))\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/g,
+      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2})(?: ?\/ ?| ?- ?(?=\d[\d ]{6}))\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy|Ruf)\.?(?:[- ]?[Nn](?:r|ummer))?\.?(?: \(?(?:privat|mobil|dienstlich|geschäftlich)\)?)?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+)(?:(?:\s?[-–/]\s?|\s{1,2}|\.)(?!(?<=(?:\d\D{0,3}){7})(?<!(?:\+49\D{0,3}|(?<!\d)0)1[5-7]\d(?:\D{0,3}\d){0,5}\D{1,3})0\d\d|\d\d?\.\d\d?\.(?:19|20)\d\d|(?<=(?:\d\D{0,3}){7}\s)(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])\.\d\d(?![\d.]))\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/g,
     check: isPhoneNumber,
   },
   {
@@ -317,20 +328,6 @@ export function findSensitiveMatches(
 
 /** Shorter ones are often another word without their dots: "schön". */
 const SHORTEST_MISREAD = 6;
-
-/** Of DE, AT or LU, and CH or LI. Their account numbers have 20, 18 and 19 digits; one may be read twice or not at all. */
-const MISREAD_IBAN =
-  /(?<![\p{L}\p{N}])(?:DE(?:[\s-]{0,2}[\dOoIlSBZ]){19,21}|(?:AT|LU)(?:[\s-]{0,2}[\dOoIlSBZ]){17,19}|(?:CH|LI)(?:[\s-]{0,2}[\dOoIlSBZ]){18,20})(?![\p{L}\p{N}])/gu;
-
-/** Account numbers in recognised text: with a single misread digit, the check digits no longer fit. */
-export const findMisreadIbans = (text: string): SensitiveMatch[] =>
-  Array.from(text.matchAll(MISREAD_IBAN), ({ 0: match, index }) => ({
-    pattern: IBAN.id,
-    label: IBAN.label,
-    start: index,
-    end: index + match.length,
-    match,
-  }));
 
 /** Names in recognised text, also where their umlauts were read as other letters: "Müller" as "Muller" or "Miiller". */
 export function findRecognisedTerms(text: string, terms: readonly string[]): SensitiveMatch[] {

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { findMisreadNumbers, findMisreadTerms } from './misread-words.ts';
+
+test.each([
+  ['Müller', 'Herr Mül1er, Möller', ['Mül1er']],
+  ['Schmidt', 'Frau Schrnidt und Schmitt', ['Schrnidt']],
+  ['Cornelia Werner', 'an Comelia Werner.', ['Comelia Werner']],
+  ['Hofmann', 'Hotmann Hoffmann Hofmanns', ['Hotmann']],
+  ['Illerweg 113', 'Ilerweg 113, Illerweg 118', ['Ilerweg 113']],
+  ['2502 2642', 'Nr. 2592 2642', ['2592 2642']],
+  ['Schön', 'Das ist schon alles.', []],
+  ['Voß', 'Vor dem Haus', []],
+])('"%s" is found where recognition took signs for others that look alike', (term, text, expected) => {
+  expect(findMisreadTerms(text, [term]).map(({ match }) => match)).toEqual(expected);
+});
+
+test.each([
+  ['iban', 'DE89 3704 0044\n0532 O130 07 | DE 12 Betten', ['DE89 3704 0044\n0532 O130 07']],
+  ['iban', 'lban DE8g 3704 0044 0532 0130 00 bei', ['DE8g 3704 0044 0532 0130 00']],
+  ['iban', 'DEY4 6295 8255 8141 2404 24', ['DEY4 6295 8255 8141 2404 24']],
+  ['iban', 'F 12 13 14 15 16 17 18 19 20 21', []],
+  ['date', 'am O1.02,2026 und 12.. Marz 1955', ['O1.02,2026', '12.. Marz 1955']],
+  ['date', '83.03.1991; 12,50 € 2026', ['83.03.1991']],
+  ['phone', 'Tel 0173. 9827233, 06549 ! 76083', ['0173. 9827233', '06549 ! 76083']],
+])('misread numbers (%s) in "%s"', (id, text, expected) => {
+  const found = findMisreadNumbers(text, [id]);
+  expect(found.map(({ match }) => match)).toEqual(expected);
+  expect(found.every(({ label }) => label.endsWith('(unsicher gelesen)'))).toBe(true);
+});
