@@ -74,8 +74,11 @@ test('entries after a text that can’t be written are written, and it opens aga
     const stop = textPlacementStore.subscribe(() => opened.push(typed()));
     openPlacement(places[0]);
     type('12345678');
+    await expect.poll(() => document.querySelector('.pv-text-sheet')?.textContent).toContain('12345678');
     await finishPlacement('down');
     expect([typed(), texts()]).toEqual(['', 1]);
+    const refused = () => document.querySelector('.pv-text-refused')?.textContent;
+    expect(refused()).toContain('12345678');
     opened.length = 0;
     type('A');
     await finishPlacement('down');
@@ -84,7 +87,7 @@ test('entries after a text that can’t be written are written, and it opens aga
     expect(opened).not.toContain('12345678');
     stop();
     openPlacement(places[0]);
-    expect(typed()).toBe('12345678');
+    expect([typed(), refused()]).toEqual(['12345678', undefined]);
     openPlacement(places[2]);
     type('B');
     const notices = toastStore.getState().toasts.length;

@@ -1,7 +1,11 @@
-/** A closed editor's text stays on the page as a picture of itself until the edited page is drawn: nothing flickers. */
+/**
+ * A closed editor's text stays on the page as a picture of itself until the edited page is drawn: nothing flickers. One
+ * that couldn't be written stays, marked, until its editor opens again.
+ */
 
 import { overlayRoot } from '../../viewer/overlays/overlay-root.ts';
 import { getViewer } from '../../viewer/registry.ts';
+import { keptTextStore } from './kept-texts.ts';
 
 /** Around everything of an editor that looks like the page. */
 export const TEXT_SHEET = 'pv-text-sheet';
@@ -38,6 +42,15 @@ export function leaveTextVisible(documentId: string, page: number, edit: Promise
     listening.abort();
     picture.remove();
   };
+  const showRefused = () => {
+    const refused = keptTextStore.getState().kept.findLast((text) => text.documentId === documentId);
+    if (!refused) return remove();
+    picture.classList.add('pv-text-refused');
+    signal.addEventListener(
+      'abort',
+      keptTextStore.subscribe(({ kept }) => !kept.includes(refused) && remove()),
+    );
+  };
   /** The old page still lies over the new one for a moment. */
   const removeWhenShown = () => {
     if (viewer.container.querySelector('.pv-freeze')) requestAnimationFrame(removeWhenShown);
@@ -53,7 +66,7 @@ export function leaveTextVisible(documentId: string, page: number, edit: Promise
   viewer.eventBus.on('rotationchanging', removeIfMoved, { signal });
   void edit.then((isWritten) => {
     if (signal.aborted) return;
-    if (!isWritten) return remove();
+    if (!isWritten) return showRefused();
     viewer.eventBus.on(
       'pagerendered',
       ({ pageNumber, cssTransform }: DrawnEvent) => {
