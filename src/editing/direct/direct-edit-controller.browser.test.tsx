@@ -13,6 +13,8 @@ import {
   until,
 } from '../../viewer/view-fixture.tsx';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { runDocumentTask } from '../../workspace/documents/document-task.ts';
+import { writeDrafts } from '../../workspace/documents/open-drafts.ts';
 import { contribute } from '../../workspace/tools/contributed.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { readOwnTexts } from '../own-text/own-text.ts';
@@ -98,7 +100,7 @@ test('a double-click opens text beneath marks, but not beneath a link', async ()
   expect(opened).toEqual(['Erstes', 'Erstes', 'Erstes']);
 });
 
-test('boxes of a checklist are all ticked, however fast they are pressed', async () => {
+test('boxes of a checklist are all ticked, however fast they are pressed, and saved right after', async () => {
   const bytes = await makePages([A5], (pdf) => {
     for (const y of [100, 140, 180])
       pdf.getPage(0).drawRectangle({ x: 60, y, width: 12, height: 12, borderWidth: 1, borderColor: rgb(0, 0, 0) });
@@ -113,8 +115,9 @@ test('boxes of a checklist are all ticked, however fast they are pressed', async
     const place = { bubbles: true, clientX: left + right, clientY: top + down };
     for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
   }
-  const ticks = async () => readOwnTexts(await loadPdf(getDocument(doc.id)!.bytes), 0).length;
-  await vi.waitFor(async () => expect(await ticks()).toBe(3), 10_000);
+  await writeDrafts(doc.id, true);
+  const saved = await runDocumentTask(doc.id, 'Speichern', async () => getDocument(doc.id)!.bytes);
+  expect(readOwnTexts(await loadPdf(saved!), 0)).toHaveLength(3);
 });
 
 test('a double click waits for the text before it, which gets the letters typed for it', async () => {

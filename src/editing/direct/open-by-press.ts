@@ -21,7 +21,7 @@ import { settingsStore } from '../../workspace/settings/settings.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
 import { leavePlacement, writtenInto } from '../placement/finish-placement.ts';
 import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
-import { editOwnText, openLines, openPlacement } from '../text-editors/open-text.ts';
+import { answerPress, editOwnText, openLines, openPlacement } from '../text-editors/open-text.ts';
 import { pressedElement } from '../text-editors/pressed-element.ts';
 import { openWhenTyped } from '../text-editors/typing-on.ts';
 import {
@@ -118,7 +118,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     const answerLater = () => {
       const later = spotAt(spot);
       const isInText = later.target instanceof Element && later.target.closest('.pv-text-edit');
-      if (!signal.aborted && !isInText) void fill(later);
+      if (!signal.aborted && !isInText) answerPress(fill(later));
     };
     if (!isEarly && waitBehindTypeAhead(answerLater)) return true;
     // A place that opened by itself between press and release would take the keys.
@@ -247,7 +247,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       pressedAt = null;
       if (!start || !canFill(event)) return;
       if (Math.hypot(event.clientX - start[0], event.clientY - start[1]) > CLICK_SLOP) return;
-      if (!isTextSelected()) void fill(event);
+      if (!isTextSelected()) answerPress(fill(event));
     },
     { signal },
   );
@@ -276,6 +276,6 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
 
   const early = takeEarlyPress(container);
   if (early?.opensText && opensText) void openByDoubleClick(early, startTypeAhead(true));
-  else if (early && canFill(early)) void fill(early, true);
+  else if (early && canFill(early)) answerPress(fill(early, true));
   else if (early) dropTypeAhead();
 }

@@ -95,6 +95,21 @@ function openRecord(documentId: string): TypedText | null {
   return comment ? { comment } : null;
 }
 
+const presses = new Set<Promise<unknown>>();
+
+/** What a press means is looked up first. Whoever saves right after ticking a box finds the mark in the file. */
+export function answerPress(answer: Promise<unknown>): void {
+  const press = answer.catch(console.error).finally(() => presses.delete(press));
+  presses.add(press);
+}
+
+async function pressesAnswered(): Promise<void> {
+  if (presses.size === 0) return;
+  await Promise.all(presses);
+  // The mark's edit takes its place in the document's queue a moment later.
+  await new Promise((resolve) => setTimeout(resolve));
+}
+
 registerDraftEditor({
   name: TEXT_DRAFT,
   record: (documentId): TypedText | null => {
@@ -119,6 +134,7 @@ registerDraftEditor({
     return comment && writeClosedComment(comment);
   },
   write: async (documentId, typingGoesOn) => {
+    await pressesAnswered();
     await typeAheadTaken();
     // Right after a crash the text may not be shown again yet.
     if (!isAnyTextOpen()) reopenKeptText(documentId);
