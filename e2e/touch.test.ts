@@ -322,6 +322,27 @@ test('what is typed into fields and text boxes can be read, and a pinch ends nei
   expect(errors).toEqual([]);
 });
 
+test('the word that was tapped in a long line stays in view when the line opens', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  const doc = await PDFDocument.create();
+  const text = 'Gerne bieten wir die Arbeiten an Dach und Rinne zu folgenden Preisen an: Ziegel';
+  doc.addPage([595, 842]).drawText(text, { x: 60, y: 600, size: 11 });
+  await openFiles(page, asFile('Angebot.pdf', await doc.save()));
+  await page.locator('.pv-direct').waitFor();
+  const fingers = await fingersOn(page);
+  const { x, y, width, height } = (await page.locator('.textLayer span').first().boundingBox())!;
+  const tapWord = () => fingers.tap(x + 0.97 * width, y + height / 2);
+  await tapWord();
+  await page.getByText('Nochmals tippen zum Bearbeiten').waitFor();
+  await pause(500);
+  await tapWord();
+  await page.locator('[contenteditable]:focus').waitFor();
+  const caret = () => page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().left);
+  await expect.poll(caret).toBeLessThan(390);
+  expect(await caret()).toBeGreaterThan(52);
+  expect(errors).toEqual([]);
+});
+
 test('a field that the Tab key leads to is seen as a whole', async () => {
   const { page, errors } = await openProgram(PHONE);
   const doc = await PDFDocument.create();

@@ -49,6 +49,15 @@ function leftOfField(fieldWidth: number, viewWidth: number): number {
   return whole < LEFT ? LEAST_LABEL_SHARE * viewWidth : Math.min(whole, LABEL_SHARE * viewWidth);
 }
 
+/** A long line is shown from its start, which may leave the word that was tapped outside of the view. */
+function showCaret(container: HTMLElement): void {
+  const selection = getSelection();
+  if (!selection?.rangeCount) return;
+  const { left, height } = selection.getRangeAt(0).getBoundingClientRect();
+  const frame = container.getBoundingClientRect();
+  if (height > 0 && left > frame.right - LEFT) container.scrollLeft += left - frame.left - LABEL_SHARE * frame.width;
+}
+
 /** Does the same for the form fields and text boxes of a view, whenever one gets the focus, and makes room for the keyboard. */
 export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortSignal): void {
   let pressed: EventTarget | null = null;
@@ -64,6 +73,7 @@ export function zoomForFields({ viewer, container }: ViewerEntry, signal: AbortS
     if (factor > 1 || !(isPressed || isEditor)) container.scrollLeft += box.left - frame.left - left;
     const isInSight = box.top >= frame.top && box.bottom <= frame.top + COVERED * frame.height;
     if (!isInSight) container.scrollTop += box.top - frame.top - TOP_SHARE * frame.height;
+    if (isEditor) showCaret(container);
   };
   const press = ({ target }: Event) => {
     pressed = target;
