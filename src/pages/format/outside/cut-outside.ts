@@ -10,6 +10,7 @@ import { cropRect } from '../../../pdf/geometry/crop-rect.ts';
 import { cmOperator, invertMatrix, type Matrix, transformPoint } from '../../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, type Rect } from '../../../pdf/geometry/rect.ts';
 import { deleteEntries, dictAt, entryAt, numberArray, pdfName } from '../../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../../pdf/pause.ts';
 import {
   MAX_FORM_DEPTH,
   pageResources,
@@ -134,6 +135,7 @@ export async function cutOutside(
   const findings: Findings = { losses, cuts: [], uncut: new Set(), hasResample: !!resample };
   const listed = new Set<PDFObject>();
   for (const page of pages) {
+    await breathe();
     const part = cropRect(page);
     for (const resource of listedResources(doc, page)) listed.add(resource);
     const narrowed = narrowContent(page, readPageContent(doc, page), pageResources(page), part, findings);

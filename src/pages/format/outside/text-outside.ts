@@ -7,22 +7,27 @@ import { type Glyph, glyphsOfRun } from '../../../pdf/content/page-glyphs.ts';
 import { shownOperand, type TextRun } from '../../../pdf/content/text-runs.ts';
 import { intersection, shortSide } from '../../../pdf/geometry/crop-rect.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
-import { boundingRect, type Rect } from '../../../pdf/geometry/rect.ts';
+import type { Rect } from '../../../pdf/geometry/rect.ts';
 import { skipText } from '../../../protection/sanitising/cut-hidden-content.ts';
 
 /** No letter rises or falls further from its line than the text is high. */
-function isBeyond(from: Point, to: Point, { dir }: TextRun, height: number, part: Rect): boolean {
-  const corners = [from, to].flatMap(([x, y]) =>
-    [height, -height].map((aside): Point => [x - dir[1] * aside, y + dir[0] * aside]),
-  );
-  return shortSide(intersection(boundingRect(corners), part)) < 0;
+function roomOf(from: Point, to: Point, { dir }: TextRun, height: number): Rect {
+  const [aside, up] = [Math.abs(dir[1]) * height, Math.abs(dir[0]) * height];
+  return [
+    Math.min(from[0], to[0]) - aside,
+    Math.min(from[1], to[1]) - up,
+    Math.max(from[0], to[0]) + aside,
+    Math.max(from[1], to[1]) + up,
+  ];
 }
+
+const isBeyond = (room: Rect, part: Rect) => shortSide(intersection(room, part)) < 0;
 
 /** Slanted letters and accents reach over into their neighbours' places, by less than half the text's height. */
 function isGlyphBeyond({ run, matrix: [, , , , x, y], width }: Glyph, height: number, part: Rect): boolean {
   const [across, up] = run.dir;
   const at = (distance: number): Point => [x + across * distance, y + up * distance];
-  return isBeyond(at(-height / 2), at(width + height / 2), run, height, part);
+  return isBeyond(roomOf(at(-height / 2), at(width + height / 2), run, height), part);
 }
 
 /** What takes the place of the run's operation, so that what follows in the same line stays; `undefined` for no change. */
@@ -32,11 +37,14 @@ export function textWithin(
   part: Rect,
 ): { text: string; isGone: boolean } | undefined {
   if (run.fontSize === 0) return undefined;
+  const room = roomOf(run.origin, run.end, run, run.userSize);
+  const isWithin = room[0] >= part[0] && room[1] >= part[1] && room[2] <= part[2] && room[3] <= part[3];
+  if (isWithin && !run.info?.drawnByFile) return undefined;
   const glyphs = glyphsOfRun(run, shownOperand(ops[run.index]));
   // A font that the file draws itself has a scale of its own: only its widths tell how large the letters are.
   const drawn = run.info?.drawnByFile ? 2 * Math.max(0, ...glyphs.map(({ width }) => width)) : 0;
   const height = Math.max(run.userSize, drawn);
-  if (isBeyond(run.origin, run.end, run, height, part)) {
+  if (isBeyond(roomOf(run.origin, run.end, run, height), part)) {
     return { text: skipText(ops[run.index], run), isGone: true };
   }
   // Else the file doesn't say where each letter stands.
