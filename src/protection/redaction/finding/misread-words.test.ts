@@ -21,6 +21,7 @@ test.each([
   ['iban', 'F 12 13 14 15 16 17 18 19 20 21', []],
   ['date', 'am O1.02,2026 und 12.. Marz 1955', ['O1.02,2026', '12.. Marz 1955']],
   ['date', '83.03.1991; 12,50 € 2026', ['83.03.1991']],
+  ['phone', 'Postfach 0398, 80331 München', []],
   ['phone', 'Tel 0173. 9827233, 06549 ! 76083', ['0173. 9827233', '06549 ! 76083']],
 ])('misread numbers (%s) in "%s"', (id, text, expected) => {
   const found = findMisreadNumbers(text, [id]);

@@ -172,7 +172,7 @@ const asDigits = (text: string) =>
 
 /** Specks between the groups of a number are read as points. Every sign stays in its place. */
 const withoutSpecks = (text: string) =>
-  text.replace(/(?<=\d)[.:,;](?=\s\d)|(?<=\d\s)[.:!|](?=\d)/g, ' ').replace(/(?<=\d )[!|](?= \d)/g, '/');
+  text.replace(/(?<=\d)[.:;](?=\s\d)|(?<=\d\s)[.:!|](?=\d)/g, ' ').replace(/(?<=\d )[!|](?= \d)/g, '/');
 
 /** Account numbers, dates and telephone numbers. */
 export function findMisreadNumbers(text: string, patternIds: readonly string[]): SensitiveMatch[] {

@@ -83,8 +83,8 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
       )}
       {recognisedPages.length > 0 && (
         <Note tone="warn">
-          Gescannt: Seite {listPagesWithMore(recognisedPages)}. Die Texterkennung kann Namen falsch gelesen haben; die
-          findet die Suche nicht. Sieh dort selbst nach.
+          Gescannt: Seite {listPagesWithMore(recognisedPages)}. Stark verlesene Namen und Zahlen findet die Suche nicht.
+          Sieh dort selbst nach.
         </Note>
       )}
       {misplacedPages.length > 0 && (
