@@ -51,6 +51,14 @@ test('Word draws the lines of a table, its heading over several columns included
   expect(xml).not.toContain('<pic:pic>');
 });
 
+test('text with wide spacing right below a table keeps its place', () => {
+  const below = { ...text('Alle Preise gelten bis Ende Mai.', 50, 174), leading: 24, lines: 2 };
+  const page = { width: 600, height: 800, paras: [...paras, below], areas: LINES, grids: [GRID] };
+  const [, height] = /w:line="(\d+)"[^/]*\/>(?:(?!<w:p>).)*Alle Preise/.exec(pageBodyXml(page, 1, true, () => 2))!;
+  // From the table's lower line to the end of the text, whose letters reach 2.12 points below their baseline.
+  expect((2 * Number(height)) / 20).toBeCloseTo(174 + 24 + 2.12 - 160.25, 0);
+});
+
 test('lines only between rows become their borders', () => {
   const below = paras.slice(1);
   const page = { width: 600, height: 800, paras: below, areas: [line(50, 140, 250, 140), line(50, 160, 250, 160)] };

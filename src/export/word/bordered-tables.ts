@@ -183,9 +183,12 @@ export function withBorders(grid: FilledGrid, painted: readonly PaintedArea[]): 
   return { xs, ys, cells, drawn };
 }
 
+/** Without the room above a line that is set with wide spacing. */
+const topOfLetters = ({ baseline, size }: LayoutParagraph) => baseline - size;
+
 const middleOf = (paragraph: LayoutParagraph) => ({
   x: (paragraphLeft(paragraph) + paragraphRight(paragraph)) / 2,
-  y: (paragraphTop(paragraph) + paragraphBottom(paragraph)) / 2,
+  y: (topOfLetters(paragraph) + paragraphBottom(paragraph)) / 2,
 });
 
 /** Texts of a cell below each other; undefined where they cover each other. */
@@ -200,10 +203,13 @@ function stacked(paragraphs: readonly LayoutParagraph[]): LayoutParagraph[] | un
   return stack;
 }
 
+/** Those on the height of a grid. */
+const textsBeside = ({ ys }: Pick<DrawnGrid, 'ys'>, texts: readonly LayoutParagraph[]) =>
+  texts.filter((text) => paragraphBottom(text) > ys[0] + NEAR && topOfLetters(text) < ys[ys.length - 1] - NEAR);
+
 /** The texts of a page in the cells of a grid; undefined where some stand beside it or reach over a cell's side. */
 function filledGrid({ xs, ys, cells }: DrawnGrid, texts: readonly LayoutParagraph[]): FilledGrid | undefined {
-  const [top, bottom] = [ys[0], ys[ys.length - 1]];
-  const own = texts.filter((text) => paragraphBottom(text) > top + NEAR && paragraphTop(text) < bottom - NEAR);
+  const own = textsBeside({ ys }, texts);
   const within = cells.map((cell) => {
     const [x1, x2] = [xs[cell.column], xs[cell.column + cell.columns]];
     const [y1, y2] = [ys[cell.row], ys[cell.row + cell.rows]];
@@ -251,11 +257,7 @@ export function borderedTables({ areas, grids = [], paras }: LayoutPage): Map<Bo
       ...filled,
       cells: filled.cells.map((cell) => ({ ...cell, borders: {} })),
     };
-    const [top, bottom] = [grid.ys[0], grid.ys[grid.ys.length - 1]];
-    found.set(
-      table,
-      paras.filter((text) => middleOf(text).y > top && middleOf(text).y < bottom),
-    );
+    found.set(table, textsBeside(grid, paras));
   }
   return found;
 }

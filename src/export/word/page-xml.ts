@@ -4,8 +4,8 @@ import { median } from '../../formats/arithmetic.ts';
 import type { LayoutPage, LayoutParagraph } from '../layout/paragraphs/layout-paragraphs.ts';
 import {
   paragraphBottom,
-  paragraphHeight,
   paragraphLeft,
+  paragraphLineHeight,
   paragraphRight,
   paragraphTop,
 } from '../layout/paragraphs/paragraph-box.ts';
@@ -199,8 +199,9 @@ function spacerParagraphXml(content: string, section = '', height = SPACER_HEIGH
  */
 export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolean, nextId: () => number): string {
   const isUpright = ({ center, pale }: LayoutParagraph) => !center && !pale;
-  const upright = page.paras.filter(isUpright).toSorted((a, b) => paragraphTop(a) - paragraphTop(b) || a.x - b.x);
   const tables = bodyTables(page);
+  const startOf = (paragraph: LayoutParagraph) => tables.get(paragraph)?.ys[0] ?? paragraphTop(paragraph);
+  const upright = page.paras.filter(isUpright).toSorted((a, b) => startOf(a) - startOf(b) || a.x - b.x);
   const flowing = flowingParagraphs(
     upright.filter((paragraph) => !tables.has(paragraph)),
     page,
@@ -274,9 +275,14 @@ export function pageBodyXml(page: LayoutPage, pageNumber: number, isLast: boolea
     if (moving) push(moving);
     if (!flows) continue;
     const [paragraph] = paragraphs;
-    const before = Math.max(0, paragraphTop(paragraph) - cursor);
-    cursor += before + paragraphHeight(paragraph);
-    flow.push(layoutParagraphXml(paragraph, { left: margins.left, right: page.width - margins.right, before }));
+    const room = paragraphTop(paragraph) - cursor;
+    const before = Math.max(0, room);
+    // Wide spacing reaches up into a table right above the text, and would push this down.
+    const shared = body[index - 1]?.table ? Math.min(0, room) / paragraph.lines : 0;
+    const lineHeight = Math.max(paragraph.size, paragraphLineHeight(paragraph) + shared);
+    cursor += before + lineHeight * paragraph.lines;
+    const area = { left: margins.left, right: page.width - margins.right, before, lineHeight };
+    flow.push(layoutParagraphXml(paragraph, area));
   }
   closeTable();
   const footParagraphs = stretches.slice(foot).flatMap(({ paragraphs }) => paragraphs);

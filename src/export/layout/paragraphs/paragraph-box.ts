@@ -13,7 +13,7 @@ export function paragraphTop(paragraph: LayoutParagraph): number {
   return paragraph.baseline - (paragraphLineHeight(paragraph) - DESCENT_RATIO * paragraph.size);
 }
 
-export const paragraphHeight = (paragraph: LayoutParagraph) => paragraphLineHeight(paragraph) * paragraph.lines;
+const paragraphHeight = (paragraph: LayoutParagraph) => paragraphLineHeight(paragraph) * paragraph.lines;
 export const paragraphBottom = (paragraph: LayoutParagraph) => paragraphTop(paragraph) + paragraphHeight(paragraph);
 export const paragraphLeft = ({ x, first }: LayoutParagraph) => x + Math.min(0, first);
 export const paragraphRight = ({ x, first, width }: LayoutParagraph) => x + Math.max(0, first) + width;
