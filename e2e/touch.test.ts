@@ -625,3 +625,18 @@ test('on a phone held sideways a swipe leads to the buttons below a signature, w
   await page.getByText('Auf die Stelle für die Unterschrift tippen.').waitFor();
   expect(errors).toEqual([]);
 });
+
+test('a field that is tapped while the whole window is selected takes what is typed', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  await page
+    .getByRole('button', { name: /^E-Rechnung erstellen/ })
+    .first()
+    .tap();
+  await page.locator('[data-modal]:focus').waitFor();
+  await page.keyboard.press('ControlOrMeta+a');
+  const name = page.getByLabel('Firma oder Name');
+  await name.tap();
+  await page.keyboard.type('Nähstube');
+  expect(await name.inputValue()).toBe('Nähstube');
+  expect(errors).toEqual([]);
+});
