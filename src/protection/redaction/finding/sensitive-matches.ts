@@ -105,7 +105,8 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     hint: '+49 30 1234567, 030 1234567, 0171-1234567',
     // The beginning as in "+49 (0)30", "(0 30)", "02 11 /" or "030", or whatever follows "Tel."; then groups, of which none
     // begins another number, a date or a time, or is an amount, as behind the number of an article. "Telefon 2024" tells
-    // of a year. A group with a zero in front begins another number only behind a whole one. A date with a short year looks like the end of a number grouped with points; it stands behind a whole one.
+    // of a year. A group with a zero in front begins another number only behind a whole one. A date with a short year
+    // looks like the end of a number grouped with points; it too stands behind a whole one.
     pattern:
       /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2})(?: ?\/ ?| ?- ?(?=\d[\d ]{6}))\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy|Ruf)\.?(?:[- ]?[Nn](?:r|ummer))?\.?(?: \(?(?:privat|mobil|dienstlich|geschäftlich)\)?)?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+)(?:(?:\s?[-–/]\s?|\s{1,2}|\.)(?!(?<=(?:\d\D{0,3}){7})(?<!(?:\+49\D{0,3}|(?<!\d)0)1[5-7]\d(?:\D{0,3}\d){0,5}\D{1,3})0\d\d|\d\d?\.\d\d?\.(?:19|20)\d\d|(?<=(?:\d\D{0,3}){7}\s)(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])\.\d\d(?![\d.]))\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/g,
     check: isPhoneNumber,
