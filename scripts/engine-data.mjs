@@ -29,6 +29,7 @@ import {
 import { withFormParts } from './engine-form-parts.mjs';
 import { withFormRows } from './engine-form-rows.mjs';
 import { withForeignValues, withUndrawnEntries } from './engine-form-values.mjs';
+import { withNamedGlyphs } from './engine-glyphs.mjs';
 import { withHiddenObjects } from './engine-hidden.mjs';
 import { withKeysInBytes } from './engine-keys.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
@@ -37,7 +38,7 @@ import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
 import { withClosedPolygons, withNamedStamps, withShapeLines } from './engine-stamps.mjs';
-import { withOpenEndedStreams } from './engine-streams.mjs';
+import { withOpenEndedStreams, withWholeInlinePictures } from './engine-streams.mjs';
 import { withTileSteps } from './engine-tilings.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
@@ -82,6 +83,7 @@ function copyRenderingData() {
     withFullTables,
     withWindowsNames,
     withUnknownBases,
+    withNamedGlyphs,
     withTileSteps,
     withFittingProfiles,
     withNamedStamps,
@@ -89,6 +91,7 @@ function copyRenderingData() {
     withClosedPolygons,
     withNamedComments,
     withOpenEndedStreams,
+    withWholeInlinePictures,
     withKeysInBytes,
     withHiddenObjects,
     withAllAttachments,
@@ -107,11 +110,12 @@ function copyRenderingData() {
   const withForms = withFormRows(withFormParts(withEntryKinds(withTypedNumbers(withEntries))));
   const signs = withSignNames(withLigatureLetters(withTexLetters(withLetterVariants(withForeignValues(withForms)))));
   const mended = withDingbats(withSymbolCodes(signs));
-  const lettered = withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended)))));
-  const drawn = withFittingProfiles(withUndrawnEntries(withShapeLines(withNamedStamps(withTileSteps(lettered)))));
-  const opened = withHiddenObjects(
-    withAllAttachments(withKeysInBytes(withOpenEndedStreams(withNamedComments(withClosedPolygons(drawn))))),
+  const lettered = withNamedGlyphs(
+    withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended))))),
   );
+  const drawn = withFittingProfiles(withUndrawnEntries(withShapeLines(withNamedStamps(withTileSteps(lettered)))));
+  const streams = withWholeInlinePictures(withOpenEndedStreams(withNamedComments(withClosedPolygons(drawn))));
+  const opened = withHiddenObjects(withAllAttachments(withKeysInBytes(streams)));
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(withShortRequests(withoutHiddenBlanks(opened))),
   );

@@ -22,3 +22,33 @@ export function withOpenEndedStreams(worker) {
     }`,
   );
 }
+
+/**
+ * Where the size of a picture among the page's own commands tells where it ends, an "EI" that stands there counts. Its
+ * pixels may hold another, and what follows that would be taken for commands.
+ */
+export function withWholeInlinePictures(worker) {
+  const [, , , , , dict] = find(
+    worker,
+    pattern('makeInlineImage(ID){const ID=this.lexer,ID=ID.stream,ID=new Dict(this.xref);'),
+  );
+  const [search, length, stream] = find(worker, pattern('default:ID=this.findDefaultInlineStreamEnd(ID)'));
+  return `${worker.replace(
+    search,
+    () => `default: ${length} = plainLength(${dict}, ${stream}) ?? this.findDefaultInlineStreamEnd(${stream})`,
+  )}
+  function plainLength(dict, stream) {
+    if (dict.get('F', 'Filter')) return undefined;
+    const space = dict.get('CS', 'ColorSpace');
+    const isMask = dict.get('IM', 'ImageMask');
+    const colors = { G: 1, DeviceGray: 1, RGB: 3, DeviceRGB: 3, CMYK: 4, DeviceCMYK: 4 };
+    const bits = isMask ? 1 : (Array.isArray(space) ? 1 : colors[space?.name]) * dict.get('BPC', 'BitsPerComponent');
+    const length = Math.ceil((dict.get('W', 'Width') * bits) / 8) * dict.get('H', 'Height');
+    if (!(length > 0)) return undefined;
+    const start = stream.pos;
+    stream.pos += length;
+    const [end] = /^[\\0\\t\\n\\f\\r ]*EI(?![^\\0\\t\\n\\f\\r ])/.exec(String.fromCharCode(...stream.peekBytes(9))) ?? [];
+    stream.pos = end ? start + length + end.length : start;
+    return end && length;
+  }`;
+}

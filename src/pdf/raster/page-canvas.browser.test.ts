@@ -43,6 +43,20 @@ test.each<[number, PageCanvasOptions, number, number]>([
   expect(await withPageCanvas(page, options, ({ canvas }) => [canvas.width, canvas.height])).toEqual([width, height]);
 });
 
+test('a picture whose pixels read like its end hides nothing of what follows', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([100, 100]);
+  const picture = 'q 50 0 0 50 0 0 cm BI /W 4 /H 2 /BPC 8 /CS /G ID  EI Q q \nEI Q';
+  const content = doc.context.stream(`${picture} 0 0 1 rg 50 50 50 50 re f`);
+  page.node.set(PDFName.of('Contents'), doc.context.register(content));
+  const inline = await openRenderDocument(await savePdf(doc));
+  const shown = await withPageCanvas(await inline.getPage(1), { scale: 1 }, ({ context }) =>
+    Array.from(context.getImageData(75, 25, 1, 1).data),
+  );
+  expect(shown).toEqual([0, 0, 255, 255]);
+  await inline.loadingTask.destroy();
+});
+
 test('a pattern whose tiles have no distance and a stamp without a drawing are shown', async () => {
   const doc = await createPdf();
   const { context } = doc;

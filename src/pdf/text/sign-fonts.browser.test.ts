@@ -145,6 +145,27 @@ test.each([
   expect(await textOf(doc)).toBe(text);
 });
 
+test.each([
+  ['are told by its table of codes', ['post'], 'Satz.'],
+  ['are told by its names', ['cmap'], 'Satz.'],
+  ['are codes where nothing tells them', ['cmap', 'post'], '\u0001'.repeat(5)],
+])('the letters of a font that is shown by numbers of glyphs %s', async (_, missing, text) => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const file = decodeLatin1(await loadFontFile('liberation/LiberationSans-Regular.ttf'));
+  const without = missing.reduce((rest, table) => rest.replace(table, table.toUpperCase()), file);
+  const FontFile2 = context.register(context.stream(encodeLatin1(without)));
+  const FontDescriptor = { Type: 'FontDescriptor', FontName: 'Letters', Flags: 4, FontFile2 };
+  const BaseFont = 'Letters';
+  const inner = { Type: 'Font', Subtype: 'CIDFontType2', BaseFont, CIDToGIDMap: 'Identity', FontDescriptor };
+  const font = { Type: 'Font', Subtype: 'Type0', BaseFont, Encoding: 'Identity-H', DescendantFonts: [inner] };
+  const page = doc.addPage();
+  page.node.setFontDictionary(PDFName.of('F1'), context.register(context.obj(font)));
+  const content = 'BT /F1 12 Tf 50 700 Td <003600440057005D0011> Tj ET';
+  page.node.set(PDFName.of('Contents'), context.register(context.stream(content)));
+  expect(await textOf(doc)).toBe(text);
+});
+
 test('a font of letters whose codes only its file explains is drawn', async () => {
   const doc = await createPdf();
   const { context } = doc;
