@@ -73,7 +73,7 @@ export async function loadPdf(bytes: Uint8Array, password = ''): Promise<PDFDocu
     const doc = await loadWithAny(bytes, passwordForms(password));
     // Fails here, with a sentence to read, rather than later in the middle of a change.
     doc.getPageCount();
-    firstLines.set(doc, decodeLatin1(bytes.subarray(0, LONGEST_HEADER)).split(/[\r\n]/)[0]);
+    firstLines.set(doc, /%PDF-[^\r\n]*/.exec(decodeLatin1(bytes.subarray(0, LONGEST_HEADER)))?.[0] ?? '');
     return doc;
   } catch (error) {
     const readable = readableError(error, password);

@@ -102,7 +102,9 @@ export const placedCells = (doc: PDFDocument, table: StructNode) => layOut(doc, 
 /** One for each row, and for those that cells claim below the last. */
 export const rowWidths = (doc: PDFDocument, rows: readonly StructNode[]) => layOut(doc, rows).widths;
 
-const hasUnevenRows = (doc: PDFDocument, table: StructNode) => new Set(rowWidths(doc, rowsOf(table))).size > 1;
+/** A row without any cell says nothing about the others. */
+const hasUnevenRows = (doc: PDFDocument, table: StructNode) =>
+  new Set(rowWidths(doc, rowsOf(table)).filter((width) => width > 0)).size > 1;
 
 /** Head and foot rows only make sense beside a body, and a table has one caption at most, at its edge. */
 function hasMisplacedParts(table: StructNode): boolean {

@@ -5,7 +5,16 @@ import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { asciiFileEntry, listEmbeddedFiles, registerFileSpecs } from '../../pdf/attachments/embedded-files.ts';
 import { mimeTypeFor } from '../../pdf/attachments/mime-types.ts';
 import { resolveItems } from '../../pdf/object-readers.ts';
-import { dictAt, ensureDict, entryAt, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import {
+  deleteEntries,
+  dictAt,
+  ensureDict,
+  entryAt,
+  hasName,
+  nameAt,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
+import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText, pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 
 function setIfMissing(dict: PDFDict, key: string, value: PDFObject): void {
@@ -36,6 +45,10 @@ function associate(doc: PDFDocument, owner: PDFDict, specs: readonly (PDFObject 
 
 export function markAssociatedFiles(doc: PDFDocument): void {
   registerFileSpecs(doc);
+  // With its type, the address in a link to another file would count as an attachment.
+  walkDicts(doc, (dict) => {
+    if (hasName(dict, 'Type', 'Filespec') && !dictAt(dict, 'EF')) deleteEntries(dict, 'Type');
+  });
   associate(
     doc,
     doc.catalog,

@@ -17,7 +17,7 @@ import { XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
 import { dictAt, dictOf, dictsAt, entryAt, itemsOf, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { someDict } from '../../pdf/objects/walk-dicts.ts';
-import { pdfText } from '../../pdf/pdf-strings.ts';
+import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, helvetica, printerProfileBytes, spotSpace } from '../print/print-fixture.ts';
@@ -123,7 +123,7 @@ test('the name of an ink that is not in UTF-8 is written so, everywhere alike', 
   const space = ['DeviceN', ['Gr#FCn'], ...ink.slice(2), { Colorants: { 'Gr#FCn': ink } }];
   const doc = await documentWith('/C cs 1 scn 0 0 9 9 re f', () => ({ resources: { ColorSpace: { C: space } } }));
   expect((await precheckPdfA(await savePdf(doc), doc)).checks.filter(({ ok }) => !ok)).toContainEqual(
-    expect.objectContaining({ detail: expect.stringContaining('„Grün“ nicht in UTF-8') }),
+    expect.objectContaining({ detail: expect.stringContaining('„Grün“ in unzulässigen Zeichen') }),
   );
   const { result, claims } = await converted(doc);
   const [, names, , , attributes] = itemsOf(entryAt(dictAt(pageResources(result.getPage(0)), 'ColorSpace'), 'C'));
@@ -279,6 +279,20 @@ test('part 3 lists the very file that an annotation holds', async () => {
   expect(claims).toEqual(['PDF/A-3b']);
   const [note] = pageAnnots(result.getPage(0));
   expect(`${entryAt(note, 'AF')}`).toBe(`[ ${note.get(pdfName('FS'))} ]`);
+});
+
+test('part 3 keeps a link to another file, which is no attachment', async () => {
+  const doc = await documentWith('', () => ({
+    page: {
+      Annots: [
+        { Subtype: 'Link', Rect: [0, 0, 9, 9], A: { S: 'GoToR', F: { Type: 'Filespec', F: text('Plan.pdf') } } },
+      ],
+    },
+  }));
+  const { result, claims } = await converted(doc, 3);
+  expect(claims).toEqual(['PDF/A-3b']);
+  const [link] = pageAnnots(result.getPage(0));
+  expect(decodePdfText(entryAt(dictAt(dictAt(link, 'A'), 'F'), 'F'))).toBe('Plan.pdf');
 });
 
 test('pictures inside content are no longer smoothed, and look as before', async () => {

@@ -51,13 +51,16 @@ const isListedName = (name: PDFObject | undefined) =>
 /** The way from codes to glyphs must be one that the standard names. */
 function hasPlainEncoding(open: OpenFont, { maps }: TrueTypeGlyphs, part: number): boolean {
   const encoding = entryAt(open.font, 'Encoding');
-  if (isSymbolic(open)) return !encoding && (maps.size === 1 || (part > 1 && maps.has('3,0')));
+  if (isSymbolic(open)) {
+    const isClear = part > 3 ? maps.has('1,0') : maps.size === 1;
+    return !encoding && (isClear || (part > 1 && maps.has('3,0')));
+  }
   const named = dictAt(open.font, 'Encoding') ? nameAt(dictAt(open.font, 'Encoding'), 'BaseEncoding') : undefined;
   const base = named ?? nameAt(open.font, 'Encoding') ?? '';
   const differences = entryAt(dictAt(open.font, 'Encoding'), 'Differences');
   return (
     ['WinAnsiEncoding', 'MacRomanEncoding'].includes(base) &&
-    maps.size > Number(maps.has('3,0')) &&
+    (part > 3 ? maps.has('3,1') || maps.has('1,0') : maps.size > Number(maps.has('3,0'))) &&
     (!differences || (part > 1 && maps.has('3,1') && itemsOf(differences).every(isListedName)))
   );
 }
@@ -103,7 +106,23 @@ function widthFinder(doc: PDFDocument, open: OpenFont): (code: number) => number
 const isReadable = (doc: PDFDocument, { font, inner }: OpenFont) =>
   inner === font || readCodeMap(doc, entryAt(font, 'Encoding')).known;
 
+/** What kinds of fonts the file may belong to. Readers look into it instead, and so do without. */
+const KINDS_OF_FILES: Record<string, readonly string[]> = {
+  FontFile: ['Type1', 'MMType1'],
+  FontFile2: ['TrueType', 'CIDFontType2'],
+};
+
+/** The kind that the font should have, by the file that it brings. */
+function misstatedKind(font: PDFDict, descriptor: PDFDict | undefined): string | undefined {
+  const key = Object.keys(KINDS_OF_FILES).find((name) => entryAt(descriptor, name));
+  const kind = nameAt(font, 'Subtype') ?? '';
+  return key && !KINDS_OF_FILES[key].includes(kind)
+    ? KINDS_OF_FILES[key].find((one) => one.startsWith('CID') === kind.startsWith('CID'))
+    : undefined;
+}
+
 function isSound(doc: PDFDocument, open: OpenFont, part: number): boolean {
+  if (open.drawn.size > 0 && misstatedKind(open.inner, open.descriptor)) return false;
   if (part > 1 && !hasRightGlyphList(doc, open, part)) return false;
   if (!isReadable(doc, open)) return true;
   if (open.file && open.inner === open.font && !hasPlainEncoding(open, open.file.glyphs, part)) return false;
@@ -114,7 +133,10 @@ function isSound(doc: PDFDocument, open: OpenFont, part: number): boolean {
   // Checkers take the first code of such a font for that sign, whatever its map says.
   if (part > 1 && open.file && open.inner === open.font && isSymbolic(open) && open.drawn.has(0)) return false;
   const shown = open.inner === open.font || part === 1 ? open.drawn : [...open.drawn, ...open.hidden];
+  // The first part says nothing about the sign for missing letters in composite fonts.
+  const glyphOf = part === 1 && open.inner !== open.font ? glyphFinder(doc, open) : undefined;
   return [...shown].every((code) => {
+    if (glyphOf?.(code) === 0) return true;
     const width = widthOf(code);
     if (width === undefined) return false;
     if (!open.drawn.has(code)) return true;
@@ -346,6 +368,8 @@ function completeEntries(doc: PDFDocument, font: PDFDict): void {
   nameInAscii(dictAt(inner, 'FontDescriptor'), 'FontName');
   deleteEntries(dictAt(inner, 'FontDescriptor'), 'CIDSet', 'CharSet');
   placeFontFile(doc, dictAt(inner, 'FontDescriptor'), inner !== font);
+  const kind = misstatedKind(inner, dictAt(inner, 'FontDescriptor'));
+  if (kind) inner.set(pdfName('Subtype'), pdfName(kind));
   if (hasName(inner, 'Subtype', 'CIDFontType2') && !entryAt(inner, 'CIDToGIDMap'))
     inner.set(pdfName('CIDToGIDMap'), pdfName('Identity'));
   // Where fonts share a file, checkers tell their letters apart only by the object that holds the encoding.

@@ -6,7 +6,7 @@ import { fontsShownBy } from '../../pdf/fonts/shown-fonts.ts';
 import { signFontOf } from '../../pdf/fonts/standard-metrics.ts';
 import { substituteFontFor } from '../../pdf/fonts/substitute-files.ts';
 import { type FontSubstitution, SIMPLE_FONT_TYPES } from '../../pdf/fonts/substitute-fonts.ts';
-import { dictAt, dictOf, dictsAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictOf, dictsAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { describeFont, type FontUsage } from '../font-usage.ts';
 
@@ -24,9 +24,12 @@ function missingIn(doc: PDFDocument, resources: (PDFDict | undefined)[]): { font
   // A set visits what is added while it is walked, and each entry once.
   const open = new Set(resources);
   for (const next of open) {
-    const own = dictsAt(next, 'Font');
+    const states = dictsAt(next, 'ExtGState');
+    // A graphics state may choose a font that no list names.
+    const chosen = states.flatMap((state) => dictOf(itemsOf(entryAt(state, 'Font'))[0]) ?? []);
+    const own = [...dictsAt(next, 'Font'), ...chosen];
     for (const font of own) fonts.add(font);
-    const masks = dictsAt(next, 'ExtGState').map((state) => dictAt(dictAt(state, 'SMask'), 'G'));
+    const masks = states.map((state) => dictAt(dictAt(state, 'SMask'), 'G'));
     for (const inner of [...own, ...dictsAt(next, 'XObject'), ...dictsAt(next, 'Pattern'), ...masks]) {
       open.add(dictAt(inner, 'Resources'));
     }

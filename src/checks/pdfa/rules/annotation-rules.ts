@@ -53,7 +53,16 @@ export function judgeAnnotation(annot: PDFDict, claim: PdfaClaim, report: Report
     report('annotation-looks', 'Feld ohne Erscheinungsbild');
   if (isWidget(annot) && (entryAt(annot, 'A') || (part < 4 && entryAt(annot, 'AA'))))
     report('known-actions', 'Feld mit einer Aktion');
+  if (part > 3 && !isWidget(annot) && hasOwnTriggers(annot)) report('known-actions', 'selbsttätige Aktion');
 }
+
+/** What the mouse and the keyboard do to a field or comment. The fourth part allows no others but to fields. */
+const HAND_TRIGGERS = new Set('E X D U Fo Bl'.split(' '));
+
+export const hasOwnTriggers = (owner: PDFDict) =>
+  dictAt(owner, 'AA')
+    ?.keys()
+    .some((key) => !HAND_TRIGGERS.has(key.decodeText())) ?? false;
 
 const ACTIONS = new Set('GoTo GoToR GoToE Thread URI Named SubmitForm'.split(' '));
 const PAGE_COMMANDS = new Set('NextPage PrevPage FirstPage LastPage'.split(' '));

@@ -4,13 +4,13 @@ import type { PDFDict, PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import type { ContentOperand } from '../../../pdf/content/content-lexer.ts';
 import type { ContentOp } from '../../../pdf/content/content-ops.ts';
 import { dictEntry, operandFlag, operandNumber, operandText } from '../../../pdf/content/operands.ts';
-import { dictAt, dictOf, entryAt, flagAt, numberAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
+import { dictAt, dictOf, entryAt, flagAt, itemsOf, numberAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
-import { fullSpaceName, readColorSpace } from '../../../pdf/resources/color-space.ts';
+import { colorSpaceEntry, fullSpaceName, readColorSpace } from '../../../pdf/resources/color-space.ts';
 import { PATH_PAINTS, SHOWS_TEXT } from '../../print/color-operators.ts';
 import { type Drawing, namedResource, RESOURCE_KINDS, readDrawings } from './drawings.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
-import { judgeLanguage } from './level-rules.ts';
+import { judgeLanguage, judgeReplacement } from './level-rules.ts';
 import { isAllowedIntent } from './object-rules.ts';
 
 const OPERATORS = new Set(
@@ -20,6 +20,13 @@ const OPERATORS = new Set(
   ).split(' '),
 );
 const MAX_SAVED = 28;
+/** Pictures in the middle of content may abbreviate them. */
+const INLINE_FILTERS = new Set(
+  (
+    'ASCIIHexDecode AHx ASCII85Decode A85 FlateDecode Fl RunLengthDecode RL CCITTFaxDecode CCF DCTDecode DCT ' +
+    'JBIG2Decode JPXDecode'
+  ).split(' '),
+);
 
 function judgeText(operand: ContentOperand | undefined, longest: number, report: Report): void {
   if (operand?.type === 'array') for (const item of operand.items) judgeText(item, longest, report);
@@ -31,7 +38,8 @@ function judgeInlineImage({ operands: [image] }: ContentOp, part: number, report
   const entry = (...keys: string[]) => keys.map((key) => dictEntry(image.entries, key)).find(Boolean);
   const filter = entry('F', 'Filter');
   for (const name of filter?.type === 'array' ? filter.items : [filter])
-    if (name?.type === 'name' && /^LZW/.test(name.value)) report('pictures', 'Bild mit LZW');
+    if (name?.type === 'name' && (part === 1 ? /^LZW/.test(name.value) : !INLINE_FILTERS.has(name.value)))
+      report('pictures', `Bild mit der Packart ${name.value}`);
   if (operandFlag(entry('I', 'Interpolate'))) report('pictures', 'Bild mit Interpolate');
   const intent = entry('Intent');
   if (intent?.type === 'name' && !isAllowedIntent(intent.value, part))
@@ -143,8 +151,14 @@ function spaceInUse(drawing: Drawing, { operator, operands }: ContentOp): PDFObj
 /** Choosing a colour counts, whether or not something is drawn in it. */
 function chosenDevices(doc: PDFDocument, drawing: Drawing, op: ContentOp): string[] {
   const devices = [DEVICE_OPERATORS.get(op.operator)];
-  for (let space = readColorSpace(doc, spaceInUse(drawing, op)); space; space = space.base)
-    devices.push(/^Device(RGB|CMYK)$/.exec(space.family)?.[1]);
+  const add = (object: PDFObject | undefined) => {
+    for (let space = readColorSpace(doc, object); space; space = space.base) {
+      devices.push(/^Device(RGB|CMYK)$/.exec(space.family)?.[1]);
+      // Several inks may say which space they are a part of.
+      if (space.family === 'DeviceN') add(entryAt(dictAt(dictOf(itemsOf(space.array)[4]), 'Process'), 'ColorSpace'));
+    }
+  };
+  add(spaceInUse(drawing, op));
   return devices.filter(
     (device) => device !== undefined && !namedResource(drawing, 'ColorSpace', `Default${device}`),
   ) as string[];
@@ -158,10 +172,18 @@ export interface DrawnFindings {
 }
 
 /** Of marked content, whose entries stand beside it or among the resources. */
-function languageOf(drawing: Drawing, entries: ContentOperand | undefined): string {
-  if (entries?.type === 'dict') return operandText(dictEntry(entries.entries, 'Lang'));
+function textOfMark(drawing: Drawing, entries: ContentOperand | undefined, key: string): string {
+  if (entries?.type === 'dict') return operandText(dictEntry(entries.entries, key));
   const listed = entries?.type === 'name' ? dictOf(namedResource(drawing, 'Properties', entries.value)) : undefined;
-  return decodePdfText(entryAt(listed, 'Lang'));
+  return decodePdfText(entryAt(listed, key));
+}
+
+/** The resource that the operation names; nothing for a colour space that every reader knows. */
+function resourceOf({ operator, operands }: ContentOp): [kind: string, name: string] | undefined {
+  const kind = ['BDC', 'DP'].includes(operator) ? 'Properties' : RESOURCE_KINDS.get(operator);
+  const name = operands[operator === 'Tf' ? 0 : operands.length - 1];
+  if (!kind || name?.type !== 'name') return undefined;
+  return kind === 'ColorSpace' && colorSpaceEntry(undefined, name.value) ? undefined : [kind, name.value];
 }
 
 export async function judgeContents(
@@ -182,7 +204,8 @@ export async function judgeContents(
       for (const device of chosenDevices(doc, drawing, op)) devices.add(device);
       for (const operand of operands) judgeOperand(operand, part, report);
       if (part > 1 && overprint.breaks(op)) report('drawing', 'Überdrucken in Farben eines Profils');
-      if (operator === 'BDC' && hasTags) judgeLanguage(languageOf(drawing, operands[1]), part, report);
+      if (operator === 'BDC' && hasTags) judgeLanguage(textOfMark(drawing, operands[1], 'Lang'), part, report);
+      if (operator === 'BDC' && part > 3) judgeReplacement(textOfMark(drawing, operands[1], 'ActualText'), report);
       if (operator === 'BI') judgeInlineImage(op, part, report);
       else if (!OPERATORS.has(operator)) report('drawing', `Befehl „${operator.slice(0, 20)}“`);
       else if (operator === 'q' && ++saved > MAX_SAVED) report('limits', 'zu tief verschachtelte Zeichnung');
@@ -195,11 +218,11 @@ export async function judgeContents(
         const isAllHex = text?.type === 'array' ? text.items.every(isHex) : text && isHex(text);
         if (isAllHex && hasOddHex(content!, op)) report('further-entries', 'unvollständiger Text');
       }
-      const kind = part === 1 ? undefined : operator === 'BDC' ? 'Properties' : RESOURCE_KINDS.get(operator);
-      const name = operands[operator === 'Tf' ? 0 : operands.length - 1];
-      const has = (resources: PDFDict | undefined) =>
-        kind && name?.type === 'name' && entryAt(dictAt(resources, kind), name.value);
-      if (kind && !has(own) && has(around)) report('further-entries', 'Inhalte ohne eigene Ressourcen');
+      const [kind, name] = (part > 1 && resourceOf(op)) || [];
+      const has = (resources: PDFDict | undefined) => entryAt(dictAt(resources, kind!), name!) !== undefined;
+      if (!kind || has(own)) return;
+      if (has(around)) report('further-entries', 'Inhalte ohne eigene Ressourcen');
+      else if (part > 3) report('further-entries', `Ressource „${name}“ fehlt`);
     };
   });
   return { idle, devices };

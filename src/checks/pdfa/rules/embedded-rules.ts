@@ -1,7 +1,7 @@
 /** Files inside the file: some parts and levels take only archive files, others any that say what they are. */
 
 import { type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
-import { dictAt, dictsAt, entryAt, nameAt } from '../../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, hasName, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../../pdf/objects/walk-dicts.ts';
 import { tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
@@ -25,8 +25,10 @@ export async function judgeEmbeddedFiles(
   const parts = partsInside(claim);
   const specs: PDFDict[] = [];
   const associated = new Set<PDFDict>();
+  let linksOut = false;
   walkDicts(doc, (dict) => {
     if (dictAt(dict, 'EF')) specs.push(dict);
+    else if (hasName(dict, 'Type', 'Filespec')) linksOut = true;
     for (const spec of dictsAt(dict, 'AF')) associated.add(spec);
   });
   const streams = new Set(
@@ -46,6 +48,8 @@ export async function judgeEmbeddedFiles(
   if (part > 3 && claim.conformance === 'F' && !entryAt(dictAt(doc.catalog, 'Names'), 'EmbeddedFiles'))
     report('further-entries', 'keine Anlagen, obwohl die Stufe F sie ankündigt');
   if (specs.some((spec) => !entryAt(spec, 'AFRelationship'))) report('further-entries', 'Anlage ohne Beziehung');
+  // The third part takes each such entry for an attachment, unless it lacks its type.
+  if (part === 3 && linksOut) report('further-entries', 'Verweis auf eine andere Datei');
   if (part === 3 && specs.some((spec) => !associated.has(spec)))
     report('further-entries', 'Anlage, die nirgends dazugehört');
 }

@@ -23,15 +23,21 @@ export function hasArchiveHeader(bytes: Uint8Array, part: number): boolean {
   return (part === 1 ? FIRST_HEADER : part === 4 ? FOURTH_HEADER : HEADER).test(textAt(bytes, 0, 128));
 }
 
-/** A stream lies between its two words, each on a line of its own. `doc` was read from these very `bytes`. */
-function hasLooseStream(bytes: Uint8Array, doc: PDFDocument): boolean {
+/**
+ * A stream lies between its two words, each on a line of its own. The fourth part only wants its length to be right,
+ * which a last byte that could be the line's end makes doubtful. `doc` was read from these very `bytes`.
+ */
+function hasLooseStream(bytes: Uint8Array, doc: PDFDocument, part: number): boolean {
+  const opening = part === 4 ? /stream(\r\n|\n|\r)$/ : /stream(\r\n|\n)$/;
   return [...indirectObjects(doc).values()].some((object) => {
     // Those in object streams, and decrypted ones, aren't in the file as they are here.
     if (!(object instanceof PDFRawStream) || object.contents.buffer !== bytes.buffer) return false;
     const start = object.contents.byteOffset - bytes.byteOffset;
     const end = start + (numberAt(object.dict, 'Length') ?? object.contents.length);
-    const opensWell = /stream(\r\n|\n)$/.test(textAt(bytes, start - 8, start));
-    return !(opensWell && /^(\r\n|\r|\n)endstream/.test(textAt(bytes, end, end + 11)));
+    const closesWell =
+      /^(\r\n|\r|\n)endstream/.test(textAt(bytes, end, end + 11)) ||
+      (part === 4 && /^[^\r\n]endstream/.test(textAt(bytes, end - 1, end + 9)));
+    return !(closesWell && opening.test(textAt(bytes, start - 8, start)));
   });
 }
 
@@ -137,11 +143,11 @@ export function fileFaults(bytes: Uint8Array, doc: PDFDocument, part: number): s
     !/%%EOF(\r\n|\r|\n)?$/.test(ending) && 'Daten hinter dem Ende',
     isTable && !(part === 1 ? TABLE : LATER_TABLE).test(list) && 'Verzeichnis der Objekte',
     part === 1 && list !== '' && !isTable && 'gepacktes Verzeichnis der Objekte',
-    hasLooseStream(bytes, doc) && 'Datenströme ohne klare Grenzen',
+    hasLooseStream(bytes, doc, part) && 'Datenströme ohne klare Grenzen',
     hasLooseObject(bytes, tables) && 'Objekte ohne klare Grenzen',
     part === 4 && hasInfoBesideXmp(doc) && 'Eigenschaften außerhalb von XMP',
     part === 1 && hasTwoIds(bytes, tables) && 'zwei verschiedene Dateikennungen',
-    part > 1 && hasPartialSignature(bytes, doc) && 'Signatur über einen Teil der Datei',
+    [2, 3].includes(part) && hasPartialSignature(bytes, doc) && 'Signatur über einen Teil der Datei',
     doc.context.trailerInfo.ID !== undefined &&
       (lacksId(tables) || (part > 1 && hasEmptyId(doc))) &&
       'leere Dateikennung',

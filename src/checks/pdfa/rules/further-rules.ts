@@ -11,7 +11,7 @@ export const OBJECT_RULES = {
   'annotation-looks': 'Anmerkungen mit genau einem Erscheinungsbild und erlaubten Merkmalen',
   'known-actions': 'Nur Aktionen, die PDF/A kennt, und keine selbsttätigen',
   'layer-lists': 'Ebenen benannt und vollständig aufgeführt',
-  letters: 'Jedes Zeichen mit seiner Bedeutung (Stufen A und U)',
+  letters: 'Jedes Zeichen mit seiner Bedeutung',
   tags: 'Vollständig getaggt (Stufe A)',
   'further-entries': 'Keine Angaben, die PDF/A ausschließt',
 } as const;

@@ -6,11 +6,11 @@ import { glyphCodePoint } from '../../../pdf/fonts/glyph-tables.ts';
 import type { ShownFont } from '../../../pdf/fonts/shown-fonts.ts';
 import { readCodeTexts } from '../../../pdf/fonts/to-unicode.ts';
 import { dictAt, entryAt, flagAt, nameAt, numberAt } from '../../../pdf/objects/dict-entries.ts';
-import { someDict } from '../../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { walkStructTree } from '../../accessibility/struct-tree.ts';
 import { describeFont } from '../../font-usage.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
+import { showsUnexplained } from './own-letters.ts';
 
 const SYMBOLIC = 4;
 /** These mark the order of bytes and stand for no letter. */
@@ -42,7 +42,7 @@ export function judgeLetters(
   { part, conformance }: PdfaClaim,
   report: Report,
 ): void {
-  const needsTexts = conformance === 'A' && !someDict(doc, (dict) => entryAt(dict, 'ActualText') !== undefined);
+  const ownLetters = new Map<PDFDict, Set<number>>();
   for (const { font, drawn, hidden } of fonts) {
     const listed = entryAt(font, 'ToUnicode');
     // A name stands for a map that every reader knows.
@@ -51,14 +51,18 @@ export function judgeLetters(
     const named = textByName(doc, font, part);
     const isUnknown = (code: number) => {
       const text = texts?.get(code);
-      // What a program's own letters mean must then stand beside them.
-      if (part > 1 && needsTexts && text && OWN_LETTERS.test(text)) return true;
       // The fourth part asks for no list of texts, but for a sound one.
       if (text === undefined) return part < 4 && named(code) === undefined;
       return part > 1 && MEANS_NOTHING.test(text);
     };
-    if ([...drawn, ...hidden].some(isUnknown)) report('letters', describeFont(doc, font).name);
+    const codes = [...drawn, ...hidden];
+    if (codes.some(isUnknown)) report('letters', describeFont(doc, font).name);
+    const own = codes.filter((code) => OWN_LETTERS.test(texts?.get(code) ?? ''));
+    if (own.length > 0) ownLetters.set(font, new Set(own));
   }
+  // What a program's own letters mean must then stand beside them.
+  if ([2, 3].includes(part) && conformance === 'A' && ownLetters.size > 0 && showsUnexplained(doc, ownLetters))
+    report('letters', 'eigene Zeichen ohne Ersatztext');
 }
 
 /** Of the edition that each part goes by: the newer one allows digits. */
@@ -66,6 +70,11 @@ const LANGUAGES = [/^([a-z]{1,8}(-[a-z]{1,8})*)?$/i, /^([a-z]{1,8}(-[a-z\d]{1,8}
 
 export function judgeLanguage(language: string, part: number, report: Report): void {
   if (!LANGUAGES[part === 1 ? 0 : 1].test(language)) report('tags', `Sprache „${language}“`);
+}
+
+/** The fourth part wants a text that replaces another to consist of letters that everybody knows. */
+export function judgeReplacement(text: string, report: Report): void {
+  if (OWN_LETTERS.test(text)) report('letters', 'Ersatztext aus eigenen Zeichen');
 }
 
 const LATER_TYPES = new Set('THead TBody TFoot Annot Ruby RB RT RP Warichu WT WP'.split(' '));

@@ -9,27 +9,30 @@ import { visitGivenNames } from '../../../pdf/objects/given-names.ts';
 
 const strict = new TextDecoder('utf-8', { fatal: true });
 
-function isReadable(name: PDFName): boolean {
-  const bytes = name.asBytes();
-  if (bytes.every((byte) => byte < 0x80)) return true;
+/** Undefined for other letters than those of UTF-8. */
+function readUtf8(name: PDFName): string | undefined {
   try {
-    strict.decode(bytes);
-    return true;
+    return strict.decode(name.asBytes());
   } catch {
-    return false;
+    return undefined;
   }
 }
 
+const readAnyhow = (name: PDFName) => readUtf8(name) ?? new TextDecoder('windows-1252').decode(name.asBytes());
+
 function inUtf8(name: PDFName): PDFName {
-  if (isReadable(name)) return name;
-  const bytes = new TextEncoder().encode(new TextDecoder('windows-1252').decode(name.asBytes()));
+  if (readUtf8(name) !== undefined) return name;
+  const bytes = new TextEncoder().encode(readAnyhow(name));
   return PDFName.of(toHex(bytes).toUpperCase().replace(/../g, '#$&'));
 }
 
+/** Checkers take no other letters in the names of fonts, however they are written. */
+const isAscii = (name: PDFName) => name.asBytes().every((byte) => byte < 0x80);
+
 export function unreadableNames(doc: PDFDocument): string[] {
   const found = new Set<string>();
-  visitGivenNames(doc, (name) => {
-    if (!isReadable(name)) found.add(new TextDecoder('windows-1252').decode(name.asBytes()));
+  visitGivenNames(doc, (name, _, kind) => {
+    if (kind === 'font' ? !isAscii(name) : readUtf8(name) === undefined) found.add(readAnyhow(name));
   });
   return [...found];
 }

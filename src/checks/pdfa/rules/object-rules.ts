@@ -32,9 +32,10 @@ import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
 import { readIccHeader } from '../../pdfx/print-profile.ts';
 import { hasForbiddenKeys, isArchivalScreen, isPostScript } from '../forbidden-keys.ts';
-import { judgeActions, judgeAnnotation } from './annotation-rules.ts';
+import { hasOwnTriggers, judgeActions, judgeAnnotation } from './annotation-rules.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
 import { jpeg2000Fault } from './jpeg2000.ts';
+import { judgeReplacement } from './level-rules.ts';
 import { unreadableNames } from './name-bytes.ts';
 import { isEncryptedApart } from './object-findings.ts';
 
@@ -126,7 +127,7 @@ export const isAllowedIntent = (name: string, part: number) => part > 3 || RENDE
 function judgeState(state: PDFDict, part: number, report: Report): void {
   const blend = entryAt(state, 'BM');
   // Of several, readers take the first that they know.
-  const mode = blend instanceof PDFArray ? itemsOf(blend)[0] : blend;
+  const mode = blend instanceof PDFArray && part < 4 ? itemsOf(blend)[0] : blend;
   if (mode instanceof PDFName && !BLEND_MODES.has(mode.decodeText()))
     report('drawing', `Mischmodus ${mode.decodeText()}`);
   if (part === 1 && blend && !(blend instanceof PDFName)) report('drawing', 'mehrere Mischmodi');
@@ -193,7 +194,8 @@ function judgeLayers(doc: PDFDocument, part: number, report: Report): void {
   for (const config of [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')]) {
     if (!config) continue;
     const name = decodePdfText(entryAt(config, 'Name'));
-    if (!name) report('layer-lists', 'Ansicht ohne Namen');
+    // The fourth part is content with an empty one.
+    if (part > 3 ? !entryAt(config, 'Name') : !name) report('layer-lists', 'Ansicht ohne Namen');
     else if (names.has(name)) report('layer-lists', `zwei Ansichten namens ${name}`);
     names.add(name);
     if (part < 4 && entryAt(config, 'AS')) report('layer-lists', 'Ebenen, die sich selbst schalten');
@@ -277,6 +279,7 @@ export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlyS
       ['DigestMethod', 'DigestValue', 'DigestLocation'].some((key) => entryAt(dict, key))
     )
       report('further-entries', 'Prüfsumme in einer Signatur');
+    if (part > 3 && !stream) judgeReplacement(decodePdfText(entryAt(dict, 'ActualText')), report);
     if (part === 1 && dictAt(dict, 'EF')) report('further-entries', 'eingebettete Datei');
     if (part === 1 && dict.keys().length > MAX_ENTRIES) report('limits', 'mehr als 4095 Einträge');
     if (part > 1 && dictAt(dict, 'EF') && !(entryAt(dict, 'F') && entryAt(dict, 'UF')))
@@ -309,10 +312,10 @@ export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlyS
     if (!idle.has(dict) && hasForbiddenKeys(dict)) report('drawing', 'Übertragungskurven oder Ersatzbilder');
   });
   for (const owner of [doc.catalog, ...(part > 1 ? doc.getPages().map(({ node }) => node) : [])])
-    if (part < 4 ? entryAt(owner, 'AA') : dictAt(owner, 'AA')?.keys().length)
-      report('known-actions', 'selbsttätige Aktion');
+    if (part < 4 ? entryAt(owner, 'AA') : hasOwnTriggers(owner)) report('known-actions', 'selbsttätige Aktion');
   if (part > 1) judgeLayers(doc, part, report);
-  if (part > 1) for (const name of unreadableNames(doc)) report('further-entries', `Name „${name}“ nicht in UTF-8`);
+  if (part > 1)
+    for (const name of unreadableNames(doc)) report('further-entries', `Name „${name}“ in unzulässigen Zeichen`);
   const names = dictAt(doc.catalog, 'Names');
   if (part === 1 && entryAt(names, 'EmbeddedFiles')) report('further-entries', 'Liste eingebetteter Dateien');
   if (part > 1 && entryAt(names, 'AlternatePresentations')) report('further-entries', 'AlternatePresentations');

@@ -2,6 +2,7 @@ import { PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { decodeLatin1, encodeLatin1 } from '../../../formats/bytes.ts';
 import { decodeXmp, replaceXmp } from '../../../pdf/catalog-metadata.ts';
+import { loadPdf } from '../../../pdf/document.ts';
 import { XMP_NAMESPACES } from '../../../pdf/metadata/xmp-tree.ts';
 import { readConformanceClaims } from '../../conformance-claims.ts';
 import { type Builders, documentWith, helvetica, type Parts, spotSpace } from '../../print/print-fixture.ts';
@@ -172,6 +173,11 @@ test.each(CASES)('%s in part %i (%#)', async (id, part, make, expected) => {
   expect(found && (found.ok || found.detail)).toBe(expected);
 });
 
+/** A font whose "a" only its own program understands. */
+const bullets = ({ stream }: Builders) => ({
+  resources: { Font: { F: { ...helvetica(), ToUnicode: stream('1 beginbfchar <61> <E001> endbfchar', {}) } } },
+});
+
 const CLAIMS = `<rdf:RDF xmlns:rdf="${XMP_NAMESPACES.rdf}"><rdf:Description xmlns:pdfaid="${XMP_NAMESPACES.pdfaid}"`;
 
 test.each<[level: string, make: Parameters<typeof documentWith>[1], content: string, id: string, expected?: string]>([
@@ -192,6 +198,13 @@ test.each<[level: string, make: Parameters<typeof documentWith>[1], content: str
   ],
   ['2b', () => ({ resources: { Font: { F: helvetica() } } }), 'BT 3 Tr /F 9 Tf (a) Tj ET', 'fonts'],
   ['2b', () => ({ resources: { ExtGState: { Alt: { BM: 'Glow' } } } }), '', 'drawing'],
+  [
+    '2b',
+    () => ({ resources: { Font: { F: { ...helvetica('Gr#C3#BCn') } } } }),
+    '',
+    'further-entries',
+    'Name „Grün“ in unzulässigen Zeichen.',
+  ],
   ['2b', () => ({}), 'BT <616> Tj ET', 'further-entries', 'unvollständiger Text.'],
   ['2c', () => ({}), '', 'xmp-rules', 'pdfaid:conformance'],
   [
@@ -209,6 +222,26 @@ test.each<[level: string, make: Parameters<typeof documentWith>[1], content: str
   ['4e', () => ({ page: { Annots: [annot('3D')] } }), '', 'annotation-types'],
   ['4f', () => ({ page: { Annots: [annot('3D')] } }), '', 'annotation-types', '3D'],
   ['4f', () => ({}), '', 'further-entries', 'keine Anlagen, obwohl die Stufe F sie ankündigt.'],
+  ['4e', () => ({}), '/DeviceRGB cs /Nix gs', 'further-entries', 'Ressource „Nix“ fehlt.'],
+  ['4e', () => ({ page: { AA: { E: {} } } }), '', 'known-actions'],
+  ['4e', () => ({ page: { AA: { O: {} } } }), '', 'known-actions', 'selbsttätige Aktion.'],
+  ['4e', () => ({}), '/Span <</ActualText <FEFFE001>>> BDC EMC', 'letters', 'Ersatztext aus eigenen Zeichen.'],
+  ['2a', bullets, 'BT /F 9 Tf /Span <</ActualText (*)>> BDC (a) Tj EMC ET', 'letters'],
+  [
+    '2a',
+    bullets,
+    'BT /F 9 Tf /Span <</ActualText (*)>> BDC (a) Tj EMC (a) Tj ET',
+    'letters',
+    'eigene Zeichen ohne Ersatztext.',
+  ],
+  ['2b', () => ({}), 'BI /W 1 /H 1 /BPC 8 /CS /G /F /Crypt ID a EI', 'pictures', 'Bild mit der Packart Crypt.'],
+  [
+    '3b',
+    () => ({ page: { Annots: [annot('Link', { A: { S: 'GoToR', F: { Type: 'Filespec', F: PDFString.of('a') } } })] } }),
+    '',
+    'further-entries',
+    'Verweis auf eine andere Datei.',
+  ],
 ])('a file of level %s (%#)', async (level, make, content, id, expected) => {
   const doc = await documentWith(content, make);
   const attributes = `pdfaid:part="${level[0]}" pdfaid:conformance="${level[1].toUpperCase()}"`;
@@ -234,6 +267,19 @@ test('the lines around the objects count', async () => {
   expect(await fileChecks((text) => text.replace(/endobj\n/, 'endobj '))).toBe('Objekte ohne klare Grenzen.');
   doc.context.trailerInfo.ID = doc.context.obj([PDFString.of(''), PDFString.of('')]);
   expect(fileFaults(await doc.save({ useObjectStreams: false }), doc, 2)).toEqual(['leere Dateikennung']);
+});
+
+test('the fourth part only wants the length of a stream to be clear', async () => {
+  const bytes = await (await documentWith('q Q')).save({ useObjectStreams: false });
+  const faults = async (change: (text: string) => string, part: number) => {
+    const changed = encodeLatin1(change(decodeLatin1(bytes)));
+    const found = fileFaults(changed, await loadPdf(changed), part);
+    return found.includes('Datenströme ohne klare Grenzen');
+  };
+  const closeAtOnce = (text: string) => text.replaceAll('\nendstream', 'endstream');
+  expect([await faults(closeAtOnce, 2), await faults(closeAtOnce, 4)]).toEqual([true, false]);
+  const endWithLine = (text: string) => text.replace(/.\nendstream/s, '\nendstream');
+  expect([await faults(endWithLine, 2), await faults(endWithLine, 4)]).toEqual([true, true]);
 });
 
 test('a file that is ordered for the web names itself alike at both places', async () => {

@@ -4,10 +4,7 @@ const NAME = '[\\p{L}_][\\p{L}\\p{N}_.-]*(?::[\\p{L}_][\\p{L}\\p{N}_.-]*)?';
 const TEXT = '(?:[^<&]|&(?:\\w+|#\\d+|#x[\\da-fA-F]+);)+';
 const VALUES = `"(?:[^"<&]|&[#\\w]+;)*"|'(?:[^'<&]|&[#\\w]+;)*'`;
 const ATTRIBUTES = `(?:\\s+${NAME}\\s*=\\s*(?:${VALUES}))*`;
-const PIECE = new RegExp(
-  `<!--[^]*?-->|<!\\[CDATA\\[[^]*?\\]\\]>|<\\?[^]*?\\?>|<(/?)(${NAME})(${ATTRIBUTES})\\s*(/?)>|${TEXT}`,
-  'uy',
-);
+const PIECE = new RegExp(`<!--[^]*?-->|<\\?[^]*?\\?>|<(/?)(${NAME})(${ATTRIBUTES})\\s*(/?)>|${TEXT}`, 'uy');
 
 /** Every element is closed, and every prefix is explained. */
 export function isSoundPacket(text: string): boolean {

@@ -208,6 +208,7 @@ export function hasLooseSchemas(text: string): boolean {
 function hasKnownLevel({ properties }: XmpPacket, part: number): boolean {
   const textAt = (name: XmpName) => properties.find((property) => isNamed(property, name))?.text;
   if (textAt('pdfaid:part') === undefined) return true;
+  if (part > 3 && textAt('pdfaid:part') !== `${part}`) return false;
   if (part > 3) return /^\d{4}$/.test(textAt('pdfaid:rev') ?? '') && /^[EF]?$/.test(textAt('pdfaid:conformance') ?? '');
   return (part === 1 ? /^[AB]$/ : /^[ABU]$/).test(textAt('pdfaid:conformance') ?? '');
 }
