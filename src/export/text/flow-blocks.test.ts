@@ -63,6 +63,11 @@ test.each([
     [`i 1.\t${FULL}.`, `i 2.\t${FULL}.`, 'p Ende der Sitzung'],
   ],
   [
+    'goes on below the number of its clause behind a full stop at the edge',
+    [row(700, `(1) ${FULL}`), row(683, `${FULL}.`), row(666, 'Ende der Klausel.')],
+    [`i (1)\t${FULL} ${FULL}. Ende der Klausel.`],
+  ],
+  [
     'may have one and a half spacing and only two lines',
     [700, 640, 580].flatMap((top) => [row(top, FULL), row(top - 20, 'und endet.')]),
     Array(3).fill(`p ${FULL} und endet.`),

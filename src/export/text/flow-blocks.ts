@@ -160,10 +160,12 @@ function goesOn(
   const isOwn = !pitch && below && SENTENCE_END.test(last.text) && endsEarly(next, lineOf(below), edge);
   const isItem = startsItem(block[0].text) || CLAUSE_START.test(block[0].text);
   const isDone = isItem && SENTENCE_END.test(last.text) && endsEarly(last, next, edge);
+  // Items can also go on below their numbers.
+  const itemLeft = block.length > 1 ? last.left : last.textLeft;
   const isBehindList =
     isItem &&
     SENTENCE_END.test(last.text) &&
-    next.left < block[0].textLeft - SMALLEST_INDENT * next.size &&
+    next.left < itemLeft - SMALLEST_INDENT * next.size &&
     distance > NEXT_IN_LIST * next.size;
   // A raised number or a sign of another font can make the line that holds it higher.
   const isInSentence =
