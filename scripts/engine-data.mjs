@@ -37,7 +37,7 @@ import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
-import { withClosedPolygons, withNamedStamps, withShapeLines } from './engine-stamps.mjs';
+import { withClosedPolygons, withLineEnds, withNamedStamps, withShapeLines } from './engine-stamps.mjs';
 import { withOpenEndedStreams, withWholeInlinePictures } from './engine-streams.mjs';
 import { withTileSteps } from './engine-tilings.mjs';
 
@@ -89,6 +89,7 @@ function copyRenderingData() {
     withNamedStamps,
     withShapeLines,
     withClosedPolygons,
+    withLineEnds,
     withNamedComments,
     withOpenEndedStreams,
     withWholeInlinePictures,
@@ -114,7 +115,9 @@ function copyRenderingData() {
     withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended))))),
   );
   const drawn = withFittingProfiles(withUndrawnEntries(withShapeLines(withNamedStamps(withTileSteps(lettered)))));
-  const streams = withWholeInlinePictures(withOpenEndedStreams(withNamedComments(withClosedPolygons(drawn))));
+  const streams = withWholeInlinePictures(
+    withOpenEndedStreams(withNamedComments(withLineEnds(withClosedPolygons(drawn)))),
+  );
   const opened = withHiddenObjects(withAllAttachments(withKeysInBytes(streams)));
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(withShortRequests(withoutHiddenBlanks(opened))),

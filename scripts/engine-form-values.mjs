@@ -42,5 +42,8 @@ export function withForeignValues(worker) {
 /** Simple programs store an entry without drawing it. The page shows it all the same, and so must pictures of the page. */
 export function withUndrawnEntries(worker) {
   const [rule] = find(worker, pattern('(!this._hasValueFromXFA||this.appearance)'));
-  return worker.replace(rule, '(!(this._hasValueFromXFA||this.data.fieldValue)||this.appearance)');
+  const [list] = find(worker, pattern('&&!this._needAppearances)return null;void 0===ID?ID=this.data.fieldValue'));
+  return worker
+    .replace(rule, '(!(this._hasValueFromXFA||this.data.fieldValue)||this.appearance)')
+    .replace(list, () => list.replace('&&', () => '&&this.appearance&&'));
 }

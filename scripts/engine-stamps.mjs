@@ -1,4 +1,4 @@
-/** Patches of the engine's worker for stamps and shapes that were stored without a drawing, which would be invisible. */
+/** Patches of the engine's worker for stamps, shapes and lines that were stored without a drawing, which would be invisible. */
 
 import { find, pattern } from './engine-patterns.mjs';
 
@@ -56,4 +56,42 @@ export function withClosedPolygons(worker) {
       () => `if (this.data.subtype === 'Polygon') ${buffer}.push('h');${buffer}.push(${operator});`,
     ),
   );
+}
+
+/** Arrowheads and the other ends of a line, drawn along an axis that points out of the line. */
+const LINE_ENDS = `
+function lineEnds([x1, y1, x2, y2], endings, width, isFilled) {
+  const length = Math.hypot(x2 - x1, y2 - y1);
+  const size = Math.min(6 * width, length / 2);
+  const half = size / 2;
+  const round = 0.5523 * half;
+  const close = isFilled ? 'b' : 's';
+  const shapes = {
+    OpenArrow: [-size, half, 'm 0 0 l', -size, -half, 'l S'],
+    ClosedArrow: [-size, half, 'm 0 0 l', -size, -half, 'l', close],
+    ROpenArrow: [size, half, 'm 0 0 l', size, -half, 'l S'],
+    RClosedArrow: [size, half, 'm 0 0 l', size, -half, 'l', close],
+    Butt: [0, half, 'm', 0, -half, 'l S'],
+    Slash: [half / 2, half, 'm', -half / 2, -half, 'l S'],
+    Square: [-half, -half, size, size, 're', close],
+    Diamond: [-half, 0, 'm', 0, half, 'l', half, 0, 'l', 0, -half, 'l', close],
+    Circle: [
+      half, 0, 'm', half, round, round, half, 0, half, 'c', -round, half, -half, round, -half, 0, 'c',
+      -half, -round, -round, -half, 0, -half, 'c', round, -half, half, -round, half, 0, 'c', close,
+    ],
+  };
+  const [along, up] = [(x2 - x1) / length, (y2 - y1) / length];
+  return endings.flatMap((name, index) => {
+    const [cos, sin, x, y] = index ? [along, up, x2, y2] : [-along, -up, x1, y1];
+    return length > 0 && shapes[name] ? ['q', cos, sin, -sin, cos, x, y, 'cm', ...shapes[name], 'Q'] : [];
+  }).map((part) => (typeof part === 'number' ? part.toFixed(4) : part));
+}`;
+
+export function withLineEnds(worker) {
+  const body = worker.slice(worker.indexOf('class LineAnnotation'));
+  const [, , fill] = find(body, pattern('strokeColor:ID,fillColor:ID,'));
+  const [, width] = find(body, /extra:`\$\{([\w$]+)\} w`/);
+  const [drawn, buffer, line] = find(body, /([\w$]+)\.push\(`\$\{([\w$]+)\[0\]\} [^;]*"S"\);/);
+  const ends = `${buffer}.push(...lineEnds(${line}, this.lineEndings, ${width}, ${fill}));`;
+  return worker.slice(0, -body.length) + body.replace(drawn, () => drawn + ends) + LINE_ENDS;
 }

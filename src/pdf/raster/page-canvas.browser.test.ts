@@ -43,6 +43,35 @@ test.each<[number, PageCanvasOptions, number, number]>([
   expect(await withPageCanvas(page, options, ({ canvas }) => [canvas.width, canvas.height])).toEqual([width, height]);
 });
 
+test.each<[string, Record<string, unknown>, x: number, y: number]>([
+  [
+    'a line has its arrowhead',
+    { Subtype: 'Line', L: [10, 50, 90, 50], LE: ['None', 'OpenArrow'], BS: { W: 4 } },
+    70,
+    59,
+  ],
+  ['a list shows its choice', { Subtype: 'Widget', FT: 'Ch', V: PDFString.of('A'), Opt: [PDFString.of('A')] }, 80, 92],
+])('stored without a drawing, %s', async (_, entries, x, y) => {
+  const doc = await createPdf();
+  const DA = PDFString.of('/Helv 10 Tf 0 g');
+  const annotation = {
+    Type: 'Annot',
+    Rect: [0, 0, 100, 100],
+    F: 4,
+    C: [1, 0, 0],
+    T: PDFString.of('A'),
+    DA,
+    ...entries,
+  };
+  doc.addPage([100, 100]).node.addAnnot(doc.context.register(doc.context.obj(annotation as never)));
+  const stored = await openRenderDocument(await savePdf(doc));
+  const red = await withPageCanvas(await stored.getPage(1), { scale: 1 }, ({ context }) =>
+    Array.from(context.getImageData(x, 100 - y, 1, 1).data),
+  );
+  expect(red[0] + red[1]).toBeLessThan(450);
+  await stored.loadingTask.destroy();
+});
+
 test('a picture whose pixels read like its end hides nothing of what follows', async () => {
   const doc = await createPdf();
   const page = doc.addPage([100, 100]);
