@@ -26,6 +26,11 @@ test('joins the streams of a page so that an operation may run over two of them'
   expect(contentOf(document, page)).toBe('1 0 0\nrg\n');
 });
 
+test('a text that is torn across streams is whole', async () => {
+  const { document, page } = await pageWith('(a) Tj (Ver', 'tra', 'g) Tj', 'ET');
+  expect(contentOf(document, page)).toBe('(a) Tj (Vertrag) Tj\nET\n');
+});
+
 test('text drawn after the content was replaced is in the saved file, in the page’s own place', async () => {
   const { document, page } = await pageWith('0.5 0 0 0.5 0 0 cm');
   page.drawText('davor', { font: await document.embedFont(StandardFonts.Helvetica) });

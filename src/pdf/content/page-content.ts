@@ -89,7 +89,16 @@ export function decodeStreamBytes(document: PDFDocument, value: PDFObject | unde
   }
 }
 
-/** All content streams of the page in order, each followed by a line feed. */
+const [OPENING, CLOSING] = encoder.encode('()');
+const PROBE = encoder.encode('\nprobe');
+
+/** Some programs cut the content anywhere, and a line feed there would become a letter of the text. */
+function endsInString(content: Uint8Array): boolean {
+  if (content.lastIndexOf(OPENING) <= content.lastIndexOf(CLOSING)) return false;
+  return parseContentOps(concatBytes(content, PROBE)).at(-1)?.operator !== 'probe';
+}
+
+/** All content streams of the page in order, each followed by a line feed unless a text goes on in the next. */
 export function readPageContent(document: PDFDocument, page: PDFPage): Uint8Array {
   const contents = document.context.lookup(page.node.get(PDFName.Contents));
   const streams = contents instanceof PDFArray ? itemsOf(contents) : [contents];
@@ -99,12 +108,16 @@ export function readPageContent(document: PDFDocument, page: PDFPage): Uint8Arra
     : streams.map((part) => decodeStreamBytes(document, part)).filter((part) => part !== null);
   const content = new Uint8Array(parts.reduce((length, part) => length + part.length + 1, 0));
   let offset = 0;
-  for (const part of parts) {
+  // Behind the last part that ended outside a text.
+  let start = 0;
+  for (const [index, part] of parts.entries()) {
     content.set(part, offset);
-    offset += part.length + 1;
-    content[offset - 1] = LF;
+    offset += part.length;
+    if (index < parts.length - 1 && endsInString(content.subarray(start, offset))) continue;
+    content[offset++] = LF;
+    start = offset;
   }
-  return content;
+  return content.subarray(0, offset);
 }
 
 /** Replaces the page's content. What the library draws afterwards is added behind it, in the page's initial state. */
