@@ -1,4 +1,4 @@
-/** What axe-core finds in each colour scheme: nothing. */
+/** What axe-core finds in each colour scheme: nothing. And what is seen when the system takes the colours away. */
 
 import { afterAll, expect, test } from 'vitest';
 import { findings } from './barriers.ts';
@@ -37,3 +37,26 @@ test.each(['light', 'dark', 'gray'])(
     await context.close();
   },
 );
+
+test('with high contrast one sees which entry is lit, what is chosen and where one types', async () => {
+  const { page, errors } = await openProgram({ forcedColors: 'active' });
+  const styleOf = (selector: string, name: 'backgroundColor' | 'outlineStyle') =>
+    page.locator(selector).evaluate((element, property) => getComputedStyle(element)[property], name);
+  await openFiles(page, await makePdf('Vertrag.pdf'));
+  await page.getByRole('button', { name: 'Mehr', exact: true }).press('Enter');
+  await page.keyboard.press('ArrowDown');
+  await page.locator('[role^=menuitem][data-highlighted]').waitFor();
+  const lit = await styleOf('[role^=menuitem][data-highlighted]', 'backgroundColor');
+  expect(lit).not.toBe(await styleOf('[role=menu]', 'backgroundColor'));
+  await page.keyboard.press('Escape');
+
+  await page.keyboard.press('Control+f');
+  await page.locator('[aria-label="Suchbegriff"]:focus').waitFor();
+  expect(await styleOf('[aria-label="Suchbegriff"]', 'outlineStyle')).toBe('solid');
+  await page.keyboard.type('Vertrag');
+  await page.locator('.textLayer .highlight.selected').waitFor();
+  expect(await styleOf('.textLayer .highlight.selected', 'outlineStyle')).toBe('solid');
+  expect(await styleOf('[role=radio]:text-is("Dokument")', 'backgroundColor')).toBe(lit);
+  expect(await styleOf('[role=radio]:text-is("Ordner")', 'backgroundColor')).not.toBe(lit);
+  expect(errors).toEqual([]);
+});

@@ -94,6 +94,11 @@ test('an edit renews list and marks but leaves the view where it is', async () =
   // The next match is the nearest one, not the first of the document.
   await page.keyboard.press('F3');
   await panel(page).getByText('15 von 20 markiert').waitFor();
+  // Without a mouse, the way on to the page isn't through all hits.
+  await page.keyboard.press('Control+f');
+  await page.locator('[aria-label="Suchbegriff"]:focus').waitFor();
+  await page.keyboard.press('Escape');
+  await page.locator('.pv-viewer:focus').waitFor();
   expect(errors).toEqual([]);
 });
 

@@ -5,7 +5,7 @@ import { classes } from './classes.ts';
 import { RadioGroup } from './radio-group.tsx';
 
 const SWATCH =
-  'grid place-items-center size-7 rounded-full border border-line-strong ring-offset-2 ring-offset-surface transition';
+  'grid place-items-center size-7 forced-color-adjust-none rounded-full border border-line-strong ring-offset-2 ring-offset-surface transition';
 const CHOSEN = 'ring-2 ring-ink';
 const RAINBOW = 'conic-gradient(#f04438, #f79009, #fde047, #12b76a, #2e90fa, #7a5af8, #f04438)';
 

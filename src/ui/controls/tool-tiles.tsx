@@ -5,7 +5,7 @@ import { RadioGroup } from './radio-group.tsx';
 
 /** The classes of one tile; the one in hand has `data-checked`. */
 export const TOOL_TILE =
-  'flex flex-col items-center gap-1.5 rounded-panel px-0.5 py-2.5 text-center text-xs leading-tight font-semibold text-muted transition select-none not-data-checked:hover:bg-hover not-data-checked:hover:text-ink data-checked:bg-select data-checked:text-select-ink';
+  'pv-tile flex flex-col items-center gap-1.5 rounded-panel px-0.5 py-2.5 text-center text-xs leading-tight font-semibold text-muted transition select-none not-data-checked:hover:bg-hover not-data-checked:hover:text-ink data-checked:bg-select data-checked:text-select-ink';
 
 export function TileFace({ icon: Icon, label, chosen }: { icon: LucideIcon; label: string; chosen: boolean }) {
   return (

@@ -15,7 +15,7 @@ import { NUMBER_FORMAT } from '../../ui/formats.ts';
 import { documentStore, showPanel } from '../../workspace/documents/document-store.ts';
 import { pickFolder } from '../../workspace/files/pick-files.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
-import { closeFind } from '../view-commands.ts';
+import { closeFind, focusPages } from '../view-commands.ts';
 import { viewStateOf } from '../view-store.ts';
 import { uncoverMarkedHit } from './open-search-hit.ts';
 import { findAgain, searchInputId, welcomePanel } from './search-commands.ts';
@@ -90,7 +90,11 @@ function SearchField({ documentId }: { documentId: string }) {
         onChange={(event) => set({ query: event.target.value })}
         onKeyDown={(event) => {
           if (event.key === 'Enter' && steps) findAgain(documentId);
-          if (event.key === 'Escape') uncoverMarkedHit(documentId);
+          if (event.key === 'Escape') {
+            uncoverMarkedHit(documentId);
+            // On the way there by Tab lies every hit.
+            focusPages(documentId);
+          }
         }}
       />
       {steps && (
