@@ -44,6 +44,7 @@ test.each<[string, (font: PDFDict, doc: PDFDocument) => void]>([
   ],
   ['an encoding, though it counts as a font of signs', (font) => setFlags(font, 4)],
   ['another kind than its file', (font) => font.set(pdfName('Subtype'), pdfName('Type1'))],
+  ['widths without an end', (font) => font.delete(pdfName('LastChar'))],
   ['no encoding that archives know', (font) => font.set(pdfName('Encoding'), pdfName('StandardEncoding'))],
 ])('a font with %s is mended and looks as before', async (_, spoil) => {
   const { original, bytes, claims, font, source } = await convertedWith(spoil);

@@ -3,7 +3,7 @@
  * and the font file give it the same width. Readers find most glyphs anyway, so what is mended looks as before.
  */
 
-import { PDFDict, type PDFDocument, PDFName, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
+import { PDFArray, PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
 import { isWithoutLetters } from '../../pdf/fonts/files/compact-font.ts';
@@ -32,7 +32,7 @@ import { secondGlyphForAll } from '../../pdf/typesetting/invisible-letters.ts';
 import { describeFont } from '../font-usage.ts';
 import { changeCodeMap, hasSoundCodeMap, mendCodeMap } from './mend-code-map.ts';
 import { hasSoundLetters, mendDrawnFont } from './mend-drawn-font.ts';
-import { compositeGlyph, type OpenFont, openFont } from './open-font.ts';
+import { compositeGlyph, type OpenFont, openFont, statesWidths } from './open-font.ts';
 import { hasRightGlyphList } from './rules/glyph-lists.ts';
 
 /** Thousandths of the size. */
@@ -123,6 +123,7 @@ function misstatedKind(font: PDFDict, descriptor: PDFDict | undefined): string |
 
 function isSound(doc: PDFDocument, open: OpenFont, part: number): boolean {
   if (open.drawn.size > 0 && misstatedKind(open.inner, open.descriptor)) return false;
+  if (open.drawn.size > 0 && open.inner === open.font && !statesWidths(open.font)) return false;
   if (part > 1 && !hasRightGlyphList(doc, open, part)) return false;
   if (!isReadable(doc, open)) return true;
   if (open.file && open.inner === open.font && !hasPlainEncoding(open, open.file.glyphs, part)) return false;
@@ -360,9 +361,20 @@ function nameInAscii(dict: PDFDict | undefined, key: string): void {
     dict!.set(pdfName(key), pdfName(name.normalize('NFD').replace(/[^!-~]/g, '') || 'Schrift'));
 }
 
+/** The codes that the list of widths is for, as readers take it. */
+function completeRange(font: PDFDict): void {
+  const widths = entryAt(font, 'Widths');
+  if (!(widths instanceof PDFArray) || widths.size() === 0) return;
+  const first = numberAt(font, 'FirstChar') ?? 0;
+  const last = first + widths.size() - 1;
+  if (numberAt(font, 'FirstChar') === undefined) font.set(pdfName('FirstChar'), PDFNumber.of(first));
+  if (numberAt(font, 'LastChar') !== last) font.set(pdfName('LastChar'), PDFNumber.of(last));
+}
+
 /** What follows from the rest of the font is written out; lists of its glyphs are optional, and often wrong. */
 function completeEntries(doc: PDFDocument, font: PDFDict): void {
   const inner = dictsAt(font, 'DescendantFonts')[0] ?? font;
+  completeRange(font);
   for (const dict of [font, inner]) dict.set(pdfName('Type'), pdfName('Font'));
   for (const dict of [font, inner]) nameInAscii(dict, 'BaseFont');
   nameInAscii(dictAt(inner, 'FontDescriptor'), 'FontName');

@@ -1,6 +1,6 @@
 /** A font that a document shows, together with what its embedded file says. */
 
-import { type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
 import { readCodeMap } from '../../pdf/fonts/code-map.ts';
 import { readFontFile } from '../../pdf/fonts/files/font-file.ts';
 import type { HeldGlyphs } from '../../pdf/fonts/files/held-glyphs.ts';
@@ -8,7 +8,7 @@ import { readTables } from '../../pdf/fonts/files/true-type-font.ts';
 import { readTrueTypeGlyphs, type TrueTypeGlyphs } from '../../pdf/fonts/files/true-type-glyphs.ts';
 import { type FontInfo, readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
 import type { ShownFont } from '../../pdf/fonts/shown-fonts.ts';
-import { dictAt, dictsAt, entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 
 export interface OpenFont extends ShownFont {
@@ -19,6 +19,13 @@ export interface OpenFont extends ShownFont {
   held: HeldGlyphs;
   /** Only for a file with TrueType outlines. */
   file?: { bytes: Uint8Array; glyphs: TrueTypeGlyphs };
+}
+
+/** Strict readers don't guess which codes the list of widths is for. */
+export function statesWidths(font: PDFDict): boolean {
+  const widths = entryAt(font, 'Widths');
+  const span = (numberAt(font, 'LastChar') ?? Number.NaN) - (numberAt(font, 'FirstChar') ?? Number.NaN) + 1;
+  return widths instanceof PDFArray && widths.size() === span;
 }
 
 /** Undefined for a font without a file. */

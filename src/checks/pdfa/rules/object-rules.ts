@@ -32,6 +32,7 @@ import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
 import { readIccHeader } from '../../pdfx/print-profile.ts';
 import { hasForbiddenKeys, isArchivalScreen, isPostScript } from '../forbidden-keys.ts';
+import { statesWidths } from '../open-font.ts';
 import { hasOwnTriggers, judgeActions, judgeAnnotation } from './annotation-rules.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
 import { jpeg2000Fault } from './jpeg2000.ts';
@@ -168,13 +169,8 @@ function judgeFont(font: PDFDict, part: number, report: Report): void {
   if (codes && !/^Identity-[HV]$/.test(codes)) fault('Zuordnung der Zeichen nicht eingebettet');
   const hasFile = FONT_FILES.some((key) => entryAt(descriptor, key));
   if (type === 'CIDFontType2' && hasFile && !entryAt(font, 'CIDToGIDMap')) fault('Zuordnung der Zeichen fehlt');
-  const widths = entryAt(font, 'Widths');
-  const span = (numberAt(font, 'LastChar') ?? Number.NaN) - (numberAt(font, 'FirstChar') ?? Number.NaN) + 1;
-  if (
-    (type === 'Type3' || (['TrueType', 'Type1', 'MMType1'].includes(type) && hasFile)) &&
-    !(widths instanceof PDFArray && widths.size() === span)
-  )
-    fault('Breiten fehlen');
+  const needsWidths = type === 'Type3' || (['TrueType', 'Type1', 'MMType1'].includes(type) && hasFile);
+  if (needsWidths && !statesWidths(font)) fault('Breiten fehlen');
   const format = nameAt(dictAt(descriptor, 'FontFile3'), 'Subtype');
   const formats = ['Type1C', 'CIDFontType0C', ...(part === 1 ? [] : ['OpenType'])];
   const other = type.startsWith('CIDFont') ? 'Type1C' : 'CIDFontType0C';
@@ -260,7 +256,7 @@ export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlyS
       part > 1 || numberAt(dictAt(intent, 'DestOutputProfile'), 'N') === COMPONENTS[header?.colorSpace ?? ''];
     if (entryAt(intent, 'DestOutputProfile') && !(isUsable && isWhole && header.version < (part === 1 ? 3 : 5)))
       report('profiles', 'Ausgabebedingung');
-    if (part > 1 && hasName(intent, 'S', 'GTS_PDFX') && entryAt(intent, 'DestOutputProfileRef'))
+    if (part > 1 && (part > 3 || hasName(intent, 'S', 'GTS_PDFX')) && entryAt(intent, 'DestOutputProfileRef'))
       report('profiles', 'Profil in einer anderen Datei');
   }
   const profiles = new Set(

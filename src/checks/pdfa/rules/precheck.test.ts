@@ -251,8 +251,18 @@ test.each<[level: string, make: Parameters<typeof documentWith>[1], content: str
 });
 
 test('a packet that is no sound XML, or mixes texts and elements, is found', () => {
-  const sound = '<?xpacket begin=""?><a xmlns:b="urn:b"><b:c d="&lt;">Müller &amp; Co</b:c><e/> </a>';
-  const broken = ['<a><b></a></b>', '<a>A & B</a>', '<a:b/>', '<a>x<b/></a>', '<a></a b="c">'];
+  const sound = '<?xpacket begin=""?><a xmlns:b="urn:b"><b:c d="&lt;">Müller &amp; Co</b:c><!-- x --><e/> </a>';
+  const twice = `${CLAIMS} pdfaid:part="2"><pdfaid:part>2</pdfaid:part></rdf:Description></rdf:RDF>`;
+  const broken = [
+    twice,
+    '<a>&nbsp;</a>',
+    '<a/>x',
+    '<a><b></a></b>',
+    '<a>A & B</a>',
+    '<a:b/>',
+    '<a>x<b/></a>',
+    '<a></a b="c">',
+  ];
   expect([sound, ...broken].map(isSoundPacket)).toEqual([true, ...broken.map(() => false)]);
 });
 

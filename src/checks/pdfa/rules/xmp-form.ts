@@ -1,12 +1,22 @@
 /** Whether a packet is sound XML and RDF. The program reads broken ones all the same; archives don't take them. */
 
+import { xmpProperties } from '../../../pdf/metadata/xmp-packet.ts';
+
 const NAME = '[\\p{L}_][\\p{L}\\p{N}_.-]*(?::[\\p{L}_][\\p{L}\\p{N}_.-]*)?';
-const TEXT = '(?:[^<&]|&(?:\\w+|#\\d+|#x[\\da-fA-F]+);)+';
-const VALUES = `"(?:[^"<&]|&[#\\w]+;)*"|'(?:[^'<&]|&[#\\w]+;)*'`;
+/** XML knows no others, though web pages do. */
+const ENTITY = '&(?:amp|lt|gt|quot|apos|#\\d+|#x[\\da-fA-F]+);';
+const TEXT = `(?:[^<&]|${ENTITY})+`;
+const VALUES = `"(?:[^"<&]|${ENTITY})*"|'(?:[^'<&]|${ENTITY})*'`;
 const ATTRIBUTES = `(?:\\s+${NAME}\\s*=\\s*(?:${VALUES}))*`;
 const PIECE = new RegExp(`<!--[^]*?-->|<\\?[^]*?\\?>|<(/?)(${NAME})(${ATTRIBUTES})\\s*(/?)>|${TEXT}`, 'uy');
 
-/** Every element is closed, and every prefix is explained. */
+/** Readers take one of two values, and strict ones neither. */
+function statesTwice(text: string): boolean {
+  const names = xmpProperties(text).map(({ namespace, name }) => namespace + name);
+  return new Set(names).size < names.length;
+}
+
+/** Every element is closed, every prefix is explained, and every property stands there once. */
 export function isSoundPacket(text: string): boolean {
   const trimmed = text.replace(/^\ufeff/, '').replace(/[\s\0]+$/, '');
   const open: { name: string; hasChildren: boolean; hasText: boolean; isStructure: boolean }[] = [];
@@ -24,7 +34,9 @@ export function isSoundPacket(text: string): boolean {
     const [, closes, name, attributes, isEmpty] = piece;
     const parent = open.at(-1);
     // RDF knows texts and elements, but not both in one place.
-    if (parent && (name ? !closes : /^[^<]*\S/.test(piece[0]))) parent[name ? 'hasChildren' : 'hasText'] = true;
+    const isText = /^[^<]*[^\s<]/.test(piece[0]);
+    if (isText && !parent) return false;
+    if (parent && (name ? !closes : isText)) parent[name ? 'hasChildren' : 'hasText'] = true;
     if (parent?.hasChildren && parent.hasText) return false;
     if (!name) continue;
     if (closes && attributes) return false;
@@ -36,5 +48,5 @@ export function isSoundPacket(text: string): boolean {
     if (closes && open.pop()?.name !== name) return false;
     if (!closes && !isEmpty) open.push({ name, hasChildren: false, hasText: false, isStructure });
   }
-  return open.length === 0;
+  return open.length === 0 && !statesTwice(text);
 }
