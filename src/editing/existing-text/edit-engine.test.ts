@@ -109,6 +109,8 @@ describe('one line', () => {
   test.each([
     ['the head of a column in its cell', 'Menge', 135, cells, [at(235, 700, 'Preis'), at(104, 680, 'Anzahl')], 132],
     ['a cell that is centred by chance', 'Menge', 135, cells, [at(204, 700, 'Preis'), at(135, 680, 'Zahl')], 135],
+    ['an answer beside a label', 'Menge', 135, cells, [at(204, 700, 'Allergie')], 132],
+    ['the longest text of a column', 'Menge', 135, '131 600 38 110 re S', [at(135, 650, 'Zahl'), at(9, 700, 'A')], 135],
     ['a label on its own ground', 'Menge', 135, '0.5 g 128 690 44 20 re f 0 g', [at(100, 700, 'Die')], 132],
     ['a heading above a column that ends there', 'Menge', 50, '', [at(56, 680, 'Zahl'), at(200, 680, 'Zahl')], 50],
     ['an indented line', 'Das ist der Text unter der Menge', 60, '', [at(153, 680, '1'), at(60, 500, 'Und')], 60],

@@ -73,6 +73,35 @@ test('a word that is wider than its table’s column goes on in the next line, a
   expect(await wordsOf(document)).toEqual(expect.arrayContaining([...cell, '2 170,686', 'Netto 80,642', '3 170,642']));
 });
 
+test('a row with lines around it grows with a centred answer that stands in the middle of its long label’s height', async () => {
+  const label = 'Bestehen Allergien, von denen';
+  const cells = [`80 700 Tm (${label}) Tj`, '80 686 Tm (wir wissen sollten?) Tj', '80 662 Tm (Datum) Tj'];
+  // The paragraph above is as wide as the borders, but isn't underlined by them.
+  const above = `80 760 Tm (${'Bitte alles ausfuellen. '.repeat(4)}) Tj`;
+  const shown = [above, ...cells, '385 693 Tm (keine) Tj'].map((text) => `1 0 0 1 ${text}`).join(' ');
+  const borders = [712, 677, 655].flatMap((y) => [`75 ${y} 225 .5 re f`, `300 ${y} 200 .5 re f`]);
+  const sides = [75, 300, 500].map((x) => `${x} 677 .5 35 re f`);
+  const document = await pageWith(`BT /F1 12 Tf ${shown} ET ${[...borders, ...sides].join(' ')}`);
+  await typeOver(
+    document,
+    [line('keine', 385, 693)],
+    'keine',
+    'Nuesse, Milch und Erdbeeren sowie alle Sorten von Kiwi',
+  );
+  const words = await drawnWords(document);
+  const answer = words.filter(({ x, y }) => x > 300 && y < 700);
+  for (const y of new Set(answer.map((word) => word.y))) {
+    const line = answer.filter((word) => word.y === y);
+    expect((line[0].x + line[line.length - 1].end) / 2).toBeCloseTo(400, 0);
+  }
+  const lowest = Math.min(...answer.map(({ y }) => y));
+  const date = words.find(({ text }) => text === 'Datum')!;
+  const moved = 662 - date.y;
+  expect(moved).toBeGreaterThan(0);
+  expect(lowest).toBeGreaterThan(677 - moved);
+  for (const x of [75, 300]) expect(contentOf(document)).toContain(`${x} ${677 - moved} `);
+});
+
 const column = (x: number, texts: readonly string[], y = 700, pitch = 14) =>
   texts.map((text, index) => `1 0 0 1 ${x} ${y - pitch * index} Tm (${text}) Tj`).join(' ');
 
@@ -125,6 +154,22 @@ test('lines that grow end as far from the edge of the page as they begin', async
   const document = await pageWith(content);
   await typeOver(document, lines, 'zahlen', 'zahlen dafür nun in jedem Jahr gern mehr');
   expect(Math.max(...(await drawnWords(document)).map(({ end }) => end))).toBeLessThanOrEqual(520);
+});
+
+test('the word of a box to tick between two lines is no cell that could grow', async () => {
+  const boxes = [70, 110, 150].map((x) => `${x} 699 9 9 re S`).join(' ');
+  const words = [
+    '(Frau) Tj',
+    '1 0 0 1 122 700 Tm (Herr) Tj',
+    '1 0 0 1 162 700 Tm (divers) Tj',
+    '1 0 0 1 80 660 Tm (Ort) Tj',
+  ];
+  const document = await pageWith(
+    `60 730 400 1 re f 60 676 400 1 re f ${boxes} BT /F1 12 Tf 82 700 Td ${words.join(' ')} ET`,
+  );
+  const typed = 'Herr oder wer sonst noch gern unterschreiben will';
+  await typeOver(document, [line('Herr', 122, 700)], 'Herr', typed).catch(() => undefined);
+  expect(await wordsOf(document)).toContain('Ort 80,660');
 });
 
 test('a label never runs into the form field below it', async () => {

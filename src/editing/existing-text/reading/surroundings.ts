@@ -197,6 +197,30 @@ export function standsInRow(
   return isShort && (beside.length === 1 || beside.some(({ x1 }) => x1 > Math.min(...beside.map(({ x2 }) => x2))));
 }
 
+/** Points: how far the sides of a cell may end from the middle of its other borders. */
+const BORDER = 2;
+
+/**
+ * The last baseline of the table's row, where lines drawn around its cells say which texts are in it, and the lines have
+ * their cell to themselves.
+ */
+export function endOfDrawnRow({ texts, frames }: Surroundings, lines: readonly Extent[]): number | undefined {
+  const [{ y: top, size }, { y: bottom }] = [lines[0], lines[lines.length - 1]];
+  const [left, right] = [Math.min(...lines.map((line) => line.left)), Math.max(...lines.map((line) => line.right))];
+  const edges = frames.filter(({ x1, x2 }) => x1 < right && x2 > left).flatMap(({ y1, y2 }) => [y1, y2]);
+  const ceiling = Math.min(...edges.filter((edge) => edge > top + size / 2));
+  const floor = Math.max(...edges.filter((edge) => edge < bottom));
+  // Boxes to tick between two lines make no cells.
+  const sides = frames.filter(({ y1, y2 }) => y1 < floor + BORDER && y2 > ceiling - BORDER);
+  const row = texts.filter(({ y }) => y > floor && y < ceiling);
+  const isBeside = ({ x1, x2 }: Box) =>
+    sides
+      .flatMap((side) => [side.x1, side.x2])
+      .some((side) => (side > x2 - 1 && side < left + 1) || (side > right - 1 && side < x1 + 1));
+  const isDrawn = Number.isFinite(ceiling - floor) && row.length > 0 && row.every(isBeside);
+  return isDrawn ? Math.min(bottom, ...row.map(({ y }) => y)) : undefined;
+}
+
 /** The right edge of the text above and below that starts where this does. */
 export function columnEdge({ texts }: Surroundings, lines: readonly OldLine[]): number {
   const [{ size, y }] = lines;
@@ -335,15 +359,24 @@ function roomInBox(around: Surroundings, { left, right, y, size }: Extent): [num
   return isBoxed ? [left - from, to - right] : undefined;
 }
 
+/** In text sizes: no cell has as much room before text that begins at its left edge. */
+const FAR_FROM_SIDES = 1.5;
+
 /** One cell may look centred by chance, but not together with most others of its row. */
 function isCentredInBox(around: Surroundings, { left, right, y, size }: OldLine): boolean {
   const isEven = ([before, behind]: [number, number]) => Math.abs(before - behind) < 0.25 * size;
   const room = roomInBox(around, { left, right, y, size });
   if (!room || !isEven(room)) return false;
   // A column is as wide as its longest text, which so has the same room on both sides.
-  const isShorter = (text: Stretch) =>
-    Math.abs(text.x1 - left) < 0.04 * size && right - text.x2 > 0.5 * size && Math.abs(text.y - y) < 3 * size;
-  if (around.texts.some(isShorter)) return false;
+  const fellows = around.texts.filter(
+    (text) => Math.abs(text.x1 - left) < 0.04 * size && Math.abs(text.x2 - right) > 0.1 * size,
+  );
+  const isNear = (text: Stretch) => Math.abs(text.y - y) < 3 * size;
+  const isInColumn = ({ x1, x2, y }: Stretch) => {
+    const beside = roomInBox(around, { left: x1, right: x2, y, size });
+    return beside && Math.abs(x1 - beside[0] - left + room[0]) < 1 && Math.abs(x2 + beside[1] - right - room[1]) < 1;
+  };
+  if (fellows.some((text) => (isNear(text) && right - text.x2 > 0.5 * size) || isInColumn(text))) return false;
   const row = around.texts
     .filter((text) => Math.abs(text.y - y) < 0.3 * size)
     .flatMap(({ x1, x2, y }) => {
@@ -351,6 +384,11 @@ function isCentredInBox(around: Surroundings, { left, right, y, size }: OldLine)
       return beside ? [isEven(beside)] : [];
     });
   if (row.filter(Boolean).length >= row.length / 2) return true;
+  // An answer beside a label that begins at its cell's left edge: far from both sides of a cell that it has to itself.
+  const isInBox = ({ x1, x2, y: other }: Stretch) =>
+    Math.abs(other - y) < 0.3 * size && x1 < right + room[1] && x2 > left - room[0];
+  const isApart = room[0] > FAR_FROM_SIDES * size && !around.texts.some(isInBox);
+  if (isApart && row.length > 0 && !fellows.some(isNear)) return true;
   // A label on a ground of its own; a cell may be just as wide as its column's longest text.
   return room[0] < 1.5 * size && around.texts.every(({ x1 }) => Math.abs(x1 - left) > 0.3 * size);
 }

@@ -19,7 +19,7 @@ import { annotationsOfKind } from './followers.ts';
 import { splitRow } from './grown-row.ts';
 import type { OldLine } from './line-letters.ts';
 import type { OldParagraph } from './old-paragraph.ts';
-import { ASCENT, DESCENT, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
+import { ASCENT, DESCENT, endOfDrawnRow, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
 import { boxInFrame, type PlacedGlyph, type TextPage } from './text-page.ts';
 
 /** Shows that follow each other from one given place. */
@@ -193,7 +193,11 @@ function leastPitch(texts: Surroundings['texts'], size: number): number {
  * The last baseline of the table's row that the lines stand in, where all below it can go down together: no other cell
  * of the row goes on there.
  */
-export function endOfRow({ texts, frames }: Surroundings, lines: readonly OldLine[]): number | undefined {
+export const endOfRow = (around: Surroundings, lines: readonly OldLine[]): number | undefined =>
+  endOfTypedRow(around, lines) ?? endOfDrawnRow(around, lines);
+
+/** Where only the places of the texts tell the rows. */
+function endOfTypedRow({ texts, frames }: Surroundings, lines: readonly OldLine[]): number | undefined {
   const [first, last] = [lines[0], lines[lines.length - 1]];
   const { size } = last;
   const rows = standsInRow({ texts }, lines) ? countRows(texts, lines) : 0;
@@ -241,8 +245,9 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   const height = sheet.y2 - sheet.y1;
   const footTop = sheet.y1 + FOOT * height;
   /** A border of a row may lie as close under its text as a line that underlines a word. */
-  const isBorder = ({ kind, x1, x2 }: Piece) =>
-    rowEnd !== undefined && kind !== 'text' && !around.texts.some((text) => x1 > text.x1 - 2 && x2 < text.x2 + 2);
+  const underlines = ({ x1, x2, y1 }: Piece) =>
+    around.texts.some((text) => x1 > text.x1 - 2 && x2 < text.x2 + 2 && Math.abs(text.y - y1) < size);
+  const isBorder = (piece: Piece) => rowEnd !== undefined && piece.kind !== 'text' && !underlines(piece);
   // The sides of a cell may end right under its text.
   const reachesBelow = (piece: Piece) =>
     piece.y1 < (piece.kind !== 'text' && piece.y2 - piece.y1 > 0.6 * size ? (rowEnd ?? last.y) : from - near) ||
