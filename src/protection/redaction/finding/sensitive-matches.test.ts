@@ -148,6 +148,7 @@ test.each([
   ['Schönfeld, Anna', 'Anna Schoenfeld; Schönfeld  Anna; Anna Schönfelder', ['Anna Schoenfeld', 'Schönfeld  Anna']],
   ['Anna von Berg', 'Berg, Anna von; von Berg, Anna; Berg', ['Berg, Anna von', 'von Berg, Anna']],
   ['Anna Berg', 'Anna Berg, Anna Wolf', ['Anna Berg']],
+  ['Anna Berg', 'Berg, Anna\nBerg, Otto\nWolf Eva\nBerg Anna\nBerg Otto', ['Berg, Anna', 'Berg Anna']],
   ['Maria Magdalena von der Heide', 'von der Heide  Maria Magdalena', ['von der Heide  Maria Magdalena']],
   ['Jörg Berg-Wolf', 'Berg-Wolf, Jörg; Berg - Wolf Joerg', ['Berg-Wolf, Jörg', 'Berg - Wolf Joerg']],
   ['Anna Berg', 'Frau | Anna |Berg [Ulm| 5, |Berg| Anna |', ['Anna  Berg', 'Berg  Anna']],

@@ -256,6 +256,21 @@ function otherOrders(term: string): string[] {
     .map((_, index) => `${parts.slice(index + 1).join(' ')}, ${parts.slice(0, index + 1).join(' ')}`);
 }
 
+const wordsOf = (text: string) =>
+  text
+    .toLowerCase()
+    .split(/[\s,]+/)
+    .sort()
+    .join(' ');
+
+/** Below "Berg, Anna" a list may go on with "Berg, Otto". "Anna" is then the end of the first name, not the start of one. */
+const isNextRow = (wrapped: SensitiveMatch, { start, end, match }: SensitiveMatch) =>
+  wrapped.start > start &&
+  wrapped.start < end &&
+  wrapped.match.includes('\n') &&
+  !match.includes('\n') &&
+  wordsOf(wrapped.match) === wordsOf(match);
+
 /**
  * `text` may have the signs of `withCells`. `ownMatches` are those of the person's own expression, which has to run in a
  * worker with a timeout. `undivided` are places where words follow each other without a blank.
@@ -267,7 +282,7 @@ export function findSensitiveMatches(
   ownMatches: readonly { index: number; match: string }[] = [],
   undivided: readonly { start: number; end: number }[] = [],
 ): SensitiveMatch[] {
-  const found: SensitiveMatch[] = [];
+  let found: SensitiveMatch[] = [];
   const add = (pattern: string, label: string, start: number, match: string) => {
     if (match) found.push({ pattern, label, start, end: start + match.length, match });
   };
@@ -306,10 +321,11 @@ export function findSensitiveMatches(
         add('term', 'Begriff', start + index, match);
     }
   }
-  const direct = [...found];
+  let direct = found;
+  found = [];
   // In "Anna Berg, Anna Wolf" the second first name is another person's.
-  const isCut = (start: number, end: number) =>
-    direct.some((other) => other.start < end && start < other.end && (other.start < start || other.end > end));
+  const isCut = (others: readonly SensitiveMatch[], { start, end }: SensitiveMatch) =>
+    others.some((other) => other.start < end && start < other.end && (other.start < start || other.end > end));
   const letters = bareLetters(typed);
   for (const term of terms.map((line) => asTyped(line).trim())) {
     if (!term.split(/\s+/).every((part) => letters.includes(bareLetters(part)))) continue;
@@ -320,11 +336,16 @@ export function findSensitiveMatches(
       `(?<![\\p{L}\\p{N}])(?:${[...new Set(sources)].join('|')})(?!\\p{L}|(?<=\\p{N})\\p{N})`,
       'giu',
     );
-    for (const { 0: match, index } of sources.length > 0 ? typed.matchAll(pattern) : [])
-      if (!isCut(index, index + match.length)) add('term', 'Begriff', index, match);
+    for (const { 0: match, index } of sources.length > 0 ? typed.matchAll(pattern) : []) {
+      const hit = { pattern: 'term', label: 'Begriff', start: index, end: index + match.length, match };
+      const others = direct.filter((other) => !isNextRow(other, hit));
+      if (isCut(others, hit)) continue;
+      direct = others;
+      found.push(hit);
+    }
   }
   for (const { index, match } of ownMatches) add('custom', 'Eigener Ausdruck', index, match);
-  return mergeOverlaps(found);
+  return mergeOverlaps([...direct, ...found]);
 }
 
 /** Shorter ones are often another word without their dots: "schön". */
