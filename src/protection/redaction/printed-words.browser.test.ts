@@ -47,10 +47,14 @@ async function marksOn(
   });
   await addOcrTextLayers(doc, [{ page: 1, turn: 0, words, confidence: 90, isIllegible: false }]);
   const proxy = await openRenderDocument(await savePdf(doc));
-  const { hits, misplacedPages } = await searchSensitiveText({ proxy, doc }, [], ['Mustermann', '1.', '22 / 47']);
+  const { hits, misplacedPages, missingTerms } = await searchSensitiveText(
+    { proxy, doc },
+    [],
+    ['Mustermann', '1.', '22 / 47'],
+  );
   const pictures = [...(await proxy.getPage(1)).objs];
   await proxy.loadingTask.destroy();
-  return { areas: hits.flatMap(({ quads }) => quads.map(quadRect)), misplacedPages, pictures };
+  return { areas: hits.flatMap(({ quads }) => quads.map(quadRect)), misplacedPages, missingTerms, pictures };
 }
 
 test.each([
@@ -80,6 +84,11 @@ test('a mark keeps to its word where the words before it are stored by themselve
   expect(areas).toHaveLength(1);
   const [from, to] = [areas[0][0], areas[0][2]];
   expect([from > 112, from <= 121, to >= 216]).toEqual([true, true, true]);
+});
+
+test('a name that is found as misread is not among those without a hit', async () => {
+  const { areas, missingTerms } = await marksOn(0, 0, 1, LINES, [['Musterrnann', 83, 182, 140]]);
+  expect([areas.length, missingTerms]).toEqual([1, ['1.', '22 / 47']]);
 });
 
 test('the stroke between two numbers is covered with them', async () => {

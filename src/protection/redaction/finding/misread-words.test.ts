@@ -8,6 +8,9 @@ test.each([
   ['Hofmann', 'Hotmann Hoffmann Hofmanns', ['Hotmann']],
   ['Illerweg 113', 'Ilerweg 113, Illerweg 118', ['Ilerweg 113']],
   ['2502 2642', 'Nr. 2592 2642', ['2592 2642']],
+  ['Ilse Fuchs', 'Ise Fuchs, Fuchs, Iise; Else-Fuchs', ['Ise Fuchs', 'Fuchs, Iise']],
+  ['Tillmann Werner', 'Herr Telmann Werner, Frau Werner, Till Werner', ['Telmann Werner']],
+  ['Paul Berg', 'Paula Berg und Peter Berg', []],
   ['Schön', 'Das ist schon alles.', []],
   ['Voß', 'Vor dem Haus', []],
 ])('"%s" is found where recognition took signs for others that look alike', (term, text, expected) => {

@@ -3,7 +3,8 @@
  * taken for each other, since another letter mostly makes another person's name.
  */
 
-import { findSensitiveMatches, type SensitiveMatch } from './sensitive-matches.ts';
+import { findMisreadFirstNames } from './misread-first-names.ts';
+import { findSensitiveMatches, mergeOverlaps, type SensitiveMatch } from './sensitive-matches.ts';
 
 /** Each may be read as any other of its group. */
 const ALIKE = [
@@ -117,7 +118,9 @@ export function findMisreadTerms(text: string, terms: readonly string[]): Sensit
     const most = MOST_MISREAD.find(([least]) => signs >= least)?.[1];
     return most ? [{ letters, most, hasLongNumber: letters.replace(/\D/g, '').length >= LONG_NUMBER }] : [];
   });
-  const found: SensitiveMatch[] = [];
+  const found = findMisreadFirstNames(text, terms).map(({ start, end }) =>
+    matchAt(text, 'term', 'Begriff', start, end),
+  );
   for (const { index } of sought.length > 0 ? text.matchAll(/(?<![\p{L}\p{N}])[^\s.,;:()-]/gu) : []) {
     for (const { letters, most, hasLongNumber } of sought) {
       // "schon" is no misread "Schön".
@@ -126,7 +129,7 @@ export function findMisreadTerms(text: string, terms: readonly string[]): Sensit
       if (end && !/[\p{L}\p{N}]/u.test(text[end] ?? '')) found.push(matchAt(text, 'term', 'Begriff', index, end));
     }
   }
-  return found;
+  return mergeOverlaps(found);
 }
 
 const MONTHS =

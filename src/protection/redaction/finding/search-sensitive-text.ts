@@ -141,6 +141,7 @@ export async function searchSensitiveText(
     missingTerms: [],
   };
   const hitTexts: string[] = [];
+  const recognisedHits: string[] = [];
   /** The parts on this page of names that begin on the one before. */
   let begun: SensitiveMatch[] = [];
   let current = await readPage(proxy, 1);
@@ -226,7 +227,8 @@ export async function searchSensitiveText(
     const found: (SensitiveMatch & { key: string; letters: Quad[] })[] = [];
     const add = (key: string, where: PageText, matches: readonly SensitiveMatch[]) => {
       for (const match of matches) {
-        hitTexts.push(where.text.slice(match.start, match.end));
+        const text = where.text.slice(match.start, match.end);
+        (isRecognised ? recognisedHits : hitTexts).push(text);
         const letters = fittingLetters(rangeQuads(where, match.start, match.end, MARGIN), placedItems);
         found.push({ ...match, key: `${pageNumber}:${key}${match.start}`, letters });
       }
@@ -244,6 +246,10 @@ export async function searchSensitiveText(
     result.hits.push(...withoutParts(hits));
     addLinks(hits.flatMap(({ quads }) => quads));
   }
-  result.missingTerms = missingTerms(terms, [...hitTexts, ...hitTexts.map(spokenAddress)]);
+  const allTexts = [...hitTexts, ...recognisedHits];
+  const recognised = recognisedHits.join('\n');
+  result.missingTerms = missingTerms(terms, [...allTexts, ...allTexts.map(spokenAddress)]).filter(
+    (term) => findMisreadTerms(recognised, [term]).length === 0,
+  );
   return result;
 }
