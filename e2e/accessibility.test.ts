@@ -2,7 +2,7 @@
 
 import { afterAll, expect, test } from 'vitest';
 import { findings } from './barriers.ts';
-import { closeBrowser, makePdf, openFiles, openProgram } from './program.ts';
+import { closeBrowser, makePdf, openFiles, openProgram, openTool } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -58,5 +58,7 @@ test('with high contrast one sees which entry is lit, what is chosen and where o
   expect(await styleOf('.textLayer .highlight.selected', 'outlineStyle')).toBe('solid');
   expect(await styleOf('[role=radio]:text-is("Dokument")', 'backgroundColor')).toBe(lit);
   expect(await styleOf('[role=radio]:text-is("Ordner")', 'backgroundColor')).not.toBe(lit);
+  await openTool(page, 'Exportieren');
+  expect(await styleOf('[role=radio][aria-label="PNG"]', 'backgroundColor')).toBe(lit);
   expect(errors).toEqual([]);
 });

@@ -7,7 +7,7 @@ import { classes } from './classes.ts';
 
 /** The `optionClass` of options that are drawn as cards with a name and a line below it. */
 export const CHOICE_CARD =
-  'flex min-w-0 flex-col gap-0.5 rounded-panel border border-line py-2 transition hover:bg-hover data-checked:border-select-ink data-checked:bg-select data-checked:text-select-ink';
+  'pv-tile flex min-w-0 flex-col gap-0.5 rounded-panel border border-line py-2 transition hover:bg-hover data-checked:border-select-ink data-checked:bg-select data-checked:text-select-ink';
 
 export interface RadioOption<Value> {
   value: Value;
