@@ -34,6 +34,7 @@ import { withHiddenObjects } from './engine-hidden.mjs';
 import { withKeysInBytes } from './engine-keys.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
+import { withReadyPictures } from './engine-pictures.mjs';
 import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
@@ -86,6 +87,7 @@ function copyRenderingData() {
     withNamedGlyphs,
     withTileSteps,
     withFittingProfiles,
+    withReadyPictures,
     withNamedStamps,
     withShapeLines,
     withClosedPolygons,
@@ -114,7 +116,8 @@ function copyRenderingData() {
   const lettered = withNamedGlyphs(
     withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended))))),
   );
-  const drawn = withFittingProfiles(withUndrawnEntries(withShapeLines(withNamedStamps(withTileSteps(lettered)))));
+  const shaped = withShapeLines(withNamedStamps(withTileSteps(lettered)));
+  const drawn = withReadyPictures(withFittingProfiles(withUndrawnEntries(shaped)));
   const streams = withWholeInlinePictures(
     withOpenEndedStreams(withNamedComments(withLineEnds(withClosedPolygons(drawn)))),
   );

@@ -120,6 +120,24 @@ test('a profile for four inks that should give three, and a frame without a widt
   await odd.loadingTask.destroy();
 });
 
+test('a scan is ready to be drawn, so that computing its colours never holds the window', async () => {
+  const canvas = new OffscreenCanvas(40, 20);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#00f';
+  context.fillRect(0, 0, 40, 20);
+  const photo = await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer();
+  const doc = await createPdf();
+  doc.addPage([100, 100]).drawImage(await doc.embedJpg(photo), { x: 0, y: 0, width: 100, height: 100 });
+  const scan = await openRenderDocument(await savePdf(doc));
+  const drawing = vi.spyOn(CanvasRenderingContext2D.prototype, 'drawImage');
+  const [red, , blue] = await withPageCanvas(await scan.getPage(1), { scale: 1 }, (page) => {
+    return page.context.getImageData(50, 50, 1, 1).data;
+  });
+  expect([red < 9, blue > 245]).toEqual([true, true]);
+  expect(drawing.mock.calls.map(([picture]) => picture instanceof VideoFrame)).toEqual([false]);
+  await scan.loadingTask.destroy();
+});
+
 test('a polygon without a drawing has all its sides', async () => {
   const doc = await createPdf();
   const page = doc.addPage([100, 100]);
