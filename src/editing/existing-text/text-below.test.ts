@@ -156,6 +156,15 @@ test('lines that grow end as far from the edge of the page as they begin', async
   expect(Math.max(...(await drawnWords(document)).map(({ end }) => end))).toBeLessThanOrEqual(520);
 });
 
+test('a further line doesn’t cross a border that lies close under its cell’s text, with an empty cell below', async () => {
+  const borders = [712, 697.4, 676].flatMap((y) => [`75 ${y} 125 .4 re f`, `200 ${y} 200 .4 re f`]);
+  const sides = [75, 200, 400].flatMap((x) => [`${x} 697.4 .4 15 re f`, `${x} 676 .4 21.8 re f`]);
+  const texts = '80 700 Td (Allergien) Tj 205 0 Td (keine) Tj -205 -14 Td (Datum) Tj';
+  const document = await pageWith(`BT /F1 12 Tf ${texts} ET ${[...borders, ...sides].join(' ')}`);
+  await typeOver(document, [line('keine', 285, 700)], 'keine', 'Nuesse, Milch und Erdbeeren sowie Kiwi');
+  expect(await wordsOf(document)).not.toContain('Datum 80,686');
+});
+
 test('the word of a box to tick between two lines is no cell that could grow', async () => {
   const boxes = [70, 110, 150].map((x) => `${x} 699 9 9 re S`).join(' ');
   const words = [

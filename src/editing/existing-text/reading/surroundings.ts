@@ -165,11 +165,14 @@ export function isTaken({ texts, frames, fields, page }: Surroundings, line: Ext
   const [bottom, top] = [line.y - 1.3 * DESCENT * line.size, last.y - 1.5 * DESCENT * last.size];
   const crosses = ({ x1, x2, y1, y2 }: Box) =>
     x1 < line.right && x2 > line.left && [y1, y2].some((edge) => edge > bottom && edge < top);
+  // A table's border may lie as close under its text as a line that underlines a word, but is longer on both sides.
+  const isBorder = ({ x1, x2, y1, y2 }: Box) =>
+    y2 - y1 < 0.15 * last.size && x1 < last.left - 1 && x2 > last.right + 1 && y1 > bottom && y2 < last.y;
   const hides = ({ x1, x2, y1, y2 }: Box) =>
     x1 < line.right && x2 > line.left && y1 < line.y + ASCENT * line.size && y2 > bottom && y2 < last.y + last.size / 2;
   return (
     bottom < page.y1 ||
-    frames.some(crosses) ||
+    frames.some((frame) => crosses(frame) || isBorder(frame)) ||
     fields.some(hides) ||
     texts.some((text) => text.y < top && crosses(text))
   );
