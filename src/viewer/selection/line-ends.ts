@@ -89,6 +89,11 @@ function layerAtEnd(target: EventTarget | null, first: Element): HTMLElement | n
   return layerBeside(target instanceof Element && target.closest('.page') ? target : first);
 }
 
+function selectionStart(): Place | undefined {
+  const { anchorNode, anchorOffset } = getSelection()!;
+  return anchorNode instanceof Text ? [anchorNode, anchorOffset] : undefined;
+}
+
 /** Selects what a drag from one point of the window to another would. */
 export function selectBetween(start: Point, end: Point): void {
   const [first, last] = [start, end].map(({ x, y }) => document.elementFromPoint(x, y));
@@ -105,6 +110,10 @@ interface Drag {
   layer: Element;
   /** Where the selection has to begin, if the browser doesn't know. */
   anchor: Place | null;
+  /** A double press selects whole words, and one with Shift goes on from an earlier start. */
+  isPlain?: boolean;
+  /** Where the press put the selection's start. */
+  pressed?: Place;
   isExtended?: boolean;
 }
 
@@ -126,21 +135,33 @@ function dragOnMark(target: EventTarget | null, start: Point): Drag | null {
   return anchor && { start, layer, anchor };
 }
 
+/** Between two pixels at the upper edge of letters, Chromium forgets with every move where the selection began. */
+function lostStart(drag: Drag): Place | null {
+  const now = selectionStart();
+  drag.pressed ??= now;
+  const { isPlain, pressed } = drag;
+  if (!isPlain || !pressed?.[0].isConnected) return null;
+  return now?.[0] === pressed[0] && now[1] === pressed[1] ? null : pressed;
+}
+
 export function selectToLineEnds(container: HTMLElement, signal: AbortSignal): void {
   let drag: Drag | null = null;
 
-  const begin = ({ target, button, defaultPrevented, clientX, clientY }: MouseEvent) => {
+  const begin = ({ target, button, defaultPrevented, clientX, clientY, detail, shiftKey }: MouseEvent) => {
     const layer = target instanceof Element && target.closest('.textLayer');
     drag = null;
     if (button !== 0 || defaultPrevented) return;
     const start = { x: clientX, y: clientY };
-    drag = layer ? { start, layer, anchor: startBeside(target, start) } : dragOnMark(target, start);
+    const isPlain = detail === 1 && !shiftKey;
+    drag = layer ? { start, layer, anchor: startBeside(target, start), isPlain } : dragOnMark(target, start);
   };
 
   const extend = ({ type, target, pointerType, clientX, clientY }: PointerEvent) => {
     // On pages that an edit has swapped meanwhile, nothing can be selected.
     if (!drag?.layer.closest('.page[data-page-number]') || pointerType === 'touch') return;
-    const { start, anchor } = drag;
+    const { start } = drag;
+    drag.anchor ??= lostStart(drag);
+    const { anchor } = drag;
     const pointer = { x: clientX, y: clientY };
     // A click may have opened an editor, which a selection would take the keys from.
     if (Math.hypot(pointer.x - start.x, pointer.y - start.y) <= CLICK_SLOP) return;
