@@ -6,6 +6,7 @@ import { nameAt } from '../../pdf/objects/dict-entries.ts';
 import { getPageView, getViewer, type PageView } from '../../viewer/registry.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
+import { tabOverPages } from './tab-over-pages.ts';
 import { inReadingOrder, TAB_ORDERS } from './whole-form.ts';
 
 interface StructNode {
@@ -73,6 +74,7 @@ export function LiveTabOrder({ documentId, viewId }: ViewPartProps): null {
     };
     const onLayer = ({ pageNumber }: { pageNumber: number }) => order(pageNumber);
     viewer.eventBus.on('annotationlayerrendered', onLayer, { signal: listening.signal });
+    tabOverPages(viewer, listening.signal);
     for (const page of viewer.container.querySelectorAll<HTMLElement>('.page[data-loaded][data-page-number]')) {
       order(Number(page.dataset.pageNumber));
     }
