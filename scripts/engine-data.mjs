@@ -28,7 +28,7 @@ import {
 } from './engine-form-data.mjs';
 import { withFormParts } from './engine-form-parts.mjs';
 import { withFormRows } from './engine-form-rows.mjs';
-import { withForeignValues, withUndrawnEntries } from './engine-form-values.mjs';
+import { withForeignValues, withUndrawnButtons, withUndrawnEntries } from './engine-form-values.mjs';
 import { withNamedGlyphs } from './engine-glyphs.mjs';
 import { withHiddenObjects } from './engine-hidden.mjs';
 import { withKeysInBytes } from './engine-keys.mjs';
@@ -73,6 +73,7 @@ function copyRenderingData() {
     withFormRows,
     withForeignValues,
     withUndrawnEntries,
+    withUndrawnButtons,
     withTexLetters,
     withLetterVariants,
     withLigatureLetters,
@@ -117,7 +118,7 @@ function copyRenderingData() {
     withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended))))),
   );
   const shaped = withShapeLines(withNamedStamps(withTileSteps(lettered)));
-  const drawn = withReadyPictures(withFittingProfiles(withUndrawnEntries(shaped)));
+  const drawn = withReadyPictures(withFittingProfiles(withUndrawnButtons(withUndrawnEntries(shaped))));
   const streams = withWholeInlinePictures(
     withOpenEndedStreams(withNamedComments(withLineEnds(withClosedPolygons(drawn)))),
   );

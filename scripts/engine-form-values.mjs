@@ -47,3 +47,36 @@ export function withUndrawnEntries(worker) {
     .replace(rule, '(!(this._hasValueFromXFA||this.data.fieldValue)||this.appearance)')
     .replace(list, () => list.replace('&&', () => '&&this.appearance&&'));
 }
+
+/**
+ * The same for options and buttons. What an undrawn option calls its chosen state is only known while it is chosen; any
+ * other gets its place in the group, without which the choice couldn't be saved.
+ */
+export function withUndrawnButtons(worker) {
+  const [radio, params] = find(worker, pattern('_processRadioButton(ID){'));
+  const body = worker.slice(worker.indexOf(radio));
+  const [states, look, , , normal] = find(
+    body,
+    pattern('const ID=ID.dict.get("AP");if(!(ID instanceof Dict))return;const ID=ID.get("N");'),
+  );
+  const [named, state] = find(body, pattern('this._onStateName=ID;'));
+  const nameState = `if (!${state}) {
+      const current = this._decodeFormValue(${params}.dict.get('AS'));
+      const group = ${params}.dict.get('Parent')?.get('Kids') ?? [];
+      const place = group.findIndex((kid) => String(kid) === String(this.ref));
+      ${state} = current && current !== 'Off' ? current : String(Math.max(0, place));
+    }`;
+  const [push, button] = find(body, pattern('_processPushButton(ID){'));
+  const showCaption = `if (!this.appearance) {
+      const caption = ${button}.dict.get('MK')?.get('CA');
+      this.data.fieldValue = typeof caption === 'string' ? stringToPDFString(caption) : '';
+      this.data.textAlignment = 1;
+      this._hasText = this._needAppearances = this.data.hasAppearance = true;
+    }`;
+  const [drawing, ...names] = find(worker, pattern('super.getOperatorList(ID,ID,ID,!1,ID)'));
+  const mended = body
+    .replace(states, () => `const ${look}=${params}.dict.get("AP"),${normal}=${look}?.get("N")??new Dict;`)
+    .replace(named, () => nameState + named)
+    .replace(push, () => push + showCaption);
+  return (worker.slice(0, -body.length) + mended).replace(drawing, () => `super.getOperatorList(${names})`);
+}

@@ -1,5 +1,5 @@
-import { PDFName, PDFRawStream } from '@cantoo/pdf-lib';
-import { PDFDataRangeTransport } from 'pdfjs-dist';
+import { PDFName, PDFRawStream, PDFString } from '@cantoo/pdf-lib';
+import { PDFDataRangeTransport, type PDFDocumentProxy } from 'pdfjs-dist';
 import { describe, expect, test, vi } from 'vitest';
 import { bytesEqual, encodeLatin1, fromHex } from '../formats/bytes.ts';
 import { createPdf, modifyPdf, savePdf } from './document.ts';
@@ -156,6 +156,31 @@ test('a file of 40 MB, which the engine reads in pieces, shows its text and is s
   const reopened = await openRenderDocument(saved);
   expect((await reopened.getFieldObjects())?.get('Name')?.at(-1)).toMatchObject({ value: 'Ada' });
   await reopened.loadingTask.destroy();
+});
+
+test('options that are stored without a drawing keep their choice, and another one can be saved', async () => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const group = context.nextRef();
+  const Kids = ['Off', 'b'].map((AS) =>
+    context.register(context.obj({ Type: 'Annot', Subtype: 'Widget', Rect: [0, 0, 9, 9], F: 4, AS, Parent: group })),
+  );
+  context.assign(group, context.obj({ FT: 'Btn', Ff: 49_152, T: PDFString.of('Wahl'), V: 'b', Kids }));
+  for (const kid of Kids) (doc.getPages()[0] ?? doc.addPage()).node.addAnnot(kid);
+  doc.getForm().acroForm.addField(group);
+  const choiceOf = async (proxy: PDFDocumentProxy) => {
+    const options = await (await proxy.getPage(1)).getAnnotations();
+    return options.map(({ fieldValue, buttonValue }) => fieldValue === buttonValue);
+  };
+  const bytes = await savePdf(doc);
+  const proxy = await openRenderDocument(bytes);
+  expect(await choiceOf(proxy)).toEqual([false, true]);
+  const [first, second] = await (await proxy.getPage(1)).getAnnotations();
+  proxy.annotationStorage.setValue(first.id, { value: true });
+  proxy.annotationStorage.setValue(second.id, { value: false });
+  const reopened = await openRenderDocument(await savedByEngine(proxy, bytes));
+  expect(await choiceOf(reopened)).toEqual([true, false]);
+  await Promise.all([proxy.loadingTask.destroy(), reopened.loadingTask.destroy()]);
 });
 
 describe('fonts of TeX are read by its own codes', () => {

@@ -51,6 +51,8 @@ test.each<[string, Record<string, unknown>, x: number, y: number]>([
     59,
   ],
   ['a list shows its choice', { Subtype: 'Widget', FT: 'Ch', V: PDFString.of('A'), Opt: [PDFString.of('A')] }, 80, 92],
+  ['an option shows that it is chosen', { Subtype: 'Widget', FT: 'Btn', Ff: 32_768, V: 'A', AS: 'A' }, 50, 50],
+  ['a button is seen', { Subtype: 'Widget', FT: 'Btn', Ff: 65_536, MK: { BG: [0, 0, 1] } }, 20, 20],
 ])('stored without a drawing, %s', async (_, entries, x, y) => {
   const doc = await createPdf();
   const DA = PDFString.of('/Helv 10 Tf 0 g');
