@@ -60,11 +60,13 @@ export function withUndrawnButtons(worker) {
     pattern('const ID=ID.dict.get("AP");if(!(ID instanceof Dict))return;const ID=ID.get("N");'),
   );
   const [named, state] = find(body, pattern('this._onStateName=ID;'));
+  // The place may be what the chosen one is called.
   const nameState = `if (!${state}) {
       const current = this._decodeFormValue(${params}.dict.get('AS'));
       const group = ${params}.dict.get('Parent')?.get('Kids') ?? [];
-      const place = group.findIndex((kid) => String(kid) === String(this.ref));
-      ${state} = current && current !== 'Off' ? current : String(Math.max(0, place));
+      const place = Math.max(0, group.findIndex((kid) => String(kid) === String(this.ref)));
+      const free = current && String(place) === this.data.fieldValue ? place + group.length : place;
+      ${state} = current && current !== 'Off' ? current : String(free);
     }`;
   const [push, button] = find(body, pattern('_processPushButton(ID){'));
   const showCaption = `if (!this.appearance) {

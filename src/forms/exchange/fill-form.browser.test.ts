@@ -4,6 +4,7 @@ import { hasJudge, runJudge } from '../../../scripts/judges/judge.ts';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { dictAt, entryAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { onStateOf } from '../fields/field-value.ts';
 import { fieldNamed, foreignForm, formula, makeForm } from '../fields/fields-fixture.ts';
 import { acroFormOf, setFlag } from '../fields/form-fields.ts';
 import { clearForm } from '../fields/whole-form.ts';
@@ -40,6 +41,21 @@ test.each(['xfdf', 'fdf', 'xml', 'json'] as const)('%s takes a choice and a tick
   await fillForm(doc, parse(writeFormData(empty, format, 'Antrag.pdf')));
   // A group of options keeps its choice: files of other programs are empty there for "not said".
   expect(collectFieldValues(doc)).toEqual(values({ 'Adresse.Ort': '', Art: 'Ja', Haken: false, Land: [] }));
+});
+
+test('a choice that is stored without a drawing goes out and comes back, whatever the options are called', async () => {
+  const doc = await loadPdf(await foreignForm());
+  const { dict, widgets } = fieldNamed(doc, 'Art');
+  for (const [index, widget] of widgets.entries()) {
+    widget.delete(pdfName('AP'));
+    widget.set(pdfName('AS'), pdfName(index === 0 ? '1' : 'Off'));
+  }
+  dict.set(pdfName('V'), pdfName('1'));
+  const file = writeFormData(doc, 'xfdf', 'Antrag.pdf');
+  expect((await fillForm(doc, parse(file))).skipped).toEqual([]);
+  expect(writeFormData(doc, 'xfdf', 'Antrag.pdf')).toBe(file);
+  expect(widgets.map((widget) => widget.get(pdfName('AS')))).toEqual([pdfName('1'), pdfName('Off')]);
+  expect(new Set(widgets.map(onStateOf)).size).toBe(2);
 });
 
 test('odd names survive XML, and numbered ones keep their order in JSON', async () => {

@@ -39,7 +39,7 @@ import { parseNumberFormat, shownResult, shownValue } from '../rules/numbers.ts'
 import { parseCalculateScript } from '../rules/rule-scripts.ts';
 import { readActionScript } from './field-scripts.ts';
 import { borderWidthOf, defaultAppearance, fontSizeOf, textColorOf, widgetColor, widgetRect } from './field-style.ts';
-import { chosenValues, fieldOptions, fieldValueText, onNameOf } from './field-value.ts';
+import { chosenValues, fieldOptions, fieldValueText, onNameOf, stateNameOf, tickedStateOf } from './field-value.ts';
 import { acroFormOf, type FormField, hasFlag, inherited, inheritedNumber, isTick } from './form-fields.ts';
 import { LARGEST_AUTOMATIC_SIZE, layOutLetters, layOutLine, layOutParagraph, type TextLayout } from './text-layout.ts';
 
@@ -290,7 +290,7 @@ export async function drawWidget(
 ): Promise<boolean> {
   const { type } = field;
   if (type === 'checkbox' || type === 'radio') {
-    const named = onState ?? (type === 'checkbox' ? 'Yes' : undefined);
+    const named = onState ?? tickedStateOf(widget) ?? (type === 'checkbox' ? 'Yes' : undefined);
     const state = (onState ? undefined : onNameOf(widget)) ?? (named ? pdfName(named) : undefined);
     if (state) drawTick(doc, widget, type === 'radio', state);
     return true;
@@ -302,10 +302,17 @@ export async function drawWidget(
   return drawWithText(doc, field, widget, text);
 }
 
-/** Boxes and options that readers draw have no state to tell them by. Options get their place in the group. */
+/**
+ * Boxes and options that readers draw have no state to tell them by, except the chosen one. Other options get their place
+ * in the group, or the next free number where the chosen one is called so.
+ */
 export async function nameStates(doc: PDFDocument, field: FormField): Promise<void> {
-  for (const [index, widget] of field.widgets.entries()) {
-    if (!onNameOf(widget)) await drawWidget(doc, field, widget, field.type === 'radio' ? String(index) : undefined);
+  const { type, widgets } = field;
+  const names = new Set(widgets.map(stateNameOf));
+  for (const [index, widget] of widgets.entries()) {
+    if (onNameOf(widget)) continue;
+    const place = names.has(String(index)) ? index + widgets.length : index;
+    await drawWidget(doc, field, widget, tickedStateOf(widget) ?? (type === 'radio' ? String(place) : undefined));
   }
 }
 

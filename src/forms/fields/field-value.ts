@@ -14,7 +14,7 @@ import { decodeTextFile } from '../../formats/text-decoding.ts';
 import { foreignTick } from '../../pdf/annotations/annotation-look.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { resolveText } from '../../pdf/object-readers.ts';
-import { deleteEntries, dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, entryAt, itemsOf, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { readableName, readEncodedTwice } from '../../pdf/tex-strings.ts';
 import { type FormField, inherited } from './form-fields.ts';
@@ -39,6 +39,14 @@ export function onNameOf(widget: PDFDict): PDFName | undefined {
 
 export const onStateOf = (widget: PDFDict) => onNameOf(widget)?.decodeText();
 
+/** What a box or an option that is ticked calls this, also without a drawing. */
+export function tickedStateOf(widget: PDFDict): string | undefined {
+  const state = nameAt(widget, 'AS');
+  return state === 'Off' ? undefined : state;
+}
+
+export const stateNameOf = (widget: PDFDict) => onStateOf(widget) ?? tickedStateOf(widget);
+
 export interface FieldOption {
   /** What the field holds when this is chosen. */
   value: string;
@@ -51,7 +59,7 @@ export function fieldOptions({ type, dict, widgets }: FormField): FieldOption[] 
   const listed = itemsOf(inherited(dict, 'Opt'));
   if (type === 'radio' || type === 'checkbox') {
     return widgets.map((widget, index) => {
-      const value = decodePdfText(listed[index]) || (onStateOf(widget) ?? '');
+      const value = decodePdfText(listed[index]) || (stateNameOf(widget) ?? '');
       return { value, text: readableName(value) };
     });
   }
@@ -82,7 +90,7 @@ export function fieldValueText(doc: PDFDocument, field: FormField): string {
   if (type === 'combo' || type === 'list') return chosenValues(doc, field)[0] ?? '';
   if (type !== 'checkbox' && type !== 'radio') return '';
   const state = resolveText(doc, inherited(dict, 'V')) || 'Off';
-  const chosen = widgets.findIndex((widget) => onStateOf(widget) === state || foreignTick(widget));
+  const chosen = widgets.findIndex((widget) => stateNameOf(widget) === state || foreignTick(widget));
   if (chosen >= 0) return fieldOptions(field)[chosen].value;
   return widgets.some(onStateOf) ? 'Off' : state;
 }
