@@ -64,7 +64,7 @@ interface PlacedCell {
   cell: StructNode;
   row: number;
   column: number;
-  /** How many rows and columns it takes up. */
+  /** How many rows and columns it takes up. Some programs state none. */
   down: number;
   across: number;
 }
@@ -77,8 +77,10 @@ function layOut(doc: PDFDocument, rows: readonly StructNode[]) {
   for (const [row, node] of rows.entries()) {
     let column = 0;
     for (const cell of membersOf(node)) {
-      const span = (key: string) =>
-        Math.min(Math.max(1, Number(readStructAttribute(doc, cell.dict, key, 'Table') ?? 1) || 1), MOST_PLACES);
+      const span = (key: string) => {
+        const stated = Number(readStructAttribute(doc, cell.dict, key, 'Table') ?? 1);
+        return Number.isNaN(stated) ? 1 : Math.min(Math.max(0, stated), MOST_PLACES);
+      };
       while (taken[row].has(column)) column++;
       const [across, down] = [span('ColSpan'), span('RowSpan')];
       for (let reached = row; reached < row + down; reached++) {

@@ -43,13 +43,21 @@ function gatherListItems(doc: PDFDocument): void {
   }
 }
 
-/** Some programs leave out the empty cells at the end of a row, or let a cell reach below the last one. */
+/**
+ * Some programs leave out the empty cells at the end of a row, let a cell reach below the last one, or say that it takes up
+ * no column at all.
+ */
 function fillRows(doc: PDFDocument): void {
   for (const table of elementsOfType(walkStructTree(doc), 'Table')) {
     const rows = rowsOf(table);
-    for (const { cell, row, down } of placedCells(doc, table)) {
-      if (row + down <= rows.length) continue;
-      const size = doc.context.obj({ O: 'Table', RowSpan: rows.length - row });
+    for (const { cell, row, down, across } of placedCells(doc, table)) {
+      const isSound = down > 0 && across > 0 && row + down <= rows.length;
+      if (isSound) continue;
+      const size = doc.context.obj({
+        O: 'Table',
+        RowSpan: Math.min(Math.max(1, down), rows.length - row),
+        ColSpan: Math.max(1, across),
+      });
       const own = entryAt(cell.dict, 'A');
       const others = own instanceof PDFArray ? own.asArray() : own ? [cell.dict.get(pdfName('A'))!] : [];
       // The first one counts.

@@ -26,6 +26,7 @@ const tag = (S: string, ...K: unknown[]) => ({ S, K });
 const table = (head: Entries, cell: Entries = {}) =>
   tag('Table', tag('TR', { S: 'TH', ...head }, { S: 'TD', ...cell }));
 const wide = { S: 'TD', A: { O: 'Table', ColSpan: 2 } };
+const none = { S: 'TD', A: { O: 'Table', ColSpan: 0 } };
 const high = { S: 'TD', A: { O: 'Table', RowSpan: 2 } };
 const font = (entries: Entries) => ({ Resources: { Font: { F: { BaseFont: 'ABCDEF+Zier', ...entries } } } });
 
@@ -94,6 +95,11 @@ test.each<[string, Setup, RegExp]>([
   ['heading-kinds', { K: [tag('H')] }, /^absent/],
   ['nesting', { K: [tag('L', tag('TD'), tag('TD'))] }, /^fail Liste \(L\) mit .*, TD außerhalb einer Zeile \(TR\)\.$/],
   ['nesting', { K: [tag('Table', tag('TR', wide), tag('TR', tag('TD')))] }, /^fail Tabelle mit ungleich langen Zeilen/],
+  [
+    'nesting',
+    { K: [tag('Table', tag('TR', none, tag('TD')), tag('TR', tag('TD'), tag('TD')))] },
+    /^fail Tabelle mit unglei/,
+  ],
   ['nesting', { K: [tag('Table', tag('TR', high, tag('TD')))] }, /^fail Tabelle mit ungleich langen Zeilen/],
   ['nesting', { K: [tag('Table', tag('TR', high, high)), tag('H1', tag('Lbl')), tag('Div', tag('Lbl'))] }, /^pass/],
   ['nesting', { K: [tag('Table', tag('NonStruct', tag('TR', tag('TD')))), tag('L', tag('Div', tag('LI')))] }, /^pass/],
@@ -202,7 +208,10 @@ test('headings with gaps and unnamed layers are repaired', async () => {
 
 test('what the tags themselves tell is repaired', async () => {
   const doc = await tagged({
-    K: [tag('Artikel', tag('Absatz')), tag('Table', tag('TR', { S: 'TH' }, { S: 'TH' }), tag('TR', { S: 'TD' }))],
+    K: [
+      tag('Artikel', tag('Absatz')),
+      tag('Table', tag('TR', { S: 'TH' }, { S: 'TH' }), tag('TR', { S: 'TD' }), tag('TR', { S: 'TD' }, none)),
+    ],
     page: { Annots: [{ Type: 'Annot', Subtype: 'Link', Rect: [0, 0, 9, 9] }] },
     catalog: { AF: [{ Type: 'Filespec', F: text('a.csv') }] },
     // Rows that stand inside their table can't be named as anyone's parent.
@@ -224,7 +233,7 @@ test('what the tags themselves tell is repaired', async () => {
     walkStructTree(doc)
       .elems.map(({ type }) => type)
       .join(' '),
-  ).toBe('Div P Table TR TH TH TR TD TD Link');
+  ).toBe('Div P Table TR TH TH TR TD TD TR TD TD Link');
 });
 
 test('an element that names no type is found, and becomes what it holds', async () => {

@@ -1,15 +1,25 @@
 /** Rules of PDF/A about what stands inside pages, forms and drawn letters. */
 
-import type { PDFDict, PDFDocument, PDFObject } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, type PDFObject, PDFRawStream } from '@cantoo/pdf-lib';
 import type { ContentOperand } from '../../../pdf/content/content-lexer.ts';
 import type { ContentOp } from '../../../pdf/content/content-ops.ts';
 import { dictEntry, operandFlag, operandNumber, operandText } from '../../../pdf/content/operands.ts';
-import { dictAt, dictOf, entryAt, flagAt, itemsOf, numberAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
+import {
+  dictAt,
+  dictOf,
+  entryAt,
+  flagAt,
+  hasName,
+  itemsOf,
+  numberAt,
+  pdfName,
+} from '../../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { colorSpaceEntry, fullSpaceName, readColorSpace } from '../../../pdf/resources/color-space.ts';
 import { PATH_PAINTS, SHOWS_TEXT } from '../../print/color-operators.ts';
 import { type Drawing, namedResource, RESOURCE_KINDS, readDrawings } from './drawings.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
+import { isUndescribedCmyk } from './jpeg2000.ts';
 import { judgeLanguage, judgeReplacement } from './level-rules.ts';
 import { isAllowedIntent } from './object-rules.ts';
 
@@ -127,6 +137,12 @@ const DEVICE_OPERATORS = new Map([
   ['K', 'CMYK'],
 ]);
 
+/** JPEG 2000 may leave it to the picture itself to name its colours. */
+const isInkPicture = (object: PDFObject | undefined) =>
+  object instanceof PDFRawStream &&
+  hasName(object.dict, 'Filter', 'JPXDecode') &&
+  isUndescribedCmyk(object.getContents());
+
 /** What the operation chooses or draws, with the colour space that it stands in. */
 function spaceInUse(drawing: Drawing, { operator, operands }: ContentOp): PDFObject | undefined {
   const last = operands.at(-1);
@@ -144,7 +160,8 @@ function spaceInUse(drawing: Drawing, { operator, operands }: ContentOp): PDFObj
   return (
     entryAt(dict, 'ColorSpace') ??
     entryAt(dictAt(dict, 'Group') ?? dictAt(dict, 'Shading'), 'ColorSpace') ??
-    entryAt(dictAt(dict, 'Group'), 'CS')
+    entryAt(dictAt(dict, 'Group'), 'CS') ??
+    (isInkPicture(object) ? pdfName('DeviceCMYK') : undefined)
   );
 }
 

@@ -5,6 +5,7 @@ import { decodeLatin1 } from '../../../formats/bytes.ts';
 import { indirectObjects } from '../../../pdf/library/private-members.ts';
 import { dictAt, entryAt, numberArray, numberAt } from '../../../pdf/objects/dict-entries.ts';
 import { someDict } from '../../../pdf/objects/walk-dicts.ts';
+import { parseSignedData } from '../../../validation/containers/signed-data.ts';
 
 /** The first part lets nothing but one space stand between the two numbers. */
 const TABLE = /^xref(\r\n|\r|\n)\d+ \d+(\s*\r|\s*\n)/;
@@ -132,6 +133,28 @@ function hasPartialSignature(bytes: Uint8Array, doc: PDFDocument): boolean {
   });
 }
 
+/** One signer, whose certificate comes with the signature: else nobody could check it in years to come. */
+function isWholeSignature(container: Uint8Array): boolean {
+  try {
+    const { certificates, cosigners } = parseSignedData(container);
+    return certificates.length > 0 && cosigners.length === 0;
+  } catch {
+    return false;
+  }
+}
+
+function hasPoorSignature(doc: PDFDocument): boolean {
+  if (!dictAt(doc.catalog, 'AcroForm')) return false;
+  return someDict(doc, (field) => {
+    const signature = dictAt(field, 'V');
+    const container = entryAt(signature, 'Contents');
+    return (
+      entryAt(signature, 'ByteRange') !== undefined &&
+      !(container instanceof PDFHexString && isWholeSignature(container.asBytes()))
+    );
+  });
+}
+
 /** Gives what is wrong. */
 export function fileFaults(bytes: Uint8Array, doc: PDFDocument, part: number): string[] {
   const ending = textAt(bytes, bytes.length - 1024, bytes.length);
@@ -148,6 +171,7 @@ export function fileFaults(bytes: Uint8Array, doc: PDFDocument, part: number): s
     part === 4 && hasInfoBesideXmp(doc) && 'Eigenschaften außerhalb von XMP',
     part === 1 && hasTwoIds(bytes, tables) && 'zwei verschiedene Dateikennungen',
     [2, 3].includes(part) && hasPartialSignature(bytes, doc) && 'Signatur über einen Teil der Datei',
+    [2, 3].includes(part) && hasPoorSignature(doc) && 'Signatur ohne lesbares Zertifikat',
     doc.context.trailerInfo.ID !== undefined &&
       (lacksId(tables) || (part > 1 && hasEmptyId(doc))) &&
       'leere Dateikennung',

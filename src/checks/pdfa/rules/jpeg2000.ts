@@ -3,7 +3,7 @@
 import { decodeLatin1 } from '../../../formats/bytes.ts';
 
 const SUPER_BOX = 'jp2h';
-const CIE_JAB = 19;
+const [CMYK, CIE_JAB] = [12, 19];
 
 interface Box {
   type: string;
@@ -34,6 +34,22 @@ function readStreamHeader(stream: Uint8Array) {
     : undefined;
 }
 
+/** With several colour spaces, one that is marked counts. */
+const chosenSpace = (spaces: readonly Uint8Array[]) =>
+  spaces.length === 1 ? spaces[0] : spaces.find((space) => space[2] === 1);
+
+/** The number of a space that the format knows; nothing where a profile describes it. */
+function listedSpace(space: Uint8Array | undefined): number | undefined {
+  if (space?.[0] !== 1 || space.length < 7) return undefined;
+  return new DataView(space.buffer, space.byteOffset, space.length).getUint32(3);
+}
+
+/** Whether it is made of the four inks without saying how they look. */
+export function isUndescribedCmyk(bytes: Uint8Array): boolean {
+  const spaces = readBoxes(bytes).filter(({ type }) => type === 'colr');
+  return listedSpace(chosenSpace(spaces.map(({ data }) => data))) === CMYK;
+}
+
 /** `hasSpace`: the PDF gives the picture a colour space, which then counts. Undefined for a sound one. */
 export function jpeg2000Fault(bytes: Uint8Array, hasSpace: boolean): string | undefined {
   const isBare = bytes[0] === 0xff && bytes[1] === 0x4f;
@@ -47,9 +63,8 @@ export function jpeg2000Fault(bytes: Uint8Array, hasSpace: boolean): string | un
   if (dataOf('bpcc').length > 0 || depth > 38) return 'JPEG-2000-Bild mit ungleicher Farbtiefe';
   const spaces = dataOf('colr');
   if (hasSpace || spaces.length === 0) return undefined;
-  const chosen = spaces.length === 1 ? spaces[0] : spaces.find((space) => space[2] === 1);
+  const chosen = chosenSpace(spaces);
   if (!chosen) return 'JPEG-2000-Bild mit mehreren Farbräumen';
-  const view = new DataView(chosen.buffer, chosen.byteOffset, chosen.length);
-  const isKnown = [1, 2, 3].includes(chosen[0]) && !(chosen[0] === 1 && view.getUint32(3) === CIE_JAB);
+  const isKnown = [1, 2, 3].includes(chosen[0]) && listedSpace(chosen) !== CIE_JAB;
   return isKnown ? undefined : 'JPEG-2000-Bild in einem Farbraum, den PDF/A nicht kennt';
 }

@@ -1,6 +1,7 @@
-import { PDFString } from '@cantoo/pdf-lib';
+import { readFileSync } from 'node:fs';
+import { PDFHexString, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { decodeLatin1, encodeLatin1 } from '../../../formats/bytes.ts';
+import { decodeLatin1, encodeLatin1, toHex } from '../../../formats/bytes.ts';
 import { decodeXmp, replaceXmp } from '../../../pdf/catalog-metadata.ts';
 import { loadPdf } from '../../../pdf/document.ts';
 import { XMP_NAMESPACES } from '../../../pdf/metadata/xmp-tree.ts';
@@ -63,6 +64,16 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
         page: { Annots: [annot('Stamp', { F: 4, AP: { N: look } })] },
       };
     },
+    'CMYK ohne Profil.',
+  ],
+  // A picture in JPEG 2000 names its colours itself.
+  [
+    'device-colours',
+    2,
+    ({ image, stream }) => ({
+      catalog: { OutputIntents: [{ S: 'GTS_PDFA1', DestOutputProfile: stream('', { N: 3 }) }] },
+      resources: { XObject: { X: image('\0\0\0\x0fcolr\x01\0\0\0\0\0\x0c', { Filter: 'JPXDecode' }) } },
+    }),
     'CMYK ohne Profil.',
   ],
   // Programs leave old pictures in their lists.
@@ -277,6 +288,20 @@ test('the lines around the objects count', async () => {
   expect(await fileChecks((text) => text.replace(/endobj\n/, 'endobj '))).toBe('Objekte ohne klare Grenzen.');
   doc.context.trailerInfo.ID = doc.context.obj([PDFString.of(''), PDFString.of('')]);
   expect(fileFaults(await doc.save({ useObjectStreams: false }), doc, 2)).toEqual(['leere Dateikennung']);
+});
+
+test.each([
+  ['rsa.signature', false],
+  ['rsa-no-certificate.signature', true],
+  [undefined, true],
+])('a signature comes with its certificate: %s', async (name, isPoor) => {
+  const container = name
+    ? readFileSync(new URL(`../../../crypto/fixtures/${name}`, import.meta.url))
+    : new Uint8Array(100);
+  const value = { Type: 'Sig', ByteRange: [0, 1, 2, 3], Contents: PDFHexString.of(toHex(container)) };
+  const doc = await documentWith('', () => ({ catalog: { AcroForm: { Fields: [{ FT: 'Sig', V: value }] } } }));
+  const bytes = await doc.save({ useObjectStreams: false });
+  expect(fileFaults(bytes, doc, 2).includes('Signatur ohne lesbares Zertifikat')).toBe(isPoor);
 });
 
 test('the fourth part only wants the length of a stream to be clear', async () => {
