@@ -149,6 +149,11 @@ test.each([
   ['Anna von Berg', 'Berg, Anna von; von Berg, Anna; Berg', ['Berg, Anna von', 'von Berg, Anna']],
   ['Anna Berg', 'Anna Berg, Anna Wolf', ['Anna Berg']],
   ['Anna Berg', 'Berg, Anna\nBerg, Otto\nWolf Eva\nBerg Anna\nBerg Otto', ['Berg, Anna', 'Berg Anna']],
+  ['Anna Berg', 'Es kamen:\nWolf, Anna\nBerg, Otto\nUlm', []],
+  ['Anna Berg', 'Teilnehmer unserer Sitzung\nWolf, Anna\nBerg, Otto\nUlm', []],
+  ['Anna Berg', 'Es kamen alle.\nAuch Otto Wolf, Anna\nBerg, Eva Kern', ['Anna\nBerg']],
+  ['Anna Berg', 'Es kamen Otto\nWolf, Anna\nBerg, Eva\nKern', ['Anna\nBerg']],
+  ['Anna Berg', 'Name\tVorname\nWolf\tAnna\nBerg\tOtto\nUlm', []],
   ['Maria Magdalena von der Heide', 'von der Heide  Maria Magdalena', ['von der Heide  Maria Magdalena']],
   ['Jörg Berg-Wolf', 'Berg-Wolf, Jörg; Berg - Wolf Joerg', ['Berg-Wolf, Jörg', 'Berg - Wolf Joerg']],
   ['Anna Berg', 'Frau | Anna |Berg [Ulm| 5, |Berg| Anna |', ['Anna  Berg', 'Berg  Anna']],
@@ -167,6 +172,12 @@ test('a first name behind its surname belongs to the hit, though the surname is 
     [0, 10],
     [15, 19],
   ]);
+});
+
+test('a first name belongs to the hit where the genitive of the surname is searched, too', () => {
+  const text = 'Anna\nBergs Werte, Otto Bergs Werte, Anna Bergson';
+  const found = findSensitiveMatches(text, [], ['Anna Berg', 'Bergs']);
+  expect(found.map(({ start, end }) => text.slice(start, end))).toEqual(['Anna\nBergs', 'Bergs']);
 });
 
 test('hits that overlap become one under the name of the first', () => {

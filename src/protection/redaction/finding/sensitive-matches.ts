@@ -271,6 +271,48 @@ const isNextRow = (wrapped: SensitiveMatch, { start, end, match }: SensitiveMatc
   !match.includes('\n') &&
   wordsOf(wrapped.match) === wordsOf(match);
 
+const NAME = "\\p{Lu}[\\p{L}\\p{M}'’-]*[\\p{L}\\p{M}]";
+/** "Wolf, Anna", or the same in two cells. */
+const ROW = new RegExp(`^${NAME}(?:, ?|${NEXT_CELL})${NAME}$`, 'u');
+/** Letters are of different widths. */
+const SURELY_LONGER = 1.3;
+
+/**
+ * Below "Wolf, Anna" a list may go on with "Berg, Otto", which makes no "Anna Berg". In a narrow column a sentence can
+ * look the same: it comes from the line above, where no further word had room, and goes on below. What may be one is
+ * taken for one, as a name too many is seen before it is redacted.
+ */
+function isBetweenRows(text: string, { start, end }: SensitiveMatch): boolean {
+  const at = text.indexOf('\n', start);
+  if (at < 0 || at >= end) return false;
+  const [before, after] = [text.slice(0, at), text.slice(at + 1)].map((part) =>
+    part.split('\n').map((line) => line.trim()),
+  );
+  const [row, next] = [before[before.length - 1], after[0]];
+  if (!ROW.test(row) || !ROW.test(next)) return false;
+  if (row.includes(NEXT_CELL) && next.includes(NEXT_CELL)) return true;
+  const above = before.findLast((line) => !ROW.test(line)) ?? '';
+  const below = after.find((line) => !ROW.test(line)) ?? '';
+  const room = above.slice(above.lastIndexOf(NEXT_CELL) + 1).length;
+  const hadRoom = room > SURELY_LONGER * `${row} ${next.split(' ')[0]}`.length;
+  return hadRoom || /[:\d]$/.test(above) || /^[^\p{L}\0]/u.test(below);
+}
+
+const GENITIVE = /^(?:e?n?s|['’]s?)$/i;
+
+/** Who seeks "Anna Berg" and "Bergs" means "Anna Bergs", too. */
+function withGenitives(terms: readonly string[]): string[] {
+  const isGenitive = (form: string, name: string) =>
+    form.toLowerCase().startsWith(name.toLowerCase()) && GENITIVE.test(form.slice(name.length));
+  const whole = terms.flatMap((term) => {
+    const [, first, surname] = /^(\p{L}.*\s)(\p{L}[\p{L}-]*)$/u.exec(term.trim()) ?? [];
+    if (!surname) return [];
+    const forms = terms.map((other) => other.trim()).filter((other) => isGenitive(other, surname));
+    return forms.map((form) => first + form);
+  });
+  return [...terms, ...whole];
+}
+
 /**
  * `text` may have the signs of `withCells`. `ownMatches` are those of the person's own expression, which has to run in a
  * worker with a timeout. `undivided` are places where words follow each other without a blank.
@@ -278,10 +320,11 @@ const isNextRow = (wrapped: SensitiveMatch, { start, end, match }: SensitiveMatc
 export function findSensitiveMatches(
   text: string,
   patternIds: readonly string[],
-  terms: readonly string[],
+  typedTerms: readonly string[],
   ownMatches: readonly { index: number; match: string }[] = [],
   undivided: readonly { start: number; end: number }[] = [],
 ): SensitiveMatch[] {
+  const terms = withGenitives(typedTerms);
   let found: SensitiveMatch[] = [];
   const add = (pattern: string, label: string, start: number, match: string) => {
     if (match) found.push({ pattern, label, start, end: start + match.length, match });
@@ -321,7 +364,7 @@ export function findSensitiveMatches(
         add('term', 'Begriff', start + index, match);
     }
   }
-  let direct = found;
+  let direct = found.filter((match) => match.pattern !== 'term' || !isBetweenRows(text, match));
   found = [];
   // In "Anna Berg, Anna Wolf" the second first name is another person's.
   const isCut = (others: readonly SensitiveMatch[], { start, end }: SensitiveMatch) =>
