@@ -22,7 +22,7 @@ import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-conte
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, helvetica, printerProfileBytes, spotSpace } from '../print/print-fixture.ts';
 import { assessPdfA, makePdfA, type PdfaPart } from './make-pdfa.ts';
-import { precheckPdfA } from './rules/precheck.ts';
+import { precheckObjects, precheckPdfA } from './rules/precheck.ts';
 
 async function converted(doc: PDFDocument, part: PdfaPart = 2) {
   const source = await loadPdf(await savePdf(doc));
@@ -116,6 +116,19 @@ test('boxes whose drawing a form leaves to readers keep their frames and ticks',
   expect([5, 35, 65].map(isTicked)).toEqual([true, true, false]);
   // On the frame of the button.
   expect(pixels[3 * (55 * width + 7)]).toBeLessThan(128);
+});
+
+test('a text that goes on in the next stream is found, and put together', async () => {
+  const doc = await documentWith('', ({ stream }) => ({
+    resources: { Font: { F: helvetica() } },
+    page: { Contents: ['BT /F 9 Tf (Geteil', 'tes Wort) Tj ET'].map((part) => stream(part, {})) },
+  }));
+  const isTorn = async () =>
+    (await precheckObjects(doc)).checks.some(({ detail }) => detail?.includes('mitten im Wort'));
+  expect(await isTorn()).toBe(true);
+  await makePdfA(doc);
+  expect(await isTorn()).toBe(false);
+  expect(readConformanceClaims(doc)).toEqual(['PDF/A-2b']);
 });
 
 test('the name of an ink that is not in UTF-8 is written so, everywhere alike', async () => {

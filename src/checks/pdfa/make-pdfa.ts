@@ -2,6 +2,7 @@
 
 import { type PDFDocument, PDFHeader } from '@cantoo/pdf-lib';
 import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
+import { hasTornText, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { wasEncrypted } from '../../pdf/document.ts';
 import { subsetFonts } from '../../pdf/fonts/subsets/subset-fonts.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
@@ -62,6 +63,8 @@ async function claimWhenTrue(doc: PDFDocument, part: PdfaPart, fonts: readonly s
  * why: `readConformanceClaims` tells the caller which it was.
  */
 export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<string[]> {
+  for (const page of doc.getPages())
+    if (hasTornText(doc, page)) writePageContent(doc, page, readPageContent(doc, page));
   const substitutions = await embedSubstituteFonts(doc);
   const signatureNote = dropSignatures(doc);
   await fixAppearances(doc);

@@ -98,6 +98,17 @@ function endsInString(content: Uint8Array): boolean {
   return parseContentOps(concatBytes(content, PROBE)).at(-1)?.operator !== 'probe';
 }
 
+/** Readers put up with a text that begins in one stream and ends in the next; archives don't. */
+export function hasTornText(document: PDFDocument, page: PDFPage): boolean {
+  const parts = itemsOf(document.context.lookup(page.node.get(PDFName.Contents)));
+  try {
+    return parts.slice(0, -1).some((part) => endsInString(decodeStreamBytes(document, part) ?? new Uint8Array()));
+  } catch {
+    // What can't be unpacked is no text.
+    return false;
+  }
+}
+
 /** All content streams of the page in order, each followed by a line feed unless a text goes on in the next. */
 export function readPageContent(document: PDFDocument, page: PDFPage): Uint8Array {
   const contents = document.context.lookup(page.node.get(PDFName.Contents));

@@ -4,6 +4,7 @@ import { type PDFDict, type PDFDocument, type PDFObject, PDFRawStream } from '@c
 import type { ContentOperand } from '../../../pdf/content/content-lexer.ts';
 import type { ContentOp } from '../../../pdf/content/content-ops.ts';
 import { dictEntry, operandFlag, operandNumber, operandText } from '../../../pdf/content/operands.ts';
+import { hasTornText } from '../../../pdf/content/page-content.ts';
 import {
   dictAt,
   dictOf,
@@ -210,6 +211,7 @@ export async function judgeContents(
 ): Promise<DrawnFindings> {
   const hasTags = conformance === 'A';
   const devices = new Set<string>();
+  if (doc.getPages().some((page) => hasTornText(doc, page))) report('drawing', 'Text, der mitten im Wort geteilt ist');
   const idle = await readDrawings(doc, (drawing) => {
     const { content, own, around } = drawing;
     if (!content) report('drawing', 'Inhalt, der sich nicht lesen lässt');
