@@ -60,5 +60,11 @@ test('with high contrast one sees which entry is lit, what is chosen and where o
   expect(await styleOf('[role=radio]:text-is("Ordner")', 'backgroundColor')).not.toBe(lit);
   await openTool(page, 'Exportieren');
   expect(await styleOf('[role=radio][aria-label="PNG"]', 'backgroundColor')).toBe(lit);
+  // The main button is a filled one, beside which the others are frames.
+  const main = 'button.pv-button:text-is("Exportieren")';
+  expect(await styleOf(main, 'backgroundColor')).not.toBe(await styleOf('body', 'backgroundColor'));
+  await openTool(page, 'Kommentieren');
+  await page.getByRole('radio', { name: 'Stempel', exact: true }).click();
+  expect(await styleOf('[role=radiogroup][aria-label="Stempel"] [data-checked]', 'outlineStyle')).toBe('solid');
   expect(errors).toEqual([]);
 });

@@ -134,7 +134,7 @@ export function SignatureCreatorDialog({ documentId, kind, onClose, onCreated }:
             onChange={setFont}
             options={FONT_CHOICES}
             styleClass="flex flex-col gap-2"
-            optionClass="rounded-field border border-line-strong bg-white px-4 py-2 ring-focus data-checked:ring-2"
+            optionClass="pv-framed rounded-field border border-line-strong bg-white px-4 py-2 ring-focus data-checked:ring-2"
             renderOption={({ value }) => (
               <span className="block truncate text-[30px] leading-normal" style={{ fontFamily: value, color: ink }}>
                 {text.trim() || words.sample}

@@ -15,12 +15,12 @@ interface ButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'className'>
 }
 
 const VARIANTS: Record<ButtonVariant, string> = {
-  primary: 'bg-ink text-surface enabled:hover:bg-ink/88 disabled:bg-ink/40',
-  accent: 'bg-accent text-on-accent enabled:hover:bg-accent-ink disabled:opacity-50',
+  primary: 'pv-main bg-ink text-surface enabled:hover:bg-ink/88 disabled:bg-ink/40',
+  accent: 'pv-main bg-accent text-on-accent enabled:hover:bg-accent-ink disabled:opacity-50',
   secondary:
     'border border-line-strong bg-surface text-ink enabled:hover:border-faint enabled:hover:bg-hover disabled:text-faint',
   ghost: 'text-ink enabled:hover:bg-hover disabled:text-faint',
-  danger: 'bg-danger text-on-accent enabled:hover:bg-danger/90 disabled:opacity-50',
+  danger: 'pv-main bg-danger text-on-accent enabled:hover:bg-danger/90 disabled:opacity-50',
 };
 
 const SIZES: Record<ButtonSize, string> = {

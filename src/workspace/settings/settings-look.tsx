@@ -37,7 +37,7 @@ function ThemeCards({ accent }: { accent: string }) {
         onChange={themeStore.getState().set}
         options={THEMES}
         styleClass="mt-3 grid grid-cols-2 gap-3 md:grid-cols-4"
-        optionClass="overflow-hidden rounded-panel border border-line ring-accent transition not-data-checked:hover:border-line-strong data-checked:border-accent data-checked:ring-1"
+        optionClass="pv-framed overflow-hidden rounded-panel border border-line ring-accent transition not-data-checked:hover:border-line-strong data-checked:border-accent data-checked:ring-1"
         renderOption={({ label, hint, palette }, chosen) => (
           <>
             <span className="block border-b border-line">

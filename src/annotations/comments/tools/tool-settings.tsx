@@ -76,7 +76,7 @@ function Stamps() {
         value={stamp as (typeof STAMPS)[number]['id']}
         onChange={(chosen) => set({ stamp: chosen })}
         styleClass="grid grid-cols-2 gap-1"
-        optionClass="rounded-panel p-1.5 ring-ink transition not-data-checked:hover:bg-hover data-checked:bg-sunken data-checked:ring-2"
+        optionClass="pv-framed rounded-panel p-1.5 ring-ink transition not-data-checked:hover:bg-hover data-checked:bg-sunken data-checked:ring-2"
         renderOption={({ label, color }) => (
           // On white like paper: the colours are too dark for the dark schemes.
           <span
