@@ -1,5 +1,6 @@
 import { rgb } from '@cantoo/pdf-lib';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { scannedPdf } from '../../ocr/scan-fixture.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { replayTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { setZoom } from '../../viewer/view-commands.ts';
@@ -118,6 +119,22 @@ test('boxes of a checklist are all ticked, however fast they are pressed, and sa
   await writeDrafts(doc.id, true);
   const saved = await runDocumentTask(doc.id, 'Speichern', async () => getDocument(doc.id)!.bytes);
   expect(readOwnTexts(await loadPdf(saved!), 0)).toHaveLength(3);
+});
+
+test('on a scan, what is typed after a press is written there, and a press alone opens nothing', async () => {
+  shown = await showDocument(await openTestDocument(await scannedPdf([{ lines: ['Name: ________'] }])));
+  await until(() => shown.entry.container.matches('.pv-direct'));
+  const { div, viewport } = await pageDrawn(shown.entry, 1);
+  const { left, top } = div.getBoundingClientRect();
+  const [right, down] = viewport.convertToViewportPoint(120, 145);
+  const place = { bubbles: true, clientX: left + right, clientY: top + down };
+  for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(textPlacementStore.getState().open).toBeNull();
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'A', bubbles: true }));
+  const { x } = await until(() => textPlacementStore.getState().open);
+  textPlacementStore.getState().set(null);
+  expect(x).toBeCloseTo(120, 0);
 });
 
 test('a double click waits for the text before it, which gets the letters typed for it', async () => {

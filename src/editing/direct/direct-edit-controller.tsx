@@ -20,6 +20,7 @@ import { placementGeometry } from '../placement/placement-geometry.ts';
 import { PlacementGuide } from '../placement/placement-guide.tsx';
 import { textPlacementStore } from '../placement/text-placement.ts';
 import { openComment } from '../text-editors/open-text.ts';
+import { watchStrayLetters } from '../text-editors/stray-letters.ts';
 import { isEntry, isOnText, pointOfHit } from './direct-edit-hits.ts';
 import { type DirectView, type Hover, hoveredText } from './hovered-text.ts';
 import { dropEarlyPress, openByPress } from './open-by-press.ts';
@@ -92,6 +93,7 @@ function DirectEdit({ documentId, viewId }: ViewPartProps) {
       };
       container.addEventListener('pointermove', follow, { signal });
       openByPress(view, hovered, hideBar);
+      watchStrayLetters();
     } else {
       hovered.clear();
       dropEarlyPress(view);

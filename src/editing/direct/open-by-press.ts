@@ -8,6 +8,7 @@ import { takeEarlyPress } from '../../viewer/page-view/text-boxes/early-press.ts
 import {
   dropTypeAhead,
   hasTypedAhead,
+  hasTypedLetters,
   hasTypedWord,
   missTypeAhead,
   startTypeAhead,
@@ -23,6 +24,7 @@ import { leavePlacement, writtenInto } from '../placement/finish-placement.ts';
 import { placementForSlot, textPlacementStore } from '../placement/text-placement.ts';
 import { answerPress, editOwnText, openLines, openPlacement } from '../text-editors/open-text.ts';
 import { pressedElement } from '../text-editors/pressed-element.ts';
+import { tellStrayLetters } from '../text-editors/stray-letters.ts';
 import { openWhenTyped } from '../text-editors/typing-on.ts';
 import {
   entryAtHit,
@@ -38,6 +40,7 @@ import {
 } from './direct-edit-hits.ts';
 import { type DirectView, type HoveredText, isTextOpen } from './hovered-text.ts';
 import { ownTextAt } from './object-hits.ts';
+import { placeOnScan } from './place-on-scan.ts';
 import { printedEntryAt } from './printed-entry.ts';
 import { caretInOwnText, wordAtCaret, wordInOwnText } from './word-at-selection.ts';
 
@@ -97,7 +100,10 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     const node = caret?.startContainer;
     const [shown, offset] = node instanceof Text ? [node.data, caret!.startOffset] : ['', 0];
     const entry = record && point && (await printedEntryAt(record, hit.page, point).catch(() => null));
-    if (!entry) return null;
+    if (!entry) {
+      const place = record && (await placeOnScan(record, hit, [shown, offset]).catch(() => null));
+      return place && { open: () => openPlacement(place), isCertain: false };
+    }
     const { line, text, isOnLetters, isCertain } = entry;
     const at = isOnLetters ? caretInOwnText(line.text, shown, offset) : line.text.length;
     const open = () => {
@@ -148,6 +154,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
         if (typeOn && (typeOn.isCertain ? hasTypedAhead() : hasTypedWord())) typeOn.open();
         else {
           const before = hasTypedAhead() ? ' ' : '';
+          if (hasTypedLetters()) tellStrayLetters();
           missTypeAhead();
           if (typeOn && !isTextSelected()) openWhenTyped(typeOn.open, typeOn.isCertain ? 'open' : 'wait', before);
         }

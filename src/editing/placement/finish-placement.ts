@@ -8,7 +8,7 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import type { RulingLine, Rulings } from '../../pdf/text/tables/rulings.ts';
 import { type CellDirection, nextCell } from '../../pdf/text/tables/table-cells.ts';
-import { missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import { hasTypedLetters, missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { randomId } from '../own-text/own-text.ts';
 import { addLetters, addText, changeText } from '../own-text/own-text-edits.ts';
@@ -23,6 +23,7 @@ import {
   textsWritten,
 } from '../text-editors/kept-texts.ts';
 import { leaveTextVisible } from '../text-editors/leaving-text.ts';
+import { tellStrayLetters } from '../text-editors/stray-letters.ts';
 import { layoutOfDraft, sameJson, type TextDraft } from './draft-layout.ts';
 import { fittedTextSize } from './draft-measure.ts';
 import { isSameRow, nextGroup, rowOf, withWholeEntries } from './letter-row.ts';
@@ -206,8 +207,9 @@ async function openNextPlace(
   const place = group
     ? placementForSlot(from.documentId, from.page, group)
     : slots && nextPlace({ ...slots, slots: withWholeEntries(slots.slots, texts ?? []) }, from, direction);
-  if (place) openPlace(place);
-  else missTypeAhead();
+  if (place) return openPlace(place);
+  if (hasTypedLetters()) tellStrayLetters();
+  missTypeAhead();
 }
 
 /** Whoever goes back means what was just typed there, to correct it. */

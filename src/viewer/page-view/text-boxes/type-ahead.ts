@@ -75,6 +75,10 @@ export const hasTypedAhead = () => timer !== undefined && caught.length > 0;
 /** Blanks alone may only be meant to scroll. */
 export const hasTypedWord = () => hasTypedAhead() && caught.some((entry) => isPress(entry) || entry.key !== ' ');
 
+/** Whether something is lost when no text box comes. */
+export const hasTypedLetters = () =>
+  hasTypedAhead() && caught.some((entry) => !isPress(entry) && entry.key !== ' ' && !ENDING_KEYS.has(entry.key));
+
 let whenTaken: (() => void)[] = [];
 
 /** Ends when what was typed ahead is in its text box, or when none came. */
