@@ -24,6 +24,17 @@ const DAY = [
   ['1938', 124, 164, 140],
 ] as const;
 
+/** Some programs store each word narrower than it is printed, by as much as a blank that belongs to it. */
+const NARROW = [
+  ['Die', 40, 60, 140],
+  ['neue', 72, 104, 140],
+  ['Wohnung', 117, 184, 140],
+  ['liegt', 199, 226, 140],
+  ['im', 237, 249, 140],
+  ['1.', 261, 271, 140],
+  ['OG', 281, 299, 140],
+] as const;
+
 /** On a sheet that lay askew every word is stored by itself; the stroke lies a little beside the one that is printed. */
 const NUMBER = [
   ['Nr.', 40, 66, 140],
@@ -77,6 +88,11 @@ test.each([
 test('the day of a date is covered up to the top of its digit', async () => {
   const { areas } = await marksOn(0, 0, 1, ['am 1. Mai 1938'], DAY);
   expect(areas.map(([, , , top]) => top >= 140 + 13)).toEqual([true]);
+});
+
+test('a short word is covered where hidden words are stored narrower than the print, and beside it', async () => {
+  const { areas } = await marksOn(12, 0, 1, ['Die neue Wohnung liegt im 1. OG'], NARROW);
+  expect(areas.map(([left]) => left <= 263 && left > 254)).toEqual([true]);
 });
 
 test('a mark keeps to its word where the words before it are stored by themselves, as on a sheet that lay askew', async () => {

@@ -27,6 +27,8 @@ const LONGEST_STROKE = 2.2;
 const [NARROWEST_GAP, GAP_BY_HEIGHT] = [0.17, 0.38];
 /** Both ends of a line have to lie closer for the text to be laid along the print. */
 const FARTHEST_END = 2.5;
+/** How much longer or shorter than its print a line of text is at most that is as long. */
+const SAME_LENGTH = 0.2;
 /** How far behind the beginning of its mark the print of a word begins at most. */
 const LATEST_START = 0.45;
 /** Between words. Ink that is as near to the end of the looked at part goes on beyond it, and no line ends there. */
@@ -146,22 +148,30 @@ function groupWords(pieces: readonly InkPiece[], gap: number): { span: Span; pie
   return words;
 }
 
-/** From where to where the text of the mark's line runs. */
-function lineOf({ seen, length }: Frame, items: readonly PageTextItem[]): Span {
-  const ends = items.flatMap(({ str, transform: [a, b, , , x, y], width }) => {
+/** From where to where the text of the mark's line runs, and to where with the blank behind its last word. */
+function lineOf({ seen, length }: Frame, items: readonly PageTextItem[]): [...Span, withBlank: number] {
+  const ends = items.flatMap(({ str, transform: [a, b, , , x, y], width, wordReach = [] }) => {
     const [from, up] = seen(x, y);
-    const [to, upThere] = seen(x + (a * width) / (Math.hypot(a, b) || 1), y + (b * width) / (Math.hypot(a, b) || 1));
+    const end = (share: number) =>
+      seen(x + (share * a * width) / (Math.hypot(a, b) || 1), y + (share * b * width) / (Math.hypot(a, b) || 1));
+    const [to, upThere] = end(1);
+    const [withBlank] = end(Math.max(1, ...wordReach.flatMap((share) => share ?? [])));
     const isOnLine = str.trim() && Math.abs(up + HEART * BOX_HEIGHT - 0.3) < 0.3 && Math.abs(upThere - up) < 0.3;
-    return isOnLine && to > from && to - from < 100 ? [from, to] : [];
+    return isOnLine && to > from && to - from < 100 ? [{ from, to, withBlank }] : [];
   });
-  return ends.length > 0 ? [Math.min(...ends), Math.max(...ends)] : [0, length];
+  if (ends.length === 0) return [0, length, length];
+  return [
+    Math.min(...ends.map(({ from }) => from)),
+    Math.max(...ends.map(({ to }) => to)),
+    Math.max(...ends.map(({ withBlank }) => withBlank)),
+  ];
 }
 
 /** Where the print of a mark is looked for. */
 interface Search {
   frame: Frame;
   /** From where to where the text of its line runs, and from where to where the picture is looked at. */
-  line: Span;
+  line: ReturnType<typeof lineOf>;
   from: number;
   to: number;
 }
@@ -260,9 +270,12 @@ function coverPrint(
 
   // Along the line the text may be narrower or wider than the print.
   const [first, last] = [words[0].span[0], words[words.length - 1].span[1]].map((x) => x / scale + from);
-  const isSameLine = Math.abs(first - line[0]) < FARTHEST_END && Math.abs(last - line[1]) < FARTHEST_END;
-  const stretch = isSameLine ? (last - first) / (line[1] - line[0]) : 1;
-  const printed = (along: number) => column(isSameLine ? first + (along - line[0]) * stretch : along);
+  const [start, end, withBlank] = line;
+  const isSameLine = Math.abs(first - start) < FARTHEST_END && Math.abs(last - end) < FARTHEST_END;
+  // Some store each word narrower than it is printed, and the blank behind it fills the rest.
+  const isFilled = Math.abs(last - first - (withBlank - start)) < SAME_LENGTH;
+  const stretch = isSameLine ? (last - first) / ((isFilled ? withBlank : end) - start) : 1;
+  const printed = (along: number) => column(isSameLine ? first + (along - start) * stretch : along);
   const inner = Math.min(0.25, length / 3);
   const marked: Span = [printed(inner), printed(length - inner)];
   const letters = words.flatMap(({ span, pieces }) => {
