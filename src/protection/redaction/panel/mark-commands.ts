@@ -2,6 +2,8 @@
 
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import type { Rect } from '../../../pdf/geometry/rect.ts';
+import { delay } from '../../../pdf/pause.ts';
+import { createStore } from '../../../ui/create-store.ts';
 import { notify } from '../../../ui/notify.ts';
 import type { PageQuads } from '../../../viewer/selection/selection-quads.ts';
 import { keepWhileWriting } from '../../../workspace/documents/closed-drafts.ts';
@@ -39,6 +41,26 @@ const newlyMarked = new Set<string>();
 /** Documents whose panel asks the last question before the marks are applied. */
 export const applyQuestionStore = createToolState<true>('redact');
 
+/** How many marks are being written, by document. Whoever marks and applies at once needn't wait for them. */
+export const marksInWorkStore = createStore<Record<string, number | undefined>>(() => ({}));
+
+async function noteMarksInWork(documentId: string, writing: Promise<unknown>): Promise<void> {
+  const add = (more: number) =>
+    marksInWorkStore.setState((works) => ({ [documentId]: (works[documentId] ?? 0) + more || undefined }));
+  add(1);
+  try {
+    await writing;
+    const record = getDocument(documentId);
+    // Until then the panel still shows the count before.
+    if (record) await redactionMarksOf(record);
+    await delay(0);
+  } catch {
+    // The edit, or the panel, tells what went wrong.
+  } finally {
+    add(-1);
+  }
+}
+
 /** Leads to the panel. Where it is open already, only its question is left. */
 const applyingNow = (documentId: string) => ({
   label: 'Jetzt anwenden',
@@ -69,6 +91,7 @@ export function markPlaces(
   // Whoever waits for the edit hears of a failure.
   Promise.resolve(places).then(keep, () => {});
   newlyMarked.add(documentId);
+  void noteMarksInWork(documentId, writing);
   return writing;
 }
 

@@ -16,7 +16,7 @@ import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { removeRedactionMarks } from '../redaction-marks.ts';
 import { ApplyRedactionsDialog } from './apply-redactions-dialog.tsx';
-import { applyQuestionStore, type MarkRow, type RedactionOverview } from './mark-commands.ts';
+import { applyQuestionStore, type MarkRow, marksInWorkStore, type RedactionOverview } from './mark-commands.ts';
 import { describeAreas, redactionRunStore } from './redact-document.ts';
 
 function Row({ documentId, row }: { documentId: string; row: MarkRow }) {
@@ -54,9 +54,13 @@ export interface MarksProps extends DocumentProps {
   marks: RedactionOverview | undefined;
 }
 
-const isBlocked = ({ doc, marks }: MarksProps) => !marks?.count || doc.busy === 'Schwärzen';
+function useBlocked({ doc, marks }: MarksProps): boolean {
+  const isMarking = marksInWorkStore((works) => !!works[doc.id]);
+  return !(marks?.count || isMarking) || doc.busy === 'Schwärzen';
+}
 
 export function MarksSection({ doc, marks, error }: MarksProps & { error?: string }) {
+  const isBlocked = useBlocked({ doc, marks });
   const summary = marks?.count ? describeAreas(marks.count, marks.pages) : 'Noch nichts markiert.';
   return (
     <PanelSection title="Markierungen">
@@ -73,7 +77,7 @@ export function MarksSection({ doc, marks, error }: MarksProps & { error?: strin
       <Button
         variant="ghost"
         size="sm"
-        disabled={isBlocked({ doc, marks })}
+        disabled={isBlocked}
         onClick={() => editDocument(doc.id, 'Markierungen entfernen', (pdf) => removeRedactionMarks(pdf))}
       >
         Alle entfernen
@@ -83,13 +87,14 @@ export function MarksSection({ doc, marks, error }: MarksProps & { error?: strin
 }
 
 export function ApplyFooter({ doc, marks }: MarksProps) {
+  const isBlocked = useBlocked({ doc, marks });
   const isAsking = applyQuestionStore((questions) => questions[doc.id]);
   const setAsking = (asks: boolean) => applyQuestionStore.setState({ [doc.id]: asks || undefined });
   return (
     <>
       <PanelFooter>
         <Progress documentId={doc.id} />
-        <Button variant="danger" disabled={isBlocked({ doc, marks })} onClick={() => setAsking(true)}>
+        <Button variant="danger" disabled={isBlocked} onClick={() => setAsking(true)}>
           Schwärzungen anwenden
         </Button>
       </PanelFooter>
