@@ -23,4 +23,7 @@ test('a text that is typed where nothing takes it presses no button, and the per
   expect([document.activeElement, told(), pressed]).toEqual([buttons[1], 1, []]);
   await userEvent.keyboard('{Enter} ');
   expect(pressed).toEqual(['Drucken', 'Drucken']);
+  document.body.dispatchEvent(new PointerEvent('pointerdown'));
+  await userEvent.keyboard('Anna');
+  expect(told()).toBe(1);
 });

@@ -3,7 +3,7 @@
  * Tab. No key of the program is a letter alone.
  */
 
-import { notify } from '../../ui/notify.ts';
+import { toastStore } from '../../ui/notify.ts';
 import { isDialogOpen, isTextEntryTarget, isTypingTarget } from '../../ui/shortcut.ts';
 import { isCatchingKeys } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
@@ -20,18 +20,20 @@ const SURELY_TYPED = 3;
 let count = 0;
 let isBehindLetter = false;
 let isTold = false;
+let notice = 0;
 
 export function tellStrayLetters(): void {
   const { active, patch } = documentStore.getState();
   if (isTold || !active) return;
   isTold = true;
-  notify.info('Das Getippte steht nirgends, denn hier ist keine Stelle zum Ausfüllen.', {
-    label: 'Text hinzufügen',
-    run: () => {
-      editToolStore.getState().set({ mode: 'add' });
-      patch(active, { tool: 'edit' });
-    },
-  });
+  const { push, dismiss } = toastStore.getState();
+  dismiss(notice);
+  const run = () => {
+    editToolStore.getState().set({ mode: 'add' });
+    patch(active, { tool: 'edit' });
+  };
+  const text = 'Das Getippte steht nirgends, denn hier ist keine Stelle zum Ausfüllen.';
+  notice = push({ tone: 'info', text, action: { label: 'Text hinzufügen', run } });
 }
 
 function startAfresh(): void {
