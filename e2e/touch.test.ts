@@ -1,7 +1,7 @@
 /** What fingers do on a phone: a swipe scrolls, two of them zoom, and only a tap or one drawing finger changes anything. */
 
 import { PDFDocument, rgb } from '@cantoo/pdf-lib';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { encryptWithPassword } from '../src/pdf/encryption/password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from '../src/pdf/encryption/protection-record.ts';
@@ -600,6 +600,16 @@ test('zooming with a finger on the handle of a text leaves the text in its cell'
   expect(errors).toEqual([]);
 });
 
+/** Taps until what is tapped has gone: soon after a swipe, the browser takes a tap for a stop of it. */
+const tapAway = (target: Locator) =>
+  expect
+    .poll(async () => {
+      if (await target.isVisible()) await target.tap({ timeout: 2000 }).catch(() => {});
+      await pause(300);
+      return target.isVisible();
+    })
+    .toBe(false);
+
 test('on a phone held sideways a swipe leads to the buttons below a signature, which going back only asks about', async () => {
   const { page, errors } = await openProgram({ ...PHONE, viewport: { width: 640, height: 300 } });
   await openFiles(page, await makePdf('Abnahme.pdf'));
@@ -613,15 +623,11 @@ test('on a phone held sideways a swipe leads to the buttons below a signature, w
   await fingers.swipe([pad.x + 20, pad.y + pad.height - 10], [pad.x + pad.width - 20, pad.y + 10]);
   const finish = button(page, 'Übernehmen');
   await expect.poll(() => finish.isEnabled()).toBe(true);
-  // Sooner, the browser takes a tap for a stop of the swipe.
-  await pause(500);
   await page.evaluate(() => history.back());
-  await button(page, 'Weiter bearbeiten').tap();
-  await page.getByText('Unterschrift verwerfen?').waitFor({ state: 'detached' });
+  await tapAway(button(page, 'Weiter bearbeiten'));
   await fingers.swipe([80, 220], [80, 40]);
   await expect.poll(async () => (await finish.boundingBox())!.y).toBeLessThan(260);
-  await pause(500);
-  await finish.tap();
+  await tapAway(finish);
   await page.getByText('Auf die Stelle für die Unterschrift tippen.').waitFor();
   expect(errors).toEqual([]);
 });
