@@ -4,8 +4,8 @@ import { readOwnTexts, updateOwnText } from '../../editing/own-text/own-text.ts'
 import { addText, TEXT_IS_GONE } from '../../editing/own-text/own-text-edits.ts';
 import { fittedTextSize } from '../../editing/placement/draft-measure.ts';
 import { draftFor, placementOfOwnText, textPlacementStore } from '../../editing/placement/text-placement.ts';
-import { slotAt } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots } from '../../forms/slots/page-slots.ts';
+import { slotAt } from '../../forms/slots/slot.ts';
 import { textSizeAt } from '../../forms/slots/slot-position.ts';
 import { turnBox } from '../../pdf/text/page-turn.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';

@@ -1,8 +1,8 @@
 /** What a pointer on a page means for direct editing. Every test gives null when there is nothing. */
 
 import { boxContains } from '../../forms/detection/word-boxes.ts';
-import { openSlot, type Slot, slotAt, tickNear } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
+import { openSlot, type Slot, slotAt, tickNear } from '../../forms/slots/slot.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { isTextEntryTarget } from '../../ui/shortcut.ts';
 import { FINGER_TARGET } from '../../ui/taps.ts';

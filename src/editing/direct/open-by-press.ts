@@ -1,6 +1,6 @@
 /** Opens what is pressed on the page: a place to write by a click, a text by a double click or two taps. */
 
-import type { Slot } from '../../forms/slots/find-slots.ts';
+import type { Slot } from '../../forms/slots/slot.ts';
 import { clickOfTap, DOUBLE_TAP_MS, listenForTaps, type Tap } from '../../ui/taps.ts';
 import { fieldAt, pressChoice } from '../../viewer/page-view/fields/late-press.ts';
 import { pagesInPlace, textInPlace } from '../../viewer/page-view/freeze-frame.ts';

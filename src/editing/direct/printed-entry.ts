@@ -10,8 +10,8 @@ import {
   type WordBox,
   wordLabel,
 } from '../../forms/detection/word-boxes.ts';
-import { openSlot, reachOf, type Slot, slotAt } from '../../forms/slots/find-slots.ts';
 import { type PageSlots, readPageSlots } from '../../forms/slots/page-slots.ts';
+import { openSlot, reachOf, type Slot, slotAt } from '../../forms/slots/slot.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';

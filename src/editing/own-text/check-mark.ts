@@ -1,7 +1,7 @@
 /** Ticks a box of a flat form with a bold X, or takes the marks in it away again. */
 
 import { boxContains } from '../../forms/detection/word-boxes.ts';
-import type { Slot } from '../../forms/slots/find-slots.ts';
+import type { Slot } from '../../forms/slots/slot.ts';
 import { slotTextPosition } from '../../forms/slots/slot-position.ts';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';

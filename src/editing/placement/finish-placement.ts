@@ -1,8 +1,8 @@
 /** Ends the open text entry: writes what was typed and goes on to the next place of a form. */
 
 import { boxContains } from '../../forms/detection/word-boxes.ts';
-import { nextEmptySlot, type Slot } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
+import { nextEmptySlot, type Slot } from '../../forms/slots/slot.ts';
 import { hexToRgb, rgbToHex } from '../../pdf/geometry/colors.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';

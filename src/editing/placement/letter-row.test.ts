@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { formPage, formText } from '../../forms/detection/form-fixture.ts';
-import { findSlots, nextEmptySlot } from '../../forms/slots/find-slots.ts';
+import { findSlots } from '../../forms/slots/find-slots.ts';
+import { nextEmptySlot } from '../../forms/slots/slot.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { addOwnText, readOwnTexts } from '../own-text/own-text.ts';
 import { placeOwnTexts } from '../own-text/own-text-hits.ts';

@@ -1,8 +1,8 @@
 /** An entry in a row of boxes, as for an IBAN, stands there letter by letter, but is changed as the one text it is. */
 
 import { boxContains } from '../../forms/detection/word-boxes.ts';
-import type { Slot } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots } from '../../forms/slots/page-slots.ts';
+import type { Slot } from '../../forms/slots/slot.ts';
 import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { turnBox } from '../../pdf/text/page-turn.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';

@@ -2,8 +2,8 @@
 
 import { Check, PanelLeft, X } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { reachOf } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots } from '../../forms/slots/page-slots.ts';
+import { reachOf } from '../../forms/slots/slot.ts';
 import { describeSlot, formatMm } from '../../forms/slots/slot-texts.ts';
 import { forPointer } from '../../ui/taps.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';

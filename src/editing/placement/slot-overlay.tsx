@@ -2,8 +2,8 @@
 
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import type { Slot } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots } from '../../forms/slots/page-slots.ts';
+import type { Slot } from '../../forms/slots/slot.ts';
 import { drawnPages, usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
 import { offsetInContainer, overlayRoot } from '../../viewer/overlays/overlay-root.ts';
 import { getPageView, getViewer, type ViewerEntry } from '../../viewer/registry.ts';

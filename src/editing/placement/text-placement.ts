@@ -1,7 +1,7 @@
 /** The one open text entry on a page of the program: where new text, or an own text that is being changed, is typed. */
 
-import type { Slot } from '../../forms/slots/find-slots.ts';
 import type { PageSlots } from '../../forms/slots/page-slots.ts';
+import type { Slot } from '../../forms/slots/slot.ts';
 import { slotTextPosition, textSizeAt, typingPlaceAt } from '../../forms/slots/slot-position.ts';
 import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { oppositeTurn, pageTurn, turnBox, turnPoint } from '../../pdf/text/page-turn.ts';

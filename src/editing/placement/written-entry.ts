@@ -1,8 +1,8 @@
 /** What the program wrote into a place of a flat form: a click there goes on with it. */
 
 import { boxContains, smallest } from '../../forms/detection/word-boxes.ts';
-import { reachOf, type Slot, slotAt } from '../../forms/slots/find-slots.ts';
 import { loadPageSlots, type PageSlots, readPageSlots } from '../../forms/slots/page-slots.ts';
+import { reachOf, type Slot, slotAt } from '../../forms/slots/slot.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';

@@ -1,6 +1,6 @@
 /** Opening and leaving the text editors. There is one at a time in the whole program, and what was typed is always written. */
 
-import type { Slot } from '../../forms/slots/find-slots.ts';
+import type { Slot } from '../../forms/slots/slot.ts';
 import { dropTypeAhead, typeAheadTaken } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { zoomForTyping } from '../../viewer/typing-zoom.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';

@@ -4,7 +4,8 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { PageTurn } from '../../pdf/text/page-turn.ts';
 import { detectFields } from '../detection/detect-fields.ts';
 import { formPage, formText } from '../detection/form-fixture.ts';
-import { findSlots, nextEmptySlot, openSlot, type Slot, slotAt } from './find-slots.ts';
+import { findSlots } from './find-slots.ts';
+import { nextEmptySlot, openSlot, type Slot, slotAt } from './slot.ts';
 import { slotTextPosition, typingPlaceAt } from './slot-position.ts';
 import { describeSlot, formatMm } from './slot-texts.ts';
 

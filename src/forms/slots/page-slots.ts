@@ -9,7 +9,8 @@ import { type Rulings, readRulings, readShapes } from '../../pdf/text/tables/rul
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { readFormPage } from '../detection/form-page.ts';
 import { type WordBox, wordBoxes } from '../detection/word-boxes.ts';
-import { findSlots, type Slot } from './find-slots.ts';
+import { findSlots } from './find-slots.ts';
+import type { Slot } from './slot.ts';
 
 export interface PageSlots {
   rules: Rulings;

@@ -4,8 +4,8 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, type PageTurn, turnBox, turnPoint } from '../../pdf/text/page-turn.ts';
 import { cellAt, placeInCell } from '../../pdf/text/tables/table-cells.ts';
 import { halfPoint, isFilled, nearbyTextSize } from '../detection/word-boxes.ts';
-import { openSlot, type Slot, slotAt } from './find-slots.ts';
 import type { PageSlots } from './page-slots.ts';
+import { openSlot, type Slot, slotAt } from './slot.ts';
 
 /** Start of the baseline on the page, and the text size. */
 export interface TextPosition {

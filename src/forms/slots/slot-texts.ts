@@ -1,7 +1,7 @@
 /** How the places of a flat form are named in hints and menus. */
 
 import { pointsToMm } from '../../pdf/geometry/units.ts';
-import type { Slot, SlotKind } from './find-slots.ts';
+import type { Slot, SlotKind } from './slot.ts';
 
 export const SLOT_ACTION_LABELS: Record<SlotKind, string> = {
   cell: 'In diese Zelle schreiben …',

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { writeLetterhead } from '../../editing/letterhead/write-letterhead.ts';
 import { toggleCheckMark } from '../../editing/own-text/check-mark.ts';
 import { readOwnTexts } from '../../editing/own-text/own-text.ts';
-import type { Slot } from '../../forms/slots/find-slots.ts';
+import type { Slot } from '../../forms/slots/slot.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { closedDrafts } from '../../workspace/documents/closed-drafts.ts';

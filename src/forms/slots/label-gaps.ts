@@ -1,0 +1,66 @@
+/** The free space behind labels that have no line or box. */
+
+import type { Box } from '../../pdf/geometry/rect.ts';
+import { groupCells } from '../../pdf/text/tables/table-cells.ts';
+import type { FormPage } from '../detection/form-page.ts';
+import { boxContains, smallest, type WordBox } from '../detection/word-boxes.ts';
+import { isBlocked, type Slot, textSize } from './slot.ts';
+
+/** The free space after labels such as "Name:". */
+export function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
+  const labels = words.flatMap((word) => {
+    const text = word.str.trim();
+    if (!text.endsWith(':') || text.length > 40 || /_{3}/.test(text)) return [];
+    const { baseline, size, x2 } = word;
+    const behind = words.filter(
+      (other) => other !== word && Math.abs(other.baseline - baseline) <= 0.4 * size && other.x1 >= x2 - 1,
+    );
+    return [{ word, text, next: smallest(behind, (other) => other.x1) }];
+  });
+  const answers = labels.flatMap(({ next }) => (next && !next.str.trim().endsWith(':') ? [next] : []));
+  for (const { word, text, next } of labels) {
+    const { baseline, size } = word;
+    if (next && isInColumn(next, answers)) continue;
+    const x1 = word.x2 + 6;
+    const x2 = Math.min(next ? next.x1 - 6 : Number.POSITIVE_INFINITY, x1 + 220, page.visible.x2 - 36);
+    const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
+    const inCell = cells.some((cell) => boxContains(cell, (word.x1 + word.x2) / 2, baseline + 1));
+    if (x2 - x1 < 60 || inCell || isBlocked(slots, box)) continue;
+    if (hasPlaceOfItsOwn(word, x2, slots) || announcesTable(word, cells)) continue;
+    slots.push({ ...box, kind: 'gap', filled: false, label: text.slice(0, -1).trim(), size: textSize(size), baseline });
+  }
+}
+
+/** In points: choices stand this close behind their question. */
+const CHOICE_REACH = 120;
+
+/** "Bemerkungen:" above a frame and "Anrede:" before tick boxes leave no gap to write in. */
+function hasPlaceOfItsOwn({ x1, x2, baseline, size }: WordBox, gapEnd: number, slots: readonly Slot[]): boolean {
+  return slots.some((slot) => {
+    if (slot.kind === 'check') {
+      const isOnLine = slot.y1 < baseline + 0.4 * size && slot.y2 > baseline + 0.3 * size;
+      return isOnLine && slot.x1 >= x2 && slot.x1 <= gapEnd + 12 && slot.x1 - x2 < CHOICE_REACH;
+    }
+    const isRightBelow = slot.y2 < baseline + 1 && slot.y2 > baseline - 1.8 * size && Math.abs(slot.x1 - x1) < 8;
+    return isRightBelow && !slot.filled && slot.kind !== 'gap';
+  });
+}
+
+/** "Wir liefern folgende Artikel:" above a table, and any text above one in which nothing is left to fill in. */
+function announcesTable({ str, x1, baseline, size }: WordBox, cells: readonly Slot[]): boolean {
+  const isRightBelow = (cell: Box) =>
+    cell.y2 < baseline + 1 && cell.y2 > baseline - 1.8 * size && Math.abs(cell.x1 - x1) < 8;
+  if (!cells.some(isRightBelow)) return false;
+  if (/folgend|nachstehend|wie folgt/i.test(str)) return true;
+  const table = groupCells(cells, 1.5).find((group) => group.some(isRightBelow));
+  return cells.every((cell) => cell.filled || !table?.includes(cell));
+}
+
+/**
+ * Different texts that stand behind their labels in one column are the answers, as on a finished invoice. The same word
+ * in each row is a unit, and the gap before it waits for a number.
+ */
+function isInColumn(answer: WordBox, answers: readonly WordBox[]): boolean {
+  const column = answers.filter(({ x1, x2 }) => Math.abs(x1 - answer.x1) <= 1 || Math.abs(x2 - answer.x2) <= 1);
+  return column.includes(answer) && new Set(column.map(({ str }) => str.trim())).size > 1;
+}
