@@ -2,6 +2,7 @@
 
 import type { PageTextItem } from './page-text-items.ts';
 import { type NormalizedTextItem, normalizeTextItem } from './text-lines.ts';
+import { wordBlanks } from './word-blanks.ts';
 
 /** Items that stand close together. */
 interface Chunk {
@@ -29,10 +30,13 @@ interface ItemLine {
 
 /** The lines of the text that runs from left to right, top to bottom. */
 export function groupChunkLines(items: readonly PageTextItem[]): ChunkLine[] {
+  const blankOf = wordBlanks(items);
   const horizontal = items
     .flatMap((item, index) => {
       const placed = normalizeTextItem(item, index);
-      return placed && Math.abs(item.transform[1]) < 0.001 && placed.ux > 0 ? [placed] : [];
+      return placed && Math.abs(item.transform[1]) < 0.001 && placed.ux > 0
+        ? [{ ...placed, blank: blankOf(item) }]
+        : [];
     })
     .sort((a, b) => b.y - a.y || a.x - b.x);
 
@@ -60,14 +64,16 @@ function firstLineFor({ y, size }: NormalizedTextItem, lines: readonly ItemLine[
 
 function chunksOf({ items, size }: ItemLine): Chunk[] {
   const chunks: Chunk[] = [];
-  for (const { str, x, width } of items.sort((a, b) => a.x - b.x)) {
+  let blankBefore = 0;
+  for (const { str, x, width, blank = 0 } of items.sort((a, b) => a.x - b.x)) {
     const last = chunks.at(-1);
-    if (last && x - last.x2 < 0.9 * size) {
+    if (last && x - last.x2 - blankBefore < 0.9 * size) {
       last.text += x - last.x2 > 0.12 * size ? ` ${str}` : str;
       last.x2 = Math.max(last.x2, x + width);
     } else {
       chunks.push({ text: str, x1: x, x2: x + width });
     }
+    blankBefore = blank;
   }
   return chunks.map((chunk) => ({ ...chunk, text: chunk.text.replace(/\s+/g, ' ').trim() }));
 }

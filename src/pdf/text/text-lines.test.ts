@@ -36,6 +36,21 @@ describe('groupTextLines', () => {
     expect(texts([item('Hel', 100, 0), item(' ', 115, 0), second])).toEqual(expected);
   });
 
+  it('reads recognised words as one line that each take the blank behind them into their width', () => {
+    const words = (places: [str: string, x: number, end: number][], letter = 0.5) =>
+      places.map(([str, x, end]): PageTextItem => {
+        const width = ((end - x) * str.length) / (str.length + 1);
+        return { str, transform: [width / str.length / letter, 0, 0, 10, x, 0], width, height: 10, fontName: 'g_f1' };
+      });
+    const row: Parameters<typeof words>[0] = [
+      ['Der', 0, 20],
+      ['Rat', 25, 46],
+      ['214', 52, 71],
+    ];
+    expect(texts(words(row))).toEqual(['Der Rat 214']);
+    expect(texts(words(row, 0.6))).toEqual(['Der', 'Rat', '214']);
+  });
+
   it('keeps text on both sides of a border apart, unless the border ends above it', () => {
     const items = [item('Ort', 65, 100, { size: 30 }), item('Tag', 130, 100, { size: 30 })];
     const border = (from: number) => ({ horizontal: [], vertical: [{ at: 120, from, to: 200 }] });

@@ -8,6 +8,7 @@ import { LOOSE_ACCENTS } from './loose-accents.ts';
 import type { PageTextItem } from './page-text-items.ts';
 import type { Barriers } from './tables/rulings.ts';
 import { areTwoValues } from './touching-values.ts';
+import { wordBlanks } from './word-blanks.ts';
 
 export interface TextLine {
   text: string;
@@ -44,6 +45,8 @@ export interface NormalizedTextItem {
   width: number;
   size: number;
   fontName: string;
+  /** The width of the blank that belongs to it beyond `width`; none for most text. */
+  blank?: number;
   /** Counts the rows in the order in which they were written: a line that is taken up again has several. */
   row?: number;
 }
@@ -63,11 +66,13 @@ export function normalizeTextItem(item: PageTextItem, index: number): Normalized
 export function groupTextLines(items: readonly PageTextItem[], barriers?: Barriers): TextLine[] {
   const lines: NormalizedTextItem[][] = [];
   const openEnds = new LineEnds();
+  const blankOf = wordBlanks(items);
   let before: NormalizedTextItem | undefined;
   let row = 0;
   items.forEach((item, index) => {
     const next = normalizeTextItem(item, index);
     if (!next) return;
+    next.blank = blankOf(item);
     if (before && isOnOtherRow(before, next)) row++;
     next.row = row;
     before = next;
@@ -115,7 +120,7 @@ function continues(last: NormalizedTextItem, next: NormalizedTextItem, barriers:
   const dx = next.x - last.x;
   const dy = next.y - last.y;
   if (!(Math.abs(last.ux * dy - last.uy * dx) < 0.35 * last.size)) return false;
-  const gap = last.ux * dx + last.uy * dy - last.width;
+  const gap = last.ux * dx + last.uy * dy - last.width - (last.blank ?? 0);
   // A letter stands below the accent that was drawn before it.
   const furthestBack = ENDS_WITH_ACCENT.test(last.str) ? 1 : 0.5;
   const widest = last.row === next.row ? WIDEST_BLANK : WIDEST_BLANK_BACK;
