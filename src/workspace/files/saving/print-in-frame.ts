@@ -1,8 +1,12 @@
 /** Prints a PDF through an invisible frame and the platform's own print dialog. */
 
 import { notify } from '../../../ui/notify.ts';
+import type { OpenDocument } from '../../documents/document-store.ts';
 
 const FRAME_LIFETIME = 60_000;
+
+/** Some browsers draw the pages only after their dialog is gone, and leave out what they haven't when the frame goes. */
+const PAGE_TIME = 3000;
 
 /** Some browsers say that they show PDF files, and then neither do so in a frame nor report a failure. */
 const FRAME_WAIT = 8000;
@@ -31,7 +35,8 @@ function openInWindow(blob: Blob): void {
   }
 }
 
-export function printInFrame(bytes: Uint8Array, name: string, onSilence: () => void): void {
+export function printInFrame(bytes: Uint8Array, { name, proxy }: OpenDocument, onSilence: () => void): void {
+  const drawingTime = proxy.numPages * PAGE_TIME;
   const blob = new Blob([bytes as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
   const url = URL.createObjectURL(blob);
   const frame = document.createElement('iframe');
@@ -55,7 +60,7 @@ export function printInFrame(bytes: Uint8Array, name: string, onSilence: () => v
       frame.blur();
       window.focus();
       if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
-      onceDialogIsGone(remove);
+      onceDialogIsGone(() => setTimeout(remove, drawingTime));
     } catch {
       remove();
       openInWindow(blob);

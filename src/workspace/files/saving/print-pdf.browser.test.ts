@@ -51,8 +51,8 @@ test.each(['saves PDF files', 'never shows the frame'])(
   },
 );
 
-test('what is printed stays there for as long as the print dialog has the focus', async () => {
-  const id = await openLetter([300, 300]);
+test('what is printed stays there for as long as the print dialog has the focus, and until its pages are drawn', async () => {
+  const id = await openLetter(...Array<[number, number]>(40).fill([300, 300]));
   vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(true);
   await printDocument(id);
   const frame = printFrame()!;
@@ -65,6 +65,8 @@ test('what is printed stays there for as long as the print dialog has the focus'
   vi.advanceTimersByTime(200_000);
   expect(frame.isConnected).toBe(true);
   focus.mockReturnValue(true);
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(100_000);
+  expect(frame.isConnected).toBe(true);
+  vi.advanceTimersByTime(80_000);
   expect(frame.isConnected).toBe(false);
 });

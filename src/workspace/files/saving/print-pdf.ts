@@ -35,6 +35,6 @@ export async function printDocument(id: string): Promise<void> {
     // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
     if (!navigator.pdfViewerEnabled) return drawPages(context);
     const { printInFrame } = await import('./print-in-frame.ts');
-    printInFrame(bytes, record.name, () => void runDocumentTask(id, 'Drucken', (_, task) => drawPages(task)));
+    printInFrame(bytes, record, () => void runDocumentTask(id, 'Drucken', (_, task) => drawPages(task)));
   });
 }
