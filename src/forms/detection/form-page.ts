@@ -22,12 +22,13 @@ import type { FormRun } from './letter-bounds.ts';
 import { findPaintedPlaces } from './painted-places.ts';
 import { findTallColumns, TALLEST_COLUMN } from './tall-columns.ts';
 import { joinBrackets } from './tick-signs.ts';
-import { isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';
+import { centreIn, isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';
 
 /** More cells than this are a drawing. */
 export const MOST_CELLS = 2000;
-/** More tick boxes than this are squared paper. */
+/** More tick boxes than this are squared paper, unless words stand in so many of their rows, as in the tables of a month. */
 const MOST_TICK_BOXES = 300;
+const NAMED_ROWS = 0.8;
 
 /** In points. */
 const SHORTEST_LINE = 1.2;
@@ -97,6 +98,16 @@ export function formCells(rulings: Rulings, tallest = TALLEST_FIELD): Box[] {
   );
 }
 
+function isSquaredPaper(cells: readonly Box[], words: readonly WordBox[]): boolean {
+  const ticks = cells.filter(isCheckCell);
+  if (ticks.length <= MOST_TICK_BOXES) return false;
+  const rows = new Set(ticks.map(({ y1 }) => Math.round(y1)));
+  const named = new Set(
+    cells.filter((cell) => words.some((word) => centreIn(cell, word))).map(({ y1 }) => Math.round(y1)),
+  );
+  return [...rows].filter((y) => named.has(y)).length < NAMED_ROWS * rows.size;
+}
+
 /** `pageRuns` and the `shapes` that the page draws save reading its content again. */
 export function readFormPage(
   document: PDFDocument,
@@ -138,7 +149,7 @@ export function readFormPage(
   const rulings = { ...rulingsOf(outlines), width: visible.x2 - visible.x1, height: visible.y2 - visible.y1 };
   const all = formCells(rulings, TALLEST_COLUMN);
   const cells = [...all.filter(({ y1, y2 }) => y2 - y1 <= TALLEST_FIELD), ...findTallColumns(all, words)];
-  const isForm = cells.length <= MOST_CELLS && cells.filter(isCheckCell).length <= MOST_TICK_BOXES;
+  const isForm = cells.length <= MOST_CELLS && !isSquaredPaper(cells, words);
   return {
     turn,
     shapes: outlines,

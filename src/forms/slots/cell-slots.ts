@@ -4,7 +4,7 @@ import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import { groupCells, TALLEST_FIELD } from '../../pdf/text/tables/table-cells.ts';
 import { captionIn } from '../detection/cell-fields.ts';
 import type { FormPage } from '../detection/form-page.ts';
-import { findLetterRows } from '../detection/letter-rows.ts';
+import { findLetterRows, findNarrowCells } from '../detection/letter-rows.ts';
 import {
   centreIn,
   dominantTextSize,
@@ -30,6 +30,8 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
   const inLetterBoxes = new Set(cells.filter((cell) => isLetterBox(cell, cells)));
   const letterPlaces = findLetterRows(cells);
   const centuries = leaveOutCenturies(letterPlaces, words);
+  const narrowCells = findNarrowCells(cells, words);
+  const takesLetter = (cell: Box) => letterPlaces.has(cell) && !narrowCells.has(cell);
   const tables = groupCells(cells, 1.5);
   const captions = new Map(tables.flatMap((table) => [...findCaptions(table, words)]));
   const alone = new Set(tables.filter(({ length }) => length === 1).flat());
@@ -50,7 +52,7 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
     );
     const headerSize = header && alone.has(whole) ? Math.max(header.size, ENTRY_SIZE) : header?.size;
     const rowSize = inRow?.size ?? Math.min(headerSize ?? dominant, dominant);
-    const align = isCheck || letterPlaces.has(whole) ? undefined : alignOf(whole);
+    const align = isCheck || takesLetter(whole) ? undefined : alignOf(whole);
     return {
       ...cell,
       kind: isCheck ? 'check' : whole.y2 - whole.y1 > TALLEST_FIELD ? 'box' : 'cell',
@@ -60,7 +62,7 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
         : wordLabel(ownLabel ? nameInside(words, whole, ownLabel) : (nameOf(whole) ?? columnName(words, cell, cells))),
       size: textSize(Math.min(ownLabel ? entrySize(dominant) : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
       ...(align && align !== 'left' ? { align } : undefined),
-      ...(letterPlaces.has(whole) && { letterPlaces: letterPlaces.get(whole), century: centuries.get(whole) }),
+      ...(takesLetter(whole) && { letterPlaces: letterPlaces.get(whole), century: centuries.get(whole) }),
     };
   });
 }

@@ -261,6 +261,30 @@ describe('findSlots', () => {
     expect(slots[0].letterPlaces?.length).toBe(letters);
   });
 
+  it.each([
+    ['the days of a month', ['1', '2', '3', '4', '5', '6', '7', '8']],
+    ['names', ['Mo', 'Di', 'Mi', 'Do', 'Fr', 'Sa', 'So', 'Mo']],
+  ])('narrow cells under %s take a text each', async (_, heads) => {
+    const row = (y: number) => heads.map((_, column) => `${100 + 18 * column} ${y} 18 16 re S`).join(' ');
+    const texts = heads.map((head, column) => formText(head, 103 + 18 * column, 537, 8));
+    const slots = await slotsOf([532, 516, 500].map(row).join(' '), texts);
+    expect(slots.slice(8).map(({ kind, filled, letterPlaces }) => [kind, filled, letterPlaces])).toEqual(
+      Array(16).fill(['cell', false, undefined]),
+    );
+  });
+
+  it('takes many squares for places to fill in where their rows have names, and else for squared paper', async () => {
+    const rows = Array.from({ length: 31 }, (_, row) => 740 - 18 * row);
+    const lines = [758, ...rows].map((y) => `60 ${y} m 258 ${y} l S`);
+    const sides = Array.from({ length: 12 }, (_, column) => `${60 + 18 * column} 200 m ${60 + 18 * column} 758 l S`);
+    const paper = [...lines, ...sides].join(' ');
+    const days = rows.map((y, row) => formText(`${row + 1}.`, 63, y + 5, 8));
+    const cellsBeside = async (texts: PageTextItem[]) =>
+      (await slotsOf(paper, texts)).filter(({ kind, filled }) => kind === 'cell' && !filled);
+    expect(await cellsBeside([])).toEqual([]);
+    expect(await cellsBeside(days)).toHaveLength(310);
+  });
+
   it('names rows of letter boxes after the words in front of them, not after the row above', async () => {
     const row = (y: number) => [0, 14, 28, 42, 56, 70, 84, 98].map((x) => `${120 + x} ${y} 14 16 re S`).join(' ');
     const words = [formText('Geburtsdatum', 50, 534), formText('IBAN', 50, 504)];
