@@ -8,9 +8,14 @@ export async function withRenderDocument<Result>(
   task: (proxy: PDFDocumentProxy) => Result | Promise<Result>,
 ): Promise<Result> {
   const proxy = await context.open(bytes);
+  let result: Result;
   try {
-    return await task(proxy);
-  } finally {
-    await proxy.loadingTask.destroy();
+    result = await task(proxy);
+  } catch (error) {
+    // The engine answers only after the pages that the view has asked for. Whoever cancels needn't wait for that.
+    void proxy.loadingTask.destroy();
+    throw error;
   }
+  await proxy.loadingTask.destroy();
+  return result;
 }
