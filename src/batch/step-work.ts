@@ -22,7 +22,7 @@ import { dictAt, entryAt, hasName } from '../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../pdf/outline/outline.ts';
 import { decodePdfText } from '../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../pdf/xfa/hidden-pages.ts';
-import { CROPPED_TEXT_WARNING, hasCroppedText } from '../protection/sanitising/cropped-text.ts';
+import { croppedWarning } from '../protection/sanitising/cropped-text.ts';
 import {
   cleanDocument,
   DEFAULT_SANITIZE_OPTIONS,
@@ -149,7 +149,8 @@ export const STEP_WORK: Record<StepId, StepWork> = {
       const { attachments } = sanitizeDocument(doc, { attachments: true });
       if (isInvoice) note('Das Ergebnis ist keine E-Rechnung mehr. Bitte das Original mit aufbewahren.');
       if (attachments > 0) note('Die Anlagen stehen nur im Original; PDF/A-2b nimmt sie nicht mit.');
-      if (hasCroppedText(doc)) note(CROPPED_TEXT_WARNING);
+      const cropped = await croppedWarning(doc.getPages());
+      if (cropped) note(cropped);
       const notes = await makePdfA(doc, 2);
       if (!readConformanceClaims(doc).includes('PDF/A-2b')) throw new Error(notes.join(' '));
       for (const text of notes) note(text);

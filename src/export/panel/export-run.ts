@@ -103,13 +103,20 @@ async function showsBlackenedText({ bytes, password, pageNumbers, signal }: Expo
 }
 
 /** A PDF takes along what was cropped away, and nobody sees it there. */
-async function croppedTextNote({ bytes, password }: ExportJob, blob: Blob): Promise<string | undefined> {
+async function croppedNote(
+  { bytes, password, pageNumbers, signal }: ExportJob,
+  blob: Blob,
+): Promise<string | undefined> {
   if (blob.type !== 'application/pdf') return undefined;
-  const { CROPPED_TEXT_WARNING, hasCroppedText } = await import('../../protection/sanitising/cropped-text.ts');
-  const isIn = await pdfDocumentCache(bytes, password)
-    .then(hasCroppedText)
-    .catch(() => false);
-  return isIn ? CROPPED_TEXT_WARNING : undefined;
+  const { croppedWarning } = await import('../../protection/sanitising/cropped-text.ts');
+  return pdfDocumentCache(bytes, password)
+    .then((doc) =>
+      croppedWarning(
+        pageNumbers.map((number) => doc.getPage(number - 1)),
+        signal,
+      ),
+    )
+    .catch(() => undefined);
 }
 
 /** An empty `pageText` stands for all pages. */
@@ -142,7 +149,7 @@ export async function runExport(
       if (missing) notify.info(missing);
       if (await losesComments(record, job, blob)) notify.info(COMMENTS_NOTE);
       if (await showsBlackenedText(job, blob)) notify.info(BLACKENED_NOTE);
-      const cropped = await croppedTextNote(job, blob);
+      const cropped = await croppedNote(job, blob);
       if (cropped) notify.info(cropped);
       return { changes };
     } catch (error) {

@@ -35,17 +35,19 @@ function quantile(counts: Uint32Array, share: number): number {
   return value;
 }
 
-/** For each pixel how much darker it is than the paper around it. */
-function darkness({ data, width, height }: GrayImage): Uint8Array {
+/** For each pixel how much darker it is than the paper around it. Those left out are none, and no paper either. */
+function darkness({ data, width, height }: GrayImage, leftOut: Uint8Array | undefined): Uint8Array {
   const result = new Uint8Array(data.length);
   for (let top = 0; top < height; top += TILE) {
     for (let left = 0; left < width; left += TILE) {
       const [right, bottom] = [Math.min(left + TILE, width), Math.min(top + TILE, height)];
       const counts = new Uint32Array(256);
-      for (let y = top; y < bottom; y++) for (let x = left; x < right; x++) counts[data[y * width + x]]++;
+      for (let y = top; y < bottom; y++)
+        for (let x = left; x < right; x++) if (!leftOut?.[y * width + x]) counts[data[y * width + x]]++;
       const paper = quantile(counts, 0.8);
       for (let y = top; y < bottom; y++)
-        for (let x = left; x < right; x++) result[y * width + x] = Math.max(0, paper - data[y * width + x]);
+        for (let x = left; x < right; x++)
+          if (!leftOut?.[y * width + x]) result[y * width + x] = Math.max(0, paper - data[y * width + x]);
     }
   }
   return result;
@@ -82,16 +84,17 @@ function findBlots(cells: Uint8Array, columns: number): Blot[] {
 
 /**
  * The places of the marks in the picture, which has `perMillimetre` pixels for each. Dust, shadows along the edges and
- * the holes for a folder are none.
+ * the holes for a folder are none. `leftOut` says of each pixel whether it doesn't count; without it, the dark edges of a
+ * scan don't.
  */
-export function findMarks(image: GrayImage, perMillimetre: number): Rect[] {
-  const difference = darkness(image);
+export function findMarks(image: GrayImage, perMillimetre: number, leftOut?: Uint8Array): Rect[] {
+  const difference = darkness(image, leftOut);
   const counts = new Uint32Array(256);
-  for (const value of difference) counts[value]++;
+  for (let pixel = 0; pixel < difference.length; pixel++) if (!leftOut?.[pixel]) counts[difference[pixel]]++;
   const grain = quantile(counts, 0.8);
   const threshold = Math.min(Math.max(FAINTEST_STROKE, 4.5 * grain), FAINTEST_ON_GRAIN);
 
-  const [left, top, right, bottom] = withoutScannerEdges(image);
+  const [left, top, right, bottom] = leftOut ? [0, 0, image.width, image.height] : withoutScannerEdges(image);
   const cell = CELL * perMillimetre;
   const columns = Math.ceil((right - left) / cell);
   const rows = Math.ceil((bottom - top) / cell);

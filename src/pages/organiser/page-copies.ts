@@ -1,8 +1,9 @@
 /** The organiser's commands that read pages: the page clipboard, extracts, print layouts and the search for blank ones. */
 
-import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { stripExtension } from '../../formats/file-names.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { croppedWarning } from '../../protection/sanitising/cropped-text.ts';
 import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { forPointer } from '../../ui/taps.ts';
@@ -94,13 +95,18 @@ export async function extract(organiser: Organiser, pages: number[], output: 'ta
   const losesProtection = output === 'download' && getDocument(organiser.documentId)?.protection;
   if (losesProtection && !(await confirmUnprotected())) return;
   if (!(await confirmLostRestrictions(organiser.documentId))) return;
+  let going: PDFPage[] = [];
   await withExtract(organiser, 'Extrahieren', pages, async (bytes, extracted, record, source) => {
     const name = `${stripExtension(record.name)} (${describePageList(extracted)}).pdf`;
     if (output === 'tab') await openPageCopies(record, [{ name, bytes }]);
     else downloadBytes(name, bytes);
     const notes = extractNotes(source, extracted);
     if (notes) notify.info(notes);
+    going = extracted.map((index) => source.getPage(index));
   });
+  // Looking at scans takes a while, for which the document needn't wait.
+  const cropped = await croppedWarning(going).catch(() => undefined);
+  if (cropped) notify.info(cropped);
 }
 
 export const PRINT_LAYOUTS = [

@@ -23,9 +23,11 @@ function storedBox({ doc, node }: PDFPage, key: PDFName): Rect | undefined {
   return box && shortSide(box) > 0 ? box : undefined;
 }
 
+export const sheetRect = (page: PDFPage): Rect => storedBox(page, PDFName.MediaBox) ?? LETTER;
+
 /** As readers have it: the crop box as far as it lies on the sheet. */
 export function cropRect(page: PDFPage): Rect {
-  const media = storedBox(page, PDFName.MediaBox) ?? LETTER;
+  const media = sheetRect(page);
   const shown = intersection(storedBox(page, PDFName.CropBox) ?? media, media);
   return shortSide(shown) > 0 ? shown : media;
 }

@@ -1,6 +1,6 @@
-/** Text beyond the visible part of a page. Nobody sees it, and everybody can bring it back. */
+/** Text and pictures beyond the visible part of a page. Nobody sees them, and everybody can bring them back. */
 
-import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import type { PDFDict, PDFPage } from '@cantoo/pdf-lib';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { glyphOrigin, isBlankGlyph, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
@@ -10,10 +10,14 @@ import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { invertMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, growRect, type Rect } from '../../pdf/geometry/rect.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { MAX_FORM_DEPTH, pageResources, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 
 export const CROPPED_TEXT_WARNING =
   'Auf zugeschnittenen Seiten steht noch Text außerhalb des sichtbaren Teils. Wer die Datei bekommt, kann ihn wieder zeigen. „Auf Papiergröße bringen“ unter „Seiten organisieren“ entfernt ihn.';
+
+export const CROPPED_PICTURE_WARNING =
+  'Auf zugeschnittenen Seiten stecken Scans oder Fotos noch ganz in der Datei. Wer sie bekommt, kann auch den weggeschnittenen Teil zeigen. „Auf Papiergröße bringen“ unter „Seiten organisieren“ entfernt ihn.';
 
 /** In points; letters on the edge still show in part. */
 const MARGIN = 12;
@@ -44,14 +48,24 @@ function hasTextBeyond(
   });
 }
 
-export function hasCroppedText(doc: PDFDocument): boolean {
-  return doc.getPages().some((page) => {
-    try {
-      const part = growRect(cropRect(page), MARGIN);
-      return isCropped(page) && hasTextBeyond(page, readPageContent(doc, page), pageResources(page), part);
-    } catch {
-      // None of a page that can't be read.
-      return false;
-    }
-  });
+function hasCroppedText(page: PDFPage): boolean {
+  try {
+    return hasTextBeyond(page, readPageContent(page.doc, page), pageResources(page), growRect(cropRect(page), MARGIN));
+  } catch {
+    // None of a page that can't be read.
+    return false;
+  }
+}
+
+/** What people should know before pages go out; nothing when all that was cropped away is blank. */
+export async function croppedWarning(going: readonly PDFPage[], signal?: AbortSignal): Promise<string | undefined> {
+  const pages = going.filter(isCropped);
+  for (const page of pages) {
+    await breathe();
+    signal?.throwIfAborted();
+    if (hasCroppedText(page)) return CROPPED_TEXT_WARNING;
+  }
+  if (pages.length === 0) return undefined;
+  const { hasCroppedPicture } = await import('./cropped-pictures.ts');
+  return (await hasCroppedPicture(pages, signal)) ? CROPPED_PICTURE_WARNING : undefined;
 }

@@ -5,7 +5,7 @@ import { entryAt, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { listRedactionMarks } from '../redaction/redaction-marks.ts';
 import { blackenedTextWarning } from './blackened-text.ts';
-import { CROPPED_TEXT_WARNING, hasCroppedText } from './cropped-text.ts';
+import { croppedWarning } from './cropped-text.ts';
 import { allAnnots } from './erase-annotations.ts';
 
 /** What they say stands on the page itself, or is no comment. */
@@ -26,11 +26,11 @@ const STAYING: readonly { isIn: (doc: PDFDocument) => boolean; warning: string }
     warning:
       'Die Kommentare des Dokuments bleiben lesbar, mit den Namen derer, die sie geschrieben haben. „Dokument bereinigen“ entfernt sie mit dem Häkchen bei „Kommentare“.',
   },
-  { isIn: hasCroppedText, warning: CROPPED_TEXT_WARNING },
 ];
 
 export async function stayingTextWarnings(doc: PDFDocument, signal?: AbortSignal): Promise<string[]> {
   const warnings = STAYING.filter(({ isIn }) => isIn(doc)).map(({ warning }) => warning);
+  const cropped = await croppedWarning(doc.getPages(), signal);
   const blackened = await blackenedTextWarning(doc, signal);
-  return blackened ? [...warnings, blackened] : warnings;
+  return [...warnings, cropped, blackened].filter((warning) => warning !== undefined);
 }

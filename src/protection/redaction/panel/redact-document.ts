@@ -3,6 +3,7 @@
 import { sha256Hex } from '../../../crypto/digest.ts';
 import { stripExtension } from '../../../formats/file-names.ts';
 import { listWithMore } from '../../../formats/list-text.ts';
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { ONLY_FIELDS } from '../../../pdf/xfa/hidden-pages.ts';
 import { createStore } from '../../../ui/create-store.ts';
 import { pluralCount } from '../../../ui/formats.ts';
@@ -16,6 +17,7 @@ import { listVersions, versionStore } from '../../../workspace/documents/version
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
+import { croppedWarning } from '../../sanitising/cropped-text.ts';
 import { type RedactionReport, redactedAreas } from '../apply-redactions.ts';
 import { redactBytes } from '../redact-bytes.ts';
 import { describeReadable, describeRemains, writeRedactionLog } from '../redaction-log.ts';
@@ -118,6 +120,14 @@ async function warnOfRemains(name: string, report: RedactionReport): Promise<voi
   ]);
 }
 
+/** Marks cover only what is seen of a page, and only the pages that have one are drawn anew. */
+async function warnOfCropped(bytes: Uint8Array): Promise<void> {
+  const cropped = await pdfDocumentCache(bytes)
+    .then((doc) => croppedWarning(doc.getPages()))
+    .catch(() => undefined);
+  if (cropped) notify.lasting(cropped);
+}
+
 export interface RedactChoices {
   metadata: boolean;
   log: boolean;
@@ -141,7 +151,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
   if (!done) return;
   const { record, report } = done;
   // Before the log, which takes a while: the document may go out in the meantime.
-  const warned = warnOfRemains(record.name, report);
+  const warned = Promise.all([warnOfRemains(record.name, report), warnOfCropped(done.bytes)]);
   if (log) {
     await runDocumentTask(id, 'Schwärzungsprotokoll', async () => {
       const [hashBefore, hashAfter] = await Promise.all([done.before, done.bytes].map(sha256Hex));
