@@ -30,5 +30,8 @@ export const annotations: Contributions = {
     placedComment: () => import('./comments/tools/comment-placement.ts'),
     suggestion: () => import('./review/suggestion-draft.ts'),
   },
-  converters: { textBoxes: async () => (await import('./comments/tools/complete-text-boxes.ts')).completeTextBoxes },
+  converters: {
+    textBoxes: async () => (await import('./comments/tools/complete-text-boxes.ts')).completeTextBoxes,
+    deletedComments: async () => (await import('./builders/settled-comments.ts')).keepRecalled,
+  },
 };

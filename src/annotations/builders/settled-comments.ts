@@ -5,13 +5,15 @@
 import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { indexOfText, lastIndexOfText, toHex } from '../../formats/bytes.ts';
+import { acroFormOf, allFields } from '../../forms/fields/form-fields.ts';
 import { loadPdf } from '../../pdf/document.ts';
-import { dictAt, numberAt } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { setEntries, textOf } from '../appearances/annotation-entries.ts';
 import { namedAnnotations } from './annotation-names.ts';
 
 const CATALOG_KEY = 'PARVELA_Kommentare';
+const BYTE_RANGE = pdfName('ByteRange');
 
 /** Letters of a mark. */
 const LENGTH = 16;
@@ -33,17 +35,23 @@ function marksOn(doc: PDFDocument, pageIndex: number): string[] {
   return namedAnnotations(doc, pageIndex).map(({ dict, name }) => markOf(name, textOf(dict, 'Contents')));
 }
 
+/** 1 only says that there is a place to sign, which may be empty. */
+function isSignedForm(doc: PDFDocument): boolean {
+  const flags = numberAt(acroFormOf(doc), 'SigFlags') ?? 0;
+  return flags > 1 || (flags === 1 && allFields(doc).some(({ dict }) => dictAt(dict, 'V')?.has(BYTE_RANGE)));
+}
+
 /**
  * Notes the comments that these pages have now. Of those, one that is missing later was dealt with. Not in a signed
  * document: some programs take any new entry beside the comments for tampering. See `recallComments`.
  */
 export function noteComments(doc: PDFDocument, pageIndices = doc.getPageIndices()): void {
-  if (numberAt(dictAt(doc.catalog, 'AcroForm'), 'SigFlags')) return;
-  const marks = readMarks(doc);
-  for (const pageIndex of pageIndices) {
-    for (const mark of marksOn(doc, pageIndex)) marks.add(mark);
-  }
-  if (marks.size > 0) setEntries(doc.catalog, { [CATALOG_KEY]: PDFString.of([...marks].join('')) });
+  if (isSignedForm(doc)) return;
+  writeMarks(doc, [...readMarks(doc), ...pageIndices.flatMap((pageIndex) => marksOn(doc, pageIndex))]);
+}
+
+function writeMarks(doc: PDFDocument, marks: readonly string[]): void {
+  if (marks.length > 0) setEntries(doc.catalog, { [CATALOG_KEY]: PDFString.of([...new Set(marks)].join('')) });
 }
 
 const END = '%%EOF';
@@ -64,6 +72,12 @@ export async function recallComments(doc: PDFDocument, bytes: Uint8Array, passwo
     }
   }
   earlierMarks.set(doc, marks);
+}
+
+/** For a signed file that is written anew, which its earlier versions don't outlive. */
+export async function keepRecalled(doc: PDFDocument, bytes: Uint8Array, password?: string): Promise<void> {
+  await recallComments(doc, bytes, password);
+  writeMarks(doc, [...readMarks(doc)]);
 }
 
 export interface ReturnedComment<T> {

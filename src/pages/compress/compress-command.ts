@@ -1,12 +1,12 @@
 /** Compresses an open document as one step to undo, and only when it gets smaller. */
 
 import { savePdf } from '../../pdf/document.ts';
-import { loadPdfForChange } from '../../pdf/document-cache.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { forPointer } from '../../ui/taps.ts';
 import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { confirmSignedChange, currentBytes, replaceDocumentBytes } from '../../workspace/documents/edit-document.ts';
+import { loadForRewriting } from '../../workspace/documents/write-change.ts';
 import { compressDocument } from './compress-document.ts';
 import type { CompressionLevel } from './compression-levels.ts';
 import { resampleImage } from './resample-image.ts';
@@ -27,7 +27,7 @@ export async function compressOpenDocument(
   if (!(await confirmSignedChange(id))) return undefined;
   return runDocumentTask(id, LABEL, async (record, { signal, onProgress }) => {
     const previous = await currentBytes(record);
-    const doc = await loadPdfForChange(previous, record.password);
+    const doc = await loadForRewriting(previous, record.password);
     const { images } = await compressDocument(doc, level, resampleImage, onProgress);
     const bytes = await savePdf(doc);
     signal.throwIfAborted();

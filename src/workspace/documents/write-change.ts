@@ -9,7 +9,7 @@ import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
 import type { SavedChange } from '../files/converters.ts';
 import { contributed } from '../tools/contributed.ts';
-import { holdsTextDocument } from './file-marks.ts';
+import { hasByteRange, holdsTextDocument } from './file-marks.ts';
 
 const LOST_TEXT_DOCUMENT =
   'In dieser Datei steckt auch das Dokument zum Bearbeiten in LibreOffice. Es geht beim Speichern verloren; speichere unter anderem Namen, um es zu behalten.';
@@ -34,9 +34,17 @@ const allowedChange = ({ change, isPureXfa }: Changing) => (isPureXfa ? keepingP
 
 const followsStandard = (doc: PDFDocument) => /pdf(a|ua)id:part|GTS_PDFXVersion/.test(readXmpText(doc));
 
+/** A document to change that is then written anew. */
+export async function loadForRewriting(bytes: Uint8Array, password?: string): Promise<PDFDocument> {
+  const doc = await loadPdfForChange(bytes, password);
+  const keepComments = hasByteRange(bytes) && (await contributed.converters.deletedComments?.());
+  if (keepComments) await keepComments(doc, bytes, password);
+  return doc;
+}
+
 export async function rewrite(changing: Changing): Promise<SavedChange> {
   const { bytes, password } = changing;
-  const doc = await loadPdfForChange(bytes, password);
+  const doc = await loadForRewriting(bytes, password);
   await allowedChange(changing)(doc);
   const save = followsStandard(doc) && (await contributed.converters.standards?.());
   const saved = save ? await save(doc, bytes, password) : { bytes: await savePdf(doc), lost: [] };

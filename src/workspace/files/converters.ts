@@ -78,6 +78,8 @@ export interface Converters {
   textBoxes: () => Promise<
     (bytes: Uint8Array, typed: readonly TypedTextBox[], password?: string) => Promise<Uint8Array>
   >;
+  /** Notes in `doc` which comments the earlier versions of its signed file had: written anew, it has none of them. */
+  deletedComments: () => Promise<(doc: PDFDocument, before: Uint8Array, password?: string) => Promise<void>>;
   /** Saves a document that says it follows a standard, and lets it say so only while that is true. */
   standards: () => Promise<(doc: PDFDocument, before: Uint8Array, password?: string) => Promise<SavedChange>>;
   /** The same for a document that something was appended to: `written` begins with `before`. */

@@ -4,10 +4,13 @@ import { modifyPdf } from '../../../pdf/document.ts';
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
+import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { makeForm } from '../../../workspace/documents/fixtures/form.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
+import { contribute } from '../../../workspace/tools/contributed.ts';
 import { addStickyNote } from '../../builders/add-annotations.ts';
 import { BLUE, blankPages } from '../../comment-fixture.ts';
+import { annotations } from '../../contributions.ts';
 import { addComment, deleteComment } from '../comment-commands.ts';
 import { listComments } from '../list-comments.ts';
 import { importComments } from './exchange-commands.ts';
@@ -59,15 +62,26 @@ test('an XFDF file that names another PDF is read in only after a question', asy
   expect(getDocument(id)!.undo).toHaveLength(1);
 });
 
-test('a comment that was deleted in a signed document stays away when a copy comes back', async () => {
-  const signed = await modifyPdf(await makeForm({ signed: true }), (doc) => {
-    doc.getForm().acroForm.dict.set(PDFName.of('SigFlags'), PDFNumber.of(3));
+test.each([
+  ['to be signed', { signed: false, change: false }],
+  ['signed', { signed: true, change: false }],
+  ['signed and changed anyway', { signed: true, change: true }],
+])('a comment deleted in a form %s stays away in returned copies', async (_, { signed, change }) => {
+  const form = await modifyPdf(await makeForm({ signed }), (doc) => {
+    doc.getForm().acroForm.dict.set(PDFName.of('SigFlags'), PDFNumber.of(signed ? 3 : 1));
     addStickyNote(doc, 0, [50, 50], { color: BLUE, contents: 'Alt' });
   });
-  const id = (await openDocumentBytes('Vertrag.pdf', signed))!;
+  const id = (await openDocumentBytes('Vertrag.pdf', form))!;
   await addComment(id, 1, [90, 90], 'Später');
   const returned = getDocument(id)!.bytes;
   for (const comment of await listComments(getDocument(id)!.proxy)) await deleteComment(id, comment);
+  if (change) {
+    contribute(annotations);
+    const changing = editDocument(id, 'Titel ändern', (doc) => doc.setTitle('Vertrag'));
+    await expect.poll(() => promptStore.getState().confirm?.title).toBe('Signiertes Dokument ändern?');
+    promptStore.getState().confirm!.resolve('change');
+    await changing;
+  }
   pick(returned, 'Kopie.pdf');
   await importComments(id, 'Kommentare einlesen');
   expect(toastStore.getState().toasts.at(-1)?.text).toBe(
