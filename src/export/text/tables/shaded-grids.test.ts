@@ -49,3 +49,26 @@ test('sums in wider cells below shaded rows stay in their table', () => {
   expect(others).toEqual([]);
   expect(table).toMatchObject({ rows: { length: 6 } });
 });
+
+test('names of groups above shaded rows of one line each stay with those of their columns', () => {
+  const items = [
+    ...lineOf(752, ['2009', 210], ['2010', 335]),
+    ...lineOf(732, ['Land', 55], ['Zahl', 155], ['%', 260], ['Zahl', 305], ['%', 375]),
+    ...['Bayern', 'Berlin', 'Hessen', 'Sachsen'].flatMap((name, row) =>
+      lineOf(717 - 15 * row, [name, 55], [`${row + 2}41`, 155], ['7,1', 260], [`${row + 4}50`, 305], ['8,2', 375]),
+    ),
+  ];
+  const cells = [50, 150, 250, 300, 365, 400];
+  const shade = (y: number) => cells.slice(1).map((x2, index) => ({ x1: cells[index], x2, y1: y, y2: y + 15 }));
+  const strokes = [...shade(712), ...shade(682)];
+  const [table, ...others] = flowPageOf({ items, strokes, rulings: RULINGS, boldFonts: new Set() }).flat();
+  expect(others).toEqual([]);
+  expect(table).toMatchObject({
+    rows: [
+      ['Land', '2009', '', '2010', ''],
+      ['', 'Zahl', '%', 'Zahl', '%'],
+      ['Bayern', '241', '7,1', '450', '8,2'],
+      ...Array(3).fill({ length: 5 }),
+    ],
+  });
+});

@@ -146,6 +146,24 @@ function stacksOf(bands: readonly Band[]): Band[][] {
   return stacks.filter(({ length }) => length >= FEWEST_BANDS);
 }
 
+/** In text sizes. */
+const NEAREST_NAMES = 2.5;
+
+/** Whether texts stand beside each other right above a table, as names of its columns or of groups of these. */
+function isHeaded(items: readonly PageTextItem[], { x1, x2 }: Band, top: number): boolean {
+  const above = items
+    .filter((item) => {
+      const [x, y] = item.transform.slice(4);
+      return item.str.trim() && x > x1 - 1 && x < x2 && y > top - 1 && y < top + NEAREST_NAMES * sizeOf(item);
+    })
+    .sort((a, b) => a.transform[4] - b.transform[4]);
+  return above.some((item, index) => {
+    const before = above[index - 1];
+    const isBeside = before && Math.abs(before.transform[5] - item.transform[5]) < 1;
+    return isBeside && item.transform[4] - before.transform[4] - before.width > sizeOf(item);
+  });
+}
+
 /** The heights at which the rows of a table end, from top to bottom; `undefined` where its shade doesn't tell them. */
 function edgesOfRows(stack: readonly Band[], bands: readonly Band[], source: Source): number[] | undefined {
   const { items } = source;
@@ -170,7 +188,11 @@ function edgesOfRows(stack: readonly Band[], bands: readonly Band[], source: Sou
   const usual = { above: median(rooms.map(({ above }) => above))!, below: median(rooms.map(({ below }) => below))! };
   const [top, bottom] = [endOfRow(source, first, true, usual), endOfRow(source, last, false, usual)];
   const heights = [top, ...edges, bottom].filter((height) => height !== undefined);
-  return heights.some(Number.isNaN) ? undefined : heights;
+  if (heights.some(Number.isNaN)) return undefined;
+  // Rows of one line each are told apart without their shade, and then so are the names above them.
+  const isWrapped = (end: number, index: number) =>
+    textsIn(items, first, end, edges[index])!.some((texts) => linesOf(texts).length > 1);
+  return isHeaded(items, first, heights[0]) && !edges.slice(1).some(isWrapped) ? undefined : heights;
 }
 
 /** With the lines that would be drawn around the cells of such tables. */

@@ -203,3 +203,16 @@ test('a form that is only filled in part keeps the rows without an entry', () =>
   );
   expect(tablesOf(items)).toEqual([rows.map(([label, entry = '']) => [label, entry])]);
 });
+
+test('rows of numbers have the names of their columns, though these stand close to each other', () => {
+  const ROWS = [
+    ['Age group', 'Proportion'],
+    ['20–29', '0.2870'],
+    ['30–39', '0.2450'],
+    ['40–49', '0.1700'],
+    ['60+', '0.1720'],
+  ];
+  const [names, ...numbers] = ROWS;
+  const items = [...linesOf([names], [50, 102], 714), ...linesOf(numbers, [50, 122], 700)];
+  expect(tablesOf(items)).toEqual([ROWS]);
+});

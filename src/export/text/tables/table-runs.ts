@@ -424,6 +424,23 @@ function endsWithSignature(row: FlowRow, next: FlowRow | undefined, run: readonl
   return (areToSign || isNamed) && run.length > 0 && !run.some(isToFillIn);
 }
 
+const FEWEST_NUMBERED_ROWS = 3;
+
+/**
+ * How many of the last rows read belong to the rows of numbers below them, which are no table without names: texts that
+ * stand nearer to each other there, but each in a column.
+ */
+function countNames(read: readonly (FlowRow | Found)[], run: readonly FlowRow[], blank: number): number {
+  if (run.length < FEWEST_NUMBERED_ROWS || !run.every(({ pieces }) => pieces.every(isNumber))) return 0;
+  const isApart = (row: FlowRow | Found, index: number) => {
+    if (!('pieces' in row) || distance(row, index === 0 ? run[0] : (read.at(-index) as FlowRow)) > LARGEST_ROW_DISTANCE)
+      return true;
+    return rowAtoms(row, blank).length !== run[0].pieces.length || alignedShare(row, run, blank) <= 0.6;
+  };
+  const count = read.toReversed().findIndex(isApart);
+  return count < 0 ? read.length : count;
+}
+
 function findInRows(rows: readonly FlowRow[], blank: number, rulings: Barriers | undefined): (FlowRow | Found)[] {
   const found: (FlowRow | Found)[] = [];
   let run: CentredRow[] = [];
@@ -431,6 +448,11 @@ function findInRows(rows: readonly FlowRow[], blank: number, rulings: Barriers |
   const close = () => {
     const notes = [];
     let table = findTable(run, blank);
+    const names = table ? [] : (found.slice(found.length - countNames(found, run, blank)) as FlowRow[]);
+    if (names.length > 0 && findTable([...names, ...run], blank)) {
+      run.unshift(...(found.splice(-names.length) as FlowRow[]));
+      table = findTable(run, blank);
+    }
     while (table && (isFootnote(run.at(-1)!) || isNote(rowAtoms(run.at(-1)!, blank), table.columns))) {
       notes.unshift(run.pop()!);
       while (run.at(-1)?.pieces.length === 1) notes.unshift(run.pop()!);

@@ -119,6 +119,28 @@ function holdsTextRows(texts: readonly (readonly [col: number, item: PageTextIte
   );
 }
 
+const FEWEST_MARKS = 4;
+/** Such as "x", "Yes", "n/a". */
+const MARK = /^\S{1,4}$/;
+const MOST_KINDS = 3;
+
+/** Whether a drawn row is a checklist: beside the names only marks of a few kinds stand, each beside a line of its own. */
+function holdsMarks(texts: readonly (readonly [col: number, item: PageTextItem])[]): boolean {
+  const first = Math.min(...texts.map(([col]) => col));
+  const [names, marks] = [true, false].map((isName) =>
+    texts.flatMap(([col, item]) => ((col === first) === isName ? item : [])),
+  );
+  const heights = new Set(names.map(({ transform }) => Math.round(transform[5])));
+  const kinds = new Set(marks.map(({ str }) => str.trim().toLowerCase()));
+  return (
+    marks.length >= FEWEST_MARKS &&
+    kinds.size <= MOST_KINDS &&
+    [...kinds].every((kind) => MARK.test(kind)) &&
+    marks.every(({ transform }) => heights.has(Math.round(transform[5]))) &&
+    new Set(marks.map(({ transform }) => Math.round(transform[5]))).size > 2
+  );
+}
+
 /** With cents; it stands in one line, so that two of them are two entries. */
 const AMOUNT = /\d[.,]\d{2}[^\d.,]*$/;
 
@@ -150,7 +172,7 @@ export function tablesWithHiddenRows(inside: ReadonlyMap<PageTextItem, TableCell
     own.texts.push([col, item]);
   }
   for (const [key, { table, places, texts }] of rows) {
-    if (drawn.get(table)! <= MOST_DRAWN_ROWS && holdsTextRows(texts)) found.add(table);
+    if (drawn.get(table)! <= MOST_DRAWN_ROWS && (holdsTextRows(texts) || holdsMarks(texts))) found.add(table);
     const numbers = places.flatMap((_, col) => ((heights.get(`${key} ${col}`)?.size ?? 0) > 1 ? col : []));
     const heightsOf = (text: string) => [...new Set(text.trim().split(' '))].sort();
     const all = Object.values(places).map(heightsOf);

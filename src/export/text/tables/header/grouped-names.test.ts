@@ -162,3 +162,21 @@ test('a unit in the middle below the names of all columns is one text, not two n
   expect(textsOf(unitOf(246))).toEqual(['Percentage change on previous year']);
   expect(textsOf(unitOf(274))).toHaveLength(2);
 });
+
+test('a name above three groups is not that of the one in the middle', () => {
+  const ends = [200, 250, 300, 350, 400, 450];
+  const rows = tableOf(
+    [712, ['Age', 50], ['Persons with a visit', 262]],
+    [700, ['Total', 200], ['Male', 302], ['Female', 397]],
+    numbers(688, '', ends, '2007', '2008', '2007', '2008', '2007', '2008'),
+    numbers(676, 'Under 18', ends, '2.9', '16.9', '26.9', '76.6', '5.3', '73.5'),
+    numbers(664, '18 to 44', ends, '38.8', '34.2', '81.5', '65.5', '78.0', '20.1'),
+    numbers(652, 'Over 44', ends, '20.0', '52.1', '97.6', '86.9', '57.7', '42.0'),
+  );
+  expect(rows?.slice(0, 4)).toEqual([
+    'Age|Persons with a visit|||||',
+    '|Total||Male||Female|',
+    '|2007|2008|2007|2008|2007|2008',
+    'Under 18|2.9|16.9|26.9|76.6|5.3|73.5',
+  ]);
+});

@@ -43,6 +43,14 @@ const endsClasses = ({ atoms, baseline, size }: TableLine, above: TableLine | un
   above.baseline - baseline < WIDEST_PITCH * size &&
   atoms.some((atom) => above.atoms.some((other) => sharedWidth(other, atom) > 0 && OPEN_CLASS.test(other.text)));
 
+/** The first line with such a sign below the names of all columns; rows without one can stand between them. */
+function findChecks(lines: readonly TableLine[], columns: readonly Column[]): number {
+  const names = lines.findIndex(({ atoms }) => atoms.length === columns.length);
+  const holdsSign = ({ atoms }: TableLine) => atoms.slice(1).some(({ text }) => APPLIES.test(text));
+  const start = lines.findIndex((line, index) => names >= 0 && index > names && holdsSign(line));
+  return start < 0 ? lines.length : start;
+}
+
 const FEWEST_QUANTITIES = 3;
 
 /** As in "1", "10" and "50" above prices: whole numbers that rise from column to column, and only amounts below them. */
@@ -69,7 +77,6 @@ function holdsData(
   const others = atoms.filter((atom) => headedColumns(atom, columns)[0] > 0);
   if (others.some(({ text }) => AMOUNT.test(text))) return true;
   if (endsClasses(line, above)) return false;
-  if (above?.atoms.length === columns.length && others.some(({ text }) => APPLIES.test(text))) return true;
   // As in "31.12.2022" above amounts.
   const namesAmounts = (atom: Atom) => {
     const next = below.find((line) => line.atoms.some((other) => sharedWidth(other, atom) > 0));
@@ -246,10 +253,12 @@ function countGroupNames([groups, names, ...rows]: readonly TableLine[], columns
 
 /** How many lines stand above the first with numbers; 0 for a table without numbers, unless its columns are in groups. */
 export function countHeaderLines(lines: readonly TableLine[], columns: readonly Column[]): number {
-  let count = Math.min(
+  const [data, checks] = [
     lines.findIndex((line, index) => holdsData(line, lines[index - 1], lines.slice(index + 1), columns)),
-    findCodes(lines, columns),
-  );
+    findChecks(lines, columns),
+  ];
+  const isOfChecks = checks < lines.length && (data < 0 || checks < data);
+  let count = Math.min(isOfChecks ? checks : data, findCodes(lines, columns));
   if (count > 0) count = findRowsOfWords(lines.slice(0, count), columns);
   if (count > 0) count = findItem(lines.slice(0, count), columns);
   // A single text at the left is the heading of the rows below it, unless the name of the first column breaks off above.

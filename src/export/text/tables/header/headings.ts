@@ -228,6 +228,23 @@ export function liftCentred(lines: readonly TableLine[], columns: readonly Colum
   return lower.atoms.some(isBelowGroup) || upper.atoms.every(isOverNames) ? [lifted, lower] : lines;
 }
 
+/**
+ * Whether a text stands in the middle above the names of several groups, and not only above the one below it. The same names
+ * follow each other below each of these, as years do.
+ */
+function isOverGroups(heading: Atom, { atoms }: TableLine, further: readonly TableLine[], rows: Column): boolean {
+  const groups = atoms.filter(({ left }) => left > rows[1]);
+  const names = further[0]?.atoms.filter(({ left }) => left > rows[1]).map(({ text }) => text) ?? [];
+  const width = names.length / groups.length;
+  return (
+    groups.length > 2 &&
+    width > 1 &&
+    new Set(names).size === width &&
+    names.every((name, index) => name === names[index % width]) &&
+    Math.abs(middleOf(heading) - (middleOf(groups[0]) + middleOf(groups[groups.length - 1])) / 2) < 0.5 * heading.size
+  );
+}
+
 /** Heads the columns that a total is made of; before a small letter it is the first word of a single name. */
 const PARTS = /^(?:darunter|davon|hiervon|of which|thereof):?$/i;
 
@@ -283,6 +300,7 @@ export function findHeadings(
         !isOwn(atom) &&
         !(PARTS.test(heading.last.text) && /^\p{Lu}/u.test(atom.text)) &&
         !(lines.length === 2 && isOverNeighbours(upper, line, atom)) &&
+        !isOverGroups(heading.last, line, lines.slice(index + 1), columns[0]) &&
         areAligned(heading.last, atom) &&
         (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
         Math.abs(heading.last.size - atom.size) < 0.1 * atom.size &&
