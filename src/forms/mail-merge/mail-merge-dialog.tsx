@@ -5,6 +5,7 @@ import { stripExtension } from '../../formats/file-names.ts';
 import { listWithMore } from '../../formats/list-text.ts';
 import { ZIP_TYPE } from '../../formats/zip.ts';
 import { LOST_RESTRICTIONS } from '../../pages/lost-restrictions.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
@@ -17,12 +18,14 @@ import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { Select } from '../../ui/controls/select.tsx';
 import { errorMessage } from '../../ui/error-message.ts';
 import { notify } from '../../ui/notify.ts';
+import { useLoaded } from '../../ui/use-loaded.ts';
 import { useRun } from '../../ui/use-run.ts';
 import { losesRestrictions, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { isSigned } from '../../workspace/documents/file-marks.ts';
 import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { collectFieldValues } from '../exchange/field-values.ts';
 import { reportSkipped, reportUnfit } from '../exchange/form-data-commands.ts';
 import { reportCut } from '../fields/cut-texts.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
@@ -30,7 +33,14 @@ import { listFieldNames } from '../fields/field-names.ts';
 import { fieldTitle } from '../fields/field-tables.ts';
 import type { FieldRules } from '../rules/field-rules.ts';
 import { reportOutdated } from '../rules/foreign-calculations.ts';
-import { leftOut, matchColumns, mergeableFields, mergeFileNames, suggestNameColumn } from './merge-columns.ts';
+import {
+  keptEntries,
+  leftOut,
+  matchColumns,
+  mergeableFields,
+  mergeFileNames,
+  suggestNameColumn,
+} from './merge-columns.ts';
 import type { MergeTable } from './pick-merge-table.ts';
 import { type MailMergeOptions, runMailMerge } from './run-mail-merge.ts';
 
@@ -80,6 +90,15 @@ function LeftOut({ fields, columns }: ReturnType<typeof leftOut>) {
   );
 }
 
+function KeptEntries({ fields }: { fields: readonly FieldInfo[] }) {
+  if (fields.length === 0) return null;
+  return (
+    <Note tone="warn">
+      {`Was hier schon eingetragen ist, steht auch in den neuen Formularen, wo die Tabelle nichts anderes sagt: ${listWithMore(fields.map(fieldTitle))}. „Zurücksetzen“ leert das Formular vorher.`}
+    </Note>
+  );
+}
+
 /** The one PDF is as confidential as its form. */
 async function handOut(
   file: Blob,
@@ -121,6 +140,12 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
   const { rows } = table;
   const base = stripExtension(doc.name);
   const isMapped = [...mapping.values()].some((column) => column >= 0);
+  const { value: entries } = useLoaded(
+    async () => collectFieldValues(await pdfDocumentCache(await currentBytes(doc), doc.password)),
+    [doc.bytes, doc.password],
+  );
+  const left = leftOut(fields, mapping, table.header, (name) => Boolean(rules.get(name)?.calculation));
+  const kept = entries ? keptEntries(left.fields, fields, mapping, rows, entries) : [];
   const action = rows.length === 1 ? 'Ein Formular erstellen' : `${rows.length} Formulare erstellen`;
 
   const start = async () => {
@@ -191,9 +216,8 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
         {table.totals.length > 0 && (
           <Hint>{`Ohne die Zeile „${listWithMore(table.totals)}“ am Ende der Tabelle.`}</Hint>
         )}
-        {isMapped && (
-          <LeftOut {...leftOut(fields, mapping, table.header, (name) => Boolean(rules.get(name)?.calculation))} />
-        )}
+        {isMapped && <KeptEntries fields={kept} />}
+        {isMapped && <LeftOut {...left} />}
         <ErrorLine>{!isMapped && 'Noch ist kein Feld einer Spalte zugeordnet.'}</ErrorLine>
         {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}
         {isSigned(doc.bytes) && (

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FieldInfo } from '../fields/field-info.ts';
-import { headerIndex, leftOut, matchColumns, rowValues } from './merge-columns.ts';
+import { headerIndex, keptEntries, leftOut, matchColumns, rowValues } from './merge-columns.ts';
 
 const box = (name: string) => ({ name, type: 'checkbox', pages: [0] }) as unknown as FieldInfo;
 
@@ -34,4 +34,19 @@ test('fields without a column are named with the columns that go nowhere, but no
   const header = ['Nachname', 'Ort', ''];
   const left = leftOut(fields, matchColumns(fields, header), header, (name) => name === 'Summe');
   expect([left.fields.map(({ name }) => name), left.columns]).toEqual([['Name'], ['Nachname']]);
+});
+
+test('entries of a filled form are named where no cell replaces them', () => {
+  const text = (name: string) => ({ name, type: 'text' }) as unknown as FieldInfo;
+  const choice = (name: string) => ({ name, type: 'radio', options: ['ledig', 'verwitwet'] }) as unknown as FieldInfo;
+  const fields = [text('Name'), text('Konto'), text('Notiz'), box('Auto'), choice('Stand'), choice('Art')];
+  const mapping = new Map(['Name', 'Stand', 'Art'].map((name, column) => [name, column]));
+  const entries = { Name: 'Jan', Konto: '7', Notiz: '', Auto: true, Stand: 'ledig', Art: 'ledig' };
+  const rows = [
+    ['Ina', '', 'ledig'],
+    ['', 'ledig', 'ledig'],
+  ];
+  const unfilled = fields.slice(1, 4);
+  const kept = keptEntries(unfilled, fields, mapping, rows, new Map(Object.entries(entries)));
+  expect(kept.map(({ name }) => name)).toEqual(['Konto', 'Auto', 'Stand']);
 });

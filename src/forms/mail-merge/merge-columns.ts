@@ -1,7 +1,7 @@
 /** Which column fills which field, what a cell means to its field, and what the filled copies are called. */
 
 import { fileNamePart, uniqueNamer } from '../../formats/file-names.ts';
-import type { FormValues } from '../exchange/form-values.ts';
+import { type FormValue, type FormValues, formValueText } from '../exchange/form-values.ts';
 import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
 import { datePartOf, partOfDate } from '../fields/date-places.ts';
 import type { FieldInfo } from '../fields/field-info.ts';
@@ -109,6 +109,29 @@ export function leftOut(
     fields: filled.filter((field, index) => !isFilled(field, index) && !calculated(field.name)),
     columns: header.filter((title, column) => title && !used.has(column)),
   };
+}
+
+const holdsEntry = (value: FormValue = '') =>
+  value === true || /[\p{L}\p{N}]/u.test(value === false ? '' : formValueText(value));
+
+/**
+ * Fields whose present entry goes into new forms: no column fills them (`unfilled`), or an empty cell leaves their choice
+ * as it is. In a form that was filled for somebody else, that is the other person's.
+ */
+export function keptEntries(
+  unfilled: readonly FieldInfo[],
+  fields: readonly FieldInfo[],
+  mapping: ColumnMapping,
+  rows: readonly (readonly string[])[],
+  values: FormValues,
+): FieldInfo[] {
+  const isLeftOpen = ({ name, options = [] }: FieldInfo) => {
+    const column = mapping.get(name) ?? -1;
+    return options.length > 0 && column >= 0 && rows.some((row) => !row[column]?.trim());
+  };
+  return mergeableFields(fields).filter(
+    (field) => holdsEntry(values.get(field.name)) && (unfilled.includes(field) || isLeftOpen(field)),
+  );
 }
 
 export function mergeFileNames(base: string, rows: readonly (readonly string[])[], nameColumn: number): string[] {
