@@ -3,6 +3,7 @@
 import { type PDFDocument, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import { flattenPrintables } from '../../checks/pdfx/flatten-printables.ts';
 import { decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import type { Resample } from '../../pages/compress/compress-document.ts';
 import { cutOutside } from '../../pages/format/outside/cut-outside.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { loadPdf } from '../../pdf/document.ts';
@@ -49,11 +50,11 @@ function setUpright(sheet: PDFPage) {
  * The first two pages as they are shown: with a logo that was stamped on, and without what a printer's file has beyond its
  * crop box.
  */
-async function embedSheets(doc: PDFDocument, letterhead: Uint8Array) {
+async function embedSheets(doc: PDFDocument, letterhead: Uint8Array, resample?: Resample) {
   const paper = await loadPdf(letterhead);
   await flattenPrintables(paper, () => false);
   const sheets = paper.getPages().slice(0, 2);
-  await cutOutside(paper, sheets);
+  await cutOutside(paper, sheets, resample);
   return doc.embedPages(sheets, sheets.map(setUpright));
 }
 
@@ -66,8 +67,15 @@ function drawPaper(page: PDFPage, draw: () => void): Promise<void> {
   });
 }
 
-/** Follows the crop box as stored, however the page is turned. */
-export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages: LetterheadPages }): Promise<void> {
+/**
+ * Follows the crop box as stored, however the page is turned. Without `resample`, photos of the letterhead keep what was
+ * cropped away of them.
+ */
+export async function applyLetterhead(
+  doc: PDFDocument,
+  options: Paper & { pages: LetterheadPages },
+  resample?: Resample,
+): Promise<void> {
   const indices = chosenPages(doc, options.pages);
   if (indices.length === 0) return;
   if ('color' in options) {
@@ -78,7 +86,7 @@ export async function applyLetterhead(doc: PDFDocument, options: Paper & { pages
     }
     return;
   }
-  const [first, next = first] = await embedSheets(doc, options.letterhead);
+  const [first, next = first] = await embedSheets(doc, options.letterhead, resample);
   for (const index of indices) {
     const page = doc.getPage(index);
     const sheet = index === 0 ? first : next;

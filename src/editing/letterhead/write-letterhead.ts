@@ -1,5 +1,6 @@
 /** Puts the paper that a dialog has described under the pages, also when the program ended meanwhile. */
 
+import { resampleImage } from '../../pages/compress/resample-image.ts';
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
@@ -12,7 +13,7 @@ interface Letterhead {
 }
 
 const writePaper = lastingEdit('letterhead', (documentId, { label, paper, pages }: Letterhead) =>
-  editDocument(documentId, label, (doc) => applyLetterhead(doc, { ...paper, pages })),
+  editDocument(documentId, label, (doc) => applyLetterhead(doc, { ...paper, pages }, resampleImage)),
 );
 
 /** `readPaper` may fetch it, and is asked once. */

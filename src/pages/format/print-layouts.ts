@@ -13,6 +13,7 @@ import { cmOperator, type Matrix } from '../../pdf/geometry/matrix.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
 import { entryAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
+import type { Resample } from '../compress/compress-document.ts';
 import { copyParts } from '../operations/copy-parts.ts';
 import { pageRun } from '../page-range.ts';
 import { PAPER_SIZES, type PaperSize } from './fit-to-paper.ts';
@@ -62,10 +63,15 @@ function uprightMatrix(page: PDFPage, x: number, y: number, scale: number): Matr
 }
 
 /** `slots` holds a page index, or null for an empty cell; cells fill row by row from the top left. */
-async function layOut(source: PDFDocument, slots: readonly (number | null)[], grid: Grid): Promise<Uint8Array> {
+async function layOut(
+  source: PDFDocument,
+  slots: readonly (number | null)[],
+  grid: Grid,
+  resample: Resample | undefined,
+): Promise<Uint8Array> {
   const { sheet, columns, rows, gap } = grid;
   await flattenPrintables(source, () => false);
-  await cutOutside(source, source.getPages());
+  await cutOutside(source, source.getPages(), resample);
   const doc = await createPdf();
   copyParts(source, doc, { isNew: true, isEmpty: true, without: ['attachments', 'scripts'] });
   const pages = await copyPages(doc, source, source.getPageIndices());
@@ -93,9 +99,10 @@ async function layOut(source: PDFDocument, slots: readonly (number | null)[], gr
 
 const landscape = ([width, height]: PaperSize): PaperSize => [height, width];
 
-export function makeNUp(doc: PDFDocument, perSheet: 2 | 4, paper: PaperSize = PAPER_SIZES.A4): Promise<Uint8Array> {
-  const sheet = perSheet === 2 ? landscape(paper) : paper;
-  return layOut(doc, doc.getPageIndices(), { sheet, columns: 2, rows: perSheet / 2, gap: mmToPoints(6) });
+/** Without `resample`, photos keep what was cropped away of them. */
+export function makeNUp(doc: PDFDocument, perSheet: 2 | 4, resample?: Resample): Promise<Uint8Array> {
+  const sheet = perSheet === 2 ? landscape(PAPER_SIZES.A4) : PAPER_SIZES.A4;
+  return layOut(doc, doc.getPageIndices(), { sheet, columns: 2, rows: perSheet / 2, gap: mmToPoints(6) }, resample);
 }
 
 /** Four slots per sheet: left and right of the front, then of the back. Null stays empty. */
@@ -107,7 +114,7 @@ export function bookletOrder(pageCount: number): (number | null)[] {
 }
 
 /** To be printed on both sides, turned over the short edge, and folded. */
-export async function makeBooklet(doc: PDFDocument): Promise<Uint8Array> {
+export async function makeBooklet(doc: PDFDocument, resample?: Resample): Promise<Uint8Array> {
   const grid = { sheet: landscape(PAPER_SIZES.A4), columns: 2, rows: 1, gap: 0 };
-  return layOut(doc, bookletOrder(doc.getPageCount()), grid);
+  return layOut(doc, bookletOrder(doc.getPageCount()), grid, resample);
 }

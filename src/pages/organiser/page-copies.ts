@@ -11,6 +11,7 @@ import { getDocument, type OpenDocument } from '../../workspace/documents/docume
 import { runReadingTask } from '../../workspace/documents/document-task.ts';
 import { commitAnnotations, currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
+import { resampleImage } from '../compress/resample-image.ts';
 import { extractNotes, insertionNote, pastingNote, printLayoutNote } from '../copy-notes.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
@@ -110,9 +111,9 @@ export async function extract(organiser: Organiser, pages: number[], output: 'ta
 }
 
 export const PRINT_LAYOUTS = [
-  { label: '2 Seiten pro Blatt', suffix: '2 pro Blatt', make: (doc: PDFDocument) => makeNUp(doc, 2) },
-  { label: '4 Seiten pro Blatt', suffix: '4 pro Blatt', make: (doc: PDFDocument) => makeNUp(doc, 4) },
-  { label: 'Broschüre (A5 auf A4)', suffix: 'Broschüre', make: makeBooklet },
+  { label: '2 Seiten pro Blatt', suffix: '2 pro Blatt', make: (doc: PDFDocument) => makeNUp(doc, 2, resampleImage) },
+  { label: '4 Seiten pro Blatt', suffix: '4 pro Blatt', make: (doc: PDFDocument) => makeNUp(doc, 4, resampleImage) },
+  { label: 'Broschüre (A5 auf A4)', suffix: 'Broschüre', make: (doc: PDFDocument) => makeBooklet(doc, resampleImage) },
 ];
 
 export async function openPrintLayout(

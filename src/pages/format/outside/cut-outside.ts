@@ -91,7 +91,7 @@ function narrowContent(
     const stream = doc.context.lookup(entry);
     const seen = stream instanceof PDFRawStream ? seenArea(stream, matrix, part) : undefined;
     if (!objects || !entry || !(stream instanceof PDFRawStream) || !seen) return undefined;
-    if (!canCut(doc, { entry, stream }, hasResample)) {
+    if (!canCut(stream, hasResample)) {
       uncut.add(entry);
       return undefined;
     }

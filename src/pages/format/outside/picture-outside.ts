@@ -56,12 +56,8 @@ export function seenArea(
 
 const isPacked = ({ dict }: PDFRawStream) => !entryAt(dict, 'Filter') || nameAt(dict, 'Filter') === 'FlateDecode';
 
-/** Fax pictures and the like only a reader can unpack. */
-export const canCut = (
-  doc: PDFDocument,
-  { entry, stream }: Pick<PictureCut, 'entry' | 'stream'>,
-  hasResample: boolean,
-) => isPacked(stream) || (hasResample && readImage(doc, entry)?.kind === 'jpeg');
+/** All others have to be drawn. */
+export const canCut = (stream: PDFRawStream, hasResample: boolean) => isPacked(stream) || hasResample;
 
 /** Of samples that are packed without loss. */
 async function cutSamples(doc: PDFDocument, { dict, contents }: PDFRawStream, area: PixelArea) {
@@ -95,7 +91,8 @@ async function cutPicture(
     const mask = entryAt(dict, key);
     if (!(mask instanceof PDFRawStream)) continue;
     const isAlike = ['Width', 'Height'].every((side) => numberAt(mask.dict, side) === numberAt(stream.dict, side));
-    const cut = isAlike && (await cutPicture(doc, { entry: mask, stream: mask, area }, undefined));
+    const cut =
+      isAlike && (await cutPicture(doc, { entry: mask, stream: mask, area }, key === 'Mask' ? resample : undefined));
     if (!cut) return undefined;
     dict.set(pdfName(key), doc.context.register(cut));
   }
@@ -104,9 +101,13 @@ async function cutPicture(
     dict.set(pdfName('Filter'), pdfName('FlateDecode'));
     return PDFRawStream.of(dict, await deflate(samples));
   }
+  if (!resample) return undefined;
   const photo = readImage(doc, entry);
-  if (photo?.kind !== 'jpeg') return undefined;
-  const made = await resample?.({
+  if (photo?.kind !== 'jpeg') {
+    const { drawnPicture } = await import('./drawn-picture.ts');
+    return drawnPicture(doc, stream, area, dict).catch(() => undefined);
+  }
+  const made = await resample({
     source: { kind: 'jpeg', bytes: stream.contents },
     sourceSize: photo,
     area,
