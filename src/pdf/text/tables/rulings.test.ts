@@ -26,6 +26,14 @@ test('a circle to tick draws no lines through its cell, though it has short stro
   expect(findRulings(document, 0)).toMatchObject({ horizontal: [{ at: 420 }], vertical: [] });
 });
 
+test('a thin line that is filled between its four corners is one, though its path is left open', async () => {
+  const document = await createPdf();
+  const page = document.addPage([600, 800]);
+  writePageContent(document, page, new TextEncoder().encode('100 420.48 m 180 420.48 l 180 420 l 100 420 l f'));
+  const [line] = findRulings(document, 0).horizontal;
+  expect(line).toMatchObject({ at: expect.closeTo(420.24), from: 100, to: 180 });
+});
+
 /** Boxes of one height from left to right, all in one colour or each in its own. */
 const rowOfBoxes = (y: number, edges: number[], isPlain: boolean) =>
   edges.slice(1).map((x2, index) => `${isPlain ? 0.9 : index / 9} g ${edges[index]} ${y} ${x2 - edges[index]} 20 re f`);

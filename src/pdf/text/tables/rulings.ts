@@ -62,9 +62,10 @@ const SHORTEST_LINE = 0.3;
 
 /** The box of a path with four corners and upright sides; null for any other path. */
 function polygonToBox(path: readonly Point[]): Box | null {
-  const points = [...path];
-  const last = points[points.length - 1];
-  if (points.length >= 2 && Math.hypot(points[0][0] - last[0], points[0][1] - last[1]) < 0.5) points.pop();
+  const [first, last] = [path[0], path[path.length - 1]];
+  // Of a thin line, the fourth corner stands as near to the first.
+  const isClosed = path.length > 4 && Math.hypot(first[0] - last[0], first[1] - last[1]) < 0.5;
+  const points = isClosed ? path.slice(0, -1) : path;
   if (points.length !== 4) return null;
   const isSlanted = points.some(([x, y], index) => {
     const [nextX, nextY] = points[(index + 1) % 4];
