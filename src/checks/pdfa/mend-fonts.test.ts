@@ -62,23 +62,22 @@ test.each<[string, (font: PDFDict, doc: PDFDocument) => void]>([
 /** The signs of the compact format, despite the name. */
 const COMPACT = readFileSync('node_modules/pdfjs-dist/standard_fonts/FoxitSerif.pfb');
 
+const withOtherWidths = ({ context }: PDFDocument) => ({
+  ...helvetica('Serifen'),
+  Encoding: 'WinAnsiEncoding',
+  FirstChar: 97,
+  LastChar: 98,
+  Widths: [700, 400],
+  FontDescriptor: {
+    Type: 'FontDescriptor',
+    FontName: 'Serifen',
+    Flags: 32,
+    FontFile3: context.register(context.flateStream(COMPACT, { Subtype: 'Type1C' })),
+  },
+});
+
 test.each<[string, (doc: PDFDocument) => Record<string, unknown>]>([
-  [
-    'a compact file with other widths',
-    ({ context }) => ({
-      ...helvetica('Serifen'),
-      Encoding: 'WinAnsiEncoding',
-      FirstChar: 97,
-      LastChar: 98,
-      Widths: [700, 400],
-      FontDescriptor: {
-        Type: 'FontDescriptor',
-        FontName: 'Serifen',
-        Flags: 32,
-        FontFile3: context.register(context.flateStream(COMPACT, { Subtype: 'Type1C' })),
-      },
-    }),
-  ],
+  ['a compact file with other widths', withOtherWidths],
   ['signs that no file holds', () => helvetica('Symbol')],
 ])('%s: the file becomes PDF/A and looks as before', async (_, font) => {
   const doc = await documentWith('BT /F 40 Tf 5 50 Td (ab) Tj ET');
@@ -91,6 +90,16 @@ test.each<[string, (doc: PDFDocument) => Record<string, unknown>]>([
   const [before, after] = await Promise.all([original, await savePdf(source)].map((file) => popplerPicture(file, 72)));
   const differing = before!.pixels.filter((value, index) => Math.abs(value - after!.pixels[index]) > 60).length;
   expect(differing / before!.pixels.length).toBeLessThan(0.02);
+});
+
+test('what only an undrawn form shows is no fault of its font', async () => {
+  const doc = await documentWith('0 g');
+  const { context } = doc;
+  const Resources = { Font: { F: context.obj(withOtherWidths(doc) as never) } };
+  const form = context.stream('BT /F 9 Tf (a) Tj ET', { Subtype: 'Form', BBox: [0, 0, 9, 9], Resources } as never);
+  context.register(form);
+  expect(await faultyFonts(doc, 2)).toEqual(['Serifen']);
+  expect(await faultyFonts(doc, 2, undefined, new Set([form]))).toEqual([]);
 });
 
 test('a map of characters in a form that only some readers know is written anew', async () => {

@@ -411,7 +411,7 @@ export async function faultyFonts(
   idle: ReadonlySet<PDFObject> = new Set(),
 ): Promise<string[]> {
   const faulty: string[] = [];
-  for (const shown of await findShownFonts(doc)) {
+  for (const shown of await findShownFonts(doc, idle)) {
     await breathe();
     if (idle.has(shown.font)) continue;
     if (isFaulty(doc, shown, part) || !isGood(shown)) faulty.push(describeFont(doc, shown.font).name);

@@ -3,7 +3,7 @@
  * shows none.
  */
 
-import { PDFArray, type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, PDFStream } from '@cantoo/pdf-lib';
 import type { ContentOperand } from '../content/content-lexer.ts';
 import { someContentOp } from '../content/content-ops.ts';
 import { operandNumber } from '../content/operands.ts';
@@ -78,22 +78,23 @@ class ShownFontReader {
 }
 
 /** Each step reads one page, or one drawing that `counts`. */
-function* readFonts(doc: PDFDocument, counts: (drawing: PDFDict) => boolean): Generator<undefined, ShownFont[]> {
+function* readFonts(doc: PDFDocument, counts: (drawing: PDFStream) => boolean): Generator<undefined, ShownFont[]> {
   const reader = new ShownFontReader(doc);
   for (const page of doc.getPages()) {
     reader.read(tryReadPage(page), pageResources(page));
     yield;
   }
   for (const { stream, owner, parent } of innerContents(doc)) {
-    if (stream instanceof PDFStream && counts(stream.dict))
+    if (stream instanceof PDFStream && counts(stream))
       reader.read(tryDecodeStream(doc, stream), dictAt(owner, 'Resources') ?? parent);
     yield;
   }
   return [...reader.fonts.values()].filter(({ drawn, hidden }) => drawn.size + hidden.size > 0);
 }
 
-export async function findShownFonts(doc: PDFDocument): Promise<ShownFont[]> {
-  const steps = readFonts(doc, () => true);
+/** What lies in the streams of `idle` isn't drawn, and shows nothing. */
+export async function findShownFonts(doc: PDFDocument, idle?: ReadonlySet<PDFObject>): Promise<ShownFont[]> {
+  const steps = readFonts(doc, (stream) => !idle?.has(stream));
   for (;;) {
     const { done, value } = steps.next();
     if (done) return value;
@@ -103,7 +104,7 @@ export async function findShownFonts(doc: PDFDocument): Promise<ShownFont[]> {
 
 /** In one go, for the few documents where it matters. */
 export function fontsShownBy(doc: PDFDocument, counts: (drawing: PDFDict) => boolean): ShownFont[] {
-  const steps = readFonts(doc, counts);
+  const steps = readFonts(doc, ({ dict }) => counts(dict));
   for (;;) {
     const { done, value } = steps.next();
     if (done) return value;
