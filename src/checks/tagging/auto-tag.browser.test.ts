@@ -226,6 +226,26 @@ test('the heading of a chapter and that of its first section are no table', asyn
   expect(page.outline.map((line) => line.replace(/ Es.*/, ''))).toEqual(['H1 2 Befund', 'H2 2.1 Risse', 'P']);
 });
 
+test('a numbered heading right below a table of contents is none of its rows', async () => {
+  const entry = (number: string, title: string, y: number) =>
+    show(number, 50, y, 'B 10') + show(title, 65, y, 'B 10') + show('1', 400, y, 'B 10');
+  const { page } = await repair(
+    await documentOf(
+      [
+        entry('1', 'Befund', 700) + entry('2', 'Ergebnis', 682),
+        show('1', 50, 650, 'B 14') + show('Befund', 74, 650, 'B 14'),
+        ...['Es fanden sich drei Risse in der Mauer', 'und einer, der bis zur Krone reicht.'].map((text, row) =>
+          show(text, 50, 630 - 12 * row),
+        ),
+      ].join(''),
+    ),
+  );
+  expect(page.outline.filter((line) => !line.startsWith('Table'))).toEqual([
+    'H1 1 Befund',
+    expect.stringMatching(/^P Es fanden/),
+  ]);
+});
+
 test('half transparent text is read where it stands, a letterhead and the labels of a drawing are not', async () => {
   const text = (...lines: [string, number][]) => lines.map(([line, y]) => show(line, 50, y)).join('');
   const doc = await documentOf(
@@ -369,6 +389,16 @@ test('the cells of a row that is written in one go, with gaps between them, are 
     ...['Posten', 'Menge', 'Preis'].map((text) => `Table/TR/TH ${text}`),
     ...['Stuhl', '4', '89,00', 'Tisch', '1', '640,00'].map((text) => `Table/TR/TD ${text}`),
   ]);
+});
+
+test('the cells of a bordered row that is written in one go are told apart, however close their texts stand', async () => {
+  const lines = [600, 620, 640].map((y) => `50 ${y} m 250 ${y} l S `).join('');
+  const borders = [50, 150, 250].map((x) => `${x} 600 m ${x} 640 l S `).join('');
+  const row = `BT /F 10 Tf 1 0 0 1 87 606 Tm [(Druckerpapier) -410 (40)] TJ ET `;
+  const { page } = await repair(
+    await documentOf(lines + borders + show('Posten', 53, 626) + show('Menge', 153, 626) + row),
+  );
+  expect(page.outline.map((line) => line.split(' ')[1])).toEqual(['Posten', 'Menge', 'Druckerpapier', '40']);
 });
 
 test('a sheet of which only the chart has tags is read as a table before it', async () => {

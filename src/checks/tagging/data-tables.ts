@@ -7,6 +7,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Stretch } from '../../pdf/text/reading-order.ts';
 import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
 import { detectTables, type TextTable } from '../../pdf/text/tables/text-tables.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { areNotes } from './parted-blocks.ts';
 
 const WORDS_OF_A_LINE = 4;
@@ -21,19 +22,36 @@ function isProse(texts: readonly string[]): boolean {
   );
 }
 
-/** The parts of the page in which a table can lie: it never reaches across columns of running text, nor holds its lines. */
+/** "1 Einleitung" in large type, right below a table of contents. With more beside it, it is a row. */
+function numberedHeadings({ blocks, stretches }: PageBlocks): Set<TextLine> {
+  const lines = stretches.flatMap((stretch) => stretch.lines);
+  return new Set(
+    blocks.flatMap(({ kind, text, lines: own }) => {
+      if (kind !== 'heading' || !/^\s*\d{1,2}(?:\.\d{1,2})*\.?\s+\p{L}/u.test(text)) return [];
+      const isBeside = ({ line, baseline }: (typeof lines)[number]) =>
+        !own.includes(line) && own.some(({ origin: [, y], size }) => Math.abs(baseline - y) < 0.3 * size);
+      return lines.some(isBeside) ? [] : own;
+    }),
+  );
+}
+
+/**
+ * The parts of the page in which a table can lie: it never reaches across columns of running text, nor holds its lines
+ * or numbered headings.
+ */
 function areasOf(
   items: readonly PageTextItem[],
-  stretches: readonly Stretch[],
+  text: PageBlocks,
   isWanted: (item: PageTextItem) => boolean,
 ): PageTextItem[][] {
   const areas: PageTextItem[][] = [];
+  const headings = numberedHeadings(text);
   let isClosed = true;
-  for (const { lines, isColumn } of stretches) {
+  for (const { lines, isColumn } of text.stretches) {
     const isAlone = isColumn && isProse(lines.map(({ line }) => line.text));
     if (isAlone || isClosed) areas.push([]);
     const justified = new Set(justifiedLines(lines).flat());
-    const others = lines.filter((placed) => !justified.has(placed));
+    const others = lines.filter((placed) => !justified.has(placed) && !headings.has(placed.line));
     areas.at(-1)!.push(...others.flatMap(({ line }) => line.items.map((index) => items[index]).filter(isWanted)));
     isClosed = isAlone;
   }
@@ -87,10 +105,10 @@ interface DataTables {
 
 export function findDataTables(
   items: readonly PageTextItem[],
-  { stretches }: PageBlocks,
+  text: PageBlocks,
   isWanted: (item: PageTextItem) => boolean,
 ): DataTables {
-  const found = areasOf(items, stretches, isWanted)
+  const found = areasOf(items, text, isWanted)
     .flatMap((area) =>
       detectTables(area).flatMap((table) =>
         table.columns.every((_, column) => isProse(columnTexts(table, column)))
@@ -98,7 +116,7 @@ export function findDataTables(
           : [table],
       ),
     )
-    .filter((table) => !isList(table) && !holdsNotes(table, stretches));
+    .filter((table) => !isList(table) && !holdsNotes(table, text.stretches));
   const lists = found.filter(isCounted);
   return {
     tables: found.filter((table) => !lists.includes(table)),

@@ -8,7 +8,7 @@ import type { ContentOp } from '../../pdf/content/content-ops.ts';
 import type { ContentEdit } from '../../pdf/content/page-content.ts';
 
 /** In thousandths of the font size: more than a blank, less than the padding on both sides of a cell's border. */
-const WIDE = -450;
+const WIDE = -380;
 
 /** The offsets just after the wide gaps that have text on both sides. */
 function seamsIn(content: Uint8Array, { start, end }: ContentOp): number[] {
