@@ -26,6 +26,9 @@ function charactersOfGlyphs(find: (map: string, code: number) => number): Map<nu
   return characters;
 }
 
+/** Browsers draw the letters of some fonts themselves, and this box where no font had one. */
+const MISSING_LETTER = 'g0';
+
 /** What the font file says of a code that the PDF says nothing about. */
 function textFinder(doc: PDFDocument, shown: ShownFont): (code: number) => string | undefined {
   const open = openFont(doc, shown);
@@ -38,6 +41,7 @@ function textFinder(doc: PDFDocument, shown: ShownFont): (code: number) => strin
   return (code) => {
     const letter = texLetter(code, drawnNames);
     if (letter) return letter;
+    if (drawnNames.get(code) === MISSING_LETTER) return '\ufffd';
     const name = info?.glyphName?.(code);
     const codePoint = name ? (glyphCodePoint(name) ?? signCodePoint(name)) : undefined;
     if (codePoint !== undefined) return String.fromCodePoint(codePoint);

@@ -108,6 +108,20 @@ test.each([
   expect(await unmetByFonts(doc)).toHaveLength(isReadable ? 0 : 1);
 });
 
+test('the box that a browser draws for a letter without a font keeps nobody from marking the document', async () => {
+  const doc = await documentWith('BT /F 1 Tf 5 50 Td (Af) Tj ET', ({ object, stream }) => {
+    const glyph = stream('10 0 0 0 9 9 d1 0 0 9 9 re f', {});
+    const shape = { FontBBox: [0, 0, 10, 10], FontMatrix: [1, 0, 0, 1, 0, 0], FirstChar: 65, LastChar: 102 };
+    const letters = { Encoding: { Differences: [65, 'g41', 102, 'g0'] }, CharProcs: { g41: glyph, g0: glyph } };
+    const map = '1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <0041> endbfchar';
+    const Widths = Array.from({ length: 38 }, () => 10);
+    const font = { Type: 'Font', Subtype: 'Type3', ...shape, ...letters, Widths, ToUnicode: stream(map, {}) };
+    return { resources: { Font: { F: object(font) } } };
+  });
+  await markPdfUa(doc);
+  expect(await popplerText(await savePdf(doc))).toContain('A\ufffd');
+});
+
 test('where only the texts name their language, the document gets it too, for its title', async () => {
   const doc = await documentOf('/P <</MCID 0>> BDC EMC');
   const tree = { Type: 'StructTreeRoot', K: [{ S: 'Document', Lang: PDFString.of('pl'), K: [] }] };
