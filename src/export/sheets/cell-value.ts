@@ -198,7 +198,7 @@ const YEAR_IN_EURO = /^(?:19|20)\d\d (?:€|EUR)$/;
 const HAS_EURO = /€|EUR/;
 
 /** With cents it can only be an amount. */
-const EURO_BEFORE = /^EUR ?([-+\u2212\u2013]?\d[\d.,]*[.,]\d\d)$/;
+const EURO_BEFORE = /^EUR ?((?:[-+\u2212\u2013] ?)?\d[\d.,]*[.,]\d\d)$/;
 
 /** As in "(1)", "(2)" and "(3)" below the names of columns, which number these. */
 function numbersColumns(row: readonly string[]): boolean {

@@ -170,10 +170,15 @@ test('the further pages of a bank statement have its signs, and amounts behind E
     [
       ['Wartung', 'EUR 1.891,41'],
       ['Artikel', 'EUR 5'],
+      ['Kontostand', 'EUR + 2.374,93'],
     ],
     parseCellValue,
   );
-  expect(bill.map((row) => row[1])).toEqual([{ n: 1891.41, format: 'euro', decimals: 2 }, 'EUR 5']);
+  expect(bill.map((row) => row[1])).toEqual([
+    { n: 1891.41, format: 'euro', decimals: 2 },
+    'EUR 5',
+    { n: 2374.93, format: 'euro', decimals: 2 },
+  ]);
 });
 
 test('a booking that the end of a page cuts through stays whole on its sheet, and a row of its own stays one', () => {

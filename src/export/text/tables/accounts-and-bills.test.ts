@@ -193,3 +193,24 @@ test.each([
     amount ? ['Überweisung', '40,00-', name, amount] : [`Überweisung ${name}`, '40,00-'],
   );
 });
+
+test('a statement keeps its closing balance below a gap, though a blank parts the sign from the amount', () => {
+  const places = [50, 130, 460, 540];
+  const rows = [
+    ['Buchung', 'Vorgang', 'Soll', 'Haben'],
+    ['02.01.', 'Dauerauftrag Heimkosten', '- 1.120,00', ''],
+    ['03.01.', 'Rente', '', '+ 1.284,33'],
+    ['06.01.', 'Lastschrift Zuzahlung', '- 10,00', ''],
+    ['31.01.', 'Abschluss', '- 4,95', ''],
+    ['', 'Kontostand 31.01.', '', '+ 2.374,93'],
+  ];
+  const items = rows.flatMap((texts, row) =>
+    lineOf(
+      row === 5 ? 600 : 700 - 15 * row,
+      ...texts.flatMap((text, column): LineText[] =>
+        text ? [[text, column < 2 ? places[column] : places[column] - 5 * text.length]] : [],
+      ),
+    ),
+  );
+  expect(tablesOf(items)).toEqual([rows]);
+});

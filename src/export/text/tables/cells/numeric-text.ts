@@ -12,8 +12,8 @@ export const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
 /** Also the debit and credit marks of bank statements. */
 export const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|Min\.|k?g|mg|m?l|[ckm]?m|m[²³]|[kM]Wh|h|[SH])$/;
 
-/** As in "< 0,5". */
-const LIMIT = /^[<>≤≥±]$/;
+/** As in "< 0,5" and "+ 50,00". */
+const SIGN = /^[<>≤≥±+]$/;
 
 export const isValue = (text: string) => VALUE.test(text) || MARKED_VALUE.test(text);
 
@@ -27,7 +27,7 @@ const HEDGED_AMOUNT = /^(?:ab|bis|ca\.|je|from) [\d.,]*\d(?:[.,]\d\d(?: ?(?:€|
 export const isNumeric = (text: string) =>
   LETTERED_AMOUNT.test(text) ||
   HEDGED_AMOUNT.test(text) ||
-  (/\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word) || LIMIT.test(word)));
+  (/\d|^[-–—.*]+$/.test(text) && text.split(' ').every((word) => isValue(word) || UNIT.test(word) || SIGN.test(word)));
 
 /** Also with the mark of a note. */
 export const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?(?:\*|[¹²³⁴-⁹]{1,2})?$/;
