@@ -7,8 +7,8 @@ import { glyphOrigin, isBlankGlyph, pageGlyphs } from '../../pdf/content/page-gl
 import { findPlacedForms } from '../../pdf/content/placed-forms.ts';
 import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
-import { cropRect } from '../../pdf/geometry/crop-rect.ts';
-import { invertMatrix, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { cropRect, intersection, shortSide } from '../../pdf/geometry/crop-rect.ts';
+import { invertMatrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, growRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { MAX_FORM_DEPTH, pageResources, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
@@ -19,8 +19,10 @@ export const CROPPED_TEXT_WARNING =
 export const CROPPED_PICTURE_WARNING =
   'Auf zugeschnittenen Seiten stecken Scans oder Fotos noch ganz in der Datei. Wer sie bekommt, kann auch den weggeschnittenen Teil zeigen. „Auf Papiergröße bringen“ unter „Seiten organisieren“ entfernt ihn.';
 
-/** In points; letters on the edge still show in part. */
-const MARGIN = 12;
+/** In points. */
+const MARGIN = 1;
+/** Of capitals, as a share of the text's size. */
+const HEIGHT = 0.7;
 
 export function isCropped({ node }: PDFPage): boolean {
   return !!node.CropBox() && `${node.CropBox()}` !== `${node.MediaBox()}`;
@@ -34,11 +36,15 @@ function hasTextBeyond(
   depth = 0,
 ): boolean {
   const ops = parseContentOps(content);
-  const [x1, y1, x2, y2] = part;
   const runs = interpretTextRuns(ops, pageFontResolver(page.doc, page, resources));
   const isBeyond = pageGlyphs({ content, ops, runs }).some((glyph) => {
     const [x, y] = glyphOrigin(glyph);
-    return !isBlankGlyph(glyph) && (x < x1 || x > x2 || y < y1 || y > y2);
+    const [across, up] = glyph.run.dir;
+    const [, , c, d] = glyph.matrix;
+    const end: Point = [x + across * glyph.width, y + up * glyph.width];
+    const room = boundingRect([[x, y], end, [x + HEIGHT * c, y + HEIGHT * d]]);
+    // Letters on the edge still show in part.
+    return !isBlankGlyph(glyph) && shortSide(intersection(room, part)) < 0;
   });
   if (isBeyond || depth > MAX_FORM_DEPTH) return isBeyond;
   return findPlacedForms(resources, ops).some(({ form, matrix }) => {

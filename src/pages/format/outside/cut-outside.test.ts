@@ -7,6 +7,7 @@ import { writePageContent } from '../../../pdf/content/page-content.ts';
 import { createPdf, loadPdf, savePdf } from '../../../pdf/document.ts';
 import { dictAt, dictsAt, nameAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
 import { writeOutline } from '../../../pdf/outline/outline.ts';
+import { CROPPED_TEXT_WARNING, croppedWarning } from '../../../protection/sanitising/cropped-text.ts';
 import { bookmark, numberedPages } from '../../pages-fixture.ts';
 import { cutOutside } from './cut-outside.ts';
 
@@ -78,6 +79,16 @@ test.each<[string, (doc: PDFDocument) => unknown]>([
   await cutOutside(doc, doc.getPages());
   expect(await fileText(doc)).not.toContain('Geheim');
   expect(await fileText(doc)).toContain('Offen');
+});
+
+test('the lines just below and above the crop leave the file, and are warned of until then', async () => {
+  const shown = [92, 150, 204].map((y) => `1 0 0 1 10 ${y} Tm (${y === 150 ? 'Offen' : 'Geheim'}) Tj`);
+  const doc = await croppedPage(() => `BT /Text 10 Tf ${shown.join(' ')} ET`);
+  const page = doc.getPage(0);
+  page.setCropBox(0, 100, 600, 100);
+  expect(await croppedWarning([page])).toBe(CROPPED_TEXT_WARNING);
+  await cutOutside(doc, [page]);
+  expect((await fileText(doc)).match(/Offen|Geheim/g)).toEqual(['Offen']);
 });
 
 test('tags, links and filled fields beyond the crop go, comments and empty fields stay', async () => {

@@ -7,18 +7,22 @@ import { type Glyph, glyphsOfRun } from '../../../pdf/content/page-glyphs.ts';
 import { shownOperand, type TextRun } from '../../../pdf/content/text-runs.ts';
 import { intersection, shortSide } from '../../../pdf/geometry/crop-rect.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
-import type { Rect } from '../../../pdf/geometry/rect.ts';
+import { boundingRect, type Rect } from '../../../pdf/geometry/rect.ts';
 import { skipText } from '../../../protection/sanitising/cut-hidden-content.ts';
 
-/** No letter rises or falls further from its line than the text is high. */
-function roomOf(from: Point, to: Point, { dir }: TextRun, height: number): Rect {
-  const [aside, up] = [Math.abs(dir[1]) * height, Math.abs(dir[0]) * height];
-  return [
-    Math.min(from[0], to[0]) - aside,
-    Math.min(from[1], to[1]) - up,
-    Math.max(from[0], to[0]) + aside,
-    Math.max(from[1], to[1]) + up,
-  ];
+/** As shares of the text's height. Only an accent rises further, and nobody can read a line by its accents. */
+const [RISE, FALL] = [0.75, 0.3];
+
+/** The line just above or below the crop is gone as well, so its letters count only as far as they reach. */
+function roomOf(from: Point, to: Point, { dir: [across, up], matrix, info }: TextRun, height: number): Rect {
+  // Of letters that the file draws, and of mirrored ones, nobody knows where they are.
+  const isKnown = !info?.drawnByFile && matrix[0] * matrix[3] - matrix[1] * matrix[2] > 0;
+  const [rise, fall] = isKnown ? [RISE * height, FALL * height] : [height, height];
+  const corners = [from, to].flatMap(([x, y]): Point[] => [
+    [x - up * rise, y + across * rise],
+    [x + up * fall, y - across * fall],
+  ]);
+  return boundingRect(corners);
 }
 
 const isBeyond = (room: Rect, part: Rect) => shortSide(intersection(room, part)) < 0;
