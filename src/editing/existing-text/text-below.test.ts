@@ -165,6 +165,32 @@ test('a further line doesn’t cross a border that lies close under its cell’s
   expect(await wordsOf(document)).not.toContain('Datum 80,686');
 });
 
+test.each([
+  ['one line', ['Album']],
+  ['several lines', ['Album', 'in Leinen']],
+])('%s above an empty cell keep to their row when they grow, and the next row moves down', async (_, cell) => {
+  const last = 700 - 14 * (cell.length - 1);
+  const rows = [last - 14, last - 28, last - 42];
+  const cells = [
+    column(80, ['1']),
+    column(110, cell),
+    column(220, ['40,00']),
+    column(80, ['2', '3', '4'], rows[0]),
+    column(220, ['50,00', '60,00', '70,00'], rows[0]),
+    column(110, ['Musik', 'Anfahrt'], rows[1]),
+  ];
+  const borders = [711, last - 3, ...rows.map((y) => y - 3)].map((y) => `75 ${y} m 260 ${y} l S`);
+  const sides = [75, 105, 200, 260].map((x) => `${x} 711 m ${x} ${rows[2] - 3} l S`);
+  const document = await pageWith(`BT /F1 12 Tf ${cells.join(' ')} ET .5 w ${[...borders, ...sides].join(' ')}`);
+  const lines = cell.map((text, index) => line(text, 110, 700 - 14 * index));
+  await typeOver(document, lines, cell.at(-1)!, `${cell.at(-1)} fuer Eltern und Paten`);
+  const words = await drawnWords(document);
+  const heightOf = (text: string) => words.find((word) => word.text === text)!.y;
+  expect(heightOf('Paten')).toBeLessThan(last);
+  expect(heightOf('50,00')).toBeLessThan(heightOf('Paten') - 13);
+  expect(heightOf('2')).toBe(heightOf('50,00'));
+});
+
 test('the word of a box to tick between two lines is no cell that could grow', async () => {
   const boxes = [70, 110, 150].map((x) => `${x} 699 9 9 re S`).join(' ');
   const words = [

@@ -206,22 +206,24 @@ function endOfTypedRow({ texts, frames }: Surroundings, lines: readonly OldLine[
   const below = texts.filter(({ y }) => y < last.y - 0.5 * size).sort((a, b) => b.y - a.y);
   const next = below.find(({ x1, x2 }) => x1 < right && x2 > left)?.y ?? -Infinity;
   const pitch = lines.length > 1 ? (first.y - last.y) / (lines.length - 1) : leastPitch(texts, size);
-  let end = last.y;
-  for (const { y } of below) if (y > next + 0.3 * size && end - y < pitch + ROW_GAP) end = y;
-  const row = texts.filter(({ y }) => y > end - 1 && y < first.y + 0.5 * size);
-  const isDivided = (upper: number, lower: number, { x1, x2 }: Box) =>
+  const isDivided = (upper: number, lower: number, { x1, x2 }: Pick<Box, 'x1' | 'x2'>) =>
     frames.some(
       (frame) =>
         frame.x1 < x2 && frame.x2 > x1 && [frame.y1, frame.y2].some((edge) => edge < upper && edge > lower + size / 2),
     );
+  /** Below a border the next row begins, also where its cell in this column is empty. */
+  const isNextRow = (y: number) => isDivided(last.y, y, { x1: left, x2: right });
+  let end = last.y;
+  for (const { y } of below) if (y > next + 0.3 * size && end - y < pitch + ROW_GAP && !isNextRow(y)) end = y;
+  const row = texts.filter(({ y }) => y > end - 1 && y < first.y + 0.5 * size);
   const goesOn = row.some((cell) => {
     const following = below.find(({ y, x1, x2 }) => y < end - 0.5 * size && x1 < cell.x2 && x2 > cell.x1);
     const lowest = Math.min(...row.filter(({ x1, x2 }) => x1 < cell.x2 && x2 > cell.x1).map(({ y }) => y));
     if (!following || lowest - following.y >= pitch + ROW_GAP) return false;
-    if (Math.abs(following.y - next) > 0.3 * size) return true;
+    const isApart = isDivided(lowest, following.y, cell);
+    if (Math.abs(following.y - next) > 0.3 * size) return !(isApart && isNextRow(following.y));
     const areWords = [cell, following].every(({ text }) => /\p{L}{2}/u.test(text));
-    const isNear = lowest - following.y < FARTHEST_LINE * size && !isDivided(lowest, following.y, cell);
-    return areWords && isNear && rows < ROWS_OF_TABLE;
+    return areWords && lowest - following.y < FARTHEST_LINE * size && !isApart && rows < ROWS_OF_TABLE;
   });
   return goesOn ? undefined : end;
 }
