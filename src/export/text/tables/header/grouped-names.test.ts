@@ -180,3 +180,36 @@ test('a name above three groups is not that of the one in the middle', () => {
     'Under 18|2.9|16.9|26.9|76.6|5.3|73.5',
   ]);
 });
+
+test('names of groups stay above three columns each, also beside the name of the rows', () => {
+  const ends = [200, 250, 320, 370, 420, 490];
+  const rows = tableOf(
+    [700, ['Characteristic', 50], ['Cases', 232], ['Controls', 396]],
+    numbers(688, '', ends, 'n', 'OR', '95% CI', 'n', 'OR', '95% CI'),
+    numbers(676, 'Never smoker', ends, '581', '1.00', 'Ref.', '472', '1.00', 'Ref.'),
+    numbers(664, 'Former smoker', ends, '87', '1.83', '0.89–3.58', '600', '1.44', '0.84–2.58'),
+    numbers(652, 'Family history', ends, '411', '1.49', '0.73–2.45', '347', '1.41', '0.54–1.86'),
+  );
+  expect(rows?.slice(0, 3)).toEqual([
+    'Characteristic|Cases|||Controls||',
+    '|n|OR|95% CI|n|OR|95% CI',
+    'Never smoker|581|1.00|Ref.|472|1.00|Ref.',
+  ]);
+});
+
+test('rows of words are none of the names above them, though the rows have no name themselves', () => {
+  const rows = tableOf(
+    [700, ['Greece', 200], ['Hungary', 270], ['Austria', 340]],
+    [688, ['Strategy adopted', 50], ['No', 210], ['Yes', 280], ['Planned', 340]],
+    [676, ['Own budget', 50], ['Yes', 208], ['No', 283], ['No', 353]],
+    [664, ['Last evaluation', 50], ['2010', 205], ['2008', 277], ['2006', 347]],
+    [652, ['Number of projects', 50], ['108', 208], ['172', 280], ['220', 350]],
+  );
+  expect(rows).toEqual([
+    '|Greece|Hungary|Austria',
+    'Strategy adopted|No|Yes|Planned',
+    'Own budget|Yes|No|No',
+    'Last evaluation|2010|2008|2006',
+    'Number of projects|108|172|220',
+  ]);
+});

@@ -207,7 +207,11 @@ const FEWEST_ROWS_OF_WORDS = 2;
  * own: these are rows of words or letters, as of a rota, above their totals.
  */
 function findRowsOfWords(lines: readonly TableLine[], columns: readonly Column[]): number {
-  const names = lines.findIndex(({ atoms }) => atoms.length === columns.length && !atoms.some(isValue));
+  // The rows themselves can be without a name for what they begin with.
+  const namesAll = ({ atoms: [first, ...others] }: TableLine) =>
+    others.length + 1 === columns.length ||
+    (others.length + 2 === columns.length && headedColumns(first, columns)[0] === 1);
+  const names = lines.findIndex((line) => namesAll(line) && !line.atoms.some(isValue));
   const below = lines.slice(names + 1);
   const isRow = ({ atoms: [first, ...others] }: TableLine) =>
     others.length > 0 && /^[\p{Lu}\d]/u.test(first.text) && headedColumns(first, columns)[1] === 0;

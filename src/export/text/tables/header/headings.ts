@@ -262,8 +262,11 @@ export function findHeadings(
     // That of the rows can stand on a line of its own between them.
     const isOver = (other: TableLine) => other.atoms.some((text) => atoms.some((atom) => sharedWidth(text, atom) > 0));
     const nearest = lines.slice(0, index).findLast(isOver);
+    const isAbove = (atom: Atom) => !isApartFrom(atom, line);
     const isBelowGroups =
-      (upper && areOverGroups(upper, line, columns)) || (nearest && areOverRepeated(nearest.atoms, atoms));
+      (upper && areOverGroups(upper, line, columns)) ||
+      // Names of single columns can stand beside those of the groups.
+      (nearest && [nearest.atoms, nearest.atoms.filter(isAbove)].some((names) => areOverRepeated(names, atoms)));
     const isGroup = (atom: Atom) => {
       const below = atoms.filter((other) => sharedWidth(atom, other) > 0);
       return headedColumns(atom, columns)[1] > 0 && below.length > 0 && !below.some((other) => areAligned(atom, other));
@@ -299,7 +302,7 @@ export function findHeadings(
         (isRest || (!isBelowGroups && !isOwnRow)) &&
         !isOwn(atom) &&
         !(PARTS.test(heading.last.text) && /^\p{Lu}/u.test(atom.text)) &&
-        !(lines.length === 2 && isOverNeighbours(upper, line, atom)) &&
+        !(index === 1 && isOverNeighbours(upper, line, atom)) &&
         !isOverGroups(heading.last, line, lines.slice(index + 1), columns[0]) &&
         areAligned(heading.last, atom) &&
         (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&
