@@ -21,7 +21,7 @@ import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/strea
 import { removeForbiddenKeys } from './forbidden-keys.ts';
 import { RESOURCE_KINDS } from './rules/drawings.ts';
 import { FORBIDDEN_ACTIONS, isEncryptedApart, usesLzw } from './rules/object-findings.ts';
-import { isAllowedIntent } from './rules/object-rules.ts';
+import { isAllowedIntent, usualBlendMode } from './rules/object-rules.ts';
 
 const PAGE_COMMANDS = ['NextPage', 'PrevPage', 'FirstPage', 'LastPage'];
 
@@ -111,6 +111,8 @@ export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
     // Readers take an intent that they don't know for the usual one. Layers have an "Intent" of another kind.
     const intentKey = hasName(dict, 'Subtype', 'Image') ? 'Intent' : 'RI';
     if (!isAllowedIntent(nameAt(dict, intentKey) ?? 'Perceptual', 2)) deleteEntries(dict, intentKey);
+    const blend = entryAt(dict, 'BM');
+    if (blend) dict.set(pdfName('BM'), pdfName(usualBlendMode(blend)));
     // The packets of pictures and pages would have to follow the same rules as the document's, and hardly ever do.
     if (
       dict !== doc.catalog &&

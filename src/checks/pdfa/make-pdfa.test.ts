@@ -308,6 +308,19 @@ test('part 3 keeps a link to another file, which is no attachment', async () => 
   expect(decodePdfText(entryAt(dictAt(dictAt(link, 'A'), 'F'), 'F'))).toBe('Plan.pdf');
 });
 
+test('what readers pass over or complete by themselves is put in order, and the page looks as before', async () => {
+  const drawing = '/Glow gs 1 0 0 rg strange /Vivid ri 10 10 40 40 re f BT /F 30 Tf 10 60 Td <41424> Tj ET';
+  const doc = await documentWith(drawing, () => ({
+    resources: { Font: { F: helvetica() }, ExtGState: { Glow: { BM: 'Glow' } } },
+  }));
+  const original = await savePdf(doc);
+  const { bytes, claims, notes } = await converted(doc);
+  expect([claims, notes.join()]).toEqual([['PDF/A-2b'], expect.not.stringContaining('Nicht erfüllt')]);
+  const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 20)));
+  const differing = before!.pixels.filter((value, at) => Math.abs(value - after!.pixels[at]) > 60).length;
+  expect(differing / before!.pixels.length).toBeLessThan(0.02);
+});
+
 test('pictures inside content are no longer smoothed, and look as before', async () => {
   const picture = 'q 90 0 0 90 5 5 cm BI /W 2 /H 1 /BPC 8 /CS /G /I true ID \x40\xc0 EI Q';
   const { result } = await converted(await documentWith(picture));

@@ -27,6 +27,7 @@ import {
 } from './conversion.ts';
 import { fixAppearances } from './fixed-looks.ts';
 import { completeLayerConfigs } from './forbidden-keys.ts';
+import { dropIgnoredOperations } from './ignored-operations.ts';
 import { mendFonts } from './mend-fonts.ts';
 import { dropIdleFonts, substitutionNote } from './missing-fonts.ts';
 import { dropFaultyMetadata } from './object-metadata.ts';
@@ -48,7 +49,13 @@ async function claimWhenTrue(doc: PDFDocument, part: PdfaPart, fonts: readonly s
   setPdfAClaim(packet, part);
   writeXmpPacket(doc, packet);
 
-  const failed = (await precheckObjects(doc, fonts)).checks.filter(({ ok }) => !ok);
+  const check = async () => (await precheckObjects(doc, fonts)).checks.filter(({ ok }) => !ok);
+  let failed = await check();
+  // Hardly any document has such contents, and reading them all takes a while.
+  if (failed.some(({ id }) => id === 'drawing' || id === 'further-entries')) {
+    await dropIgnoredOperations(doc);
+    failed = await check();
+  }
   if (failed.length === 0) return [];
   setPdfAClaim(packet, undefined);
   writeXmpPacket(doc, packet);

@@ -31,6 +31,13 @@ const OPERATORS = new Set(
   ).split(' '),
 );
 const MAX_SAVED = 28;
+
+/** Readers pass over all others. */
+export const isKnownOperation = ({ operator, operands: [first] }: ContentOp, part: number) =>
+  operator === 'ri'
+    ? first?.type !== 'name' || isAllowedIntent(first.value, part)
+    : operator === 'BI' || OPERATORS.has(operator);
+
 /** Pictures in the middle of content may abbreviate them. */
 const INLINE_FILTERS = new Set(
   (
@@ -99,17 +106,22 @@ class OverprintJudge {
   }
 }
 
-/** Readers add the missing digit at the end; PDF/A wants it written. */
-function hasOddHex(content: Uint8Array, { start, end }: ContentOp): boolean {
+/** Where texts in digits lack the last one. Readers add it; PDF/A wants it written. */
+export function oddHexEnds(content: Uint8Array, { operator, operands, start, end }: ContentOp): number[] {
+  const text = operands.at(-1);
+  const isAllHex = text?.type === 'array' ? text.items.every(isHex) : text && isHex(text);
+  if (!TEXT_OPERATORS.includes(operator) || !isAllHex) return [];
+  const ends: number[] = [];
   let digits = -1;
   for (let at = start; at < end; at++) {
     const byte = content[at];
     if (byte === OPEN) digits = 0;
-    else if (byte === CLOSE && digits % 2 === 1) return true;
-    else if (byte === CLOSE) digits = -1;
-    else if (digits >= 0 && byte > SPACE) digits++;
+    else if (byte === CLOSE) {
+      if (digits % 2 === 1) ends.push(at);
+      digits = -1;
+    } else if (digits >= 0 && byte > SPACE) digits++;
   }
-  return false;
+  return ends;
 }
 
 const [OPEN, CLOSE, SPACE] = [0x3c, 0x3e, 0x20];
@@ -232,10 +244,8 @@ export async function judgeContents(
       else if (operator === 'ri' && last?.type === 'name' && !isAllowedIntent(last.value, part))
         report('drawing', `Wiedergabeart ${last.value}`);
       else if (TEXT_OPERATORS.includes(operator)) {
-        const text = operands.at(-1);
-        judgeText(text, part === 1 ? 65_535 : 32_767, report);
-        const isAllHex = text?.type === 'array' ? text.items.every(isHex) : text && isHex(text);
-        if (isAllHex && hasOddHex(content!, op)) report('further-entries', 'unvollständiger Text');
+        judgeText(last, part === 1 ? 65_535 : 32_767, report);
+        if (oddHexEnds(content!, op).length > 0) report('further-entries', 'unvollständiger Text');
       }
       const [kind, name] = (part > 1 && resourceOf(op)) || [];
       const has = (resources: PDFDict | undefined) => entryAt(dictAt(resources, kind!), name!) !== undefined;

@@ -121,6 +121,14 @@ const BLEND_MODES = new Set(
     'Exclusion Hue Saturation Color Luminosity'
   ).split(' '),
 );
+/** What readers take for modes they don't know, and the first that they know of several. */
+export function usualBlendMode(blend: PDFObject): string {
+  const modes = (blend instanceof PDFArray ? itemsOf(blend) : [blend]).map((mode) =>
+    mode instanceof PDFName ? mode.decodeText() : '',
+  );
+  return modes.find((mode) => BLEND_MODES.has(mode)) ?? 'Normal';
+}
+
 const RENDERING_INTENTS = 'RelativeColorimetric AbsoluteColorimetric Perceptual Saturation'.split(' ');
 /** The fourth part leaves it to readers what they make of others. */
 export const isAllowedIntent = (name: string, part: number) => part > 3 || RENDERING_INTENTS.includes(name);
