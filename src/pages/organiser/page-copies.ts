@@ -1,9 +1,8 @@
 /** The organiser's commands that read pages: the page clipboard, extracts, print layouts and the search for blank ones. */
 
-import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
+import type { PDFDocument } from '@cantoo/pdf-lib';
 import { stripExtension } from '../../formats/file-names.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import { croppedWarning } from '../../protection/sanitising/cropped-text.ts';
 import { notify } from '../../ui/notify.ts';
 import { askConfirm } from '../../ui/prompt-store.ts';
 import { forPointer } from '../../ui/taps.ts';
@@ -16,6 +15,7 @@ import { extractNotes, insertionNote, pastingNote, printLayoutNote } from '../co
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { confirmLostRestrictions, originOf } from '../lost-restrictions.ts';
+import { noteCropped } from '../note-cropped.ts';
 import { openPageCopies } from '../open-page-copies.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
 import { describePageList } from '../page-texts.ts';
@@ -96,18 +96,14 @@ export async function extract(organiser: Organiser, pages: number[], output: 'ta
   const losesProtection = output === 'download' && getDocument(organiser.documentId)?.protection;
   if (losesProtection && !(await confirmUnprotected())) return;
   if (!(await confirmLostRestrictions(organiser.documentId))) return;
-  let going: PDFPage[] = [];
   await withExtract(organiser, 'Extrahieren', pages, async (bytes, extracted, record, source) => {
     const name = `${stripExtension(record.name)} (${describePageList(extracted)}).pdf`;
     if (output === 'tab') await openPageCopies(record, [{ name, bytes }]);
     else downloadBytes(name, bytes);
     const notes = extractNotes(source, extracted);
     if (notes) notify.info(notes);
-    going = extracted.map((index) => source.getPage(index));
+    void noteCropped(extracted.map((index) => source.getPage(index)));
   });
-  // Looking at scans takes a while, for which the document needn't wait.
-  const cropped = await croppedWarning(going).catch(() => undefined);
-  if (cropped) notify.info(cropped);
 }
 
 export const PRINT_LAYOUTS = [

@@ -6,6 +6,7 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { listRedactionMarks } from '../redaction/redaction-marks.ts';
 import { blackenedTextWarning } from './blackened-text.ts';
 import { croppedWarning } from './cropped-text.ts';
+import { cutPicturesWarning } from './cut-pictures.ts';
 import { allAnnots } from './erase-annotations.ts';
 
 /** What they say stands on the page itself, or is no comment. */
@@ -31,6 +32,7 @@ const STAYING: readonly { isIn: (doc: PDFDocument) => boolean; warning: string }
 export async function stayingTextWarnings(doc: PDFDocument, signal?: AbortSignal): Promise<string[]> {
   const warnings = STAYING.filter(({ isIn }) => isIn(doc)).map(({ warning }) => warning);
   const cropped = await croppedWarning(doc.getPages(), signal);
+  const cut = await cutPicturesWarning(doc, signal);
   const blackened = await blackenedTextWarning(doc, signal);
-  return [...warnings, cropped, blackened].filter((warning) => warning !== undefined);
+  return [...warnings, cropped, cut, blackened].filter((warning) => warning !== undefined);
 }

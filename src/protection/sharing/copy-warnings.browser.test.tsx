@@ -2,6 +2,8 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { addStickyNote } from '../../annotations/builders/add-annotations.ts';
+import { cropImage } from '../../editing/images/image-edits.ts';
+import { listPageImages } from '../../pdf/content/image-placements.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { makeForm } from '../../workspace/documents/fixtures/form.ts';
@@ -30,6 +32,17 @@ async function cropped() {
   return savePdf(doc);
 }
 
+async function withCutPicture() {
+  const made = await loadPdf(await makeForm());
+  const canvas = Object.assign(document.createElement('canvas'), { width: 20, height: 20 });
+  const picture = await made.embedPng(canvas.toDataURL());
+  made.getPage(0).drawImage(picture, { x: 50, y: 50, width: 100, height: 100 });
+  const doc = await loadPdf(await savePdf(made));
+  const [{ op }] = listPageImages(doc, 0);
+  cropImage(doc, 0, op, [0, 0.5, 1, 0.5]);
+  return savePdf(doc);
+}
+
 async function blackened() {
   const doc = await loadPdf(await makeForm());
   const page = doc.getPage(0);
@@ -42,6 +55,7 @@ test.each([
   ['signed', () => makeForm({ signed: true }), /^Die Signaturen des Dokuments sind in der Kopie ungültig/],
   ['marked', marked, /^Im Dokument sind Schwärzungen markiert, aber nicht angewendet/],
   ['cropped', cropped, /^Auf zugeschnittenen Seiten steht noch Text/],
+  ['partly shown', withCutPicture, /^Zugeschnittene Bilder stecken noch ganz in der Datei \(Seite 1\)/],
   ['blackened', blackened, /^Unter schwarzen Flächen steht noch Text \(Seite 1\)/],
   ['commented', commented, /^Die Kommentare des Dokuments bleiben lesbar/],
 ])('the copy of a %s document comes with its own warning alone', async (_, make, warning) => {
