@@ -19,6 +19,7 @@ import { writeDrafts } from '../../workspace/documents/open-drafts.ts';
 import { contribute } from '../../workspace/tools/contributed.ts';
 import { lineEditStore } from '../line-editor/line-edit.ts';
 import { readOwnTexts } from '../own-text/own-text.ts';
+import { finishPlacement } from '../placement/finish-placement.ts';
 import { textPlacementStore } from '../placement/text-placement.ts';
 import { DirectEditController } from './direct-edit-controller.tsx';
 
@@ -121,20 +122,25 @@ test('boxes of a checklist are all ticked, however fast they are pressed, and sa
   expect(readOwnTexts(await loadPdf(saved!), 0)).toHaveLength(3);
 });
 
-test('on a scan, what is typed after a press is written there, and a press alone opens nothing', async () => {
-  shown = await showDocument(await openTestDocument(await scannedPdf([{ lines: ['Name: ________'] }])));
+test('on a scan, what is typed after a press is written on the line there, and Tab leads to the next one', async () => {
+  const lines = ['Name: ________', 'Ort: ________'];
+  shown = await showDocument(await openTestDocument(await scannedPdf([{ lines }])));
   await until(() => shown.entry.container.matches('.pv-direct'));
   const { div, viewport } = await pageDrawn(shown.entry, 1);
   const { left, top } = div.getBoundingClientRect();
-  const [right, down] = viewport.convertToViewportPoint(120, 145);
+  const [right, down] = viewport.convertToViewportPoint(130, 145);
   const place = { bubbles: true, clientX: left + right, clientY: top + down };
   for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(textPlacementStore.getState().open).toBeNull();
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'A', bubbles: true }));
-  const { x } = await until(() => textPlacementStore.getState().open);
-  textPlacementStore.getState().set(null);
-  expect(x).toBeCloseTo(120, 0);
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'U', bubbles: true }));
+  const first = await until(() => textPlacementStore.getState().open);
+  textPlacementStore.getState().patch({ text: 'Ulm' });
+  await finishPlacement('right');
+  const { open: second, set } = textPlacementStore.getState();
+  set(null);
+  expect([first, second].map((place) => place?.slot?.kind)).toEqual(['line', 'line']);
+  expect(first.y - second!.y).toBeCloseTo(27, 0);
 });
 
 test('a double click waits for the text before it, which gets the letters typed for it', async () => {

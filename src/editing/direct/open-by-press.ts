@@ -101,8 +101,8 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     const [shown, offset] = node instanceof Text ? [node.data, caret!.startOffset] : ['', 0];
     const entry = record && point && (await printedEntryAt(record, hit.page, point).catch(() => null));
     if (!entry) {
-      const place = record && (await placeOnScan(record, hit, [shown, offset]).catch(() => null));
-      return place && { open: () => openPlacement(place), isCertain: false };
+      const open = record && (await placeOnScan(record, hit, [shown, offset]).catch(() => null));
+      return open && { open, isCertain: false };
     }
     const { line, text, isOnLetters, isCertain } = entry;
     const at = isOnLetters ? caretInOwnText(line.text, shown, offset) : line.text.length;

@@ -1,8 +1,9 @@
 /** Ends the open text entry: writes what was typed and goes on to the next place of a form. */
 
 import { boxContains } from '../../forms/detection/word-boxes.ts';
-import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
+import type { PageSlots } from '../../forms/slots/page-slots.ts';
 import { nextEmptySlot, type Slot } from '../../forms/slots/slot.ts';
+import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import { hexToRgb, rgbToHex } from '../../pdf/geometry/colors.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
@@ -157,7 +158,7 @@ async function writePlacement(open: TextPlacement, draft: TextDraft): Promise<vo
 export async function finishPlacement(next?: NextPlace): Promise<void> {
   const { open, draft } = textPlacementStore.getState();
   if (!open) return;
-  const goesOn = next && open.cell;
+  const goesOn = next && (open.cell || open.isOnScan);
   const isAwaited = goesOn && startTypeAhead();
   const writing = writePlacement(open, draft);
   if (isAwaited) await openNextPlace(open, next, draft.text, isAwaited);
@@ -199,7 +200,7 @@ async function openNextPlace(
   if (!isWanted()) return;
   if (entry) return textPlacementStore.getState().set(entry);
   const record = getDocument(from.documentId);
-  const slots = record && (await loadPageSlots(record, from.page).catch(() => null));
+  const slots = record && (await loadTypingSlots(record, from.page).catch(() => null));
   if (!isWanted()) return;
   const texts = slots && (await loadOwnTexts(record, from.page).catch(() => []));
   if (!isWanted()) return;
@@ -242,8 +243,8 @@ const MOST_CELLS = 500;
 export function nextPlace(slots: PageSlots, from: TextPlacement, direction: NextPlace): TextPlacement | null {
   const { documentId, page, slot } = from;
   // An entry seldom fills its row of boxes, and what comes next belongs elsewhere.
-  const last = direction === 'left' ? from.cell : rowEnd(from, slots.slots);
-  if (!slot || slot.kind === 'cell') {
+  const last = (direction === 'left' ? from.cell : rowEnd(from, slots.slots)) ?? (from.isOnScan ? boxAt(from) : null);
+  if ((!slot || slot.kind === 'cell') && (!slots.isScan || direction === 'down')) {
     const rules = turnRulings(slots.rules, slots.turn);
     const start = direction === 'right' ? last : from.cell;
     let cell = start && turnBox(start, slots.turn);
@@ -260,6 +261,11 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
   const isBackwards = direction === 'left';
   const next = last && (nextInRow(slots.slots, from, isBackwards) ?? nextEmptySlot(slots.slots, last, isBackwards));
   return next ? placementForSlot(documentId, page, rowStart(next, slots.slots)) : null;
+}
+
+/** A text beside all places of a scan. */
+function boxAt({ x, y, size }: TextPlacement): Box {
+  return { x1: x, x2: x, y1: y, y2: y + size };
 }
 
 /** Where a list has no lines between its rows, one that was begun beneath another goes on at its height. */

@@ -1,8 +1,8 @@
 /** An entry in a row of boxes, as for an IBAN, stands there letter by letter, but is changed as the one text it is. */
 
 import { boxContains } from '../../forms/detection/word-boxes.ts';
-import { loadPageSlots } from '../../forms/slots/page-slots.ts';
 import type { Slot } from '../../forms/slots/slot.ts';
+import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import { rgbToHex } from '../../pdf/geometry/colors.ts';
 import { turnBox } from '../../pdf/text/page-turn.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -151,7 +151,7 @@ export async function placementOfLetterRow(
 ): Promise<TextPlacement | null> {
   if (!isLetter(letter)) return null;
   const { page, style } = letter;
-  const pageSlots = await loadPageSlots(record, page).catch(() => null);
+  const pageSlots = await loadTypingSlots(record, page).catch(() => null);
   const entry = pageSlots && letterEntryOf(letter, pageSlots.slots, await loadOwnTexts(record, page));
   if (!entry) return null;
   const { slot, text, ids, at } = entry;

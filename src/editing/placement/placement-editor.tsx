@@ -2,9 +2,9 @@
 
 import { Check, PanelLeft, X } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { loadPageSlots } from '../../forms/slots/page-slots.ts';
 import { reachOf } from '../../forms/slots/slot.ts';
 import { describeSlot, formatMm } from '../../forms/slots/slot-texts.ts';
+import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import { forPointer } from '../../ui/taps.ts';
 import { useDocumentLanguage } from '../../viewer/document-language.ts';
 import { usePageMovements } from '../../viewer/overlays/drawn-pages.ts';
@@ -113,7 +113,7 @@ function useIsLast(placement: TextPlacement): boolean {
     const record = getDocument(placement.documentId);
     if (!record || !isTall(placement)) return;
     let isCurrent = true;
-    loadPageSlots(record, placement.page).then(
+    loadTypingSlots(record, placement.page).then(
       (slots) => isCurrent && setIsLast(nextPlace(slots, placement, 'down') === null),
       () => {},
     );

@@ -20,6 +20,8 @@ export interface TextPlacement extends PagePlace {
   replace?: OwnText;
   /** Characters to select at first, without line breaks; all of them when absent. */
   selectAt?: readonly [start: number, end: number];
+  /** Tab leads on from it also where no place was found. */
+  isOnScan?: true;
   /** What stands in the boxes of a row already, with the ids of the boxes' letters. */
   letters?: { ids: readonly string[]; draft: TextDraft };
 }

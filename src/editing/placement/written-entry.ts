@@ -1,8 +1,9 @@
 /** What the program wrote into a place of a flat form: a click there goes on with it. */
 
 import { boxContains, smallest } from '../../forms/detection/word-boxes.ts';
-import { loadPageSlots, type PageSlots, readPageSlots } from '../../forms/slots/page-slots.ts';
+import type { PageSlots } from '../../forms/slots/page-slots.ts';
 import { reachOf, type Slot, slotAt } from '../../forms/slots/slot.ts';
+import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
@@ -22,10 +23,10 @@ const placesOfBytes = new WeakMap<Uint8Array, Map<number, Promise<PageSlots>>>()
 /** The places of a page as if none of the texts had been written. A filled writing line would else be none. */
 export async function loadPlacesBefore(record: OpenDocument, page: number): Promise<PageSlots> {
   const runs = (await loadOwnTexts(record, page)).flatMap((text) => text.runs);
-  if (runs.length === 0) return loadPageSlots(record, page);
+  if (runs.length === 0) return loadTypingSlots(record, page);
   const pages = placesOfBytes.get(record.bytes) ?? new Map<number, Promise<PageSlots>>();
   placesOfBytes.set(record.bytes, pages);
-  const known = pages.get(page) ?? readPageSlots(record, page, (item) => isDrawnBy(runs, item));
+  const known = pages.get(page) ?? loadTypingSlots(record, page, (item) => isDrawnBy(runs, item));
   pages.set(page, known);
   return known;
 }

@@ -19,7 +19,7 @@ import {
   wordLabel,
 } from '../detection/word-boxes.ts';
 import { columnAlignments } from './column-alignment.ts';
-import { type Slot, textSize } from './slot.ts';
+import { largestSizeIn, type Slot, textSize } from './slot.ts';
 
 /** As in "TTMMJJJJ". */
 const DATE_DIGITS = 8;
@@ -60,7 +60,7 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
       label: isCheck
         ? undefined
         : wordLabel(ownLabel ? nameInside(words, whole, ownLabel) : (nameOf(whole) ?? columnName(words, cell, cells))),
-      size: textSize(Math.min(ownLabel ? entrySize(dominant) : rowSize, (cell.y2 - cell.y1 - 3) / 1.05)),
+      size: textSize(Math.min(ownLabel ? entrySize(dominant) : rowSize, largestSizeIn(cell))),
       ...(align && align !== 'left' ? { align } : undefined),
       ...(takesLetter(whole) && { letterPlaces: letterPlaces.get(whole), century: centuries.get(whole) }),
     };

@@ -32,7 +32,7 @@ import {
 import { fieldRects } from '../fields/field-style.ts';
 import { entrySize, findCells, findRests } from './cell-slots.ts';
 import { addGaps } from './label-gaps.ts';
-import { isBlocked, type Slot, textSize } from './slot.ts';
+import { isBlocked, largestSizeIn, type Slot, textSize } from './slot.ts';
 
 /** In points: words further away before a line may belong to another one. */
 const NEAR_WORD = 12;
@@ -101,8 +101,9 @@ function picturesOn(document: PDFDocument, pageIndex: number, ops: readonly Cont
     .filter((picture) => boxArea(picture) < 0.5 * page.getWidth() * page.getHeight());
 }
 
-function findSlotsOn(page: FormPage): Slot[] {
-  const words = wordBoxes(page.items);
+/** The slots of a page as it is read. */
+export function findSlotsOn(page: FormPage): Slot[] {
+  const words = [...wordBoxes(page.items), ...(page.print ?? [])];
   const cells = findCells(page, words);
   const slots = [...cells, ...findRests(cells, words)];
   // Each is only added where nothing was found before, so one after the other.
@@ -157,7 +158,7 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
       };
       slots.push(...(letterSpans ? lettersOn(line, letterSpans, words) : [line]));
     } else {
-      const size = textSize(Math.min(dominant, (y2 - y1 - 3) / 1.05));
+      const size = textSize(Math.min(dominant, largestSizeIn(box)));
       slots.push({ ...box, kind: 'box', filled: isFilled(words, box), label, size });
     }
   }

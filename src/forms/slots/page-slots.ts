@@ -20,6 +20,8 @@ export interface PageSlots {
   words: WordBox[];
   /** How the page is turned when it is shown. */
   turn: PageTurn;
+  /** The cells of a scan may lie askew, so that a row runs up or down. */
+  isScan?: true;
 }
 
 export type ShownDocument = Pick<OpenDocument, 'bytes' | 'proxy' | 'password'>;

@@ -32,6 +32,9 @@ export function textSize(size: number): number {
   return Math.max(5, halfPoint(size));
 }
 
+/** The largest text that fits into a box. */
+export const largestSizeIn = ({ y1, y2 }: Box) => (y2 - y1 - 3) / 1.05;
+
 /** Taken together, so that the frame around a table is no place of its own. */
 export function isBlocked(slots: readonly Slot[], box: Box): boolean {
   return slots.reduce((area, slot) => area + overlapArea(slot, box), 0) > 0.3 * boxArea(box);
@@ -69,7 +72,10 @@ export function tickNear(slots: readonly Slot[], x: number, y: number, target: n
 export function nextEmptySlot(slots: readonly Slot[], from: Box, backwards = false): Slot | null {
   const empty = slots.filter((slot) => !slot.filled && !slot.isRest && slot.kind !== 'check');
   const order = (slot: Slot) => readingOrder(turnBox(slot, slot.turn ?? 0), turnBox(from, slot.turn ?? 0));
-  const found = backwards ? empty.findLast((slot) => order(slot) < 0) : empty.find((slot) => order(slot) > 0);
+  // The rows of a scan run up or down, and only their order tells what comes next.
+  const at = slots.findIndex(({ x1, y1 }) => x1 === from.x1 && y1 === from.y1);
+  const step = (slot: Slot) => (at < 0 ? order(slot) : slots.indexOf(slot) - at);
+  const found = backwards ? empty.findLast((slot) => step(slot) < 0) : empty.find((slot) => step(slot) > 0);
   return found ?? null;
 }
 

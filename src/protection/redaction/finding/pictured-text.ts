@@ -32,11 +32,15 @@ function contentOf(doc: PDFDocument, page: PDFPage): string {
   }
 }
 
-export function picturedText(doc: PDFDocument, page: PDFPage): PicturedText {
+/** The pictures on a page that are large enough to hold its text. */
+export function scansOn(page: PDFPage): PDFStream[] {
   const objects = formsIn(pageResources(page));
-  const forms = objects.filter(({ dict }) => hasName(dict, 'Subtype', 'Form'));
-  const inForms = forms.flatMap(({ dict }) => formsIn(dictAt(dict, 'Resources')));
-  if (![...objects, ...inForms].some(isScan)) return undefined;
+  return [...objects, ...objects.flatMap(({ dict }) => formsIn(dictAt(dict, 'Resources')))].filter(isScan);
+}
+
+export function picturedText(doc: PDFDocument, page: PDFPage): PicturedText {
+  if (scansOn(page).length === 0) return undefined;
+  const forms = formsIn(pageResources(page)).filter(({ dict }) => hasName(dict, 'Subtype', 'Form'));
   const content = contentOf(doc, page);
   // What redacting leaves is the page's own text, unless that was recognised.
   if (content.startsWith(REDACTED_POINT) && !content.startsWith(`${REDACTED_POINT}\n${SCANNED_POINT}`))

@@ -15,6 +15,8 @@ interface CaughtPress {
 
 const isPress = (entry: CaughtKey | CaughtPress): entry is CaughtPress => 'answer' in entry;
 
+const letterOf = (entry: CaughtKey | CaughtPress) => (isPress(entry) ? '' : entry.key === 'Enter' ? '\n' : entry.key);
+
 let caught: (CaughtKey | CaughtPress)[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -79,6 +81,15 @@ export const hasTypedWord = () => hasTypedAhead() && caught.some((entry) => isPr
 export const hasTypedLetters = () =>
   hasTypedAhead() && caught.some((entry) => !isPress(entry) && entry.key !== ' ' && !ENDING_KEYS.has(entry.key));
 
+/** What was typed for the text box that opens next. */
+export function typedAhead(): string {
+  const end = caught.findIndex((entry) => isPress(entry) || ENDING_KEYS.has(entry.key));
+  return caught
+    .slice(0, end < 0 ? undefined : end)
+    .map(letterOf)
+    .join('');
+}
+
 let whenTaken: (() => void)[] = [];
 
 /** Ends when what was typed ahead is in its text box, or when none came. */
@@ -127,8 +138,6 @@ export function missTypeAhead(): void {
   dropTypeAhead();
   answerNextPress(entries);
 }
-
-const letterOf = (entry: CaughtKey | CaughtPress) => (isPress(entry) ? '' : entry.key === 'Enter' ? '\n' : entry.key);
 
 /**
  * Call it when the text box is there and has the focus: it gets what was typed for it, and the key that ended the entry.
