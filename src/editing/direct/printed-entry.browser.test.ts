@@ -54,6 +54,8 @@ test('entries in the font of the form are told from its print by their places', 
     ['Hinweis: Bitte gut leserlich und in Druckbuchstaben ausfüllen', 60, 180],
     ['Angaben zum Konto', 62, 143],
     ['Bitte vollständig', 60, 130, 7],
+    ['Erziehungsberechtigte', 62, 45],
+    ['Bitte beide nennen', 60, 32, 7],
     ['Stufe', 65, 106],
     ['Beitrag', 165, 106],
     ['Kinder', 65, 86],
@@ -72,6 +74,7 @@ test('entries in the font of the form are told from its print by their places', 
     [60, 250, 250],
     [102, 135, 198],
     [60, 400, 140],
+    [60, 400, 42],
   ]) {
     page.drawLine({ start: { x: x1, y }, end: { x: x2, y } });
   }

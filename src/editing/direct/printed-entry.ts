@@ -14,6 +14,7 @@ import { type PageSlots, readPageSlots } from '../../forms/slots/page-slots.ts';
 import { openSlot, reachOf, type Slot, slotAt } from '../../forms/slots/slot.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
+import type { Box } from '../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { turnBox } from '../../pdf/text/page-turn.ts';
 import { groupCells } from '../../pdf/text/tables/table-cells.ts';
@@ -94,6 +95,9 @@ async function isHeading(record: OpenDocument, page: number, line: TextLine, { w
   return Boolean(isOwn?.info?.bold) && lettersOf(true) < lettersOf(false);
 }
 
+/** Of the width of all print. */
+const SECTION_SHARE = 0.95;
+
 /** Underlined print ends with its line, an entry mostly before. In points. */
 const ROOM_LEFT = 8;
 
@@ -106,12 +110,21 @@ function isPlaceForEntry(slot: Slot, { slots, words, turn }: PageSlots, { size, 
   const isSmall = (word: WordBox) => isRealWord(word) && word.size <= 0.85 * size;
   const isBefore = (word: WordBox) =>
     isRealWord(word) && word.x2 <= x1 + 1 && Math.abs(word.baseline - (slot.baseline ?? y1)) < 0.5 * size;
+  /** It runs from side to side beneath a heading, and small print below explains the section. */
+  const isSectionLine = () => {
+    const print = words.filter(isRealWord);
+    const [left, right] = [Math.min(...print.map((word) => word.x1)), Math.max(...print.map((word) => word.x2))];
+    const isAlike = (other: Box) => Math.abs(other.x1 - x1) < 3 && Math.abs(other.x2 - x2) < 3;
+    const others = slots.filter((other) => other !== slot && isFree(other));
+    return x2 - x1 > SECTION_SHARE * (right - left) && !others.some((other) => isAlike(turnBox(other, turn)));
+  };
   if (slot.kind === 'line') {
     const isCaption = (word: WordBox) => isSmall(word) && word.y2 < y1 + 2 && word.y2 > y1 - word.size;
     const isOver = (word: WordBox) => word.x1 < x2 && word.x2 > x1;
     /** "Klasse: ____" comes as one word. */
     const isFrom = (word: WordBox) => hasFill(word) && Boolean(wordLabel(word)) && word.y1 < y2 && word.y2 > y1;
-    const isNamedLine = words.some((word) => isBefore(word) || (isOver(word) && (isCaption(word) || isFrom(word))));
+    const isNamedInRow = words.some((word) => isBefore(word) || (isOver(word) && isFrom(word)));
+    const isNamedLine = isNamedInRow || (words.some((word) => isOver(word) && isCaption(word)) && !isSectionLine());
     return isNamedLine && x2 - x1 > width + ROOM_LEFT;
   }
   if (slot.kind === 'gap') return slots.some((other) => other !== slot && isFree(other));

@@ -35,7 +35,17 @@ const LONGEST_NUMBER = 100;
 /** Text may be written this high. */
 const ROOM = 14;
 
+const isBeside = (a: Line, b: Line) =>
+  Math.abs(a.y - b.y) <= 1 && (b.left > a.right + JOINT || b.right < a.left - JOINT);
+
 const isOver = (box: Pick<Box, 'x1' | 'x2'>, { left, right }: Line) => box.x1 < right - 2 && box.x2 > left + 2;
+
+/** Office programs draw borders twice. */
+function withoutRepeats(lines: readonly Line[], isKept: (line: Line) => boolean): Line[] {
+  const isSame = (a: Line, b: Line) =>
+    Math.abs(a.y - b.y) < 0.5 && Math.abs(a.left - b.left) < 0.5 && Math.abs(a.right - b.right) < 0.5;
+  return lines.filter((line, index) => lines.findIndex((other) => isSame(other, line)) === index || isKept(line));
+}
 
 /** With `isShortInRow`, also short lines without words of their own that stand beside a longer one, as for a postcode. */
 export function findWritingLines(
@@ -44,14 +54,17 @@ export function findWritingLines(
   isShortInRow = false,
 ): Rect[] {
   const words = allWords.filter(isRealWord);
-  const lines = shapes.segments
+  const drawn = shapes.segments
     .flatMap(({ x1, y1, x2, y2 }): Line[] =>
       Math.abs(y1 - y2) > 1 ? [] : [{ y: (y1 + y2) / 2, left: Math.min(x1, x2), right: Math.max(x1, x2) }],
     )
     .filter(({ left, right }) => right - left >= SHORTEST);
-  if (lines.length > MOST_LINES) return [];
+  if (drawn.length > MOST_LINES) return [];
   const hasSide = (x: number, y: number) =>
     rulings.vertical.some(({ at, from, to }) => Math.abs(at - x) <= 1.5 && from <= y && y <= to);
+  /** A chart draws its axis over a line of its grid. */
+  const isAxis = ({ y, left, right }: Line) => [left, right].some((x) => hasSide(x, y + 4));
+  const lines = withoutRepeats(drawn, isAxis);
   const isEdge = (line: Line) =>
     [line.left, line.right].every((x) => hasSide(x, line.y - 4) && !hasSide(x, line.y + 4)) ||
     cells.some((cell) => [cell.y1, cell.y2].some((edge) => Math.abs(edge - line.y) <= 1.5) && isOver(cell, line));
@@ -145,9 +158,12 @@ export function findWritingLines(
   /** The line above a sum, a footnote or the number of the page. */
   const isAboveResult = (line: Line) => {
     const [first] = wordsBelow(line);
+    if (!first) return false;
+    // Of lines beside each other, each has a name: "17 Datum", "18 Unterschrift".
+    const isNamed = /^\s*\d{1,2}\s+\p{L}{2}/u.test(first.str) && lines.some((other) => isBeside(line, other));
     return (
-      first !== undefined &&
-      (/^[^\p{L}]*\d[^\p{L}]*$/u.test(first.str) || /^\s*((\d{1,2}|\*)\s|(Seite|page)\s*\d)/i.test(first.str))
+      (/^[^\p{L}]*\d[^\p{L}]*$/u.test(first.str) || /^\s*((\d{1,2}|\*)\s|(Seite|page)\s*\d)/i.test(first.str)) &&
+      !isNamed
     );
   };
   /** From an item to its price, as dots do; a number of pieces takes a shorter line. */

@@ -71,6 +71,32 @@ describe('findSlots', () => {
     expect(fields.map(({ rect }) => rect[0] < 255)).toEqual([true, true, true]);
   });
 
+  it.each([
+    [
+      'lines that an office program has drawn twice',
+      '50 500 m 545 500 l S 50 500 m 545 500 l S 50 480 m 545 480 l S 545 480 m 50 480 l S',
+      [formText('Ich vertrete ihn in folgender Sache', 50, 530)],
+      [500, 480],
+    ],
+    [
+      'lines beside each other with numbered names',
+      '50 500 m 200 500 l S 250 500 m 400 500 l S',
+      [formText('17 Datum', 50, 491, 7), formText('18 Unterschrift', 250, 491, 7), formText('Angaben', 50, 600)],
+      [500, 500],
+    ],
+    ['the line above a footnote, which is none', '50 100 m 200 100 l S', [formText('1 Siehe dort', 50, 91, 7)], []],
+  ])('finds places to write on: %s', async (_, content, texts, lines) => {
+    const slots = await slotsOf(content, texts);
+    expect(slots.map(({ kind, y1 }) => [kind, y1 - 1])).toEqual(lines.map((y) => ['line', y]));
+  });
+
+  it('Tab passes by cells around tick boxes and the corner of a table', async () => {
+    const texts = [formText('ja', 154, 646), formText('seit', 254, 646), formText('Husten', 54, 626)];
+    const slots = await slotsOf(`${TABLE} 160 625 9 9 re S`, [...texts, formText('Fieber', 54, 606)]);
+    const first = nextEmptySlot(slots, { x1: 0, x2: 40, y1: 700, y2: 710 });
+    expect([first?.x1, first?.y1]).toEqual([250, 620]);
+  });
+
   it('a tick box that is a letter is ticked in its cell, alone and before words', async () => {
     const texts = [...TABLE_TEXTS.slice(0, 4), formText('☐', 154, 626), formText('☐ ja', 254, 606)];
     const slots = await slotsOf(TABLE, texts);

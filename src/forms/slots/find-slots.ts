@@ -109,7 +109,22 @@ export function findSlotsOn(page: FormPage): Slot[] {
   // Each is only added where nothing was found before, so one after the other.
   addDetectedFields(slots, cells, page, words);
   addGaps(slots, cells, page, words);
-  return slots.filter((slot) => centreIn(page.visible, slot)).sort(readingOrder);
+  return slots
+    .filter((slot) => centreIn(page.visible, slot))
+    .map((slot) => (isSpare(slot, slots) ? { ...slot, isRest: true } : slot))
+    .sort(readingOrder);
+}
+
+/** Cells that nobody means to write in: around a tick box, and the corner between the names of columns and rows. */
+function isSpare(cell: Slot, slots: readonly Slot[]): boolean {
+  if (cell.kind !== 'cell' || cell.filled || cell.letterPlaces) return false;
+  if (slots.some((slot) => slot.kind === 'check' && isWithin(slot, cell))) return true;
+  const cells = slots.filter((slot) => slot.kind === 'cell' && slot !== cell);
+  const row = cells.filter(({ y1, y2 }) => Math.abs(y1 - cell.y1) <= 1.5 && Math.abs(y2 - cell.y2) <= 1.5);
+  const column = cells.filter(({ x1, x2 }) => Math.abs(x1 - cell.x1) <= 1.5 && Math.abs(x2 - cell.x2) <= 1.5);
+  const below = column.filter(({ y2 }) => y2 < cell.y1 + 1.5);
+  const isCorner = row.every(({ x1 }) => x1 > cell.x1) && below.length === column.length;
+  return isCorner && row.length > 0 && below.length > 1 && [...row, ...below].every(({ filled }) => filled);
 }
 
 const isWithin = (box: Box, { kind, ...cell }: Slot) =>
