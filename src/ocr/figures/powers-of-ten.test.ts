@@ -30,3 +30,13 @@ test.each([
   await readPowersOfTen(worker, image, [{ baseline: bbox, bbox, words: [word] }]);
   expect([word.text, word.confidence < 70]).toEqual([text, isOffered]);
 });
+
+test('A figure whose blurred digits are one piece of ink stays as it is', async () => {
+  const bbox = { x0: 20, x1: 120, y0: 20, y1: 40 };
+  const blurred = { width: 240, height: 80, data: new Uint8Array(240 * 80).fill(255) };
+  for (let row = 20; row < 40; row++) blurred.data.fill(0, row * 240 + 20, row * 240 + 120);
+  const word = { text: '1011', confidence: 90, bbox };
+  const recognize = () => Promise.reject(new Error('Nothing to read'));
+  await readPowersOfTen({ languages: ['deu'], recognize }, blurred, [{ baseline: bbox, bbox, words: [word] }]);
+  expect(word).toEqual({ text: '1011', confidence: 90, bbox });
+});

@@ -30,8 +30,10 @@ function raisedDigits(image: GrayImage, { bbox }: Reading): PixelBox | undefined
   const pieces = findPieces(around.ink).sort((a, b) => a.x1 - b.x1);
   const size = 0.5 * (bbox.y1 - bbox.y0);
   const start = pieces.findIndex((piece) => heightOf(piece) > size && piece.x2 - piece.x1 < 2 * heightOf(piece));
+  // Blurred digits may be one piece of ink.
+  if (start < 0) return undefined;
   const zero = pieces.slice(start + 1).find((piece) => heightOf(piece) > 0.8 * heightOf(pieces[start]));
-  if (start < 0 || !zero) return undefined;
+  if (!zero) return undefined;
   const raised: InkPiece[] = [];
   for (const piece of pieces.slice(pieces.indexOf(zero) + 1)) {
     const isRaised = zero.y2 - piece.y2 > ABOVE * heightOf(zero);
