@@ -12,6 +12,7 @@ import {
 } from '@cantoo/pdf-lib';
 import { platformCrypto } from '../../crypto/platform.ts';
 import { concatBytes } from '../../formats/bytes.ts';
+import { breathe } from '../pause.ts';
 
 /** One text or stream, and the object it stands in: older encryptions have a key for each object. */
 export interface PlainPiece {
@@ -22,7 +23,8 @@ export interface PlainPiece {
 export type EncryptPieces = (pieces: readonly PlainPiece[]) => Promise<Uint8Array[]> | Uint8Array[];
 
 const BLOCK = 16;
-const BATCH_BYTES = 8_000_000;
+/** Some browsers encrypt at once, in the window's own time. */
+const BATCH_BYTES = 1_000_000;
 
 function paddedLength(length: number): number {
   return length + BLOCK - (length % BLOCK);
@@ -38,6 +40,7 @@ export function aes256Pieces(fileKey: Uint8Array): EncryptPieces {
     const key = await platformCrypto().importKey('raw', fileKey.slice(), 'AES-CBC', false, ['encrypt']);
     const encrypted: Uint8Array[] = [];
     for (let from = 0; from < pieces.length; ) {
+      await breathe();
       const parts: Uint8Array[] = [];
       const lengths: number[] = [];
       let size = 0;
