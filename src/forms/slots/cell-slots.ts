@@ -43,7 +43,11 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
   return cells.map((whole) => {
     const isCheck =
       isCheckCell(whole) && !inLetterBoxes.has(whole) && !letterPlaces.has(whole) && !centuries.has(whole);
-    const ownLabel = isCheck ? undefined : (labelInside(words, whole, dominant) ?? captions.get(whole));
+    const ownLabel = isCheck
+      ? undefined
+      : (labelInside(words, whole, dominant) ??
+        captions.get(whole) ??
+        (alone.has(whole) ? askedIn(words, whole) : undefined));
     const cell = ownLabel ? { ...whole, y2: ownLabel.y1 } : whole;
     const header = isCheck ? undefined : (ownLabel ?? headerAbove(words, cell));
     const inRow = words.find(
@@ -98,6 +102,13 @@ function leaveOutCenturies(letterPlaces: Map<Box, number[]>, words: readonly Wor
       );
   }
   return centuries;
+}
+
+/** A frame by itself with nothing but "Bemerkungen:" at its top has room for the answer. */
+function askedIn(words: readonly WordBox[], frame: Box): WordBox | undefined {
+  const [question, ...others] = words.filter((word) => centreIn(frame, word) && isRealWord(word));
+  if (!question || others.length > 0 || !/\p{L}{2}.*[:?]\s*$/u.test(question.str)) return undefined;
+  return question.y1 - frame.y1 > 2 * question.size && frame.y2 - question.y2 < question.size ? question : undefined;
 }
 
 /** "2" and "Empfänger" may come as two texts, but are one name. */

@@ -90,6 +90,14 @@ describe('findSlots', () => {
     expect(slots.map(({ kind, y1 }) => [kind, y1 - 1])).toEqual(lines.map((y) => ['line', y]));
   });
 
+  it.each([
+    ['Nachricht:', false],
+    ['Nachricht', true],
+  ])('a frame that holds only "%s" at its top is free beneath it: %s', async (text, filled) => {
+    const slots = await slotsOf('50 500 400 100 re S', [formText(text, 54, 588)]);
+    expect(slots.map((slot) => [slot.filled, slot.y2 < 590])).toEqual([[filled, !filled]]);
+  });
+
   it('Tab passes by cells around tick boxes and the corner of a table', async () => {
     const texts = [formText('ja', 154, 646), formText('seit', 254, 646), formText('Husten', 54, 626)];
     const slots = await slotsOf(`${TABLE} 160 625 9 9 re S`, [...texts, formText('Fieber', 54, 606)]);
