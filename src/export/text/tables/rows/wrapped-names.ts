@@ -21,6 +21,9 @@ const NEARER_THAN_ROWS = 0.9;
 const SAME_EDGE = 1;
 const AMOUNT = /^[-−–]?\d[\d.]*,\d\d(?: ?€)?$/;
 
+/** As in "12 500". */
+const MOST_WORDS_OF_PRICE = 2;
+
 const isPriced = ({ pieces, parts }: CentredRow) => {
   const values = pieces.slice(1);
   return !parts && values.length > 0 && values.every(({ text }) => /\d/.test(text) && isNumeric(text));
@@ -34,8 +37,11 @@ function goesOn(upper: CentredRow, lower: CentredRow, row: CentredRow, usual: nu
   if (pitch < NARROWEST_PITCH || pitch > WIDEST_PITCH) return false;
   if (Math.abs(above.left - below.left) > WIDEST_INDENT * below.size || /[.:!?]$/.test(above.text)) return false;
   if (![above, below].every(({ text }) => /\p{L}/u.test(text))) return false;
-  // A name can stand as near to its price as words do.
-  if (Math.abs(above.right - row.right) < SAME_EDGE && AMOUNT.test(above.words.at(-1)!.text)) return false;
+  // A name can stand as near to its price as words do, and so can the numbers of several columns.
+  const last = above.words.at(-1)!.text;
+  const numbers = row.pieces.slice(1).flatMap((piece) => piece.words);
+  const isValue = AMOUNT.test(last) || (numbers.length > MOST_WORDS_OF_PRICE && isNumeric(last));
+  if (Math.abs(above.right - row.right) < SAME_EDGE && isValue) return false;
   if (!row.hasLeader && above.right - row.right > FARTHEST_END * below.size) return false;
   const [word] = below.words;
   const isWithin = /^\p{Ll}/u.test(below.text) || OPEN_END.test(above.text);
