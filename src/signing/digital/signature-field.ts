@@ -42,6 +42,14 @@ export function listUnsignedSignatureFields(doc: PDFDocument): UnsignedSignature
     .map((field) => ({ name: field.name, page: fieldPageNumber(doc, field) }));
 }
 
+/** As the rendering engine names them. */
+export function unsignedWidgetIds(doc: PDFDocument): Set<string> {
+  const refs = signatureFields(doc)
+    .filter((field) => isFree(doc, field))
+    .flatMap(({ widgets }) => widgets.flatMap(({ ref }) => ref ?? []));
+  return new Set(refs.map((ref) => `${ref.objectNumber}R${ref.generationNumber || ''}`));
+}
+
 export function findUnsignedField(doc: PDFDocument, name: string): FormField {
   const named = signatureFields(doc).filter((field) => field.name === name);
   if (named.length === 0) throw new SigningError(`Das Signaturfeld „${readableFieldName(name)}“ fehlt.`);
