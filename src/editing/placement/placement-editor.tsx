@@ -33,6 +33,7 @@ import { isWindowKey } from '../text-editors/window-keys.ts';
 import type { TextDraft } from './draft-layout.ts';
 import { baselineInLine, draftFont, fittedTextSize, measureDraftWidth, widestWordWidth } from './draft-measure.ts';
 import { finishPlacement, isPlacementChanged, nextPlace } from './finish-placement.ts';
+import { pasteRows } from './paste-rows.ts';
 import { moveOnPage, moveOnScreen, type PlacementGeometry, placementGeometry } from './placement-geometry.ts';
 import { PlacementGuide } from './placement-guide.tsx';
 import {
@@ -271,6 +272,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
               else if (isReopened && placement.replace === shownFirst) cancel();
             }}
             onKeyDown={onKeyDown}
+            takesPaste={(text) => pasteRows(text, (rest) => editor.current?.insertText(rest))}
             onChange={(runs) => {
               const isStyled = runs.some((run) => Object.keys(run).length > 1);
               patch({ text: runsText(runs), runs: isStyled ? mergeRuns(runs) : undefined });
@@ -314,7 +316,8 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
 /** What was typed before the box was there goes into it. */
 function TypeAheadTaker({ editor }: { editor: RefObject<RichTextHandle | null> }) {
   useLayoutEffect(() => {
-    replayTypeAhead((text) => editor.current?.insertText(drawableText(text)));
+    const insert = (text: string) => editor.current?.insertText(text);
+    replayTypeAhead((text) => pasteRows(text, insert) || insert(drawableText(text)));
   }, [editor]);
   return null;
 }

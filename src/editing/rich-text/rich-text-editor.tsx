@@ -30,6 +30,8 @@ export interface RichTextEditorProps<Look> {
   /** Every key that the box doesn't take itself. */
   onKeyDown?: (event: KeyboardEvent<HTMLElement>) => void;
   onAlign?: (alignment: BoxAlignment) => void;
+  /** True for a pasted text that the owner puts elsewhere. */
+  takesPaste?: (text: string) => boolean;
   /** What the owner keeps besides the text: Strg+Z takes back its changes too, and gives `onLook` what it was. */
   look?: Look;
   onLook?: (look: Look) => void;
@@ -63,6 +65,7 @@ export function RichTextEditor<Look>({
   onChange,
   onKeyDown,
   onAlign,
+  takesPaste,
   look,
   onLook,
   onUndoBeyond,
@@ -183,7 +186,8 @@ export function RichTextEditor<Look>({
       className={classes('pv-text-edit cursor-text select-text outline-none', styleClass)}
       onPaste={(event) => {
         event.preventDefault();
-        handle.current?.insertText(drawableText(event.clipboardData.getData('text/plain')));
+        const text = event.clipboardData.getData('text/plain');
+        if (!takesPaste?.(text)) handle.current?.insertText(drawableText(text));
       }}
       onDrop={(event) => {
         const text = event.dataTransfer.getData('text/plain');
