@@ -18,6 +18,7 @@ export function dragPagesByFinger(area: HTMLElement, organiser: Organiser): () =
   let place: number | undefined;
   let timer = 0;
   let frame = 0;
+  let held = new AbortController();
 
   const showPlace = () => {
     const tile = at && tileAround(document.elementFromPoint(at.x, at.y));
@@ -76,13 +77,26 @@ export function dragPagesByFinger(area: HTMLElement, organiser: Organiser): () =
   const keepMenuAway = (event: MouseEvent) => {
     if (at) event.preventDefault();
   };
+  const answers = { touchmove: follow, touchend: release, touchcancel: end };
+  /** A page that is scrolled far away leaves the grid, and from then on only its own tile hears of the finger on it. */
+  const hearOnTile = ({ target, touches }: TouchEvent) => {
+    if (touches.length > 1) return;
+    held.abort();
+    held = new AbortController();
+    for (const [type, answer] of Object.entries(answers)) {
+      const onTile = (event: Event) => event.composedPath().includes(area) || answer(event as TouchEvent);
+      target?.addEventListener(type, onTile, { passive: false, signal: held.signal });
+    }
+  };
   area.addEventListener('touchstart', start, { passive: true, signal });
-  area.addEventListener('touchmove', follow, { passive: false, signal });
-  area.addEventListener('touchend', release, { passive: false, signal });
-  area.addEventListener('touchcancel', end, { signal });
+  area.addEventListener('touchstart', hearOnTile, { passive: true, signal });
+  for (const [type, answer] of Object.entries(answers)) {
+    area.addEventListener(type, answer as EventListener, { passive: false, signal });
+  }
   area.addEventListener('contextmenu', keepMenuAway, { signal });
   return () => {
     listening.abort();
+    held.abort();
     end();
   };
 }
