@@ -70,7 +70,7 @@ export function readStructAttribute(
   doc: PDFDocument,
   element: PDFDict,
   key: string,
-  owner?: 'Table',
+  owner?: 'Table' | 'PrintField',
 ): PDFObject | undefined {
   for (const attributes of structAttributes(doc, element)) {
     const value = !owner || hasName(attributes, 'O', owner) ? entryAt(attributes, key) : undefined;

@@ -7,7 +7,9 @@ import { dictAt, entryAt, numberAt } from '../pdf/objects/dict-entries.ts';
 
 export const opensSequence = ({ operator }: ContentOp) => operator === 'BMC' || operator === 'BDC';
 
-export const opensArtifact = ({ operands: [tag] }: ContentOp) => tag?.type === 'name' && tag.value === 'Artifact';
+export const hasTag = ({ operands: [tag] }: ContentOp, name: string) => tag?.type === 'name' && tag.value === name;
+
+export const opensArtifact = (op: ContentOp) => hasTag(op, 'Artifact');
 
 /** `named` is the Properties dictionary of the resources. */
 export function hasContentId({ operator, operands: [, properties] }: ContentOp, named?: PDFDict): boolean {

@@ -12,7 +12,7 @@ import { PdfError } from '../pdf/pdf-error.ts';
 import { hasByteRange } from '../workspace/documents/file-marks.ts';
 import type { SavedChange } from '../workspace/files/converters.ts';
 import { countLinksAndFields } from './accessibility/links-and-fields.ts';
-import { hasXmpTitle, unmetByFonts, unmetDemands } from './accessibility/mark-demands.ts';
+import { hasXmpTitle, unmetByDrawings, unmetDemands } from './accessibility/mark-demands.ts';
 import { summarizeTags, walkStructTree } from './accessibility/struct-tree.ts';
 import { checkTags } from './accessibility/structure-checks.ts';
 import { readConformanceClaims } from './conformance-claims.ts';
@@ -44,6 +44,7 @@ const STANDARDS: Standard[] = [
       const tags = summarizeTags(doc, tree);
       const items = await checkTags(doc, tree);
       const { linksWithoutText, fieldsWithoutTooltip } = countLinksAndFields(doc);
+      const unmet = new Set([...unmetDemands(doc, tree), ...(await unmetByDrawings(doc))]);
       return [
         !tags.tagged && 'Tags',
         tags.figuresWithoutAlt > 0 && 'Alternativtexte für Bilder',
@@ -51,8 +52,7 @@ const STANDARDS: Standard[] = [
         linksWithoutText > 0 && 'Linkbeschreibungen',
         fieldsWithoutTooltip > 0 && 'Beschriftung von Formularfeldern',
         !hasXmpTitle(doc) && 'Titel in den Metadaten',
-        ...unmetDemands(doc, tree),
-        ...(await unmetByFonts(doc)),
+        ...unmet,
       ].filter((title) => title !== false);
     },
     removeClaim: (packet) => setXmpProperty(packet, 'pdfuaid:part', undefined),

@@ -13,7 +13,7 @@ import {
   tryReadPage,
 } from '../../pdf/resources/stream-content.ts';
 import { readDocumentLanguage, textAt } from '../catalog-readers.ts';
-import { opensArtifact, opensSequence } from '../marked-content.ts';
+import { hasTag, opensArtifact, opensSequence } from '../marked-content.ts';
 import { PAINTING_OPERATORS, TEXT_SHOW_OPS } from '../structure-tables.ts';
 import { elementFinders } from '../tagged-content.ts';
 import { isLanguageTag } from './language-tag.ts';
@@ -44,6 +44,10 @@ export function markText({ operands: [, properties] }: ContentOp, named: PDFDict
   if (value) return operandText(value);
   return properties?.type === 'name' ? textAt(dictAt(named, properties.value), key) : undefined;
 }
+
+/** Only a span says what is read in place of its content. */
+const saysText = (opening: ContentOp, named: PDFDict | undefined) =>
+  hasTag(opening, 'Span') && ['ActualText', 'Alt', 'E'].some((key) => markText(opening, named, key));
 
 class MarkReader {
   private readonly finders: ReturnType<typeof elementFinders>;
@@ -83,6 +87,7 @@ class MarkReader {
           isArtifact: around.isArtifact || isArtifact,
           namesLanguage: around.namesLanguage || !!language || (!!element && namesLanguage(element)),
         };
+        if (!around.namesLanguage && saysText(op, named)) faults.isMute = true;
       } else if (op.operator === 'EMC') around = open.pop() ?? around;
       else if (PAINTING_OPERATORS.has(op.operator)) {
         const form = op.operator === 'Do' ? this.formOf(op, resources) : undefined;

@@ -11,19 +11,23 @@ import {
 } from '@cantoo/pdf-lib';
 import { firstLineOf } from '../../pdf/document.ts';
 import type { ShownFont } from '../../pdf/fonts/shown-fonts.ts';
-import { readXmpPacket, type XmpPacket, xmpItems, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
-import { isNamed, XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
+import { listedTitle } from '../../pdf/metadata/xmp-claims.ts';
+import { readXmpPacket, type XmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
+import { XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
 import { deleteEntries, dictAt, dictOf, entryAt, hasName, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { someDict } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { readStructAttribute, readXmpText, statedText } from '../catalog-readers.ts';
+import { opensSequence } from '../marked-content.ts';
 import { faultyFonts } from '../pdfa/mend-fonts.ts';
 import { missingFontDicts } from '../pdfa/missing-fonts.ts';
+import { readDrawings } from '../pdfa/rules/drawings.ts';
 import { isSoundPacket } from '../pdfa/rules/xmp-form.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
 import { hasRepeatedForms } from '../tagging/repeated-forms.ts';
 import { isLanguageTag } from './language-tag.ts';
 import { boxesWithoutDescription } from './links-and-fields.ts';
+import { misnamesLanguage } from './mark-languages.ts';
 import { isReadable } from './readable-fonts.ts';
 import { elementsOfType, type StructNode, type StructTree, walkStructTree } from './struct-tree.ts';
 
@@ -35,6 +39,8 @@ interface Marked {
 }
 
 const NEWEST_VERSION = 1.7;
+
+const KNOWN_LANGUAGES = 'Gültige Sprachkürzel';
 
 const entriesOfMark = ({ properties }: XmpPacket) =>
   properties.filter(({ namespace }) => namespace === XMP_NAMESPACES.pdfuaid);
@@ -51,11 +57,10 @@ function isMarkClear({ xmp, packet }: Marked): boolean {
   return areKnown && part?.children.length === 0 && part.text === '1' && isSoundPacket(xmp);
 }
 
-/** Strict readers take the title only as a list of languages, and under its usual prefix. */
+/** Also under its usual prefix, as strict readers want it. */
 export function hasXmpTitle(doc: PDFDocument): boolean {
-  const title = readXmpPacket(doc).properties.find((property) => isNamed(property, 'dc:title'));
-  const isListed = title?.children[0] && isNamed(title.children[0], 'rdf:Alt') && xmpItems(title).length > 0;
-  return !!isListed && (title.written ?? 'dc') === 'dc';
+  const title = listedTitle(readXmpPacket(doc));
+  return title !== undefined && (title.written ?? 'dc') === 'dc';
 }
 
 /** Whether a role leads through a tag that has a meaning of its own, or in a circle. */
@@ -76,7 +81,7 @@ export function isUnnamedField(doc: PDFDocument, { dict, type }: StructNode): bo
   const stored = entryAt(dict, 'K');
   const kids = stored instanceof PDFArray ? itemsOf(stored) : [stored];
   const isField = kids.length === 1 && hasName(dictAt(dictOf(kids[0]), 'Obj'), 'Subtype', 'Widget');
-  return type === 'Form' && !isField && !readStructAttribute(doc, dict, 'Role');
+  return type === 'Form' && !isField && !readStructAttribute(doc, dict, 'Role', 'PrintField');
 }
 
 function hasNamedNotes({ tree }: Marked): boolean {
@@ -114,7 +119,7 @@ const DEMANDS: { name: string; isMet(marked: Marked): boolean }[] = [
   { name: 'Standard-Tags in ihrer eigenen Bedeutung', isMet: (marked) => !isRemapped(marked) },
   { name: 'Tags mit übergeordnetem Tag', isMet: ({ tree }) => tree.elems.every(({ dict }) => entryAt(dict, 'P')) },
   {
-    name: 'Gültige Sprachkürzel',
+    name: KNOWN_LANGUAGES,
     isMet: ({ doc, tree }) =>
       [doc.catalog, ...tree.elems.map(({ dict }) => dict)].every(
         (dict) => entryAt(dict, 'Lang') === undefined || isLanguageTag(decodePdfText(entryAt(dict, 'Lang'))),
@@ -150,11 +155,20 @@ export function unmetDemands(doc: PDFDocument, tree = walkStructTree(doc)): stri
   return DEMANDS.flatMap(({ name, isMet }) => (isMet(marked) ? [] : [name]));
 }
 
-export async function unmetByFonts(doc: PDFDocument): Promise<string[]> {
+/** What only shows in the pages' content, and in everything else that is drawn. */
+export async function unmetByDrawings(doc: PDFDocument): Promise<string[]> {
+  const unmet = new Set<string>();
+  const idle = await readDrawings(doc, ({ own, around }) => {
+    const named = dictAt(own ?? around, 'Properties');
+    return (op) => {
+      if (opensSequence(op) && misnamesLanguage(op, named)) unmet.add(KNOWN_LANGUAGES);
+    };
+  });
   const missing = missingFontDicts(doc);
   // Nobody sees the recognised text over a scan, and so it needs no letters.
   const isGood = (shown: ShownFont) => !(missing.has(shown.font) && shown.drawn.size > 0) && isReadable(doc, shown);
-  return (await faultyFonts(doc, 2, isGood)).length > 0 ? ['Vollständig eingebettete Schriften'] : [];
+  if ((await faultyFonts(doc, 2, isGood, idle)).length > 0) unmet.add('Vollständig eingebettete Schriften');
+  return [...unmet];
 }
 
 /** What only shows in the file as it was read: saving it writes a proper first line. */

@@ -13,9 +13,11 @@ import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { readDocumentLanguage } from '../catalog-readers.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, helvetica } from '../print/print-fixture.ts';
-import { unmetByFonts, unmetDemands } from './mark-demands.ts';
+import { unmetByDrawings, unmetDemands } from './mark-demands.ts';
 import { markPdfUa, mendMarked } from './mark-pdf-ua.ts';
 import { documentOf, literal, setEntries } from './page-fixture.ts';
+import { walkStructTree } from './struct-tree.ts';
+import { areTextsInKnownLanguages } from './text-languages.ts';
 
 test('marking puts missing fonts into the file', async () => {
   const doc = await documentWith('BT /F 9 Tf 5 50 Td (Antrag) Tj ET', () => ({
@@ -105,7 +107,7 @@ test.each([
     },
   };
   setEntries(doc.getPage(0).node, { Resources: { Font } });
-  expect(await unmetByFonts(doc)).toHaveLength(isReadable ? 0 : 1);
+  expect(await unmetByDrawings(doc)).toHaveLength(isReadable ? 0 : 1);
 });
 
 test('the box that a browser draws for a letter without a font keeps nobody from marking the document', async () => {
@@ -155,6 +157,29 @@ test('what a marked document lacks is named, and put in order', async () => {
   ]);
   await mendMarked(doc);
   expect(unmetDemands(doc)).toEqual([]);
+});
+
+test("a language that there can't be is also found in the drawing of a comment, and dropped", async () => {
+  const doc = await documentOf('');
+  const { context } = doc;
+  const marks = '/Span <</Lang (de_DE)>> BDC EMC /Span /Own BDC EMC';
+  const form = context.stream(marks, { Subtype: 'Form', BBox: [0, 0, 9, 9] });
+  setEntries(form.dict, { Resources: { Properties: { Own: { Lang: PDFString.of('xx_YY') } } } });
+  const AP = { N: context.register(form) };
+  setEntries(doc.getPage(0).node, { Annots: [{ Subtype: 'Square', Rect: [0, 0, 9, 9], AP }] });
+  expect(await unmetByDrawings(doc)).toEqual(['Gültige Sprachkürzel']);
+  await mendMarked(doc);
+  expect(await unmetByDrawings(doc)).toEqual([]);
+});
+
+test.each([
+  ['/Span <</ActualText (Nummer)>> BDC EMC', false],
+  ['/Span <</ActualText (Nummer)/Lang (de)>> BDC EMC', true],
+  ['/P <</ActualText (Nummer)>> BDC EMC', true],
+])('without a language of the document, all texts in %s are in a known one: %s', async (content, expected) => {
+  const doc = await documentOf(content);
+  setEntries(doc.catalog, { StructTreeRoot: { K: { S: 'P', Lang: PDFString.of('de') } } });
+  expect(await areTextsInKnownLanguages(doc, walkStructTree(doc), false)).toBe(expected);
 });
 
 test("what marking can't put in order is said, and nothing is marked", async () => {

@@ -13,6 +13,7 @@ import { unmarkRepeatedForms } from '../tagging/repeated-forms.ts';
 import { completeUnicode } from './complete-unicode.ts';
 import { isLanguageTag } from './language-tag.ts';
 import { lowerVersion, unmetDemands } from './mark-demands.ts';
+import { dropMisnamedLanguages } from './mark-languages.ts';
 import { tidyStructure } from './repair-structure.ts';
 import { walkStructTree } from './struct-tree.ts';
 
@@ -44,6 +45,7 @@ async function prepareForMark(doc: PDFDocument): Promise<string[]> {
     );
   nameLanguage(doc);
   tidyStructure(doc);
+  dropMisnamedLanguages(doc);
   await unmarkRepeatedForms(doc);
   lowerVersion(doc);
   return faults;

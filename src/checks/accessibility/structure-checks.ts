@@ -10,7 +10,7 @@ import { fontsWithoutUnicode } from '../font-usage.ts';
 import { type Check, type CheckItem, fail, type Outcome, pass, repairable, runChecks } from './check-item.ts';
 import { type PageMarks, readPageMarks } from './content-marks.ts';
 import { checkAnnotations, checkHeadings, checkNesting, checkScope, headingLevels } from './element-checks.ts';
-import { hasXmpTitle, namesPdfUa, unmetByFile, unmetByFonts, unmetDemands } from './mark-demands.ts';
+import { hasXmpTitle, namesPdfUa, unmetByDrawings, unmetByFile, unmetDemands } from './mark-demands.ts';
 import { hasNamedLetters } from './readable-fonts.ts';
 import { isEmbeddedFile } from './repair-structure.ts';
 import { elementsOfType, lacksAlt, ownerOf, type StructTree, walkStructTree } from './struct-tree.ts';
@@ -188,14 +188,14 @@ const CHECKS: Check<Facts>[] = [
 /** Only for a document that names PDF/UA: what marking would put in order is no fault before. */
 async function checkMark(doc: PDFDocument, tree: StructTree): Promise<CheckItem[]> {
   if (!namesPdfUa(doc)) return [];
-  const run = (unmet: readonly string[]): Outcome => {
+  const run = (unmet: ReadonlySet<string>): Outcome => {
     if (!hasXmpTitle(doc))
       return fail('Das Dokument nennt PDF/UA, aber die XMP-Metadaten haben keinen Titel (dc:title).');
-    return unmet.length > 0
-      ? fail(`Das Dokument nennt PDF/UA, erfüllt aber nicht alles. Es fehlt: ${listWithMore(unmet)}.`)
+    return unmet.size > 0
+      ? fail(`Das Dokument nennt PDF/UA, erfüllt aber nicht alles. Es fehlt: ${listWithMore([...unmet])}.`)
       : pass('Das Dokument nennt PDF/UA und hat einen Titel in den Metadaten.');
   };
-  const unmet = [...unmetDemands(doc, tree), ...(await unmetByFonts(doc)), ...unmetByFile(doc)];
+  const unmet = new Set([...unmetDemands(doc, tree), ...(await unmetByDrawings(doc)), ...unmetByFile(doc)]);
   return runChecks(
     [
       {

@@ -6,25 +6,16 @@
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { serializeOperation } from '../../pdf/content/content-write.ts';
-import { dictEntry, operandText } from '../../pdf/content/operands.ts';
 import { type ContentEdit, readPageContent, spliceContent } from '../../pdf/content/page-content.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
 import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources, rewriteForms } from '../../pdf/resources/stream-content.ts';
-import { isLanguageTag } from '../accessibility/language-tag.ts';
+import { dropMisnamedLanguages, withoutMisnamedLanguage } from '../accessibility/mark-languages.ts';
 import { opensArtifact, opensSequence } from '../marked-content.ts';
 import { type ElementFinder, elementFinders } from '../tagged-content.ts';
 import { drawnName } from './content-spans.ts';
 import { drawsTagged } from './form-contents.ts';
 import { artifactDropper, asContent } from './old-marks.ts';
-
-/** Readers would speak it in just any voice. */
-function withoutMisnamedLanguage({ operator, operands: [tag, properties], start, end }: ContentOp): ContentEdit[] {
-  const language = properties?.type === 'dict' ? dictEntry(properties.entries, 'Lang') : undefined;
-  if (properties?.type !== 'dict' || !language || isLanguageTag(operandText(language))) return [];
-  const entries = properties.entries.filter(([key]) => key !== 'Lang');
-  return [{ start, end, text: serializeOperation({ operator, operands: [tag, { type: 'dict', entries }] }) }];
-}
 
 /** An artifact that has a tag of its own keeps its place in the tree. */
 function asTagged({ operands: [, properties], start, end }: ContentOp): ContentEdit {
@@ -34,6 +25,7 @@ function asTagged({ operands: [, properties], start, end }: ContentOp): ContentE
 
 /** What an artifact held becomes loose content, which gets its marks like any other. */
 export async function untangleMarks(doc: PDFDocument): Promise<void> {
+  dropMisnamedLanguages(doc);
   const elementsIn = elementFinders(doc);
   const dropArtifacts = artifactDropper(doc);
 

@@ -10,7 +10,7 @@ import {
   xmpItems,
   xmpPropertyText,
 } from './xmp-packet.ts';
-import { isNamed, XMP_NAMESPACES, xmpNode } from './xmp-tree.ts';
+import { isNamed, XMP_NAMESPACES, type XmpNode, xmpNode } from './xmp-tree.ts';
 
 /** PDF/A allows the mark of PDF/UA only together with its description. */
 function declarePdfUaMark(packet: XmpPacket): void {
@@ -31,6 +31,14 @@ export function setPdfAClaim(packet: XmpPacket, part: number | undefined): void 
   declarePdfUaMark(packet);
 }
 
+/** Strict readers take the title only as a list of languages. */
+export function listedTitle({ properties }: XmpPacket): XmpNode | undefined {
+  const title = properties.find((property) => isNamed(property, 'dc:title'));
+  const hasLanguage = ({ attributes }: XmpNode) => attributes.some((attribute) => isNamed(attribute, 'xml:lang'));
+  const isList = title?.children[0] && isNamed(title.children[0], 'rdf:Alt');
+  return isList && xmpItems(title).some(hasLanguage) ? title : undefined;
+}
+
 /** Marks the document as PDF/UA-1, which also wants the title in the packet. A mark that stands already stays. */
 export function claimPdfUa(doc: PDFDocument): void {
   const packet = readXmpPacket(doc);
@@ -41,11 +49,8 @@ export function claimPdfUa(doc: PDFDocument): void {
   // The second part is only for newer files.
   const isNewer = part === '2' && Number(doc.context.header.getVersionString()) >= 2;
   setXmpProperty(packet, 'pdfuaid:part', isNewer ? part : '1');
-  const title = packet.properties.find((property) => isNamed(property, 'dc:title'));
-  // Strict readers don't find one that is no list of languages.
-  const isListed = title?.children[0] && isNamed(title.children[0], 'rdf:Alt') && xmpItems(title)[0]?.text.trim();
-  if (!isListed)
-    setXmpProperty(packet, 'dc:title', xmpPropertyText(packet, 'dc:title')?.trim() || doc.getTitle(), 'Alt');
+  const title = xmpPropertyText(packet, 'dc:title')?.trim();
+  if (!title || !listedTitle(packet)) setXmpProperty(packet, 'dc:title', title || doc.getTitle(), 'Alt');
   declarePdfUaMark(packet);
   writeXmpPacket(doc, packet);
 }
