@@ -119,6 +119,14 @@ async function croppedNote(
     .catch(() => undefined);
 }
 
+/** Looking through long documents takes a while, for which the person needn't wait: the file is out. */
+async function noteStaying(record: OpenDocument, job: ExportJob, blob: Blob): Promise<void> {
+  if (await losesComments(record, job, blob)) notify.info(COMMENTS_NOTE);
+  if (await showsBlackenedText(job, blob)) notify.info(BLACKENED_NOTE);
+  const cropped = await croppedNote(job, blob);
+  if (cropped) notify.info(cropped);
+}
+
 /** An empty `pageText` stands for all pages. */
 export async function runExport(
   id: string,
@@ -147,10 +155,7 @@ export async function runExport(
       if (notice) notify[notice.tone](notice.text);
       const missing = missingNote(id, blob);
       if (missing) notify.info(missing);
-      if (await losesComments(record, job, blob)) notify.info(COMMENTS_NOTE);
-      if (await showsBlackenedText(job, blob)) notify.info(BLACKENED_NOTE);
-      const cropped = await croppedNote(job, blob);
-      if (cropped) notify.info(cropped);
+      void noteStaying(record, job, blob);
       return { changes };
     } catch (error) {
       if (signal.aborted) return undefined;

@@ -7,19 +7,19 @@ import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { findImagePlacements } from '../../pdf/content/image-placements.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { findPlacedForms } from '../../pdf/content/placed-forms.ts';
-import { copyPages } from '../../pdf/copying/copy-pages.ts';
-import { createPdf, savePdf } from '../../pdf/document.ts';
 import { cropRect, intersection, sheetRect, shortSide } from '../../pdf/geometry/crop-rect.ts';
 import { IDENTITY_MATRIX, type Matrix, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, cornersOf, growRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { mmToPoints, POINTS_PER_MM } from '../../pdf/geometry/units.ts';
-import { deleteEntries, dictAt, entryAt, hasName, numberArray } from '../../pdf/objects/dict-entries.ts';
-import { type GrayImage, renderGrayByLongSide } from '../../pdf/raster/gray-page.ts';
-import { createRenderWorker, openRenderDocument } from '../../pdf/render-document.ts';
+import { dictAt, entryAt, hasName, numberArray } from '../../pdf/objects/dict-entries.ts';
+import { breathe } from '../../pdf/pause.ts';
+import type { GrayImage } from '../../pdf/raster/gray-page.ts';
+import { createRenderWorker } from '../../pdf/render-document.ts';
 import { MAX_FORM_DEPTH, pageResources, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { drawSheet, photosOf } from './whole-sheet.ts';
 
-/** Pixels of the longer side. */
-const LOOK = 900;
+/** While one is looked at, the pictures of the others are unpacked. */
+const AT_ONCE = 4;
 /** Scans that state no resolution make pages as large as a table. No sheet has fewer pixels for each millimetre. */
 const COARSEST = 2;
 /** Darker is only the lid of a scanner, or what shows when it is open. */
@@ -103,47 +103,52 @@ function leaveOutBlack({ data, width, height }: GrayImage, leftOut: Uint8Array, 
   }
 }
 
-async function hasMarksBeyond(page: PDFPage, areas: readonly Rect[], worker: PDFWorker): Promise<boolean> {
-  const alone = await createPdf();
-  const [copy] = await copyPages(alone, page.doc, [page.doc.getPages().indexOf(page)]);
-  deleteEntries(copy.node, 'CropBox', 'Rotate', 'Annots', 'UserUnit');
-  alone.addPage(copy);
-  const proxy = await openRenderDocument(await savePdf(alone), { xfa: false, worker });
-  try {
-    const { image, viewport } = await renderGrayByLongSide(proxy, 1, LOOK);
-    const inPixels = (area: Rect) =>
-      boundingRect(cornersOf(area).map(([x, y]) => viewport.convertToViewportPoint(x, y) as [number, number])).map(
-        Math.round,
-      );
-    const leftOut = new Uint8Array(image.data.length);
-    const [left, top, right, bottom] = inPixels(intersection(growRect(cropRect(page), CUT_LINE), sheetRect(page)));
-    for (let y = top; y < bottom; y++) leftOut.fill(1, y * image.width + left, y * image.width + right);
-    const perMillimetre = Math.max(COARSEST, viewport.scale * POINTS_PER_MM);
-    leaveOutBlack(image, leftOut, Math.ceil(perMillimetre / 2));
-    const places = areas.map(inPixels) as Rect[];
-    return findMarks(image, perMillimetre, leftOut).some((mark) =>
-      places.some((place) => shortSide(intersection(mark, place)) > 0),
-    );
-  } finally {
-    await proxy.loadingTask.destroy();
-  }
+async function hasMarksBeyond(page: PDFPage, areas: readonly Rect[], worker: () => PDFWorker): Promise<boolean> {
+  const { image, scale, toPixel } = (await photosOf(page)) ?? (await drawSheet(page, worker()));
+  const inPixels = (area: Rect) => boundingRect(cornersOf(area).map(toPixel)).map(Math.round) as Rect;
+  const leftOut = new Uint8Array(image.data.length);
+  const [left, top, right, bottom] = inPixels(intersection(growRect(cropRect(page), CUT_LINE), sheetRect(page)));
+  for (let y = top; y < bottom; y++) leftOut.fill(1, y * image.width + left, y * image.width + right);
+  const perMillimetre = Math.max(COARSEST, scale * POINTS_PER_MM);
+  leaveOutBlack(image, leftOut, Math.ceil(perMillimetre / 2));
+  await breathe();
+  const places = areas.map(inPixels);
+  return findMarks(image, perMillimetre, leftOut).some((mark) =>
+    places.some((place) => shortSide(intersection(mark, place)) > 0),
+  );
 }
+
+/** By what of them lies where, so that an unchanged page isn't looked at again. */
+const known = new WeakMap<PDFPage, { areas: string; hasMarks: boolean }>();
 
 /** Whether any of these pages has one. White paper and the dark edges of a scan don't count. */
 export async function hasCroppedPicture(pages: readonly PDFPage[], signal?: AbortSignal): Promise<boolean> {
-  const cropped = pages.flatMap((page) => {
-    const areas = areasBeyond(page);
-    return areas.length > 0 ? { page, areas } : [];
-  });
-  if (cropped.length === 0) return false;
-  const worker = createRenderWorker();
-  try {
-    for (const { page, areas } of cropped) {
+  const waiting = [...pages];
+  let worker: PDFWorker | undefined;
+  const engine = () => {
+    worker ??= createRenderWorker();
+    return worker;
+  };
+  let isFound = false;
+  const lookOn = async () => {
+    for (let page = waiting.shift(); page && !isFound; page = waiting.shift()) {
+      await breathe();
       signal?.throwIfAborted();
-      if (await hasMarksBeyond(page, areas, worker)) return true;
+      const beyond = areasBeyond(page);
+      if (beyond.length === 0) continue;
+      const areas = `${cropRect(page)} ${beyond}`;
+      let look = known.get(page);
+      if (look?.areas !== areas) {
+        look = { areas, hasMarks: await hasMarksBeyond(page, beyond, engine) };
+        known.set(page, look);
+      }
+      isFound ||= look.hasMarks;
     }
-    return false;
+  };
+  try {
+    await Promise.all(Array.from({ length: AT_ONCE }, lookOn));
+    return isFound;
   } finally {
-    worker.destroy();
+    worker?.destroy();
   }
 }
