@@ -227,6 +227,11 @@ async function checkFigure(worker: OcrWorker, image: GrayImage, word: Reading): 
   const alone = await readAlone(worker, seen.picture);
   const second = withSeenMarks(alone.text, seen.signs);
   const isMarkLost = MARK_WITHIN.test(seen.signs) && !/[.,:]/.test(text);
+  // The point behind a date.
+  if (isFigure && first === alone.text && first.startsWith(text)) {
+    Object.assign(word, { text: first, confidence: Math.max(word.confidence, alone.confidence) });
+    return;
+  }
   // Its unit may be a word of its own.
   if (isFigure && alone.text.startsWith(text) && !isMarkLost) return;
   const isSame = !!first && !!second && digitsOf(first) === digitsOf(second);

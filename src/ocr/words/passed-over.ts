@@ -6,6 +6,7 @@
 import type { InkPiece } from '../../forms/detection/scans/scan-ink.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import type { OcrWorker } from '../ocr-worker.ts';
+import { withMarksBehind } from '../picture/marks-behind.ts';
 import { findLetters } from '../picture/pale-ink.ts';
 import { pictureFile } from '../picture/picture-file.ts';
 import { isBeside, isPrint, rowsOfLetters } from './letter-rows.ts';
@@ -90,7 +91,7 @@ async function readRows(
 ): Promise<void> {
   const sure = lines.flatMap((line) => line.words).filter(isSure);
   for (const row of rows) {
-    const line = await readRow(worker, image, row);
+    const line = await readRow(worker, image, withMarksBehind(image, row));
     if (!line) continue;
     const isReplaced = (word: Reading) => !isSure(word) && line.words.some(({ bbox }) => isOver(bbox, word.bbox));
     for (const other of lines) other.words = other.words.filter((word) => !isReplaced(word));

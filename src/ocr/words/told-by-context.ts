@@ -15,7 +15,7 @@ const MISREAD: readonly { word: RegExp; instead: string; next?: RegExp; onPage?:
   { word: /^([([]?)[$8S]$/, instead: '$1§', next: /^\d{1,4}\p{Ll}? (?:Abs|Satz|Nr|\p{Lu}\p{L}*[BGO]\b)/u },
   { word: /^0$/, instead: 'O', next: /^\d{1,5}\/\d\d(?!\d)/, onPage: /^(?:Az|Aktenz|Geschäfts-?[nz]|Landger)/i },
   { word: /(?<=^\(?(?=[IVXil]{3}|[VX]l)[IVX][IVXil]*)[il](?=[IVXil]*[).,;:]*$)/g, instead: 'I' },
-  { word: /^(\d{1,3}(?:\.?\d{3})*)[.,]$/, instead: '$1,–', next: /^€(?! ?\d)/ },
+  { word: /^(\d{1,3}(?:\.?\d{3})*)(?:[.,]|[.,]?[-–—]+)$/, instead: '$1,–', next: /^€(?! ?\d)/ },
   { word: /HbA[Il|]c/, instead: 'HbA1c' },
   { word: /^((?:[mµnpkM]?(?:g|mol|U|IU|kat)|[km]?Wh|€|EUR|ct)\/)[1I|](?=[.,;:)]*$)/, instead: '$1l' },
   { word: /^\(@(?=[^()]*[.-][^()]*$)/, instead: '@' },
@@ -39,6 +39,19 @@ function mendDoses(words: readonly Reading[]): void {
   }
 }
 
+/** Of its height: the room behind a word from which on the next one stands in another cell. */
+const OTHER_CELL = 0.8;
+
+/** What stands in another cell or line is parted by a tab. */
+function joined(words: readonly Reading[]): string {
+  const parts = words.map(({ text, bbox }, index) => {
+    const gap = index > 0 ? bbox.x0 - words[index - 1].bbox.x1 : 0;
+    const isOther = gap > OTHER_CELL * (bbox.y1 - bbox.y0) || gap < bbox.y0 - bbox.y1;
+    return `${index === 0 ? '' : isOther ? '\t' : ' '}${text.trim()}`;
+  });
+  return parts.join('');
+}
+
 /** Mends the words in place, and has them reviewed. */
 export function mendByContext(lines: readonly RecognizedLine[]): void {
   const texts = lines.flatMap(({ words }) => words.map(({ text }) => text.trim()));
@@ -47,10 +60,7 @@ export function mendByContext(lines: readonly RecognizedLine[]): void {
     mendDoses(words);
     const further = [...words, ...(lines[at + 1]?.words.slice(0, 2) ?? [])];
     for (const [index, word] of words.entries()) {
-      const following = further
-        .slice(index + 1, index + 3)
-        .map(({ text }) => text.trim())
-        .join(' ');
+      const following = joined(further.slice(index + 1, index + 3));
       for (const { word: misread, instead, next } of rules)
         if (!next || next.test(following)) mend(word, word.text.trim().replace(misread, instead));
     }
