@@ -5,7 +5,7 @@ import { findSlots } from '../../forms/slots/find-slots.ts';
 import type { PageSlots } from '../../forms/slots/page-slots.ts';
 import { findRulings } from '../../pdf/text/tables/rulings.ts';
 import { editToolStore } from '../edit-tool-store.ts';
-import { placeRows } from './paste-rows.ts';
+import { isInNamedRow, placeRows } from './paste-rows.ts';
 import { placementAt } from './text-placement.ts';
 
 beforeEach(() => editToolStore.getState().set({ autoSize: true, size: 11 }));
@@ -44,4 +44,15 @@ test.each([
   const found = placeRows(slots, placementAt('doc', slots, 1, 150, 550), rows);
   expect(found.placed.map(({ text, place: { cell } }) => `${text} ${cell?.x1} ${cell?.y1}`)).toEqual(placed);
   expect(found.left).toEqual(left);
+});
+
+test('lines pasted beside the name of a row belong to that row alone, beside a number they are a list', async () => {
+  const slots = await list();
+  const place = placementAt('doc', slots, 1, 250, 550);
+  const named = (word: string) => ({ ...slots, words: [...slots.words, ...wordBoxes([formText(word, 105, 546)])] });
+  expect([named('Allergien'), named('1.'), slots].map((page) => isInNamedRow(page, place))).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });

@@ -2,6 +2,7 @@
 
 import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
+import type { Box } from '../../pdf/geometry/rect.ts';
 import { notify } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
@@ -61,6 +62,13 @@ export function placeRows(slots: PageSlots, start: TextPlacement, rows: readonly
   return { placed: placed.filter(({ text }) => text), left };
 }
 
+/** A row that is named at its left, as in "Allergien", asks for one answer, and the row below for another one. */
+export function isInNamedRow({ words }: PageSlots, place: TextPlacement): boolean {
+  const { cell } = placementAsRead(place);
+  const isBeside = ({ x2, y1, y2 }: Box) => x2 <= cell!.x1 + 1 && y1 + y2 > 2 * cell!.y1 && y1 + y2 < 2 * cell!.y2;
+  return !!cell && words.some((word) => /\p{L}/u.test(word.str) && isBeside(word));
+}
+
 /** Whether the text would run out of its place, or has columns. */
 function isForPlaces(place: TextPlacement, draft: TextDraft, rows: readonly string[][]): boolean {
   if (!place.cell || place.replace || place.letters || place.slot?.letterPlaces || draft.text.trim()) return false;
@@ -91,12 +99,18 @@ async function writeValues(open: TextPlacement, draft: TextDraft, values: readon
 export function pasteRows(copied: string, insert: (text: string) => void): boolean {
   const { open, draft, serial } = textPlacementStore.getState();
   const rows = copiedRows(copied);
+  // Spreadsheets end even a single value with a new line.
+  if (open?.cell && rows.flat().length === 1) {
+    insert(drawableText(copied).replace(/\n+$/, ''));
+    return true;
+  }
   if (!open || !isForPlaces(open, draft, rows)) return false;
   const paste = async () => {
     const record = getDocument(open.documentId);
     const slots = record && (await loadPageSlots(record, open.page).catch(() => null));
     if (textPlacementStore.getState().serial !== serial) return;
-    const { placed, left } = slots ? placeRows(slots, open, rows) : { placed: [], left: [] };
+    const isList = slots && (rows.some((row) => row.length > 1) || !isInNamedRow(slots, open));
+    const { placed, left } = isList ? placeRows(slots, open, rows) : { placed: [], left: [] };
     if (placed.length < 2) return insert(rows.map((row) => row.join(' ')).join(isTall(open) ? '\n' : ' '));
     await writeValues(open, { ...draft, text: drawableText(copied) }, placed);
     if (left.length > 0) notify.info(`Kein Platz mehr war für: ${left.join(', ')}`);
