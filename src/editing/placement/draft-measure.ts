@@ -74,8 +74,9 @@ function sizeForHeight(draft: TextDraft, width: number, depth: number): number {
 export function fittedTextSize(draft: TextDraft, placement: TextPlacement): number {
   const { x, y, cell } = placementAsRead(placement);
   if (!cell || !draft.text || !editToolStore.getState().autoSize || placement.slot?.letterPlaces) return draft.size;
-  if (draft.width) return isTall(placement) ? sizeForHeight(draft, draft.width, y - cell.y1) : draft.size;
-  const room = cell.x2 - x - 2;
+  if (draft.width && isTall(placement)) return sizeForHeight(draft, draft.width, y - cell.y1);
+  // What is centred in a low cell has a width to stand in, but no room for a second line.
+  const room = draft.width ? draft.width - 0.5 : cell.x2 - x - 2;
   const widest = measureDraftWidth(draft, draft.size);
   if (widest <= room || room <= 0) return draft.size;
   return Math.max(5, Math.floor(((draft.size * room) / widest) * 2) / 2);

@@ -6,9 +6,9 @@ import type { PageSlots } from '../../forms/slots/page-slots.ts';
 import { pageTurn, turnItem } from '../../pdf/text/page-turn.ts';
 import { findRulings } from '../../pdf/text/tables/rulings.ts';
 import { editToolStore } from '../edit-tool-store.ts';
-import { fittedTextSize } from './draft-measure.ts';
+import { fittedTextSize, measureDraftWidth } from './draft-measure.ts';
 import { type NextPlace, nextPlace } from './finish-placement.ts';
-import { draftFor, placementAsRead, placementAt, type TextPlacement } from './text-placement.ts';
+import { draftFor, placementAsRead, placementAt, placementForSlot, type TextPlacement } from './text-placement.ts';
 
 beforeEach(() => editToolStore.getState().set({ autoSize: true, size: 11 }));
 
@@ -120,4 +120,15 @@ test('in a tall box text wraps, and gets smaller only when its lines would leave
   expect(draft.width).toBe(142);
   expect(fittedTextSize(draft, place)).toBe(10);
   expect(fittedTextSize({ ...draft, text: draft.text.repeat(2) }, place)).toBeLessThan(9);
+});
+
+test('in a low cell centred text gets smaller instead of wrapping into the row below', async () => {
+  const [slot] = (await form(0)).slots.filter(({ kind }) => kind === 'cell');
+  const low = { ...slot, x1: 250, x2: 300, y1: 540, y2: 555, size: 9, align: 'center' as const };
+  const place = placementForSlot('doc', 1, low);
+  const draft = { ...draftFor(place), text: 'Jörg Weiß, Müller' };
+  const size = fittedTextSize(draft, place);
+  expect(size).toBeLessThan(7);
+  expect(measureDraftWidth(draft, size)).toBeLessThan(draft.width!);
+  expect(fittedTextSize({ ...draft, text: 'Jörg' }, place)).toBe(9);
 });
