@@ -8,7 +8,7 @@ import { hexToRgb, rgbToHex } from '../../pdf/geometry/colors.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import type { RulingLine, Rulings } from '../../pdf/text/tables/rulings.ts';
-import { type CellDirection, nextCell } from '../../pdf/text/tables/table-cells.ts';
+import { type CellDirection, cellAt, nextCell } from '../../pdf/text/tables/table-cells.ts';
 import { hasTypedLetters, missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { randomId } from '../own-text/own-text.ts';
@@ -240,6 +240,10 @@ function rowStart(slot: Slot, slots: readonly Slot[]): Slot {
 /** Cells of a form can be many; one that leads back to itself must not hold the program. */
 const MOST_CELLS = 500;
 
+/** Print such as "€" takes a part of some cells. */
+const wholeCell = (rules: Rulings, { x1, y1, x2, y2 }: Box): Box =>
+  cellAt(rules, (x1 + x2) / 2, (y1 + y2) / 2) ?? { x1, y1, x2, y2 };
+
 export function nextPlace(slots: PageSlots, from: TextPlacement, direction: NextPlace): TextPlacement | null {
   const { documentId, page, slot } = from;
   // An entry seldom fills its row of boxes, and what comes next belongs elsewhere.
@@ -247,7 +251,7 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
   if ((!slot || slot.kind === 'cell') && (!slots.isScan || direction === 'down')) {
     const rules = turnRulings(slots.rules, slots.turn);
     const start = direction === 'right' ? last : from.cell;
-    let cell = start && turnBox(start, slots.turn);
+    let cell = start && wholeCell(rules, turnBox(start, slots.turn));
     for (let passed = 0; cell && passed < MOST_CELLS; passed++) {
       cell = nextCell(rules, cell, direction satisfies CellDirection);
       if (!cell) break;

@@ -38,6 +38,9 @@ const FEWEST_BARS = 3;
 const ONE_LINE_HEIGHT = 40;
 /** What is printed at the end of a place: "€", "km", "Std.". */
 const LONGEST_UNIT = 4;
+const UNIT = /^\s*(?:[€$£%]|EUR|CHF|[kcm]?m[²³]?|k?g|l|h|kWh|km\/h|Std\.?|Stk\.?|Uhr)\s*$/;
+/** In points. */
+const SHORTEST_ROOM = 40;
 /** What is printed at its beginning. */
 const SIGN = /^\s*[+=±€$£#]\s*$/;
 /** Captions in a cell are written no larger, and leave at least so much room. */
@@ -77,6 +80,14 @@ export function captionIn(words: readonly WordBox[], box: Box): WordBox | undefi
     : undefined;
 }
 
+/** The room for an amount before a unit that stands alone in a cell, however far blanks have moved that to the right. */
+export function roomBeforeUnit(words: readonly WordBox[], box: Box): Box | undefined {
+  const [unit, ...others] = words.filter((word) => centreIn(box, word) && isRealWord(word));
+  if (!unit || others.length > 0 || !UNIT.test(unit.str)) return undefined;
+  const room = unit.x1 - box.x1;
+  return room >= SHORTEST_ROOM && room > (box.x2 - box.x1) / 2 ? { ...box, x2: unit.x1 } : undefined;
+}
+
 /** What the printed words leave free of a box, and what they call it; nothing when the box is there to be read. */
 export function roomIn(
   words: readonly WordBox[],
@@ -91,9 +102,11 @@ export function roomIn(
   if (inside.some(({ baseline }) => Math.abs(baseline - last.baseline) > 1)) return undefined;
   if (/:\s*$/.test(last.str) && box.x2 - last.x2 >= 40) return { room: { ...box, x1: last.x2 }, label: textOf(inside) };
   if (inside.length > 1) return undefined;
+  const amount = roomBeforeUnit(inside, box);
+  if (amount) return { room: amount };
   const [before, behind] = [last.x1 - box.x1, box.x2 - last.x2];
   if (SIGN.test(last.str) && behind >= 25 && behind > 3 * before) return { room: { ...box, x1: last.x2 } };
-  const isUnit = last.str.trim().length <= LONGEST_UNIT && !/\d/.test(last.str) && before >= 40;
+  const isUnit = last.str.trim().length <= LONGEST_UNIT && !/\d/.test(last.str) && before >= SHORTEST_ROOM;
   return isUnit && before > 3 * behind ? { room: { ...box, x2: last.x1 } } : undefined;
 }
 

@@ -139,7 +139,7 @@ export function readFormPage(
       ...drawn.flatMap((part) => part.boxes),
       // Their edges are seen like lines.
       ...outlined.map((box) => ({ ...box, stroked: true, filled: true })),
-    ].filter((box) => !strikesOut(box, words)),
+    ].filter((box) => !strikesOut(box, words) && !(box.y2 - box.y1 <= THICKEST_LINE && isInChart(box))),
     segments: drawn
       .flatMap((part) => [...part.segments.filter(isLine), ...joinDots(part)])
       .filter((line) => !strikesOut(line, words) && !isInChart(line)),

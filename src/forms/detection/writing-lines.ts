@@ -117,6 +117,20 @@ export function findWritingLines(
         !lines.some((other) => other.y > line.y + 1 && other.y < word.y2 && other.right > line.left) &&
         !words.some((other) => other.x1 >= word.x2 && Math.abs(other.baseline - word.baseline) < 2),
     );
+  /** "Name des Kindes" above one line, where other answers have several of the same length. */
+  const isNamedLikeOthers = (line: Line) => {
+    const above = words.filter((word) => word.y1 > line.y && word.y1 - line.y < 36 && isOver(word, line));
+    const isName = ({ x1, x2, size }: WordBox) =>
+      Math.abs(x1 - line.left) < 4 && x2 - x1 < 0.5 * (line.right - line.left) && size < 1.1 * dominant;
+    return (
+      above.length === 1 &&
+      isName(above[0]) &&
+      lines.some(
+        (other) =>
+          Math.abs(other.left - line.left) < 1 && Math.abs(other.right - line.right) < 1 && isOneOfSeveral(other),
+      )
+    );
+  };
   /** Where most of a form is in small print, its captions are as large as the rest, and start below a free line. */
   const isShortBelow = (words: readonly WordBox[], { y, left, right }: Line) =>
     words[0].x1 - left < 4 &&
@@ -151,8 +165,8 @@ export function findWritingLines(
     if ([line.left, line.right].every((x) => hasSide(x, line.y - 4) && hasSide(x, line.y + 4))) {
       return !isOneOfSeveral(line);
     }
-    if (!isWide || hasCaption(line) || hasWordsBefore(line) || isOneOfSeveral(line) || isBelowQuestion(line))
-      return false;
+    if (!isWide || hasCaption(line) || hasWordsBefore(line) || isOneOfSeveral(line)) return false;
+    if (isBelowQuestion(line) || isNamedLikeOthers(line)) return false;
     return !isFreeBetween(line, line.y - SECTION_REACH, line.y + SECTION_REACH);
   };
   /** The line above a sum, a footnote or the number of the page. */

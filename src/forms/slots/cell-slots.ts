@@ -2,7 +2,7 @@
 
 import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
 import { groupCells, TALLEST_FIELD } from '../../pdf/text/tables/table-cells.ts';
-import { captionIn } from '../detection/cell-fields.ts';
+import { captionIn, roomBeforeUnit } from '../detection/cell-fields.ts';
 import type { FormPage } from '../detection/form-page.ts';
 import { findLetterRows, findNarrowCells } from '../detection/letter-rows.ts';
 import {
@@ -48,7 +48,8 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
       : (labelInside(words, whole, dominant) ??
         captions.get(whole) ??
         (alone.has(whole) ? askedIn(words, whole) : undefined));
-    const cell = ownLabel ? { ...whole, y2: ownLabel.y1 } : whole;
+    const amount = isCheck || ownLabel || isAboveFree(whole, cells, words) ? undefined : roomBeforeUnit(words, whole);
+    const cell = ownLabel ? { ...whole, y2: ownLabel.y1 } : (amount ?? whole);
     const header = isCheck ? undefined : (ownLabel ?? headerAbove(words, cell));
     const inRow = words.find(
       (word) =>
@@ -56,7 +57,7 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
     );
     const headerSize = header && alone.has(whole) ? Math.max(header.size, ENTRY_SIZE) : header?.size;
     const rowSize = inRow?.size ?? Math.min(headerSize ?? dominant, dominant);
-    const align = isCheck || takesLetter(whole) ? undefined : alignOf(whole);
+    const align = isCheck || takesLetter(whole) ? undefined : amount ? 'right' : alignOf(whole);
     return {
       ...cell,
       kind: isCheck ? 'check' : whole.y2 - whole.y1 > TALLEST_FIELD ? 'box' : 'cell',
@@ -69,6 +70,13 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
       ...(takesLetter(whole) && { letterPlaces: letterPlaces.get(whole), century: centuries.get(whole) }),
     };
   });
+}
+
+/** There, a "€" is the name of the column. */
+function isAboveFree({ x1, x2, y1 }: Box, cells: readonly Box[], words: readonly WordBox[]): boolean {
+  const isNear = (a: number, b: number) => Math.abs(a - b) <= 1.5;
+  const below = cells.find((other) => isNear(other.y2, y1) && isNear(other.x1, x1) && isNear(other.x2, x2));
+  return below !== undefined && !isFilled(words, below);
 }
 
 /**

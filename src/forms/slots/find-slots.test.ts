@@ -237,6 +237,32 @@ describe('findSlots', () => {
     ],
     ['the edge of a cell', '100 500 200 20 re S 100 500 m 300 500 l S', [], ['cell  leer left 100 300']],
     [
+      'the room before a unit',
+      '100 500 100 20 re S 200 500 100 20 re S',
+      [formText('Betrag', 105, 506, 10, 32), formText('€', 275, 506, 10, 6)],
+      ['cell  voll left 100 200', 'cell  leer right 200 275'],
+    ],
+    [
+      'a unit that names the column below it',
+      '100 500 100 20 re S 100 480 100 20 re S',
+      [formText('€', 190, 506, 10, 6)],
+      ['cell  voll right 100 200', 'cell € leer right 100 200'],
+    ],
+    [
+      'one line under a name, as long as the lines of the next answer',
+      '60 600 m 500 600 l 60 540 m 500 540 l 60 520 m 500 520 l S',
+      [formText('Name des Kindes', 60, 620, 10, 80), formText('Anschrift', 60, 560, 10, 45)],
+      ['line Name des Kindes leer left 60 500', ...Array(2).fill('line Anschrift leer left 60 500')],
+    ],
+    [
+      'no lines of a chart that are drawn as thin bars',
+      '50 520 250 .7 re f 50 540 250 .7 re f 50 560 250 .7 re f 50 500 .7 80 re f 300 500 .7 80 re f '.concat(
+        [45, 75, 62].map((height, bar) => `${80 + 60 * bar} 500 30 ${height} re f`).join(' '),
+      ),
+      [formText('Umsatz', 50, 600)],
+      [],
+    ],
+    [
       'underscores with blanks between them',
       '',
       [formText('BIC: _ _ _ _ _ _ _ _', 50, 500)],

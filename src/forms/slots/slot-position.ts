@@ -14,6 +14,9 @@ export interface TextPosition {
   size: number;
 }
 
+/** In points. Centred text needs no room beside it. */
+const CENTRED_INSET = 2;
+
 /** A mark in a tick box is centred; text starts on the line, at the top of a tall box, or centred in height. */
 export function slotTextPosition(slot: Slot, size: number): TextPosition {
   const { turn = 0 } = slot;
@@ -29,7 +32,8 @@ function positionAsRead(slot: Slot, size: number): TextPosition {
   }
   if (baseline !== undefined) return { x: x1 + 2, y: baseline, size };
   if (height > 2.6 * size) return { x: x1 + 4, y: y2 - 4 - 0.8 * size, size };
-  return placeInCell(slot, size);
+  const place = placeInCell(slot, size);
+  return slot.align === 'center' ? { ...place, x: Math.min(place.x, x1 + CENTRED_INSET) } : place;
 }
 
 function turnBack({ x, y, size }: TextPosition, turn: PageTurn): TextPosition {
