@@ -12,7 +12,8 @@ import { fieldRects } from '../fields/field-style.ts';
 import { fieldNameSet } from '../fields/form-fields.ts';
 import { onlyBlankPlaces } from './blank-places.ts';
 import { type DetectedField, detectFields, detectFieldsOn, nameOfFind } from './detect-fields.ts';
-import { readScannedPage } from './scans/scanned-page.ts';
+import { drawScan } from './scans/draw-scan.ts';
+import { readScan } from './scans/scanned-page.ts';
 import { boxArea } from './word-boxes.ts';
 
 /** Of the page's height: where headers and footers stand. */
@@ -29,7 +30,7 @@ function isPicture(doc: PDFDocument, pageIndex: number): boolean {
 
 /** The names are given later. */
 async function detectOnScan(proxy: PDFDocumentProxy, pageIndex: number, items: readonly PageTextItem[]) {
-  const { page, toPage } = await readScannedPage(proxy, pageIndex + 1, items);
+  const { page, toPage } = readScan(await drawScan(proxy, pageIndex + 1), items);
   return detectFieldsOn(page, new Set()).map((field) => ({ ...field, rect: toPage(field.rect), page: pageIndex }));
 }
 

@@ -4,20 +4,19 @@
  */
 
 import { sha256Hex } from '../../crypto/digest.ts';
+import { askWorker } from '../../formats/ask-worker.ts';
 import { listPageImages } from '../../pdf/content/image-placements.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import type { Box } from '../../pdf/geometry/rect.ts';
 import { measuredTextItems } from '../../pdf/text/measured-text-items.ts';
 import { type PageTextItem, pageTextItems } from '../../pdf/text/page-text-items.ts';
-import { oppositeTurn, type PageTurn, pageTurn, turnBox, turnItem } from '../../pdf/text/page-turn.ts';
+import { type PageTurn, pageTurn, turnBox, turnItem } from '../../pdf/text/page-turn.ts';
 import type { Rulings } from '../../pdf/text/tables/rulings.ts';
 import { scansOn } from '../../protection/redaction/finding/pictured-text.ts';
-import { readScannedPage, type ScannedPage } from '../detection/scans/scanned-page.ts';
-import { centreIn, dominantTextSize, isRealWord, UNREAD, type WordBox, wordBoxes } from '../detection/word-boxes.ts';
-import { entrySize } from './cell-slots.ts';
-import { findSlotsOn } from './find-slots.ts';
+import { drawScan } from '../detection/scans/draw-scan.ts';
+import { centreIn, isRealWord, wordBoxes } from '../detection/word-boxes.ts';
 import type { PageSlots, ShownDocument } from './page-slots.ts';
-import { largestSizeIn, type Slot, textSize } from './slot.ts';
+import type { ScanRequest } from './scan-slots-worker.ts';
+import type { Slot } from './slot.ts';
 
 interface PicturedSlots {
   slots: Slot[];
@@ -28,72 +27,18 @@ interface PicturedSlots {
 
 const keyOf = ({ str, transform: [, , , , x, y] }: PageTextItem) => `${str} ${x.toFixed(1)} ${y.toFixed(1)}`;
 
-/** In points: by as much letters seem higher in a scan than they were printed. */
-const BLUR = 0.5;
-/** Of a letter's size: how high capitals are. */
-const CAPITALS = 0.72;
-/** In points: words this near on one line are of one size. */
-const NEAR_WORD = 40;
-
-/** Of unread words only the height is known, and "am" is lower than "Am". */
-function sizePrint(print: readonly WordBox[]): WordBox[] {
-  const isPicture = ({ y2, baseline, size }: WordBox) => size <= y2 - baseline;
-  const words = print.filter((word) => !isPicture(word));
-  return print.map((word) => {
-    if (isPicture(word)) return word;
-    const near = words.filter(
-      ({ x1, x2, baseline }) =>
-        Math.abs(baseline - word.baseline) < 1.5 && x1 < word.x2 + NEAR_WORD && x2 > word.x1 - NEAR_WORD,
-    );
-    return { ...word, size: Math.max(...near.map(({ size }) => size)) - BLUR / CAPITALS };
-  });
-}
-
-/** In points. On a slanted line a text stands right where it begins. */
-const TEXT_START = 60;
-
-/** Puts what was found on the straight picture where it lies on the page. */
-function placeOnPage(slots: readonly Slot[], toPage: ScannedPage['toPage'], turn: PageTurn): Slot[] {
-  const asRead = ({ x1, y1, x2, y2 }: Box): Box => {
-    const [left, bottom, right, top] = toPage([x1, y1, x2, y2]);
-    return turnBox({ x1: left, y1: bottom, x2: right, y2: top }, turn);
-  };
-  /** The boxes for the letters of one entry keep one height. */
-  const rowOf = ({ letterPlaces, y1 }: Slot): Box | undefined => {
-    const row = slots.filter(
-      (other) => letterPlaces && other.letterPlaces?.at(-1) === letterPlaces.at(-1) && Math.abs(other.y1 - y1) <= 1,
-    );
-    return row[0] && { ...row[0], x2: row[row.length - 1].x2 };
-  };
-  return slots.map((slot) => {
-    const { x1, x2, y1, baseline, size, letterPlaces, label } = slot;
-    const start = asRead(rowOf(slot) ?? { ...slot, x2: Math.min(x2, x1 + TEXT_START) });
-    const whole = asRead(slot);
-    const scale = (whole.x2 - whole.x1) / (x2 - x1);
-    const box = { x1: whole.x1, x2: whole.x2, y1: start.y1, y2: start.y2 };
-    return {
-      ...slot,
-      ...turnBox(box, oppositeTurn(turn)),
-      ...(turn && { turn }),
-      label: label?.includes(UNREAD) ? undefined : label,
-      size: size && textSize(size * scale),
-      baseline: baseline && box.y1 + (baseline - y1) * scale,
-      letterPlaces: letterPlaces?.map((x) => whole.x1 + (x - x1) * scale),
-    };
-  });
-}
-
 async function findInPicture({ proxy }: ShownDocument, pageNumber: number): Promise<PicturedSlots> {
   const shown = await proxy.getPage(pageNumber);
   const items = await measuredTextItems(shown);
-  const { page, toPage } = await readScannedPage(proxy, pageNumber, items);
+  const scan = await drawScan(proxy, pageNumber);
   const turn = pageTurn(shown.rotate);
-  const print = sizePrint(page.print ?? []);
-  const size = entrySize(dominantTextSize([...wordBoxes(page.items), ...print]));
-  const slots = findSlotsOn({ ...page, print }).map((slot) =>
-    slot.size ? { ...slot, size: Math.min(size, slot.baseline === undefined ? largestSizeIn(slot) : size) } : slot,
+  const request: ScanRequest = { scan, items, turn };
+  const slots = await askWorker<Slot[]>(
+    new Worker(new URL('./scan-slots-worker.ts', import.meta.url), { type: 'module' }),
+    request,
+    { failure: 'Die Stellen zum Ausfüllen ließen sich nicht suchen.', transfer: [scan.pixels.data.buffer] },
   );
-  return { slots: placeOnPage(slots, toPage, turn), turn, known: new Set(items.map(keyOf)) };
+  return { slots, turn, known: new Set(items.map(keyOf)) };
 }
 
 /** By picture: each entry makes a new version of the document, with the same picture on its page. */

@@ -1,18 +1,15 @@
 /** A scanned page as the search for places to write on needs it, put straight; and the way back to the page as it is. */
 
-import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { invertMatrix, type Matrix, transformPoint } from '../../../pdf/geometry/matrix.ts';
 import type { Rect } from '../../../pdf/geometry/rect.ts';
 import type { GrayImage } from '../../../pdf/raster/gray-page.ts';
-import { withPageCanvas } from '../../../pdf/raster/page-canvas.ts';
+import type { Pixels } from '../../../pdf/raster/pixels.ts';
 import { straighten } from '../../../pdf/raster/straighten.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
 import type { FormPage } from '../form-page.ts';
 import { readPicture } from './read-picture.ts';
 import { enlargementOf } from './text-size.ts';
 
-const DOTS_PER_INCH = 200;
-/** Some scans call each of their pixels a point. */
-const MOST_PIXELS = 8_000_000;
 /** In degrees. Over a whole page, lines that are further askew miss each other. */
 const LEAST_SLANT = 0.1;
 
@@ -30,25 +27,25 @@ function grayOf({ data: rgba, width, height }: { data: Uint8ClampedArray; width:
   return { data, width, height };
 }
 
+/** A scan's picture, with what it needs to be read in a worker. */
+export interface DrawnScan {
+  pixels: Pixels;
+  /** Leads from the page to the picture. */
+  matrix: Matrix;
+  /** Pixels per point. */
+  scale: number;
+}
+
 /** `items` are the words that the page has been recognised to hold. */
-export async function readScannedPage(
-  proxy: PDFDocumentProxy,
-  pageNumber: number,
-  items: readonly PageTextItem[],
-): Promise<ScannedPage> {
-  const page = await proxy.getPage(pageNumber);
-  const options = { scale: DOTS_PER_INCH / 72, maxPixels: MOST_PIXELS, annotations: false, smooth: true };
-  const { pixels, viewport } = await withPageCanvas(page, options, ({ canvas, context, viewport }) => ({
-    pixels: context.getImageData(0, 0, canvas.width, canvas.height),
-    viewport,
-  }));
-  const straight = straighten(pixels, LEAST_SLANT);
+export function readScan({ pixels, matrix, ...drawn }: DrawnScan, items: readonly PageTextItem[]): ScannedPage {
+  const toPoint = invertMatrix(matrix);
+  const straight = straighten(new ImageData(pixels.data, pixels.width, pixels.height), LEAST_SLANT);
   const image = grayOf(straight.pixels);
-  const enlargement = enlargementOf(image, viewport.scale);
-  const scale = viewport.scale * enlargement;
+  const enlargement = enlargementOf(image, drawn.scale);
+  const scale = drawn.scale * enlargement;
   const { height } = image;
   const toStraight = (x: number, y: number) => {
-    const [across, down] = viewport.convertToViewportPoint(x, y);
+    const [across, down] = transformPoint(matrix, [x, y]);
     const place = straight.toStraight(across, down);
     return [place[0] / scale, (height - place[1]) / scale];
   };
@@ -79,9 +76,9 @@ export async function readScannedPage(
       const middle = straight.toSlanted(((x1 + x2) / 2) * scale, height - ((y1 + y2) / 2) * scale);
       const [halfWidth, halfHeight] = [((x2 - x1) / 2) * scale, ((y2 - y1) / 2) * scale];
       const corners = [-1, 1].map((side) =>
-        viewport.convertToPdfPoint(middle[0] + side * halfWidth, middle[1] + side * halfHeight),
+        transformPoint(toPoint, [middle[0] + side * halfWidth, middle[1] + side * halfHeight]),
       );
-      const [xs, ys] = [0, 1].map((axis) => corners.map((corner) => corner[axis] as number));
+      const [xs, ys] = [0, 1].map((axis) => corners.map((corner) => corner[axis]));
       return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
     },
   };
