@@ -53,7 +53,9 @@ export function lightInkOf({ data, width, height }: GrayImage, ground: GrayImage
 }
 
 export function joinInks(a: Ink, b: Ink): Ink {
-  return { ...a, data: a.data.map((pixel, at) => pixel | b.data[at]) };
+  const data = a.data.slice();
+  for (let at = 0; at < data.length; at++) data[at] |= b.data[at];
+  return { ...a, data };
 }
 
 /** Rows become columns. */
