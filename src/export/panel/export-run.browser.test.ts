@@ -54,11 +54,10 @@ test('an export to PDF says that text outside the crop goes along, one to Word d
     page.setCropBox(100, 100, 50, 50);
   });
   const id = (await openDocumentBytes('Befund.pdf', pages))!;
-  const noticesOf = async (type: string) => {
-    toastStore.setState({ toasts: [] });
+  toastStore.setState({ toasts: [] });
+  for (const type of ['text/rtf', 'application/pdf'])
     await runExport(id, 'Exportieren', '', async () => ({ name: 'Befund', blob: blobOf('x', type) }));
-    return toastStore.getState().toasts.map((toast) => toast.text);
-  };
-  expect(await noticesOf('application/pdf')).toEqual([CROPPED_TEXT_WARNING]);
-  expect(await noticesOf('text/rtf')).toEqual([]);
+  // It comes beside the file, which doesn't wait for it.
+  const notices = () => toastStore.getState().toasts.map((toast) => toast.text);
+  await expect.poll(notices, { timeout: 10_000 }).toEqual([CROPPED_TEXT_WARNING]);
 });

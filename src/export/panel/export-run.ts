@@ -120,8 +120,7 @@ async function croppedNote(
 }
 
 /** Looking through long documents takes a while, for which the person needn't wait: the file is out. */
-async function noteStaying(record: OpenDocument, job: ExportJob, blob: Blob): Promise<void> {
-  if (await losesComments(record, job, blob)) notify.info(COMMENTS_NOTE);
+async function noteHidden(job: ExportJob, blob: Blob): Promise<void> {
   if (await showsBlackenedText(job, blob)) notify.info(BLACKENED_NOTE);
   const cropped = await croppedNote(job, blob);
   if (cropped) notify.info(cropped);
@@ -155,7 +154,8 @@ export async function runExport(
       if (notice) notify[notice.tone](notice.text);
       const missing = missingNote(id, blob);
       if (missing) notify.info(missing);
-      void noteStaying(record, job, blob);
+      if (await losesComments(record, job, blob)) notify.info(COMMENTS_NOTE);
+      void noteHidden(job, blob);
       return { changes };
     } catch (error) {
       if (signal.aborted) return undefined;

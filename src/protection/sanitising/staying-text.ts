@@ -1,6 +1,7 @@
 /** What people would not expect to be still readable in a document that goes out, each with the sentence that says so. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { entryAt, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { listRedactionMarks } from '../redaction/redaction-marks.ts';
@@ -35,4 +36,17 @@ export async function stayingTextWarnings(doc: PDFDocument, signal?: AbortSignal
   const cut = await cutPicturesWarning(doc, signal);
   const blackened = await blackenedTextWarning(doc, signal);
   return [...warnings, cropped, cut, blackened].filter((warning) => warning !== undefined);
+}
+
+const told = new WeakSet<Uint8Array>();
+
+/** Whether the warnings of a file have been there to read. */
+export const isToldOf = (bytes: Uint8Array): boolean => told.has(bytes);
+
+/** To show before a document goes out. */
+export async function warningsOf(bytes: Uint8Array, password?: string, signal?: AbortSignal): Promise<string[]> {
+  const warnings = await stayingTextWarnings(await pdfDocumentCache(bytes, password), signal);
+  signal?.throwIfAborted();
+  told.add(bytes);
+  return warnings;
 }
