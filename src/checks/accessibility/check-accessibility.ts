@@ -34,6 +34,9 @@ const LANGUAGES = new Intl.DisplayNames('de', { type: 'language' });
 const LONG_DOCUMENT = 20;
 const COPY_FOR_ACCESSIBILITY = 512;
 
+/** For texts of nothing but blanks: PDF/UA is content with them, people aren't. */
+const asHint = (outcome: Outcome, rule: string): Outcome => ({ ...outcome, verdict: 'warn', rule });
+
 function checkTitle({ doc }: Facts): Outcome {
   // Newer files have their title only in the XMP packet, which is the one that readers show.
   const title = readDocumentTitle(doc) || xmpPropertyText(readXmpPacket(doc), 'dc:title')?.trim();
@@ -94,7 +97,7 @@ const CHECKS: Check<Facts>[] = [
       if (figures === 0) return undefined;
       if (figuresWithoutAlt > 0) {
         const outcome = fail(`${figuresWithoutAlt} von ${figures} Abbildungen haben keinen Alternativtext.`);
-        return figuresWithoutAlt === figuresWithBlankAlt ? { ...outcome, rule: 'WCAG 1.1.1' } : outcome;
+        return figuresWithoutAlt === figuresWithBlankAlt ? asHint(outcome, 'WCAG 1.1.1') : outcome;
       }
       return pass(
         figures === 1
@@ -146,7 +149,7 @@ const CHECKS: Check<Facts>[] = [
       if (links === 0) return undefined;
       if (missing > 0) {
         const outcome = repairable(fail(`${missing} von ${links} Links haben keine Beschreibung.`));
-        return missing === linksWithBlankText ? { ...outcome, rule: 'WCAG 2.4.4' } : outcome;
+        return missing === linksWithBlankText ? asHint(outcome, 'WCAG 2.4.4') : outcome;
       }
       return pass(links === 1 ? 'Der Link ist beschrieben.' : `Alle ${links} Links sind beschrieben.`);
     },
@@ -155,10 +158,12 @@ const CHECKS: Check<Facts>[] = [
     id: 'fields',
     title: 'Beschriftung von Formularfeldern',
     rule: 'PDF/UA-1 7.18.1, WCAG 4.1.2',
-    run({ fields, fieldsWithoutTooltip: missing }) {
+    run({ fields, fieldsWithoutTooltip: missing, fieldsWithBlankTooltip }) {
       if (fields === 0) return undefined;
-      if (missing > 0)
-        return repairable(fail(`${missing} von ${fields} Feldern haben keine Beschreibung für Hilfsmittel.`));
+      if (missing > 0) {
+        const outcome = repairable(fail(`${missing} von ${fields} Feldern haben keine Beschreibung für Hilfsmittel.`));
+        return missing === fieldsWithBlankTooltip ? asHint(outcome, 'WCAG 4.1.2') : outcome;
+      }
       return pass(fields === 1 ? 'Das Feld ist beschriftet.' : `Alle ${fields} Felder sind beschriftet.`);
     },
   },

@@ -17,6 +17,7 @@ export interface LinkFieldCounts {
   linksWithBlankText: number;
   fields: number;
   fieldsWithoutTooltip: number;
+  fieldsWithBlankTooltip: number;
   /** Counted from 1. */
   pagesWithAnnotsWithoutTabs: number[];
 }
@@ -90,13 +91,15 @@ export function countLinksAndFields(doc: PDFDocument): LinkFieldCounts {
       annotationsOf(page).filter((one) => hasName(one, 'Subtype', 'Link') && !isOutOfSight(page, one)),
     );
   const fields = listTerminalFields(doc);
+  const nameless = fieldsWithoutDescription(doc, fields);
   const unnamed = links.filter((link) => !textAt(link, 'Contents'));
   return {
     links: links.length,
     linksWithoutText: unnamed.length,
     linksWithBlankText: unnamed.filter((link) => statedText(link, 'Contents')).length,
     fields: fields.length,
-    fieldsWithoutTooltip: fieldsWithoutDescription(doc, fields).length,
+    fieldsWithoutTooltip: nameless.length,
+    fieldsWithBlankTooltip: nameless.filter(({ dict }) => statedText(dict, 'TU')).length,
     pagesWithAnnotsWithoutTabs: doc
       .getPages()
       .flatMap((page, index) =>

@@ -9,6 +9,7 @@ import {
   type PDFObject,
   PDFString,
 } from '@cantoo/pdf-lib';
+import { inherited } from '../../forms/fields/form-fields.ts';
 import { firstLineOf } from '../../pdf/document.ts';
 import type { ShownFont } from '../../pdf/fonts/shown-fonts.ts';
 import { listedTitle } from '../../pdf/metadata/xmp-claims.ts';
@@ -130,7 +131,10 @@ const DEMANDS: { name: string; isMet(marked: Marked): boolean }[] = [
     name: 'Rollen der Formularfelder',
     isMet: ({ doc, tree }) => !tree.elems.some((node) => isUnnamedField(doc, node)),
   },
-  { name: 'Beschreibung der Formularfelder', isMet: ({ doc }) => boxesWithoutDescription(doc).length === 0 },
+  {
+    name: 'Beschreibung der Formularfelder',
+    isMet: ({ doc }) => boxesWithoutDescription(doc).every((box) => decodePdfText(inherited(box, 'TU'))),
+  },
   {
     name: 'Beschreibung von Filmen und Tönen',
     isMet: ({ doc }) => !someDict(doc, (dict) => !!isClip(dict) && !isDescribedClip(dict)),
