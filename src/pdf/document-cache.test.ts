@@ -1,7 +1,11 @@
 import { degrees, type PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
-import { createPdf, loadPdf, savePdf } from './document.ts';
+import { createPdf, loadPdf, savePdf, wasEncrypted } from './document.ts';
 import { loadPdfForChange, pdfDocumentCache } from './document-cache.ts';
+import { encryptWithPassword } from './encryption/password-encryption.ts';
+import { DEFAULT_PERMISSIONS } from './encryption/protection-record.ts';
+
+const PROTECTION = { ownerPassword: 'Chef', permissions: DEFAULT_PERMISSIONS };
 
 async function letter(): Promise<Uint8Array> {
   const doc = await createPdf();
@@ -9,15 +13,20 @@ async function letter(): Promise<Uint8Array> {
   return savePdf(doc);
 }
 
-test('a change of the copy gives the same file as one of a fresh load, and no reader sees it', async () => {
-  const bytes = await letter();
+test.each([
+  ['a letter', letter],
+  ['a protected letter', async () => encryptWithPassword(await letter(), PROTECTION)],
+])('a change of a copy of %s gives the same file as one of a fresh load, and no reader sees it', async (_, make) => {
+  const bytes = await make();
   const shared = await pdfDocumentCache(bytes);
   const turned = (doc: PDFDocument) => {
     doc.getPage(0).setRotation(degrees(90));
     doc.addPage();
     return savePdf(doc);
   };
-  expect(await turned(await loadPdfForChange(bytes))).toEqual(await turned(await loadPdf(bytes)));
+  const [copy, fresh] = [await loadPdfForChange(bytes), await loadPdf(bytes)];
+  expect(wasEncrypted(copy)).toBe(wasEncrypted(fresh));
+  expect(await turned(copy)).toEqual(await turned(fresh));
   expect([shared.getPageCount(), shared.getPage(0).getRotation().angle]).toEqual([1, 0]);
 });
 

@@ -4,7 +4,7 @@
  */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { loadPdf, wasEncrypted } from './document.ts';
+import { loadPdf } from './document.ts';
 import { noteChanges } from './library/change-notes.ts';
 import { copyDocument } from './library/copy-document.ts';
 
@@ -37,7 +37,7 @@ export async function pdfDocumentCache(bytes: Uint8Array, password?: string): Pr
 /** A document of the caller's own, to change. Where the bytes were read already, they aren't read again. */
 export async function loadPdfForChange(bytes: Uint8Array, password?: string): Promise<PDFDocument> {
   const shared = await documents.get(bytes)?.catch(() => undefined);
-  if (shared?.isAsLoaded() && !wasEncrypted(shared.doc)) {
+  if (shared?.isAsLoaded()) {
     const copy = await copyDocument(shared.doc);
     if (shared.isAsLoaded()) return copy;
   }

@@ -1,5 +1,5 @@
-import { PDFBool, PDFDict, PDFName, PDFSecurity } from '@cantoo/pdf-lib';
-import { expect, test } from 'vitest';
+import { PDFArray, PDFBool, PDFDict, type PDFDocument, PDFName, PDFRawStream, PDFSecurity } from '@cantoo/pdf-lib';
+import { afterEach, expect, test, vi } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, unpackedObjects } from '../../../scripts/judges/pdf-judges.ts';
 import { decodeLatin1, encodeLatin1, toHex } from '../../formats/bytes.ts';
@@ -9,6 +9,8 @@ import { decodePdfText, pdfText } from '../pdf-strings.ts';
 import { aes256Pieces, encryptObjects } from './encrypt-objects.ts';
 import { encryptWithPassword } from './password-encryption.ts';
 import { DEFAULT_PERMISSIONS } from './protection-record.ts';
+
+afterEach(() => vi.restoreAllMocks());
 
 const TEXTS = ['Diagnose (geheim)', 'Anmerkung', 'Lesezeichen', 'Seiteninhalt'] as const;
 
@@ -129,4 +131,55 @@ test('a key whose length is given in bytes opens its document', async () => {
   const inBytes = decodeLatin1(locked).replace('/Length 128 ', '/Length 16  ');
   expect(inBytes).toContain('/Length 16  ');
   expect((await loadPdf(encodeLatin1(inBytes))).getTitle()).toBe(TEXTS[0]);
+});
+
+/** Ciphers work on blocks of 16 bytes. */
+const PICTURES = [0, 1, 15, 16, 17, 5000].map((length) => Uint8Array.from({ length }, (_, index) => index * 7));
+
+async function picturesPdf(): Promise<Uint8Array> {
+  const doc = await loadPdf(await secretPdf());
+  const { context, catalog } = doc;
+  catalog.set(PDFName.of('Pictures'), context.obj(PICTURES.map((bytes) => context.register(context.stream(bytes)))));
+  return savePdf(doc);
+}
+
+function picturesOf({ catalog }: PDFDocument): Uint8Array[] {
+  const list = catalog.lookup(PDFName.of('Pictures'), PDFArray);
+  return list.asArray().map((_, index) => list.lookup(index, PDFRawStream).contents);
+}
+
+const WEAK = ['--allow-weak-crypto', '--encrypt'];
+
+test.each([
+  { kind: 'RC4 with 40 bits', args: [...WEAK, 'offen', 'Chef', '40'], fast: false },
+  { kind: 'RC4 with 128 bits', args: [...WEAK, 'offen', 'Chef', '128', '--use-aes=n'], fast: false },
+  { kind: 'RC4 as a crypt filter', args: [...WEAK, 'offen', 'Chef', '128', '--use-aes=n', '--force-V4'], fast: false },
+  { kind: 'AES-128', args: [...WEAK, 'offen', 'Chef', '128', '--use-aes=y'], fast: true },
+  { kind: 'the first AES-256', args: [...WEAK, 'offen', 'Chef', '256', '--force-R5'], fast: true },
+  { kind: 'AES-256', args: ['--encrypt', 'offen', 'Chef', '256'], fast: true },
+  { kind: 'AES-256 without a password', args: ['--encrypt', '', 'Chef', '256'], fast: true },
+  { kind: 'a description in the clear', args: ['--encrypt', '', 'Chef', '256', '--cleartext-metadata'], fast: true },
+])('streams come back byte for byte from $kind', async ({ args, fast }) => {
+  const plain = await picturesPdf();
+  const options = ['--stream-data=preserve', '--object-streams=generate'];
+  const { locked } = (await runJudge('qpdf', [...args, '--', ...options, 'plain', 'locked'], { plain })).files;
+  const platform = vi.spyOn(crypto.subtle, 'decrypt');
+  for (const password of [args.includes('offen') ? 'offen' : '', 'Chef']) {
+    const doc = await loadPdf(locked, password);
+    expect(picturesOf(doc)).toEqual(PICTURES);
+    expect(doc.getTitle()).toBe(TEXTS[0]);
+    expect(readXmpText(doc)).toContain('<rdf:Description');
+  }
+  // The library's own AES takes a minute for a file of scans.
+  expect(platform.mock.calls.length > 0).toBe(fast);
+});
+
+test('a stream whose end is damaged keeps all before it', async () => {
+  const args = ['--stream-data=preserve', '--encrypt', '', 'Chef', '256', '--', 'plain', 'locked'];
+  const { locked } = (await runJudge('qpdf', args, { plain: await picturesPdf() })).files;
+  const start = decodeLatin1(locked).search(/(?<=\/Length 5024 >>\s+stream\n)/);
+  expect(start).toBeGreaterThan(0);
+  locked[start + 5020 - 16] ^= 1;
+  const last = picturesOf(await loadPdf(locked))[5];
+  expect(last.subarray(0, 4976)).toEqual(PICTURES[5].subarray(0, 4976));
 });

@@ -2,6 +2,7 @@
 
 import { PDFArray, PDFContext, PDFDict, PDFDocument, type PDFObject, PDFRawStream } from '@cantoo/pdf-lib';
 import { breathe, isPauseDue } from '../pause.ts';
+import { copyEncryption } from './decryption-repairs.ts';
 
 /** Names, numbers, texts and the contents of streams never change, so both documents share them. */
 function copyObject(object: PDFObject, context: PDFContext): PDFObject {
@@ -30,7 +31,7 @@ const Document = PDFDocument as unknown as new (
 /** For objects that were read without the library's own way of loading. */
 export const documentFrom = (context: PDFContext): PDFDocument => new Document(context, false, false, true);
 
-/** For a document as it was loaded from an unencrypted file. */
+/** For a document as it was loaded, decrypted if it had to be. */
 export async function copyDocument({ context: source }: PDFDocument): Promise<PDFDocument> {
   const context = PDFContext.create();
   for (const [ref, object] of source.enumerateIndirectObjects()) {
@@ -41,5 +42,6 @@ export async function copyDocument({ context: source }: PDFDocument): Promise<PD
   context.trailerInfo = Object.fromEntries(trailer);
   context.header = source.header;
   context.largestObjectNumber = source.largestObjectNumber;
+  copyEncryption(source, context);
   return documentFrom(context);
 }

@@ -15,14 +15,11 @@ import {
 import { takeCryptFilter } from './crypt-filter.ts';
 import { type FileParser, fileParser } from './parser.ts';
 import { patch } from './patch.ts';
-
-interface Cipher {
-  decryptBlock(bytes: Uint8Array, last: boolean): Uint8Array;
-}
+import { type CreateCipher, decryptLater, decryptStreams } from './stream-decryption.ts';
 
 interface CipherTransform {
   decryptBytes(bytes: Uint8Array): Uint8Array;
-  StreamCipherConstructor?: () => Cipher;
+  StreamCipherConstructor?: CreateCipher;
 }
 
 /** Decrypts a file while it is read; made by the library for passwords, by the caller for certificates. */
@@ -42,12 +39,14 @@ export interface CipherSource {
     objectNumber: number,
     generation: number,
     key: Uint8Array,
-  ) => () => Cipher;
+  ) => CreateCipher;
 }
 
 interface Parser extends FileParser {
   cryptoFactory?: CipherSource;
   cipher?: CipherSource;
+  /** The streams that are decrypted together once the file is read; undefined where single objects are read. */
+  encrypted?: PDFRawStream[];
 }
 
 const parser: Parser = fileParser;
@@ -63,6 +62,12 @@ const encryptions = new WeakMap<PDFContext, Encryption>();
 /** How the file was encrypted that this document was read from, for changes that are appended to it. */
 export function encryptionOf(context: PDFContext): Encryption | undefined {
   return encryptions.get(context);
+}
+
+/** For a copy of the document. */
+export function copyEncryption(from: PDFContext, to: PDFContext): void {
+  const encryption = encryptions.get(from);
+  if (encryption) encryptions.set(to, encryption);
 }
 
 /** Crypt filters take a short key as padded with zeros; the library uses it as it is. */
@@ -93,7 +98,9 @@ patch(
       this.cipher = this.cryptoFactory;
       this.cryptoFactory = undefined;
       if (this.cipher) padKey(this.cipher);
+      this.encrypted = [];
       const context = await parseDocument.call(this);
+      await decryptStreams(this.encrypted);
       const { trailerInfo } = context;
       stateKeyInBits(context);
       if (this.cipher && trailerInfo.Encrypt) {
@@ -137,21 +144,24 @@ patch(
 
 const isType = (dict: PDFDict, type: string) => dict.get(PDFName.of('Type')) === PDFName.of(type);
 
-/** Most streams share one cipher; attachments may have their own, and any stream may name one itself. */
-function decryptStream({ dict, contents }: PDFRawStream, ref: PDFRef, cipher: CipherSource): Uint8Array {
+/** The first ciphers encrypt everything, for which the library says the same as for a packet in the clear. */
+const hasClearMetadata = ({ algorithm = 4, encryptMetadata }: CipherSource) =>
+  algorithm >= 4 && encryptMetadata === false;
+
+/** Most streams share one cipher; attachments may have their own, and any stream may name one or none itself. */
+function streamCipher({ dict }: PDFRawStream, ref: PDFRef, cipher: CipherSource): CreateCipher | undefined {
   // Also where it only says that the stream stands in the clear: left in, it would keep the stream from being read.
   const filter = takeCryptFilter(dict);
-  if (isType(dict, 'Metadata') && cipher.encryptMetadata === false) return contents;
+  if (isType(dict, 'Metadata') && hasClearMetadata(cipher)) return undefined;
   const { objectNumber, generationNumber } = ref;
   const named = filter ?? (isType(dict, 'EmbeddedFile') ? cipher.eff : undefined);
-  if (named === PDFName.of('Identity')) return contents;
+  if (named === PDFName.of('Identity')) return undefined;
   if (named && cipher.buildCipherConstructor) {
     const { cf, encryptionKey } = cipher;
-    const create = cipher.buildCipherConstructor(cf, named, objectNumber, generationNumber, encryptionKey);
-    return create().decryptBlock(contents, true);
+    return cipher.buildCipherConstructor(cf, named, objectNumber, generationNumber, encryptionKey);
   }
   const transform = cipher.createCipherTransform(objectNumber, generationNumber);
-  return transform.StreamCipherConstructor?.().decryptBlock(contents, true) ?? transform.decryptBytes(contents);
+  return transform.StreamCipherConstructor ?? (() => ({ decryptBlock: (bytes) => transform.decryptBytes(bytes) }));
 }
 
 patch(
@@ -174,7 +184,11 @@ patch(
       if (object instanceof PDFRawStream) {
         // Cross-reference streams never are encrypted; reading them as if they were loses Info and ID.
         if (isType(object.dict, 'XRef')) return readAgainInTheClear();
-        return PDFRawStream.of(object.dict, decryptStream(object, ref, cipher));
+        const create = streamCipher(object, ref, cipher);
+        const stream = PDFRawStream.of(object.dict, object.contents);
+        if (create && this.encrypted && decryptLater(stream, create)) this.encrypted.push(stream);
+        else if (create) stream.contents = create().decryptBlock(stream.contents, true);
+        return stream;
       }
       // The signature itself is the one text that is never encrypted.
       const contents = PDFName.of('Contents');

@@ -5,6 +5,7 @@ import { encodeLatin1 } from '../../formats/bytes.ts';
 import { inflate } from '../../formats/deflate.ts';
 import { type ObjectParser, objectParser } from './parser.ts';
 import { patch } from './patch.ts';
+import { decryptStream } from './stream-decryption.ts';
 
 const names = new Map<string, PDFName>();
 
@@ -80,6 +81,7 @@ function withoutFilter({ dict }: PDFRawStream, contents: Uint8Array): PDFRawStre
 
 /** The stream without its filter, or as it is when only the library can unpack it. */
 async function unpacked(stream: PDFRawStream): Promise<PDFRawStream> {
+  await decryptStream(stream);
   const { dict, contents } = stream;
   const isPlain = dict.get(FILTER) === PDFName.FlateDecode && !dict.has(PARAMETERS);
   const bytes = isPlain && (await inflate(contents).catch(() => undefined));
