@@ -14,6 +14,7 @@ import { firstPress } from './first-press.ts';
 import { IconButton } from './icon-button.tsx';
 import { Menu, MenuContent, MenuItem, MenuRadioItems, MenuTrigger } from './menu.tsx';
 import { ProgressBar } from './progress-bar.tsx';
+import { RunStatus } from './run-status.tsx';
 import { SegmentedControl } from './segmented-control.tsx';
 import { SidePanel } from './side-panel.tsx';
 import { TextAreaField } from './text-area.tsx';
@@ -348,4 +349,17 @@ test('whoever deletes rows of a panel by key goes on from the next one, the last
   await userEvent.click(document.body);
   show(list(['D']));
   expect(document.activeElement).toBe(document.body);
+});
+
+test('a run that begins below a long list is seen', async () => {
+  const draw = (busy: boolean) =>
+    show(
+      <div style={{ height: 200, overflow: 'auto' }}>
+        <div style={{ height: 900 }} />
+        <RunStatus run={{ busy, progress: 0.5, text: undefined, error: undefined, cancel: () => {} }} label="Läuft" />
+      </div>,
+    );
+  draw(false);
+  draw(true);
+  await expect.element(page.getByRole('progressbar', { name: 'Läuft' })).toBeInViewport();
 });

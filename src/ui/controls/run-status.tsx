@@ -1,5 +1,6 @@
 /** Shows a run of `useRun`: its progress with a way to cancel, afterwards its error, else nothing. */
 
+import { useEffect, useRef } from 'react';
 import type { Run } from '../use-run.ts';
 import { Button } from './button.tsx';
 import { ErrorLine } from './error-line.tsx';
@@ -14,9 +15,15 @@ interface RunStatusProps {
 }
 
 export function RunStatus({ run, label, cancellable = true }: RunStatusProps) {
+  const status = useRef<HTMLDivElement>(null);
+  // Below a long list nobody would see that anything happens.
+  useEffect(() => {
+    if (run.busy) status.current?.scrollIntoView({ block: 'nearest' });
+  }, [run.busy]);
+
   if (!run.busy) return <ErrorLine>{run.error}</ErrorLine>;
   return (
-    <div>
+    <div ref={status}>
       <p role="status" className="line-clamp-2 text-caption text-muted tabular-nums wrap-anywhere">
         {run.text ?? label}
       </p>
