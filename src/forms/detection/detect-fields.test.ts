@@ -253,6 +253,12 @@ describe('detectFields', () => {
       'text vorname Schreiblinie; text nachname Schreiblinie',
     ],
     [
+      'no frame with round corners around a page',
+      '60 300 m 540 300 l 551 300 560 309 560 320 c 560 760 l 560 771 551 780 540 780 c 60 780 l 49 780 40 771 40 760 c 40 320 l 40 309 49 300 60 300 c S',
+      [formText('Plan', 80, 640)],
+      '',
+    ],
+    [
       'a line drawn dot by dot',
       `${Array.from({ length: 40 }, (_, dot) => `${150 + 3 * dot} 500 1.5 0.8 re`).join(' ')} f`,
       [formText('Name:', 110, 502)],

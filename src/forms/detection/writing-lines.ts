@@ -1,6 +1,7 @@
 /** The drawn lines that people write on, among those that underline words, part sections or frame tables. */
 
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
+import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
 import type { FormPage } from './form-page.ts';
 import { dominantTextSize, isRealWord, type WordBox } from './word-boxes.ts';
 
@@ -65,7 +66,17 @@ export function findWritingLines(
   /** A chart draws its axis over a line of its grid. */
   const isAxis = ({ y, left, right }: Line) => [left, right].some((x) => hasSide(x, y + 4));
   const lines = withoutRepeats(drawn, isAxis);
+  /** Of a frame with round corners: its sides begin as far above or below the line as they stand beside its ends. */
+  const isRounded = ({ y, left, right }: Line) =>
+    [(side: RulingLine) => side.from - y, (side: RulingLine) => y - side.to].some((away) => {
+      const isCorner = (radius: number, side: RulingLine) => radius > 1 && Math.abs(away(side) - radius) <= 1;
+      return (
+        rulings.vertical.some((side) => isCorner(left - side.at, side)) &&
+        rulings.vertical.some((side) => isCorner(side.at - right, side))
+      );
+    });
   const isEdge = (line: Line) =>
+    isRounded(line) ||
     [line.left, line.right].every((x) => hasSide(x, line.y - 4) && !hasSide(x, line.y + 4)) ||
     cells.some((cell) => [cell.y1, cell.y2].some((edge) => Math.abs(edge - line.y) <= 1.5) && isOver(cell, line));
   const isUnderline = (line: Line) =>
