@@ -71,3 +71,14 @@ test('the shaded rows of tables below each other are no bars, though each table 
   writePageContent(document, page, new TextEncoder().encode(`0.9 g ${stripes.join(' ')}`));
   expect(findRulings(document, 0).charts).toHaveLength(0);
 });
+
+test('the strips of a colour gradient are no lines', async () => {
+  const document = await createPdf();
+  const page = document.addPage([600, 800]);
+  const strips = Array.from({ length: 40 }, (_, index) => {
+    const [left, right] = [100 + 0.4 * index, 100.4 + 0.4 * index];
+    return `0.${500 + index} 0.6 0.8 rg ${left} 400 m ${left} 413 l ${right} 413 l ${right} 400 l h f`;
+  });
+  writePageContent(document, page, new TextEncoder().encode(strips.join(' ')));
+  expect(findRulings(document, 0)).toMatchObject({ horizontal: [], vertical: [] });
+});

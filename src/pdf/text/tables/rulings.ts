@@ -96,10 +96,33 @@ interface Subpath {
   closed: boolean;
 }
 
+/** In points. */
+const TOUCHING = 0.05;
+
+/** Colour gradients are drawn as thin strips side by side, each in a colour of its own; they are no lines. */
+function gradientStrips(boxes: readonly ShapeBox[]): Set<ShapeBox> {
+  const isNear = (a: number, b: number) => Math.abs(a - b) < TOUCHING;
+  const isThin = ({ x1, y1, x2, y2 }: Box) => Math.min(x2 - x1, y2 - y1) <= RULE_THICKNESS_MAX;
+  const goesOn = (a: ShapeBox, b: ShapeBox) =>
+    a.ground !== b.ground &&
+    isThin(a) &&
+    isThin(b) &&
+    ((isNear(a.y1, b.y1) && isNear(a.y2, b.y2) && (isNear(a.x2, b.x1) || isNear(a.x1, b.x2))) ||
+      (isNear(a.x1, b.x1) && isNear(a.x2, b.x2) && (isNear(a.y2, b.y1) || isNear(a.y1, b.y2))));
+  const strips = new Set<ShapeBox>();
+  boxes.forEach((box, index) => {
+    const [before, after] = [boxes[index - 1], boxes[index + 1]];
+    // Two side by side can be a line with its shadow.
+    if (before && after && goesOn(before, box) && goesOn(box, after)) strips.add(before).add(box).add(after);
+  });
+  return strips;
+}
+
 /** The rectangles and straight strokes that the content draws; `start` is what everything is drawn through. */
 export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = IDENTITY_MATRIX): BoxesAndSegments {
   const boxes: ShapeBox[] = [];
   const segments: Segment[] = [];
+  const bars = new Map<Segment, ShapeBox>();
   const saved: { ctm: Matrix; ground?: string }[] = [];
   let ctm = start;
   let ground: string | undefined;
@@ -113,10 +136,14 @@ export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = 
       else if (stroked) for (let i = 1; i < points.length; i++) segments.push(segmentBetween(points[i - 1], points[i]));
     }
     for (const box of pending) {
-      boxes.push({ ...box, stroked, filled, ground });
+      const shape = { ...box, stroked, filled, ground };
+      boxes.push(shape);
       const { x1, y1, x2, y2 } = box;
       const isBar = filled && !stroked && y2 - y1 < 1.6 && x2 - x1 > 20;
-      if (isBar) segments.push(segmentBetween([x1, (y1 + y2) / 2], [x2, (y1 + y2) / 2]));
+      if (!isBar) continue;
+      const bar = segmentBetween([x1, (y1 + y2) / 2], [x2, (y1 + y2) / 2]);
+      bars.set(bar, shape);
+      segments.push(bar);
     }
     pending = [];
     subpaths = [];
@@ -145,7 +172,12 @@ export function findBoxesAndSegments(ops: readonly ContentOp[], start: Matrix = 
       paint(strokes, fills);
     }
   }
-  return { boxes, segments };
+  const strips = gradientStrips(boxes);
+  if (strips.size === 0) return { boxes, segments };
+  return {
+    boxes: boxes.filter((box) => !strips.has(box)),
+    segments: segments.filter((segment) => !strips.has(bars.get(segment)!)),
+  };
 }
 
 function closePath(path: Subpath | undefined): void {
