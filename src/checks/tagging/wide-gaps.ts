@@ -7,11 +7,16 @@ import { ContentLexer, isOperator } from '../../pdf/content/content-lexer.ts';
 import type { ContentOp } from '../../pdf/content/content-ops.ts';
 import type { ContentEdit } from '../../pdf/content/page-content.ts';
 
-/** In thousandths of the font size: more than a blank, less than the padding on both sides of a cell's border. */
-const WIDE = -380;
+/**
+ * In thousandths of the font size: more than a blank, less than the padding on both sides of a cell's border. Blanks of
+ * justified text can be as wide as a narrow padding, but then come alike several times.
+ */
+const WIDE = -450;
+const WIDE_ALONE = -380;
+const ALIKE = 15;
 
 /** The offsets just after the wide gaps that have text on both sides. */
-function seamsIn(content: Uint8Array, { start, end }: ContentOp): number[] {
+function seamsIn(content: Uint8Array, { start, end }: ContentOp, isWide: (gap: number) => boolean): number[] {
   const lexer = new ContentLexer(content.subarray(0, end));
   lexer.pos = start;
   lexer.skip();
@@ -25,7 +30,7 @@ function seamsIn(content: Uint8Array, { start, end }: ContentOp): number[] {
     if (lexer.pos >= end || content[lexer.pos] === 93) return seams;
     const item = lexer.next();
     if (!item || isOperator(item)) continue;
-    if (item.type === 'number' && item.value <= WIDE) gap = lexer.pos;
+    if (item.type === 'number' && isWide(item.value)) gap = lexer.pos;
     if (item.type !== 'string' || item.bytes.length === 0) continue;
     if (hasText && gap !== undefined) seams.push(gap);
     hasText = true;
@@ -36,7 +41,11 @@ function seamsIn(content: Uint8Array, { start, end }: ContentOp): number[] {
 export function gapCuts(content: Uint8Array, ops: readonly ContentOp[]): ContentEdit[] {
   return ops.flatMap((op) => {
     const [shown] = op.operator === 'TJ' ? op.operands : [];
-    if (shown?.type !== 'array' || !shown.items.some((item) => item.type === 'number' && item.value <= WIDE)) return [];
-    return seamsIn(content, op).map((at) => ({ start: at, end: at, text: '] TJ [' }));
+    if (shown?.type !== 'array') return [];
+    const gaps = shown.items.flatMap((item) => (item.type === 'number' && item.value <= WIDE_ALONE ? item.value : []));
+    const isWide = (gap: number) =>
+      gap <= WIDE || (gap <= WIDE_ALONE && gaps.filter((other) => Math.abs(other - gap) < ALIKE).length === 1);
+    if (!gaps.some(isWide)) return [];
+    return seamsIn(content, op, isWide).map((at) => ({ start: at, end: at, text: '] TJ [' }));
   });
 }

@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { gapCuts } from './wide-gaps.ts';
+
+it.each([
+  ['the cells of a row', '[(Druckerpapier) -410 (40)] TJ', 1],
+  ['cells far from each other', '[(Posten) -900 (Menge) -905 (Preis)] TJ', 2],
+  ['words of a justified line', '[(eine) -383 ( ) -385 (lange) -381 ( ) -385 (Zeile)] TJ', 0],
+])('tells %s apart', (_, content, count) => {
+  const bytes = new TextEncoder().encode(content);
+  expect(gapCuts(bytes, parseContentOps(bytes))).toHaveLength(count);
+});
