@@ -191,6 +191,26 @@ test.each([
   expect(heightOf('2')).toBe(heightOf('50,00'));
 });
 
+test.each([
+  ['with others in its column', 0, 'Leinen'],
+  ['that is the last in its column', 2, 'matt'],
+])('in a close table without lines a text above an empty cell keeps to its row: one %s', async (_, row, text) => {
+  const cells = [
+    column(80, ['Album', 'Kiste', 'Karte', 'Gesamt']),
+    column(220, ['40,00', '50,00', '60,00', '150,00']),
+    column(140, ['Leinen']),
+    column(140, ['matt'], 672),
+  ];
+  const document = await pageWith(`BT /F1 12 Tf ${cells.join(' ')} ET`);
+  await typeOver(document, [line(text, 140, 700 - 14 * row)], text, `${text} fuer Paten`);
+  const words = await drawnWords(document);
+  const heightOf = (text: string) => words.find((word) => word.text === text)!.y;
+  const next = ['50,00', '60,00', '150,00'][row];
+  expect(heightOf('Paten')).toBeLessThan(heightOf(text));
+  expect(heightOf(next)).toBeLessThan(heightOf('Paten') - 13);
+  expect(heightOf(['Kiste', 'Karte', 'Gesamt'][row])).toBe(heightOf(next));
+});
+
 test('the word of a box to tick between two lines is no cell that could grow', async () => {
   const boxes = [70, 110, 150].map((x) => `${x} 699 9 9 re S`).join(' ');
   const words = [

@@ -270,7 +270,8 @@ export function hasMarker({ texts, frames }: Surroundings, { left, y, size }: Ol
 /** Dots that lead to a page number, or underscores to write on. */
 export const LEADER = /_{4,}|\.{5,}|…{2,}|(?:\. ){4,}/;
 
-const AMOUNT = /^[-+−]?\s?(?:[€$£]|EUR|CHF)?\s?[-−]?\d[\d.,' ]*(?:[.,]\d\d\s?(?:[€$£%]|EUR|CHF)?|\s?(?:[€%]|EUR|CHF))$/;
+export const AMOUNT =
+  /^[-+−]?\s?(?:[€$£]|EUR|CHF)?\s?[-−]?\d[\d.,' ]*(?:[.,]\d\d\s?(?:[€$£%]|EUR|CHF)?|\s?(?:[€%]|EUR|CHF))$/;
 
 export function findAlignment(around: Surroundings, lines: readonly OldLine[]): BoxAlignment {
   return lines.length > 1 ? alignmentOfLines(around, lines) : alignmentOfLine(around, lines[0]);

@@ -19,7 +19,7 @@ import { annotationsOfKind } from './followers.ts';
 import { splitRow } from './grown-row.ts';
 import type { OldLine } from './line-letters.ts';
 import type { OldParagraph } from './old-paragraph.ts';
-import { ASCENT, DESCENT, endOfDrawnRow, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
+import { AMOUNT, ASCENT, DESCENT, endOfDrawnRow, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
 import { boxInFrame, type PlacedGlyph, type TextPage } from './text-page.ts';
 
 /** Shows that follow each other from one given place. */
@@ -189,6 +189,22 @@ function leastPitch(texts: Surroundings['texts'], size: number): number {
   return Math.min(1.9 * size, ...gaps);
 }
 
+/** A quantity, a number or a date. */
+const FIGURES = /^[^\p{L}]*\d[^\p{L}]*$/u;
+
+/** Whether a row of a table begins at the height, as words go on in a further line, but amounts and several numbers don't. */
+function beginsRow(texts: Surroundings['texts'], y: number, size: number, farthest: number): boolean {
+  const isBelow = (text: Surroundings['texts'][0], kind: RegExp) => {
+    if (!kind.test(text.text.trim())) return false;
+    const above = texts.filter(
+      (other) => other.y > y + 0.5 * size && other.y < y + farthest && other.x1 < text.x2 && other.x2 > text.x1,
+    );
+    return above.some((other) => kind.test(other.text.trim()));
+  };
+  const row = texts.filter((text) => Math.abs(text.y - y) < 0.3 * size);
+  return row.some((text) => isBelow(text, AMOUNT)) || row.filter((text) => isBelow(text, FIGURES)).length > 1;
+}
+
 /**
  * The last baseline of the table's row that the lines stand in, where all below it can go down together: no other cell
  * of the row goes on there.
@@ -200,26 +216,28 @@ export const endOfRow = (around: Surroundings, lines: readonly OldLine[]): numbe
 function endOfTypedRow({ texts, frames }: Surroundings, lines: readonly OldLine[]): number | undefined {
   const [first, last] = [lines[0], lines[lines.length - 1]];
   const { size } = last;
-  const rows = standsInRow({ texts }, lines) ? countRows(texts, lines) : 0;
-  if (rows < FEWEST_ROWS) return undefined;
+  if (!standsInRow({ texts }, lines)) return undefined;
+  const rows = countRows(texts, lines);
   const [left, right] = [Math.min(...lines.map((line) => line.left)), Math.max(...lines.map((line) => line.right))];
   const below = texts.filter(({ y }) => y < last.y - 0.5 * size).sort((a, b) => b.y - a.y);
   const next = below.find(({ x1, x2 }) => x1 < right && x2 > left)?.y ?? -Infinity;
   const pitch = lines.length > 1 ? (first.y - last.y) / (lines.length - 1) : leastPitch(texts, size);
+  const isSetAnew = (y: number) => beginsRow(texts, y, size, pitch + ROW_GAP);
+  if (rows < FEWEST_ROWS && !(below.length > 0 && isSetAnew(below[0].y))) return undefined;
   const isDivided = (upper: number, lower: number, { x1, x2 }: Pick<Box, 'x1' | 'x2'>) =>
     frames.some(
       (frame) =>
         frame.x1 < x2 && frame.x2 > x1 && [frame.y1, frame.y2].some((edge) => edge < upper && edge > lower + size / 2),
     );
-  /** Below a border the next row begins, also where its cell in this column is empty. */
-  const isNextRow = (y: number) => isDivided(last.y, y, { x1: left, x2: right });
+  /** Also where its cell in this column is empty. */
+  const isNextRow = (y: number) => isDivided(last.y, y, { x1: left, x2: right }) || isSetAnew(y);
   let end = last.y;
   for (const { y } of below) if (y > next + 0.3 * size && end - y < pitch + ROW_GAP && !isNextRow(y)) end = y;
   const row = texts.filter(({ y }) => y > end - 1 && y < first.y + 0.5 * size);
   const goesOn = row.some((cell) => {
     const following = below.find(({ y, x1, x2 }) => y < end - 0.5 * size && x1 < cell.x2 && x2 > cell.x1);
     const lowest = Math.min(...row.filter(({ x1, x2 }) => x1 < cell.x2 && x2 > cell.x1).map(({ y }) => y));
-    if (!following || lowest - following.y >= pitch + ROW_GAP) return false;
+    if (!following || lowest - following.y >= pitch + ROW_GAP || isSetAnew(following.y)) return false;
     const isApart = isDivided(lowest, following.y, cell);
     if (Math.abs(following.y - next) > 0.3 * size) return !(isApart && isNextRow(following.y));
     const areWords = [cell, following].every(({ text }) => /\p{L}{2}/u.test(text));

@@ -175,7 +175,7 @@ export function missingHeight(
   const close = CLOSER.filter(({ letters }) => letters >= LEAST_TO_SPARE_A_LINE);
   const fits = [undefined, ...close].some((tightness) => {
     const lines = setUsually(paragraph, text, layout, false, tightness);
-    return lines && !comesNear(paragraph, lines);
+    return lines && !comesNear(paragraph, lines) && !entersNextRow(paragraph, lines);
   });
   if (fits) return 0;
   // What stands below will go down, and so doesn't make the further lines shorter.
@@ -281,6 +281,15 @@ function comesNear(paragraph: OldParagraph, lines: readonly PlacedLine[]): boole
   if (y === undefined || lines.length <= old.length) return false;
   const limit = y - 2 * pitchOf(paragraph);
   return around.texts.some((text) => text.y < y && text.y > limit && text.x1 < last.right && text.x2 > last.left);
+}
+
+/** Whether a further line stands beside the texts of the table's next row, whose cell below the text may be empty. */
+function entersNextRow({ lines: old, around }: OldParagraph, lines: readonly PlacedLine[]): boolean {
+  const y = lines.at(-1)?.letters[0]?.y;
+  const end = endOfRow(around, old);
+  if (y === undefined || end === undefined || lines.length <= old.length) return false;
+  const { size } = old[old.length - 1];
+  return around.texts.some((text) => text.y < end - 0.5 * size && text.y > y - 0.5 * size);
 }
 
 function moved({ page, around, lines: old }: OldParagraph, lines: PlacedLine[], { dx = 0, dy = 0 }: ParagraphLayout) {
