@@ -3,7 +3,7 @@
 import type { Box, Rect } from '../../pdf/geometry/rect.ts';
 import { groupCells } from '../../pdf/text/tables/table-cells.ts';
 import { joinLines, joinNames } from './joined-text.ts';
-import { findLetterRows } from './letter-rows.ts';
+import { findLetterRows, findNarrowCells } from './letter-rows.ts';
 import {
   centreIn,
   dominantTextSize,
@@ -251,7 +251,10 @@ function isWordless(table: readonly Box[], words: readonly WordBox[]): boolean {
 const rectOf = ({ x1, y1, x2, y2 }: Box): Rect => [x1, y1, x2, y2];
 const holds = (outer: Box, { x1, y1, x2, y2 }: Box) => outer.x1 < x1 && outer.x2 > x2 && outer.y1 < y1 && outer.y2 > y2;
 
-/** Boxes for single letters as one field; where a gap or a printed letter parts them, as several. */
+/**
+ * Boxes for single letters as one field; where a gap or a printed letter parts them, as several. The days of a month
+ * take an entry each.
+ */
 function letterFields(cells: readonly Box[], words: readonly WordBox[]): CellField[] {
   const boxes = [...findLetterRows(cells).keys()];
   const open = boxes.filter((box) => !isFilled(words, box)).sort((a, b) => b.y1 - a.y1 || a.x1 - b.x1);
@@ -266,15 +269,24 @@ function letterFields(cells: readonly Box[], words: readonly WordBox[]): CellFie
     .filter(Number.isFinite)
     .sort((a, b) => a - b);
   const usualGap = gaps[gaps.length >> 1] ?? 0;
+  const narrow = findNarrowCells(cells, words);
   const groups: Box[][] = [];
   for (const box of open) {
     const last = groups.at(-1)?.at(-1);
-    if (last && box.x1 - last.x2 <= usualGap + TOLERANCE && isNear(last.y1, box.y1)) groups.at(-1)!.push(box);
+    if (
+      last &&
+      !narrow.has(box) &&
+      !narrow.has(last) &&
+      box.x1 - last.x2 <= usualGap + TOLERANCE &&
+      isNear(last.y1, box.y1)
+    )
+      groups.at(-1)!.push(box);
     else groups.push([box]);
   }
   return groups.map((group) => {
     const [{ x1, y1, y2 }, { x2 }] = [group[0], group.at(-1)!];
-    return { kind: 'text', rect: [x1, y1, x2, y2], letters: group.length };
+    const field: CellField = { kind: 'text', rect: [x1, y1, x2, y2] };
+    return narrow.has(group[0]) ? field : { ...field, letters: group.length };
   });
 }
 

@@ -310,6 +310,16 @@ describe('detectFields', () => {
     expect(texts.map((text, index) => text.slice(0, wanted[index]?.length))).toEqual(wanted);
   });
 
+  it('gives each day of a month a field of its own, not a letter of one', async () => {
+    const across = [515, 500, 485, 470].map((y) => `60 ${y} m 270 ${y} l`);
+    const down = [60, ...Array.from({ length: 11 }, (_, day) => 100 + 17 * day)].map((x) => `${x} 470 m ${x} 515 l`);
+    const days = Array.from({ length: 10 }, (_, day) => formText(`${day + 1}`, 106 + 17 * day, 504));
+    const items = [formText('Tag', 64, 504), formText('Wecken', 64, 489), formText('Waschen', 64, 474), ...days];
+    const { pdf } = await formPage(`${[...across, ...down].join(' ')} S`, items);
+    const found = detectFields(pdf, 0, items, new Set());
+    expect(found.map(({ kind, letters }) => [kind, letters])).toEqual(Array(20).fill(['text', undefined]));
+  });
+
   /** Rows of 20, columns of 100, written over from the top left. */
   function table(rows: string[][]) {
     const [width, height] = [100 * rows[0].length, 20 * rows.length];
