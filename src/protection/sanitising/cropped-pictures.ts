@@ -121,6 +121,17 @@ async function hasMarksBeyond(page: PDFPage, areas: readonly Rect[], worker: () 
 /** By what of them lies where, so that an unchanged page isn't looked at again. */
 const known = new WeakMap<PDFPage, { areas: string; hasMarks: boolean }>();
 
+async function lookAt(page: PDFPage, worker: () => PDFWorker): Promise<boolean> {
+  const beyond = areasBeyond(page);
+  if (beyond.length === 0) return false;
+  const areas = `${cropRect(page)} ${beyond}`;
+  const look = known.get(page);
+  if (look?.areas === areas) return look.hasMarks;
+  const hasMarks = await hasMarksBeyond(page, beyond, worker);
+  known.set(page, { areas, hasMarks });
+  return hasMarks;
+}
+
 /** Whether any of these pages has one. White paper and the dark edges of a scan don't count. */
 export async function hasCroppedPicture(pages: readonly PDFPage[], signal?: AbortSignal): Promise<boolean> {
   const waiting = [...pages];
@@ -134,15 +145,9 @@ export async function hasCroppedPicture(pages: readonly PDFPage[], signal?: Abor
     for (let page = waiting.shift(); page && !isFound; page = waiting.shift()) {
       await breathe();
       signal?.throwIfAborted();
-      const beyond = areasBeyond(page);
-      if (beyond.length === 0) continue;
-      const areas = `${cropRect(page)} ${beyond}`;
-      let look = known.get(page);
-      if (look?.areas !== areas) {
-        look = { areas, hasMarks: await hasMarksBeyond(page, beyond, engine) };
-        known.set(page, look);
-      }
-      isFound ||= look.hasMarks;
+      // One that can't be read says nothing of the others.
+      const hasPicture = await lookAt(page, engine).catch(() => false);
+      isFound ||= hasPicture;
     }
   };
   try {

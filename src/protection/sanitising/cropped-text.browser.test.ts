@@ -68,3 +68,12 @@ test.each<[string, () => ReturnType<typeof scan>, string | undefined]>([
 ])('%s', async (_, make, warning) => {
   expect(await croppedWarning((await make()).getPages())).toBe(warning);
 });
+
+test('a page that cannot be read hides nothing of the others', async () => {
+  const doc = await scan([...LETTER, ...ACCOUNT], UPPER);
+  const unreadable = doc.insertPage(0, [WIDTH, HEIGHT]);
+  unreadable.setCropBox(...UPPER);
+  const content = doc.context.register(doc.context.stream('q Q', { Filter: 'Unknown' }));
+  unreadable.node.set(pdfName('Contents'), content);
+  expect(await croppedWarning(doc.getPages())).toBe(CROPPED_PICTURE_WARNING);
+});
