@@ -48,7 +48,7 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
       : (labelInside(words, whole, dominant) ??
         captions.get(whole) ??
         (alone.has(whole) ? askedIn(words, whole) : undefined));
-    const amount = isCheck || ownLabel || isAboveFree(whole, cells, words) ? undefined : roomBeforeUnit(words, whole);
+    const amount = isCheck || ownLabel || namesColumn(whole, cells, words) ? undefined : roomBeforeUnit(words, whole);
     const cell = ownLabel ? { ...whole, y2: ownLabel.y1 } : (amount ?? whole);
     const header = isCheck ? undefined : (ownLabel ?? headerAbove(words, cell));
     const inRow = words.find(
@@ -72,11 +72,13 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
   });
 }
 
-/** There, a "€" is the name of the column. */
-function isAboveFree({ x1, x2, y1 }: Box, cells: readonly Box[], words: readonly WordBox[]): boolean {
+/** Above free cells or bare numbers, a "€" is the name of the column. */
+function namesColumn({ x1, x2, y1 }: Box, cells: readonly Box[], words: readonly WordBox[]): boolean {
   const isNear = (a: number, b: number) => Math.abs(a - b) <= 1.5;
   const below = cells.find((other) => isNear(other.y2, y1) && isNear(other.x1, x1) && isNear(other.x2, x2));
-  return below !== undefined && !isFilled(words, below);
+  if (!below) return false;
+  const texts = words.filter((word) => centreIn(below, word)).map(({ str }) => str);
+  return !isFilled(words, below) || (texts.length > 0 && texts.every((text) => /^[\s\d.,+–-]+$/.test(text)));
 }
 
 /**

@@ -249,6 +249,12 @@ describe('findSlots', () => {
       ['cell  voll right 100 200', 'cell € leer right 100 200'],
     ],
     [
+      'a unit that names the column of numbers below it',
+      '100 500 100 20 re S 100 480 100 20 re S',
+      [formText('€', 190, 506, 10, 6), formText('120,50', 160, 486, 10, 36)],
+      ['cell  voll right 100 200', 'cell € voll right 100 200'],
+    ],
+    [
       'one line under a name, as long as the lines of the next answer',
       '60 600 m 500 600 l 60 540 m 500 540 l 60 520 m 500 520 l S',
       [formText('Name des Kindes', 60, 620, 10, 80), formText('Anschrift', 60, 560, 10, 45)],
