@@ -42,7 +42,7 @@ export function gapCuts(content: Uint8Array, ops: readonly ContentOp[]): Content
   return ops.flatMap((op) => {
     const [shown] = op.operator === 'TJ' ? op.operands : [];
     if (shown?.type !== 'array') return [];
-    const gaps = shown.items.flatMap((item) => (item.type === 'number' && item.value <= WIDE_ALONE ? item.value : []));
+    const gaps = shown.items.flatMap((item) => (item.type === 'number' ? item.value : []));
     const isWide = (gap: number) =>
       gap <= WIDE || (gap <= WIDE_ALONE && gaps.filter((other) => Math.abs(other - gap) < ALIKE).length === 1);
     if (!gaps.some(isWide)) return [];

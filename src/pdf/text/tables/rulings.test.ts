@@ -82,3 +82,11 @@ test('the strips of a colour gradient are no lines', async () => {
   writePageContent(document, page, new TextEncoder().encode(strips.join(' ')));
   expect(findRulings(document, 0)).toMatchObject({ horizontal: [], vertical: [] });
 });
+
+test('a border that is drawn in pieces of several colours stays one', async () => {
+  const document = await createPdf();
+  const page = document.addPage([600, 800]);
+  const pieces = [0, 1, 2].map((index) => `0.${index + 1} g ${100 + 80 * index} 400 80 0.5 re f`);
+  writePageContent(document, page, new TextEncoder().encode(pieces.join(' ')));
+  expect(findRulings(document, 0).horizontal.length).toBeGreaterThanOrEqual(3);
+});

@@ -102,13 +102,14 @@ const TOUCHING = 0.05;
 /** Colour gradients are drawn as thin strips side by side, each in a colour of its own; they are no lines. */
 function gradientStrips(boxes: readonly ShapeBox[]): Set<ShapeBox> {
   const isNear = (a: number, b: number) => Math.abs(a - b) < TOUCHING;
-  const isThin = ({ x1, y1, x2, y2 }: Box) => Math.min(x2 - x1, y2 - y1) <= RULE_THICKNESS_MAX;
+  const isUpright = ({ x1, y1, x2, y2 }: Box) => x2 - x1 <= RULE_THICKNESS_MAX && y2 - y1 > x2 - x1;
+  const isFlat = ({ x1, y1, x2, y2 }: Box) => y2 - y1 <= RULE_THICKNESS_MAX && x2 - x1 > y2 - y1;
+  // Along its length, a border is drawn in pieces as well.
   const goesOn = (a: ShapeBox, b: ShapeBox) =>
     a.ground !== b.ground &&
-    isThin(a) &&
-    isThin(b) &&
-    ((isNear(a.y1, b.y1) && isNear(a.y2, b.y2) && (isNear(a.x2, b.x1) || isNear(a.x1, b.x2))) ||
-      (isNear(a.x1, b.x1) && isNear(a.x2, b.x2) && (isNear(a.y2, b.y1) || isNear(a.y1, b.y2))));
+    ([a, b].every(isUpright)
+      ? isNear(a.y1, b.y1) && isNear(a.y2, b.y2) && (isNear(a.x2, b.x1) || isNear(a.x1, b.x2))
+      : [a, b].every(isFlat) && isNear(a.x1, b.x1) && isNear(a.x2, b.x2) && (isNear(a.y2, b.y1) || isNear(a.y1, b.y2)));
   const strips = new Set<ShapeBox>();
   boxes.forEach((box, index) => {
     const [before, after] = [boxes[index - 1], boxes[index + 1]];
