@@ -13,7 +13,7 @@ import type { ContentEdit } from '../../pdf/content/page-content.ts';
  */
 const WIDE = -450;
 const WIDE_ALONE = -380;
-const ALIKE = 15;
+const ALIKE = 60;
 
 /** The offsets just after the wide gaps that have text on both sides. */
 function seamsIn(content: Uint8Array, { start, end }: ContentOp, isWide: (gap: number) => boolean): number[] {
