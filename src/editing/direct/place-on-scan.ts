@@ -57,6 +57,8 @@ export async function placeOnScan(
   }
   const point = pointOfHit(record.id, hit);
   if (!point) return null;
+  // Looking through the picture takes a second or more: as a rule it is done before the hands are back on the keys.
+  void loadTypingSlots(record, hit.page).catch(() => null);
   return async () => {
     const { serial } = textPlacementStore.getState();
     const slots = await loadTypingSlots(getDocument(record.id) ?? record, hit.page).catch(() => null);
