@@ -321,6 +321,27 @@ test('what readers pass over or complete by themselves is put in order, and the 
   expect(differing / before!.pixels.length).toBeLessThan(0.02);
 });
 
+test('a letter of a drawn font with something unreadable in its width keeps the mark away', async () => {
+  const doc = await documentWith('BT /D 20 Tf 5 50 Td (a) Tj ET', ({ stream }) => ({
+    resources: {
+      Font: {
+        D: {
+          Type: 'Font',
+          Subtype: 'Type3',
+          FontBBox: [0, 0, 1000, 1000],
+          FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+          FirstChar: 97,
+          LastChar: 97,
+          Widths: [602],
+          Encoding: { Differences: [97, 'a'] },
+          CharProcs: { a: stream('602 0 inf inf -inf -inf d1 f', {}) },
+        },
+      },
+    },
+  }));
+  expect((await converted(doc)).claims).toEqual([]);
+});
+
 test('pictures inside content are no longer smoothed, and look as before', async () => {
   const picture = 'q 90 0 0 90 5 5 cm BI /W 2 /H 1 /BPC 8 /CS /G /I true ID \x40\xc0 EI Q';
   const { result } = await converted(await documentWith(picture));
