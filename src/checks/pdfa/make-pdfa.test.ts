@@ -20,7 +20,7 @@ import { someDict } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
-import { documentWith, helvetica, printerProfileBytes, spotSpace } from '../print/print-fixture.ts';
+import { documentWith, drawnFont, helvetica, printerProfileBytes, spotSpace } from '../print/print-fixture.ts';
 import { assessPdfA, makePdfA, type PdfaPart } from './make-pdfa.ts';
 import { precheckObjects, precheckPdfA } from './rules/precheck.ts';
 
@@ -323,21 +323,7 @@ test('what readers pass over or complete by themselves is put in order, and the 
 
 test('a letter of a drawn font with something unreadable in its width keeps the mark away', async () => {
   const doc = await documentWith('BT /D 20 Tf 5 50 Td (a) Tj ET', ({ stream }) => ({
-    resources: {
-      Font: {
-        D: {
-          Type: 'Font',
-          Subtype: 'Type3',
-          FontBBox: [0, 0, 1000, 1000],
-          FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
-          FirstChar: 97,
-          LastChar: 97,
-          Widths: [602],
-          Encoding: { Differences: [97, 'a'] },
-          CharProcs: { a: stream('602 0 inf inf -inf -inf d1 f', {}) },
-        },
-      },
-    },
+    resources: { Font: { D: drawnFont({ a: stream('602 0 inf inf -inf -inf d1 f', {}) }, [602]) } },
   }));
   expect((await converted(doc)).claims).toEqual([]);
 });

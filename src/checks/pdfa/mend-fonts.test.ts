@@ -11,7 +11,7 @@ import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
 import { dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
-import { documentWith, helvetica } from '../print/print-fixture.ts';
+import { documentWith, drawnFont, helvetica } from '../print/print-fixture.ts';
 import { makePdfA } from './make-pdfa.ts';
 import { faultyFonts } from './mend-fonts.ts';
 
@@ -173,23 +173,11 @@ test('the box that readers show for a missing letter stays, in simple and in com
 });
 
 test('letters that the file draws itself state the listed width, and a missing one becomes empty', async () => {
-  const doc = await documentWith('BT /D 20 Tf 5 50 Td (a b) Tj ET', ({ stream }) => ({
-    resources: {
-      Font: {
-        D: {
-          Type: 'Font',
-          Subtype: 'Type3',
-          FontBBox: [0, 0, 1000, 1000],
-          FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
-          FirstChar: 32,
-          LastChar: 98,
-          Widths: Array.from({ length: 67 }, () => 700),
-          Encoding: { Differences: [97, 'a', 'b'] },
-          CharProcs: { a: stream('650 0 d0 0 0 500 500 re f', {}), b: stream('700 0 d0 0 0 500 500 re f', {}) },
-        },
-      },
-    },
-  }));
+  const doc = await documentWith('BT /D 20 Tf 5 50 Td (a b) Tj ET', ({ stream }) => {
+    const letters = { a: stream('650 0 d0 0 0 500 500 re f', {}), b: stream('700 0 d0 0 0 500 500 re f', {}) };
+    const widths = Array.from({ length: 67 }, () => 700);
+    return { resources: { Font: { D: drawnFont(letters, widths, 32) } } };
+  });
   const original = await savePdf(doc);
   const source = await loadPdf(original);
   await makePdfA(source);

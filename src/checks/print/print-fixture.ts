@@ -19,6 +19,19 @@ export async function printerProfileBytes(deviceClass = 'prtr'): Promise<Uint8Ar
 
 export const helvetica = (BaseFont = 'Helvetica') => ({ Type: 'Font', Subtype: 'Type1', BaseFont });
 
+/** A font whose letters the file draws itself, the first of them for "a". */
+export const drawnFont = (CharProcs: object, Widths: readonly number[], FirstChar = 97) => ({
+  Type: 'Font',
+  Subtype: 'Type3',
+  FontBBox: [0, 0, 1000, 1000],
+  FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+  FirstChar,
+  LastChar: FirstChar + Widths.length - 1,
+  Widths,
+  Encoding: { Differences: [97, ...Object.keys(CharProcs)] },
+  CharProcs,
+});
+
 /** A spot colour that looks orange. */
 export const spotSpace = (name: string) => [
   'Separation',

@@ -41,9 +41,11 @@ test.each([
   },
 ])('$rows go into the cells of a list, and what has none is told', async ({ rows, placed, left = [] }) => {
   const slots = await list();
-  const found = placeRows(slots, placementAt('doc', slots, 1, 150, 550), rows);
-  expect(found.placed.map(({ text, place: { cell } }) => `${text} ${cell?.x1} ${cell?.y1}`)).toEqual(placed);
-  expect(found.left).toEqual(left);
+  for (const page of [slots, { ...slots, isScan: true as const }]) {
+    const found = placeRows(page, placementAt('doc', page, 1, 150, 550), rows);
+    expect(found.placed.map(({ text, place: { cell } }) => `${text} ${cell?.x1} ${cell?.y1}`)).toEqual(placed);
+    expect(found.left).toEqual(left);
+  }
 });
 
 test('lines pasted beside the name of a row belong to that row alone, beside a number they are a list', async () => {

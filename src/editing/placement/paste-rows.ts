@@ -1,6 +1,7 @@
 /** Values copied from a spreadsheet go into the places of a form as if typed there: a column aside, a row below. */
 
-import { loadPageSlots, type PageSlots } from '../../forms/slots/page-slots.ts';
+import type { PageSlots } from '../../forms/slots/page-slots.ts';
+import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { notify } from '../../ui/notify.ts';
@@ -107,7 +108,7 @@ export function pasteRows(copied: string, insert: (text: string) => void): boole
   if (!open || !isForPlaces(open, draft, rows)) return false;
   const paste = async () => {
     const record = getDocument(open.documentId);
-    const slots = record && (await loadPageSlots(record, open.page).catch(() => null));
+    const slots = record && (await loadTypingSlots(record, open.page).catch(() => null));
     if (textPlacementStore.getState().serial !== serial) return;
     const isList = slots && (rows.some((row) => row.length > 1) || !isInNamedRow(slots, open));
     const { placed, left } = isList ? placeRows(slots, open, rows) : { placed: [], left: [] };

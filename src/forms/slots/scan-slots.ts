@@ -1,6 +1,6 @@
 /**
- * The places to write on a scanned form. They are found in its picture, which takes up to a second: only what is typed
- * asks for them, and no picture is looked through twice.
+ * The places to write on a scanned form. They are found in its picture, which takes a second or more: only a press on the
+ * page and what is typed ask for them, and no picture is looked through twice.
  */
 
 import { sha256Hex } from '../../crypto/digest.ts';
