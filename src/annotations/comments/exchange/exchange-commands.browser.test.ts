@@ -1,12 +1,14 @@
 import { PDFHexString, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import { afterEach, expect, test, vi } from 'vitest';
 import { modifyPdf } from '../../../pdf/document.ts';
+import { DEFAULT_PERMISSIONS } from '../../../pdf/encryption/protection-record.ts';
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
 import { editDocument } from '../../../workspace/documents/edit-document.ts';
 import { makeForm } from '../../../workspace/documents/fixtures/form.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
+import { bytesForSaving } from '../../../workspace/files/saving/bytes-for-saving.ts';
 import { contribute } from '../../../workspace/tools/contributed.ts';
 import { addStickyNote } from '../../builders/add-annotations.ts';
 import { BLUE, blankPages } from '../../comment-fixture.ts';
@@ -62,25 +64,37 @@ test('an XFDF file that names another PDF is read in only after a question', asy
   expect(getDocument(id)!.undo).toHaveLength(1);
 });
 
-test.each([
-  ['to be signed', { signed: false, change: false }],
-  ['signed', { signed: true, change: false }],
-  ['signed and changed anyway', { signed: true, change: true }],
-])('a comment deleted in a form %s stays away in returned copies', async (_, { signed, change }) => {
+test.each<[state: string, form: { signed: boolean; later?: 'change' | 'protect' }]>([
+  ['to be signed', { signed: false }],
+  ['signed', { signed: true }],
+  ['signed and changed anyway', { signed: true, later: 'change' }],
+  ['signed and then given a password', { signed: true, later: 'protect' }],
+])('a comment deleted in a form %s stays away in returned copies', async (_, { signed, later }) => {
   const form = await modifyPdf(await makeForm({ signed }), (doc) => {
     doc.getForm().acroForm.dict.set(PDFName.of('SigFlags'), PDFNumber.of(signed ? 3 : 1));
     addStickyNote(doc, 0, [50, 50], { color: BLUE, contents: 'Alt' });
   });
-  const id = (await openDocumentBytes('Vertrag.pdf', form))!;
+  let id = (await openDocumentBytes('Vertrag.pdf', form))!;
   await addComment(id, 1, [90, 90], 'Später');
   const returned = getDocument(id)!.bytes;
   for (const comment of await listComments(getDocument(id)!.proxy)) await deleteComment(id, comment);
-  if (change) {
+  if (later === 'change') {
     contribute(annotations);
     const changing = editDocument(id, 'Titel ändern', (doc) => doc.setTitle('Vertrag'));
     await expect.poll(() => promptStore.getState().confirm?.title).toBe('Signiertes Dokument ändern?');
     promptStore.getState().confirm!.resolve('change');
     await changing;
+  }
+  if (later === 'protect') {
+    contribute(annotations);
+    const protection = { userPassword: 'geheim', ownerPassword: 'geheim', permissions: DEFAULT_PERMISSIONS };
+    const saving = bytesForSaving({ ...getDocument(id)!, protection });
+    await expect.poll(() => promptStore.getState().confirm?.title).toBe('Signiertes Dokument ändern?');
+    promptStore.getState().confirm!.resolve('change');
+    const opening = openDocumentBytes('Geschützt.pdf', (await saving)!);
+    await expect.poll(() => promptStore.getState().password).not.toBeNull();
+    promptStore.getState().password!.resolve('geheim');
+    id = (await opening)!;
   }
   pick(returned, 'Kopie.pdf');
   await importComments(id, 'Kommentare einlesen');

@@ -18,6 +18,16 @@ async function encrypt(bytes: Uint8Array, protection: Protection, password?: str
   return tools.encrypt(await withoutEncryption(bytes, password), protection.lock);
 }
 
+/** A signed file that is written anew loses its earlier versions, and with them which comments were deleted from it. */
+async function withDeletedNoted(bytes: Uint8Array, password?: string): Promise<Uint8Array> {
+  if (!hasByteRange(bytes)) return bytes;
+  const [{ savePdf }, { loadForRewriting }] = await Promise.all([
+    import('../../../pdf/document.ts'),
+    import('../../documents/write-change.ts'),
+  ]);
+  return savePdf(await loadForRewriting(bytes, password));
+}
+
 /** A file that opens without a password, but whose encryption can't be taken off, stays as it was opened. */
 async function withoutRestrictions(bytes: Uint8Array, password?: string): Promise<Uint8Array> {
   try {
@@ -51,7 +61,8 @@ export async function protectForSaving(record: OpenDocument, bytes: Uint8Array):
       acceptedFor.set(record.bytes, choice);
     }
   }
-  return protection ? encrypt(bytes, protection, password) : withoutRestrictions(bytes, password);
+  const ready = await withDeletedNoted(bytes, password);
+  return protection ? encrypt(ready, protection, password) : withoutRestrictions(ready, password);
 }
 
 /** Null when the person declines to break a signature. */
