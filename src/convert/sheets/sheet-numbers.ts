@@ -136,7 +136,22 @@ const QUOTED = /"[^"]*"?|\\./g;
 const WIDTHS_AND_BRACKETS = /[_*].|\[[^\]]*\]/g;
 
 /** In quotes, or letter by letter behind backslashes: "kg", \k\g. An amount's own sign is added in its German place. */
-const LITERALS = /"(?! *€ *")([^"]*)"|\\([\p{L}\p{N}\p{P}\p{Sm}°]| (?=\\[\p{L}°]|°))|([°‰][CF]?| (?="(?! *€ *")))/gu;
+const LITERALS =
+  /"(?! *€ *")([^"]*)"|\\([\p{L}\p{N}\p{P}\p{Sm}°]| (?=\\[\p{L}°]|°))|([°‰][CF]?|[^\p{ASCII}\p{Sc}\s]|~| (?="(?! *€ *")))/gu;
+
+/**
+ * Texts beside each other are one. So is a currency's sign with the text behind it: "12,50 €/Std." has it in front of the
+ * unit, where plain amounts have it at their end.
+ */
+const withJoinedTexts = (section: string): string =>
+  section
+    .replace(/"[^"]*"|\\.|_.|\*.|(?:\[\$([^\]-]+)[^\]]*\]|(€))(?=(?:\\? )*"\s*[^"\s])/g, (piece, named, sign) =>
+      (named ?? sign) ? `"${named ?? sign}"` : piece,
+    )
+    .replace(
+      /"[^"]*"(?:(?:\\? )*"[^"]*")+/g,
+      (texts) => `"${texts.replace(/"((?:\\? )*)"/g, (_, gap) => gap.replaceAll('\\', '')).replaceAll('"', '')}"`,
+    );
 
 /** What stands before or after the number, such as a unit. */
 function literals(section: string): [before: string, after: string] {
@@ -239,6 +254,9 @@ function textsBetween(section: string): { texts: Map<number, string>; rest: stri
     texts.set(following, text + (texts.get(following) ?? ''));
     pieces[at][0] = '';
   }
+  // "(030) 123456": the bracket that closes among the digits opens before them.
+  const opening = pieces[first - 1];
+  if (opening?.[0] === '(' && Array.from(texts.values()).join('').includes(')')) opening[0] = '\\(';
   return { texts, rest: pieces.map(([piece]) => piece).join('') };
 }
 
@@ -313,7 +331,7 @@ const hasOwnWord = (texts: string, positiveTexts: string) =>
 
 /** `code` is the spreadsheet's own format, such as "#,##0.00 €;-#,##0.00 €". */
 export function formatSheetNumber(value: number, code: string): string {
-  const sections = numberSections(code);
+  const sections = numberSections(code).map(withJoinedTexts);
   const chosen = sectionFor(value, sections);
   // An empty section hides its numbers.
   if (sections[chosen].replace(CONDITION, '') === '' && code) return '';
