@@ -33,6 +33,12 @@ describe('one line', () => {
     expect(await wordsOf(document)).toHaveLength(2);
   });
 
+  test.each(['Muller', 'Hello'])('an umlaut pasted as a letter and its dots becomes one, over "%s"', async (old) => {
+    const document = await pageWith(`BT /F1 12 Tf 72 700 Td (${old}) Tj ET`);
+    await replaceLineText(document, 0, line(old, 72, 700), 'Mu\u0308ller');
+    expect(contentOf(document)).toContain('<4dfc6c6c6572>');
+  });
+
   const row = '[(Name) -9000 (Betrag) -9000 (Datum)] TJ';
   test.each([
     ['the first cell of a row drawn in one go', row, line('Name', 0, 700), 'Neu 0,700|Betrag 132,700|Datum 276,700'],

@@ -60,16 +60,22 @@ export function newLetters(paragraph: OldParagraph, { text: plain, runs, overrid
 
   const letters: NewLetter[] = [];
   let lastKept = -1;
-  for (let at = 0; at < text.length; at += letters[letters.length - 1].text.length) {
+  let typedLength = 1;
+  for (let at = 0; at < text.length; at += typedLength) {
     const kept = old[same[at]];
+    const typed = typedLetter(text, at);
+    const keptLength = Math.max(kept?.text.length ?? 0, typed.length);
     const isWhole =
-      kept && old[same[at] - 1] !== kept && kept.text.split('').every((_, step) => same[at + step] === same[at] + step);
+      kept &&
+      old[same[at] - 1] !== kept &&
+      same.slice(at, at + keptLength).every((position, step) => position === same[at] + step);
+    typedLength = isWhole ? kept.text.length : typed.length;
     if (isWhole) {
       lastKept = same[at] + kept.text.length - 1;
       letters.push({ text: kept.text, model: kept, isKept: true, change: changeAt(at, kept) });
       continue;
     }
-    const nextKept = same.find((position, index) => index > at && position >= 0) ?? old.length - 1;
+    const nextKept = same.find((position, index) => index >= at + typedLength && position >= 0) ?? old.length - 1;
     const replaced = old.slice(lastKept + 1, nextKept).filter((letter) => !isBlank(letter));
     const [previous, next] = [old[lastKept], old[nextKept]];
     const neighbours = previous && (!isBlank(previous) || isBlank(next)) ? [previous, next] : [next, previous];
@@ -80,9 +86,21 @@ export function newLetters(paragraph: OldParagraph, { text: plain, runs, overrid
     const differences = ({ change }: { change: LookChange }) => Object.keys(change).length;
     const best = choices.reduce((a, b) => (differences(b) < differences(a) ? b : a));
     const inFontOf = isStandIn(best.model) && isNewWord(text, same, at) ? nearestOwn(old, lastKept, best) : undefined;
-    letters.push({ text: String.fromCodePoint(text.codePointAt(at) ?? 32), ...best, inFontOf, isKept: false });
+    letters.push({ text: typed.text, ...best, inFontOf, isKept: false });
   }
   return letters;
+}
+
+const LETTER_WITH_MARKS = /[^\p{M}\s]\p{M}+/uy;
+
+/** Some systems write "ü" as a "u" and its dots, which fonts have only together. */
+function typedLetter(text: string, at: number): { text: string; length: number } {
+  LETTER_WITH_MARKS.lastIndex = at;
+  const [parts = ''] = LETTER_WITH_MARKS.exec(text) ?? [];
+  const whole = parts.normalize('NFC');
+  if (parts && Array.from(whole).length === 1) return { text: whole, length: parts.length };
+  const single = String.fromCodePoint(text.codePointAt(at) ?? 32);
+  return { text: single, length: single.length };
 }
 
 /** Whether no letter of the word at a place was there before. */
