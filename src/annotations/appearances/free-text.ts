@@ -14,13 +14,13 @@ import {
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { letterMeasure } from '../../pdf/fonts/letter-widths.ts';
-import { canEncode, embedMatchingFont } from '../../pdf/fonts/standard-fonts.ts';
+import { embedMatchingFont } from '../../pdf/fonts/standard-fonts.ts';
 import { hexToRgb, type Rgb } from '../../pdf/geometry/colors.ts';
 import { invertMatrix, type Matrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { entryAt, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
-import { MixedText } from '../../pdf/typesetting/mixed-text.ts';
+import { typeFor } from '../../pdf/typesetting/mixed-text.ts';
 import {
   borderWidthOf,
   colorAt,
@@ -100,8 +100,8 @@ export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPa
   const { color, size } = freeTextStyle(annot);
   const own = await embedMatchingFont(doc, { family: 'sans', bold: false, italic: false }, text);
   // Many readers show no text box that comes without its look, and none has the same signs.
-  const mixed = canEncode(own, text.replace(/\s/g, ' ')) ? undefined : MixedText.with(doc, own);
-  const font = mixed?.font ?? own;
+  const type = typeFor(doc, own, text);
+  const { font, mixed } = type ?? { font: own };
   const widthOf = mixed ? (line: string) => font.widthOfTextAtSize(line, 1) : letterMeasure(font);
   const measure = (line: string) => widthOf(line.replace(/\s/g, ' ')) * size;
   const background = colorAt(annot, 'C');
@@ -145,6 +145,6 @@ export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPa
   ];
   setEntries(annot, { Rotate: rotation || undefined });
   // Without the fonts of a device, readers do better with their own.
-  if (mixed || canEncode(own, text.replace(/\s/g, ' '))) setAppearance(doc, annot, drawing, letters.resources);
+  if (type) setAppearance(doc, annot, drawing, letters.resources);
   else setEntries(annot, { AP: undefined });
 }

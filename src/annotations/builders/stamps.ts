@@ -4,9 +4,10 @@ import { type PDFDocument, type PDFRef, setFillingRgbColor, stroke } from '@cant
 import { buildAppearanceStream, roundedRectPath } from '../../pdf/drawing/appearance.ts';
 import { centeredRect, pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
-import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
+import { typeFor } from '../../pdf/typesetting/mixed-text.ts';
+import { drawableText } from '../../pdf/typesetting/typesetter.ts';
 import { formatDateTime } from '../../ui/formats.ts';
 import { pen, textAt, uprightIn } from '../appearances/drawing.ts';
 import { type AnnotationStyle, addAnnotation, annotationFields } from './annotation-fields.ts';
@@ -39,14 +40,21 @@ export async function addStampAnnotation(
   const [bold, regular] = await Promise.all([embedAppFont(doc, 'bold'), embedAppFont(doc)]);
 
   const label = preset.label.toUpperCase();
-  // A name in letters that the program doesn't have would be a row of boxes. The comment itself still carries it.
-  const author = canEncode(regular, style.author ?? '') ? style.author : undefined;
-  const signed = [author, formatDateTime(style.date ?? new Date())].filter(Boolean).join(', ');
+  const date = formatDateTime(style.date ?? new Date());
+  const named = [drawableText(style.author ?? ''), date].filter(Boolean).join(', ');
+  // Without fonts for its letters, a name would be a row of boxes. The comment itself still carries it.
+  const type = typeFor(doc, regular, named);
+  const [signed, font] = type ? [named, type.font] : [date, regular];
   const labelWidth = bold.widthOfTextAtSize(label, LABEL_SIZE);
-  const signedWidth = regular.widthOfTextAtSize(signed, SIGNED_SIZE);
+  const signedWidth = font.widthOfTextAtSize(signed, SIGNED_SIZE);
   const width = Math.max(labelWidth, signedWidth) + 28;
 
   const page = doc.getPage(pageIndex);
+  const signedAt = { encoded: font.encodeText(signed), x: (width - signedWidth) / 2, y: 8 };
+  const signature = type?.mixed?.draw([signedAt], SIGNED_SIZE, color) ?? {
+    operators: textAt([signedAt.x, signedAt.y], signedAt.encoded, 'Signed', SIGNED_SIZE),
+    resources: { Font: { Signed: regular.ref } },
+  };
   const rect = centeredRect(page, center, width, HEIGHT);
   const drawing = [
     uprightIn(rect, pageRotation(page)).transform,
@@ -54,12 +62,13 @@ export async function addStampAnnotation(
     ...roundedRectPath(1, 1, width - 2, HEIGHT - 2, 6),
     stroke(),
     setFillingRgbColor(...color),
-    ...textAt([(width - labelWidth) / 2, 20], bold.encodeText(label), 'F1', LABEL_SIZE),
-    ...textAt([(width - signedWidth) / 2, 8], regular.encodeText(signed), 'F2', SIGNED_SIZE),
+    ...textAt([(width - labelWidth) / 2, 20], bold.encodeText(label), 'Label', LABEL_SIZE),
+    ...signature.operators,
   ];
   const N = buildAppearanceStream(doc, rect, drawing, {
     opacity: style.opacity,
-    Font: { F1: bold.ref, F2: regular.ref },
+    ...signature.resources,
+    Font: { ...signature.resources.Font, Label: bold.ref },
   });
   const written = { ...style, color, subject: style.subject || preset.label };
   return addAnnotation(doc, pageIndex, annotationFields('Stamp', rect, written, { Name: preset.id, AP: { N } }));

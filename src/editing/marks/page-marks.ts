@@ -15,7 +15,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { formatNumericDate } from '../../ui/formats.ts';
 import { drawableText } from '../rich-text/drawable-text.ts';
 import { MARK_SLOTS, type MarkSlot } from './mark-tables.ts';
-import { alignedX, drawPageText, fillStampPlaceholders, stampFont } from './stamp-text.ts';
+import { alignedX, drawPageText, fillStampPlaceholders, stampFontFor } from './stamp-text.ts';
 
 /** Texts with placeholders; a blank one writes nothing. */
 export type SlotTexts = Record<MarkSlot, string>;
@@ -95,7 +95,7 @@ async function forEachPage(
 }
 
 interface LineStyle {
-  font: PDFFont;
+  typeface: PDFFont;
   size: number;
   margin: number;
   color: Readonly<Rgb>;
@@ -108,9 +108,10 @@ function drawEdgeText(
   edge: 'header' | 'footer',
   slot: MarkSlot,
   typed: string,
-  { font, size, margin, color }: LineStyle,
+  { typeface, size, margin, color }: LineStyle,
 ): void {
   const text = drawableText(typed);
+  const font = stampFontFor(page.doc, typeface, text);
   const { w, h } = pageFrame(page);
   const x = alignedX(slot, font.widthOfTextAtSize(text, size), w, margin);
   const y = edge === 'header' ? h - margin - ASCENT * size : margin;
@@ -126,7 +127,7 @@ export async function stampHeaderFooter(
 ): Promise<void> {
   const { startNumber, fileName = '', replace, date = formatNumericDate(new Date()) } = options;
   const pages = options.pages ?? doc.getPageIndices();
-  const style = { ...options, font: await stampFont(doc) };
+  const style = { ...options, typeface: await embedAppFont(doc) };
   const lastNumber = doc.getPageCount() + startNumber - 1;
   if (replace) removeStamps(doc, 'HeaderFooter', pages);
   await forEachPage(pages, onProgress, (index) => {
@@ -156,7 +157,7 @@ export async function stampBates(
   options: BatesOptions,
   onProgress?: OnProgress,
 ): Promise<{ first: string; last: string }> {
-  const style: LineStyle = { ...options, font: await stampFont(doc), color: [0, 0, 0] };
+  const style: LineStyle = { ...options, typeface: await embedAppFont(doc), color: [0, 0, 0] };
   if (options.replace) removeStamps(doc, 'Bates');
   await forEachPage(doc.getPageIndices(), onProgress, (index) => {
     drawEdgeText(doc.getPage(index), 'Bates', options.position, options.slot, batesLabel(options, index), style);
@@ -172,7 +173,7 @@ export async function stampWatermark(
   const { angle, opacity, color, replace } = options;
   const text = drawableText(options.text);
   const pages = options.pages ?? doc.getPageIndices();
-  const font = await embedAppFont(doc, 'bold');
+  const font = stampFontFor(doc, await embedAppFont(doc, 'bold'), text);
   const unitWidth = font.widthOfTextAtSize(text, 1);
   const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
   if (replace) removeStamps(doc, 'Watermark', pages);

@@ -1,10 +1,20 @@
 /** Texts that the program stamps onto pages: their placeholders, their font and their place on the page as seen. */
 
-import { degrees, type PDFDocument, type PDFFont, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import {
+  concatTransformationMatrix,
+  degrees,
+  type PDFDocument,
+  type PDFFont,
+  type PDFPage,
+  popGraphicsState,
+  pushGraphicsState,
+  rgb,
+  setGraphicsState,
+} from '@cantoo/pdf-lib';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
-import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { currentFont } from '../../pdf/library/private-members.ts';
+import { type MixedText, typeFor } from '../../pdf/typesetting/mixed-text.ts';
 import { assertDrawable } from '../rich-text/drawable-text.ts';
 
 /** In one pass: a file name that itself holds a placeholder stays as it is. */
@@ -27,11 +37,17 @@ export function fillWatermarkPlaceholders(text: string, recipient: string, date:
   return fill(text, { empfänger: recipient, empfaenger: recipient, datum: date });
 }
 
-export function stampFont(doc: PDFDocument): Promise<PDFFont> {
-  return embedAppFont(doc);
+const mixedTexts = new WeakMap<PDFFont, MixedText>();
+
+/** A font that has all of the text, for drawing it with `drawPageText`. */
+export function stampFontFor(doc: PDFDocument, font: PDFFont, text: string): PDFFont {
+  const type = typeFor(doc, font, text);
+  if (!type) assertDrawable(font, text);
+  if (type?.mixed) mixedTexts.set(type.font, type.mixed);
+  return type?.font ?? font;
 }
 
-/** Draws at a point of the page as seen, from its lower left corner, upright for the reader. */
+/** Draws at a point of the page as seen, from its lower left corner, upright for the reader. The font has to have all of the text. */
 export function drawPageText(
   page: PDFPage,
   text: string,
@@ -39,17 +55,28 @@ export function drawPageText(
   y: number,
   font: PDFFont,
   size: number,
-  [red, green, blue]: Readonly<Rgb>,
+  color: Readonly<Rgb>,
   opacity = 1,
   angle = 0,
 ): void {
-  assertDrawable(font, text);
   const frame = pageFrame(page);
   const [userX, userY] = frame.toUser(x, y);
+  const turn = frame.rotation + angle;
+  const mixed = mixedTexts.get(font);
+  if (mixed) {
+    const [cos, sin] = [Math.cos((turn * Math.PI) / 180), Math.sin((turn * Math.PI) / 180)];
+    page.pushOperators(pushGraphicsState(), concatTransformationMatrix(cos, sin, -sin, cos, userX, userY));
+    if (opacity < 1) {
+      const faded = page.doc.context.obj({ Type: 'ExtGState', ca: opacity });
+      page.pushOperators(setGraphicsState(page.node.newExtGState('GS', faded)));
+    }
+    mixed.drawOn(page, [{ encoded: font.encodeText(text), x: 0, y: 0 }], size, [...color]);
+    page.pushOperators(popGraphicsState());
+    return;
+  }
   // Naming the font with each text would add it to the page's resources each time.
   if (currentFont(page) !== font) page.setFont(font);
-  const rotate = degrees(frame.rotation + angle);
-  page.drawText(text, { x: userX, y: userY, size, color: rgb(red, green, blue), opacity, rotate });
+  page.drawText(text, { x: userX, y: userY, size, color: rgb(...color), opacity, rotate: degrees(turn) });
 }
 
 export function alignedX(slot: string, textWidth: number, pageWidth: number, margin: number): number {

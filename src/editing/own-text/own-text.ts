@@ -16,7 +16,7 @@ import {
   spliceContent,
   writePageContent,
 } from '../../pdf/content/page-content.ts';
-import { dropUnusedResources, letterFontsIn } from '../../pdf/content/unused-resources.ts';
+import { dropUnusedResources, letterShapesIn } from '../../pdf/content/unused-resources.ts';
 import type { FontFamily } from '../../pdf/fonts/standard-fonts.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
@@ -230,9 +230,9 @@ function cutOwnText(document: PDFDocument, pageIndex: number, id: string): OwnTe
   const page = document.getPage(pageIndex);
   const { start, end } = span;
   const content = readPageContent(document, page);
-  const fonts = letterFontsIn(document, page, content.subarray(start, end));
+  const shapes = letterShapesIn(document, page, content.subarray(start, end));
   writePageContent(document, page, spliceContent(content, [{ start, end, text: '' }]));
-  if (fonts.length > 0) dropUnusedResources(document, new Set(fonts));
+  if (shapes.length > 0) dropUnusedResources(document, new Set(shapes));
   return span;
 }
 

@@ -29,12 +29,11 @@ import {
   TextAlignment,
 } from '@cantoo/pdf-lib';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
-import { canEncode } from '../../pdf/fonts/standard-fonts.ts';
 import { colorArrayToRgb, type Rgb } from '../../pdf/geometry/colors.ts';
 import { deleteEntries, dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
-import { MixedText } from '../../pdf/typesetting/mixed-text.ts';
+import { typeFor } from '../../pdf/typesetting/mixed-text.ts';
 import { parseNumberFormat, shownResult, shownValue } from '../rules/numbers.ts';
 import { parseCalculateScript } from '../rules/rule-scripts.ts';
 import { readActionScript } from './field-scripts.ts';
@@ -182,13 +181,6 @@ function chosenEntries(doc: PDFDocument, field: FormField, look: Look, { lines, 
       ? drawRectangle({ ...paint, x: 0, y: lines[index].y - fontSize / 4, width: look.width, height: fontSize * 1.2 })
       : [],
   );
-}
-
-/** With the device's fonts for letters that the typeface lacks; undefined where there are none. */
-function typeFor(doc: PDFDocument, font: PDFFont, text: string): { font: PDFFont; mixed?: MixedText } | undefined {
-  if (canEncode(font, text.replace(/\s/g, ' '))) return { font };
-  const mixed = MixedText.with(doc, font);
-  return mixed && { font: mixed.font, mixed };
 }
 
 /** Text from Word may hold places where a word can be parted. Nobody sees them on the screen; a font draws them as gaps. */

@@ -7,7 +7,7 @@ import { type ContentOp, parseContentOps } from './content-ops.ts';
 import { findMarkedSpans } from './marked-spans.ts';
 import { dictEntry } from './operands.ts';
 import { preparePageDrawing, readPageContent, spliceContent, writePageContent } from './page-content.ts';
-import { dropUnusedResources, letterFontsIn } from './unused-resources.ts';
+import { dropUnusedResources, letterShapesIn } from './unused-resources.ts';
 
 /** The private key of the mark's properties; its value is the kind. */
 export const STAMP_MARKER_KEY = 'PARVELA';
@@ -84,19 +84,19 @@ export function countStampedPages(doc: PDFDocument): Record<StampKind, number> {
 /** Cuts the marks of this kind out of the given pages (0-based; all when none are given) and counts changed pages. */
 export function removeStamps(doc: PDFDocument, kind: StampKind, pageIndices?: readonly number[]): number {
   let changed = 0;
-  const fonts = new Set<PDFObject>();
+  const shapes = new Set<PDFObject>();
   for (const index of new Set(pageIndices ?? doc.getPageIndices())) {
     const spans = findStampSpans(doc, index, kind);
     if (spans.length === 0) continue;
     const page = doc.getPage(index);
     const content = readPageContent(doc, page);
     for (const { start, end } of spans) {
-      for (const font of letterFontsIn(doc, page, content.subarray(start, end))) fonts.add(font);
+      for (const shape of letterShapesIn(doc, page, content.subarray(start, end))) shapes.add(shape);
     }
     const edits = spans.map((span) => ({ ...span, text: '' }));
     writePageContent(doc, page, spliceContent(content, edits));
     changed++;
   }
-  if (fonts.size > 0) dropUnusedResources(doc, fonts);
+  if (shapes.size > 0) dropUnusedResources(doc, shapes);
   return changed;
 }

@@ -85,15 +85,23 @@ function listedIn(doc: PDFDocument, chain: readonly PDFDict[]): Set<PDFObject> {
 }
 
 /**
- * The fonts that a piece of the page's content writes with and that hold only its letters. These tell the deleted text
- * to whoever looks, in the order in which it was written.
+ * The fonts that a piece of the page's content writes with and that hold only its letters, and the pictures of letters
+ * that no font has. These tell the deleted text to whoever looks, in the order in which it was written.
  */
-export function letterFontsIn(doc: PDFDocument, page: PDFPage, content: Uint8Array): PDFObject[] {
-  const lists = resourceChain(page).map((resources) => dictAt(resources, 'Font'));
-  return usesIn(content)
-    .filter(([kind]) => kind === 'Font')
-    .flatMap(([, name]) => lists.find((list) => list?.has(name))?.get(name) ?? [])
-    .filter((font) => entryAt(resolveDict(doc, font), 'DescendantFonts'));
+export function letterShapesIn(doc: PDFDocument, page: PDFPage, content: Uint8Array): PDFObject[] {
+  const chain = resourceChain(page);
+  const named = (wanted: Kind) =>
+    usesIn(content)
+      .filter(([kind]) => kind === wanted)
+      .flatMap(
+        ([, name]) =>
+          chain
+            .map((list) => dictAt(list, wanted))
+            .find((list) => list?.has(name))
+            ?.get(name) ?? [],
+      );
+  const fonts = named('Font').filter((font) => entryAt(resolveDict(doc, font), 'DescendantFonts'));
+  return [...fonts, ...named('XObject')];
 }
 
 /** Everything the page's resources list, at any depth. Taken before a change, it is what that change may leave unused. */

@@ -1,6 +1,7 @@
-/** Text in the appearance of a field, with letters that the program's type lacks: laid out like any other text. */
+/** Text with letters that the program's type lacks: laid out like any other text. */
 
 import { type PDFDocument, type PDFFont, PDFHexString, PDFName, type PDFOperator, type PDFRef } from '@cantoo/pdf-lib';
+import { canEncode } from '../fonts/standard-fonts.ts';
 import type { Rgb } from '../geometry/colors.ts';
 import { foreignWidth } from './foreign-text.ts';
 import type { DrawingArea } from './page-ink.ts';
@@ -83,4 +84,15 @@ export class MixedText {
       this.setter.showTokens(this.tokens(this.texts.get(encoded) ?? '', size), x, y, size, color);
     }
   }
+}
+
+/** With the device's fonts for letters that the typeface lacks; undefined where there are none. */
+export function typeFor(
+  doc: PDFDocument,
+  font: PDFFont,
+  text: string,
+): { font: PDFFont; mixed?: MixedText } | undefined {
+  if (canEncode(font, text.replace(/\s/g, ' '))) return { font };
+  const mixed = MixedText.with(doc, font);
+  return mixed && { font: mixed.font, mixed };
 }
