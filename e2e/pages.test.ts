@@ -171,7 +171,8 @@ test('pages of a protected document keep its protection in a tab, and leave with
   await button(page, 'Schutz entfernen').click();
   await openTool(page, 'Zusammenführen');
   const documents = page.getByLabel('Geöffnetes Dokument hinzufügen');
-  await documents.selectOption({ label: 'Akte (Seite 1).pdf' });
+  await documents.focus();
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   await page.getByText('Akte (Seite 1).pdf lässt sich nicht zusammenführen.').waitFor();
   await documents.selectOption({ label: 'Akte.pdf' });
   await page.getByText('Zusammen 3 Seiten.').waitFor();

@@ -1,7 +1,7 @@
 /** The dialog "Dateien zusammenführen": several files become one PDF, or a portfolio. */
 
 import { Combine, Plus } from 'lucide-react';
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { EmptyState } from '../../ui/controls/empty-state.tsx';
@@ -47,6 +47,16 @@ const MODES = [
   },
 ] as const;
 
+/** A closed list would add the first document that an arrow or a letter reaches; opened, it waits for Enter. */
+function openBeforeChoosing(event: KeyboardEvent<HTMLSelectElement>) {
+  const { key, altKey, ctrlKey, metaKey, currentTarget: list } = event;
+  const chooses = key.length === 1 || /^(Arrow|Page|Home|End)/.test(key);
+  const canOpen = 'showPicker' in list && CSS.supports('selector(:open)') && !list.matches(':open');
+  if (!chooses || !canOpen || altKey || ctrlKey || metaKey) return;
+  event.preventDefault();
+  list.showPicker();
+}
+
 function OpenDocuments({ onChoose }: { onChoose: (record: OpenDocument) => void }) {
   const docs = documentStore((state) => state.docs);
   if (docs.length === 0) return null;
@@ -55,6 +65,7 @@ function OpenDocuments({ onChoose }: { onChoose: (record: OpenDocument) => void 
       aria-label="Geöffnetes Dokument hinzufügen"
       value=""
       onChange={({ target }) => onChoose(docs[target.selectedIndex - 1])}
+      onKeyDown={openBeforeChoosing}
       styleClass="flex-1 basis-64"
     >
       <option value="">Geöffnetes Dokument hinzufügen …</option>
