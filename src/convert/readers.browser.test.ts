@@ -775,6 +775,35 @@ test('text boxes in rows and columns of a Word page are a table, others stay tex
   expect(read(moving)).toEqual(['table a|b / c|d']);
 });
 
+test('text boxes of a Word page that stand above their paragraph are read before it', () => {
+  const box = (text: string, from: string, top: number, wrap = 'wrapNone') =>
+    '<w:r><w:drawing><wp:anchor xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing">' +
+    `<wp:positionV relativeFrom="${from}"><wp:posOffset>${top * 12700}</wp:posOffset></wp:positionV>` +
+    `<wp:extent cx="${80 * 12700}" cy="${20 * 12700}"/><wp:${wrap}/>` +
+    `<w:txbxContent>${p(t(text))}</w:txbxContent></wp:anchor></w:drawing></w:r>`;
+  const address = [box('Frau Muster', 'page', 130), box('Fuß', 'page', 780), t('Kündigung')].join('');
+  const body = [
+    p(''),
+    p(address, '<w:spacing w:before="4000"/>'),
+    p(
+      box('auf der Seite', 'page', 130) + box('darüber', 'paragraph', -30) + box('daneben', 'paragraph', 0) + t('Text'),
+    ),
+    p(box('Hinweis', 'paragraph', 0, 'wrapTopAndBottom') + t('Ende')),
+    '<w:sectPr><w:pgSz w:w="11906"/><w:pgMar w:top="1417" w:left="1417" w:right="1417"/></w:sectPr>',
+  ];
+  expect(outline(readDocx(docx({ body: body.join('') })).blocks).map((line) => line.slice(2))).toEqual([
+    'Frau Muster',
+    'Kündigung',
+    'Fuß',
+    'darüber',
+    'Text',
+    'auf der Seite',
+    'daneben',
+    'Hinweis',
+    'Ende',
+  ]);
+});
+
 test('PowerPoint: the footer has no bullet, and the slide’s own number doesn’t stand beside that of the page', () => {
   const master = '<p:txStyles><p:bodyStyle><a:lvl1pPr><a:buChar/></a:lvl1pPr></p:bodyStyle></p:txStyles>';
   const shapes = ['body', 'ftr', 'sldNum'].map((type) => shape(type, `<p:ph type="${type}"/>`, frame(0, 9))).join('');

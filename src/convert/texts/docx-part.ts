@@ -15,6 +15,7 @@ import {
   isNamed,
   type OfficePackage,
 } from '../package/office-package.ts';
+import { boxesAbove } from './boxes-above.ts';
 import { boxesInRows } from './boxes-in-rows.ts';
 import { type Drawings, readDrawings } from './docx-drawings.ts';
 import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
@@ -180,14 +181,23 @@ export class DocxPart {
       const isCounted = runs.length > 0 || (isEmpty(paragraph) && !child(properties, 'w:sectPr'));
       const numbering = isCounted ? this.numberingOf(paragraph) : undefined;
       const label = numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
-      if (runs.length > 0 && numbering && label && style.level === undefined) {
+      const addBoxes = (some: readonly Element[]) => {
+        const all = boxesInRows(some);
+        blocks.push(...all.flatMap((box) => (Array.isArray(box) ? this.boxTable(box) : this.blocks(box))));
+      };
+      const isItem = runs.length > 0 && !!numbering && !!label && style.level === undefined;
+      const above = runs.length > 0 && !isItem ? boxesAbove(boxes, paragraph) : [];
+      // Rows of boxes stay together.
+      const isSplit = above.length === boxes.length || !boxesInRows(boxes).some(Array.isArray);
+      if (isSplit) addBoxes(above);
+      if (isItem) {
         open = this.addItem(blocks, open, numbering, label, runs, images);
       } else {
         if (runs.length > 0 || images.length > 0) open = undefined;
         if (runs.length > 0) blocks.push(this.textBlock(runs, style, properties, label));
         blocks.push(...images);
       }
-      blocks.push(...boxesInRows(boxes).flatMap((box) => (Array.isArray(box) ? this.boxTable(box) : this.blocks(box))));
+      addBoxes(isSplit ? boxes.filter((box) => !above.includes(box)) : boxes);
       for (const text of letters) if (text.trim()) blocks.push({ kind: 'paragraph', runs: [{ text, bold: true }] });
       for (const diagram of diagrams) {
         const items = diagramTexts(this.opened, this.context.relationships, diagram);
