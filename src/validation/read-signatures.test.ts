@@ -359,6 +359,9 @@ test.each<[string, string, Objects]>([
   );
 });
 
+/** A box of a form that leaves the drawing to readers, or with this object as its look. */
+const UNDRAWN = (look?: number) =>
+  `<</FT/Btn/T(Garage)/V/Off/AS/Off/AP<</N<</Ja<<>>${look ? `/Off ${look} 0 R` : ''}>>>>/Subtype/Widget/Rect[70 500 80 510]>>`;
 const PRICE = {
   9: '<</FT/Tx/T(Preis)/V(100)/Subtype/Widget/Rect[50 200 250 220]>>',
   10: '<</Subtype/FreeText/Rect[50 300 250 320]/Contents(100 Euro)>>',
@@ -371,6 +374,7 @@ const PRICE = {
   17: '<</FT/Tx/T(Name)/V(Vor- und Nachname)/DV(Vor- und Nachname)/Subtype/Widget/Rect[50 650 250 670]>>',
   18: '<</FT/Tx/T(Tiere)/V(Nicht erlaubt)/DV(Nicht erlaubt)/Subtype/Widget/Rect[300 650 400 670]>>',
   19: '<</FT/Tx/T(Ort)/Subtype/Widget/Rect[300 625 400 645]>>',
+  21: UNDRAWN(),
 };
 const TICK = (lines: string) => stream(lines).replace('<<', '<</Subtype/Form/BBox[0 0 10 10]');
 const LOCK =
@@ -415,6 +419,12 @@ test.each<[string, string, Objects]>([
     'wurden ausgefüllte oder gesperrte Felder geändert',
     { 15: PRICE[15].replace('100', '900') },
   ],
+  ['an undrawn box that gets its frame', 'intact', { 21: UNDRAWN(22), 22: TICK('1 g 1 1 8 8 re B') }],
+  [
+    'an undrawn box drawn as ticked',
+    'wurden ausgefüllte',
+    { 21: UNDRAWN(22), 22: TICK('1 1 8 8 re S 2 4 m 4 2 l 8 8 l S') },
+  ],
   ['a tick that is drawn as none', 'wurden ausgefüllte oder gesperrte', { 20: TICK('') }],
   [
     'a tick taken back',
@@ -427,7 +437,7 @@ test.each<[string, string, Objects]>([
   ['a struck clause restored', 'ersetzt', { 3: pageWithout('11') }],
 ])('what was filled in and drawn when a document was signed: %s', async (_, expected, objects) => {
   const annots = refs(Object.keys(PRICE));
-  const fields = refs(['9', '12', '14', '15', '16', '17', '18', '19']);
+  const fields = refs(['9', '12', '14', '15', '16', '17', '18', '19', '21']);
   const first = await signedContract(seal, {
     3: page(annots),
     5: form(fields),

@@ -21,6 +21,7 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { onlyBlanksFollow } from '../signed-range.ts';
 import { laterAnnotationsMislead } from './covering-annotations.ts';
 import { demand } from './cross-references.ts';
+import { isEmptyBox } from './empty-box.ts';
 import { laterFieldsShowOther } from './field-display.ts';
 import { demandPlainObjects } from './plain-update.ts';
 import { type ObjectView, type Revision, RevisionReader } from './revision.ts';
@@ -241,9 +242,12 @@ class LaterChanges {
     const drawing = (view: ObjectView, widget: PDFDict) => {
       const looks = dictOf(view, dictOf(view, widget.get(PDFName.of('AP')))?.get(PDFName.of('N')));
       const look = view.resolve(looks?.get(PDFName.of(state)));
-      return look instanceof PDFRawStream ? look.contents : new Uint8Array();
+      return look instanceof PDFRawStream ? look : undefined;
     };
-    return !bytesEqual(drawing(this.before, field), drawing(this.after, laterField));
+    const [old, now] = [drawing(this.before, field), drawing(this.after, laterField)];
+    // Some forms leave it to readers to draw their boxes. Whoever does it draws what the box says.
+    if (now && !old) return isEmptyBox(now) !== (state === 'Off');
+    return !bytesEqual(old?.contents ?? new Uint8Array(), now?.contents ?? new Uint8Array());
   }
 
   private isNewAnnotation(annotation: PDFDict): boolean {
