@@ -423,6 +423,22 @@ test('in the organiser circles add pages, and a finger that rests on one moves t
   expect(errors).toEqual([]);
 });
 
+test('a finger on the grip of a file to merge moves it, also past a taller one', async () => {
+  const { page, errors } = await openProgram(PHONE);
+  const fingers = await fingersOn(page);
+  await press(page, /^Zusammenführen/);
+  const files = [await makePdf('A.pdf'), await makePdf('B.pdf', 3), await makePdf('C.pdf')];
+  await chooseFiles(page, files, () => button(page, 'Dateien hinzufügen').click());
+  const rows = page.getByRole('dialog').getByRole('listitem');
+  await rows.nth(2).waitFor();
+  const { x, y } = (await rows.first().locator('svg').first().boundingBox())!;
+  const tall = (await rows.nth(1).boundingBox())!;
+  await fingers.swipe([x + 5, y + 5], [x + 5, tall.y + tall.height - 5]);
+  await expect.poll(() => rows.locator('[title$=".pdf"]').allInnerTexts()).toEqual(['B.pdf', 'A.pdf', 'C.pdf']);
+  expect(errors).toEqual([]);
+  await page.context().close();
+});
+
 test('going back closes what was opened last, and never the document with it', async () => {
   const { page, errors } = await openOnPhone(1);
   await button(page, 'Werkzeuge').first().tap();

@@ -1,7 +1,7 @@
 /** The files of the merge dialog in their order, to be dragged or moved by buttons. */
 
 import { ArrowDown, ArrowUp, File, FileText, GripVertical, X } from 'lucide-react';
-import { useState } from 'react';
+import { type TouchEvent, useRef, useState } from 'react';
 import { classes } from '../../ui/controls/classes.ts';
 import { firstPress } from '../../ui/controls/first-press.ts';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -16,24 +16,49 @@ interface MergeListProps {
   withRanges: boolean;
 }
 
+/** The place at which the dragged row lies under the pointer. Rows differ in height: any other would jump back at once. */
+function placeUnder(list: HTMLElement, dragged: number, y: number): number {
+  const rows = Array.from(list.children, (row) => row.getBoundingClientRect());
+  const { height } = rows[dragged];
+  const above = rows.findIndex(({ top }, index) => index < dragged && y < top + height);
+  const below = rows.findLastIndex(({ bottom }, index) => index > dragged && y > bottom - height);
+  return above >= 0 ? above : Math.max(dragged, below);
+}
+
 export function MergeList({ items, onChange, withRanges }: MergeListProps) {
+  const list = useRef<HTMLOListElement>(null);
   const [dragged, setDragged] = useState<number>();
   const moveRow = (from: number, to: number) => onChange(items.toSpliced(from, 1).toSpliced(to, 0, items[from]));
+  const dragTo = (y: number) => {
+    if (dragged === undefined) return;
+    const place = placeUnder(list.current!, dragged, y);
+    if (place === dragged) return;
+    moveRow(dragged, place);
+    setDragged(place);
+  };
+  const followFinger = ({ currentTarget, touches }: TouchEvent) => {
+    const row = currentTarget.closest('li')!;
+    // At the edge the list scrolls along.
+    for (const beside of [row.previousElementSibling, row.nextElementSibling])
+      beside?.scrollIntoView({ block: 'nearest' });
+    dragTo(touches[0].clientY);
+  };
   return (
-    <ol className="divide-y divide-line rounded-panel border border-line">
+    <ol
+      ref={list}
+      onDragOver={(event) => {
+        if (dragged === undefined) return;
+        event.preventDefault();
+        dragTo(event.clientY);
+      }}
+      onDrop={(event) => dragged !== undefined && event.preventDefault()}
+      className="divide-y divide-line rounded-panel border border-line"
+    >
       {items.map((item, index) => {
         const Icon = item.pdf ? FileText : File;
         return (
           <li
             key={item.key}
-            onDragOver={(event) => {
-              if (dragged === undefined) return;
-              event.preventDefault();
-              if (dragged === index) return;
-              moveRow(dragged, index);
-              setDragged(index);
-            }}
-            onDrop={(event) => dragged !== undefined && event.preventDefault()}
             className={classes(
               'flex flex-wrap items-center justify-end gap-x-2 gap-y-1 px-2 py-2',
               dragged === index && 'bg-select',
@@ -51,7 +76,15 @@ export function MergeList({ items, onChange, withRanges }: MergeListProps) {
               onDragEnd={() => setDragged(undefined)}
               className="flex min-w-0 flex-1 basis-40 cursor-grab items-center gap-2"
             >
-              <GripVertical className="size-4 shrink-0 text-faint" aria-hidden />
+              <span
+                onTouchStart={() => setDragged(index)}
+                onTouchMove={followFinger}
+                onTouchEnd={() => setDragged(undefined)}
+                onTouchCancel={() => setDragged(undefined)}
+                className="-m-3 touch-none p-3"
+              >
+                <GripVertical className="size-4 shrink-0 text-faint" aria-hidden />
+              </span>
               <span className="min-w-4 text-right text-caption text-muted tabular-nums">{index + 1}</span>
               <Icon className="size-5 shrink-0 text-muted" aria-hidden />
               <div className="min-w-0">
