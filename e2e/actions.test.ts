@@ -177,17 +177,14 @@ test('a run over the open documents stays until it is cancelled, and keeps the f
   const { page, context, errors } = await openProgram();
   await openFiles(page, await makePdf('Ein Brief mit genug Text.pdf'));
   await openFiles(page, await makeScan('Scan.pdf'));
-  // The scan's first step waits for its languages.
-  const languages = new Set<() => unknown>();
-  await page.route('**/*.traineddata.gz', (route) => languages.add(() => route.continue()));
+  // The scan's first step waits for its languages, which never come.
+  await page.route('**/*.traineddata.gz', () => {});
   await openTool(page, 'Aktionen');
   const dialog = page.getByRole('dialog', { name: 'Aktionen' });
   for (const name of ['PDF/A-2b entfernen', 'Geöffnete Dokumente', 'Auf 2 Dateien anwenden']) await press(dialog, name);
   await dialog.getByText('Datei 2 von 2: Scan.pdf: Texterkennung').waitFor();
   await page.keyboard.press('Escape');
   await press(dialog, 'Abbrechen');
-  await expect.poll(() => languages.size).toBe(2);
-  for (const letThrough of languages) await letThrough();
   await page.getByText('1 von 2 Dateien bearbeitet.').first().waitFor();
   expect((await downloaded(page, () => press(dialog, 'Herunterladen'))).name).toBe('Ein Brief mit genug Text.pdf');
   await expect.poll(() => workersOf(page)).toEqual([]);

@@ -15,6 +15,8 @@ import { openRenderDocument } from '../pdf/render-document.ts';
 import { formatMediumDate } from '../ui/formats.ts';
 
 export interface BatchContext {
+  /** Ends the step that is running when the person cancels. */
+  signal?: AbortSignal;
   open(bytes: Uint8Array): Promise<PDFDocumentProxy>;
   resample: Resample;
   /** Gives page indices. */
@@ -34,16 +36,20 @@ function open(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   });
 }
 
-export function createBatchContext(): BatchContext {
+export function createBatchContext(signal?: AbortSignal): BatchContext {
   const recognizer = new Recognizer();
   return {
+    signal,
     open,
-    resample: resampleImage,
-    findBlankPages,
+    async resample(request) {
+      signal?.throwIfAborted();
+      return resampleImage(request);
+    },
+    findBlankPages: (proxy) => findBlankPages(proxy, () => signal?.throwIfAborted()),
     date: formatMediumDate(new Date()),
     async ocr(bytes, note) {
-      const results = await recognizer.recognize(bytes).catch(async (cause) => {
-        if (cause instanceof OcrLoadError) throw cause;
+      const results = await recognizer.recognize(bytes, { signal }).catch(async (cause) => {
+        if (signal?.aborted || cause instanceof OcrLoadError) throw cause;
         // Fails with the better reason when the file is to blame.
         await withRenderDocument({ open }, bytes, () => {});
         throw new Error(OCR_FAILURE, { cause });

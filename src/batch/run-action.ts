@@ -105,6 +105,7 @@ export async function runAction(
         confidential: file.isProtected,
       });
     } catch (error) {
+      if (isCancelled()) return results;
       results.push({ name, error: failureText(error) });
     }
   }

@@ -127,10 +127,10 @@ export const STEP_WORK: Record<StepId, StepWork> = {
       return stampWatermark(doc, { text, size: 64, fit: true, opacity: 0.14, color: [0.72, 0.14, 0.24], angle: 45 });
     }),
 
-  sanitize: (bytes, _options, _context, _fileName, note) =>
+  sanitize: (bytes, _options, { signal }, _fileName, note) =>
     modify(bytes, note, async (doc) => {
       await cleanDocument(doc, { ...DEFAULT_SANITIZE_OPTIONS, attachments: false, comments: false });
-      for (const warning of await stayingTextWarnings(doc)) note(warning);
+      for (const warning of await stayingTextWarnings(doc, signal)) note(warning);
       const names = [...listEmbeddedFiles(doc).map(({ name }) => name), ...filesOnPages(doc)];
       const others = names.filter((name) => !INVOICE_ATTACHMENTS.test(name));
       if (others.length < names.length) note('Die Daten der E-Rechnung (XML) bleiben enthalten.');
@@ -140,7 +140,7 @@ export const STEP_WORK: Record<StepId, StepWork> = {
   compress: (bytes, { level = 'balanced' }, { resample }, _fileName, note) =>
     modify(bytes, note, (doc) => compressDocument(doc, BATCH_COMPRESSION_LEVELS[level], resample)),
 
-  pdfa: (bytes, _options, _context, _fileName, note) =>
+  pdfa: (bytes, _options, { signal }, _fileName, note) =>
     modifyPdf(bytes, async (doc) => {
       const { ok, blockers } = assessPdfA(doc);
       if (!ok) throw new Error(blockers.join(' '));
@@ -149,7 +149,7 @@ export const STEP_WORK: Record<StepId, StepWork> = {
       const { attachments } = sanitizeDocument(doc, { attachments: true });
       if (isInvoice) note('Das Ergebnis ist keine E-Rechnung mehr. Bitte das Original mit aufbewahren.');
       if (attachments > 0) note('Die Anlagen stehen nur im Original; PDF/A-2b nimmt sie nicht mit.');
-      const cropped = await croppedWarning(doc.getPages());
+      const cropped = await croppedWarning(doc.getPages(), signal);
       if (cropped) note(cropped);
       const notes = await makePdfA(doc, 2);
       if (!readConformanceClaims(doc).includes('PDF/A-2b')) throw new Error(notes.join(' '));

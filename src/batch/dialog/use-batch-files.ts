@@ -35,17 +35,10 @@ export function useBatchFiles() {
   /** There are results that were neither downloaded nor opened. */
   const [isUncollected, setUncollected] = useState(false);
   const adding = useRun();
-  const isCancelled = useRef(false);
-  const cancel = () => {
-    isCancelled.current = true;
-  };
+  const running = useRef(new AbortController());
+  const cancel = () => running.current.abort();
   // Another dialog may take this one's place in the middle of a run.
-  useEffect(
-    () => () => {
-      isCancelled.current = true;
-    },
-    [],
-  );
+  useEffect(() => () => running.current.abort(), []);
 
   async function addNow(source: FileSource): Promise<void> {
     const added = (await adding.start(({ signal }) => source(signal)))?.map((file) => ({ key: ++lastKey, file }));
@@ -61,12 +54,13 @@ export function useBatchFiles() {
 
   async function run(steps: readonly StepConfig[]): Promise<void> {
     const files = entries.map(({ file }) => file);
-    isCancelled.current = false;
+    running.current = new AbortController();
+    const { signal } = running.current;
     setEntries(withoutResults);
     setProgress({ file: 0, files: files.length, step: 0, steps: steps.length, label: files[0].name });
-    const context = createBatchContext();
+    const context = createBatchContext(signal);
     try {
-      const results = await runAction(files, steps, context, setProgress, () => isCancelled.current);
+      const results = await runAction(files, steps, context, setProgress, () => signal.aborted);
       setEntries((listed) => listed.map((entry, index) => ({ ...entry, result: results[index] })));
       const done = results.filter((result) => 'bytes' in result).length;
       setUncollected(done > 0);
