@@ -14,28 +14,29 @@ import {
   itemsOf,
   nameAt,
   pdfName,
+  readNumberArray,
 } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { removeForbiddenKeys } from './forbidden-keys.ts';
+import { isArchivalAction } from './rules/annotation-rules.ts';
 import { RESOURCE_KINDS } from './rules/drawings.ts';
-import { FORBIDDEN_ACTIONS, isEncryptedApart, usesLzw } from './rules/object-findings.ts';
-import { isAllowedIntent, usualBlendMode } from './rules/object-rules.ts';
+import { isEncryptedApart, usesLzw } from './rules/object-findings.ts';
+import { isAllowedIntent, unfitBoxes, usualBlendMode } from './rules/object-rules.ts';
 
-const PAGE_COMMANDS = ['NextPage', 'PrevPage', 'FirstPage', 'LastPage'];
+/** Attributes of tags, bookmarks and resources may stand under the same keys; they have no kind. */
+const isForbiddenAction = (value: PDFObject | undefined) =>
+  value instanceof PDFDict && !entryAt(value, 'O') && entryAt(value, 'S') !== undefined && !isArchivalAction(value);
 
-function isForbiddenAction(value: PDFObject | undefined): boolean {
-  const action = value instanceof PDFDict ? value : undefined;
-  const type = nameAt(action, 'S') ?? '';
-  if (type === 'Named') return !PAGE_COMMANDS.includes(nameAt(action, 'N') ?? '');
-  return FORBIDDEN_ACTIONS.has(type) || type === 'SetOCGState' || type === 'RichMediaExecute';
-}
+/** Of a link, a comment or a bookmark. */
+const isVoidAction = (owner: PDFDict, value: PDFObject | undefined) =>
+  value instanceof PDFDict && !entryAt(value, 'S') && ['Rect', 'Title'].some((key) => entryAt(owner, key));
 
 function dropForbiddenActions(dict: PDFDict): void {
   for (const key of ['A', 'PA', 'OpenAction', 'Next']) {
     const value = entryAt(dict, key);
-    if (isForbiddenAction(value)) deleteEntries(dict, key);
+    if (isForbiddenAction(value) || (key !== 'Next' && isVoidAction(dict, value))) deleteEntries(dict, key);
     if (key !== 'Next' || !(value instanceof PDFArray)) continue;
     for (let index = value.size() - 1; index >= 0; index--)
       if (isForbiddenAction(value.lookup(index))) value.remove(index);
@@ -101,11 +102,22 @@ function giveContentsResources(doc: PDFDocument, all: Set<PDFDict>): void {
   }
 }
 
+/** Marks for the printer's knife that hold no page. Readers show one that is cropped to nothing as a whole. */
+function dropUnfitBoxes(doc: PDFDocument): void {
+  for (const { node } of doc.getPages())
+    for (const key of unfitBoxes(node)) {
+      const box = readNumberArray(entryAt(node, key));
+      const isEmpty = box && (box[0] === box[2] || box[1] === box[3]);
+      if (key !== 'MediaBox' && (key !== 'CropBox' || isEmpty)) deleteEntries(node, key);
+    }
+}
+
 /** Gives all resource dictionaries, which it meets on its way. */
 export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
   const allResources = new Set<PDFDict>();
   let hasOldPacking = false;
   deleteEntries(doc.catalog, 'Requirements');
+  dropUnfitBoxes(doc);
   walkDicts(doc, (dict, stream) => {
     removeForbiddenKeys(dict);
     // Readers take an intent that they don't know for the usual one. Layers have an "Intent" of another kind.

@@ -27,7 +27,7 @@ export function hasForbiddenKeys(dict: PDFDict): boolean {
 const PROCESS_INKS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
 
 /** `ink` is the one that the screen is for; undefined for a screen for all. */
-export function isArchivalScreen(screen: PDFDict, ink?: string): boolean {
+function isArchivalScreen(screen: PDFDict, ink?: string): boolean {
   const type = numberAt(screen, 'HalftoneType') ?? 0;
   const hasOwnCurve = entryAt(screen, 'TransferFunction') !== undefined;
   const isCurveRight = ink === 'Default' || hasOwnCurve === (ink !== undefined && !PROCESS_INKS.includes(ink));
@@ -41,13 +41,18 @@ export function isArchivalScreen(screen: PDFDict, ink?: string): boolean {
   );
 }
 
+/** A graphics state may leave the screen to the printer. */
+export function hasForeignScreen(state: PDFDict): boolean {
+  const screen = dictAt(state, 'HT');
+  return screen ? !isArchivalScreen(screen) : entryAt(state, 'HT') !== undefined && !hasName(state, 'HT', 'Default');
+}
+
 export function removeForbiddenKeys(dict: PDFDict): void {
   deleteEntries(dict, 'Alternates', 'OPI');
   if (!isGraphicsState(dict)) return;
   deleteEntries(dict, 'TR', 'HTP');
   if (!hasName(dict, 'TR2', 'Default')) deleteEntries(dict, 'TR2');
-  const screen = dictAt(dict, 'HT');
-  if (screen && !isArchivalScreen(screen)) deleteEntries(dict, 'HT');
+  if (hasForeignScreen(dict)) deleteEntries(dict, 'HT');
 }
 
 /** The layers in the order in which a reader lists them, with those of its groups. */
@@ -58,13 +63,19 @@ function listedLayers(order: PDFObject | undefined, depth = 0): PDFObject[] {
 
 const MAX_ORDER_DEPTH = 20;
 
-/** Every set of layer states has a name and lists all layers, and layers no longer switch by themselves. */
+/** Every layer has a name. Every set of their states has a name of its own and lists all layers, and layers no longer switch by themselves. */
 export function completeLayerConfigs(doc: PDFDocument): void {
   const layers = dictAt(doc.catalog, 'OCProperties');
   const all = entryAt(layers, 'OCGs');
+  for (const [index, layer] of dictsAt(layers, 'OCGs').entries())
+    if (!decodePdfText(entryAt(layer, 'Name'))) layer.set(pdfName('Name'), pdfText(`Ebene ${index + 1}`));
+  const names = new Set<string>();
   for (const [number, config] of [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')].entries()) {
-    if (!decodePdfText(entryAt(config, 'Name')))
-      config?.set(pdfName('Name'), pdfText(number ? `Ansicht ${number}` : 'Standard'));
+    const name = decodePdfText(entryAt(config, 'Name')) || (number ? `Ansicht ${number}` : 'Standard');
+    let own = name;
+    for (let copy = 2; names.has(own); copy++) own = `${name} ${copy}`;
+    names.add(own);
+    if (own !== decodePdfText(entryAt(config, 'Name'))) config?.set(pdfName('Name'), pdfText(own));
     deleteEntries(config, 'AS');
     const order = entryAt(config, 'Order');
     if (!(order instanceof PDFArray && all instanceof PDFArray)) continue;

@@ -7,7 +7,7 @@ import {
   popplerPicture,
   popplerText,
 } from '../../../scripts/judges/pdf-judges.ts';
-import { decodeLatin1 } from '../../formats/bytes.ts';
+import { decodeLatin1, fromBase64 } from '../../formats/bytes.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { attachFile, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
@@ -319,6 +319,65 @@ test('what readers pass over or complete by themselves is put in order, and the 
   const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 20)));
   const differing = before!.pixels.filter((value, at) => Math.abs(value - after!.pixels[at]) > 60).length;
   expect(differing / before!.pixels.length).toBeLessThan(0.02);
+});
+
+/** One red point, by Pillow: the mere data, without the boxes that belong around them. */
+const BARE_PICTURE =
+  '/0//UQAvAAAAAAABAAAAAQAAAAAAAAAAAAAAAQAAAAEAAAAAAAAAAAADBwEBBwEBBwEB/1IADAAAAAEAAAQEAAH/XAAEQED/kAAKAAAAAAAaAAH/k8+0BADfgAgH34AIB//Z';
+const gold = (C1: readonly number[]) => [
+  'Separation',
+  'Gold',
+  'DeviceRGB',
+  { FunctionType: 2, Domain: [0, 1], N: 1, C0: [1, 1, 1], C1: [...C1] },
+];
+
+test.each<[what: string, content: string, make?: Parameters<typeof documentWith>[1], note?: string]>([
+  [
+    'two inks of one name, as in merged files',
+    '/A cs 1 scn 0 0 50 99 re f /B cs .5 scn 50 0 50 99 re f',
+    () => ({ resources: { ColorSpace: { A: gold([1, 0.8, 0]), B: gold([0.6, 0.4, 0]) } } }),
+    'haben jetzt eigene Namen: Gold 2.',
+  ],
+  [
+    'a picture without its head',
+    '80 0 0 80 9 9 cm /X Do',
+    ({ image }) => ({
+      resources: {
+        XObject: { X: image(decodeLatin1(fromBase64(BARE_PICTURE)), { Filter: 'JPXDecode', ColorSpace: 'DeviceRGB' }) },
+      },
+    }),
+  ],
+  // "-----A---B" as the standard's own example packs it.
+  [
+    'a picture in the text that is packed in the old way',
+    'q 80 0 0 80 9 9 cm BI /W 10 /H 1 /BPC 8 /CS /G /F /LZW ID \x80\x0b\x60\x50\x22\x0c\x0c\x85\x01 EI Q',
+  ],
+  [
+    'groups within groups',
+    `${'q 1 0 0 1 1 1 cm '.repeat(40)}/Span BMC q 1 0 0 rg 0 0 20 20 re f Q EMC ${'Q '.repeat(40)}0 0 20 20 re f`,
+  ],
+  [
+    'views of one name, a cut to nothing, and a link that does nothing known',
+    '0 0 50 50 re f',
+    ({ object }) => ({
+      catalog: { OCProperties: { OCGs: [object({})], D: { Name: text('A') }, Configs: [{ Name: text('A') }] } },
+      page: {
+        TrimBox: [0, 0, 0, 0],
+        Annots: [
+          { Subtype: 'Link', Rect: [0, 0, 9, 9], A: { S: 'Jump' } },
+          { Subtype: 'Link', Rect: [0, 0, 9, 9], A: {} },
+        ],
+      },
+    }),
+  ],
+])('%s: the copy passes and looks as before', async (_, content, make, note) => {
+  const doc = await documentWith(content, make);
+  const original = await savePdf(doc);
+  expect((await precheckPdfA(original, doc)).checks.filter(({ ok }) => !ok).length).toBeGreaterThan(3);
+  const { bytes, claims, notes } = await converted(doc);
+  expect([claims, notes]).toEqual([['PDF/A-2b'], note ? [expect.stringContaining(note)] : []]);
+  const [before, after] = await Promise.all([original, bytes].map((file) => popplerPicture(file, 40)));
+  expect(after!.pixels.every((value, at) => Math.abs(value - before!.pixels[at]) < 8)).toBe(true);
 });
 
 test('a letter of a drawn font with something unreadable in its width keeps the mark away', async () => {

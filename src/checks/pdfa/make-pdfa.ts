@@ -26,14 +26,17 @@ import {
   sentences,
 } from './conversion.ts';
 import { fixAppearances } from './fixed-looks.ts';
+import { flattenNesting } from './flat-nesting.ts';
 import { completeLayerConfigs } from './forbidden-keys.ts';
 import { dropIgnoredOperations } from './ignored-operations.ts';
 import { mendFonts } from './mend-fonts.ts';
+import { mendJpeg2000 } from './mend-jpeg2000.ts';
 import { dropIdleFonts, substitutionNote } from './missing-fonts.ts';
 import { dropFaultyMetadata } from './object-metadata.ts';
-import { unsmoothInlineImages } from './rules/inline-images.ts';
+import { fitInlineImages } from './rules/inline-images.ts';
 import { writeNamesInUtf8 } from './rules/name-bytes.ts';
 import { precheckObjects } from './rules/precheck.ts';
+import { tellInksApart } from './same-inks.ts';
 
 /** Part 3 keeps attachments, part 2 removes them. */
 export type PdfaPart = 2 | 3;
@@ -54,6 +57,10 @@ async function claimWhenTrue(doc: PDFDocument, part: PdfaPart, fonts: readonly s
   // Hardly any document has such contents, and reading them all takes a while.
   if (failed.some(({ id }) => id === 'drawing' || id === 'further-entries')) {
     await dropIgnoredOperations(doc);
+    failed = await check();
+  }
+  if (failed.some(({ id }) => id === 'limits')) {
+    await flattenNesting(doc);
     failed = await check();
   }
   if (failed.length === 0) return [];
@@ -84,7 +91,9 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
   for (const page of doc.getPages()) bindPageResources(page);
   for (const resources of fitObjectsForArchive(doc)) addDefaultProfiles(resources);
   describeInks(doc);
-  await unsmoothInlineImages(doc);
+  const inkNote = tellInksApart(doc);
+  await fitInlineImages(doc);
+  mendJpeg2000(doc);
   completeLayerConfigs(doc);
   writeNamesInUtf8(doc);
   dropFaultyMetadata(doc);
@@ -104,6 +113,7 @@ export async function makePdfA(doc: PDFDocument, part: PdfaPart = 2): Promise<st
     substitutionNote(substitutions),
     lockNote,
     signatureNote,
+    inkNote,
     ...annotationNotes,
     ...(await claimWhenTrue(doc, part, fonts)),
   );

@@ -67,6 +67,11 @@ export const hasOwnTriggers = (owner: PDFDict) =>
 const ACTIONS = new Set('GoTo GoToR GoToE Thread URI Named SubmitForm'.split(' '));
 const PAGE_COMMANDS = new Set('NextPage PrevPage FirstPage LastPage'.split(' '));
 
+/** In the second and third part. */
+export const isArchivalAction = (action: PDFDict) =>
+  ACTIONS.has(nameAt(action, 'S') ?? '') &&
+  (!hasName(action, 'S', 'Named') || PAGE_COMMANDS.has(nameAt(action, 'N') ?? ''));
+
 export function judgeActions(dict: PDFDict, claim: PdfaClaim, report: Report): void {
   const triggers = dictAt(dict, 'AA');
   const triggered = triggers?.keys().map((key) => triggers.lookup(key)) ?? [];

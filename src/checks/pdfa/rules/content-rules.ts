@@ -18,11 +18,12 @@ import {
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { colorSpaceEntry, fullSpaceName, readColorSpace } from '../../../pdf/resources/color-space.ts';
 import { PATH_PAINTS, SHOWS_TEXT } from '../../print/color-operators.ts';
+import { MAX_SAVED } from '../flat-nesting.ts';
 import { type Drawing, namedResource, RESOURCE_KINDS, readDrawings } from './drawings.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
 import { isUndescribedCmyk } from './jpeg2000.ts';
 import { judgeLanguage, judgeReplacement } from './level-rules.ts';
-import { isAllowedIntent } from './object-rules.ts';
+import { isAllowedIntent, SMALLEST_REAL } from './object-rules.ts';
 
 const OPERATORS = new Set(
   (
@@ -30,7 +31,6 @@ const OPERATORS = new Set(
     `s S SC sc SCN scn sh T* Tc Td TD Tf Tj TJ TL Tm Tr Ts Tw Tz v w W W* y ' "`
   ).split(' '),
 );
-const MAX_SAVED = 28;
 
 /** Readers pass over all others. */
 export const isKnownOperation = ({ operator, operands: [first] }: ContentOp, part: number) =>
@@ -40,16 +40,8 @@ export const isKnownOperation = ({ operator, operands: [first] }: ContentOp, par
 
 /** Pictures in the middle of content may abbreviate them. */
 const INLINE_FILTERS = new Set(
-  (
-    'ASCIIHexDecode AHx ASCII85Decode A85 FlateDecode Fl RunLengthDecode RL CCITTFaxDecode CCF DCTDecode DCT ' +
-    'JBIG2Decode JPXDecode'
-  ).split(' '),
+  'ASCIIHexDecode AHx ASCII85Decode A85 FlateDecode Fl RunLengthDecode RL CCITTFaxDecode CCF DCTDecode DCT'.split(' '),
 );
-
-function judgeText(operand: ContentOperand | undefined, longest: number, report: Report): void {
-  if (operand?.type === 'array') for (const item of operand.items) judgeText(item, longest, report);
-  if (operand?.type === 'string' && operand.bytes.length > longest) report('limits', 'überlanger Text');
-}
 
 function judgeInlineImage({ operands: [image] }: ContentOp, part: number, report: Report): void {
   if (image?.type !== 'dict') return;
@@ -130,11 +122,20 @@ const isHex = (operand: ContentOperand) => operand.type !== 'string' || operand.
 
 function judgeOperand(operand: ContentOperand, part: number, report: Report): void {
   const isOver = (value: number) =>
-    value > MAX_INTEGER ||
-    value < -MAX_INTEGER - 1 ||
-    (part === 1 && !Number.isInteger(value) && Math.abs(value) > 32_767);
+    Number.isInteger(value)
+      ? value > MAX_INTEGER || value < -MAX_INTEGER - 1
+      : part === 1
+        ? Math.abs(value) > 32_767
+        : Math.abs(value) < SMALLEST_REAL;
   if (operand.type === 'number' && isOver(operand.value)) report('limits', `Zahl ${operand.value}`);
+  if (operand.type === 'string' && operand.bytes.length > (part === 1 ? 65_535 : 32_767))
+    report('limits', 'überlanger Text');
   if (operand.type === 'name' && operand.value.length > MAX_NAME) report('limits', 'Name mit mehr als 127 Zeichen');
+  if (operand.type === 'dict')
+    for (const [key, value] of operand.entries) {
+      judgeOperand({ type: 'name', value: key }, part, report);
+      judgeOperand(value, part, report);
+    }
   if (operand.type !== 'array') return;
   if (part === 1 && operand.items.length > MAX_ITEMS) report('limits', 'Liste mit mehr als 8191 Einträgen');
   for (const item of operand.items) judgeOperand(item, part, report);
@@ -243,10 +244,7 @@ export async function judgeContents(
       else if (operator === 'Q') saved = Math.max(0, saved - 1);
       else if (operator === 'ri' && last?.type === 'name' && !isAllowedIntent(last.value, part))
         report('drawing', `Wiedergabeart ${last.value}`);
-      else if (TEXT_OPERATORS.includes(operator)) {
-        judgeText(last, part === 1 ? 65_535 : 32_767, report);
-        if (oddHexEnds(content!, op).length > 0) report('further-entries', 'unvollständiger Text');
-      }
+      else if (oddHexEnds(content!, op).length > 0) report('further-entries', 'unvollständiger Text');
       const [kind, name] = (part > 1 && resourceOf(op)) || [];
       const has = (resources: PDFDict | undefined) => entryAt(dictAt(resources, kind!), name!) !== undefined;
       if (!kind || has(own)) return;

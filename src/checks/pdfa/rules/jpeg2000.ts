@@ -10,7 +10,7 @@ interface Box {
   data: Uint8Array;
 }
 
-function readBoxes(bytes: Uint8Array): Box[] {
+export function readBoxes(bytes: Uint8Array): Box[] {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   const boxes: Box[] = [];
   for (let at = 0; at + 8 <= bytes.length; ) {
@@ -26,8 +26,8 @@ function readBoxes(bytes: Uint8Array): Box[] {
   return boxes;
 }
 
-/** The number of colours and bits stand in the code stream, whatever is around it. */
-function readStreamHeader(stream: Uint8Array) {
+/** Says of the code stream what the boxes around it repeat. */
+export function readStreamHeader(stream: Uint8Array) {
   const at = 42;
   return stream.length > at
     ? { components: stream[at - 2] * 256 + stream[at - 1], depth: (stream[at] & 0x7f) + 1 }
@@ -35,8 +35,9 @@ function readStreamHeader(stream: Uint8Array) {
 }
 
 /** With several colour spaces, one that is marked counts. */
-const chosenSpace = (spaces: readonly Uint8Array[]) =>
-  spaces.length === 1 ? spaces[0] : spaces.find((space) => space[2] === 1);
+const chosenSpace = (spaces: readonly Uint8Array[]) => (spaces.length === 1 ? spaces[0] : spaces.find(isMarked));
+
+const isMarked = (space: Uint8Array) => space[2] === 1;
 
 /** The number of a space that the format knows; nothing where a profile describes it. */
 function listedSpace(space: Uint8Array | undefined): number | undefined {
@@ -50,6 +51,8 @@ export function isUndescribedCmyk(bytes: Uint8Array): boolean {
   return listedSpace(chosenSpace(spaces.map(({ data }) => data))) === CMYK;
 }
 
+export const isKnownSpace = (space: Uint8Array) => [1, 2, 3].includes(space[0]) && listedSpace(space) !== CIE_JAB;
+
 /** `hasSpace`: the PDF gives the picture a colour space, which then counts. Undefined for a sound one. */
 export function jpeg2000Fault(bytes: Uint8Array, hasSpace: boolean): string | undefined {
   const isBare = bytes[0] === 0xff && bytes[1] === 0x4f;
@@ -57,14 +60,15 @@ export function jpeg2000Fault(bytes: Uint8Array, hasSpace: boolean): string | un
   const dataOf = (type: string) => boxes.filter((box) => box.type === type).map(({ data }) => data);
   const header = readStreamHeader(dataOf('jp2c')[0] ?? new Uint8Array());
   if (!header) return undefined;
-  if (isBare || ![1, 3, 4].includes(header.components)) return 'JPEG-2000-Bild mit unklaren Farben';
-  const stated = dataOf('ihdr')[0]?.[10];
+  const [head] = dataOf('ihdr');
+  const components = head ? head[8] * 256 + head[9] : header.components;
+  if (isBare || ![1, 3, 4].includes(components)) return 'JPEG-2000-Bild mit unklaren Farben';
+  const stated = head?.[10];
   const depth = stated === undefined ? header.depth : (stated & 0x7f) + 1;
   if (dataOf('bpcc').length > 0 || depth > 38) return 'JPEG-2000-Bild mit ungleicher Farbtiefe';
   const spaces = dataOf('colr');
-  if (hasSpace || spaces.length === 0) return undefined;
+  if (hasSpace) return undefined;
   const chosen = chosenSpace(spaces);
-  if (!chosen) return 'JPEG-2000-Bild mit mehreren Farbräumen';
-  const isKnown = [1, 2, 3].includes(chosen[0]) && listedSpace(chosen) !== CIE_JAB;
-  return isKnown ? undefined : 'JPEG-2000-Bild in einem Farbraum, den PDF/A nicht kennt';
+  if (!chosen || spaces.filter(isMarked).length > 1) return 'JPEG-2000-Bild mit mehreren Farbräumen';
+  return isKnownSpace(chosen) ? undefined : 'JPEG-2000-Bild in einem Farbraum, den PDF/A nicht kennt';
 }

@@ -2,17 +2,16 @@
 
 import {
   PDFArray,
-  PDFDict,
+  type PDFDict,
   type PDFDocument,
   PDFHexString,
   PDFName,
   PDFNumber,
   type PDFObject,
   type PDFPageLeaf,
-  PDFStream,
+  type PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../../../formats/bytes.ts';
 import { hasSubsetTag } from '../../../pdf/fonts/subset-tag.ts';
 import { indirectObjects } from '../../../pdf/library/private-members.ts';
 import {
@@ -31,10 +30,11 @@ import { walkDicts } from '../../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
 import { readIccHeader } from '../../pdfx/print-profile.ts';
-import { hasForbiddenKeys, isArchivalScreen, isPostScript } from '../forbidden-keys.ts';
+import { hasForbiddenKeys, hasForeignScreen, isPostScript } from '../forbidden-keys.ts';
 import { statesWidths } from '../open-font.ts';
 import { hasOwnTriggers, judgeActions, judgeAnnotation } from './annotation-rules.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
+import { inkLook } from './ink-look.ts';
 import { jpeg2000Fault } from './jpeg2000.ts';
 import { judgeReplacement } from './level-rules.ts';
 import { unreadableNames } from './name-bytes.ts';
@@ -43,7 +43,7 @@ import { isEncryptedApart } from './object-findings.ts';
 const MAX_INTEGER = 2 ** 31;
 const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
 /** Readers take smaller ones for nothing. */
-const SMALLEST_REAL = 1.175e-38;
+export const SMALLEST_REAL = 1.175e-38;
 const MAX_NAME = 127;
 const MAX_ENTRIES = 4095;
 const MAX_TEXT = 32_767;
@@ -92,27 +92,10 @@ class ValueJudge {
       if (names instanceof PDFArray && names.size() > most) report('limits', `Farbraum mit ${names.size()} Farben`);
     }
     if (family !== PDFName.of('Separation') || part === 1 || space.size() < 4) return;
-    const [name, described] = [`${space.lookup(1)}`, writtenOut(doc, space.get(2)) + writtenOut(doc, space.get(3))];
+    const [name, described] = [`${space.lookup(1)}`, inkLook(doc, space)];
     if ((this.inks.get(name) ?? described) !== described) report('colours', name.slice(1));
     this.inks.set(name, described);
   }
-}
-
-/** The same for objects that say the same, wherever they stand. */
-function writtenOut(doc: PDFDocument, value: PDFObject | undefined, depth = 0): string {
-  const object = doc.context.lookup(value);
-  if (depth > 6 || !object) return '';
-  const inner = (item: PDFObject) => writtenOut(doc, item, depth + 1);
-  if (object instanceof PDFArray) return `[${object.asArray().map(inner).join(' ')}]`;
-  const dict = object instanceof PDFStream ? object.dict : object;
-  if (!(dict instanceof PDFDict)) return `${object}`;
-  const packing = ['/Length', '/Filter', '/DecodeParms'];
-  const entries = dict.entries().filter(([key]) => !packing.includes(`${key}`));
-  const data = object instanceof PDFStream ? decodeLatin1(tryDecodeStream(doc, object) ?? new Uint8Array()) : '';
-  return `<${entries
-    .map(([key, item]) => `${key} ${inner(item)}`)
-    .sort()
-    .join(' ')}>${data}`;
 }
 
 const BLEND_MODES = new Set(
@@ -140,9 +123,7 @@ function judgeState(state: PDFDict, part: number, report: Report): void {
   if (mode instanceof PDFName && !BLEND_MODES.has(mode.decodeText()))
     report('drawing', `Mischmodus ${mode.decodeText()}`);
   if (part === 1 && blend && !(blend instanceof PDFName)) report('drawing', 'mehrere Mischmodi');
-  const screen = dictAt(state, 'HT');
-  if (part > 1 && ((screen && !isArchivalScreen(screen)) || entryAt(state, part > 3 ? 'HTO' : 'HTP')))
-    report('drawing', 'Rasterart');
+  if (part > 1 && (hasForeignScreen(state) || entryAt(state, part > 3 ? 'HTO' : 'HTP'))) report('drawing', 'Rasterart');
   const intent = nameAt(state, 'RI');
   if (intent && !isAllowedIntent(intent, part)) report('drawing', `Wiedergabeart ${intent}`);
 }
@@ -184,7 +165,8 @@ function judgeFont(font: PDFDict, part: number, report: Report): void {
   const other = type.startsWith('CIDFont') ? 'Type1C' : 'CIDFontType0C';
   if (entryAt(descriptor, 'FontFile3') && !(format && formats.includes(format) && format !== other))
     fault('unbekannte Schriftdatei');
-  if (!name && type !== 'Type3') fault('Name fehlt');
+  // Of two that make up one font, the inner one states it.
+  if (!name && !['Type3', 'Type0'].includes(type)) fault('Name fehlt');
   // Only the first part asks for the lists of what a shortened font holds.
   const list = type.startsWith('CIDFont') ? 'CIDSet' : type === 'Type1' ? 'CharSet' : undefined;
   if (part === 1 && list && hasFile && hasSubsetTag(name) && !entryAt(descriptor, list))
@@ -195,6 +177,7 @@ function judgeLayers(doc: PDFDocument, part: number, report: Report): void {
   const layers = dictAt(doc.catalog, 'OCProperties');
   const all = new Set(itemsOf(entryAt(layers, 'OCGs')));
   const names = new Set<string>();
+  if (dictsAt(layers, 'OCGs').some((layer) => !entryAt(layer, 'Name'))) report('layer-lists', 'Ebene ohne Namen');
   for (const config of [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')]) {
     if (!config) continue;
     const name = decodePdfText(entryAt(config, 'Name'));
@@ -234,12 +217,13 @@ function judgeProfile(doc: PDFDocument, profile: PDFObject | undefined, part: nu
     report('profiles', 'falsche Zahl der Farben');
 }
 
-function judgePage(page: PDFPageLeaf, report: Report): void {
-  for (const key of ['MediaBox', 'CropBox', 'BleedBox', 'TrimBox', 'ArtBox']) {
+/** The names of the page's boxes that are too small or too large. */
+export function unfitBoxes(page: PDFPageLeaf): string[] {
+  return ['MediaBox', 'CropBox', 'BleedBox', 'TrimBox', 'ArtBox'].filter((key) => {
     const box = numberArray(page.getInheritableAttribute(PDFName.of(key)), 4);
     const sides = box ? [box[2] - box[0], box[3] - box[1]].map(Math.abs) : [];
-    if (sides.some((side) => side < SMALLEST_SIDE || side > LARGEST_SIDE)) report('limits', 'Seitengröße');
-  }
+    return sides.some((side) => side < SMALLEST_SIDE || side > LARGEST_SIDE);
+  });
 }
 
 /** LZW is counted by itself. */
@@ -254,8 +238,8 @@ const FILTERS = new Set(
 export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlySet<PDFObject>, report: Report): void {
   const { part } = claim;
   const values = new ValueJudge(doc, part, idle, report);
-  const forbidsDigests = part > 1 && entryAt(dictAt(doc.catalog, 'Perms'), 'DocMDP') !== undefined;
-  if (part > 1) for (const { node } of doc.getPages()) judgePage(node, report);
+  const forbidsDigests = [2, 3].includes(part) && entryAt(dictAt(doc.catalog, 'Perms'), 'DocMDP') !== undefined;
+  if (part > 1 && doc.getPages().some(({ node }) => unfitBoxes(node).length > 0)) report('limits', 'Seitengröße');
   for (const intent of dictsAt(doc.catalog, 'OutputIntents')) {
     const header = readIccHeader(tryDecodeStream(doc, intent.get(PDFName.of('DestOutputProfile'))) ?? new Uint8Array());
     const isUsable =
@@ -309,7 +293,8 @@ export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlyS
       for (const state of dictsAt(dict, 'ExtGState')) if (!idle.has(state)) judgeState(state, part, report);
       if (hasName(dict, 'Type', 'Font')) judgeFont(dict, part, report);
       for (const font of [...dictsAt(dict, 'Font'), ...dictsAt(dict, 'DescendantFonts')])
-        if (!idle.has(font) && !hasName(font, 'Type', 'Font')) report('font-entries', 'nicht als Schrift bezeichnet');
+        if (!idle.has(font) && !hasName(font, 'Type', 'Font') && !hasName(font, 'Subtype', 'Type0'))
+          report('font-entries', 'nicht als Schrift bezeichnet');
       if (part < 4 && entryAt(dict, 'FT') && entryAt(dict, 'AA')) report('known-actions', 'Feld mit einer Aktion');
       if (part > 1 && entryAt(dict, 'PresSteps')) report('further-entries', 'PresSteps');
     }
