@@ -46,19 +46,24 @@ const INFO_DATES: [key: string, name: XmpName][] = [
   ['ModDate', 'xmp:ModifyDate'],
 ];
 
+/** With an apostrophe between the hours and minutes of its zone, which other readers can do without. */
+const STRICT_DATE = /^D:\d{4}(\d\d){0,5}([Z+-](\d\d('(\d\d'?)?)?)?)?$/;
+
 /** The entries that the packet doesn't repeat, which only PDF/A-1 asks for. */
 export function unrepeatedEntries(doc: PDFDocument, packet: XmpPacket): string[] {
   const info = infoDictionary(doc);
   const texts = INFO_TEXTS.filter(([key, name]) => {
     const repeated = xmpPropertyText(packet, name);
     const isOther = key === 'Author' && packet.properties.some((one) => isNamed(one, name) && xmpItems(one).length > 1);
-    return entryAt(info, key) && (isOther || decodePdfText(entryAt(info, key)) !== repeated);
+    // Some programs end a text as they do in their memory.
+    const own = decodePdfText(entryAt(info, key)).replace(/\0$/, '');
+    return entryAt(info, key) && (isOther || own !== repeated);
   });
   const dates = INFO_DATES.filter(([key, name]) => {
     const text = decodePdfText(entryAt(info, key));
-    const own = text.startsWith('D:') ? parsePdfDate(text)?.getTime() : undefined;
+    const own = STRICT_DATE.test(text) ? parsePdfDate(text)?.getTime() : undefined;
     const repeated = Date.parse(xmpPropertyText(packet, name) ?? '');
-    return text !== '' && !Number.isNaN(repeated) && !(Math.abs((own ?? Number.NaN) - repeated) < 1000);
+    return entryAt(info, key) !== undefined && !Number.isNaN(repeated) && own !== repeated;
   });
   return [...texts, ...dates].map(([key]) => key);
 }

@@ -332,14 +332,20 @@ function mend(doc: PDFDocument, open: OpenFont): void {
   else if (widths) replaceFile(doc, open, changeTrueType(file.bytes, { widths }));
 }
 
+/** A file that stands under another key or kind than its own. */
+function misplacedFile(doc: PDFDocument, descriptor: PDFDict | undefined, isComposite: boolean) {
+  const key = ['FontFile', 'FontFile2', 'FontFile3'].find((name) => entryAt(descriptor, name));
+  const bytes = key && tryDecodeStream(doc, descriptor!.get(pdfName(key)));
+  const kind = bytes ? fontFileKind(bytes, isComposite) : undefined;
+  const isPlaced = !kind || (kind.key === key && nameAt(dictAt(descriptor, key), 'Subtype') === kind.subtype);
+  return isPlaced ? undefined : { key: key!, bytes: bytes!, kind };
+}
+
 /** Readers look into the file, whatever key it stands under; archives go by the key. */
 function placeFontFile(doc: PDFDocument, descriptor: PDFDict | undefined, isComposite: boolean): void {
-  const key = ['FontFile', 'FontFile2', 'FontFile3'].find((name) => entryAt(descriptor, name));
-  const stored = key ? descriptor!.get(pdfName(key)) : undefined;
-  const bytes = tryDecodeStream(doc, stored);
-  const kind = bytes && fontFileKind(bytes, isComposite);
-  if (!descriptor || !key || !kind || (kind.key === key && nameAt(dictAt(descriptor, key), 'Subtype') === kind.subtype))
-    return;
+  const misplaced = misplacedFile(doc, descriptor, isComposite);
+  if (!descriptor || !misplaced) return;
+  const { key, bytes, kind } = misplaced;
   deleteEntries(descriptor, key);
   const entries = kind.subtype ? { Subtype: kind.subtype } : { Length1: bytes.length };
   descriptor.set(pdfName(kind.key), doc.context.register(doc.context.flateStream(bytes, entries)));
@@ -394,7 +400,10 @@ function isFaulty(doc: PDFDocument, shown: ShownFont, part = 2): boolean {
   try {
     const open = openFont(doc, shown);
     // One that isn't in the file is for others to find.
-    return open ? !(hasSoundCodeMap(doc, shown.font) && isSound(doc, open, part)) : false;
+    if (!open) return false;
+    const misplaced = misplacedFile(doc, open.descriptor, open.inner !== shown.font);
+    if (misplaced && misplaced.key === misplaced.kind.key) return true;
+    return !(hasSoundCodeMap(doc, shown.font) && isSound(doc, open, part));
   } catch {
     return true;
   }

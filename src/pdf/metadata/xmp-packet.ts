@@ -79,7 +79,11 @@ export function writeXmpPacket(doc: PDFDocument, { properties, schemas }: XmpPac
 /** A simple value, or the first item of a list. */
 export function xmpPropertyText({ properties }: XmpPacket, name: XmpName): string | undefined {
   const property = properties.find((candidate) => isNamed(candidate, name));
-  return (property?.children.length ? xmpItems(property)[0] : property)?.text;
+  if (!property?.children.length) return property?.text;
+  const items = xmpItems(property);
+  const isDefault = (item: XmpNode) =>
+    item.attributes.some((attribute) => isNamed(attribute, 'xml:lang') && attribute.text === 'x-default');
+  return (items.find(isDefault) ?? items[0])?.text;
 }
 
 /** With `list` the text is the one item of such a list. No text removes the property. */

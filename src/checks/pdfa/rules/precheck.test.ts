@@ -143,6 +143,7 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
   ['limits', 2, () => ({ page: { MediaBox: [0, 0, 2, 99] } }), 'Seitengröße.'],
   ['limits', 2, () => ({ catalog: { X: [2147483648] } }), 'Zahl 2147483648.'],
   ['drawing', 2, () => ({ resources: { ExtGState: { A: { BM: 'Glow' } } } }), 'Mischmodus Glow.'],
+  ['drawing', 2, () => ({ resources: { ExtGState: { A: { HT: 'Grob' } } } }), 'Rasterart.'],
   ['drawing', 2, ({ form }) => ({ resources: { XObject: { X: form('1 0 malen') } } }), 'Befehl „malen“.'],
   [
     'drawing',
@@ -169,7 +170,9 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
     'layer-lists',
     2,
     ({ object }) => ({
-      catalog: { OCProperties: { OCGs: [object({ Type: 'OCG' })], D: { Name: PDFString.of('A'), Order: [] } } },
+      catalog: {
+        OCProperties: { OCGs: [object({ Name: PDFString.of('E') })], D: { Name: PDFString.of('A'), Order: [] } },
+      },
     }),
     'Ebene fehlt in der Liste.',
   ],
@@ -218,6 +221,7 @@ test.each<[level: string, make: Parameters<typeof documentWith>[1], content: str
   ],
   ['2b', () => ({}), 'BT <616> Tj ET', 'further-entries', 'unvollständiger Text.'],
   ['2c', () => ({}), '', 'xmp-rules', 'pdfaid:conformance'],
+  ['2b', () => ({}), `/Span <</ActualText (${'a'.repeat(40_000)})>> BDC EMC`, 'limits', 'überlanger Text.'],
   [
     '3b',
     ({ object, form }) => ({
@@ -266,6 +270,7 @@ test('a packet that is no sound XML, or mixes texts and elements, is found', () 
   const twice = `${CLAIMS} pdfaid:part="2"><pdfaid:part>2</pdfaid:part></rdf:Description></rdf:RDF>`;
   const broken = [
     twice,
+    '<a xmlns:rdf="" rdf:parseType="Resource"><b/><b/></a>',
     '<a>&nbsp;</a>',
     '<a/>x',
     '<a><b></a></b>',

@@ -19,7 +19,8 @@ function statesTwice(text: string): boolean {
 /** Every element is closed, every prefix is explained, and every property stands there once. */
 export function isSoundPacket(text: string): boolean {
   const trimmed = text.replace(/^\ufeff/, '').replace(/[\s\0]+$/, '');
-  const open: { name: string; hasChildren: boolean; hasText: boolean; isStructure: boolean }[] = [];
+  const open: { name: string; hasChildren: boolean; hasText: boolean; isStructure: boolean; fields: Set<string> }[] =
+    [];
   const prefixes = new Set([
     'xml',
     'xmlns',
@@ -46,7 +47,12 @@ export function isSoundPacket(text: string): boolean {
     // A list is a value by itself, and no part of a structure.
     if (!closes && /^rdf:(Alt|Bag|Seq)$/.test(name) && (isStructure || parent?.isStructure)) return false;
     if (closes && open.pop()?.name !== name) return false;
-    if (!closes && !isEmpty) open.push({ name, hasChildren: false, hasText: false, isStructure });
+    // Readers take one of two fields by the same name, and strict ones neither.
+    if (!closes && (parent?.isStructure || parent?.name === 'rdf:Description')) {
+      if (parent.fields.has(name)) return false;
+      parent.fields.add(name);
+    }
+    if (!closes && !isEmpty) open.push({ name, hasChildren: false, hasText: false, isStructure, fields: new Set() });
   }
   return open.length === 0 && !statesTwice(text);
 }

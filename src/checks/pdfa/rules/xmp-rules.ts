@@ -115,6 +115,7 @@ export function isCompleteSchema(schema: XmpNode, part = 2): boolean {
   // Anything else in a description means nothing to those who read it.
   const has = (node: XmpNode, prefix: string, names: string, optional = '') =>
     xmpFields(node).every(({ name }) => `${names} ${optional}`.split(' ').includes(name)) &&
+    new Set(xmpFields(node).map(({ name }) => name)).size === xmpFields(node).length &&
     names.split(' ').every((name) => {
       const field = xmpField(node, `${prefix}:${name}` as XmpName);
       return field && isSimple(field) && (field.written ?? prefix) === prefix;
