@@ -13,7 +13,7 @@ export const MAX_SAVED = 28;
 const MARKS = ['BMC', 'BDC', 'EMC', 'MP', 'DP'];
 
 /** Operations that save or restore a state which the next one restores anyway. */
-export function needlessStates(ops: readonly ContentOp[]): ContentOp[] {
+function needlessStates(ops: readonly ContentOp[]): ContentOp[] {
   const needless: ContentOp[] = [];
   const open: ContentOp[] = [];
   let deepest = 0;

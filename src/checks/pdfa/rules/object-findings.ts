@@ -17,7 +17,7 @@ import {
 import { walkDicts } from '../../../pdf/objects/walk-dicts.ts';
 import { isAddedLater, type PdfaClaim } from './further-rules.ts';
 
-export const FORBIDDEN_ACTIONS = new Set(
+const FORBIDDEN_ACTIONS = new Set(
   'Launch Sound Movie ResetForm ImportData JavaScript Hide Rendition Trans GoTo3DView SetState NoOp'.split(' '),
 );
 
