@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
-import { PDFDocument } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { runJudge } from '../scripts/judges/judge.ts';
@@ -179,9 +179,14 @@ test('once a signed form is saved with another entry, the bar says that a filled
   const rent = doc.getForm().createTextField('Miete');
   rent.setText('950,00');
   rent.addToPage(doc.addPage([595, 842]), { x: 60, y: 700, width: 200, height: 24 });
+  const place = doc.context.obj({ FT: 'Sig', T: PDFString.of('Mieter'), Subtype: 'Widget', Rect: [60, 100, 260, 160] });
+  doc.getForm().acroForm.addField(doc.context.register(place));
   const { page, errors } = await openWithPanel(asFile('Vertrag.pdf', await doc.save()));
   await press(page, 'Digital signieren');
   await openCertificate(page);
+  await page.getByRole('radio', { name: 'In das Signaturfeld „Mieter“' }).waitFor();
+  await page.getByLabel('Ort', { exact: true }).press('Tab');
+  expect(await page.locator(':focus').getAttribute('aria-label')).toContain('Signaturfeld');
   await signInvisibly(page);
   await expect.poll(() => bar(page).textContent()).toContain('Dokument seit der Signatur unverändert');
 

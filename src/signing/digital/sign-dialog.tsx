@@ -182,6 +182,8 @@ export function SignDialog({ doc: { id, bytes, password }, signer, onClose }: Si
       </datalist>
       <GroupLabel label="Darstellung">
         <RadioGroup
+          // Tab would still lead to the option that came first before the fields were found.
+          key={appearances.length}
           label="Darstellung"
           value={appearance.value}
           onChange={setChosen}
