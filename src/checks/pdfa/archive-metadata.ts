@@ -47,7 +47,7 @@ const INFO_DATES: [key: string, name: XmpName][] = [
 ];
 
 /** With an apostrophe between the hours and minutes of its zone, which other readers can do without. */
-const STRICT_DATE = /^D:\d{4}(\d\d){0,5}([Z+-](\d\d('(\d\d'?)?)?)?)?$/;
+const STRICT_DATE = /^D:\d{4}(\d\d){0,5}([Z+-](\d\d('(\d\d)?)?)?)?'?$/;
 
 /** The entries that the packet doesn't repeat, which only PDF/A-1 asks for. */
 export function unrepeatedEntries(doc: PDFDocument, packet: XmpPacket): string[] {

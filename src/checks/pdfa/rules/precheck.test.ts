@@ -365,6 +365,21 @@ test('judges the header by its bytes and the title by its letters', async () => 
   expect(await passes('title-sync')).toBe(false);
 });
 
+test.each([
+  // As LibreOffice writes them.
+  ["D:20240102030405Z'", '2024-01-02T03:04:05Z', undefined],
+  ["D:20240102040405+01'00'", '2024-01-02T03:04:05Z', undefined],
+  ["D:20240102030405Z'", '2024-01-02T03:04:05.5Z', 'CreationDate'],
+  ['D:20240102040405+0100', '2024-01-02T03:04:05Z', 'CreationDate'],
+])('in PDF/A-1 the time %s is the same as %s', async (stored, repeated, expected) => {
+  const doc = await documentWith('');
+  doc.context.trailerInfo.Info = doc.context.obj({ CreationDate: PDFString.of(stored), Producer: PDFString.of('P\0') });
+  const attributes = `xmlns:xmp="${XMP_NAMESPACES.xmp}" xmlns:pdf="${XMP_NAMESPACES.pdf}" pdfaid:part="1" pdf:Producer="P"`;
+  replaceXmp(doc, `${CLAIMS} ${attributes} xmp:CreateDate="${repeated}"/></rdf:RDF>`);
+  const found = (await precheckObjects(doc)).checks.find(({ id }) => id === 'info-sync');
+  expect(found?.detail).toBe(expected);
+});
+
 test('an encrypted file is read, not only found encrypted', async () => {
   const doc = await documentWith('BT /F 9 Tf (a) Tj ET', ({ object }) => ({
     resources: { Font: { F: object(helvetica()) } },
