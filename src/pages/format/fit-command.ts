@@ -5,11 +5,11 @@ import { measureScaleStore } from '../../annotations/measuring/measure-commands.
 import { listMeasurements } from '../../annotations/measuring/measurement-annotations.ts';
 import { DEFAULT_SCALE, formatScale, type MeasureScale } from '../../annotations/measuring/measuring.ts';
 import { listWithMore } from '../../formats/list-text.ts';
-import { pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { resampleImage } from '../compress/resample-image.ts';
 import { fitToPaper, PAPER_SIZES } from './fit-to-paper.ts';
+import { picturesNote } from './outside/pictures-note.ts';
 
 /** By which lengths are measured: as it was set, else as it was before. */
 function scaleInUse(documentId: string, doc: PDFDocument): MeasureScale | undefined {
@@ -30,11 +30,6 @@ function scaleNote(scale: MeasureScale, printed: readonly number[]): string | un
 const totalsNote = (totals: readonly string[]) =>
   totals.length > 0
     ? `Bitte ${listWithMore(totals)} prüfen: Felder, die beim Zuschneiden weggefallen sind, zählten darin mit.`
-    : undefined;
-
-const picturesNote = (count: number) =>
-  count > 0
-    ? `${pluralCount(count, 'Bild steckt', 'Bilder stecken')} noch ganz in der Datei, auch der Teil, der weggeschnitten ist. Er geht erst, wenn auf der Seite etwas geschwärzt wird.`
     : undefined;
 
 const bookmarksNote = (titles: readonly string[]) =>

@@ -62,16 +62,24 @@ function uprightMatrix(page: PDFPage, x: number, y: number, scale: number): Matr
   return matrices[quarterTurns(page)];
 }
 
+interface Cutting {
+  /** Without it, photos keep what was cropped away of them. */
+  resample?: Resample;
+  /** Is given how many pictures stay whole. */
+  onWhole?: (pictures: number) => void;
+}
+
 /** `slots` holds a page index, or null for an empty cell; cells fill row by row from the top left. */
 async function layOut(
   source: PDFDocument,
   slots: readonly (number | null)[],
   grid: Grid,
-  resample: Resample | undefined,
+  { resample, onWhole }: Cutting,
 ): Promise<Uint8Array> {
   const { sheet, columns, rows, gap } = grid;
   await flattenPrintables(source, () => false);
-  await cutOutside(source, source.getPages(), resample);
+  const { wholePictures } = await cutOutside(source, source.getPages(), resample);
+  onWhole?.(wholePictures);
   const doc = await createPdf();
   copyParts(source, doc, { isNew: true, isEmpty: true, without: ['attachments', 'scripts'] });
   const pages = await copyPages(doc, source, source.getPageIndices());
@@ -99,10 +107,9 @@ async function layOut(
 
 const landscape = ([width, height]: PaperSize): PaperSize => [height, width];
 
-/** Without `resample`, photos keep what was cropped away of them. */
-export function makeNUp(doc: PDFDocument, perSheet: 2 | 4, resample?: Resample): Promise<Uint8Array> {
+export function makeNUp(doc: PDFDocument, perSheet: 2 | 4, cutting: Cutting = {}): Promise<Uint8Array> {
   const sheet = perSheet === 2 ? landscape(PAPER_SIZES.A4) : PAPER_SIZES.A4;
-  return layOut(doc, doc.getPageIndices(), { sheet, columns: 2, rows: perSheet / 2, gap: mmToPoints(6) }, resample);
+  return layOut(doc, doc.getPageIndices(), { sheet, columns: 2, rows: perSheet / 2, gap: mmToPoints(6) }, cutting);
 }
 
 /** Four slots per sheet: left and right of the front, then of the back. Null stays empty. */
@@ -114,7 +121,7 @@ export function bookletOrder(pageCount: number): (number | null)[] {
 }
 
 /** To be printed on both sides, turned over the short edge, and folded. */
-export async function makeBooklet(doc: PDFDocument, resample?: Resample): Promise<Uint8Array> {
+export async function makeBooklet(doc: PDFDocument, cutting: Cutting = {}): Promise<Uint8Array> {
   const grid = { sheet: landscape(PAPER_SIZES.A4), columns: 2, rows: 1, gap: 0 };
-  return layOut(doc, bookletOrder(doc.getPageCount()), grid, resample);
+  return layOut(doc, bookletOrder(doc.getPageCount()), grid, cutting);
 }

@@ -12,6 +12,7 @@ import { commitAnnotations, currentBytes } from '../../workspace/documents/edit-
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { resampleImage } from '../compress/resample-image.ts';
 import { extractNotes, insertionNote, pastingNote, printLayoutNote } from '../copy-notes.ts';
+import { picturesNote } from '../format/outside/pictures-note.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { confirmLostRestrictions, originOf } from '../lost-restrictions.ts';
@@ -106,10 +107,15 @@ export async function extract(organiser: Organiser, pages: number[], output: 'ta
   });
 }
 
+const nUp =
+  (perSheet: 2 | 4): typeof makeBooklet =>
+  (doc, cutting) =>
+    makeNUp(doc, perSheet, cutting);
+
 export const PRINT_LAYOUTS = [
-  { label: '2 Seiten pro Blatt', suffix: '2 pro Blatt', make: (doc: PDFDocument) => makeNUp(doc, 2, resampleImage) },
-  { label: '4 Seiten pro Blatt', suffix: '4 pro Blatt', make: (doc: PDFDocument) => makeNUp(doc, 4, resampleImage) },
-  { label: 'Broschüre (A5 auf A4)', suffix: 'Broschüre', make: (doc: PDFDocument) => makeBooklet(doc, resampleImage) },
+  { label: '2 Seiten pro Blatt', suffix: '2 pro Blatt', make: nUp(2) },
+  { label: '4 Seiten pro Blatt', suffix: '4 pro Blatt', make: nUp(4) },
+  { label: 'Broschüre (A5 auf A4)', suffix: 'Broschüre', make: makeBooklet },
 ];
 
 export async function openPrintLayout(
@@ -120,12 +126,13 @@ export async function openPrintLayout(
   await inTurn({}, () =>
     runReadingTask(documentId, 'Drucklayout', async (record, { signal }) => {
       const { doc } = await loadPageSource(await currentBytes(record), record.password);
-      const note = printLayoutNote(doc);
-      const bytes = await make(doc);
+      const notes = [printLayoutNote(doc)];
+      const onWhole = (pictures: number) => notes.push(picturesNote(pictures) ?? '');
+      const bytes = await make(doc, { resample: resampleImage, onWhole });
       const name = `${stripExtension(record.name)} (${suffix}).pdf`;
       signal.throwIfAborted();
       await openPageCopies(record, [{ name, bytes }]);
-      if (note) notify.info(note);
+      for (const note of notes) if (note) notify.info(note);
     }),
   );
 }

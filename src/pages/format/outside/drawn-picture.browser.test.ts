@@ -30,10 +30,24 @@ test.each([
   writePageContent(doc, page, encodeLatin1('q 64 0 0 32 0 0 cm /Scan Do Q'));
   page.setCropBox(0, 0, 32, 32);
 
-  const sheet = await loadPdf(await makeNUp(doc, 2, resampleImage));
+  const sheet = await loadPdf(await makeNUp(doc, 2, { resample: resampleImage }));
   const [seen, ...others] = picturesIn(sheet);
   expect([others.length, numberAt(seen.dict, 'Width')]).toEqual([0, 32]);
   const turned = 'Decode' in entries ? 0xff : 0;
   const [even, odd] = ['0FF0AA55', 'F0C3A599'].map((row) => toHex(fromHex(row).map((byte) => byte ^ turned)));
   expect(toHex(tryDecodeStream(sheet, seen)!)).toBe((even + odd).repeat(16));
+});
+
+test('a picture in the inks of a press that stays whole is reported', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage([64, 32]);
+  const picture = { Subtype: 'Image', Width: 64, Height: 1, ColorSpace: 'DeviceCMYK', BitsPerComponent: 8 };
+  const stream = doc.context.stream('00FF00FF'.repeat(64), { ...picture, Filter: 'ASCIIHexDecode' });
+  page.node.set(pdfName('Resources'), doc.context.obj({ XObject: { Photo: doc.context.register(stream) } }));
+  writePageContent(doc, page, encodeLatin1('q 64 0 0 32 0 0 cm /Photo Do Q'));
+  page.setCropBox(0, 0, 32, 32);
+  const whole: number[] = [];
+  const onWhole = (pictures: number) => whole.push(pictures);
+  const sheet = await loadPdf(await makeNUp(doc, 2, { resample: resampleImage, onWhole }));
+  expect([whole, numberAt(picturesIn(sheet)[0].dict, 'Width')]).toEqual([[1], 64]);
 });
