@@ -804,6 +804,25 @@ test('text boxes of a Word page that stand above their paragraph are read before
   ]);
 });
 
+test('frames of an OpenDocument text that stand above their paragraph are read before it', () => {
+  const look = (name: string, from: string, wrap = 'parallel') =>
+    `<style:style style:name="${name}"><style:graphic-properties style:vertical-pos="from-top" ` +
+    `style:vertical-rel="${from}" style:wrap="${wrap}"/></style:style>`;
+  const frame = (text: string, style: string, top: number) =>
+    `<draw:frame draw:style-name="${style}" svg:y="${top}pt" svg:height="20pt">` +
+    `<draw:text-box><text:p>${text}</text:p></draw:text-box></draw:frame>`;
+  const body = [
+    `<text:p/><text:p text:style-name="P">${frame('Frau Muster', 'page', 130)}Kündigung</text:p>`,
+    `<text:p>${frame('auf der Seite', 'page', 130)}${frame('darüber', 'text', -30)}${frame('daneben', 'text', 0)}Text</text:p>`,
+    `<text:p>${frame('Hinweis', 'across', 0)}Ende</text:p>`,
+  ].join('');
+  const low = '<style:style style:name="P"><style:paragraph-properties fo:margin-top="200pt"/></style:style>';
+  const styles = low + look('page', 'page') + look('text', 'paragraph') + look('across', 'paragraph', 'none');
+  const { blocks } = readOdt(odf(`${styles}<office:body><office:text>${body}</office:text></office:body>`));
+  const expected = ['Frau Muster', 'Kündigung', 'darüber', 'Text', 'auf der Seite', 'daneben', 'Hinweis', 'Ende'];
+  expect(outline(blocks)).toEqual(expected.map((text) => `p ${text}`));
+});
+
 test('PowerPoint: the footer has no bullet, and the slide’s own number doesn’t stand beside that of the page', () => {
   const master = '<p:txStyles><p:bodyStyle><a:lvl1pPr><a:buChar/></a:lvl1pPr></p:bodyStyle></p:txStyles>';
   const shapes = ['body', 'ftr', 'sldNum'].map((type) => shape(type, `<p:ph type="${type}"/>`, frame(0, 9))).join('');

@@ -1,11 +1,10 @@
 /** Finds the text boxes that people see above the paragraph they belong to, such as the address over a letter's subject. */
 
 import { allBelow, attribute, child, isNamed } from '../package/office-package.ts';
+import { LINE_HEIGHT, standsAbove } from './stands-above.ts';
 
 const EMU_PER_POINT = 12700;
 const TWENTIETHS = 20;
-/** In points, of an empty paragraph in the usual size. */
-const LINE_HEIGHT = 15;
 /** The share of the text's width that leaves no room for words beside a box. */
 const WHOLE_WIDTH = 0.8;
 
@@ -46,9 +45,9 @@ function isAbove(box: Element, paragraph: Element): boolean {
   const top = Number(offset) / EMU_PER_POINT + (from === 'margin' ? margin : 0);
   const sides = Number(attribute(margins, 'w:left') ?? 0) + Number(attribute(margins, 'w:right') ?? 0);
   const textWidth = twentieths(child(section, 'w:pgSz'), 'w:w') - sides / TWENTIETHS;
-  const isInTheWay =
+  const isAcross =
     !!child(frame, 'wp:wrapTopAndBottom') || (!child(frame, 'wp:wrapNone') && width > textWidth * WHOLE_WIDTH);
-  return top + height / 2 < text || (isInTheWay && top < text + LINE_HEIGHT / 2 && top + height > text);
+  return standsAbove({ top, height, isAcross }, text);
 }
 
 export const boxesAbove = (boxes: readonly Element[], paragraph: Element): Element[] =>

@@ -33,6 +33,7 @@ import {
 import { withTypedSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
+import { isFrameAbove } from './frames-above.ts';
 import { markInText } from './note-numbers.ts';
 import { countItem, innerPlace, ListCounts, listItems } from './odt-numbers.ts';
 import { isOnePage, marginBlocks, noteLaterMargins } from './page-margins.ts';
@@ -234,11 +235,11 @@ class OdtReader {
   }
 
   /** What is anchored in a paragraph: pictures, text boxes and shapes with text. */
-  private aside(element: Element): FlowBlock[] {
+  private aside(element: Element, isWanted = (_drawing: Element) => true): FlowBlock[] {
     return Array.from(element.children).flatMap((inner) => {
       if (isNamed(inner, 'text:note')) return [];
-      if (!isIn(inner, 'draw')) return this.aside(inner);
-      return this.drawing(inner);
+      if (!isIn(inner, 'draw')) return this.aside(inner, isWanted);
+      return isWanted(inner) ? this.drawing(inner) : [];
     });
   }
 
@@ -460,18 +461,20 @@ class OdtReader {
     if (attribute(element, 'text:display') === 'none' || attribute(element, 'text:is-hidden') === 'true') return [];
     if (localName === 'h' || localName === 'p') {
       const runs = this.textRuns(element);
-      const after = this.aside(element);
-      if (runs.length === 0) return after;
+      if (runs.length === 0) return this.aside(element);
+      const isAbove = (drawing: Element) => !!textOf(drawing) && isFrameAbove(drawing, element, this.opened);
+      const before = this.aside(element, isAbove);
+      const after = this.aside(element, (drawing) => !isAbove(drawing));
       const { align, title, outlineLevel } = this.styleOf(element);
       if (localName === 'h' || (outlineLevel && !title)) {
         const asked = localName === 'h' ? Number(attribute(element, 'text:outline-level') ?? 1) : outlineLevel;
         const level = Math.min(6, Math.max(1, asked || 1));
         const label = this.headingLabel(element, level);
         const numbered = label ? normalizeRuns([{ text: `${label} ` }, ...runs]) : runs;
-        return [{ kind: 'heading', level, runs: numbered }, ...after];
+        return [...before, { kind: 'heading', level, runs: numbered }, ...after];
       }
-      if (title) return [{ kind: 'heading', level: 1, runs }, ...after];
-      return [{ kind: 'paragraph', runs, ...(align && align !== 'left' && { align }) }, ...after];
+      if (title) return [...before, { kind: 'heading', level: 1, runs }, ...after];
+      return [...before, { kind: 'paragraph', runs, ...(align && align !== 'left' && { align }) }, ...after];
     }
     if (localName === 'list') return this.listBlocks(element);
     if (localName === 'table-of-content') {
