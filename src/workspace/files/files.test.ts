@@ -63,6 +63,16 @@ test('a list in the character set of DOS keeps its umlauts, and quotation marks 
   expect(decodePlainText(quoted)).toBe(decodeTextFile(quoted));
 });
 
+test.each([
+  ['Turkey', 'Ay\xfee Y\xfdld\xfdz', 'Ayşe Yıldız'],
+  ['Poland', '\xa3ukasz Wi\x9cniewski', 'Łukasz Wiśniewski'],
+  ['Ukraine', '\xd1\xe2\xb3\xf2\xeb\xe0\xed\xe0', 'Світлана'],
+  ['a Macintosh', 'J\x9arg M\x9fller', 'Jörg Müller'],
+  ['France', 'Ren\xe9e \xc6gir, 3 m\xb3, \xa7 5', 'Renée Ægir, 3 m³, § 5'],
+])('names in a list from %s stay whole', (_, written, text) => {
+  expect(decodePlainText(bytesOf(written))).toBe(text);
+});
+
 test('recipients are named by their issuer, and oneself by name', () => {
   const tools: Pick<CertificateTools, 'recipients' | 'subjectName' | 'issuerName'> = {
     recipients: () => [
