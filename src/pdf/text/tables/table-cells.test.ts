@@ -73,6 +73,11 @@ describe('cells', () => {
     expect(corner(60, 610, 'left')).toBeNull();
   });
 
+  it('goes on from a cell as wide as the table to the first of several beneath it', () => {
+    const form = rulings('50 600 300 40 re S 50 620 m 350 620 l 150 600 m 150 620 l 250 600 m 250 620 l S');
+    expect(nextCell(form, cellAt(form, 200, 630)!, 'right')).toMatchObject({ x1: 50, x2: 150, y1: 600 });
+  });
+
   it('takes a dense drawing for no table', () => {
     const lines = Array.from({ length: 6000 }, (_, i) => ({ at: i * 1.5, from: 0, to: 9000 }));
     expect(gridCells({ horizontal: lines, vertical: lines, width: 9000, height: 9000 })).toEqual([]);

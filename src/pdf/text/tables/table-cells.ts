@@ -81,7 +81,8 @@ export function nextCell(rulings: Rulings, cell: Box, direction: CellDirection):
     if (!left) break;
     first = left;
   }
-  return cellAt(rulings, (first.x1 + first.x2) / 2, first.y1 - 2);
+  // The middle of a wide cell can lie over the second one of the next row.
+  return cellAt(rulings, first.x1 + 2, first.y1 - 2);
 }
 
 /** Where text of a size starts in a cell, vertically centred; smaller when the cell is too low for it. */
