@@ -74,6 +74,21 @@ test('rows of boxes in a table begin with their first box, also below one that w
     expect(column(nextPlace(slots, third, way))).toMatchObject({ x1: 100, y1: 480 });
 });
 
+test('Tab leads to the room behind a long question, and from box to box in a frame', async () => {
+  const boxes = '50 600 200 18 re S 250 600 200 18 re S 50 400 400 60 re S 60 420 150 20 re S 230 420 150 20 re S';
+  const words = [
+    formText('Eltern', 54, 448),
+    formText('Ort:', 54, 605),
+    formText('Name und Vorname des Kindes:', 254, 605, 10, 130),
+  ];
+  const { pdf, items } = await formPage(boxes, words);
+  const slots: PageSlots = { rules: findRulings(pdf, 0), slots: findSlots(pdf, 0, items), words: [], turn: 0 };
+  const first = placementAt('doc', slots, 1, 150, 608);
+  const places = [first];
+  for (let i = 0; i < 3; i++) places.push(nextPlace(slots, places[i], 'right')!);
+  expect(places.map((place) => Math.round(place.x))).toEqual([78, 388, 64, 234]);
+});
+
 test('a list of goods without lines between its rows is filled row by row', async () => {
   const columns = '50 200 300 200 re S 150 200 m 150 400 l S 250 200 m 250 400 l S';
   const names = ['Zeichen', 'Anzahl', 'Art'].map((name, column) => formText(name, 54 + 100 * column, 391, 6));

@@ -2,7 +2,7 @@
 
 import { boxContains } from '../../forms/detection/word-boxes.ts';
 import type { PageSlots } from '../../forms/slots/page-slots.ts';
-import { nextEmptySlot, type Slot } from '../../forms/slots/slot.ts';
+import { isRoomIn, nextEmptySlot, type Slot } from '../../forms/slots/slot.ts';
 import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import { hexToRgb, rgbToHex } from '../../pdf/geometry/colors.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
@@ -260,6 +260,11 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
       // Printed words in a cell are no place to write.
       if (place.cell && place.slot?.kind !== 'check' && !place.slot?.isRest)
         return place.slot?.letterPlaces ? placementForSlot(documentId, page, rowStart(place.slot, slots.slots)) : place;
+      // What a question leaves of its cell can lie beside the middle.
+      const isOpenRoom = (slot: Slot) =>
+        slot.kind === 'cell' && !slot.filled && !slot.isRest && isRoomIn({ x1, y1, x2, y2 }, slot, slots.turn);
+      const room = place.cell ? undefined : slots.slots.find(isOpenRoom);
+      if (room) return placementForSlot(documentId, page, room);
     }
   }
   const isBackwards = direction === 'left';

@@ -306,6 +306,7 @@ describe('findSlots', () => {
       ['gap Miete leer left 86 194', 'gap Strom leer left 86 194'],
     ],
     ['a colon near the edge', '', [formText('Name:', 400, 500)], ['gap Name leer left 431 564']],
+    ['a colon with an entry a little lower behind', '', [formText('Name:', 50, 500), formText('Ute', 90, 495)], []],
     ['a colon with a word close behind', '', [formText('Name:', 50, 500), formText('Ute', 125, 500)], []],
     [
       'small print in a frame',
@@ -371,6 +372,37 @@ describe('findSlots', () => {
       'voll',
       'voll',
       'voll',
+    ]);
+  });
+
+  it.each([
+    ['two questions in a row', ['Name:', 'Ort:'], ['Name', 'Ort']],
+    ['a question beside an empty cell', ['Name:', ''], [undefined]],
+    ['a question beside its answer', ['Name:', 'Anna Groß'], []],
+  ])('finds the room that is left in a cell which asks for something: %s', async (_, texts, expected) => {
+    const cells = '50 600 200 32 re S 250 600 200 32 re S';
+    const words = texts.flatMap((text, column) => (text ? [formText(text, 54 + 200 * column, 620)] : []));
+    const open = (await slotsOf(cells, words)).filter(({ filled }) => !filled);
+    expect(open.filter(({ isRest }) => !isRest).map(({ label }) => label)).toEqual(expected);
+    const [beneath, behind] = [slotAt(open, 60, 605), slotAt(open, 120, 622)];
+    expect([beneath?.y2, behind?.baseline]).toEqual(expected[0] ? [618, 620] : [undefined, undefined]);
+  });
+
+  it('goes on behind the last cell that asks for something, not in it again', async () => {
+    const slots = await slotsOf('50 600 200 32 re S 50 500 200 20 re S', [formText('Name:', 54, 620)]);
+    const rooms = slots.filter(({ label }) => label === 'Name');
+    expect(rooms.map((room) => nextEmptySlot(slots, room)?.y1)).toEqual([500, 500]);
+  });
+
+  it('a line with short strokes on it takes a letter between two of them, also behind those already written', async () => {
+    const strokes = [50, 66, 82, 98, 114, 130].map((x) => `${x} 500 m ${x} 505 l S`).join(' ');
+    const slots = await slotsOf(`50 500 m 130 500 l S ${strokes}`, [formText('7', 55, 501.5)]);
+    expect(slots.map(({ filled, letterPlaces }) => [filled, letterPlaces?.[0]])).toEqual([
+      [true, 58],
+      [false, 74],
+      [false, 90],
+      [false, 106],
+      [false, 122],
     ]);
   });
 

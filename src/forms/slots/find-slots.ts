@@ -18,7 +18,6 @@ import {
   boxArea,
   centreIn,
   dominantTextSize,
-  hasFill,
   isFilled,
   isRealWord,
   labelLeftOf,
@@ -30,8 +29,10 @@ import {
   wordLeftOf,
 } from '../detection/word-boxes.ts';
 import { fieldRects } from '../fields/field-style.ts';
+import { findAnswerRooms } from './asked-cells.ts';
 import { entrySize, findCells, findRests } from './cell-slots.ts';
 import { addGaps } from './label-gaps.ts';
+import { combSpans, dateSpans, isEntryOn, lettersOn } from './letter-lines.ts';
 import { isBlocked, largestSizeIn, type Slot, textSize } from './slot.ts';
 
 /** In points: words further away before a line may belong to another one. */
@@ -105,7 +106,7 @@ function picturesOn(document: PDFDocument, pageIndex: number, ops: readonly Cont
 export function findSlotsOn(page: FormPage): Slot[] {
   const words = [...wordBoxes(page.items), ...(page.print ?? [])];
   const cells = findCells(page, words);
-  const slots = [...cells, ...findRests(cells, words)];
+  const slots = [...cells, ...findRests(cells, words), ...findAnswerRooms(cells, words)];
   // Each is only added where nothing was found before, so one after the other.
   addDetectedFields(slots, cells, page, words);
   addGaps(slots, cells, page, words);
@@ -134,7 +135,9 @@ const isWithin = (box: Box, { kind, ...cell }: Slot) =>
 function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage, words: readonly WordBox[]): void {
   const dominant = dominantTextSize(words);
   const finds = detectFieldsOn(page, new Set(), true);
-  for (const [index, { kind, rect, reason, label, letterSpans = dateSpans(finds, index) }] of finds.entries()) {
+  for (const [index, find] of finds.entries()) {
+    const { kind, rect, reason, label } = find;
+    const letterSpans = find.letterSpans ?? combSpans(find) ?? dateSpans(finds, index);
     const [x1, y1, x2, y2] = rect;
     const box = { x1, y1, x2, y2 };
     // "☐" in a cell is for a tick, whatever else the cell holds.
@@ -147,17 +150,18 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
         (cell) =>
           (Math.abs(cell.y1 - (y1 - 1)) <= 1.5 || Math.abs(cell.y2 - (y1 - 1)) <= 1.5) && cell.x1 < x2 && cell.x2 > x1,
       );
-      if (isCellEdge || isFilled(words, { ...box, y2: y1 + 9 })) continue;
+      if (isCellEdge || (!letterSpans && isFilled(words, { ...box, y2: y1 + 9 }))) continue;
       const baseline = y1 + 1.5;
       const before = wordLeftOf(words, x1, baseline);
-      slots.push({
+      const line = {
         ...box,
-        kind: 'line',
+        kind: 'line' as const,
         filled: isFilled(words, box),
         label: (before && x1 - before.x2 < NEAR_WORD ? wordLabel(before) : label) ?? wordLabel(before) ?? label,
         size: textSize(before?.size ?? entrySize(dominant)),
         baseline,
-      });
+      };
+      slots.push(...(letterSpans ? lettersOn(line, letterSpans, words) : [line]));
     } else if (reason === 'Unterstriche' || reason === 'Punktlinie') {
       const carrier = words.find(
         (word) => word.baseline >= y1 - 1 && word.baseline - y1 < word.size / 2 && word.x1 < x2 && word.x2 > x1,
@@ -177,44 +181,4 @@ function addDetectedFields(slots: Slot[], cells: readonly Slot[], page: FormPage
       slots.push({ ...box, kind: 'box', filled: isFilled(words, box), label, size });
     }
   }
-}
-
-/** In "__.__.____" a whole date has no room at the place for the day: each digit gets its own. */
-function dateSpans(finds: ReturnType<typeof detectFieldsOn>, index: number): [number, number][] | undefined {
-  const parts = finds.slice(index, index + 3);
-  if (parts.length < 3 || parts.some(({ datePart }, part) => datePart !== part)) return undefined;
-  const widths = parts.map(({ rect: [x1, , x2] }) => x2 - x1);
-  return parts.flatMap(({ rect: [x1] }, part) => {
-    const digits = part === 2 && widths[2] > 1.4 * widths[0] ? 4 : 2;
-    const width = widths[part] / digits;
-    return Array.from({ length: digits }, (_, digit): [number, number] => [
-      x1 + digit * width,
-      x1 + (digit + 1) * width,
-    ]);
-  });
-}
-
-/** Strokes between the groups of an account number would read as ones in a text written across them. */
-function lettersOn(line: Slot, spans: readonly [number, number][], words: readonly WordBox[]): Slot[] {
-  const middles = spans.map(([x1, x2]) => (x1 + x2) / 2);
-  const carrier = words.find((word) => word.x1 < middles[0] && word.x2 > middles[0] && word.baseline === line.baseline);
-  const century = /(?<![\p{L}\d])(19|20)__/u.exec(carrier?.str ?? '')?.[1];
-  return spans.map(([x1, x2], index) => {
-    const filled = words.some(
-      (word) => word.x1 < middles[index] && word.x2 > middles[index] && isWrittenOver(word, line.baseline!),
-    );
-    return { ...line, x1, x2, filled, letterPlaces: middles.slice(index), ...(century && { century }) };
-  });
-}
-
-/** The underscores and their label come as one piece of text; an entry is another, and may run beyond them. */
-function isEntryOn(word: WordBox, { x1, x2 }: Box, baseline: number): boolean {
-  const shared = Math.min(x2, word.x2) - Math.max(x1, word.x1);
-  return shared > Math.min(0.5 * (word.x2 - word.x1), 15) && isWrittenOver(word, baseline);
-}
-
-/** "__.__.20__" has only short runs of underscores, and is no entry on itself either. */
-function isWrittenOver(word: WordBox, baseline: number): boolean {
-  const isOver = word.baseline > baseline - 0.3 * word.size && word.baseline < baseline + 0.7 * word.size;
-  return isOver && !hasFill(word) && !word.str.includes('__') && isRealWord(word);
 }

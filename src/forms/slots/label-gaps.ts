@@ -3,7 +3,7 @@
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { groupCells } from '../../pdf/text/tables/table-cells.ts';
 import type { FormPage } from '../detection/form-page.ts';
-import { boxContains, smallest, type WordBox } from '../detection/word-boxes.ts';
+import { boxContains, isRealWord, smallest, type WordBox } from '../detection/word-boxes.ts';
 import { isBlocked, type Slot, textSize } from './slot.ts';
 
 /** The free space after labels such as "Name:". */
@@ -22,13 +22,19 @@ export function addGaps(slots: Slot[], cells: readonly Slot[], page: FormPage, w
     const { baseline, size } = word;
     if (next && isInColumn(next, answers)) continue;
     const x1 = word.x2 + 6;
-    const x2 = Math.min(next ? next.x1 - 6 : Number.POSITIVE_INFINITY, x1 + 220, page.visible.x2 - 36);
+    const inWay = [...(next ? [next] : []), ...words.filter((other) => isInWay(word, other))];
+    const x2 = Math.min(...inWay.map((other) => other.x1 - 6), x1 + 220, page.visible.x2 - 36);
     const box = { x1, y1: baseline - 2, x2, y2: baseline + size };
     const inCell = cells.some((cell) => boxContains(cell, (word.x1 + word.x2) / 2, baseline + 1));
     if (x2 - x1 < 60 || inCell || isBlocked(slots, box)) continue;
     if (hasPlaceOfItsOwn(word, x2, slots) || announcesTable(word, cells)) continue;
     slots.push({ ...box, kind: 'gap', filled: false, label: text.slice(0, -1).trim(), size: textSize(size), baseline });
   }
+}
+
+/** An entry on a line can stand a little lower than the label in front of it. */
+function isInWay({ x2, baseline, size }: WordBox, other: WordBox): boolean {
+  return other.x1 >= x2 - 1 && other.y1 < baseline + 0.7 * size && other.y2 > baseline && isRealWord(other);
 }
 
 /** In points: choices stand this close behind their question. */

@@ -2,7 +2,15 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { type PageTurn, turnBox } from '../../pdf/text/page-turn.ts';
-import { boxArea, boxContains, halfPoint, overlapArea, readingOrder, smallest } from '../detection/word-boxes.ts';
+import {
+  boxArea,
+  boxContains,
+  centreIn,
+  halfPoint,
+  overlapArea,
+  readingOrder,
+  smallest,
+} from '../detection/word-boxes.ts';
 
 export type SlotKind = 'cell' | 'check' | 'line' | 'box' | 'gap';
 export type SlotAlign = 'left' | 'center' | 'right';
@@ -68,6 +76,11 @@ export function tickNear(slots: readonly Slot[], x: number, y: number, target: n
   return smallest(near, distance) ?? null;
 }
 
+/** Whether a place is what print leaves free of a cell. Boxes in a frame don't reach its edge. */
+export function isRoomIn(cell: Box, room: Box, turn: PageTurn = 0): boolean {
+  return centreIn(cell, room) && Math.abs(turnBox(cell, turn).x2 - turnBox(room, turn).x2) < 1;
+}
+
 /** Where writing goes on after (or before) a box. */
 export function nextEmptySlot(slots: readonly Slot[], from: Box, backwards = false): Slot | null {
   const empty = slots.filter((slot) => !slot.filled && !slot.isRest && slot.kind !== 'check');
@@ -75,8 +88,14 @@ export function nextEmptySlot(slots: readonly Slot[], from: Box, backwards = fal
   // The rows of a scan run up or down, and only their order tells what comes next.
   const at = slots.findIndex(({ x1, y1 }) => x1 === from.x1 && y1 === from.y1);
   const step = (slot: Slot) => (at < 0 ? order(slot) : slots.indexOf(slot) - at);
-  const found = backwards ? empty.findLast((slot) => step(slot) < 0) : empty.find((slot) => step(slot) > 0);
-  return found ?? null;
+  // Print can leave room for one answer in two parts of a cell.
+  const isInSameCell = (slot: Slot) =>
+    slot.kind === 'cell' &&
+    slots.some(
+      (cell) => cell.kind === 'cell' && cell.filled && [from, slot].every((room) => isRoomIn(cell, room, slot.turn)),
+    );
+  const isNext = (slot: Slot) => (backwards ? step(slot) < 0 : step(slot) > 0) && !isInSameCell(slot);
+  return (backwards ? empty.findLast(isNext) : empty.find(isNext)) ?? null;
 }
 
 /** The slot when it can be written into: what is filled is edited as existing text instead. */
