@@ -33,6 +33,22 @@ test('letters typed before the next box is there are caught, also after a second
   expect(replayed()).toBe('');
 });
 
+test('letters are caught as long as they come, blanks that only scroll are not', () => {
+  vi.useFakeTimers();
+  startTypeAhead();
+  for (const key of ['J', 'ö', 'r', 'g']) {
+    press(key);
+    vi.advanceTimersByTime(5000);
+  }
+  expect(replayed()).toBe('Jörg');
+  startTypeAhead();
+  for (let second = 0; second < 10; second++) {
+    press(' ');
+    vi.advanceTimersByTime(1000);
+  }
+  expect(replayed()).toHaveLength(8);
+});
+
 test('what is pasted before the next box is there goes into it with the letters around it', () => {
   const paste = (text: string) => {
     const clipboardData = new DataTransfer();

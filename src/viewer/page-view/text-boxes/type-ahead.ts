@@ -1,6 +1,6 @@
 /** Catches what is typed or pasted between a click or Tab and the moment its text box is there. */
 
-/** Milliseconds. Only for a place that never says that no text box comes. */
+/** Milliseconds after the last letter. Only for a place that never says that no text box comes. */
 const LONGEST = 8000;
 
 /** These end an entry; what follows them is meant for the next one. */
@@ -32,8 +32,15 @@ function catchKey(event: KeyboardEvent): void {
   if ([...key].length === 1 || ENDING_KEYS.has(key)) caught.push({ key, shiftKey });
   else if (key === 'Backspace' && caught.length > 0 && !isPress(caught.at(-1)!)) caught.pop();
   else return;
+  // A slow search through a scan can last longer than some lines take to type. Blanks may only be meant to scroll.
+  if (timer !== undefined && key !== ' ') limitCatching();
   event.preventDefault();
   event.stopPropagation();
+}
+
+function limitCatching(): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => (caught.some(isPress) ? missTypeAhead() : stopTypeAhead()), LONGEST);
 }
 
 /** Each letter counts by itself: a word such as "Enter" is no key. */
@@ -57,7 +64,7 @@ export function startTypeAhead(isSame = false): () => boolean {
   if (!isSame) caught = [];
   window.addEventListener('keydown', catchKey, true);
   window.addEventListener('paste', catchPaste, true);
-  timer = setTimeout(() => (caught.some(isPress) ? missTypeAhead() : stopTypeAhead()), LONGEST);
+  limitCatching();
   return () => own === started;
 }
 
