@@ -58,18 +58,39 @@ export function findCells({ cells }: FormPage, words: readonly WordBox[]): Slot[
     const headerSize = header && alone.has(whole) ? Math.max(header.size, ENTRY_SIZE) : header?.size;
     const rowSize = inRow?.size ?? Math.min(headerSize ?? dominant, dominant);
     const align = isCheck || takesLetter(whole) ? undefined : amount ? 'right' : alignOf(whole);
+    const filled = isFilled(words, cell) || words.some((word) => runsInto(cell, word));
+    const isPlain = !filled && !isCheck && !ownLabel && !letterPlaces.has(whole);
+    const baseline = isPlain ? baselineOfRow(whole, cells, words) : undefined;
     return {
       ...cell,
       kind: isCheck ? 'check' : whole.y2 - whole.y1 > TALLEST_FIELD ? 'box' : 'cell',
-      filled: isFilled(words, cell) || words.some((word) => runsInto(cell, word)),
+      filled,
       label: isCheck
         ? undefined
         : wordLabel(ownLabel ? nameInside(words, whole, ownLabel) : (nameOf(whole) ?? columnName(words, cell, cells))),
       size: textSize(Math.min(ownLabel ? entrySize(dominant) : rowSize, largestSizeIn(cell))),
       ...(align && align !== 'left' ? { align } : undefined),
+      ...(baseline !== undefined && { baseline }),
       ...(takesLetter(whole) && { letterPlaces: letterPlaces.get(whole), century: centuries.get(whole) }),
     };
   });
+}
+
+/** In text sizes: how far below the top of a row its first line stands at most, and what a second one needs beneath it. */
+const [FIRST_LINE, SECOND_LINE] = [1.4, 1.45];
+
+/** Where a row has room for more lines and its short texts stand at its top, a new one begins at their height. */
+function baselineOfRow(cell: Box, cells: readonly Box[], words: readonly WordBox[]): number | undefined {
+  const isInRow = (other: Box) => Math.abs(other.y1 - cell.y1) <= 1 && Math.abs(other.y2 - cell.y2) <= 1;
+  const isFirstLine = ({ baseline, size }: WordBox) =>
+    cell.y2 - baseline < FIRST_LINE * size && baseline - cell.y1 > SECOND_LINE * size;
+  if (!words.some((word) => word.y1 > cell.y1 && word.y2 < cell.y2 + 1 && isFirstLine(word))) return undefined;
+  const beside = cells.filter((other) => other !== cell && isInRow(other));
+  const texts = beside.map((other) => words.filter((word) => centreIn(other, word) && isRealWord(word)));
+  const isShort = (text: WordBox[]) =>
+    text.length > 0 && text.every(({ baseline }) => Math.abs(baseline - text[0].baseline) < 1);
+  const short = texts.filter(isShort).map(([first]) => first);
+  return short.length > 0 && short.every(isFirstLine) ? short[0].baseline : undefined;
 }
 
 /** Above free cells or bare numbers, a "€" is the name of the column. */

@@ -28,6 +28,19 @@ const TABLE_TEXTS = [
 ];
 
 describe('findSlots', () => {
+  it.each([
+    ['the height of the short texts at the top of its row', 50, 628, 628],
+    ['no height of its own where the row has its texts in the middle', 50, 616, undefined],
+    ['none where the row has no room for a second line', 20, 628, undefined],
+  ])('text in an emptied cell gets %s', async (_, height, y, baseline) => {
+    const [top, bottom] = [640, 640 - height];
+    const table = `50 ${bottom} 300 ${height} re S 150 ${bottom} m 150 ${top} l 250 ${bottom} m 250 ${top} l S`;
+    const texts = [formText('4', 54, y), formText('38,00', 316, y)];
+    const cell = (await slotsOf(table, texts)).find(({ filled }) => !filled)!;
+    expect(cell.baseline).toBe(baseline);
+    if (baseline) expect(slotTextPosition(cell, 10)).toEqual({ x: 154, y: baseline, size: 10 });
+  });
+
   it.each<PageTurn>([0, 90, 180, 270])('reads the same from a page turned by %i degrees', async (turn) => {
     const content = `${TABLE} 50 500 10 10 re S 120 450 m 300 450 l S`;
     const texts = [...TABLE_TEXTS, formText('Ja', 64, 501), formText('Name:', 90, 452), formText('Ort:', 50, 400)];

@@ -30,9 +30,9 @@ function positionAsRead(slot: Slot, size: number): TextPosition {
     const mark = Math.max(4, halfPoint(0.8 * height));
     return { x: x1 + (width - 0.62 * mark) / 2, y: y1 + (height - 0.7 * mark) / 2, size: mark };
   }
-  if (baseline !== undefined) return { x: x1 + 2, y: baseline, size };
-  if (height > 2.6 * size) return { x: x1 + 4, y: y2 - 4 - 0.8 * size, size };
   const place = placeInCell(slot, size);
+  if (baseline !== undefined) return { x: slot.kind === 'cell' ? place.x : x1 + 2, y: baseline, size };
+  if (height > 2.6 * size) return { x: x1 + 4, y: y2 - 4 - 0.8 * size, size };
   return slot.align === 'center' ? { ...place, x: Math.min(place.x, x1 + CENTRED_INSET) } : place;
 }
 

@@ -26,7 +26,7 @@ export interface Slot extends Box {
   size?: number;
   /** How the column is written; nothing for left. */
   align?: Exclude<SlotAlign, 'left'>;
-  /** Height of the text's baseline, for lines and gaps; on turned pages measured as the page is read. */
+  /** Height of the text's baseline, for lines, gaps and cells in a row of text; on turned pages measured as the page is read. */
   baseline?: number;
   /** For a box that takes one letter: the middles of it and of the boxes behind it, as the page is read. */
   letterPlaces?: number[];
