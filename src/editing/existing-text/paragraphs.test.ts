@@ -381,3 +381,14 @@ test('the lines of a narrow cell are filled anew instead of keeping a short one,
   await typeOver(document, lines, 'Frau', 'Dr. Anneliese Frau');
   expect(await linesOf(document)).toEqual(['Dr. Anneliese Frau', 'Schroeder und Herr', 'Weiss']);
 });
+
+test('text in a column stays out of the column beside it, also where that has a gap', async () => {
+  const column = (x: number) =>
+    [0, 1, 2, 3, 5, 6, 7, 8].map((row) => `1 0 0 1 ${x} ${700 - 14 * row} Tm (${'Text '.repeat(7)}) Tj`).join(' ');
+  const document = await pageWith(`BT /F1 12 Tf ${column(60)} ${column(320)} 1 0 0 1 60 644 Tm (Werkzeug) Tj ET`);
+  const item = [line('Werkzeug', 60, 644)];
+  await expect(typeOver(document, item, 'zeug', `zeug ${'und mehr '.repeat(9)}`)).rejects.toThrow('passt hier nicht');
+  await typeOver(document, item, 'zeug', `zeug ${'und mehr '.repeat(5)}`);
+  const ends = (await drawnWords(document)).flatMap(({ y, end }) => (y === 644 ? end : []));
+  expect(Math.max(...ends)).toBeLessThan(320);
+});

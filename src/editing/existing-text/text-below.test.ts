@@ -73,6 +73,19 @@ test('a word that is wider than its table’s column goes on in the next line, a
   expect(await wordsOf(document)).toEqual(expect.arrayContaining([...cell, '2 170,686', 'Netto 80,642', '3 170,642']));
 });
 
+test('the raised letter of "m2" in the next row of a table without lines is no row of its own', async () => {
+  const rows = ['Wand streichen', 'Boden legen', 'Anfahrt', 'Summe'].flatMap((text, row) => {
+    const place = (x: number) => `1 0 0 1 ${x} ${700 - 14 * row} Tm`;
+    const raised = row === 1 ? '/F1 8 Tf 1 0 0 1 224 690 Tm (2) Tj /F1 12 Tf' : '';
+    return `${place(80)} (${text}) Tj ${place(200)} (18 m) Tj ${raised} ${place(280)} (${row + 1}0,00) Tj`;
+  });
+  const document = await pageWith(`BT /F1 12 Tf ${rows.join(' ')} ET`);
+  await typeOver(document, [line('Wand streichen', 80, 700)], 'Wand', 'Wand und Decke');
+  expect(await wordsOf(document)).toEqual(
+    expect.arrayContaining(['streichen 80,685', 'Boden 80,671', '2 224,675', 'Anfahrt 80,657']),
+  );
+});
+
 test('a row with lines around it grows with a centred answer that stands in the middle of its long label’s height', async () => {
   const label = 'Bestehen Allergien, von denen';
   const cells = [`80 700 Tm (${label}) Tj`, '80 686 Tm (wir wissen sollten?) Tj', '80 662 Tm (Datum) Tj'];

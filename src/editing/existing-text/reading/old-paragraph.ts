@@ -6,6 +6,7 @@ import type { PageRuns } from '../../../pdf/content/page-runs.ts';
 import { isStampMark } from '../../../pdf/content/stamp-markers.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { type LineAnchor, TextEditError } from '../run-tools.ts';
+import { columnBeside } from './column-beside.ts';
 import { type Follower, findFollowers } from './followers.ts';
 import { findJoints, type Joint, reachWithNextWords } from './line-joints.ts';
 import { isBlank, type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
@@ -64,8 +65,10 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   );
 
   const followers = findFollowers(page, read);
-  const around = readSurroundings(page, own, followers, read[0].size);
-  const align = findAlignment(around, read);
+  const surroundings = readSurroundings(page, own, followers, read[0].size);
+  const align = findAlignment(surroundings, read);
+  const beside = columnBeside(surroundings, read);
+  const around = { ...surroundings, beside };
   const free = Math.min(...read.map((line) => freeRoom(around, line)[1]));
   const column = columnEdge(around, read);
   const pageText = [...around.texts, ...sorted].map(({ text }) => text).join(' ');
@@ -77,7 +80,9 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const wider = column > widest + 8 * read[0].size || column > (around.page.x2 * 2) / 3 ? column : outermost;
   // The end of a line alone says nothing about its column: the page's margins are about as wide on both sides.
   const leftMargin = Math.min(...around.texts.map(({ x1 }) => x1), ...read.map(({ left }) => left)) - around.page.x1;
-  const alone = column > widest ? wider : Math.min(outermost, Math.max(wider, around.page.x2 - leftMargin));
+  const isInColumn = beside !== undefined && column > widest && column < beside;
+  const onPage = column > widest ? wider : Math.min(outermost, Math.max(wider, around.page.x2 - leftMargin));
+  const alone = isInColumn ? column : onPage;
   const isAroundMiddle = align === 'center' && !flows;
   const wraps = isAroundMiddle
     ? edgeAroundMiddle(around, read)

@@ -31,6 +31,8 @@ export interface Surroundings {
   /** Areas that hide what was drawn before the operation. */
   covers: (Box & { op: number })[];
   page: Box;
+  /** Where a column of running text beside the lines begins. */
+  beside?: number;
 }
 
 /** Shares of the text size. */
@@ -136,8 +138,11 @@ type Extent = Pick<OldLine, 'left' | 'right' | 'y' | 'size'>;
 const HALF_A_LINE = 0.82;
 
 /** How far text on this baseline may reach beyond its extent. */
-export function freeRoom({ texts, frames, page }: Surroundings, { left, right, y, size }: Extent): [number, number] {
-  let [from, to] = [Math.min(left, page.x1 + size), Math.max(right, page.x2 - size)];
+export function freeRoom(
+  { texts, frames, page, beside = page.x2 }: Surroundings,
+  { left, right, y, size }: Extent,
+): [number, number] {
+  let [from, to] = [Math.min(left, page.x1 + size), Math.max(right, Math.min(page.x2, beside) - size)];
   /** An amount in the middle beside two lines stands half a line off each of them, and letters would touch it. */
   const onOneHeight = (text: Stretch): Stretch => {
     const isAsLarge = text.y2 - text.y1 > 0.8 * (ASCENT + DESCENT) * size;

@@ -205,6 +205,16 @@ function beginsRow(texts: Surroundings['texts'], y: number, size: number, farthe
   return row.some((text) => isBelow(text, AMOUNT)) || row.filter((text) => isBelow(text, FIGURES)).length > 1;
 }
 
+/** The raised letter of "m²" stands higher than its row. */
+function withoutRaised(texts: Surroundings['texts']): Surroundings['texts'] {
+  const isBehind = (raised: Surroundings['texts'][0]) => (text: Surroundings['texts'][0]) => {
+    const height = text.y2 - text.y1;
+    const isSmaller = raised.y2 - raised.y1 < 0.85 * height;
+    return isSmaller && raised.y > text.y + 0.1 * height && raised.y < text.y2 && Math.abs(raised.x1 - text.x2) < 2;
+  };
+  return texts.filter((text) => text.text.trim().length > 3 || !texts.some(isBehind(text)));
+}
+
 /**
  * The last baseline of the table's row that the lines stand in, where all below it can go down together: no other cell
  * of the row goes on there.
@@ -213,7 +223,8 @@ export const endOfRow = (around: Surroundings, lines: readonly OldLine[]): numbe
   endOfTypedRow(around, lines) ?? endOfDrawnRow(around, lines);
 
 /** Where only the places of the texts tell the rows. */
-function endOfTypedRow({ texts, frames }: Surroundings, lines: readonly OldLine[]): number | undefined {
+function endOfTypedRow({ texts: all, frames }: Surroundings, lines: readonly OldLine[]): number | undefined {
+  const texts = withoutRaised(all);
   const [first, last] = [lines[0], lines[lines.length - 1]];
   const { size } = last;
   if (!standsInRow({ texts }, lines)) return undefined;
@@ -258,8 +269,8 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
     y > last.y - 0.5 * size &&
     y < first.y + 0.5 * size &&
     !(hasMarker(around, first) && x2 < first.left && x1 > first.left - 5 * size);
-  if ((rowEnd === undefined && around.texts.some(isBeside)) || page.ops.some(({ operator }) => operator === 'sh'))
-    return undefined;
+  const standsInColumn = around.beside !== undefined || around.texts.some(isBeside);
+  if ((rowEnd === undefined && standsInColumn) || page.ops.some(({ operator }) => operator === 'sh')) return undefined;
 
   const sheet = around.page;
   const height = sheet.y2 - sheet.y1;
