@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { addStickyNote } from '../../annotations/builders/add-annotations.ts';
 import { blankPages } from '../../annotations/comment-fixture.ts';
 import { modifyPdf } from '../../pdf/document.ts';
+import { addRedactionMark } from '../../protection/redaction/redaction-marks.ts';
 import { CROPPED_TEXT_WARNING } from '../../protection/sanitising/cropped-text.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { makeForm } from '../../workspace/documents/fixtures/form.ts';
@@ -60,4 +61,20 @@ test('an export to PDF says that text outside the crop goes along, one to Word d
   // It comes beside the file, which doesn't wait for it.
   const notices = () => toastStore.getState().toasts.map((toast) => toast.text);
   await expect.poll(notices, { timeout: 10_000 }).toEqual([CROPPED_TEXT_WARNING]);
+});
+
+test('an export of text says that what is marked for redaction can still be read, one of other pages does not', async () => {
+  const pages = await modifyPdf(await blankPages(), (doc) =>
+    addRedactionMark(doc, 1, { rect: [50, 50, 90, 70] }, { reason: '' }),
+  );
+  const id = (await openDocumentBytes('Akte.pdf', pages))!;
+  toastStore.setState({ toasts: [] });
+  for (const [pageText, type] of [
+    ['1', 'text/rtf'],
+    ['', 'image/png'],
+    ['2', 'application/pdf'],
+  ])
+    await runExport(id, 'Exportieren', pageText, async () => ({ name: 'Akte', blob: blobOf('x', type) }));
+  const notices = () => toastStore.getState().toasts.map((toast) => `${toast.text} ${toast.action?.label}`);
+  await expect.poll(notices, { timeout: 10_000 }).toEqual([expect.stringMatching(/erst markiert.*Jetzt anwenden$/)]);
 });

@@ -81,6 +81,9 @@ const COMMENTS_NOTE =
 const BLACKENED_NOTE =
   'Im PDF steht unter deckenden Flächen noch Text. In der exportierten Datei ist er offen zu lesen.';
 
+const MARKED_NOTE =
+  'Die Schwärzungen sind erst markiert. In der exportierten Datei ist der Text darunter offen zu lesen.';
+
 /** Their marks are on the pages, but only a PDF has what is written in them. */
 async function losesComments({ proxy }: OpenDocument, { pageNumbers }: ExportJob, blob: Blob): Promise<boolean> {
   if (!isText(blob) || blob.type === 'application/pdf') return false;
@@ -102,6 +105,17 @@ async function showsBlackenedText({ bytes, password, pageNumbers, signal }: Expo
   );
 }
 
+/** Whoever takes marks for the redaction would hand out what lies below; most formats don't even show them. */
+async function noteMarked(id: string, job: ExportJob, blob: Blob): Promise<void> {
+  if (!isText(blob)) return;
+  const { applyingNow, redactionMarksOf } = await import('../../protection/redaction/panel/mark-commands.ts');
+  const rows = await redactionMarksOf(job).then(
+    (overview) => overview.rows,
+    () => [],
+  );
+  if (rows.some(({ pageNumber }) => job.pageNumbers.includes(pageNumber))) notify.info(MARKED_NOTE, applyingNow(id));
+}
+
 /** A PDF takes along what was cropped away, and nobody sees it there. */
 async function croppedNote(
   { bytes, password, pageNumbers, signal }: ExportJob,
@@ -120,7 +134,8 @@ async function croppedNote(
 }
 
 /** Looking through long documents takes a while, for which the person needn't wait: the file is out. */
-async function noteHidden(job: ExportJob, blob: Blob): Promise<void> {
+async function noteHidden(id: string, job: ExportJob, blob: Blob): Promise<void> {
+  await noteMarked(id, job, blob);
   if (await showsBlackenedText(job, blob)) notify.info(BLACKENED_NOTE);
   const cropped = await croppedNote(job, blob);
   if (cropped) notify.info(cropped);
@@ -155,7 +170,7 @@ export async function runExport(
       const missing = missingNote(id, blob);
       if (missing) notify.info(missing);
       if (await losesComments(record, job, blob)) notify.info(COMMENTS_NOTE);
-      void noteHidden(job, blob);
+      void noteHidden(id, job, blob);
       return { changes };
     } catch (error) {
       if (signal.aborted) return undefined;

@@ -62,7 +62,7 @@ async function noteMarksInWork(documentId: string, writing: Promise<unknown>): P
 }
 
 /** Leads to the panel. Where it is open already, only its question is left. */
-const applyingNow = (documentId: string) => ({
+export const applyingNow = (documentId: string) => ({
   label: 'Jetzt anwenden',
   run: async () => {
     const record = getDocument(documentId);
