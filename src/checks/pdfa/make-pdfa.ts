@@ -25,6 +25,7 @@ import {
   ensureFileId,
   sentences,
 } from './conversion.ts';
+import { fitNumbers } from './fitting-numbers.ts';
 import { fixAppearances } from './fixed-looks.ts';
 import { flattenNesting } from './flat-nesting.ts';
 import { completeLayerConfigs } from './forbidden-keys.ts';
@@ -61,6 +62,7 @@ async function claimWhenTrue(doc: PDFDocument, part: PdfaPart, fonts: readonly s
   }
   if (failed.some(({ id }) => id === 'limits')) {
     await flattenNesting(doc);
+    await fitNumbers(doc);
     failed = await check();
   }
   if (failed.length === 0) return [];

@@ -382,6 +382,8 @@ function completeEntries(doc: PDFDocument, font: PDFDict): void {
   const inner = dictsAt(font, 'DescendantFonts')[0] ?? font;
   completeRange(font);
   for (const dict of [font, inner]) dict.set(pdfName('Type'), pdfName('Font'));
+  if (!nameAt(inner, 'BaseFont') && !hasName(inner, 'Subtype', 'Type3'))
+    inner.set(pdfName('BaseFont'), pdfName(nameAt(dictAt(inner, 'FontDescriptor'), 'FontName') ?? 'Schrift'));
   for (const dict of [font, inner]) nameInAscii(dict, 'BaseFont');
   nameInAscii(dictAt(inner, 'FontDescriptor'), 'FontName');
   deleteEntries(dictAt(inner, 'FontDescriptor'), 'CIDSet', 'CharSet');

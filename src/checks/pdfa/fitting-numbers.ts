@@ -1,0 +1,29 @@
+/**
+ * Some programs clip to a frame that ends far beyond any page, in numbers that PDF/A doesn't allow. The nearest one that
+ * it does shows the same.
+ */
+
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { parseContentOps } from '../../pdf/content/content-ops.ts';
+import { changeContents } from './change-contents.ts';
+import { SMALLEST_REAL } from './rules/object-rules.ts';
+
+const LARGEST = 2 ** 31 - 1;
+
+/** Others stay as they are written, with all their digits. */
+function nearest(written: string): string {
+  const value = Number(written);
+  if (Number.isInteger(value)) return Math.abs(value) > LARGEST ? `${Math.sign(value) * LARGEST}` : written;
+  return Math.abs(value) < SMALLEST_REAL ? '0' : written;
+}
+
+export const fitNumbers = (doc: PDFDocument) =>
+  changeContents(doc, (content) =>
+    parseContentOps(content).flatMap(({ start, end, operands }) => {
+      if (operands.length === 0 || operands.some(({ type }) => type !== 'number')) return [];
+      const written = decodeLatin1(content.subarray(start, end));
+      const text = written.replace(/[+-]?(\d+\.?\d*|\.\d+)/g, nearest);
+      return text === written ? [] : [{ start, end, text }];
+    }),
+  );
