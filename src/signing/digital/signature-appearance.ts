@@ -2,6 +2,7 @@
 
 import { type PDFDocument, PDFName, type PDFRef } from '@cantoo/pdf-lib';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { typeFor } from '../../pdf/typesetting/mixed-text.ts';
 import { INK } from '../../pdf/typesetting/page-ink.ts';
 import { drawableText } from '../../pdf/typesetting/typesetter.ts';
 
@@ -25,11 +26,13 @@ export async function buildSignatureAppearance(
   rotation = 0,
 ): Promise<PDFRef> {
   const [regular, semibold] = await Promise.all([embedAppFont(doc), embedAppFont(doc, 'semibold')]);
-  const rows = lines.map(({ text, strong, muted }) => ({
-    text: drawableText(text),
-    color: muted ? INK.muted : INK.ink,
-    ...(strong ? { font: semibold, name: 'F2', factor: 1.25 } : { font: regular, name: 'F1', factor: 1 }),
-  }));
+  const rows = lines.map(({ text: written, strong, muted }) => {
+    const text = drawableText(written);
+    const typeface = strong ? semibold : regular;
+    const { font, mixed } = typeFor(doc, typeface, text) ?? { font: typeface };
+    const color = muted ? INK.muted : INK.ink;
+    return { text, font, mixed, color, name: strong ? 'F2' : 'F1', factor: strong ? 1.25 : 1 };
+  });
   const padding = Math.min(8, width * 0.06);
   const bar = Math.max(1.5, Math.min(3, width * 0.012));
   const blockHeight = rows.reduce((sum, { factor }) => sum + factor * LEADING, 0);
@@ -39,23 +42,35 @@ export async function buildSignatureAppearance(
   const size = Math.max(fitting, 0.1);
 
   let y = (height + blockHeight * size) / 2;
-  const text = rows.flatMap(({ text, color, font, name, factor }) => {
+  const { context } = doc;
+  const BBox = [0, 0, width, height];
+  const names: Record<string, PDFRef> = {};
+  const text = rows.flatMap(({ text, color, font, mixed, name, factor }, index) => {
     y -= size * factor * LEADING;
     const baseline = y + size * factor * 0.3;
+    const encoded = font.encodeText(text);
+    if (mixed) {
+      const drawn = mixed.draw([{ encoded, x: bar + padding, y: baseline }], size * factor, color);
+      names[`T${index}`] = context.register(
+        context.formXObject(drawn.operators, { BBox, Resources: context.obj(drawn.resources) }),
+      );
+      return [`/T${index} Do`];
+    }
     return [
+      'BT',
       `${color.join(' ')} rg`,
       `/${name} ${fixed(size * factor)} Tf`,
       `1 0 0 1 ${fixed(bar + padding, baseline)} Tm`,
-      `${font.encodeText(text)} Tj`,
+      `${encoded} Tj`,
+      'ET',
     ];
   });
-  const content = ['q', `${BAR_COLOR} rg`, `0 0 ${fixed(bar, height)} re`, 'f', 'Q', 'BT', ...text, 'ET'];
-  const { context } = doc;
+  const content = ['q', `${BAR_COLOR} rg`, `0 0 ${fixed(bar, height)} re`, 'f', 'Q', ...text];
   const form = context.stream(content.join('\n'), {
     Type: 'XObject',
     Subtype: 'Form',
-    BBox: [0, 0, width, height],
-    Resources: { Font: { F1: regular.ref, F2: semibold.ref } },
+    BBox,
+    Resources: { Font: { F1: regular.ref, F2: semibold.ref }, XObject: names },
   });
   if (rotation !== 0) {
     const [cos, sin] = [Math.cos, Math.sin].map((part) => Math.round(part((rotation * Math.PI) / 180)));
