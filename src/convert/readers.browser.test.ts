@@ -823,6 +823,27 @@ test('frames of an OpenDocument text that stand above their paragraph are read b
   expect(outline(blocks)).toEqual(expected.map((text) => `p ${text}`));
 });
 
+test('PowerPoint: text that fills the columns of its box stands in them', () => {
+  const lines = ['a', 'b', 'c', 'd'].map((text) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`);
+  const box = (count: number) => {
+    const shapes = shape('', '', frame(0, 90)).replace(
+      /<p:txBody>.*<\/p:txBody>/,
+      () => `<p:txBody><a:bodyPr numCol="2"/>${lines.slice(0, count).join('')}</p:txBody>`,
+    );
+    return readPptx(pptx([{ shapes }])).slides[0].items.map((item) =>
+      item.kind === 'text'
+        ? [item.box.x, item.box.w, item.paragraphs.map(({ runs }) => joinRunText(runs)).join('')]
+        : [],
+    );
+  };
+  const [x, width] = box(2)[0] as number[];
+  expect(box(2)).toEqual([[x, width, 'ab']]);
+  expect(box(4)).toEqual([
+    [x, width / 2, 'ab'],
+    [x + width / 2, width / 2, 'cd'],
+  ]);
+});
+
 test('PowerPoint: the footer has no bullet, and the slide’s own number doesn’t stand beside that of the page', () => {
   const master = '<p:txStyles><p:bodyStyle><a:lvl1pPr><a:buChar/></a:lvl1pPr></p:bodyStyle></p:txStyles>';
   const shapes = ['body', 'ftr', 'sldNum'].map((type) => shape(type, `<p:ph type="${type}"/>`, frame(0, 9))).join('');

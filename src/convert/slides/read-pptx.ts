@@ -31,6 +31,7 @@ import { pictureView } from '../package/picture-view.ts';
 import { webLink } from '../web-link.ts';
 import { withoutBackgrounds } from './backdrop.ts';
 import { type LevelStyles, levelProperties, type Placeholder, readSlideParagraphs } from './slide-paragraphs.ts';
+import { inColumns, type TextColumns } from './text-columns.ts';
 
 const NO_PPTX = 'Die Datei ist keine PowerPoint-Präsentation (.pptx).';
 const MAIN = 'ppt/presentation.xml';
@@ -57,6 +58,16 @@ function placeholderOf(shape: Element): Placeholder | undefined {
 /** What a text body says about itself, such as where it stands in its box ("t", "ctr" or "b"). */
 const bodyProperty = (shape: Element | undefined, name: 'anchor' | 'vert') =>
   child(child(shape, 'p:txBody'), 'a:bodyPr')?.getAttribute(name) ?? undefined;
+
+const MOST_COLUMNS = 16;
+
+function columnsOf(shape: Element): TextColumns {
+  const body = child(child(shape, 'p:txBody'), 'a:bodyPr');
+  const count = Math.trunc(Number(body?.getAttribute('numCol') ?? 1));
+  const scale = Number(child(body, 'a:normAutofit')?.getAttribute('fontScale') ?? 100_000) / 100_000;
+  const gap = points(body, 'spcCol') || 0;
+  return { count: count > 0 && count <= MOST_COLUMNS ? count : 1, gap, scale: scale > 0 ? scale : 1 };
+}
 
 /** Of the shape itself, clockwise in degrees. */
 const angleOf = (shape: Element | undefined) =>
@@ -233,13 +244,15 @@ class SlideReader {
     const direction = DIRECTIONS[property('vert') ?? ''] ?? 0;
     const isPlacedHere = !placeholder || !!below(child(shape, 'p:spPr'), 'a:xfrm');
     const angle = isPlacedHere ? angleOf(shape) : layout.angle(placeholder) || master.angle(placeholder);
-    this.addText(
-      direction ? turnedBox(box) : box,
-      paragraphs,
-      isTitle(placeholder),
-      property('anchor'),
-      Math.round(angle + direction + 360) % 360,
-    );
+    const turned = Math.round(angle + direction + 360) % 360;
+    const columns = columnsOf(shape);
+    const parts =
+      columns.count > 1 && !turned
+        ? inColumns(box, paragraphs, columns)
+        : [{ box: direction ? turnedBox(box) : box, paragraphs }];
+    for (const part of parts) {
+      this.addText(part.box, part.paragraphs, isTitle(placeholder), property('anchor'), turned);
+    }
   }
 
   /** `element` is the picture itself, or a shape that is filled with one. */
