@@ -3,12 +3,15 @@ import { linkedPages } from '../../pdf/copying/linked-pages-fixture.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { dictsAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
+import { addRedactionMark } from '../../protection/redaction/redaction-marks.ts';
+import { MARKED_TEXT_WARNING } from '../../protection/sanitising/staying-text.ts';
+import { toastStore } from '../../ui/notify.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { undoEdit } from '../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { bookmark } from '../pages-fixture.ts';
 import { createOrganiser } from './organiser-store.ts';
-import { cut, paste } from './page-copies.ts';
+import { cut, extract, paste } from './page-copies.ts';
 import { rotate } from './page-edits.ts';
 
 afterEach(() => documentStore.setState({ docs: [], active: null }));
@@ -39,4 +42,17 @@ test('pages that are cut and pasted in their document keep their bookmarks and t
   await paste(organiser, 0);
   const doc = await loadPdf(getDocument(id)!.bytes);
   expect(doc.getPages().map((page) => page.getRotation().angle)).toEqual([0, 90, 0]);
+});
+
+test('extracting pages says that what is only marked for redaction goes along, and nothing for other pages', async () => {
+  const source = await linkedPages();
+  addRedactionMark(source, 1, { rect: [50, 50, 90, 70] }, { reason: '' });
+  const id = (await openDocumentBytes('Akte.pdf', await savePdf(source)))!;
+  const organiser = createOrganiser(id, getDocument(id)!.proxy);
+  const isTold = async (pageIndex: number) => {
+    toastStore.setState({ toasts: [] });
+    await extract(organiser, [pageIndex], 'tab');
+    return toastStore.getState().toasts.some(({ text }) => text === MARKED_TEXT_WARNING);
+  };
+  expect([await isTold(0), await isTold(1)]).toEqual([false, true]);
 });

@@ -16,7 +16,7 @@ import { picturesNote } from '../format/outside/pictures-note.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { confirmLostRestrictions, originOf } from '../lost-restrictions.ts';
-import { noteCropped } from '../note-cropped.ts';
+import { noteStayingText } from '../note-staying-text.ts';
 import { openPageCopies } from '../open-page-copies.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
 import { describePageList } from '../page-texts.ts';
@@ -103,7 +103,7 @@ export async function extract(organiser: Organiser, pages: number[], output: 'ta
     else downloadBytes(name, bytes);
     const notes = extractNotes(source, extracted);
     if (notes) notify.info(notes);
-    void noteCropped(extracted.map((index) => source.getPage(index)));
+    void noteStayingText(extracted.map((index) => source.getPage(index)));
   });
 }
 

@@ -10,7 +10,7 @@ import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { attachmentNames } from '../../workspace/files/open-notices.ts';
 import { missingNote } from '../copy-notes.ts';
-import { noteCropped } from '../note-cropped.ts';
+import { noteStayingText } from '../note-staying-text.ts';
 import { openPageCopies } from '../open-page-copies.ts';
 import { pageRun } from '../page-range.ts';
 import { describePageList } from '../page-texts.ts';
@@ -67,7 +67,7 @@ export function splitDocument(id: string, plan: SplitPlan, output: SplitOutput):
       );
       const notes = [leftOutNote(source.getPageCount(), parts), missing].filter(Boolean);
       if (notes.length > 0) notify.info(notes.join(' '));
-      void noteCropped(parts.flatMap(({ pages }) => pages.map((index) => source.getPage(index))));
+      void noteStayingText(parts.flatMap(({ pages }) => pages.map((index) => source.getPage(index))));
     }
     if (output === 'tabs') await openPageCopies(record, parts);
     else if (parts.length > 0) {

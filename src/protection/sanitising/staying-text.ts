@@ -18,10 +18,13 @@ const hasComments = (doc: PDFDocument) =>
     (annot) => !IN_SIGHT.includes(nameAt(annot, 'Subtype') ?? '') && decodePdfText(entryAt(annot, 'Contents')).trim(),
   );
 
+export const MARKED_TEXT_WARNING =
+  'Im Dokument sind Schwärzungen markiert, aber nicht angewendet. Der Text darunter bleibt lesbar.';
+
 const STAYING: readonly { isIn: (doc: PDFDocument) => boolean; warning: string }[] = [
   {
     isIn: (doc) => listRedactionMarks(doc).some(({ rects }) => rects.length > 0),
-    warning: 'Im Dokument sind Schwärzungen markiert, aber nicht angewendet. Der Text darunter bleibt lesbar.',
+    warning: MARKED_TEXT_WARNING,
   },
   {
     isIn: hasComments,
