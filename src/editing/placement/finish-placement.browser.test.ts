@@ -89,6 +89,17 @@ test('Tab leads to the room behind a long question, and from box to box in a fra
   expect(places.map((place) => Math.round(place.x))).toEqual([78, 388, 64, 234]);
 });
 
+test('Tab leads through all boxes in a frame, also past its middle', async () => {
+  const box = (x: number) =>
+    `${x + 5} 440 m ${x + 115} 440 l ${x + 120} 440 ${x + 120} 445 v ${x + 120} 455 l ${x + 120} 460 ${x + 115} 460 v ${x + 5} 460 l ${x} 460 ${x} 455 v ${x} 445 l ${x} 440 ${x + 5} 440 v s`;
+  const words = [formText('Angaben zum Kind', 54, 485), formText('Bitte leserlich schreiben', 54, 410)];
+  const { pdf, items } = await formPage(`50 400 400 100 re S ${[60, 190, 320].map(box).join(' ')}`, words);
+  const slots: PageSlots = { rules: findRulings(pdf, 0), slots: findSlots(pdf, 0, items), words: [], turn: 0 };
+  const places = [placementAt('doc', slots, 1, 100, 450)];
+  for (let i = 0; i < 2; i++) places.push(nextPlace(slots, places[i], 'right')!);
+  expect(places.map((place) => Math.round(place?.cell?.x1 ?? 0))).toEqual([60, 190, 320]);
+});
+
 test('a list of goods without lines between its rows is filled row by row', async () => {
   const columns = '50 200 300 200 re S 150 200 m 150 400 l S 250 200 m 250 400 l S';
   const names = ['Zeichen', 'Anzahl', 'Art'].map((name, column) => formText(name, 54 + 100 * column, 391, 6));

@@ -1,6 +1,6 @@
 /** Ends the open text entry: writes what was typed and goes on to the next place of a form. */
 
-import { boxContains } from '../../forms/detection/word-boxes.ts';
+import { boxContains, centreIn } from '../../forms/detection/word-boxes.ts';
 import type { PageSlots } from '../../forms/slots/page-slots.ts';
 import { isRoomIn, nextEmptySlot, type Slot } from '../../forms/slots/slot.ts';
 import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
@@ -251,10 +251,12 @@ export function nextPlace(slots: PageSlots, from: TextPlacement, direction: Next
   if ((!slot || slot.kind === 'cell') && (!slots.isScan || direction === 'down')) {
     const rules = turnRulings(slots.rules, slots.turn);
     const start = direction === 'right' ? last : from.cell;
-    let cell = start && wholeCell(rules, turnBox(start, slots.turn));
+    const own = start && wholeCell(rules, turnBox(start, slots.turn));
+    let cell = own;
     for (let passed = 0; cell && passed < MOST_CELLS; passed++) {
       cell = nextCell(rules, cell, direction satisfies CellDirection);
-      if (!cell) break;
+      // Between the boxes in a frame, the frame itself is the next cell.
+      if (!cell || (own && centreIn(cell, own))) break;
       const { x1, y1, x2, y2 } = turnBox(cell, oppositeTurn(slots.turn));
       const place = placementAt(documentId, slots, page, (x1 + x2) / 2, (y1 + y2) / 2);
       // Printed words in a cell are no place to write.
