@@ -4,13 +4,16 @@ import { type PDFFont, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import type { Profile } from '../../forms/profile/profile-store.ts';
 import { createPdf } from '../../pdf/document.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import type { Rgb } from '../../pdf/geometry/colors.ts';
 import { POINTS_PER_MM as MM } from '../../pdf/geometry/units.ts';
 import { wrapText } from '../../pdf/text/wrap-text.ts';
+import { drawPageText, stampFontFor } from '../marks/stamp-text.ts';
+import { drawableText } from '../rich-text/drawable-text.ts';
 
 const PAGE: [width: number, height: number] = [210 * MM, 297 * MM];
 
-const TEXT = rgb(0.094, 0.133, 0.212);
-const MUTED = rgb(0.349, 0.4, 0.478);
+const TEXT: Rgb = [0.094, 0.133, 0.212];
+const MUTED: Rgb = [0.349, 0.4, 0.478];
 const RULE = rgb(0.75, 0.78, 0.84);
 
 /** Millimetres from the left edge. */
@@ -27,7 +30,8 @@ const EDGE_MARKS = [
   { top: 210, length: 5 },
 ];
 
-const filled = (texts: readonly (string | undefined)[]) => texts.map((text) => text?.trim() ?? '').filter(Boolean);
+const filled = (texts: readonly (string | undefined)[]) =>
+  texts.map((text) => drawableText(text ?? '').trim()).filter(Boolean);
 
 /** The firm, else the person; empty when neither is known. */
 export function senderName({ firma, vorname, nachname }: Profile): string {
@@ -66,13 +70,15 @@ function drawRule(page: PDFPage, y: number, from: number, to: number, thickness:
   page.drawLine({ start: { x: from, y }, end: { x: to, y }, thickness, color: RULE });
 }
 
-function drawRight(page: PDFPage, text: string, top: number, font: PDFFont, size: number, color = TEXT): void {
+function drawRight(page: PDFPage, text: string, top: number, typeface: PDFFont, size: number, color = TEXT): void {
+  const font = stampFontFor(page.doc, typeface, text);
   const x = RIGHT * MM - font.widthOfTextAtSize(text, size);
-  page.drawText(text, { x, y: fromTop(top), font, size, color });
+  drawPageText(page, text, x, fromTop(top), font, size, color);
 }
 
-function drawFooter(page: PDFPage, { footer }: Texts, font: PDFFont): void {
+function drawFooter(page: PDFPage, { footer }: Texts, typeface: PDFFont): void {
   const top = 22 * MM;
+  const font = stampFontFor(page.doc, typeface, footer.flat().join(''));
   drawRule(page, top + 4, LEFT * MM, RIGHT * MM, 0.4);
   const width = ((210 - 45) / 3) * MM;
   footer.forEach((lines, column) => {
@@ -81,7 +87,7 @@ function drawFooter(page: PDFPage, { footer }: Texts, font: PDFFont): void {
     for (const line of lines.flatMap((entry) =>
       wrapText(entry, (text) => font.widthOfTextAtSize(text, 7.5), width - 6),
     )) {
-      page.drawText(line, { x, y, font, size: 7.5, color: MUTED });
+      drawPageText(page, line, x, y, font, 7.5, MUTED);
       y -= FOOTER_LINE;
     }
   });
@@ -96,16 +102,12 @@ export async function makeDin5008Letterhead(profile: Profile): Promise<Uint8Arra
   const first = doc.addPage(PAGE);
   drawRight(first, texts.sender, 22, semibold, 15);
   if (texts.address) drawRight(first, texts.address, 28, regular, 8.5, MUTED);
-  first.drawText(texts.returnAddress, {
-    x: LEFT * MM,
-    y: fromTop(59),
-    font: regular,
-    size: 7,
-    color: MUTED,
-    maxWidth: ADDRESS_WIDTH * MM,
-    lineHeight: 8,
-  });
-  const underline = Math.min(ADDRESS_WIDTH * MM, regular.widthOfTextAtSize(texts.returnAddress, 7));
+  const font = stampFontFor(doc, regular, texts.returnAddress);
+  const widthOf = (text: string) => font.widthOfTextAtSize(text, 7);
+  for (const [index, line] of wrapText(texts.returnAddress, widthOf, ADDRESS_WIDTH * MM).entries()) {
+    drawPageText(first, line, LEFT * MM, fromTop(59) - 8 * index, font, 7, MUTED);
+  }
+  const underline = Math.min(ADDRESS_WIDTH * MM, widthOf(texts.returnAddress));
   drawRule(first, fromTop(60), LEFT * MM, LEFT * MM + underline, 0.3);
   for (const { top, length } of EDGE_MARKS) drawRule(first, fromTop(top), 3 * MM, (3 + length) * MM, 0.4);
   drawFooter(first, texts, regular);
