@@ -1,7 +1,7 @@
 /** For dialogs that hold work: Escape or a press beside them must not throw it away. */
 
 import { useEffect, useRef } from 'react';
-import { askConfirm } from './prompt-store.ts';
+import { askConfirm, type ConfirmChoice } from './prompt-store.ts';
 
 export interface Loss {
   /** The question: "Gewählte Dateien verwerfen?" */
@@ -19,14 +19,17 @@ export function textLoss(text: string): Loss | false {
   return { title: 'Geschriebenen Text verwerfen?', text: 'Was du eingegeben hast, geht verloren.' };
 }
 
-/** Closes at once when there is nothing to lose. */
-export async function closeAfterAsking(loss: Loss | false | null | undefined, close: () => void): Promise<void> {
-  const answer =
-    loss &&
-    (await askConfirm(loss.title, loss.text, [
-      { key: 'stay', label: 'Weiter bearbeiten', variant: 'ghost' },
-      { key: 'discard', label: 'Verwerfen', variant: 'danger' },
-    ]));
+/** Closes at once when there is nothing to lose. `gone` withdraws the question. */
+export async function closeAfterAsking(
+  loss: Loss | false | null | undefined,
+  close: () => void,
+  gone?: AbortSignal,
+): Promise<void> {
+  const choices: ConfirmChoice[] = [
+    { key: 'stay', label: 'Weiter bearbeiten', variant: 'ghost' },
+    { key: 'discard', label: 'Verwerfen', variant: 'danger' },
+  ];
+  const answer = loss && (await askConfirm(loss.title, loss.text, choices, gone));
   if (!loss || answer === 'discard') close();
 }
 
@@ -40,13 +43,20 @@ export const hasWorkInDialog = () => [...openDialogs].some((findLoss) => findLos
 /** View hook for a dialog that holds work, shown only while it is open. Gives what closes it, after a question if need be. */
 export function useLeaving(findLoss: FindLoss, close: () => void): () => void {
   const current = useRef(findLoss);
+  /** Its work may end, and close the dialog, while the question stands. */
+  const gone = useRef<AbortSignal>(undefined);
   useEffect(() => {
     current.current = findLoss;
   });
   useEffect(() => {
     const find = () => current.current();
+    const leaving = new AbortController();
+    gone.current = leaving.signal;
     openDialogs.add(find);
-    return () => void openDialogs.delete(find);
+    return () => {
+      openDialogs.delete(find);
+      leaving.abort();
+    };
   }, []);
-  return () => void closeAfterAsking(findLoss(), close);
+  return () => void closeAfterAsking(findLoss(), close, gone.current);
 }

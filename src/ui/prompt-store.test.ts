@@ -29,3 +29,10 @@ test('a second question of a kind waits for the first, and each is answered once
   expect(await other).toBe('yes');
   expect(promptStore.getState()).toEqual({ password: null, secret: null, confirm: null, certificate: null });
 });
+
+test('a question that has lost its reason leaves the screen', async () => {
+  const gone = new AbortController();
+  const answer = askConfirm('Gewählte Dateien verwerfen?', '', [], gone.signal);
+  gone.abort();
+  expect([await answer, promptStore.getState().confirm]).toEqual([null, null]);
+});

@@ -68,7 +68,7 @@ export const promptStore = createStore<PromptState>(() => ({
 /** Each kind asks one question at a time. The first of a list is on the screen, the others wait for its answer. */
 const questions: Record<keyof PromptState, object[]> = { secret: [], password: [], confirm: [], certificate: [] };
 
-function ask<Answer>(kind: keyof PromptState, question: object): Promise<Answer | null> {
+function ask<Answer>(kind: keyof PromptState, question: object, signal?: AbortSignal): Promise<Answer | null> {
   const queue = questions[kind];
   const showFirst = () => promptStore.setState({ [kind]: queue[0] });
   return new Promise((answer) => {
@@ -84,6 +84,7 @@ function ask<Answer>(kind: keyof PromptState, question: object): Promise<Answer 
         answer(value);
       },
     };
+    signal?.addEventListener('abort', () => prompt.resolve(null));
     queue.push(prompt);
     if (queue.length === 1) showFirst();
   });
@@ -99,9 +100,14 @@ export function askSecret(question: Omit<SecretPrompt, 'resolve'>): Promise<stri
   return ask('secret', question);
 }
 
-/** The key of the chosen button, or null when the question is closed without a choice. */
-export function askConfirm(title: string, body: string, choices: ConfirmChoice[]): Promise<string | null> {
-  return ask('confirm', { title, body, choices });
+/** The key of the chosen button, or null when the question is closed without a choice, as `signal` does. */
+export function askConfirm(
+  title: string,
+  body: string,
+  choices: ConfirmChoice[],
+  signal?: AbortSignal,
+): Promise<string | null> {
+  return ask('confirm', { title, body, choices }, signal);
 }
 
 /** A certificate file with its password, or null when the person cancels. */
