@@ -10,6 +10,7 @@ test.each([
   ['8:30', 4, '0830'],
   ['08.30', 4, '0830'],
   ['ANNA MAX', 10, 'ANNA MAX'],
+  ['Mu\u0308ller', 6, 'Müller'],
   ['SEEWEG 5 A', 20, 'SEEWEG 5 A'],
   ['A 123 456', 20, 'A123456'],
   ['GB29 NWBK 6016', 20, 'GB29NWBK6016'],

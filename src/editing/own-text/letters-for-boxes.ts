@@ -33,7 +33,7 @@ export function isGroupedNumber(text: string): boolean {
  * printed between the boxes of a date.
  */
 export function lettersForBoxes(text: string, boxes: number, century?: string): string[] {
-  const trimmed = text.trim();
+  const trimmed = text.normalize('NFC').trim();
   const digits =
     digitsOfDate(trimmed, boxes, century) ?? digitsOfTime(trimmed, boxes, century) ?? digitsOfIban(trimmed, boxes);
   const letters = Array.from(digits ?? trimmed);

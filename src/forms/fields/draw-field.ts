@@ -183,8 +183,11 @@ function chosenEntries(doc: PDFDocument, field: FormField, look: Look, { lines, 
   );
 }
 
-/** Text from Word may hold places where a word can be parted. Nobody sees them on the screen; a font draws them as gaps. */
-const withoutPartings = (text: string) => text.replace(/[\u00ad\u200b\u2060\ufeff]/g, '');
+/**
+ * Text from Word may hold places where a word can be parted. Nobody sees them on the screen; a font draws them as gaps. And
+ * an umlaut typed as a letter and its dots would take two places in a row of boxes.
+ */
+const plainLetters = (text: string) => text.replace(/[\u00ad\u200b\u2060\ufeff]/g, '').normalize('NFC');
 
 /** False, with nothing changed, when some letters can't be drawn. */
 async function drawWithText(
@@ -193,7 +196,7 @@ async function drawWithText(
   widget: PDFDict,
   whole = shownText(doc, field, widget),
 ): Promise<boolean> {
-  const text = withoutPartings(whole);
+  const text = plainLetters(whole);
   const look = lookOf(doc, widget);
   const font = text ? await embedAppFont(doc, field.type === 'button' ? 'semibold' : 'regular') : undefined;
   const content: PDFOperator[] = [];
@@ -263,7 +266,7 @@ export function keepFrame(doc: PDFDocument, { type }: FormField, widget: PDFDict
 export async function isCutOff(doc: PDFDocument, field: FormField): Promise<boolean> {
   const font = field.type === 'text' || field.type === 'combo' ? await embedAppFont(doc) : undefined;
   return field.widgets.some((widget) => {
-    const text = font && withoutPartings(shownText(doc, field, widget));
+    const text = font && plainLetters(shownText(doc, field, widget));
     const type = font && text ? typeFor(doc, font, text) : undefined;
     return Boolean(type && text && layOut(doc, field, widget, lookOf(doc, widget), text, type.font).isCut);
   });
