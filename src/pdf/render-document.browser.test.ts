@@ -1,4 +1,4 @@
-import { PDFName, PDFRawStream, PDFString } from '@cantoo/pdf-lib';
+import { PDFName, PDFRawStream, PDFRef, PDFString } from '@cantoo/pdf-lib';
 import { PDFDataRangeTransport, type PDFDocumentProxy } from 'pdfjs-dist';
 import { describe, expect, test, vi } from 'vitest';
 import { bytesEqual, encodeLatin1, fromHex } from '../formats/bytes.ts';
@@ -11,6 +11,7 @@ import { withPageCanvas } from './raster/page-canvas.ts';
 import { openRenderDocument, PasswordError } from './render-document.ts';
 import { savedByEngine } from './saved-by-engine.ts';
 import { pageTextItems } from './text/page-text-items.ts';
+import { writeWithObjectStreams } from './write-file.ts';
 
 const TEXT = 'Grüße aus Łódź: offizielle Fläche ½ m², 12,50 € – „AVAVAV“';
 
@@ -97,9 +98,24 @@ const inFile = (part: number) => `01${offsetOf(part).toString(16).padStart(4, '0
 const list = (index: string, rows: string[]) =>
   `6 0 obj <</Type/XRef/Size 8/Root 1 0 R/W[1 2 1]/Index[${index}]/Filter/ASCIIHexDecode/Length ${8 * rows.length + 1}>> stream\n${rows.join('')}`;
 
-test('a file that broke off in the list of its objects shows all its pages', async () => {
-  const file = `%PDF-1.5\n${PARTS.join('')}${list('1 7', [0, 1, 2].map(inFile))}`;
-  const proxy = await openRenderDocument(encodeLatin1(file));
+test('a file that broke off in the list of its objects shows all its pages, and keeps what is written on them', async () => {
+  const file = encodeLatin1(`%PDF-1.5\n${PARTS.join('')}${list('1 7', [0, 1, 2].map(inFile))}`);
+  const proxy = await openRenderDocument(file);
+  expect(proxy.numPages).toBe(2);
+  expect((await proxy.getPage(2)).view).toEqual([0, 0, 200, 200]);
+  const box = { annotationType: 3, color: [0, 0, 0], fontSize: 9, rect: [9, 9, 90, 30], rotation: 0, pageIndex: 1 };
+  proxy.annotationStorage.setValue('pdfjs_internal_editor_0', { ...box, value: 'geprüft' });
+  const saved = await openRenderDocument(await savedByEngine(proxy, file));
+  expect(await (await saved.getPage(2)).getAnnotations()).toMatchObject([{ subtype: 'FreeText' }]);
+  await saved.loadingTask.destroy();
+  await proxy.loadingTask.destroy();
+});
+
+test.each([0, 1, 2])('a list of pages that names a missing one as number %s shows all others', async (at) => {
+  const doc = await createPdf();
+  for (const size of [100, 200]) doc.addPage([size, size]);
+  doc.catalog.Pages().Kids().insert(at, PDFRef.of(99));
+  const proxy = await openRenderDocument(await writeWithObjectStreams(doc.context));
   expect(proxy.numPages).toBe(2);
   expect((await proxy.getPage(2)).view).toEqual([0, 0, 200, 200]);
   await proxy.loadingTask.destroy();

@@ -12,7 +12,6 @@ import {
   PDFWorker,
   VerbosityLevel,
 } from 'pdfjs-dist';
-import { lastIndexOfText } from '../formats/bytes.ts';
 import { ENGINE_WORKER, RENDER_ASSETS_PATH, takeEngineWorker } from './engine-worker.ts';
 import { PasswordError } from './pdf-error.ts';
 import { loadXfaLayer } from './xfa/loaded-layer.ts';
@@ -139,17 +138,24 @@ async function documentOf(task: PDFDocumentLoadingTask, bytes: Uint8Array, optio
   return form;
 }
 
+/** What the engine has read in place of a damaged file: the changes that it saves fit only behind these bytes. */
+export const mendedBytes = new WeakMap<PDFDocumentProxy, Uint8Array>();
+
 /** A download that broke off has no list of its objects, and the engine finds none that lie packed together. */
 async function openMended(bytes: Uint8Array, options: RenderOptions): Promise<PDFDocumentProxy | undefined> {
   const { mendedFile } = await import('./mended-file.ts');
   const mended = await mendedFile(bytes).catch(() => undefined);
-  return mended && createRenderLoadingTask(mended, await workerOf(options), options).promise;
+  const doc = mended && (await createRenderLoadingTask(mended, await workerOf(options), options).promise);
+  if (doc) mendedBytes.set(doc, mended);
+  return doc;
 }
 
-/** Where the list of its objects broke off, the engine opens a file with the few pages that it still finds. */
-async function lacksPages(doc: PDFDocumentProxy, bytes: Uint8Array): Promise<boolean> {
-  if (lastIndexOfText(bytes.subarray(-2048), 'startxref') >= 0) return false;
-  return doc.getPage(doc.numPages).then(
+/**
+ * Where the list of its objects broke off, or its list of pages names one that is missing, the engine opens a file with
+ * the few pages that it still finds. The first and the last it has read already.
+ */
+async function lacksPages(doc: PDFDocumentProxy): Promise<boolean> {
+  return Promise.all([doc.getPage(1), doc.getPage(doc.numPages)]).then(
     () => false,
     () => true,
   );
@@ -160,8 +166,9 @@ export async function openRenderDocument(bytes: Uint8Array, options: RenderOptio
   const task = createRenderLoadingTask(bytes, await workerOf(options), options);
   try {
     const doc = await documentOf(task, bytes, options);
-    const whole = (await lacksPages(doc, bytes)) && (await openMended(bytes, options).catch(() => undefined));
-    if (!whole) return doc;
+    const whole = (await lacksPages(doc)) && (await openMended(bytes, options).catch(() => undefined));
+    // The engine counts the missing page as its last.
+    if (!whole || whole.numPages < doc.numPages - 1) return doc;
     void task.destroy();
     return whole;
   } catch (error) {

@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { appendBytes } from '../formats/append-bytes.ts';
+import { mendedBytes } from './render-document.ts';
 
 /**
  * `bytes` are what the document was opened from. The engine's worker is patched to give only what it appends to them; of
@@ -9,5 +10,5 @@ import { appendBytes } from '../formats/append-bytes.ts';
  */
 export async function savedByEngine(proxy: PDFDocumentProxy, bytes: Uint8Array): Promise<Uint8Array> {
   const saved = (await proxy.saveDocument()) as Uint8Array | { appended: Uint8Array };
-  return saved instanceof Uint8Array ? saved : appendBytes(bytes, saved.appended);
+  return saved instanceof Uint8Array ? saved : appendBytes(mendedBytes.get(proxy) ?? bytes, saved.appended);
 }

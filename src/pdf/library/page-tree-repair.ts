@@ -65,6 +65,9 @@ function mendTurn(node: PDFDict): void {
   if (turn && turn !== PDFNull && !(turn instanceof PDFNumber)) node.set(ROTATE, PDFNumber.of(0));
 }
 
+/** Strict readers refuse a file that lists such a page. */
+const isMissing = (context: PDFContext, kid: PDFObject) => [undefined, PDFNull].includes(context.lookup(kid) as never);
+
 /** Gives the number of pages below. */
 function mendNode(context: PDFContext, ref: PDFObject | undefined, above: readonly PDFObject[]): number {
   const node = context.lookup(ref);
@@ -81,9 +84,12 @@ function mendNode(context: PDFContext, ref: PDFObject | undefined, above: readon
   let count = 0;
   for (let index = kids.size() - 1; index >= 0; index--) {
     const kid = kids.get(index);
-    if (path.includes(kid)) kids.remove(index);
-    else if (kid instanceof PDFDict) kids.set(index, context.register(kid));
-    count += path.includes(kid) ? 0 : mendNode(context, kids.get(index), path);
+    if (path.includes(kid) || isMissing(context, kid)) {
+      kids.remove(index);
+      continue;
+    }
+    if (kid instanceof PDFDict) kids.set(index, context.register(kid));
+    count += mendNode(context, kids.get(index), path);
   }
   const written = tree.lookup(COUNT);
   if (!(written instanceof PDFNumber) || written.asNumber() !== count) tree.set(COUNT, PDFNumber.of(count));

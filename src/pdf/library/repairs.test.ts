@@ -40,6 +40,7 @@ test.each([
   ['startxref without a number', '\n0\n%%EOF', ''],
   ['junk in the trailer', '/Size 5>>', '/Size 5/ID [<90 \x01'],
   ['Pages pointing at a page', '/Pages 2 0 R', '/Pages 3 0 R'],
+  ['missing pages in the list', 'Kids[', 'Kids[null 9 0 R '],
   ['a signature that was cut off', '%%EOF', `5 0 obj <</Contents<${'0'.repeat(200_000)}`],
 ])('a file with %s can be changed', async (_, old, now) => {
   const saved = await modifyPdf(damaged(old, now), (doc) => doc.addPage());
