@@ -213,3 +213,48 @@ test('rows of words are none of the names above them, though the rows have no na
     'Number of projects|108|172|220',
   ]);
 });
+
+test('a year in the middle above three names is that of all, and no beginning of "%"', () => {
+  const ends = [200, 240, 280, 320, 360];
+  const rows = tableOf(
+    [700, ['2024', 215], ['2019', 320]],
+    numbers(688, 'Partei', ends, 'Votes', '%', 'Seats', '%', 'Seats'),
+    numbers(676, 'Greens', ends, '13,800', '20.6', '6', '34.0', '5'),
+    numbers(664, 'Labour', ends, '11,605', '38.4', '2', '18.3', '4'),
+    numbers(652, 'Centre', ends, '26,754', '25.6', '15', '28.0', '19'),
+  );
+  expect(rows?.slice(0, 2)).toEqual(['Partei|2024|||2019|', '|Votes|%|Seats|%|Seats']);
+});
+
+test('doses above the sizes of groups are names, below the one of all', () => {
+  const columns = [200, 300, 400];
+  const centred = (y: number, name: string, ...texts: string[]): Row => [
+    y,
+    ...(name ? [[name, 50] satisfies LineText] : []),
+    ...texts.map((text, index): LineText => [text, columns[index] + 30 - 2.5 * text.length]),
+  ];
+  const rows = tableOf(
+    [712, ['Adverse event', 50], ['Number of patients (%)', 275]],
+    centred(700, '', 'Placebo', '10 mg', '20 mg'),
+    centred(688, '', '(N=115)', '(N=119)', '(N=112)'),
+    centred(676, 'Diarrhoea', '29.2', '3.6', '11.6'),
+    centred(664, 'Vomiting', '23.0', '21.3', '2.7'),
+    centred(652, 'Headache', '3.6', '6.2', '26.6'),
+  );
+  expect(rows?.slice(0, 2)).toEqual([
+    'Adverse event|Number of patients (%)||',
+    '|Placebo (N=115)|10 mg (N=119)|20 mg (N=112)',
+  ]);
+});
+
+test('"1 000" and "%" below the names of columns are a row of units', () => {
+  const ends = [200, 260, 320, 400];
+  const rows = tableOf(
+    numbers(700, 'Land', ends, 'Bevölkerung', 'Männer', 'Frauen', 'Ausländer'),
+    [684, ['1 000', 220], ['%', 395]],
+    numbers(668, 'Kärnten', ends, '1.209,4', '531,4', '678,1', '20,6'),
+    numbers(652, 'Salzburg', ends, '2.313,2', '1.517,3', '795,9', '3,2'),
+    numbers(636, 'Tirol', ends, '1.570,5', '636,3', '934,2', '16,1'),
+  );
+  expect(rows?.slice(0, 2)).toEqual(['Land|Bevölkerung|Männer|Frauen|Ausländer', '|1 000|||%']);
+});

@@ -16,7 +16,17 @@ import {
 import { type Column, isAligned, middleOf } from '../table-columns.ts';
 import { countNames } from './details.ts';
 import { headedColumns, type Span } from './headed-columns.ts';
-import { areClasses, areCounted, areScales, isDate, isNumber, isScale, isValue } from './names-or-values.ts';
+import {
+  APPLIES,
+  areClasses,
+  areCounted,
+  areScales,
+  isDate,
+  isNumber,
+  isScale,
+  isValue,
+  nameCountedGroups,
+} from './names-or-values.ts';
 
 /** Taller headers are none. */
 const MOST_LINES = 8;
@@ -30,9 +40,6 @@ const MOST_AMOUNTS = 2;
 const LONGEST_PLACEHOLDER = 4;
 /** Directly below the names of all columns. */
 const FEWEST_NAMED_VALUES = 3;
-
-/** A sign that something applies to a row. */
-const APPLIES = /^[×xX✓✔●]$/;
 
 /** The first line of the name of a class, as in "18 bis" above "64". */
 const OPEN_CLASS = /\d (?:bis|bis unter|und|to|to under|and|or)$/i;
@@ -83,7 +90,7 @@ function holdsData(
     return isDate(atom) && next?.atoms.some((other) => sharedWidth(other, atom) > 0 && AMOUNT.test(other.text));
   };
   if (others.some(isDate) && others.filter(isValue).every(namesAmounts)) return false;
-  if (areQuantities(others, below, columns)) return false;
+  if (areQuantities(others, below, columns) || nameCountedGroups(others, below[0])) return false;
   if (!others.some(isValue) || areCounted(others) || areClasses(others) || areScales(others)) return false;
   // As in "Number" and "1 000 EUR", without the name of a row before them.
   const isUnnamed = others.length === atoms.length;

@@ -4,11 +4,12 @@ import { median } from '../../../../formats/arithmetic.ts';
 import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import { withinWord } from '../cells/broken-words.ts';
+import { YEAR } from '../cells/numeric-text.ts';
 import { type Atom, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
 import { isDivided, OPEN_END, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';
 import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
 import { areAligned, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
-import { areColumnNumbers } from './names-or-values.ts';
+import { areColumnNumbers, nameCountedGroups } from './names-or-values.ts';
 import { areUnits } from './units.ts';
 
 /** No name of a column begins with it, as the end of "Beitrag für das 1. Kind" does. */
@@ -200,6 +201,9 @@ const isApartFrom = (atom: Atom, { atoms }: TableLine) => atoms.every((other) =>
 function isOverNeighbours(upper: TableLine | undefined, line: TableLine, atom: Atom): boolean {
   const index = line.atoms.indexOf(atom);
   const isBare = (other: Atom | undefined) => other !== undefined && upper !== undefined && isApartFrom(other, upper);
+  // As "2024" above "Votes", "%" and "Seats".
+  const isOfYear = upper?.atoms.some((other) => YEAR.test(other.text) && sharedWidth(other, atom) > 0);
+  if (isOfYear && isBare(line.atoms[index - 1]) && isBare(line.atoms[index + 1])) return true;
   return (
     /^[\p{Lu}\d]/u.test(atom.text) &&
     isBare(line.atoms[index - 1]) &&
@@ -245,6 +249,10 @@ function isOverGroups(heading: Atom, { atoms }: TableLine, further: readonly Tab
   );
 }
 
+/** Whether a text stands in the middle above all others, and not only above one of them. */
+const isAboveAll = (heading: Atom, names: readonly Atom[]) =>
+  Math.abs(middleOf(heading) - (names[0].left + names[names.length - 1].right) / 2) < heading.size;
+
 /** Heads the columns that a total is made of; before a small letter it is the first word of a single name. */
 const PARTS = /^(?:darunter|davon|hiervon|of which|thereof):?$/i;
 
@@ -274,10 +282,12 @@ export function findHeadings(
     const holdsGroup = upper?.atoms.some(isGroup);
     // Below a group, "Number" and the like name single columns, and so they do beside it.
     const isOwn = ({ text }: Atom) => holdsGroup && atoms.filter((other) => other.text === text).length > 1;
+    const names = atoms.filter(({ left }) => left > columns[0][1]);
     const isOwnRow =
       areColumnNumbers(atoms, upper?.atoms) ||
       areColumnNumbers(upper?.atoms ?? []) ||
       isBelowSeveral(atoms, open) ||
+      (nameCountedGroups(names, lines[index + 1]) && open.some(({ last }) => isAboveAll(last, names))) ||
       areUnitsOfGroups(lines.slice(0, index), atoms, columns) ||
       (upper !== undefined && areFullRows(upper, line, body, columns));
     for (const atom of atoms) {

@@ -1,8 +1,12 @@
 /** Whether a text names columns or fills them: years, classes and scales look like values, and are names. */
 
+import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import type { FlowRow } from '../../flow-rows.ts';
 import { isNumeric, YEAR } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
+
+/** A sign that something applies to a row. */
+export const APPLIES = /^[×xX✓✔✗✘☑☒●•■]$/;
 
 /** As in "($1,000)": what the numbers below are counted in. */
 const THOUSANDS = /^\([$€£]?1[,. ]?000(?:[,. ]?000)?\)$/;
@@ -49,6 +53,14 @@ export const areColumnNumbers = (atoms: readonly Atom[], names: readonly Atom[] 
   areCounted(atoms) &&
   (atoms.every(({ text }) => /^\(\d+\)$/.test(text)) ||
     (new Set(names.map(({ text }) => text)).size > 1 && atoms.every(({ text }, index) => text === `${index + 1}`)));
+
+/** As in "(n = 115)": how many persons a group has. */
+const SIZE_OF_GROUP = /^\(?n ?= ?\d[\d.,]*\)?$/i;
+
+/** Whether texts name groups, also by their dose, as "Placebo" and "10 mg" do: below each of them stands its size. */
+export const nameCountedGroups = (atoms: readonly Atom[], below: { atoms: readonly Atom[] } | undefined) =>
+  atoms.length > 1 &&
+  atoms.every((atom) => below?.atoms.some((other) => SIZE_OF_GROUP.test(other.text) && sharedWidth(other, atom) > 0));
 
 /** As in "5–14", "15–24": classes of ages or sizes, each of which begins where the one before ended. */
 export function areClasses(atoms: readonly { text: string }[]): boolean {

@@ -5,7 +5,7 @@ import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import type { MergedCell } from '../../flow-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import type { TableLine } from '../rows/table-rows.ts';
-import { type Column, columnsUnder } from '../table-columns.ts';
+import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
 import { areAligned, columnsBelowNames, columnsOver, columnsOverRepeated } from './headed-columns.ts';
 import { areUnitsOfGroups, findHeadings, liftCentred, partHeadings } from './headings.ts';
 import { isNumber } from './names-or-values.ts';
@@ -129,6 +129,12 @@ function withNumbersNamed(
   });
 }
 
+/** In text sizes. */
+const OFF_MIDDLE = 0.15;
+
+const isCentred = (atom: Atom, columns: readonly Column[], first: number, last: number) =>
+  first === last || Math.abs((columns[first][0] + columns[last][1]) / 2 - middleOf(atom)) < OFF_MIDDLE * atom.size;
+
 export interface Header {
   /** From top to bottom, each with the lines of its texts by column. */
   rows: string[][][];
@@ -169,7 +175,9 @@ export function readHeader(
     );
     const usual = columnsOver(beside, (column) => heights[column] > unitRow, columns, rulings, namesOfRows);
     const widths = new Set(usual.flatMap(([first, last]) => (names[first] === undefined ? [] : last - first)));
-    const spans = (widths.size > 1 && columnsOverRepeated(beside, names)) || usual;
+    // Groups can also be of unlike width, where each name stands exactly in the middle of its own.
+    const areCentred = usual.every(([first, last], at) => isCentred(beside[at].last, columns, first, last));
+    const spans = (widths.size > 1 && !areCentred && columnsOverRepeated(beside, names)) || usual;
     const found = spans.map((span, index) => {
       const [first, last] = columnsBelowNames(beside, index, headings, span, heights, columns) ?? span;
       return { text: beside[index].text, height: Math.max(...heights.slice(first, last + 1)), first, last };
