@@ -13,6 +13,7 @@ import {
   partNumberedNames,
   partPairs,
 } from './cells/after-numbers.ts';
+import { partAfterYears } from './cells/after-years.ts';
 import { joinCutCodes, joinCutNumbers } from './cells/cut-numbers.ts';
 import { isNumeric } from './cells/numeric-text.ts';
 import { usualBlank } from './cells/row-atoms.ts';
@@ -21,6 +22,7 @@ import { joinFilledLines, joinJustifiedLines, joinStretchedLines } from './cells
 import { liftCentredNames } from './centred-names.ts';
 import { markFootnotes } from './footnotes.ts';
 import { partGreeting } from './greetings.ts';
+import { partNamesAboveMarks } from './header/names-above-marks.ts';
 import { hasNumbers } from './header/names-or-values.ts';
 import { HEADER_DISTANCE, isHeaderPart, namesColumns, reachOf } from './header/rows-above.ts';
 import { withLoneRows } from './lone-rows.ts';
@@ -191,7 +193,13 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
     withLoneRows(
       findInStretch(
         joinStretchedLines(
-          joinFilledLines(joinLetterUnits(partBeforeEmpty(partAtRightEdges(partNumberedNames(partPairs(stretch)))))),
+          joinFilledLines(
+            joinLetterUnits(
+              partBeforeEmpty(
+                partAtRightEdges(partNumberedNames(partAfterYears(partPairs(partNamesAboveMarks(stretch))))),
+              ),
+            ),
+          ),
         ),
         blank,
         rulings,

@@ -37,7 +37,7 @@ const linesOf = ({ rows, blank, columns }: Pick<Found, 'rows' | 'blank' | 'colum
   });
 
 /** Lines that a program without drawings makes of characters. */
-const isDrawnLine = ({ pieces }: FlowRow) => pieces.every(({ text }) => /^(?:[-–—=_+]{4,} ?)+$/.test(text));
+const isDrawnLine = ({ pieces }: FlowRow) => pieces.every(({ text }) => /^(?:[-−–—=_+]{4,} ?)+$/.test(text));
 
 /** Whether a header begins with a text in the middle of the whole table, above the names of all columns. */
 function isOverAll([title, names]: readonly TableLine[], columns: readonly Column[]): boolean {

@@ -95,6 +95,8 @@ export function fillRuledTables(tables: readonly RuledTable[], items: readonly P
 /** Below the names of the columns. */
 const MOST_DRAWN_ROWS = 3;
 const FEWEST_TEXTS = 5;
+/** Where all those of a column hold a number. */
+const FEWEST_WITH_NUMBERS = 3;
 const LARGEST_SHARE_CONTINUED = 0.25;
 
 /**
@@ -111,7 +113,12 @@ function holdsTextRows(texts: readonly (readonly [col: number, item: PageTextIte
     columns.set(col, lines);
   }
   const [fewest, ...others] = [...columns.values()].sort((a, b) => a.size - b.size);
-  if (others.length === 0 || fewest.size < FEWEST_TEXTS) return false;
+  // As "Less than 50" and "50 to 79" beside names without any; addresses beside each other have some in both.
+  const share = (lines: ReadonlyMap<number, PageTextItem>) =>
+    [...lines.values()].filter(({ str }) => /\d/.test(str)).length / lines.size;
+  const shares = [...columns].sort(([a], [b]) => a - b).map(([, lines]) => share(lines));
+  const areNumbered = shares[0] === 0 && shares.slice(1).some((all) => all === 1);
+  if (others.length === 0 || fewest.size < (areNumbered ? FEWEST_WITH_NUMBERS : FEWEST_TEXTS)) return false;
   const starts = [...columns.values()].flatMap((lines) => [...lines.values()]);
   return (
     [...fewest.keys()].every((height) => others.every((lines) => lines.has(height))) &&

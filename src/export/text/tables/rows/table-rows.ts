@@ -161,8 +161,10 @@ function areContinued(
   const isText = ([column]: readonly [number, Atom]) =>
     /[\p{L}\d]/u.test(filled.get(column)!.text) && !isNumber(filled.get(column)!);
   if (!texts.every(isText) || texts.some(hadRoom)) return false;
+  // As "ja" in several columns, which is an answer in each of them.
+  const isRepeated = ({ text }: Atom) => texts.filter(([, other]) => other.text === text).length > 1;
   const isOpen = ([column, atom]: readonly [number, Atom]) =>
-    OPEN_END.test(filled.get(column)!.text) || /^\p{Ll}/u.test(atom.text);
+    OPEN_END.test(filled.get(column)!.text) || (/^\p{Ll}/u.test(atom.text) && !isRepeated(atom));
   const count = texts.filter(isOpen).length;
   // Another full row can hold some texts that begin with a small letter.
   if (texts.length === columns.length && 2 * count <= texts.length) return false;
