@@ -2,7 +2,7 @@
 
 import { afterAll, expect, test } from 'vitest';
 import { findings } from './barriers.ts';
-import { closeBrowser, makePdf, openFiles, openProgram, openTool } from './program.ts';
+import { closeBrowser, makePdf, openFiles, openProgram, openTool, press } from './program.ts';
 
 afterAll(closeBrowser);
 
@@ -66,5 +66,11 @@ test('with high contrast one sees which entry is lit, what is chosen and where o
   await openTool(page, 'Kommentieren');
   await page.getByRole('radio', { name: 'Stempel', exact: true }).click();
   expect(await styleOf('[role=radiogroup][aria-label="Stempel"] [data-checked]', 'outlineStyle')).toBe('solid');
+  await openTool(page, 'Schützen');
+  expect(await styleOf('input[type=checkbox]:checked', 'backgroundColor')).toBe(lit);
+  await openTool(page, 'Ausfüllen & Unterschreiben');
+  await press(page, 'Unterschrift erstellen');
+  // The ink is dark, whatever the system's ground.
+  expect(await styleOf('canvas[role=img]', 'backgroundColor')).toBe('rgb(255, 255, 255)');
   expect(errors).toEqual([]);
 });
