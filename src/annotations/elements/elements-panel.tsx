@@ -146,7 +146,7 @@ export function ElementsPanel({ doc }: DocumentProps) {
   const count = elements?.length ?? 0;
 
   const hint = count > 0 && (
-    <p className="border-t border-line px-4 py-3 text-caption text-muted">
+    <p className="border-t border-line px-4 py-3 text-caption text-muted [@media(height<24rem)]:hidden">
       Wähle ein Element, um alle Eigenschaften zu ändern.
     </p>
   );

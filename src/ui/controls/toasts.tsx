@@ -25,7 +25,8 @@ function Toast({ item: { id, tone, text, action, lasting } }: { item: ToastItem 
   return (
     <div
       role={tone === 'error' ? 'alert' : 'status'}
-      className="pv-toast pointer-events-auto flex w-[min(420px,calc(100vw-32px))] items-start gap-3 rounded-panel border border-line bg-surface py-2.5 pr-2 pl-4 text-ink shadow-pop"
+      data-lasting={(lasting && tone === 'info') || undefined}
+      className="pv-toast pointer-events-auto flex w-[min(420px,calc(100vw-32px-var(--toasts-aside,0px)))] items-start gap-3 rounded-panel border border-line bg-surface py-2.5 pr-2 pl-4 text-ink shadow-pop"
     >
       <Icon aria-hidden className={classes('mt-1.5 size-5 shrink-0 text-surface', ICON_COLORS[tone])} />
       {/* A long list scrolls, so that the button that closes it stays in sight. Beside a long text there is no room for the action. */}
