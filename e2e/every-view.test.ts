@@ -3,7 +3,7 @@
  * window, and works by keyboard. `views.ts` says how to get to each.
  */
 
-import type { Locator } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, expect, type TestContext, test, vi } from 'vitest';
 import { SIDEBAR_PANELS } from '../src/viewer/sidebar/sidebar-panels.ts';
 import { findTool, TOOL_GROUPS, TOOLS } from '../src/workspace/frame/tools.ts';
@@ -29,6 +29,14 @@ const WINDOWS = [
 
 const LONG = { timeout: 1_200_000, concurrent: true };
 
+/** A narrow window closes the panels that only show the way. */
+async function reopen(page: Page, view: Locator, name: string) {
+  if (!SIDEBAR_PANELS.some(({ label }) => label === name)) return;
+  // Once the window has answered to its new size.
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
+  if (!(await view.isVisible())) await press(page.getByRole('navigation', { name: 'Seitenleiste' }), name);
+}
+
 async function start({ onTestFinished }: TestContext) {
   const { context, page, errors } = await openProgram({ reducedMotion: 'reduce' });
   onTestFinished(() => context.close());
@@ -41,6 +49,7 @@ async function start({ onTestFinished }: TestContext) {
       if (size.width === 820 && width < 780) continue;
       await page.emulateMedia({ colorScheme });
       await page.setViewportSize(size);
+      await reopen(page, view, name);
       // Views that measure themselves need one frame to notice, and one to draw.
       await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
       for (const check of checks)

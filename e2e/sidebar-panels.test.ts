@@ -84,6 +84,8 @@ test('bookmarks are made from headings, added, renamed once and moved', async ()
   ]);
 
   await page.setViewportSize({ width: 390, height: 844 });
+  await panel.waitFor({ state: 'detached' });
+  await showPanel('Lesezeichen');
   await button('Erdgeschoss').click();
   // Else the panel would cover what was asked for.
   await panel.waitFor({ state: 'detached' });

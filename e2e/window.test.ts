@@ -34,7 +34,7 @@ test('at every width the toolbar is one row, none of its buttons is covered, and
   await button(page, 'Ausfüllbare Stellen ausblenden').waitFor();
   for (let width = 1600; width >= 390; width -= 22) {
     await page.setViewportSize({ width, height: 900 });
-    if (width < 1024 && (await page.locator('.pv-side-panel').count())) await page.keyboard.press('F4');
+    if (width < 1024) await page.locator('.pv-side-panel').waitFor({ state: 'detached' });
     const found = await page.locator('.pv-toolbar').evaluate((bar) => ({
       covered: [...bar.querySelectorAll('button:enabled')]
         .filter((control) => {

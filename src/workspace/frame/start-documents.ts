@@ -16,7 +16,9 @@ import { wireLaunchAndDesktop } from '../files/desktop/launch.ts';
 import { runShortcut } from './keys/shortcuts.ts';
 import { registerServiceWorker } from './register-worker.ts';
 import { keepBackInside } from './window/back-gesture.ts';
+import { keepFocusInSight } from './window/focus-in-sight.ts';
 import { focusPressedControls } from './window/focus-pressed.ts';
+import { keepPagesInViewWhenNarrow } from './window/narrowed-window.ts';
 import { keepTextFromPictures } from './window/paste-text.ts';
 import './document/document-workspace.tsx';
 
@@ -55,8 +57,10 @@ export function startDocuments(): void {
   window.addEventListener('keydown', runShortcut);
   window.addEventListener('beforeunload', guardUnsavedWork);
   keepBackInside();
+  keepFocusInSight();
   focusPressedControls();
   keepTextFromPictures();
+  keepPagesInViewWhenNarrow();
   wireLaunchAndDesktop();
   void startAccount();
   void restoreSession().then(goOnInDialog).catch(console.error);

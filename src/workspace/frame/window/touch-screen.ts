@@ -3,12 +3,10 @@
 import { watchUnkeptChanges } from '../../documents/recovery/unkept-changes.ts';
 import { keepAboveKeyboard } from './above-keyboard.ts';
 import { focusTappedFields } from './selected-fields.ts';
-import { keepPagesInViewWhenTurned } from './turned-screen.ts';
 
 export function startOnTouchScreen(): void {
   keepAboveKeyboard();
   focusTappedFields();
-  keepPagesInViewWhenTurned();
   // Phones close a page without asking first.
   watchUnkeptChanges();
 }
