@@ -39,7 +39,7 @@ import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
 import { withClosedPolygons, withLineEnds, withNamedStamps, withShapeLines } from './engine-stamps.mjs';
-import { withOpenEndedStreams, withWholeInlinePictures } from './engine-streams.mjs';
+import { withDamageNoted, withOpenEndedStreams, withWholeInlinePictures } from './engine-streams.mjs';
 import { withTileSteps } from './engine-tilings.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
@@ -94,6 +94,7 @@ function copyRenderingData() {
     withClosedPolygons,
     withLineEnds,
     withNamedComments,
+    withDamageNoted,
     withOpenEndedStreams,
     withWholeInlinePictures,
     withKeysInBytes,
@@ -120,7 +121,7 @@ function copyRenderingData() {
   const shaped = withShapeLines(withNamedStamps(withTileSteps(lettered)));
   const drawn = withReadyPictures(withFittingProfiles(withUndrawnButtons(withUndrawnEntries(shaped))));
   const streams = withWholeInlinePictures(
-    withOpenEndedStreams(withNamedComments(withLineEnds(withClosedPolygons(drawn)))),
+    withOpenEndedStreams(withDamageNoted(withNamedComments(withLineEnds(withClosedPolygons(drawn))))),
   );
   const opened = withHiddenObjects(withAllAttachments(withKeysInBytes(streams)));
   const { worker: script, words } = withoutBrotliWords(

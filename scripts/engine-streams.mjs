@@ -1,6 +1,6 @@
 /**
- * A patch of the engine's worker for streams that nothing closes, as in files that broke off or were written badly. Without
- * it, a page whose text lies in one stays empty.
+ * Patches of the engine's worker for damaged streams, as in files that broke off, were written badly or came through a
+ * program that takes them for text. Without them, a page whose text lies in one stays empty, and nothing says why.
  */
 
 import { find, pattern } from './engine-patterns.mjs';
@@ -51,4 +51,13 @@ export function withWholeInlinePictures(worker) {
     stream.pos = end ? start + length + end.length : start;
     return end && length;
   }`;
+}
+
+/** The engine draws what it can read of a page. `viewer/page-view/read-pages.ts` looks for this mark, and says so. */
+export function withDamageNoted(worker) {
+  const [warning] = find(worker, pattern('warn(`getOperatorList - ignoring errors during'));
+  return worker.replace(
+    warning,
+    () => `this.handler.send('commonobj', ['damaged-page-' + this.pageIndex, 'Image', {}]);${warning}`,
+  );
 }

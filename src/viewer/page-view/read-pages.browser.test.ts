@@ -1,4 +1,6 @@
+import { PDFName } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
+import { toastStore } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import type { PageView } from '../registry.ts';
 import {
@@ -44,4 +46,14 @@ test('pages of the state before an edit that are read late never get into the ed
     const view = viewer.getPageView(page - 1) as PageView;
     expect(view.pdfPage === (await edited.getPage(page)), `page ${page} is the edited one`).toBe(true);
   }
+});
+
+test('a page whose drawing breaks off says that something may be missing', async () => {
+  const bytes = await makePages([A5], (pdf) => {
+    const contents = pdf.context.register(pdf.context.stream('0 0 99 99 re f ) 0 200 99 99 re f'));
+    pdf.getPage(0).node.set(PDFName.of('Contents'), contents);
+  });
+  shown = await showDocument(await openTestDocument(bytes));
+  const isSaid = () => toastStore.getState().toasts.some(({ text }) => text.includes('auf Seite 1 beschädigt'));
+  await until(isSaid);
 });

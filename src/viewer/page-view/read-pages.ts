@@ -32,12 +32,17 @@ export function readPages(entry: ViewerEntry): void {
   const { viewer, eventBus } = entry;
   let hasReported = false;
   /** Once for a view: a damaged file often has many such pages. */
-  const reportUnreadable = (pageNumber: number) => {
-    if (!hasReported) notify.error(`Seite ${pageNumber} lässt sich nicht anzeigen. Die Datei ist dort beschädigt.`);
+  const report = (sentence: string) => {
+    if (!hasReported) notify.error(sentence);
     hasReported = true;
   };
+  const reportUnreadable = (pageNumber: number) =>
+    report(`Seite ${pageNumber} lässt sich nicht anzeigen. Die Datei ist dort beschädigt.`);
   eventBus.on('pagerendered', ({ pageNumber, error }: { pageNumber: number; error?: unknown }) => {
     if (error) reportUnreadable(pageNumber);
+    // Set by a patch of the engine (`scripts/engine-streams.mjs`).
+    else if (getPageView(entry, pageNumber)?.pdfPage?.commonObjs.has(`damaged-page-${pageNumber - 1}`))
+      report(`Die Datei ist auf Seite ${pageNumber} beschädigt. Dort können Inhalte fehlen.`);
   });
   const readAll = async () => {
     const proxy = viewer.pdfDocument!;
