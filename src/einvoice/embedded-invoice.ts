@@ -5,7 +5,7 @@ import { readTextContent } from '../pdf/text/page-text-items.ts';
 import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
 import { type Invoice, InvoiceError, OutdatedInvoiceError } from './invoice.ts';
 import { pageDifferences } from './page-differences.ts';
-import { decodeInvoiceXml, parseInvoice } from './reading/parse-invoice.ts';
+import { decodeInvoiceXml, isWrittenAsDeclared, parseInvoice } from './reading/parse-invoice.ts';
 import { checkInvoiceRules } from './rules/check-rules.ts';
 import type { InvoiceRuleResult } from './rules/rule-values.ts';
 import { checkInvoiceSchema } from './schema/schema-check.ts';
@@ -86,6 +86,13 @@ async function notOnPages(proxy: PDFDocumentProxy, invoice: Invoice): Promise<st
   return pageDifferences(invoice, text);
 }
 
+const ODD_ENCODING: InvoiceRuleResult = {
+  id: 'XML',
+  ok: false,
+  text: 'Umlaute sind anders gespeichert, als die Datei angibt. Viele Programme lehnen sie deshalb ab.',
+  level: 'error',
+};
+
 /** `onRead` gets the invoice as soon as it can be shown: the check against the schema takes a while. */
 export async function findEmbeddedInvoice(
   proxy: PDFDocumentProxy,
@@ -102,7 +109,8 @@ export async function findEmbeddedInvoice(
     if (typeof invoice === 'string') continue;
     onRead?.({ invoice, rules: null, xml, fileName, count: 1, notOnPages: [] });
     const schema = await checkInvoiceSchema(text);
-    const rules = [...(schema ? [schema] : []), ...checkInvoiceRules(invoice)];
+    const encoding = isWrittenAsDeclared(xml) ? [] : [ODD_ENCODING];
+    const rules = [...encoding, ...(schema ? [schema] : []), ...checkInvoiceRules(invoice)];
     const others = await Promise.all(candidates.slice(index + 1).map((other) => isInvoice(proxy, other)));
     const count = 1 + others.filter(Boolean).length;
     return { invoice, rules, xml, fileName, count, notOnPages: await notOnPages(proxy, invoice) };

@@ -3,7 +3,7 @@ import cii from './fixtures/invoice.cii.xml?raw';
 import ubl from './fixtures/invoice.ubl.xml?raw';
 import type { Invoice } from './invoice.ts';
 import { lineRemarks, otherTerms, termLines } from './invoice-details.ts';
-import { decodeInvoiceXml, parseInvoice } from './reading/parse-invoice.ts';
+import { decodeInvoiceXml, isWrittenAsDeclared, parseInvoice } from './reading/parse-invoice.ts';
 import { checkInvoiceRules } from './rules/check-rules.ts';
 
 /** Fails when the text to replace isn't there. */
@@ -38,6 +38,14 @@ test('both syntaxes give the same record, without a fault', () => {
     payment: { terms: '#SKONTO#TAGE=14#PROZENT=2.00#\nZahlbar bis 1. April' },
   });
   expect([failed(fromCii), failed(fromUbl)]).toEqual([[], []]);
+});
+
+test('rates listed a second time in the currency of accounting are not taken for amounts of the invoice', () => {
+  const [, rates] = /(<cac:TaxSubtotal>[\s\S]*<\/cac:TaxSubtotal>)/.exec(ubl)!;
+  const invoice = changed(ubl, [['260.10</cbc:TaxAmount>', `$&${rates.replaceAll('"EUR"', '"NOK"')}`]]);
+  expect(invoice.taxes).toEqual(parseInvoice(ubl).taxes);
+  expect(invoice.taxInTaxCurrency).toBe(260.1);
+  expect(failed(invoice)).toEqual(['PEPPOL-EN16931-R053?']);
 });
 
 test('another payee than the seller is read from both syntaxes', () => {
@@ -295,6 +303,13 @@ describe('files', () => {
     expect(parseInvoice(text).seller.name).toBe('Müller & Söhne GmbH');
     // Errors name lines of the file.
     expect(text.split('\n')).toHaveLength(cii.split('\n').length);
+    expect(isWrittenAsDeclared(bytes)).toBe(true);
+  });
+
+  test('Latin letters that call themselves UTF-8 are read, and told apart', () => {
+    const bytes = encode(cii, 1);
+    expect(parseInvoice(decodeInvoiceXml(bytes)).seller.name).toBe('Müller & Söhne GmbH');
+    expect(isWrittenAsDeclared(bytes)).toBe(false);
   });
 
   const bomb = Array.from({ length: 12 }, (_, n) => `<!ENTITY e${n + 1} "${`&e${n};`.repeat(20)}">`).join('');

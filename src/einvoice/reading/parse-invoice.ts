@@ -1,6 +1,6 @@
 /** From the bytes or text of an XML file to an invoice record. Whether the invoice is complete and right is for the checks. */
 
-import { decodeXmlFile } from '../../formats/text-decoding.ts';
+import { declaredXmlEncoding, decodeXmlFile } from '../../formats/text-decoding.ts';
 import { parseXml, withoutXmlDeclaration } from '../../formats/xml.ts';
 import { isOutdatedInvoice } from '../../workspace/files/open-notices.ts';
 import { type Invoice, InvoiceError, OutdatedInvoiceError } from '../invoice.ts';
@@ -17,6 +17,18 @@ const READERS: Record<string, (root: Element) => Invoice> = {
 
 export function decodeInvoiceXml(bytes: Uint8Array): string {
   return withoutXmlDeclaration(decodeXmlFile(bytes));
+}
+
+/** Without a word about it, XML is UTF-8. Strict programs refuse a file whose umlauts are written otherwise. */
+export function isWrittenAsDeclared(bytes: Uint8Array): boolean {
+  const isMarkedUtf16 = bytes[0] >= 0xfe;
+  if (isMarkedUtf16 || !/^utf-8$/i.test(declaredXmlEncoding(bytes) ?? 'utf-8')) return true;
+  try {
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 export function parseInvoice(text: string): Invoice {

@@ -134,6 +134,13 @@ function readTax(subtotal: Element): InvoiceTax {
   };
 }
 
+/** Sellers from abroad list the rates a second time in the currency of their own tax office. */
+function taxRows(taxTotals: readonly Element[], currency: string): Element[] {
+  const rows = taxTotals.flatMap((taxTotal) => findChildren(taxTotal, 'TaxSubtotal'));
+  const own = rows.filter((row) => (findAt(row, 'TaxAmount')?.getAttribute('currencyID') ?? currency) === currency);
+  return own.length > 0 ? own : rows;
+}
+
 function readMeans(means: Maybe) {
   return {
     code: textAt(means, 'PaymentMeansCode'),
@@ -244,7 +251,7 @@ export function readUbl(root: Element): Invoice {
     seller: readParty(findAt(root, 'AccountingSupplierParty/Party')),
     buyer: readParty(findAt(root, 'AccountingCustomerParty/Party')),
     lines: lines.flatMap((line) => readLineGroup(line, kind, quantityName)),
-    taxes: taxTotals.flatMap((taxTotal) => findChildren(taxTotal, 'TaxSubtotal')).map(readTax),
+    taxes: taxRows(taxTotals, currency).map(readTax),
     totals: {
       lines: numberAt(total, 'LineExtensionAmount'),
       allowances: numberAt(total, 'AllowanceTotalAmount'),

@@ -239,6 +239,13 @@ function oddBaseQuantities(root: Element, { syntax }: Invoice): InvoiceFault[] {
   return faults;
 }
 
+/** In the currency that VAT is accounted for in, its total is enough. */
+function doubledBreakdown(root: Element): InvoiceFault[] {
+  const breakdowns = findChildren(root, 'TaxTotal').filter((total) => findAt(total, 'TaxSubtotal'));
+  const text = 'Die Aufschlüsselung der Umsatzsteuer steht mehr als einmal da';
+  return breakdowns.length > 1 ? [{ id: 'PEPPOL-EN16931-R053', text, level: 'warning' }] : [];
+}
+
 export function findPartFaults(root: Element, invoice: Invoice): InvoiceFault[] {
   const { syntax, profile = '' } = invoice;
   const doubled = doubledParts(root, invoice);
@@ -251,5 +258,10 @@ export function findPartFaults(root: Element, invoice: Invoice): InvoiceFault[] 
   if (syntax === 'UBL') add('In jeder Zahlungsanweisung anders, nur gleich erlaubt', unequalParts(root));
   if (!/xrechnung_3/i.test(profile)) return [...faults, ...lackingParts(root, syntax, NEEDED_PARTS)];
   const needs = [...NEEDED_PARTS, ...NEEDED_IN_XRECHNUNG_3];
-  return [...faults, ...lackingParts(root, syntax, needs), ...oddBaseQuantities(root, invoice)];
+  return [
+    ...faults,
+    ...lackingParts(root, syntax, needs),
+    ...oddBaseQuantities(root, invoice),
+    ...doubledBreakdown(root),
+  ];
 }
