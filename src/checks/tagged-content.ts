@@ -3,7 +3,7 @@
 import { PDFArray, PDFDict, type PDFDocument, type PDFObject } from '@cantoo/pdf-lib';
 import type { ContentOp } from '../pdf/content/content-ops.ts';
 import { flattenNumberTree } from '../pdf/object-readers.ts';
-import { dictAt, entryAt, numberAt } from '../pdf/objects/dict-entries.ts';
+import { dictAt, numberAt } from '../pdf/objects/dict-entries.ts';
 import { contentIdOf } from './marked-content.ts';
 
 /** Gives the element of the content that an operation opens. */
@@ -22,7 +22,7 @@ export function elementFinders(doc: PDFDocument): (holder: PDFDict, resources: P
       const id = list instanceof PDFArray ? contentIdOf(op, named) : -1;
       const element = id >= 0 && list instanceof PDFArray && id < list.size() ? list.lookup(id) : undefined;
       // One without a parent hangs in no tree.
-      return element instanceof PDFDict && entryAt(element, 'P') ? element : undefined;
+      return element instanceof PDFDict && dictAt(element, 'P') ? element : undefined;
     };
   };
 }

@@ -104,9 +104,11 @@ export const placedCells = (doc: PDFDocument, table: StructNode) => layOut(doc, 
 /** One for each row, and for those that cells claim below the last. */
 export const rowWidths = (doc: PDFDocument, rows: readonly StructNode[]) => layOut(doc, rows).widths;
 
-/** A row without any cell says nothing about the others. */
-const hasUnevenRows = (doc: PDFDocument, table: StructNode) =>
-  new Set(rowWidths(doc, rowsOf(table)).filter((width) => width > 0)).size > 1;
+/** The first row counts; a later one without any cell says nothing. */
+function hasUnevenRows(doc: PDFDocument, table: StructNode): boolean {
+  const [first, ...others] = rowWidths(doc, rowsOf(table));
+  return others.some((width) => width > 0 && width !== first);
+}
 
 /** Head and foot rows only make sense beside a body, and a table has one caption at most, at its edge. */
 function hasMisplacedParts(table: StructNode): boolean {

@@ -10,7 +10,7 @@ import { HeadingLevels } from '../tagging/heading-levels.ts';
 import { tagLooseAnnotations } from '../tagging/tag-loose-annotations.ts';
 import { isLanguageTag } from './language-tag.ts';
 import { annotationsOf, describeLink, listLinks, listTerminalFields } from './links-and-fields.ts';
-import { mapOwnTypes, nameFiles, repairNesting, scopeHeads } from './repair-structure.ts';
+import { linkTags, mapOwnTypes, nameFiles, repairNesting, scopeHeads } from './repair-structure.ts';
 import { elementsOfType, isHeadingLevel, ownerOf, type StructNode, walkStructTree } from './struct-tree.ts';
 
 interface Defaults {
@@ -60,6 +60,7 @@ const FIXES: Record<string, (doc: PDFDocument, defaults: Defaults) => void> = {
     doc.setLanguage(isLanguageTag(lang) ? lang : FALLBACK_LANGUAGE);
   },
   tagged: (doc) => ensureDict(doc.catalog, 'MarkInfo').set(pdfName('Marked'), PDFBool.True),
+  'ua-content': linkTags,
   'ua-heading-kinds': levelHeadings,
   'ua-headings': closeHeadingGaps,
   'ua-layers': completeLayerConfigs,

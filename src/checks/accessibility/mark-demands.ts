@@ -6,6 +6,7 @@ import {
   type PDFDocument,
   PDFHeader,
   PDFHexString,
+  PDFNumber,
   type PDFObject,
   PDFString,
 } from '@cantoo/pdf-lib';
@@ -15,7 +16,16 @@ import type { ShownFont } from '../../pdf/fonts/shown-fonts.ts';
 import { listedTitle } from '../../pdf/metadata/xmp-claims.ts';
 import { readXmpPacket, type XmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
 import { XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
-import { deleteEntries, dictAt, dictOf, entryAt, hasName, itemsOf, nameAt } from '../../pdf/objects/dict-entries.ts';
+import {
+  deleteEntries,
+  dictAt,
+  dictOf,
+  entryAt,
+  hasName,
+  itemsOf,
+  nameAt,
+  numberAt,
+} from '../../pdf/objects/dict-entries.ts';
 import { someDict } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { readStructAttribute, readXmpText, statedText } from '../catalog-readers.ts';
@@ -30,7 +40,7 @@ import { isLanguageTag } from './language-tag.ts';
 import { boxesWithoutDescription } from './links-and-fields.ts';
 import { misnamesLanguage } from './mark-languages.ts';
 import { isReadable } from './readable-fonts.ts';
-import { elementsOfType, type StructNode, type StructTree, walkStructTree } from './struct-tree.ts';
+import { elementsOfType, hangsInTree, type StructNode, type StructTree, walkStructTree } from './struct-tree.ts';
 
 interface Marked {
   doc: PDFDocument;
@@ -85,6 +95,14 @@ export function isUnnamedField(doc: PDFDocument, { dict, type }: StructNode): bo
   return type === 'Form' && !isField && !readStructAttribute(doc, dict, 'Role', 'PrintField');
 }
 
+/** Also in a tag below; links and fields are no content of the page. */
+function holdsContent({ dict, kids }: StructNode): boolean {
+  const stored = entryAt(dict, 'K');
+  const isContent = (kid: PDFObject | undefined) =>
+    kid instanceof PDFNumber || numberAt(dictOf(kid), 'MCID') !== undefined;
+  return (stored instanceof PDFArray ? itemsOf(stored) : [stored]).some(isContent) || kids.some(holdsContent);
+}
+
 function hasNamedNotes({ tree }: Marked): boolean {
   const ids = elementsOfType(tree, 'Note').map(({ dict }) => statedText(dict, 'ID'));
   return ids.every(Boolean) && new Set(ids).size === ids.length;
@@ -118,7 +136,11 @@ const DEMANDS: { name: string; isMet(marked: Marked): boolean }[] = [
     isMet: ({ doc }) => Number(doc.context.header.getVersionString()) <= NEWEST_VERSION,
   },
   { name: 'Standard-Tags in ihrer eigenen Bedeutung', isMet: (marked) => !isRemapped(marked) },
-  { name: 'Tags mit übergeordnetem Tag', isMet: ({ tree }) => tree.elems.every(({ dict }) => entryAt(dict, 'P')) },
+  {
+    name: 'Tags mit übergeordnetem Tag',
+    isMet: ({ tree }) => tree.elems.every((node) => hangsInTree(node.dict) || !holdsContent(node)),
+  },
+  { name: 'Verweise mit ihrer Art', isMet: ({ tree }) => tree.untypedMarks.length === 0 },
   {
     name: KNOWN_LANGUAGES,
     isMet: ({ doc, tree }) =>

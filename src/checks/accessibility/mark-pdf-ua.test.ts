@@ -139,7 +139,7 @@ test('what a marked document lacks is named, and put in order', async () => {
     { S: 'P', P: root, Lang: PDFString.of('de_DE') },
     { S: 'Note', P: root },
     { S: 'Form', P: root },
-    { S: 'Quote' },
+    { S: 'Quote', K: [0, { MCID: 1 }] },
   ];
   const tags = K.map((tag) => doc.context.register(literal(doc.context, tag)));
   doc.context.assign(root, literal(doc.context, { K: tags, RoleMap: { P: 'H1' } }));
@@ -151,6 +151,7 @@ test('what a marked document lacks is named, and put in order', async () => {
     'PDF-Version bis 1.7',
     'Standard-Tags in ihrer eigenen Bedeutung',
     'Tags mit übergeordnetem Tag',
+    'Verweise mit ihrer Art',
     'Gültige Sprachkürzel',
     'Kennungen der Fußnoten',
     'Rollen der Formularfelder',

@@ -12,7 +12,7 @@ import { placedCells, rowsOf, rowWidths, scopeOf } from './element-checks.ts';
 import { isLanguageTag } from './language-tag.ts';
 import { annotationElements, boxesWithoutDescription } from './links-and-fields.ts';
 import { isUnnamedField } from './mark-demands.ts';
-import { elementsOfType, NAMELESS, type StructNode, walkStructTree } from './struct-tree.ts';
+import { elementsOfType, hangsInTree, NAMELESS, type StructNode, walkStructTree } from './struct-tree.ts';
 
 function addKid({ dict }: StructNode, kid: PDFDict): PDFRef {
   const { context } = dict;
@@ -146,17 +146,26 @@ function nameFields(doc: PDFDocument): void {
     elementOf(box)?.set(pdfName('Alt'), pdfText(decodePdfText(inherited(box, 'T')).trim() || 'Formularfeld'));
 }
 
+/** Each tag names the one around it, and each mark says what it is: else content isn't found in the tree. */
+export function linkTags(doc: PDFDocument): void {
+  const { root, elems, untypedMarks } = walkStructTree(doc);
+  root?.set(pdfName('Type'), pdfName('StructTreeRoot'));
+  for (const mark of untypedMarks) mark.set(pdfName('Type'), pdfName(entryAt(mark, 'Obj') ? 'OBJR' : 'MCR'));
+  for (const { dict, parent } of elems) {
+    const above = parent ? parent.ref : doc.catalog.get(pdfName('StructTreeRoot'));
+    if (!hangsInTree(dict) && above) dict.set(pdfName('P'), above);
+  }
+}
+
 /** What nobody sees and the mark asks for all the same. */
 export function tidyStructure(doc: PDFDocument): void {
+  linkTags(doc);
   const { root, elems } = walkStructTree(doc);
   const roles = dictAt(root, 'RoleMap');
   // A standard tag means what it means; word processors map it to itself.
   for (const key of roles?.keys() ?? []) if (STANDARD_STRUCTURE_TYPES.has(key.decodeText())) roles!.delete(key);
-  for (const { dict, parent } of elems) {
+  for (const { dict } of elems)
     if (entryAt(dict, 'Lang') && !isLanguageTag(decodePdfText(entryAt(dict, 'Lang')))) deleteEntries(dict, 'Lang');
-    const above = parent ? parent.ref : doc.catalog.get(pdfName('StructTreeRoot'));
-    if (!entryAt(dict, 'P') && above) dict.set(pdfName('P'), above);
-  }
   for (const node of elems)
     if (isUnnamedField(doc, node)) node.dict.set(pdfName('A'), doc.context.obj({ O: 'PrintField', Role: 'tv' }));
 

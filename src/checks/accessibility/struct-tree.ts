@@ -2,7 +2,7 @@
 
 import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRef } from '@cantoo/pdf-lib';
 import { resolveObject } from '../../pdf/object-readers.ts';
-import { dictAt, entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { DEEPEST_TAG } from '../../pdf/objects/tag-tree.ts';
 import { isTagged, statedText, textAt } from '../catalog-readers.ts';
 import { STANDARD_STRUCTURE_TYPES } from '../structure-tables.ts';
@@ -25,6 +25,8 @@ export interface StructTree {
   elems: StructNode[];
   /** As written. */
   unknownTypes: Set<string>;
+  /** Marks for content and comments that don't say that they are some; strict readers take them for tags. */
+  untypedMarks: PDFDict[];
   /** Whether some element was reached twice. */
   cycles: boolean;
 }
@@ -51,7 +53,7 @@ const isElement = (dict: PDFDict) =>
 
 export function walkStructTree(doc: PDFDocument): StructTree {
   const root = dictAt(doc.catalog, 'StructTreeRoot');
-  const tree: StructTree = { root, elems: [], unknownTypes: new Set(), cycles: false };
+  const tree: StructTree = { root, elems: [], unknownTypes: new Set(), untypedMarks: [], cycles: false };
   const roles = dictAt(root, 'RoleMap');
   const seen = new Set<PDFDict>();
   const openLists = new Set<PDFArray>();
@@ -69,7 +71,10 @@ export function walkStructTree(doc: PDFDocument): StructTree {
     }
     if (!(object instanceof PDFDict) || hasName(object, 'Type', 'MCR') || hasName(object, 'Type', 'OBJR')) return;
     const raw = textAt(object, 'S') || (isElement(object) ? NAMELESS : undefined);
-    if (!raw) return;
+    if (!raw) {
+      if (!nameAt(object, 'Type')) tree.untypedMarks.push(object);
+      return;
+    }
     if (seen.has(object)) {
       tree.cycles = true;
       return;
@@ -104,6 +109,12 @@ export const membersOf = ({ kids }: StructNode): StructNode[] =>
 export function namesLanguage(element: PDFDict | undefined, depth = 0): boolean {
   if (!element || depth > DEEPEST_TAG) return false;
   return textAt(element, 'Lang') !== undefined || namesLanguage(dictAt(element, 'P'), depth + 1);
+}
+
+/** Through the tags around it, as each names its own. */
+export function hangsInTree(element: PDFDict | undefined, depth = 0): boolean {
+  if (!element || depth > DEEPEST_TAG) return false;
+  return hasName(element, 'Type', 'StructTreeRoot') || hangsInTree(dictAt(element, 'P'), depth + 1);
 }
 
 export const isHeadingLevel = (type: string) => /^H[1-6]$/.test(type);

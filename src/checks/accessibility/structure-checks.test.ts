@@ -100,6 +100,8 @@ test.each<[string, Setup, RegExp]>([
     { K: [tag('Table', tag('TR', none, tag('TD')), tag('TR', tag('TD'), tag('TD')))] },
     /^fail Tabelle mit unglei/,
   ],
+  ['nesting', { K: [tag('Table', tag('TR'), tag('TR', tag('TD')))] }, /^fail Tabelle mit ungleich langen Zeilen/],
+  ['nesting', { K: [tag('Table', tag('TR', tag('TD')), tag('TR'))] }, /^pass/],
   ['nesting', { K: [tag('Table', tag('TR', high, tag('TD')))] }, /^fail Tabelle mit ungleich langen Zeilen/],
   ['nesting', { K: [tag('Table', tag('TR', high, high)), tag('H1', tag('Lbl')), tag('Div', tag('Lbl'))] }, /^pass/],
   ['nesting', { K: [tag('Table', tag('NonStruct', tag('TR', tag('TD')))), tag('L', tag('Div', tag('LI')))] }, /^pass/],

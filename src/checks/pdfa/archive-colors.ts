@@ -101,17 +101,18 @@ export async function describeArchiveColors(doc: PDFDocument): Promise<(resource
 const SPACE_KEYS = ['ColorSpace', 'CS'];
 
 /** Every mixed colour of the document with those of its inks that nothing describes by themselves. */
-function eachUndescribedInk(doc: PDFDocument, visit: (space: PDFArray, inks: PDFName[]) => void): void {
+function eachUndescribedInk(doc: PDFDocument, visit: (space: PDFArray, inks: (PDFObject | undefined)[]) => void): void {
   const look = (value: PDFObject | undefined) => {
     for (let space = readColorSpace(doc, value); space; space = space.base) {
       if (space.family !== 'DeviceN' || !space.array) continue;
       const attributes = dictOf(itemsOf(space.array)[4]);
       const components = itemsOf(entryAt(dictAt(attributes, 'Process'), 'Components'));
       const described = new Set([...KNOWN_INKS, ...components]);
-      const inks = itemsOf(space.array.lookup(1)).filter((ink) => ink instanceof PDFName);
+      const isDescribed = (ink: PDFObject | undefined) =>
+        ink instanceof PDFName && (described.has(ink) || dictAt(attributes, 'Colorants')?.has(ink));
       visit(
         space.array,
-        inks.filter((ink) => !described.has(ink) && !dictAt(attributes, 'Colorants')?.has(ink)),
+        itemsOf(space.array.lookup(1)).filter((ink) => !isDescribed(ink)),
       );
     }
   };
@@ -158,7 +159,8 @@ export function undescribedInks(doc: PDFDocument, idle: ReadonlySet<PDFObject>):
   const missing = new Set<string>();
   eachUndescribedInk(doc, (space, inks) => {
     if (idle.has(space)) return;
-    for (const ink of inks) missing.add(new TextDecoder().decode(ink.asBytes()));
+    for (const ink of inks)
+      missing.add(ink instanceof PDFName ? new TextDecoder().decode(ink.asBytes()) : 'Farbe ohne Namen');
   });
   return [...missing];
 }

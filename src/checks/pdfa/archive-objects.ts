@@ -10,9 +10,11 @@ import {
   dictOf,
   ensureDict,
   entryAt,
+  flagAt,
   hasName,
   itemsOf,
   nameAt,
+  numberAt,
   pdfName,
   readNumberArray,
 } from '../../pdf/objects/dict-entries.ts';
@@ -20,7 +22,7 @@ import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { innerContents } from '../../pdf/resources/inner-contents.ts';
 import { replaceStreamContent, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { removeForbiddenKeys } from './forbidden-keys.ts';
-import { isArchivalAction } from './rules/annotation-rules.ts';
+import { actsOnClick, isArchivalAction } from './rules/annotation-rules.ts';
 import { RESOURCE_KINDS } from './rules/drawings.ts';
 import { isEncryptedApart, usesLzw } from './rules/object-findings.ts';
 import { isAllowedIntent, unfitBoxes, usualBlendMode } from './rules/object-rules.ts';
@@ -29,9 +31,8 @@ import { isAllowedIntent, unfitBoxes, usualBlendMode } from './rules/object-rule
 const isForbiddenAction = (value: PDFObject | undefined) =>
   value instanceof PDFDict && !entryAt(value, 'O') && entryAt(value, 'S') !== undefined && !isArchivalAction(value);
 
-/** Of a link, a comment or a bookmark. */
 const isVoidAction = (owner: PDFDict, value: PDFObject | undefined) =>
-  value instanceof PDFDict && !entryAt(value, 'S') && ['Rect', 'Title'].some((key) => entryAt(owner, key));
+  value instanceof PDFDict && !nameAt(value, 'S') && actsOnClick(owner);
 
 function dropForbiddenActions(dict: PDFDict): void {
   for (const key of ['A', 'PA', 'OpenAction', 'Next']) {
@@ -102,6 +103,12 @@ function giveContentsResources(doc: PDFDocument, all: Set<PDFDict>): void {
   }
 }
 
+/** Readers take a depth that is no number for none, and know that of a stencil. */
+function dropFalseDepth(picture: PDFDict): void {
+  const depth = numberAt(picture, 'BitsPerComponent');
+  if (depth === undefined || (flagAt(picture, 'ImageMask') && depth !== 1)) deleteEntries(picture, 'BitsPerComponent');
+}
+
 /** Marks for the printer's knife that hold no page. Readers show one that is cropped to nothing as a whole. */
 function dropUnfitBoxes(doc: PDFDocument): void {
   for (const { node } of doc.getPages())
@@ -138,6 +145,7 @@ export function fitObjectsForArchive(doc: PDFDocument): Set<PDFDict> {
       deleteEntries(dict, 'Interpolate', 'PS', hasName(dict, 'Subtype2', 'PS') ? 'Subtype2' : '');
       // A page of another file, for which the form itself stands in.
       if (hasName(dict, 'Subtype', 'Form')) deleteEntries(dict, 'Ref');
+      if (hasName(dict, 'Subtype', 'Image')) dropFalseDepth(dict);
       writeFiltersInFull(dict);
       hasOldPacking ||= needsRepacking(dict);
     } else {

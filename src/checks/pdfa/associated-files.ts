@@ -1,6 +1,6 @@
 /** PDF/A-3 keeps attachments when each says what it is and how it belongs to the document. */
 
-import { PDFDict, type PDFDocument, type PDFObject, PDFRef, PDFStream } from '@cantoo/pdf-lib';
+import { PDFDict, type PDFDocument, PDFName, type PDFObject, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { asciiFileEntry, listEmbeddedFiles, registerFileSpecs } from '../../pdf/attachments/embedded-files.ts';
 import { mimeTypeFor } from '../../pdf/attachments/mime-types.ts';
@@ -17,8 +17,11 @@ import {
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { decodePdfText, pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 
+/** An entry of another type counts as missing. */
 function setIfMissing(dict: PDFDict, key: string, value: PDFObject): void {
-  if (!entryAt(dict, key)) dict.set(pdfName(key), value);
+  const known = entryAt(dict, key);
+  const isRight = value instanceof PDFName ? known instanceof PDFName : decodePdfText(known) !== '';
+  if (!isRight) dict.set(pdfName(key), value);
 }
 
 /** Gives the specification's reference. */

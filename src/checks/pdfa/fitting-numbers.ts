@@ -12,7 +12,7 @@ import { SMALLEST_REAL } from './rules/object-rules.ts';
 const LARGEST = 2 ** 31 - 1;
 
 /** Others stay as they are written, with all their digits. */
-function nearest(written: string): string {
+export function nearest(written: string): string {
   const value = Number(written);
   if (Number.isInteger(value)) return Math.abs(value) > LARGEST ? `${Math.sign(value) * LARGEST}` : written;
   return Math.abs(value) < SMALLEST_REAL ? '0' : written;

@@ -30,7 +30,7 @@ export const isWidget = (annot: PDFDict) => hasName(annot, 'Subtype', 'Widget');
 /** Some boxes only name their states and hold no drawing for any. */
 function hasAppearance(annot: PDFDict): boolean {
   const drawing = entryAt(dictAt(annot, 'AP'), 'N');
-  if (!(drawing instanceof PDFDict)) return drawing !== undefined;
+  if (!(drawing instanceof PDFDict)) return drawing instanceof PDFStream;
   return drawing.keys().some((state) => drawing.lookup(state) instanceof PDFStream);
 }
 

@@ -1,7 +1,16 @@
 /** What neither PDF/A nor PDF/X allows, because the look would depend on the device or on files elsewhere. */
 
 import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
-import { deleteEntries, dictAt, dictsAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import {
+  deleteEntries,
+  dictAt,
+  dictsAt,
+  entryAt,
+  hasName,
+  nameAt,
+  numberAt,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 
 export const isPostScript = (dict: PDFDict) => hasName(dict, 'Subtype', 'PS') || hasName(dict, 'Subtype2', 'PS');
@@ -44,7 +53,7 @@ function isArchivalScreen(screen: PDFDict, ink?: string): boolean {
 /** A graphics state may leave the screen to the printer. */
 export function hasForeignScreen(state: PDFDict): boolean {
   const screen = dictAt(state, 'HT');
-  return screen ? !isArchivalScreen(screen) : entryAt(state, 'HT') !== undefined && !hasName(state, 'HT', 'Default');
+  return screen ? !isArchivalScreen(screen) : (nameAt(state, 'HT') ?? 'Default') !== 'Default';
 }
 
 export function removeForbiddenKeys(dict: PDFDict): void {

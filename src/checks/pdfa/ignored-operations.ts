@@ -4,7 +4,7 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import type { ContentEdit } from '../../pdf/content/page-content.ts';
 import { changeContents } from './change-contents.ts';
-import { isKnownOperation, oddHexEnds } from './rules/content-rules.ts';
+import { isKnownOperation, unfitHexTexts } from './rules/content-rules.ts';
 
 /** A letter that the file draws itself, with something unreadable among the numbers of its width. */
 const hidesWidth = ({ operator, operands }: ContentOp) => /^d[01]$/.test(operator) && operands.length < 2;
@@ -14,9 +14,7 @@ export function dropIgnoredOperations(doc: PDFDocument): Promise<void> {
     const ops = parseContentOps(content);
     if (ops.some(hidesWidth)) return [];
     return ops.flatMap((op): ContentEdit[] =>
-      isKnownOperation(op, 2)
-        ? oddHexEnds(content, op).map((at) => ({ start: at, end: at, text: '0' }))
-        : [{ start: op.start, end: op.end, text: '' }],
+      isKnownOperation(op, 2) ? unfitHexTexts(content, op) : [{ start: op.start, end: op.end, text: '' }],
     );
   });
 }

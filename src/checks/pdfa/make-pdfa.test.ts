@@ -1,4 +1,4 @@
-import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFHexString, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import {
@@ -356,6 +356,15 @@ test.each<[what: string, content: string, make?: Parameters<typeof documentWith>
   [
     'groups within groups',
     `${'q 1 0 0 1 1 1 cm '.repeat(40)}/Span BMC q 1 0 0 rg 0 0 20 20 re f Q EMC ${'Q '.repeat(40)}0 0 20 20 re f`,
+  ],
+  [
+    'a depth, a look and places that are no such things',
+    '40 0 0 40 50 50 cm /S Do /Span <</ActualText <414>>> BDC EMC',
+    ({ image }) => ({
+      catalog: { Places: [PDFHexString.of('41 4'), 99999999999] },
+      resources: { XObject: { S: image('\0', { ImageMask: true, BitsPerComponent: PDFString.of('') }) } },
+      page: { Annots: [{ Subtype: 'Widget', FT: 'Btn', T: text('Ja'), Rect: [0, 0, 9, 9], F: 4, AP: { N: 7 } }] },
+    }),
   ],
   [
     'views of one name, a cut to nothing, and a link that does nothing known',

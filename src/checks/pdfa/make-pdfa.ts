@@ -26,6 +26,7 @@ import {
   sentences,
 } from './conversion.ts';
 import { fitNumbers } from './fitting-numbers.ts';
+import { fitValues } from './fitting-values.ts';
 import { fixAppearances } from './fixed-looks.ts';
 import { flattenNesting } from './flat-nesting.ts';
 import { completeLayerConfigs } from './forbidden-keys.ts';
@@ -57,12 +58,14 @@ async function claimWhenTrue(doc: PDFDocument, part: PdfaPart, fonts: readonly s
   let failed = await check();
   // Hardly any document has such contents, and reading them all takes a while.
   if (failed.some(({ id }) => id === 'drawing' || id === 'further-entries')) {
+    fitValues(doc);
     await dropIgnoredOperations(doc);
     failed = await check();
   }
   if (failed.some(({ id }) => id === 'limits')) {
     await flattenNesting(doc);
     await fitNumbers(doc);
+    fitValues(doc);
     failed = await check();
   }
   if (failed.length === 0) return [];

@@ -8,7 +8,7 @@ import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { readTables } from '../../pdf/fonts/files/true-type-font.ts';
 import { changeTrueType, readTrueTypeGlyphs } from '../../pdf/fonts/files/true-type-glyphs.ts';
 import { embedSubstituteFonts } from '../../pdf/fonts/substitute-fonts.ts';
-import { dictAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt, nameAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readConformanceClaims } from '../conformance-claims.ts';
 import { documentWith, drawnFont, helvetica } from '../print/print-fixture.ts';
@@ -90,6 +90,14 @@ test.each<[string, (doc: PDFDocument) => Record<string, unknown>]>([
   const [before, after] = await Promise.all([original, await savePdf(source)].map((file) => popplerPicture(file, 72)));
   const differing = before!.pixels.filter((value, index) => Math.abs(value - after!.pixels[index]) > 60).length;
   expect(differing / before!.pixels.length).toBeLessThan(0.02);
+});
+
+test('a font states the kind that its compact file is of', async () => {
+  const doc = await documentWith('BT /F 9 Tf (a) Tj ET');
+  const font = doc.context.obj({ ...withOtherWidths(doc), Subtype: 'TrueType' } as never);
+  doc.getPage(0).node.set(pdfName('Resources'), doc.context.obj({ Font: { F: font } } as never));
+  await makePdfA(doc);
+  expect(nameAt(fontOf(doc), 'Subtype')).toBe('Type1');
 });
 
 test('what only an undrawn form shows is no fault of its font', async () => {

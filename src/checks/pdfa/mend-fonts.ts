@@ -32,7 +32,7 @@ import { secondGlyphForAll } from '../../pdf/typesetting/invisible-letters.ts';
 import { describeFont } from '../font-usage.ts';
 import { changeCodeMap, hasSoundCodeMap, mendCodeMap } from './mend-code-map.ts';
 import { hasSoundLetters, mendDrawnFont } from './mend-drawn-font.ts';
-import { compositeGlyph, type OpenFont, openFont, statesWidths } from './open-font.ts';
+import { compositeGlyph, leadsToGlyphs, type OpenFont, openFont, statesWidths } from './open-font.ts';
 import { hasRightGlyphList } from './rules/glyph-lists.ts';
 
 /** Thousandths of the size. */
@@ -114,7 +114,9 @@ const KINDS_OF_FILES: Record<string, readonly string[]> = {
 
 /** The kind that the font should have, by the file that it brings. */
 function misstatedKind(font: PDFDict, descriptor: PDFDict | undefined): string | undefined {
-  const key = Object.keys(KINDS_OF_FILES).find((name) => entryAt(descriptor, name));
+  // The same letters, packed tighter.
+  const isCompact = hasName(dictAt(descriptor, 'FontFile3'), 'Subtype', 'Type1C');
+  const key = isCompact ? 'FontFile' : Object.keys(KINDS_OF_FILES).find((name) => entryAt(descriptor, name));
   const kind = nameAt(font, 'Subtype') ?? '';
   return key && !KINDS_OF_FILES[key].includes(kind)
     ? KINDS_OF_FILES[key].find((one) => one.startsWith('CID') === kind.startsWith('CID'))
@@ -123,6 +125,7 @@ function misstatedKind(font: PDFDict, descriptor: PDFDict | undefined): string |
 
 function isSound(doc: PDFDocument, open: OpenFont, part: number): boolean {
   if (open.drawn.size > 0 && misstatedKind(open.inner, open.descriptor)) return false;
+  if (open.drawn.size > 0 && hasName(open.inner, 'Subtype', 'CIDFontType2') && !leadsToGlyphs(open.inner)) return false;
   if (open.drawn.size > 0 && open.inner === open.font && !statesWidths(open.font)) return false;
   if (part > 1 && !hasRightGlyphList(doc, open, part)) return false;
   if (!isReadable(doc, open)) return true;
@@ -390,7 +393,7 @@ function completeEntries(doc: PDFDocument, font: PDFDict): void {
   placeFontFile(doc, dictAt(inner, 'FontDescriptor'), inner !== font);
   const kind = misstatedKind(inner, dictAt(inner, 'FontDescriptor'));
   if (kind) inner.set(pdfName('Subtype'), pdfName(kind));
-  if (hasName(inner, 'Subtype', 'CIDFontType2') && !entryAt(inner, 'CIDToGIDMap'))
+  if (hasName(inner, 'Subtype', 'CIDFontType2') && !leadsToGlyphs(inner))
     inner.set(pdfName('CIDToGIDMap'), pdfName('Identity'));
   // Where fonts share a file, checkers tell their letters apart only by the object that holds the encoding.
   const encoding = font.get(pdfName('Encoding'));

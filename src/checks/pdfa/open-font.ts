@@ -8,7 +8,7 @@ import { readTables } from '../../pdf/fonts/files/true-type-font.ts';
 import { readTrueTypeGlyphs, type TrueTypeGlyphs } from '../../pdf/fonts/files/true-type-glyphs.ts';
 import { type FontInfo, readSimpleFont, readType0Font } from '../../pdf/fonts/font-info.ts';
 import type { ShownFont } from '../../pdf/fonts/shown-fonts.ts';
-import { dictAt, dictsAt, entryAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, entryAt, hasName, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 
 export interface OpenFont extends ShownFont {
@@ -26,6 +26,11 @@ export function statesWidths(font: PDFDict): boolean {
   const widths = entryAt(font, 'Widths');
   const span = (numberAt(font, 'LastChar') ?? Number.NaN) - (numberAt(font, 'FirstChar') ?? Number.NaN) + 1;
   return widths instanceof PDFArray && widths.size() === span;
+}
+
+/** How the letters' numbers lead to the glyphs of a font file; readers take any other entry for "Identity". */
+export function leadsToGlyphs(inner: PDFDict): boolean {
+  return hasName(inner, 'CIDToGIDMap', 'Identity') || entryAt(inner, 'CIDToGIDMap') instanceof PDFStream;
 }
 
 /** Undefined for a font without a file. */

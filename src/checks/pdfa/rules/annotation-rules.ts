@@ -41,7 +41,7 @@ export function judgeAnnotation(annot: PDFDict, claim: PdfaClaim, report: Report
   if (looks && !isAlone(looks)) report('annotation-looks', `${subtype} mit mehreren Erscheinungsbildern`);
   const normal = entryAt(looks, 'N');
   const isButton = isWidget(annot) && fieldTypeOf(annot) === 'Btn';
-  if (normal && isButton !== !(normal instanceof PDFStream))
+  if (normal && !(normal instanceof (isButton ? PDFDict : PDFStream)))
     report('annotation-looks', `${subtype} mit falschem Erscheinungsbild`);
   if (part === 1 && (numberAt(annot, 'CA') ?? 1) !== 1) report('annotation-looks', `${subtype} ist durchscheinend`);
   const isPoint =
@@ -72,6 +72,9 @@ export const isArchivalAction = (action: PDFDict) =>
   ACTIONS.has(nameAt(action, 'S') ?? '') &&
   (!hasName(action, 'S', 'Named') || PAGE_COMMANDS.has(nameAt(action, 'N') ?? ''));
 
+/** A link, a comment or a bookmark: in others an "A" may hold attributes. */
+export const actsOnClick = (owner: PDFDict) => ['Rect', 'Title'].some((key) => entryAt(owner, key));
+
 export function judgeActions(dict: PDFDict, claim: PdfaClaim, report: Report): void {
   const triggers = dictAt(dict, 'AA');
   const triggered = triggers?.keys().map((key) => triggers.lookup(key)) ?? [];
@@ -82,8 +85,8 @@ export function judgeActions(dict: PDFDict, claim: PdfaClaim, report: Report): v
       const kind = action instanceof PDFDict ? nameAt(action, 'S') : undefined;
       // Attributes of tags stand under the same key.
       if (!(action instanceof PDFDict) || entryAt(action, 'O')) continue;
-      const isLink = hasName(dict, 'Subtype', 'Link') || hasName(dict, 'Type', 'Annot');
-      if (!kind && (isLink || key === 'OpenAction')) report('known-actions', 'ohne Art');
+      // Of a bookmark, "Next" is the one after it.
+      if (!kind && key !== 'Next' && (actsOnClick(dict) || key === 'OpenAction')) report('known-actions', 'ohne Art');
       if (!kind) continue;
       const command = nameAt(action, 'N') ?? '';
       if (!(ACTIONS.has(kind) || isAddedLater(claim, kind)) || (claim.part === 1 && kind === 'GoToE'))

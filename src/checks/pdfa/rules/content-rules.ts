@@ -1,10 +1,11 @@
 /** Rules of PDF/A about what stands inside pages, forms and drawn letters. */
 
-import { type PDFDict, type PDFDocument, type PDFObject, PDFRawStream } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, type PDFObject, PDFRawStream, PDFStream } from '@cantoo/pdf-lib';
+import { decodeLatin1 } from '../../../formats/bytes.ts';
 import type { ContentOperand } from '../../../pdf/content/content-lexer.ts';
 import type { ContentOp } from '../../../pdf/content/content-ops.ts';
 import { dictEntry, operandFlag, operandNumber, operandText } from '../../../pdf/content/operands.ts';
-import { hasTornText } from '../../../pdf/content/page-content.ts';
+import { type ContentEdit, hasTornText } from '../../../pdf/content/page-content.ts';
 import {
   dictAt,
   dictOf,
@@ -24,6 +25,7 @@ import type { PdfaClaim, Report } from './further-rules.ts';
 import { isUndescribedCmyk } from './jpeg2000.ts';
 import { judgeLanguage, judgeReplacement } from './level-rules.ts';
 import { isAllowedIntent, SMALLEST_REAL } from './object-rules.ts';
+import { isSoundHex, soundHex } from './sound-hex.ts';
 
 const OPERATORS = new Set(
   (
@@ -98,27 +100,35 @@ class OverprintJudge {
   }
 }
 
-/** Where texts in digits lack the last one. Readers add it; PDF/A wants it written. */
-export function oddHexEnds(content: Uint8Array, { operator, operands, start, end }: ContentOp): number[] {
-  const text = operands.at(-1);
-  const isAllHex = text?.type === 'array' ? text.items.every(isHex) : text && isHex(text);
-  if (!TEXT_OPERATORS.includes(operator) || !isAllHex) return [];
-  const ends: number[] = [];
-  let digits = -1;
+/** Texts in digits that lack the last one or hold other signs, with what readers take them for. */
+export function unfitHexTexts(content: Uint8Array, { operator, operands, start, end }: ContentOp): ContentEdit[] {
+  if (operator === 'BI' || !operands.some(holdsHex)) return [];
+  const edits: ContentEdit[] = [];
+  let brackets = 0;
   for (let at = start; at < end; at++) {
     const byte = content[at];
-    if (byte === OPEN) digits = 0;
-    else if (byte === CLOSE) {
-      if (digits % 2 === 1) ends.push(at);
-      digits = -1;
-    } else if (digits >= 0 && byte > SPACE) digits++;
+    if (byte === BACKSLASH) at++;
+    else if (byte === OPENING) brackets++;
+    else if (byte === CLOSING) brackets--;
+    // Texts in brackets may hold anything, and two angles open a dictionary.
+    if (byte !== LESS || brackets > 0) continue;
+    const close = content[at + 1] === LESS ? at + 1 : content.indexOf(GREATER, at);
+    if (close < 0) break;
+    const digits = decodeLatin1(content.subarray(at + 1, close));
+    if (close > at + 1 && !isSoundHex(digits)) edits.push({ start: at + 1, end: close, text: soundHex(digits) });
+    at = close;
   }
-  return ends;
+  return edits;
 }
 
-const [OPEN, CLOSE, SPACE] = [0x3c, 0x3e, 0x20];
-const TEXT_OPERATORS = ['Tj', 'TJ', "'", '"'];
-const isHex = (operand: ContentOperand) => operand.type !== 'string' || operand.hex;
+const [BACKSLASH, OPENING, CLOSING, LESS, GREATER] = Array.from('\\()<>', (sign) => sign.charCodeAt(0));
+
+const holdsHex = (operand: ContentOperand): boolean =>
+  operand.type === 'string'
+    ? operand.hex
+    : operand.type === 'array'
+      ? operand.items.some(holdsHex)
+      : operand.type === 'dict' && operand.entries.some(([, value]) => holdsHex(value));
 
 function judgeOperand(operand: ContentOperand, part: number, report: Report): void {
   const isOver = (value: number) =>
@@ -217,6 +227,13 @@ function resourceOf({ operator, operands }: ContentOp): [kind: string, name: str
   return kind === 'ColorSpace' && colorSpaceEntry(undefined, name.value) ? undefined : [kind, name.value];
 }
 
+/** What stands for anything else is as good as missing. */
+function isResource(doc: PDFDocument, kind: string, entry: PDFObject | undefined): boolean {
+  if (kind === 'ColorSpace') return readColorSpace(doc, entry) !== undefined;
+  if (kind === 'XObject') return entry instanceof PDFStream;
+  return (['Font', 'Pattern', 'Shading'].includes(kind) ? dictOf(entry) : entry) !== undefined;
+}
+
 export async function judgeContents(
   doc: PDFDocument,
   { part, conformance }: PdfaClaim,
@@ -244,9 +261,9 @@ export async function judgeContents(
       else if (operator === 'Q') saved = Math.max(0, saved - 1);
       else if (operator === 'ri' && last?.type === 'name' && !isAllowedIntent(last.value, part))
         report('drawing', `Wiedergabeart ${last.value}`);
-      else if (oddHexEnds(content!, op).length > 0) report('further-entries', 'unvollständiger Text');
+      else if (unfitHexTexts(content!, op).length > 0) report('further-entries', 'unvollständiger Text');
       const [kind, name] = (part > 1 && resourceOf(op)) || [];
-      const has = (resources: PDFDict | undefined) => entryAt(dictAt(resources, kind!), name!) !== undefined;
+      const has = (resources: PDFDict | undefined) => isResource(doc, kind!, entryAt(dictAt(resources, kind!), name!));
       if (!kind || has(own)) return;
       if (has(around)) report('further-entries', 'Inhalte ohne eigene Ressourcen');
       else if (part > 3) report('further-entries', `Ressource „${name}“ fehlt`);

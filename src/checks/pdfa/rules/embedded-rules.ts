@@ -47,7 +47,7 @@ export async function judgeEmbeddedFiles(
   if (part < 3) return;
   if (part > 3 && claim.conformance === 'F' && !entryAt(dictAt(doc.catalog, 'Names'), 'EmbeddedFiles'))
     report('further-entries', 'keine Anlagen, obwohl die Stufe F sie ankündigt');
-  if (specs.some((spec) => !entryAt(spec, 'AFRelationship'))) report('further-entries', 'Anlage ohne Beziehung');
+  if (specs.some((spec) => !nameAt(spec, 'AFRelationship'))) report('further-entries', 'Anlage ohne Beziehung');
   // The third part takes each such entry for an attachment, unless it lacks its type.
   if (part === 3 && linksOut) report('further-entries', 'Verweis auf eine andere Datei');
   if (part === 3 && specs.some((spec) => !associated.has(spec)))

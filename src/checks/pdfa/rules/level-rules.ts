@@ -82,9 +82,10 @@ const LATER_TYPES = new Set('THead TBody TFoot Annot Ruby RB RT RP Warichu WT WP
 export function judgeTags(doc: PDFDocument, part: number, report: Report): void {
   const { catalog } = doc;
   if (!flagAt(dictAt(catalog, 'MarkInfo'), 'Marked')) report('tags', 'nicht als getaggt gekennzeichnet');
-  const { root, elems, unknownTypes } = walkStructTree(doc);
+  const { root, elems, unknownTypes, untypedMarks } = walkStructTree(doc);
   if (!root) report('tags', 'keine Tags');
   for (const type of unknownTypes) report('tags', `unbekannter Tag ${type}`);
+  if (untypedMarks.length > 0) report('tags', 'Verweis ohne Art');
   judgeLanguage(decodePdfText(entryAt(catalog, 'Lang')), part, report);
   for (const { dict, type } of elems) {
     judgeLanguage(decodePdfText(entryAt(dict, 'Lang')), part, report);

@@ -29,9 +29,10 @@ import {
 import { walkDicts } from '../../../pdf/objects/walk-dicts.ts';
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
+import { statedText } from '../../catalog-readers.ts';
 import { readIccHeader } from '../../pdfx/print-profile.ts';
 import { hasForbiddenKeys, hasForeignScreen, isPostScript } from '../forbidden-keys.ts';
-import { statesWidths } from '../open-font.ts';
+import { leadsToGlyphs, statesWidths } from '../open-font.ts';
 import { hasOwnTriggers, judgeActions, judgeAnnotation } from './annotation-rules.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
 import { inkLook } from './ink-look.ts';
@@ -39,6 +40,7 @@ import { jpeg2000Fault } from './jpeg2000.ts';
 import { judgeReplacement } from './level-rules.ts';
 import { unreadableNames } from './name-bytes.ts';
 import { isEncryptedApart } from './object-findings.ts';
+import { isSoundHex } from './sound-hex.ts';
 
 const MAX_INTEGER = 2 ** 31;
 const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
@@ -46,7 +48,7 @@ const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
 export const SMALLEST_REAL = 1.175e-38;
 const MAX_NAME = 127;
 const MAX_ENTRIES = 4095;
-const MAX_TEXT = 32_767;
+export const MAX_TEXT = 32_767;
 
 class ValueJudge {
   /** What each special colour was described by first. */
@@ -71,7 +73,7 @@ class ValueJudge {
     } else if (value instanceof PDFName) {
       if (value.asBytes().length > MAX_NAME) report('limits', 'Name mit mehr als 127 Zeichen');
     } else if (value instanceof PDFHexString || value instanceof PDFString) {
-      if (value instanceof PDFHexString && !/^(\s*[\da-f]\s*[\da-f])*\s*$/i.test(value.asString()))
+      if (value instanceof PDFHexString && !isSoundHex(value.asString()))
         report('further-entries', 'unvollständiger Text');
       if (value.sizeInBytes() > MAX_TEXT && value.asBytes().length > (part === 1 ? 65_535 : MAX_TEXT))
         report('limits', 'überlanger Text');
@@ -123,6 +125,10 @@ function judgeState(state: PDFDict, part: number, report: Report): void {
   if (mode instanceof PDFName && !BLEND_MODES.has(mode.decodeText()))
     report('drawing', `Mischmodus ${mode.decodeText()}`);
   if (part === 1 && blend && !(blend instanceof PDFName)) report('drawing', 'mehrere Mischmodi');
+  // Other values are found with the rest of what is transparent.
+  const isUnclear = (key: string) => entryAt(state, key) !== undefined && numberAt(state, key) === undefined;
+  const isMasked = entryAt(state, 'SMask') !== undefined && !hasName(state, 'SMask', 'None');
+  if (part === 1 && (isUnclear('CA') || isUnclear('ca') || isMasked)) report('drawing', 'unklare Deckkraft');
   if (part > 1 && (hasForeignScreen(state) || entryAt(state, part > 3 ? 'HTO' : 'HTP'))) report('drawing', 'Rasterart');
   const intent = nameAt(state, 'RI');
   if (intent && !isAllowedIntent(intent, part)) report('drawing', `Wiedergabeart ${intent}`);
@@ -132,8 +138,7 @@ function judgePicture(stream: PDFStream, part: number, report: Report): void {
   const { dict } = stream;
   const depth = numberAt(dict, 'BitsPerComponent');
   const depths = part === 1 ? [1, 2, 4, 8] : [1, 2, 4, 8, 16];
-  if (depth !== undefined && !flagAt(dict, 'ImageMask') && !depths.includes(depth))
-    report('pictures', `Bild mit ${depth} Bit je Farbe`);
+  if (depth !== undefined && !depths.includes(depth)) report('pictures', `Bild mit ${depth} Bit je Farbe`);
   if ((numberAt(dictAt(dict, 'Mask'), 'BitsPerComponent') ?? 1) !== 1) report('pictures', 'Maske mit Zwischenstufen');
   const intent = nameAt(dict, 'Intent');
   if (intent && !isAllowedIntent(intent, part)) report('drawing', `Wiedergabeart ${intent}`);
@@ -157,7 +162,7 @@ function judgeFont(font: PDFDict, part: number, report: Report): void {
   const codes = type === 'Type0' && part === 1 ? nameAt(font, 'Encoding') : undefined;
   if (codes && !/^Identity-[HV]$/.test(codes)) fault('Zuordnung der Zeichen nicht eingebettet');
   const hasFile = FONT_FILES.some((key) => entryAt(descriptor, key));
-  if (type === 'CIDFontType2' && hasFile && !entryAt(font, 'CIDToGIDMap')) fault('Zuordnung der Zeichen fehlt');
+  if (type === 'CIDFontType2' && hasFile && !leadsToGlyphs(font)) fault('Zuordnung der Zeichen fehlt');
   const needsWidths = type === 'Type3' || (['TrueType', 'Type1', 'MMType1'].includes(type) && hasFile);
   if (needsWidths && !statesWidths(font)) fault('Breiten fehlen');
   const format = nameAt(dictAt(descriptor, 'FontFile3'), 'Subtype');
@@ -169,7 +174,9 @@ function judgeFont(font: PDFDict, part: number, report: Report): void {
   if (!name && !['Type3', 'Type0'].includes(type)) fault('Name fehlt');
   // Only the first part asks for the lists of what a shortened font holds.
   const list = type.startsWith('CIDFont') ? 'CIDSet' : type === 'Type1' ? 'CharSet' : undefined;
-  if (part === 1 && list && hasFile && hasSubsetTag(name) && !entryAt(descriptor, list))
+  const isList = (value: PDFObject | undefined) =>
+    value !== undefined && (list === 'CharSet' || dictOf(value) !== undefined);
+  if (part === 1 && list && hasFile && hasSubsetTag(name) && !isList(entryAt(descriptor, list)))
     fault('Liste der Zeichen fehlt');
 }
 
@@ -177,12 +184,13 @@ function judgeLayers(doc: PDFDocument, part: number, report: Report): void {
   const layers = dictAt(doc.catalog, 'OCProperties');
   const all = new Set(itemsOf(entryAt(layers, 'OCGs')));
   const names = new Set<string>();
-  if (dictsAt(layers, 'OCGs').some((layer) => !entryAt(layer, 'Name'))) report('layer-lists', 'Ebene ohne Namen');
+  if (dictsAt(layers, 'OCGs').some((layer) => statedText(layer, 'Name') === undefined))
+    report('layer-lists', 'Ebene ohne Namen');
   for (const config of [dictAt(layers, 'D'), ...dictsAt(layers, 'Configs')]) {
     if (!config) continue;
     const name = decodePdfText(entryAt(config, 'Name'));
     // The fourth part is content with an empty one.
-    if (part > 3 ? !entryAt(config, 'Name') : !name) report('layer-lists', 'Ansicht ohne Namen');
+    if (part > 3 ? statedText(config, 'Name') === undefined : !name) report('layer-lists', 'Ansicht ohne Namen');
     else if (names.has(name)) report('layer-lists', `zwei Ansichten namens ${name}`);
     names.add(name);
     if (part < 4 && entryAt(config, 'AS')) report('layer-lists', 'Ebenen, die sich selbst schalten');
@@ -194,7 +202,7 @@ function judgeLayers(doc: PDFDocument, part: number, report: Report): void {
       }
     };
     collect(entryAt(config, 'Order'));
-    if (entryAt(config, 'Order') && [...all].some((layer) => layer && !listed.has(layer)))
+    if (entryAt(config, 'Order') instanceof PDFArray && [...all].some((layer) => layer && !listed.has(layer)))
       report('layer-lists', 'Ebene fehlt in der Liste');
   }
 }
@@ -270,7 +278,7 @@ export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlyS
     if (part > 3 && !stream) judgeReplacement(decodePdfText(entryAt(dict, 'ActualText')), report);
     if (part === 1 && dictAt(dict, 'EF')) report('further-entries', 'eingebettete Datei');
     if (part === 1 && dict.keys().length > MAX_ENTRIES) report('limits', 'mehr als 4095 Einträge');
-    if (part > 1 && dictAt(dict, 'EF') && !(entryAt(dict, 'F') && entryAt(dict, 'UF')))
+    if (part > 1 && dictAt(dict, 'EF') && ['F', 'UF'].some((key) => statedText(dict, key) === undefined))
       report('further-entries', 'Anlage ohne Dateinamen');
     if (part === 1 && !idle.has(stream ?? dict) && hasName(dictAt(dict, 'Group'), 'S', 'Transparency'))
       report('drawing', 'durchscheinende Gruppe');

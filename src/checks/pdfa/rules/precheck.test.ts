@@ -159,13 +159,27 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
     ({ image }) => ({ page: { Thumb: image('', { BitsPerComponent: 16 }) } }),
     'Bild mit 16 Bit je Farbe.',
   ],
+  [
+    'annotation-looks',
+    2,
+    () => ({ page: { Annots: [annot('Widget', { FT: 'Btn', F: 4, AP: { N: 7 } })] } }),
+    'Widget mit falschem Erscheinungsbild.',
+  ],
   ['known-actions', 2, () => ({ page: { AA: { O: { S: 'URI' } } } }), 'selbsttätige Aktion.'],
+  [
+    'known-actions',
+    2,
+    () => ({ catalog: { Outlines: { First: { Title: PDFString.of('A'), Next: { Title: PDFString.of('B') } } } } }),
+    undefined,
+  ],
+  ['known-actions', 2, () => ({ catalog: { Outlines: { First: { Title: PDFString.of('A'), A: {} } } } }), 'ohne Art.'],
   [
     'colours',
     2,
     () => ({ resources: { ColorSpace: { A: spotSpace('Gold'), B: ['Separation', 'Gold', 'DeviceGray', {}] } } }),
     'Gold.',
   ],
+  ['colours', 2, () => ({ resources: { ColorSpace: { A: ['DeviceN', [7], 'DeviceGray', {}] } } }), 'Farbe ohne Namen.'],
   [
     'layer-lists',
     2,

@@ -1,6 +1,6 @@
 /** The rules of PDF/A on which files fail most often. A quick look at the structure, not a formal validation. */
 
-import { type PDFDocument, PDFName, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDocument, PDFName, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { listWithMore } from '../../../formats/list-text.ts';
 import { pageAnnots } from '../../../pdf/annotations/annotation-look.ts';
 import { listEmbeddedFiles } from '../../../pdf/attachments/embedded-files.ts';
@@ -90,7 +90,7 @@ function checkDescription(doc: PDFDocument): PdfaPrecheck {
   const unrepeated = claim?.part === 1 ? unrepeatedEntries(doc, packet) : [];
   const hasTitle = xmp && [xmp.text, decodeXmlEntities(xmp.text)].some((text) => text.includes(title));
   const checks = [
-    check('id', doc.context.trailerInfo.ID, 'Dateikennung (ID) im Trailer'),
+    check('id', doc.context.lookup(doc.context.trailerInfo.ID) instanceof PDFArray, 'Dateikennung (ID) im Trailer'),
     check('xmp', xmp, 'XMP-Metadaten vorhanden', 'Dem Katalog fehlen die XMP-Metadaten.'),
     // Only the first part asks for it.
     xmp &&
