@@ -43,3 +43,11 @@ test.each([
     .flatMap((part) => ('kind' in part ? [part.rows] : []));
   expect(tables).toEqual([EXPECTED]);
 });
+
+test('a list of questions with ticked and empty boxes has no names of columns', () => {
+  const questions = ['Sind Sie versichert?', 'Nehmen Sie Mittel ein?', 'Rauchen Sie?', 'Treiben Sie Sport?'];
+  const lines = questions.flatMap((text, row) => lineOf(700 - 20 * row, [text, 50], [row % 2 ? '☐' : '☒', 300]));
+  const rulings = { horizontal: [], vertical: [], width: 595, height: 842 };
+  const [table] = flowPageOf({ items: lines, rulings, boldFonts: new Set() }).flat();
+  expect(table).toMatchObject({ headerRows: 0, rows: { length: 4 } });
+});

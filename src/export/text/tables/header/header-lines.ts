@@ -52,8 +52,9 @@ const endsClasses = ({ atoms, baseline, size }: TableLine, above: TableLine | un
 
 /** The first line with such a sign below the names of all columns; rows without one can stand between them. */
 function findChecks(lines: readonly TableLine[], columns: readonly Column[]): number {
-  const names = lines.findIndex(({ atoms }) => atoms.length === columns.length);
   const holdsSign = ({ atoms }: TableLine) => atoms.slice(1).some(({ text }) => APPLIES.test(text));
+  const names = lines.findIndex(({ atoms }) => atoms.length === columns.length);
+  if (lines.length > 0 && holdsSign(lines[0])) return lines.length;
   const start = lines.findIndex((line, index) => names >= 0 && index > names && holdsSign(line));
   return start < 0 ? lines.length : start;
 }

@@ -5,8 +5,8 @@ import type { FlowRow } from '../../flow-rows.ts';
 import { isNumeric, YEAR } from '../cells/numeric-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 
-/** A sign that something applies to a row. */
-export const APPLIES = /^[×xX✓✔✗✘☑☒●•■]$/;
+/** A sign that something applies to a row, or an empty box for it. */
+export const APPLIES = /^[×xX✓✔✗✘☐☑☒●•■□]$/;
 
 /** As in "($1,000)": what the numbers below are counted in. */
 const THOUSANDS = /^\([$€£]?1[,. ]?000(?:[,. ]?000)?\)$/;
