@@ -151,6 +151,10 @@ async function setText(old: OldParagraph, text: NewText, layout: ParagraphLayout
   const neat = withinMargins(old);
   const missing = missingHeight(neat, letters, layout);
   const roomy = missing ? withRoomBelow(neat, missing - roomInRow(neat)) : undefined;
+  // Where its column alone has no room, all of the page may.
+  if (!roomy && missing && old.around.column) {
+    return setText({ ...old, around: { ...old.around, column: undefined } }, text, layout);
+  }
   if (roomy) return { paragraph: roomy, lines: layOutWithRoom(roomy, await lettersFor(roomy, text), layout) };
   // Where no line more has room, the lines may be a little longer instead.
   const paragraph = missing === 0 ? neat : old;

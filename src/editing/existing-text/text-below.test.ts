@@ -137,6 +137,49 @@ test('further lines of an amount’s heading stay in its column', async () => {
   expect(Math.min(...further.map(({ x }) => x))).toBeGreaterThan(274);
 });
 
+const PARAGRAPH = ['Heute wird viel Neues gebaut im Ort', 'und bald ist auch der Markt fertig.', 'Alle helfen mit.'];
+const paragraphs = (x: number, heights: readonly number[]) => heights.map((y) => column(x, PARAGRAPH, y)).join(' ');
+const FIRST = PARAGRAPH.map((text, row) => line(text, 60, 700 - 14 * row));
+const TYPED = 'mit und bringen noch einen Kuchen oder Salat';
+
+test('in columns of prose only the column of the longer text moves down, with what is marked in it', async () => {
+  const title = '1 0 0 1 60 740 Tm (Der Dorfbote) Tj';
+  const end = `1 0 0 1 60 300 Tm (${'Der Vorstand grüßt alle. '.repeat(3)}) Tj`;
+  const texts = [title, paragraphs(60, [700, 640, 580]), paragraphs(320, [700, 652, 600]), end];
+  const document = await pageWith(`BT /F1 12 Tf ${texts.join(' ')} ET 60 560 200 .5 re f 320 560 200 .5 re f`);
+  const links = [60, 320].map((x) => ({ Type: 'Annot', Subtype: 'Link', Rect: [x, 638, x + 30, 650] }));
+  document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj(links as never));
+  await typeOver(document, FIRST, 'mit', TYPED);
+  const words = await wordsOf(document);
+  const places = [700, 626, 566].map((y) => `60,${y}`).concat([700, 652, 600].map((y) => `320,${y}`));
+  expect(words.filter((word) => word.startsWith('Heute'))).toEqual(places.map((place) => `Heute ${place}`));
+  expect(words).toContain('Der 60,300');
+  expect(contentOf(document)).toContain('60 546 200 0.5 re f 320 560 200 .5 re f');
+  expect(dictsAt(document.getPage(0).node, 'Annots').map((link) => rectOf(link)[1])).toEqual([624, 638]);
+});
+
+test('beside a sidebar a longer heading takes its line and the text below further down, and the sidebar stays', async () => {
+  const contact = column(20, ['Anna Sommer', 'Gartenweg 2', 'Weimar'], 695);
+  const texts = `${column(180, ['Beruf'])} ${column(180, ['Lehrerin in Jena'], 670)} ${contact}`;
+  const document = await pageWith(`.8 g 0 0 150 800 re f 0 g 180 694 350 .5 re f BT /F1 12 Tf ${texts} ET`);
+  const typed = 'Beruf und alles andere, was ich bisher schon gern gemacht habe und noch lernen will';
+  await typeOver(document, [line('Beruf', 180, 700)], 'Beruf', typed);
+  const words = await wordsOf(document);
+  expect(words).toEqual(expect.arrayContaining(['Lehrerin 180,655', 'Anna 20,695', 'Weimar 20,667']));
+  expect(contentOf(document)).toContain('180 679 350 0.5 re f');
+});
+
+test.each([
+  ['a translation stands beside it', paragraphs(320, [700, 640, 580]), ''],
+  ['lines run through both columns', paragraphs(320, [700, 652, 600]), '50 655 500 .5 re f'],
+  ['a text below runs through both', `${paragraphs(320, [700, 652])} ${column(60, ['Breit '.repeat(14)], 659)}`, ''],
+])('a column stays in its place where %s', async (_, beside, drawn) => {
+  const document = await pageWith(`BT /F1 12 Tf ${paragraphs(60, [700, 640, 580])} ${beside} ET ${drawn}`);
+  const before = (await wordsOf(document)).filter((word) => !/,(700|686|672)$/.test(word));
+  await typeOver(document, FIRST, 'mit', TYPED).catch(() => undefined);
+  expect(await wordsOf(document)).toEqual(expect.arrayContaining(before));
+});
+
 test.each([
   ['another column stands beside it', `${below()} BT /F1 12 Tf 300 690 Td (Spalte) Tj ET`],
   ['a frame ends among it', `${below()} 60 640 300 80 re S`],

@@ -10,6 +10,7 @@ import { columnBeside } from './column-beside.ts';
 import { type Follower, findFollowers } from './followers.ts';
 import { findJoints, type Joint, reachWithNextWords } from './line-joints.ts';
 import { isBlank, type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
+import { findOwnColumn } from './own-column.ts';
 import { learnLetters } from './page-alphabets.ts';
 import { levelStandIns } from './stand-ins.ts';
 import {
@@ -68,7 +69,7 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const surroundings = readSurroundings(page, own, followers, read[0].size);
   const align = findAlignment(surroundings, read);
   const beside = columnBeside(surroundings, read);
-  const around = { ...surroundings, beside };
+  const around = { ...surroundings, beside, column: findOwnColumn(surroundings, read) };
   const free = Math.min(...read.map((line) => freeRoom(around, line)[1]));
   const column = columnEdge(around, read);
   const pageText = [...around.texts, ...sorted].map(({ text }) => text).join(' ');

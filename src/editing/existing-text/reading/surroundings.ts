@@ -21,6 +21,14 @@ interface Stretch extends Box {
   text: string;
 }
 
+/** A column of the page whose text is apart from what stands beside it. */
+export interface OwnColumn {
+  x1: number;
+  x2: number;
+  /** The last baseline of the columns beside it. */
+  endBeside: number;
+}
+
 export interface Surroundings {
   /** The other text of the page. */
   texts: Stretch[];
@@ -33,6 +41,8 @@ export interface Surroundings {
   page: Box;
   /** Where a column of running text beside the lines begins. */
   beside?: number;
+  /** The column that can move without the rest of the page. */
+  column?: OwnColumn;
 }
 
 /** Shares of the text size. */

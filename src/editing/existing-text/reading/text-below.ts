@@ -1,6 +1,7 @@
 /**
  * What stands below a paragraph, and whether it can go further down to make room for a line more: only together, and
- * only into blank space at the foot of the page. What runs past the paragraph, like a column or a frame, forbids it.
+ * only into blank space at the foot of the page or of the paragraph's own column. What else runs past the paragraph, like
+ * a frame, forbids it.
  */
 
 import { PDFDict, PDFName } from '@cantoo/pdf-lib';
@@ -42,6 +43,8 @@ export interface Below {
   /** The heights in the text's frame between which they stand. */
   from: number;
   to: number;
+  /** The column they fill, endless where it is the page. */
+  column: Pick<Box, 'x1' | 'x2'>;
 }
 
 type Piece = Box & {
@@ -156,6 +159,9 @@ const FARTHEST_LINE = 1.55;
 /** Points that two rows of a table are further apart than the lines within them. */
 const ROW_GAP = 0.8;
 
+/** Points that what belongs to a column may reach beyond it. */
+const SPILL = 1;
+
 const BOXES = ['Widget', 'FreeText', 'Stamp'].map((subtype) => PDFName.of(subtype));
 const MARKS = ['Redact', 'Highlight', 'Underline', 'StrikeOut', 'Squiggly', 'Square', 'Circle', 'Ink'];
 
@@ -219,8 +225,31 @@ function withoutRaised(texts: Surroundings['texts']): Surroundings['texts'] {
  * The last baseline of the table's row that the lines stand in, where all below it can go down together: no other cell
  * of the row goes on there.
  */
-export const endOfRow = (around: Surroundings, lines: readonly OldLine[]): number | undefined =>
-  endOfTypedRow(around, lines) ?? endOfDrawnRow(around, lines);
+export function endOfRow(around: Surroundings, lines: readonly OldLine[]): number | undefined {
+  const column = withinColumn(around);
+  const end = endOfTypedRow(column, lines) ?? endOfDrawnRow(column, lines);
+  if (end !== undefined || column === around || !hasTextBeside(column, lines)) return end;
+  return endOfTypedRow(around, lines) ?? endOfDrawnRow(around, lines);
+}
+
+/** Other than the bullet or the number of an item. */
+function hasTextBeside(around: Surroundings, lines: readonly OldLine[]): boolean {
+  const [first, last] = [lines[0], lines[lines.length - 1]];
+  const isMarker = ({ x1, x2 }: Box) => hasMarker(around, first) && x2 < first.left && x1 > first.left - 5 * last.size;
+  return around.texts.some(
+    (text) => text.y > last.y - 0.5 * last.size && text.y < first.y + 0.5 * last.size && !isMarker(text),
+  );
+}
+
+const WHOLE_PAGE = { x1: -Infinity, x2: Infinity };
+
+/** As if the column that the lines stand in were the page. */
+function withinColumn(around: Surroundings): Surroundings {
+  const { column } = around;
+  if (!column) return around;
+  const texts = around.texts.filter(({ x1, x2 }) => x2 > column.x1 && x1 < column.x2);
+  return { ...around, texts, beside: undefined };
+}
 
 /** Where only the places of the texts tell the rows. */
 function endOfTypedRow({ texts: all, frames }: Surroundings, lines: readonly OldLine[]): number | undefined {
@@ -259,17 +288,15 @@ function endOfTypedRow({ texts: all, frames }: Surroundings, lines: readonly Old
 
 /** `undefined` unless all of it can go down by the distance. */
 export function findBelow(paragraph: OldParagraph, distance: number): Below | undefined {
-  const { page, lines, around } = paragraph;
+  const { page, lines } = paragraph;
+  const around = withinColumn(paragraph.around);
+  const column = around.column ?? WHOLE_PAGE;
   const [first, last] = [lines[0], lines[lines.length - 1]];
   const { size } = last;
   const rowEnd = endOfRow(around, lines);
   const from = (rowEnd ?? last.y) - 0.35 * size;
   const near = 0.2 * size;
-  const isBeside = ({ y, x1, x2 }: { y: number; x1: number; x2: number }) =>
-    y > last.y - 0.5 * size &&
-    y < first.y + 0.5 * size &&
-    !(hasMarker(around, first) && x2 < first.left && x1 > first.left - 5 * size);
-  const standsInColumn = around.beside !== undefined || around.texts.some(isBeside);
+  const standsInColumn = around.beside !== undefined || hasTextBeside(around, lines);
   if ((rowEnd === undefined && standsInColumn) || page.ops.some(({ operator }) => operator === 'sh')) return undefined;
 
   const sheet = around.page;
@@ -278,17 +305,29 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   /** A border of a row may lie as close under its text as a line that underlines a word. */
   const underlines = ({ x1, x2, y1 }: Piece) =>
     around.texts.some((text) => x1 > text.x1 - 2 && x2 < text.x2 + 2 && Math.abs(text.y - y1) < size);
-  const isBorder = (piece: Piece) => rowEnd !== undefined && piece.kind !== 'text' && !underlines(piece);
+  /** As below a heading. */
+  const isRule = ({ x1, x2, y1, y2 }: Piece) =>
+    y2 - y1 < 0.15 * size && y2 < last.y && x1 < last.right && x2 > last.right + 2 * size;
+  const isBorder = (piece: Piece) =>
+    piece.kind !== 'text' && (rowEnd !== undefined || isRule(piece)) && !underlines(piece);
   // The sides of a cell may end right under its text.
   const reachesBelow = (piece: Piece) =>
     piece.y1 < (piece.kind !== 'text' && piece.y2 - piece.y1 > 0.6 * size ? (rowEnd ?? last.y) : from - near) ||
     (isBorder(piece) && piece.y1 < from + near);
   const isFoldMark = ({ kind, x2, y1, y2 }: Piece) =>
     kind !== 'text' && x2 < sheet.x1 + FOLD_MARKS && y2 - y1 < FOLD_MARK_WIDTH;
-  const others = [...textPieces(page), ...drawnPieces(page, paragraph)].filter(
-    (piece) =>
-      reachesBelow(piece) && !isFoldMark(piece) && (!piece.isFixed || (piece.kind === 'text' && piece.y2 < footTop)),
-  );
+  const isInColumn = ({ x1, x2 }: Box) => x2 > column.x1 && x1 < column.x2;
+  /** What reaches across columns ends them. */
+  const isAcross = (box: Box) => isInColumn(box) && (box.x1 < column.x1 - SPILL || box.x2 > column.x2 + SPILL);
+  const others = [...textPieces(page), ...drawnPieces(page, paragraph)]
+    .filter(
+      (piece) =>
+        isInColumn(piece) &&
+        reachesBelow(piece) &&
+        !isFoldMark(piece) &&
+        (!piece.isFixed || (piece.kind === 'text' && piece.y2 < footTop)),
+    )
+    .map((piece) => (isAcross(piece) ? { ...piece, isFixed: true } : piece));
   const isBlank = ({ drawn }: Piece) => 'text' in drawn && !drawn.text.trim();
   // A thin border belongs to where most of it lies.
   const isAbove = ({ y1, y2 }: Piece) => (y2 - y1 < near ? (y1 + y2) / 2 : y2) > from + near;
@@ -306,23 +345,28 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
     ...seen,
     ...boxes.filter(({ y2 }) => y2 <= from + near).map((box) => ({ ...box, isFixed: false })),
   ].sort((a, b) => b.y2 - a.y2);
+  // Columns that fill the page end on one height.
+  const endBeside = (around.column?.endBeside ?? Infinity) - DESCENT * size;
+  const bodyEnd = endBeside < footTop ? endBeside : -Infinity;
   let lowest = from;
   let end = { to: -Infinity, gap: 0 };
   for (const { y1, y2, isFixed } of inTheWay) {
-    const gap = lowest - y2 - FOOT_GAP * size;
-    if (y2 < footTop && gap > end.gap) end = { to: y2 + 0.01, gap };
+    const gap = lowest - Math.max(y2 + FOOT_GAP * size, bodyEnd);
+    if ((isFixed || y2 < footTop) && gap > end.gap) end = { to: y2 + 0.01, gap };
     if (isFixed) break;
     lowest = Math.min(lowest, y1);
   }
-  const margin = lowest - sheet.y1 - MARGIN * height;
+  const margin = lowest - Math.max(sheet.y1 + MARGIN * height, bodyEnd);
   if (!hasFooter && margin > end.gap) end = { to: -Infinity, gap: margin };
   if (end.gap < distance) return undefined;
 
   // A mark on both what moves and what stays would lie beside its words, and a redaction leave them readable.
   const marks = annotationsOfKind(page.page, ...MARKS.map((subtype) => PDFName.of(subtype)));
   const isTorn = marks.some(({ rect }) => {
-    const { y1, y2 } = boxInFrame(page, cornersOf(rect));
-    return [from, end.to].some((edge) => y1 < edge - near && y2 > edge + near);
+    const box = boxInFrame(page, cornersOf(rect));
+    const { y1, y2 } = box;
+    if (isAcross(box)) return y1 < from && y2 > end.to;
+    return isInColumn(box) && [from, end.to].some((edge) => y1 < edge - near && y2 > edge + near);
   });
   if (isTorn) return undefined;
 
@@ -332,6 +376,9 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   const staysBehind = ({ kind, y1 }: Piece) => kind !== 'text' && kind !== 'form' && y1 < bottom;
   const isHeld = ({ kind, drawn }: Piece) => kind !== 'clip' && isBoundToPage(page, drawn);
   const torn = passing.filter((piece) => !staysBehind(piece));
+  if ([...torn, ...below.filter(({ y2 }) => y2 > end.to)].some((piece) => isAcross(piece) && !staysBehind(piece))) {
+    return undefined;
+  }
   const row = {
     edited: { x1: first.left, x2: first.right, y1: last.y, y2: first.y + ASCENT * size },
     others: around.texts.filter(({ y }) => rowEnd !== undefined && y > rowEnd - 1 && y < first.y + 0.5 * size),
@@ -345,7 +392,7 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   if (!split || (rowEnd === undefined && torn.length > 0)) return undefined;
   const moved = movable.filter((piece) => !split.staying.has(piece));
   if (moved.some(isHeld)) return undefined;
-  return { pieces: moved.map(({ drawn }) => drawn), stretched: split.growing, from: from + near, to: end.to };
+  return { pieces: moved.map(({ drawn }) => drawn), stretched: split.growing, from: from + near, to: end.to, column };
 }
 
 /** Gradients and soft shadows stay where the page has them, whatever is painted with them. */

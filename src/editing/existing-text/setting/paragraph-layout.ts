@@ -3,6 +3,7 @@
  * set a little closer; where that isn't enough the edit is refused, unless the person placed the text by hand.
  */
 
+import type { Box } from '../../../pdf/geometry/rect.ts';
 import { LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { DEFAULT_LEADING } from '../../rich-text/rich-runs.ts';
@@ -181,7 +182,8 @@ export function missingHeight(
   // What stands below will go down, and so doesn't make the further lines shorter.
   const { lines, around } = paragraph;
   const last = lines[lines.length - 1];
-  const isBesideOrAbove = ({ y2 }: { y2: number }) => y2 > last.y;
+  const { x1: from, x2: to } = around.column ?? { x1: -Infinity, x2: Infinity };
+  const isBesideOrAbove = ({ x1, x2, y2 }: Box) => y2 > last.y || x2 < from || x1 > to;
   const texts = around.texts.filter(isBesideOrAbove);
   // The sides of a table's cell grow with it.
   const growing = endOfRow(around, lines) === undefined ? {} : { y1: around.page.y1 };

@@ -93,8 +93,9 @@ export function moveBelow(paragraph: OldParagraph, distance: number): boolean {
   const [a, b, c, d] = page.toPage;
   const step = transformPoint([a, b, c, d, 0, 0], [0, -distance]);
   const moves = (points: readonly Point[]) => {
-    const { y1, y2 } = boxInFrame(page, points);
-    return (y1 + y2) / 2 < below.from && (y1 + y2) / 2 > below.to;
+    const { x1, x2, y1, y2 } = boxInFrame(page, points);
+    const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
+    return y < below.from && y > below.to && x > below.column.x1 && x < below.column.x2;
   };
   const texts = below.pieces.filter((piece) => 'runs' in piece);
   const drawings = below.pieces.flatMap((piece) => ('runs' in piece ? [] : moveDrawing(page, piece, step)));
