@@ -5,7 +5,7 @@ import { openSlot, slotAt } from '../../forms/slots/slot.ts';
 import { slotTextPosition } from '../../forms/slots/slot-position.ts';
 import { isScannedPage, loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
-import { missTypeAhead, typedAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import { missTypeAhead, typedAhead, whileSought } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
@@ -61,7 +61,8 @@ export async function placeOnScan(
   void loadTypingSlots(record, hit.page).catch(() => null);
   return async () => {
     const { serial } = textPlacementStore.getState();
-    const slots = await loadTypingSlots(getDocument(record.id) ?? record, hit.page).catch(() => null);
+    const search = loadTypingSlots(getDocument(record.id) ?? record, hit.page).catch(() => null);
+    const slots = await whileSought(search);
     // Until then, what is typed and pressed waits. Only another document's place may have opened.
     if (textPlacementStore.getState().serial !== serial) return;
     const slot = slots && slotAt(slots.slots, ...point);

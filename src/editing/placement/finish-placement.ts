@@ -9,7 +9,12 @@ import type { Box } from '../../pdf/geometry/rect.ts';
 import { oppositeTurn, turnBox } from '../../pdf/text/page-turn.ts';
 import type { RulingLine, Rulings } from '../../pdf/text/tables/rulings.ts';
 import { type CellDirection, cellAt, nextCell } from '../../pdf/text/tables/table-cells.ts';
-import { hasTypedLetters, missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import {
+  hasTypedLetters,
+  missTypeAhead,
+  startTypeAhead,
+  whileSought,
+} from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { randomId } from '../own-text/own-text.ts';
 import { addLetters, addText, changeText } from '../own-text/own-text-edits.ts';
@@ -161,7 +166,7 @@ export async function finishPlacement(next?: NextPlace): Promise<void> {
   const goesOn = next && (open.cell || open.isOnScan);
   const isAwaited = goesOn && startTypeAhead();
   const writing = writePlacement(open, draft);
-  if (isAwaited) await openNextPlace(open, next, draft.text, isAwaited);
+  if (isAwaited) await whileSought(openNextPlace(open, next, draft.text, isAwaited));
   await writing;
 }
 

@@ -1,6 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { keepEarlyPress, takeEarlyPress } from './early-press.ts';
-import { dropTypeAhead, missTypeAhead, replayTypeAhead, startTypeAhead, waitBehindTypeAhead } from './type-ahead.ts';
+import {
+  dropTypeAhead,
+  missTypeAhead,
+  replayTypeAhead,
+  startTypeAhead,
+  typeAheadTaken,
+  waitBehindTypeAhead,
+  whileSought,
+} from './type-ahead.ts';
 
 const press = (...keys: string[]) => {
   for (const key of keys) window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }));
@@ -47,6 +55,28 @@ test('letters are caught as long as they come, blanks that only scroll are not',
     vi.advanceTimersByTime(1000);
   }
   expect(replayed()).toHaveLength(8);
+});
+
+test('letters wait as long as their place is looked for, and so does whoever saves', async () => {
+  vi.useFakeTimers();
+  let end = () => {};
+  const done = whileSought(
+    new Promise<void>((resolve) => {
+      end = resolve;
+    }),
+  );
+  startTypeAhead();
+  press('Ö');
+  const isTaken = vi.fn();
+  void typeAheadTaken().then(isTaken);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(isTaken).not.toHaveBeenCalled();
+  press('z');
+  end();
+  await done;
+  expect(replayed()).toBe('Öz');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(isTaken).toHaveBeenCalled();
 });
 
 test('what is pasted before the next box is there goes into it with the letters around it', () => {

@@ -17,6 +17,9 @@ const isPress = (entry: CaughtKey | CaughtPress): entry is CaughtPress => 'answe
 
 const letterOf = (entry: CaughtKey | CaughtPress) => (isPress(entry) ? '' : entry.key === 'Enter' ? '\n' : entry.key);
 
+/** Places that are still being looked for. */
+let sought = 0;
+
 let caught: (CaughtKey | CaughtPress)[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -40,7 +43,21 @@ function catchKey(event: KeyboardEvent): void {
 
 function limitCatching(): void {
   clearTimeout(timer);
-  timer = setTimeout(() => (caught.some(isPress) ? missTypeAhead() : stopTypeAhead()), LONGEST);
+  timer = setTimeout(() => {
+    if (sought > 0) limitCatching();
+    else if (caught.some(isPress)) missTypeAhead();
+    else stopTypeAhead();
+  }, LONGEST);
+}
+
+/** However long a busy device looks for the place, what is typed for it waits. */
+export async function whileSought<T>(search: Promise<T>): Promise<T> {
+  sought++;
+  try {
+    return await search;
+  } finally {
+    sought--;
+  }
 }
 
 /** Each letter counts by itself: a word such as "Enter" is no key. */
