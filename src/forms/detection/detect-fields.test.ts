@@ -573,6 +573,21 @@ describe('detectFieldsOn a picture', () => {
     expect(texts).toEqual(expected);
   });
 
+  it.each([
+    ['Name:...', 20, 185, 'Name'],
+    ['WEE', 48, 157, undefined],
+  ])('finds a row of dots that was read as a part of its word or as letters: %s', (text, x, width, label) => {
+    const dots = Array.from({ length: 50 }, (_, index): [number, number, number, number] => [
+      110 + 6 * index,
+      102,
+      2,
+      2,
+    ]);
+    const scan = picture(800, 800, [...word(40, 90, 6), ...dots]);
+    const found = detectFieldsOn(readPicture(scan, 2, [formText(text, x, 348, 10, width)]), new Set());
+    expect(found).toMatchObject([{ reason: 'Schreiblinie', rect: [55, 349, 203, 364], ...(label && { label }) }]);
+  });
+
   it.each(['[]Latex', 'OLatex', 'Latex', '[JLatex', '[_]Latex'])(
     'names a tick box that was read as a part of its word: %s',
     (text) => {

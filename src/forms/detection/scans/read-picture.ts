@@ -122,6 +122,31 @@ function withoutTick(word: PageTextItem, ticks: readonly Box[]): PageTextItem[] 
   return str && width > letter / 2 ? [{ ...word, str, width, transform: [a, b, c, d, tick.x2, y] }] : [];
 }
 
+/** What dots and strokes to write on are read as, behind a word and before it. */
+const [DOTS_BEHIND, DOTS_BEFORE] = [/[\s._…·]{2,}$|(?<=:)[\s._…·]+$/u, /^[\s._…·]{2,}/u];
+
+/** A word is read together with the dots or the line to write on that touches it, and the dots alone as letters. */
+function withoutRow(word: PageTextItem, printed: readonly Box[], rows: readonly Box[]): PageTextItem[] {
+  const [box] = wordBoxes([word]);
+  const ink = box ? printed.filter((piece) => overlapArea(box, piece) > 0) : [];
+  if (ink.length === 0) return [word];
+  const [left, right] = [Math.min(...ink.map(({ x1 }) => x1)), Math.max(...ink.map(({ x2 }) => x2))];
+  const isRow = (from: number, to: number) =>
+    to - from > box.size / 2 &&
+    rows.some(({ x1, x2, y1 }) => {
+      const shared = Math.min(to, x2) - Math.max(from, x1);
+      return shared > (to - from) / 2 && Math.abs(y1 - box.baseline) < box.size / 2;
+    });
+  const [isBehind, isBefore] = [isRow(right, box.x2), isRow(box.x1, left)];
+  if (!isBehind && !isBefore) return [word];
+  const [x1, x2] = [isBefore ? left : box.x1, isBehind ? right : box.x2];
+  if (x2 - x1 < box.size / 2) return [];
+  const behind = isBehind ? word.str.replace(DOTS_BEHIND, '') : word.str;
+  const [a, b, c, d, , y] = word.transform;
+  const str = isBefore ? behind.replace(DOTS_BEFORE, '') : behind;
+  return [{ ...word, str, width: x2 - x1, transform: [a, b, c, d, x1, y] }];
+}
+
 /** What the picture shows, in points from its lower left corner. `scale` is pixels per point. */
 export function readPicture(image: GrayImage, scale: number, recognized: readonly PageTextItem[] = []): FormPage {
   const toBox = ({ x1, y1, x2, y2 }: Box): Box => ({
@@ -177,11 +202,13 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
   const isInTable = (tick: Box) => cells.some((cell) => overlapArea(cell, tick) > 0);
   const boxes: ShapeBox[] = tickBoxes.filter(isInTable).map((tick) => ({ ...tick, stroked: true, filled: false }));
   const printed = words.map(toBox);
+  const writingRows = [...horizontal, ...dotRows].map(toBox);
   const isSign = ({ str }: PageTextItem) => !/[\p{L}\p{N}\p{Sc}%+=/&#(:-]/u.test(str);
   // Rows of dots and the corners of boxes are read as letters, and their sides as signs.
   const items = recognized
     .flatMap(singleWords)
     .flatMap((word) => withoutTick(word, tickBoxes))
+    .flatMap((word) => withoutRow(word, printed, writingRows))
     .filter(
       (word) => !isSign(word) && wordBoxes([word]).some((box) => printed.some((other) => overlapArea(box, other) > 0)),
     );
