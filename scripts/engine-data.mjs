@@ -35,6 +35,7 @@ import { withKeysInBytes } from './engine-keys.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withReadyPictures } from './engine-pictures.mjs';
+import { placeLateLetters, withLateLetters, withUnnamedParts } from './engine-places.mjs';
 import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
@@ -101,6 +102,9 @@ function copyRenderingData() {
     withHiddenObjects,
     withAllAttachments,
     withoutHiddenBlanks,
+    withLateLetters,
+    placeLateLetters,
+    withUnnamedParts,
     withShortRequests,
     withAppendedOnly,
     withoutBrotliWords,
@@ -125,7 +129,7 @@ function copyRenderingData() {
   );
   const opened = withHiddenObjects(withAllAttachments(withKeysInBytes(streams)));
   const { worker: script, words } = withoutBrotliWords(
-    withAppendedOnly(withShortRequests(withoutHiddenBlanks(opened))),
+    withAppendedOnly(withShortRequests(withUnnamedParts(withLateLetters(withoutHiddenBlanks(opened))))),
   );
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.

@@ -1,8 +1,9 @@
-import { PDFName, PDFString } from '@cantoo/pdf-lib';
+import { PDFDict, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
 import { readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { runsText } from '../rich-text/rich-runs.ts';
 import { replaceLineText, replaceParagraphText } from './edit-engine.ts';
@@ -23,6 +24,29 @@ describe('one line', () => {
     const document = await pageWith('BT /F1 12 Tf 72 700 Td (Hello) Tj 0 -14 Td (Next) Tj ET');
     await replaceLineText(document, 0, line('Hello', 72, 700), 'Hi');
     expect(contentOf(document).trim()).toBe('BT /F1 12 Tf 72 700 Td [<4869>] TJ 0 -14 Td (Next) Tj ET');
+  });
+
+  test.each([
+    ['n', 'm', ['01', 'ff', '03']],
+    ['ễ', 'm', ['03', '02']],
+    ['n', 'ễ', []],
+  ])('a mark drawn by itself belongs to its letter: "%s" becomes "%s"', async (old, typed, codes) => {
+    const document = await pageWith('BT /F1 12 Tf 72 700 Td [<01> 400 <ff> 100 <02>] TJ 0 -14 Td <03> Tj ET', {
+      FontDescriptor: { Flags: 4 },
+    });
+    const fonts = document.getPage(0).node.Resources()!.lookup(PDFName.of('Font'), PDFDict);
+    const letters = new Map(Array.from('ễnm', (letter, index) => [index + 1, letter]));
+    fonts.lookup(PDFName.of('F1'), PDFDict).set(PDFName.of('ToUnicode'), writeToUnicode(document, letters, 2));
+    await typeOver(document, [line('ễn', 72, 700)], old, typed);
+    const [changed] = contentOf(document).split('0 -14 Td');
+    const inOwnFont = changed.split(/\/(?!F1 )[\w-]+ [\d.]+ Tf/)[0];
+    expect([...inOwnFont.matchAll(/<(.*?)>/g)].flatMap(([, shown]) => shown.match(/../g))).toEqual(codes);
+  });
+
+  test('finds a letter from a substitute font, which is drawn behind the line, by its place', async () => {
+    const document = await pageWith('BT /F1 12 Tf 72 700 Td [(Th) -500 (.)] TJ ET BT /F2 12 Tf 84 700 Td (y) Tj ET');
+    await typeOver(document, [line('Thy.', 72, 700)], '.', '!');
+    expect(await wordsOf(document)).toEqual(['Th 72,700', '! 90,700', 'y 84,700']);
   });
 
   test('takes no letter of an encoding that its font was saved without', async () => {

@@ -30,6 +30,13 @@ export const isInvisible = ({ renderMode }: TextRun) => renderMode === 3 || rend
 export const isBlankGlyph = ({ text, code, run }: Glyph) =>
   text === undefined ? code === 32 && !run.info?.twoByte : text.trim() === '';
 
+/** The marks of a letter such as "ễ" may be drawn by themselves behind it, and have no text of their own then. */
+export function isPartOf(mark: Glyph, letter: Glyph): boolean {
+  if (mark.text !== undefined || mark.run !== letter.run || mark.index !== letter.index + 1) return false;
+  const [[x, y], [left, bottom]] = [glyphOrigin(mark), glyphOrigin(letter)];
+  return Math.hypot(x - left, y - bottom) + mark.width / 2 < 0.98 * letter.width;
+}
+
 export function glyphsOfRun(run: TextRun, shown: ContentOperand | undefined): Glyph[] {
   const [a, b, c, d, x, y] = multiplyMatrix(glyphToText(run), run.matrix);
   const [stepX, stepY] = run.matrix;

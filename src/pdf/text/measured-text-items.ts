@@ -169,13 +169,16 @@ function drawnGlyphs(
         continue;
       }
       const start = place();
-      const ink = withInk && glyph.unicode.trim() ? inkOf(glyph) : undefined;
+      const ink = withInk && (glyph.unicode.trim() || !glyph.unicode) ? inkOf(glyph) : undefined;
       advance(glyph.width * state.fontScale * state.fontSize);
       const isHidden = state.renderMode === HIDDEN;
       const last = glyphs.at(-1);
       const clip = withInk ? state.clip : undefined;
       if (glyph.unicode.trim()) glyphs.push({ text: glyph.unicode, start, end: place(), isHidden, ink, clip });
-      else if (last) {
+      else if (last && !glyph.unicode) {
+        // A mark of the letter before it.
+        if (last.ink && ink) last.ink = [...last.ink, ...ink];
+      } else if (last) {
         last.blank ??= glyph.width * state.fontScale;
         if (isHidden) last.blankEnd ??= place();
       }
@@ -267,7 +270,10 @@ function drawnGlyphs(
   return glyphs;
 }
 
-/** Finds the glyphs of every item; both come in the order in which they are drawn. */
+/**
+ * Finds the glyphs of every item; both come in the order in which they are drawn. Only letters from a substitute font stand
+ * among the items of their line, but are drawn behind it.
+ */
 function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGlyph[]): PageTextItem[] {
   let next = 0;
   return items.map((item) => {
@@ -275,7 +281,8 @@ function addLetterStops(items: readonly PageTextItem[], glyphs: readonly DrawnGl
     const reach = 0.05 * (Math.hypot(item.transform[2], item.transform[3]) || item.height);
     const isStart = ({ start: [x, y] }: DrawnGlyph) =>
       Math.abs(x - item.transform[4]) <= reach && Math.abs(y - item.transform[5]) <= reach;
-    for (let first = next; first < glyphs.length; first++) {
+    for (let tried = 0; tried < glyphs.length; tried++) {
+      const first = (next + tried) % glyphs.length;
       if (!isStart(glyphs[first])) continue;
       const found = stopsFrom(item, glyphs, first);
       if (!found) continue;

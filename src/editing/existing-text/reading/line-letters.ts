@@ -1,7 +1,7 @@
 /** One line of a page as letters: each with its text, its look, its room, and the glyphs that draw it. */
 
 import { median } from '../../../formats/arithmetic.ts';
-import { isBlankGlyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
+import { isBlankGlyph, isInvisible, isPartOf } from '../../../pdf/content/page-glyphs.ts';
 import { colorToRgb } from '../../../pdf/content/text-runs.ts';
 import { transformPoint } from '../../../pdf/geometry/matrix.ts';
 import { letterUnderAccent } from '../../../pdf/text/loose-accents.ts';
@@ -91,6 +91,7 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
     (glyph) => glyph.isAlong && Math.abs(glyph.y - y) < HIGHEST_MARK * size && !taken.has(glyph),
   );
   const copies = groupCopies(near, size);
+  const marksOf = takeMarks(copies);
   const isInside = (glyph: PlacedGlyph, margin = 0) =>
     Math.abs(glyph.y - y) < BAND * size &&
     glyph.x + 0.5 * glyph.width > left - (0.05 + margin) * size &&
@@ -125,11 +126,12 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
   });
   const tracking = gaps.length > 2 ? (median(gaps) ?? 0) : 0;
   const letterOf = (glyph: PlacedGlyph, shown: string, offset?: number): Letter => {
-    const glyphs = copies.get(glyph) ?? [glyph];
+    const models = copies.get(glyph) ?? [glyph];
     copies.delete(glyph);
-    const look = lookOf(page, glyphs.findLast(({ run }) => !isInvisible(run)) ?? glyph, y, size);
+    const look = lookOf(page, models.findLast(({ run }) => !isInvisible(run)) ?? glyph, y, size);
     const room = glyph.width + tracking;
-    return { text: shown, glyphs, models: [...glyphs], look, x: glyph.x, y, width: room, pitch: room, offset };
+    const glyphs = [...models, ...(marksOf.get(glyph) ?? [])];
+    return { text: shown, glyphs, models, look, x: glyph.x, y, width: room, pitch: room, offset };
   };
   const own = matches.map(({ glyph, start, end }) => letterOf(glyph, text.slice(start, end), start));
   const marks = marksAmong(own, [...copies.keys()], y, size).map((glyph) =>
@@ -145,6 +147,20 @@ export function readLine(page: TextPage, anchor: LineAnchor, taken: Set<PlacedGl
   for (const glyph of [...letters.flatMap(({ glyphs }) => glyphs), ...trailing]) taken.add(glyph);
   const right = Math.max(...letters.map(endOf)) - tracking;
   return { anchor, letters, trailing, y, left: letters[0].x, right, size, tracking };
+}
+
+/** Takes out what is only a mark of the letter before it, and gives it by that letter. */
+function takeMarks(copies: Map<PlacedGlyph, PlacedGlyph[]>): Map<PlacedGlyph, PlacedGlyph[]> {
+  const marks = new Map<PlacedGlyph, PlacedGlyph[]>();
+  let letter: PlacedGlyph | undefined;
+  for (const [glyph, drawn] of [...copies]) {
+    if (letter && isPartOf(glyph, letter)) {
+      marks.set(letter, drawn);
+      copies.delete(glyph);
+    }
+    letter = glyph;
+  }
+  return marks;
 }
 
 function lookOf(page: TextPage, { run, y }: PlacedGlyph, baseline: number, lineSize: number): LetterLook {

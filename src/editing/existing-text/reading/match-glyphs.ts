@@ -25,6 +25,7 @@ const MOST_STEPS = 4_000_000;
 /** `undefined` when the glyphs, in their order or from left to right, don't spell the text. */
 export function matchGlyphs(text: string, glyphs: readonly PlacedGlyph[], size: number): GlyphMatch[] | undefined {
   if (text.length * glyphs.length > MOST_STEPS) return undefined;
+  let best: { matches: GlyphMatch[]; misread: number } | undefined;
   for (const order of [glyphs, [...glyphs].sort((a, b) => a.x - b.x)]) {
     const matches = cheapestReading(text, order);
     if (!matches) continue;
@@ -32,9 +33,13 @@ export function matchGlyphs(text: string, glyphs: readonly PlacedGlyph[], size: 
     const doubtful = matches.filter(({ glyph, start, end }) => glyph.text !== text.slice(start, end)).length;
     const usesAll = matches.length === order.filter((glyph) => glyph.text !== undefined).length;
     const unknown = matches.filter(({ glyph }) => glyph.text === undefined).length;
-    if (isInOrder && (usesAll || doubtful - unknown <= 0.2 * matches.length)) return matches;
+    const misread = doubtful - unknown;
+    if (!isInOrder || !(usesAll || misread <= 0.2 * matches.length)) continue;
+    if (usesAll && misread === 0) return matches;
+    // Letters from a substitute font are drawn behind their line: only their places tell which they are.
+    if (!best || misread < best.misread) best = { matches, misread };
   }
-  return undefined;
+  return best?.matches;
 }
 
 function cheapestReading(text: string, glyphs: readonly PlacedGlyph[]): GlyphMatch[] | undefined {

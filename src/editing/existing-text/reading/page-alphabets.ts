@@ -4,7 +4,7 @@
  */
 
 import { groupBy } from '../../../formats/group-by.ts';
-import { type Glyph, isInvisible } from '../../../pdf/content/page-glyphs.ts';
+import { type Glyph, isInvisible, isPartOf } from '../../../pdf/content/page-glyphs.ts';
 import type { TextRun } from '../../../pdf/content/text-runs.ts';
 import { styleOfStems } from '../../../pdf/fonts/drawn-glyphs.ts';
 import { isMadeUpName } from '../../../pdf/fonts/font-style.ts';
@@ -28,6 +28,8 @@ export class Alphabet {
     public letters: ReadonlyMap<string, Glyph>,
     /** The font's text reads as nonsense, so its codes don't show the letters they claim to. */
     public isGarbled: boolean,
+    /** Letters that the page puts together from several glyphs: the code that has their text shows only a part. */
+    readonly parted: ReadonlySet<string> = new Set(),
   ) {}
 
   /** Read when first asked, since most fonts of a page never are and their files are large. */
@@ -76,7 +78,11 @@ function readAlphabet(glyphs: readonly Glyph[]): Alphabet {
     const text = glyph.text ?? guess;
     if (text && glyph.width > 0 && !isInvisible(glyph.run) && !letters.has(text)) letters.set(text, glyph);
   }
-  return new Alphabet(glyphs[0].run, letters, isGarbled);
+  const parted = glyphs.flatMap((glyph, index) => {
+    const before = glyphs[index - 1];
+    return before?.text && isPartOf(glyph, before) ? [before.text] : [];
+  });
+  return new Alphabet(glyphs[0].run, letters, isGarbled, new Set(parted));
 }
 
 /** Lines that the reader of the page could spell tell more than codes do: those of some fonts are numbered at will. */

@@ -33,8 +33,9 @@ export function signOfGlyph({ run, code }: Pick<PlacedGlyph, 'run' | 'code'>): S
 
 const codeOf = (bytes: Uint8Array) => bytes.reduce((code, byte) => code * 256 + byte, 0);
 
-export function faceOfAlphabet({ run, letters, isGarbled }: Alphabet): Face {
+export function faceOfAlphabet({ run, letters, isGarbled, parted }: Alphabet): Face {
   return (character) => {
+    if (parted.has(character)) return undefined;
     const shown = letters.get(character);
     if (shown) return signOfGlyph({ run, code: shown.code });
     const bytes = isGarbled || !run.info?.measurable ? null : run.info.encode(character);
