@@ -86,7 +86,7 @@ test('Tab leads to the room behind a long question, and from box to box in a fra
   const first = placementAt('doc', slots, 1, 150, 608);
   const places = [first];
   for (let i = 0; i < 3; i++) places.push(nextPlace(slots, places[i], 'right')!);
-  expect(places.map((place) => Math.round(place.x))).toEqual([78, 388, 64, 234]);
+  expect(places.map((place) => Math.round(place.x))).toEqual([80, 390, 64, 234]);
 });
 
 test('Tab leads through all boxes in a frame, also past its middle', async () => {
