@@ -14,6 +14,7 @@ import {
 } from 'pdfjs-dist';
 import { ENGINE_WORKER, RENDER_ASSETS_PATH, takeEngineWorker } from './engine-worker.ts';
 import { PasswordError } from './pdf-error.ts';
+import { mendedBytes } from './saved-by-engine.ts';
 import { loadXfaLayer } from './xfa/loaded-layer.ts';
 
 export { PasswordError };
@@ -137,9 +138,6 @@ async function documentOf(task: PDFDocumentLoadingTask, bytes: Uint8Array, optio
   await form.getPage(1);
   return form;
 }
-
-/** What the engine has read in place of a damaged file: the changes that it saves fit only behind these bytes. */
-export const mendedBytes = new WeakMap<PDFDocumentProxy, Uint8Array>();
 
 /** A download that broke off has no list of its objects, and the engine finds none that lie packed together. */
 async function openMended(bytes: Uint8Array, options: RenderOptions): Promise<PDFDocumentProxy | undefined> {

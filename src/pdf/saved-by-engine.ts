@@ -2,7 +2,9 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { appendBytes } from '../formats/append-bytes.ts';
-import { mendedBytes } from './render-document.ts';
+
+/** What the engine has read in place of a damaged file: the changes that it saves fit only behind these bytes. */
+export const mendedBytes = new WeakMap<PDFDocumentProxy, Uint8Array>();
 
 /**
  * `bytes` are what the document was opened from. The engine's worker is patched to give only what it appends to them; of
