@@ -16,13 +16,12 @@ import { levelStandIns } from './stand-ins.ts';
 import {
   columnEdge,
   edgeAroundMiddle,
-  evenEdge,
-  findAlignment,
   freeRoom,
   hasMarker,
   readSurroundings,
   type Surroundings,
 } from './surroundings.ts';
+import { evenEdge, findAlignment } from './text-alignment.ts';
 import { type PlacedGlyph, readTextPage, type TextPage } from './text-page.ts';
 
 export interface ParagraphLine extends OldLine {

@@ -20,7 +20,8 @@ import { annotationsOfKind } from './followers.ts';
 import { splitRow } from './grown-row.ts';
 import type { OldLine } from './line-letters.ts';
 import type { OldParagraph } from './old-paragraph.ts';
-import { AMOUNT, ASCENT, DESCENT, endOfDrawnRow, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
+import { ASCENT, DESCENT, endOfDrawnRow, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
+import { AMOUNT } from './text-alignment.ts';
 import { boxInFrame, type PlacedGlyph, type TextPage } from './text-page.ts';
 
 /** Shows that follow each other from one given place. */

@@ -1,6 +1,6 @@
 /** Dots that lead to a page number, and underscores to write on, give way: what stands behind them keeps its place. */
 
-import { LEADER } from '../reading/surroundings.ts';
+import { LEADER } from '../reading/text-alignment.ts';
 import type { SetLetter } from './set-letters.ts';
 
 /** For a text of one line, which ended at `right`. A price behind its dots ends there again. */

@@ -10,7 +10,7 @@ import { missingCharacter } from '../../rich-text/drawable-text.ts';
 import { NO_BLANKS } from '../reading/line-joints.ts';
 import { isBlank, type Letter } from '../reading/line-letters.ts';
 import type { OldParagraph } from '../reading/old-paragraph.ts';
-import { blanksOf } from '../reading/surroundings.ts';
+import { blanksOf } from '../reading/text-alignment.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
 import { TextEditError } from '../run-tools.ts';
 import { facesElsewhere } from './faces-elsewhere.ts';
