@@ -16,6 +16,7 @@ import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { letterMeasure } from '../../pdf/fonts/letter-widths.ts';
 import { embedMatchingFont } from '../../pdf/fonts/standard-fonts.ts';
 import { hexToRgb, type Rgb } from '../../pdf/geometry/colors.ts';
+import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { invertMatrix, type Matrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import { boundingRect, type Rect } from '../../pdf/geometry/rect.ts';
 import { entryAt, numberAt } from '../../pdf/objects/dict-entries.ts';
@@ -73,10 +74,10 @@ const MARGIN = 7;
 
 /** From the box's left edge to the page's right one, as the text runs. */
 function roomOnPage(page: PDFPage, box: Matrix): number {
-  const { x, y, width, height } = page.getCropBox();
+  const [x1, y1, x2, y2] = cropRect(page);
   const corners: Point[] = [
-    [x, y],
-    [x + width, y + height],
+    [x1, y1],
+    [x2, y2],
   ];
   return Math.max(...corners.map((corner) => transformPoint(invertMatrix(box), corner)[0]));
 }

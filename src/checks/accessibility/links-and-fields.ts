@@ -3,6 +3,7 @@
 import type { PDFDict, PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import { inherited } from '../../forms/fields/form-fields.ts';
 import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.ts';
+import { cropRect } from '../../pdf/geometry/crop-rect.ts';
 import { normalizeRect } from '../../pdf/geometry/rect.ts';
 import { flattenNumberTree, resolveDict } from '../../pdf/object-readers.ts';
 import { dictAt, dictsAt, entryAt, hasName, numberArray, numberAt } from '../../pdf/objects/dict-entries.ts';
@@ -36,8 +37,8 @@ export function isOutOfSight(page: PDFPage, annotation: PDFDict): boolean {
   const corners = numberArray(entryAt(annotation, 'Rect'), 4);
   if (!corners) return false;
   const [x1, y1, x2, y2] = normalizeRect(corners);
-  const { x, y, width, height } = page.getCropBox();
-  return x2 <= x || x1 >= x + width || y2 <= y || y1 >= y + height;
+  const [left, bottom, right, top] = cropRect(page);
+  return x2 <= left || x1 >= right || y2 <= bottom || y1 >= top;
 }
 
 export function listLinks(doc: PDFDocument): PDFDict[] {

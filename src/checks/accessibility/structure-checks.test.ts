@@ -133,6 +133,14 @@ test.each<[string, Setup, RegExp]>([
   ['layers', { catalog: { OCProperties: { OCGs: [] } } }, /^pass/],
   ['heading-kinds', { K: [tag('Sect', tag('H'), tag('H'))] }, /^fail/],
   ['annotations', inTree({ Subtype: 'Link', Rect: [900, 900, 990, 990] }, 'P'), /^absent/],
+  [
+    'annotations',
+    {
+      ...inTree({ Subtype: 'Link', Rect: [0, 0, 9, 9] }, 'Form'),
+      change: (doc) => setEntries(doc.getPage(0).node, { CropBox: 3 }),
+    },
+    /^fail Link/,
+  ],
   ['identification', { change: (doc) => replaceXmp(doc, '<pdfuaid:part>1</pdfuaid:part>') }, /^fail/],
   ['identification', { change: (doc) => replaceXmp(doc, packet('ua', 1)) }, /^fail .* Kennzeichen in den Metadaten/],
   ['identification', { change: (doc) => replaceXmp(doc, packet('pdfuaid', 2)) }, /^fail .* Kennzeichen in den Meta/],
