@@ -130,12 +130,21 @@ export function findWritingLines(
     );
   /** "Name des Kindes" above one line, where other answers have several of the same length. */
   const isNamedLikeOthers = (line: Line) => {
-    const above = words.filter((word) => word.y1 > line.y && word.y1 - line.y < 36 && isOver(word, line));
-    const isName = ({ x1, x2, size }: WordBox) =>
-      Math.abs(x1 - line.left) < 4 && x2 - x1 < 0.5 * (line.right - line.left) && size < 1.1 * dominant;
+    const above = words
+      .filter((word) => word.y1 > line.y && word.y1 - line.y < 36 && isOver(word, line))
+      .sort((a, b) => a.x1 - b.x1);
+    if (above.length === 0) return false;
+    const [first, last] = [above[0], above[above.length - 1]];
+    /** Recognised texts come word by word. */
+    const isOneText = above.every(
+      ({ x1, baseline, size }, index) =>
+        index === 0 || (Math.abs(baseline - first.baseline) < 2 && x1 - above[index - 1].x2 < 0.6 * size),
+    );
     return (
-      above.length === 1 &&
-      isName(above[0]) &&
+      isOneText &&
+      Math.abs(first.x1 - line.left) < 4 &&
+      last.x2 - first.x1 < 0.5 * (line.right - line.left) &&
+      above.every(({ size }) => size < 1.1 * dominant) &&
       lines.some(
         (other) =>
           Math.abs(other.left - line.left) < 1 && Math.abs(other.right - line.right) < 1 && isOneOfSeveral(other),

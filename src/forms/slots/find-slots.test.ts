@@ -274,6 +274,17 @@ describe('findSlots', () => {
       ['line Name des Kindes leer left 60 500', ...Array(2).fill('line Anschrift leer left 60 500')],
     ],
     [
+      'one line under a name that was recognised word by word',
+      '60 600 m 500 600 l 60 540 m 500 540 l 60 520 m 500 520 l S',
+      [
+        formText('Name', 60, 620, 10, 26),
+        formText('des', 89, 620, 10, 16),
+        formText('Kindes', 108, 620, 10, 32),
+        formText('Anschrift', 60, 560, 10, 45),
+      ],
+      ['line Name des Kindes leer left 60 500', ...Array(2).fill('line Anschrift leer left 60 500')],
+    ],
+    [
       'no lines of a chart that are drawn as thin bars',
       '50 520 250 .7 re f 50 540 250 .7 re f 50 560 250 .7 re f 50 500 .7 80 re f 300 500 .7 80 re f '.concat(
         [45, 75, 62].map((height, bar) => `${80 + 60 * bar} 500 30 ${height} re f`).join(' '),
