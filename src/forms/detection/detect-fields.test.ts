@@ -588,6 +588,18 @@ describe('detectFieldsOn a picture', () => {
     expect(found).toMatchObject([{ reason: 'Schreiblinie', rect: [55, 349, 203, 364], ...(label && { label }) }]);
   });
 
+  it('leaves the dots of "Nr.:" to the word before a row of dots', () => {
+    const dots = Array.from({ length: 50 }, (_, index): [number, number, number, number] => [
+      62 + 6 * index,
+      102,
+      2,
+      2,
+    ]);
+    const scan = picture(800, 800, [...word(40, 90, 2), [68, 94, 2, 2], ...dots]);
+    const found = detectFieldsOn(readPicture(scan, 2), new Set());
+    expect(found).toMatchObject([{ reason: 'Schreiblinie', rect: [37, 349, 179, 364] }]);
+  });
+
   it.each(['[]Latex', 'OLatex', 'Latex', '[JLatex', '[_]Latex'])(
     'names a tick box that was read as a part of its word: %s',
     (text) => {

@@ -16,6 +16,10 @@ const SPECK = 0.9;
 const [LARGEST_DOT, LONGEST_DASH] = [2.2, 3.5];
 const FEWEST_DOTS = 10;
 const WIDEST_DOT_GAP = 6;
+/** In points: the dots of a colon stand at most this far apart. */
+const COLON = 6;
+/** Of those that a word ends with. */
+const MOST_DOTS_IN_WORD = 3;
 
 const widthOf = ({ x1, x2 }: Box) => x2 - x1;
 const heightOf = ({ y1, y2 }: Box) => y2 - y1;
@@ -92,7 +96,12 @@ function takeDotRows(pieces: InkPiece[], scale: number): { rows: Box[]; rest: In
     if (row) row.push(dot);
     else open.push([dot]);
   }
-  const rows = open.filter((dots) => dots.length >= FEWEST_DOTS);
+  const long = open.filter((dots) => dots.length >= FEWEST_DOTS);
+  const single = open.filter((dots) => dots.length < FEWEST_DOTS).flat();
+  const isInColon = ({ x1, x2, y1 }: InkPiece) =>
+    single.some((upper) => upper.x1 < x2 && upper.x2 > x1 && upper.y2 < y1 && y1 - upper.y2 < COLON * scale);
+  // The dots of "Nr.:" stand in the row, too.
+  const rows = long.map((dots) => dots.slice(dots.slice(0, MOST_DOTS_IN_WORD).findLastIndex(isInColon) + 1));
   const taken = new Set(rows.flat());
   return {
     rows: rows.map((dots) => ({
