@@ -600,6 +600,30 @@ describe('detectFieldsOn a picture', () => {
     expect(found).toMatchObject([{ reason: 'Schreiblinie', rect: [37, 349, 179, 364] }]);
   });
 
+  it('finds tick boxes in a table, though their pale rims nearly touch its lines', () => {
+    const rows = [60, 120].flatMap((y) => [
+      ...frame(60, y, 302, 62),
+      ...frame(360, y, 302, 62),
+      ...word(80, y + 20, 8),
+    ]);
+    const scan = picture(800, 400, rows);
+    for (const top of [65, 125]) {
+      for (const [rim, light] of [
+        [1, 215],
+        [0, 20],
+        [-2, 240],
+      ]) {
+        for (let y = top - rim; y < top + 32 + rim; y++)
+          scan.data.fill(light, y * 800 + 380 - rim, y * 800 + 412 + rim);
+      }
+    }
+    const found = detectFieldsOn(readPicture(scan, 4), new Set());
+    expect(found.map(({ kind, rect }) => [kind, ...rect.map(Math.round)].join(' '))).toEqual([
+      'checkbox 95 76 103 84',
+      'checkbox 95 61 103 69',
+    ]);
+  });
+
   it.each(['[]Latex', 'OLatex', 'Latex', '[JLatex', '[_]Latex'])(
     'names a tick box that was read as a part of its word: %s',
     (text) => {

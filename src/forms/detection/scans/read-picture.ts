@@ -15,6 +15,8 @@ import { findPrint, findTicks, withoutBoxes } from './scan-print.ts';
 
 /** In points: lines this near the rim are the edges of the sheet. */
 const RIM = 12;
+/** In points: a scan's tick boxes have a pale rim this wide at most, and nothing else stands so near. */
+const TICK_RIM = 0.7;
 /** How much lighter than the ground are white letters, and the white lines between coloured cells. */
 const [LIGHT_LETTERS, LIGHT_LINES] = [1.3, 1.05];
 
@@ -167,7 +169,9 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
   ];
   const ink = withoutBoxes(joinInks(all, lightInkOf(image, ground, LIGHT_LETTERS)), ticks);
   const faint = joinInks(inkOf(image, ground, FAINT_INK_SHARE), lightInkOf(image, ground, LIGHT_LINES));
-  const [across, down] = [edgesAcross, edgesDown].map((edges) => withoutBoxes(joinInks(faint, edges), ticks));
+  // The rims of tick boxes would part the cells that they stand in.
+  const tickRim = Math.ceil(TICK_RIM * scale);
+  const [across, down] = [edgesAcross, edgesDown].map((edges) => withoutBoxes(joinInks(faint, edges), ticks, tickRim));
   const lines = closeRoundedBoxes(findScanLines(across, down, scale), down, scale);
   const { words, dotRows } = findPrint(withoutLines(ink, lines, scale), scale);
   // A row of pixels has its middle half a pixel below its upper edge.

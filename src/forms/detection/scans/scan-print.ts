@@ -78,9 +78,15 @@ export function findTicks(ink: Ink, scale: number): Box[] {
   });
 }
 
-export function withoutBoxes({ data, width, height }: Ink, boxes: readonly Box[]): Ink {
+/** With a `margin` of so many pixels around them. */
+export function withoutBoxes({ data, width, height }: Ink, boxes: readonly Box[], margin = 0): Ink {
   const rest = data.slice();
-  for (const { x1, y1, x2, y2 } of boxes) for (let y = y1; y < y2; y++) rest.fill(0, y * width + x1, y * width + x2);
+  for (const { x1, y1, x2, y2 } of boxes) {
+    const [left, right] = [Math.max(0, x1 - margin), Math.min(width, x2 + margin)];
+    for (let y = Math.max(0, y1 - margin); y < Math.min(height, y2 + margin); y++) {
+      rest.fill(0, y * width + left, y * width + right);
+    }
+  }
   return { data: rest, width, height };
 }
 
