@@ -7,14 +7,13 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import { decodeLatin1 } from '../../formats/bytes.ts';
 import { parseContentOps } from '../../pdf/content/content-ops.ts';
 import { changeContents } from './change-contents.ts';
-import { SMALLEST_REAL } from './rules/object-rules.ts';
-
-const LARGEST = 2 ** 31 - 1;
+import { LARGEST_INTEGER, SMALLEST_REAL } from './rules/limits.ts';
 
 /** Others stay as they are written, with all their digits. */
 export function nearest(written: string): string {
   const value = Number(written);
-  if (Number.isInteger(value)) return Math.abs(value) > LARGEST ? `${Math.sign(value) * LARGEST}` : written;
+  if (Number.isInteger(value))
+    return Math.abs(value) > LARGEST_INTEGER ? `${Math.sign(value) * LARGEST_INTEGER}` : written;
   return Math.abs(value) < SMALLEST_REAL ? '0' : written;
 }
 

@@ -5,7 +5,7 @@ import { toHex } from '../../formats/bytes.ts';
 import { indirectObjects } from '../../pdf/library/private-members.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { nearest } from './fitting-numbers.ts';
-import { MAX_TEXT } from './rules/object-rules.ts';
+import { MAX_TEXT } from './rules/limits.ts';
 import { isSoundHex, soundHex } from './rules/sound-hex.ts';
 
 /** These letters mean the same in the encoding that takes one byte for each. */

@@ -6,8 +6,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { changeContents } from './change-contents.ts';
-
-export const MAX_SAVED = 28;
+import { MAX_SAVED } from './rules/limits.ts';
 
 /** These don't depend on the state. */
 const MARKS = ['BMC', 'BDC', 'EMC', 'MP', 'DP'];

@@ -19,12 +19,12 @@ import {
 import { decodePdfText } from '../../../pdf/pdf-strings.ts';
 import { colorSpaceEntry, fullSpaceName, readColorSpace } from '../../../pdf/resources/color-space.ts';
 import { PATH_PAINTS, SHOWS_TEXT } from '../../print/color-operators.ts';
-import { MAX_SAVED } from '../flat-nesting.ts';
 import { type Drawing, namedResource, RESOURCE_KINDS, readDrawings } from './drawings.ts';
 import type { PdfaClaim, Report } from './further-rules.ts';
 import { isUndescribedCmyk } from './jpeg2000.ts';
 import { judgeLanguage, judgeReplacement } from './level-rules.ts';
-import { isAllowedIntent, SMALLEST_REAL } from './object-rules.ts';
+import { LARGEST_INTEGER, longestText, MAX_NAME, MAX_SAVED, SMALLEST_REAL } from './limits.ts';
+import { isAllowedIntent } from './object-rules.ts';
 import { isSoundHex, soundHex } from './sound-hex.ts';
 
 const OPERATORS = new Set(
@@ -133,13 +133,12 @@ const holdsHex = (operand: ContentOperand): boolean =>
 function judgeOperand(operand: ContentOperand, part: number, report: Report): void {
   const isOver = (value: number) =>
     Number.isInteger(value)
-      ? value > MAX_INTEGER || value < -MAX_INTEGER - 1
+      ? value > LARGEST_INTEGER || value < -LARGEST_INTEGER - 1
       : part === 1
         ? Math.abs(value) > 32_767
         : Math.abs(value) < SMALLEST_REAL;
   if (operand.type === 'number' && isOver(operand.value)) report('limits', `Zahl ${operand.value}`);
-  if (operand.type === 'string' && operand.bytes.length > (part === 1 ? 65_535 : 32_767))
-    report('limits', 'überlanger Text');
+  if (operand.type === 'string' && operand.bytes.length > longestText(part)) report('limits', 'überlanger Text');
   if (operand.type === 'name' && operand.value.length > MAX_NAME) report('limits', 'Name mit mehr als 127 Zeichen');
   if (operand.type === 'dict')
     for (const [key, value] of operand.entries) {
@@ -151,7 +150,7 @@ function judgeOperand(operand: ContentOperand, part: number, report: Report): vo
   for (const item of operand.items) judgeOperand(item, part, report);
 }
 
-const [MAX_INTEGER, MAX_NAME, MAX_ITEMS] = [2 ** 31 - 1, 127, 8191];
+const MAX_ITEMS = 8191;
 
 /** By operator: the device space that it chooses. */
 const DEVICE_OPERATORS = new Map([

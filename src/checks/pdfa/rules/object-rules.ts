@@ -38,17 +38,14 @@ import type { PdfaClaim, Report } from './further-rules.ts';
 import { inkLook } from './ink-look.ts';
 import { jpeg2000Fault } from './jpeg2000.ts';
 import { judgeReplacement } from './level-rules.ts';
+import { longestText, MAX_NAME, MAX_TEXT, SMALLEST_REAL } from './limits.ts';
 import { unreadableNames } from './name-bytes.ts';
 import { isEncryptedApart } from './object-findings.ts';
 import { isSoundHex } from './sound-hex.ts';
 
 const MAX_INTEGER = 2 ** 31;
 const [SMALLEST_SIDE, LARGEST_SIDE] = [3, 14_400];
-/** Readers take smaller ones for nothing. */
-export const SMALLEST_REAL = 1.175e-38;
-const MAX_NAME = 127;
 const MAX_ENTRIES = 4095;
-export const MAX_TEXT = 32_767;
 
 class ValueJudge {
   /** What each special colour was described by first. */
@@ -75,7 +72,7 @@ class ValueJudge {
     } else if (value instanceof PDFHexString || value instanceof PDFString) {
       if (value instanceof PDFHexString && !isSoundHex(value.asString()))
         report('further-entries', 'unvollständiger Text');
-      if (value.sizeInBytes() > MAX_TEXT && value.asBytes().length > (part === 1 ? 65_535 : MAX_TEXT))
+      if (value.sizeInBytes() > MAX_TEXT && value.asBytes().length > longestText(part))
         report('limits', 'überlanger Text');
     } else if (value instanceof PDFArray) {
       if (part === 1 && value.size() > 8191) report('limits', 'Liste mit mehr als 8191 Einträgen');
