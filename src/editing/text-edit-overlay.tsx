@@ -9,7 +9,7 @@ import { drawnPages, usePageMovements } from '../viewer/overlays/drawn-pages.ts'
 import { offsetInContainer, overlayRoot } from '../viewer/overlays/overlay-root.ts';
 import {
   hasTypedAhead,
-  isCatchingKeys,
+  isBoxAwaited,
   missTypeAhead,
   startTypeAhead,
 } from '../viewer/page-view/text-boxes/type-ahead.ts';
@@ -51,12 +51,12 @@ function TextLayers({ documentId, viewId, mode }: ViewPartProps & { mode: 'text'
     if (!container) return undefined;
     const closing = new AbortController();
     container.classList.add(ACTIVE_CLASS);
-    keepWaitingPresses(container, closing.signal);
+    keepWaitingPresses(documentId, container, closing.signal);
     return () => {
       closing.abort();
       container.classList.remove(ACTIVE_CLASS);
     };
-  }, [viewer]);
+  }, [documentId, viewer]);
 
   if (!viewer || !doc) return null;
   const Layer = mode === 'text' ? PageLines : PageSheet;
@@ -202,7 +202,7 @@ function PageSheet({ doc, page, pageElement }: PageLayerProps) {
           setHover(null);
         }}
         onClick={async (event) => {
-          const isAwaited = startTypeAhead(isCatchingKeys());
+          const isAwaited = startTypeAhead(isBoxAwaited(doc.id), doc.id);
           const { place, own } = await readAt(event);
           if (!isAwaited()) return;
           if (endsText.current && !place.cell && !(hasTypedAhead() && !own)) {

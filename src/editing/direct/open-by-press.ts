@@ -129,7 +129,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     if (!isEarly && waitBehindTypeAhead(answerLater)) return true;
     // A place that opened by itself between press and release would take the keys.
     if (textPlacementStore.getState().open) void leavePlacement();
-    const isAwaited = startTypeAhead(isEarly);
+    const isAwaited = startTypeAhead(isEarly, documentId);
     const mayMeanField = isSwapping();
     if (!hitOf(spot)) await pagesInPlace(container, signal);
     const { hit, slot } = await placeAt(spot);
@@ -189,7 +189,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   const openByDoubleClick = async (event: Spot, isAwaited = () => false) => {
     let spot = event;
     if (!isOnText(event.target) && container.querySelector('.pv-freeze') !== null) {
-      isAwaited = startTypeAhead();
+      isAwaited = startTypeAhead(false, documentId);
       await pagesInPlace(container, signal);
       await textInPlace(() => spotAt(event).target, isAwaited);
       if (!isAwaited()) return;
@@ -264,12 +264,13 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       if (!opensText || isEntry(event)) return;
       const { clientX, clientY, target } = event;
       const answerLater = () => {
-        if (!signal.aborted) void openByDoubleClick(spotAt({ clientX, clientY, target }), startTypeAhead());
+        if (!signal.aborted)
+          void openByDoubleClick(spotAt({ clientX, clientY, target }), startTypeAhead(false, documentId));
       };
       if (waitBehindTypeAhead(answerLater)) return;
       if (isOnText(target)) event.preventDefault();
       // The first click on an empty place may still be opening that.
-      void openByDoubleClick(event, isTextSelected() ? startTypeAhead() : undefined);
+      void openByDoubleClick(event, isTextSelected() ? startTypeAhead(false, documentId) : undefined);
     },
     { signal },
   );
@@ -282,7 +283,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   listenForTaps(container, onTap, signal);
 
   const early = takeEarlyPress(container);
-  if (early?.opensText && opensText) void openByDoubleClick(early, startTypeAhead(true));
+  if (early?.opensText && opensText) void openByDoubleClick(early, startTypeAhead(true, documentId));
   else if (early && canFill(early)) answerPress(fill(early, true));
   else if (early) dropTypeAhead();
 }

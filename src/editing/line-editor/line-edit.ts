@@ -9,7 +9,7 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { notify } from '../../ui/notify.ts';
-import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import { isBoxAwaited, missTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import { nearestWord, wordAfterEdit, wordAround } from '../direct/word-at-selection.ts';
@@ -153,7 +153,7 @@ function firstSelection({ lines, select, selectAt }: LineEditTarget, paragraph: 
 /** Opens the editor on lines of the page. Close any other one first. */
 export async function startLineEdit(target: LineEditTarget): Promise<void> {
   // A press that had to wait for the page has caught keys already.
-  startTypeAhead(isCatchingKeys());
+  startTypeAhead(isBoxAwaited(target.documentId), target.documentId);
   try {
     const current = target.lines.some((line) => linesInWork.has(line)) ? await findAgain(target) : target;
     const look = current && (await readLook(current));

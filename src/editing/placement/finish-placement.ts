@@ -164,7 +164,7 @@ export async function finishPlacement(next?: NextPlace): Promise<void> {
   const { open, draft } = textPlacementStore.getState();
   if (!open) return;
   const goesOn = next && (open.cell || open.isOnScan);
-  const isAwaited = goesOn && startTypeAhead();
+  const isAwaited = goesOn && startTypeAhead(false, open.documentId);
   const writing = writePlacement(open, draft);
   if (isAwaited) await whileSought(openNextPlace(open, next, draft.text, isAwaited));
   await writing;

@@ -4,6 +4,7 @@
  */
 
 import { dropTypeAhead, startWithKey } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import { documentStore } from '../../workspace/documents/document-store.ts';
 
 /** They come before a letter. */
 const BEFORE_LETTERS = new Set(['Shift', 'AltGraph', 'CapsLock', 'Dead']);
@@ -21,10 +22,13 @@ export function openWhenTyped(open: () => void, blanks: Blanks = 'scroll', befor
   waiting.abort();
   waiting = new AbortController();
   const { signal } = waiting;
+  const pressedIn = documentStore.getState().active;
   window.addEventListener('pointerdown', () => waiting.abort(), { capture: true, signal });
   window.addEventListener(
     'keydown',
     (event) => {
+      // Another document may have been opened from outside.
+      if (documentStore.getState().active !== pressedIn) return waiting.abort();
       if (BEFORE_LETTERS.has(event.key)) return;
       const isBlank = event.key === ' ' && blanks !== 'open';
       if (isBlank && blanks === 'wait' && !before) {

@@ -5,7 +5,7 @@
 
 import { pagesInPlace } from '../../viewer/page-view/freeze-frame.ts';
 import {
-  isCatchingKeys,
+  isBoxAwaited,
   missTypeAhead,
   startTypeAhead,
   waitBehindTypeAhead,
@@ -24,14 +24,14 @@ export function pressAgain(target: Element, { clientX, clientY }: Press): void {
   target.dispatchEvent(new MouseEvent('click', press));
 }
 
-async function answer(container: HTMLElement, press: Press, signal: AbortSignal): Promise<void> {
+async function answer(documentId: string, container: HTMLElement, press: Press, signal: AbortSignal): Promise<void> {
   // It was a press on the text that has opened meanwhile.
   if (signal.aborted || pressedElement(press)?.closest('.pv-text-edit')) return;
-  const isAwaited = startTypeAhead();
+  const isAwaited = startTypeAhead(false, documentId);
   await pagesInPlace(container, signal);
   let place: Element | null | undefined;
   // The places come some time after the pages.
-  while (isAwaited() && isCatchingKeys() && !place) {
+  while (isAwaited() && isBoxAwaited() && !place) {
     place = pressedElement(press)?.closest(PLACES);
     if (!place) await new Promise((resolve) => requestAnimationFrame(resolve));
   }
@@ -40,7 +40,7 @@ async function answer(container: HTMLElement, press: Press, signal: AbortSignal)
   else missTypeAhead();
 }
 
-export function keepWaitingPresses(container: HTMLElement, signal: AbortSignal): void {
+export function keepWaitingPresses(documentId: string, container: HTMLElement, signal: AbortSignal): void {
   container.addEventListener(
     'click',
     (event) => {
@@ -51,7 +51,7 @@ export function keepWaitingPresses(container: HTMLElement, signal: AbortSignal):
       const isSwapping =
         container.querySelector('.pv-freeze') !== null && (target === container || target.closest('.page'));
       if (!isOnPlace && !isSwapping) return;
-      const answerNow = () => void answer(container, { clientX, clientY }, signal);
+      const answerNow = () => void answer(documentId, container, { clientX, clientY }, signal);
       if (waitBehindTypeAhead(answerNow)) event.stopPropagation();
       else if (!isOnPlace) answerNow();
     },

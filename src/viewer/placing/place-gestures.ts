@@ -7,7 +7,7 @@ import { clamp } from '../../formats/arithmetic.ts';
 import { FINGER_SLOP, listenForTaps, type Tap } from '../../ui/taps.ts';
 import { fieldAt, pressChoice } from '../page-view/fields/late-press.ts';
 import { keptViews, pagesInPlace } from '../page-view/freeze-frame.ts';
-import { isCatchingKeys, missTypeAhead, startTypeAhead } from '../page-view/text-boxes/type-ahead.ts';
+import { isBoxAwaited, missTypeAhead, startTypeAhead } from '../page-view/text-boxes/type-ahead.ts';
 import { getPageView, type PageView, pixelsPerPoint, type ViewerEntry } from '../registry.ts';
 import { pageAt, pageHitAt } from '../selection/page-hit.ts';
 import { noteGivenUp } from '../undo-commands.ts';
@@ -120,7 +120,7 @@ export function listenForPlace(entry: ViewerEntry, documentId: string, mode: Pla
     if (!pick) return;
     // First of all, so that the answer may ask for the next place.
     if (!mode.sticky) setPlacementMode(documentId, null);
-    if (mode.opensText) startTypeAhead(isCatchingKeys());
+    if (mode.opensText) startTypeAhead(isBoxAwaited(documentId), documentId);
     await mode.onPlace(pick);
   };
 

@@ -13,7 +13,7 @@ import { readViewState } from '../../view-store.ts';
 import { nextFrame } from '../freeze-frame.ts';
 import {
   hasTypedAhead,
-  isCatchingKeys,
+  isBoxAwaited,
   missTypeAhead,
   replayTypeAhead,
   startTypeAhead,
@@ -120,8 +120,8 @@ let lateIn = '';
 /** `open` is tried until it gives a text: the caret then stands where that and the letters belong. */
 async function typeOnceOpen(documentId: string, open: (entry: ViewerEntry) => string | null): Promise<void> {
   lateIn = documentId;
-  let isAwaited = startTypeAhead();
-  while (isAwaited() && isCatchingKeys()) {
+  let isAwaited = startTypeAhead(false, documentId);
+  while (isAwaited() && isBoxAwaited()) {
     const entry = getViewer(documentId);
     if (!entry) return missTypeAhead();
     const before = isToolReady(documentId) ? open(entry) : null;
@@ -130,7 +130,7 @@ async function typeOnceOpen(documentId: string, open: (entry: ViewerEntry) => st
       return replayTypeAhead(insertLines, true);
     }
     // However long the edit takes.
-    if (isBeingChanged(documentId)) isAwaited = startTypeAhead(true);
+    if (isBeingChanged(documentId)) isAwaited = startTypeAhead(true, documentId);
     await nextFrame();
   }
 }

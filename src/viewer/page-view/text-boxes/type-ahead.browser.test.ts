@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { documentStore } from '../../../workspace/documents/document-store.ts';
 import { keepEarlyPress, takeEarlyPress } from './early-press.ts';
 import {
   dropTypeAhead,
@@ -55,6 +56,25 @@ test('letters are caught as long as they come, blanks that only scroll are not',
     vi.advanceTimersByTime(1000);
   }
   expect(replayed()).toHaveLength(8);
+});
+
+test('letters typed in another document are not for the box that is still awaited here', () => {
+  const show = (active: string) => documentStore.setState({ active });
+  show('first');
+  startTypeAhead();
+  press('M', 'ü');
+  show('second');
+  press('x');
+  expect(replayed()).toBe('Mü');
+  // What waited behind another text box asks for its own only now.
+  startTypeAhead(false, 'first');
+  press('x');
+  show('first');
+  press('K');
+  show('second');
+  waitBehindTypeAhead(() => startTypeAhead());
+  press('y');
+  expect([replayed(), replayed()]).toEqual(['K', 'y']);
 });
 
 test('letters wait as long as their place is looked for, and so does whoever saves', async () => {

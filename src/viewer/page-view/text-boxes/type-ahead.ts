@@ -1,5 +1,7 @@
 /** Catches what is typed or pasted between a click or Tab and the moment its text box is there. */
 
+import { documentStore } from '../../../workspace/documents/document-store.ts';
+
 /** Milliseconds after the last letter. Only for a place that never says that no text box comes. */
 const LONGEST = 8000;
 
@@ -23,6 +25,17 @@ let sought = 0;
 let caught: (CaughtKey | CaughtPress)[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 
+const shownDocument = () => documentStore.getState().active;
+
+/** The document that the text box belongs to. */
+let askedIn: string | null = null;
+
+/** Whoever has gone on to another document no longer types for the text box, which still gets what came before. */
+export const isCatchingKeys = () => timer !== undefined && askedIn === shownDocument();
+
+/** Also while another document is shown. */
+export const isBoxAwaited = (documentId = askedIn) => timer !== undefined && askedIn === documentId;
+
 function isEditable(element: Element | null): boolean {
   return (element as HTMLElement | null)?.isContentEditable || !!element?.matches('input, textarea, select');
 }
@@ -31,12 +44,12 @@ function catchKey(event: KeyboardEvent): void {
   const { key, shiftKey } = event;
   // The right Alt key writes letters such as "@" and counts as Strg and Alt together.
   const isShortcut = (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph');
-  if (isEditable(document.activeElement) || isShortcut) return;
+  if (isEditable(document.activeElement) || isShortcut || !isCatchingKeys()) return;
   if ([...key].length === 1 || ENDING_KEYS.has(key)) caught.push({ key, shiftKey });
   else if (key === 'Backspace' && caught.length > 0 && !isPress(caught.at(-1)!)) caught.pop();
   else return;
   // A slow search through a scan can last longer than some lines take to type. Blanks may only be meant to scroll.
-  if (timer !== undefined && key !== ' ') limitCatching();
+  if (key !== ' ') limitCatching();
   event.preventDefault();
   event.stopPropagation();
 }
@@ -63,7 +76,7 @@ export async function whileSought<T>(search: Promise<T>): Promise<T> {
 /** Each letter counts by itself: a word such as "Enter" is no key. */
 function catchPaste(event: ClipboardEvent): void {
   const text = event.clipboardData?.getData('text/plain').trim();
-  if (!text || isEditable(document.activeElement)) return;
+  if (!text || isEditable(document.activeElement) || !isCatchingKeys()) return;
   caught.push(...Array.from(text.replace(/\r\n?/g, '\n'), (key) => ({ key, shiftKey: false })));
   event.preventDefault();
   event.stopPropagation();
@@ -73,11 +86,12 @@ let started = 0;
 
 /**
  * Gives whether it is still for the same text box: a later click or Tab means another. `isSame` goes on with what was
- * caught since the last start.
+ * caught since the last start. What asks for the document's box may have waited until another document was shown.
  */
-export function startTypeAhead(isSame = false): () => boolean {
+export function startTypeAhead(isSame = false, documentId = shownDocument()): () => boolean {
   stopTypeAhead();
   const own = ++started;
+  askedIn = documentId;
   if (!isSame) caught = [];
   window.addEventListener('keydown', catchKey, true);
   window.addEventListener('paste', catchPaste, true);
@@ -93,8 +107,6 @@ export function startWithKey(event: KeyboardEvent, blanks = ''): boolean {
   if (isCaught) caught.unshift(...Array.from(blanks, (key) => ({ key, shiftKey: false })));
   return isCaught;
 }
-
-export const isCatchingKeys = () => timer !== undefined;
 
 export const hasTypedAhead = () => timer !== undefined && caught.length > 0;
 
@@ -144,6 +156,7 @@ export function dropTypeAhead(): void {
 /** Whether the press has to wait, since letters were typed for a text box that isn't there yet. */
 export function waitBehindTypeAhead(answer: () => void): boolean {
   if (!hasTypedAhead()) return false;
+  askedIn = shownDocument();
   caught.push({ answer });
   return true;
 }
