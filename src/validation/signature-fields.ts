@@ -76,6 +76,9 @@ export function formFields(doc: PDFDocument, onPages = false): FormField[] {
   return fields;
 }
 
+/** As the rendering engine names an annotation. */
+export const engineId = ({ objectNumber, generationNumber }: PDFRef) => `${objectNumber}R${generationNumber || ''}`;
+
 /** Undefined without a rectangle. */
 export function widgetRect(doc: PDFDocument, widget: PDFDict): Rect | undefined {
   const corners = resolveItems(doc, widget.get(PDFName.of('Rect'))).map((item) => resolveObject(doc, item));

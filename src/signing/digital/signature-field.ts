@@ -6,7 +6,7 @@ import { hasFlag } from '../../forms/fields/form-fields.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { resolveDict, resolveItems, resolveObject } from '../../pdf/object-readers.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
-import { type FormField, fieldPageNumber, formFields } from '../../validation/signature-fields.ts';
+import { engineId, type FormField, fieldPageNumber, formFields } from '../../validation/signature-fields.ts';
 import { SigningError } from './byte-range.ts';
 
 export interface UnsignedSignatureField {
@@ -47,7 +47,7 @@ export function unsignedWidgetIds(doc: PDFDocument): Set<string> {
   const refs = signatureFields(doc)
     .filter((field) => isFree(doc, field))
     .flatMap(({ widgets }) => widgets.flatMap(({ ref }) => ref ?? []));
-  return new Set(refs.map((ref) => `${ref.objectNumber}R${ref.generationNumber || ''}`));
+  return new Set(refs.map(engineId));
 }
 
 export function findUnsignedField(doc: PDFDocument, name: string): FormField {

@@ -34,7 +34,7 @@ async function allowsComments({ bytes, password }: OpenDocument): Promise<boolea
   return (await writing()).allowsComments(bytes, password);
 }
 
-async function askAboutSignatures(title: string, body: string): Promise<boolean> {
+export async function askAboutSignatures(title: string, body: string): Promise<boolean> {
   const answer = await askConfirm(title, body, [
     { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
     { key: 'change', label: 'Trotzdem ändern', variant: 'danger' },
@@ -55,15 +55,25 @@ export async function confirmSignedChange(id: string): Promise<boolean> {
 /** Documents whose certification the person gave up for a comment, so that the next one doesn't ask again. */
 const commentedAnyway = new Set<string>();
 
-async function confirmComment(id: string): Promise<boolean> {
-  const record = getDocument(id);
-  if (!record || !isSigned(record.bytes) || commentedAnyway.has(id) || (await allowsComments(record))) return true;
+async function askAboutComment(id: string): Promise<boolean> {
   const accepted = await askAboutSignatures(
     'Zertifiziertes Dokument kommentieren?',
     'Wer dieses Dokument zertifiziert hat, hat Kommentare ausgeschlossen. Andere Programme zeigen die Zertifizierung danach als ungültig.',
   );
   if (accepted) commentedAnyway.add(id);
   return accepted;
+}
+
+/** Choosing a tool may ask while the marking of text that was selected for it does. */
+const askedNow = new Map<string, Promise<boolean>>();
+
+/** Also for tools whose comments the rendering engine writes on saving, which would be too late to ask. */
+export async function confirmComment(id: string): Promise<boolean> {
+  const record = getDocument(id);
+  if (!record || !isSigned(record.bytes) || commentedAnyway.has(id) || (await allowsComments(record))) return true;
+  const answer = askedNow.get(id) ?? askAboutComment(id).finally(() => askedNow.delete(id));
+  askedNow.set(id, answer);
+  return answer;
 }
 
 /** Null when the change can't be appended and the person declines to break the signatures. */

@@ -15,6 +15,7 @@ import { type PageQuads, selectionQuads } from '../../../viewer/selection/select
 import { updateEditorParams, whenEditorReady } from '../../../viewer/view-commands.ts';
 import { viewStateOf } from '../../../viewer/view-store.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { confirmComment } from '../../../workspace/documents/edit-document.ts';
 import type { MarkupSubtype } from '../../builders/add-annotations.ts';
 import { closeGapsInMarkings } from './close-gaps.ts';
 import { commentPlacement } from './comment-placement.ts';
@@ -48,7 +49,13 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
     const leaving = new AbortController();
     // The editors may come only after the tool has been put down again.
     const isWanted = () => !leaving.signal.aborted;
-    if (ready) void whenEditorReady(id).then(() => changeEditorTool(id, wanted, isWanted));
+    const take = async () => {
+      await whenEditorReady(id);
+      const isAllowed = wanted === EDITOR_MODE_NONE || !isWanted() || (await confirmComment(id));
+      if (isAllowed) await changeEditorTool(id, wanted, isWanted);
+      else if (isWanted()) commentToolStore.getState().set({ tool: 'select' });
+    };
+    if (ready) void take();
     return () => leaving.abort();
   }, [id, proxy, wanted, ready]);
   useEffect(() => () => void changeEditorTool(id, EDITOR_MODE_NONE), [id]);
