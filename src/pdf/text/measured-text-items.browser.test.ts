@@ -49,6 +49,13 @@ it('measures no further than a clip shows the text, where another sheet may go o
   expect(words).toEqual([[[54, 98, 81, 109]], [[81, 98, 81, 109]]]);
 });
 
+it('measures a word where it stands, also behind a first letter that has a clip of its own', async () => {
+  const page = await pageWith(
+    'q 0 0 7 200 re W n BT /F1 10 Tf 0 100 Td (M) Tj ET Q BT /F1 10 Tf 6 100 Td (ITGLIED 4711-0815 LILLI) Tj ET',
+  );
+  expect(await boundsOf(page, '4711-0815', inkedTextItems)).toEqual([[54, 98, 108, 109]]);
+});
+
 it('finds letters inside embedded forms and keeps the order of the items', async () => {
   const page = await pageWith('/Fm1 Do BT /F1 10 Tf 0 50 Td (unten) Tj ET', (pdfPage) => {
     const { context } = pdfPage.doc;

@@ -307,8 +307,7 @@ function stopsFrom(
   const [a, b, , , x, y] = item.transform;
   const scale = Math.hypot(a, b) || 1;
   const along = ([px, py]: readonly [number, number]) => ((px - x) * a + (py - y) * b) / scale;
-  const { clip } = glyphs[first];
-  const share = (place: Point) => {
+  const share = (place: Point, clip?: Rect) => {
     const at = along(place);
     // What is cut off counts as if it stood where it is cut, which may be beside the whole item.
     const seen = clip ? along(within(clip, place)) : at;
@@ -331,8 +330,10 @@ function stopsFrom(
     }
     const glyph = glyphs[next++];
     if (!glyph || !item.str.startsWith(glyph.text, stops.length)) return null;
-    const start = share(glyph.start);
-    end = share(glyph.end);
+    // Of one item, each letter may be cut off elsewhere: browsers clip the first one by itself.
+    const { clip } = glyph;
+    const start = share(glyph.start, clip);
+    end = share(glyph.end, clip);
     if (glyph.blankEnd) wordReach[stops.length + glyph.text.length] = along(glyph.blankEnd) / item.width;
     // One glyph may stand for several characters, as in "ﬁ".
     for (let i = 0; i < glyph.text.length; i++) {
@@ -343,7 +344,7 @@ function stopsFrom(
     }
   }
   const found = {
-    stops: [...stops, share([x + (a * item.width) / scale, y + (b * item.width) / scale])],
+    stops: [...stops, share([x + (a * item.width) / scale, y + (b * item.width) / scale], glyphs[next - 1].clip)],
     ends,
     next,
     ...(letterInk.some(Boolean) && { letterInk }),
