@@ -43,9 +43,12 @@ const HALF_MOBILE = /^(?:\+49\D{0,3}|0)1[5-7]\d(?:\D{0,3}\d){0,5}$/;
 function isPhoneNumber(text: string): boolean {
   const isLocal = /^[1-9]/.test(text);
   const [first, ...others] = text.split(/[\n\t]/);
-  const isWrapped = /(?<!\d)\d{2,3}$/.test(first) && /^\d{1,3}$/.test(`${others}`) && digitsOf(text).length <= 12;
-  const isHalfMobile = HALF_MOBILE.test(first) && /^\d{2,5}$/.test(`${others}`);
-  const isComplete = others.length > 0 && digitsOf(first).length >= (isLocal ? 4 : 9) && !isWrapped && !isHalfMobile;
+  const most = text.startsWith('+') ? 14 : 12;
+  const isWrapped = /(?<!\d)\d{2,3}$/.test(first) && /^\d{1,3}$/.test(`${others}`) && digitsOf(text).length <= most;
+  const isHalfMobile = HALF_MOBILE.test(first) && /^\d{2,5}$|^\d\d(?: \d\d){1,2}$/.test(`${others}`);
+  const isBeforeExtension = /\d-$/.test(first) && /^\d{1,4}$/.test(`${others}`);
+  const goesOn = isWrapped || isHalfMobile || isBeforeExtension;
+  const isComplete = others.length > 0 && digitsOf(first).length >= (isLocal ? 4 : 9) && !goesOn;
   const isPostcode = /^0\d{4}$/.test(first) && /^\d{1,3}$/.test(`${others}`);
   const isColumn = (!isOnTwoLines(text) && !text.startsWith('+')) || /\n[-–]/.test(text);
   return (
@@ -108,7 +111,7 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     // of a year. A group with a zero in front begins another number only behind a whole one. A date with a short year
     // looks like the end of a number grouped with points; it too stands behind a whole one.
     pattern:
-      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2})(?: ?\/ ?| ?- ?(?=\d[\d ]{6}))\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy|Ruf)\.?(?:[- ]?[Nn](?:r|ummer))?\.?(?: \(?(?:privat|mobil|dienstlich|geschäftlich)\)?)?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+)(?:(?:\s?[-–/]\s?|\s{1,2}|\.)(?!(?<=(?:\d\D{0,3}){7})(?<!(?:\+49\D{0,3}|(?<!\d)0)1[5-7]\d(?:\D{0,3}\d){0,5}\D{1,3})0\d\d|\d\d?\.\d\d?\.(?:19|20)\d\d|(?<=(?:\d\D{0,3}){7}\s)(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])\.\d\d(?![\d.]))\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/g,
+      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2})(?: ?\/ ?| ?- ?(?=\d[\d ]{6}))\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy|Ruf|Festnetz|☎)\.?(?:[- ]?[Nn](?:r|ummer))?\.?(?: \(?(?:priv(?:at|\.)|mobil|dienstl(?:ich|\.)|gesch(?:äftlich|\.))\)?)?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+)(?:(?:\s?[-–/]\s?|\s{1,2}|\.)(?!(?<=(?:\d\D{0,3}){7})(?<!(?:\+49\D{0,3}|(?<!\d)0)1[5-7]\d(?:\D{0,3}\d){0,5}\D{1,3})0\d\d(?:\d\d|\d?[\s/–-]{1,3}\d)|\d\d?\.\d\d?\.(?:19|20)\d\d|(?<=(?:\d\D{0,3}){7}\s)(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])\.\d\d(?![\d.]))\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/g,
     check: isPhoneNumber,
   },
   {
