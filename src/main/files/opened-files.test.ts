@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
 import { filesFromArgv } from './argv.ts';
 import { openedFiles } from './opened-files.ts';
@@ -34,4 +35,6 @@ test('only files that the host read are written, also after they were deleted', 
 test('files of a command line belong to the folder it was typed in', () => {
   const line = ['parvela', 'a.pdf', '--flag=b.pdf', '/z/C.PDF', 'letter.rtf', '../scan.jpeg'];
   expect(filesFromArgv(line, 1, '/x/y')).toEqual(['/x/y/a.pdf', '/z/C.PDF', '/x/scan.jpeg']);
+  const address = pathToFileURL('/z/Müller 50 %.pdf').href;
+  expect(filesFromArgv([address], 0, '/x')).toEqual(['/z/Müller 50 %.pdf']);
 });

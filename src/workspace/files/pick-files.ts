@@ -1,6 +1,7 @@
 /** Asks for files, a folder or a place to save: with the platform's pickers where there are any, else with a hidden input. */
 
 import { plainFileName } from '../../formats/file-names.ts';
+import { listWithMore } from '../../formats/list-text.ts';
 import { notify } from '../../ui/notify.ts';
 import { type FileHandle, platformFileHandle } from './file-handle.ts';
 import { acceptText, FILE_KINDS, type FileKindId, SAVE_PICKER_TYPES } from './file-kinds.ts';
@@ -15,8 +16,7 @@ export interface ListedFile {
   /** Relative to the chosen folder, with "/" between the parts. */
   path: string;
   name: string;
-  /** Bytes. */
-  size: number;
+  /** Fails when the file is locked or was moved away since the listing. */
   read(): Promise<File>;
 }
 
@@ -61,6 +61,22 @@ function askWithInput(settings: {
   });
 }
 
+/** Leaves out what can't be read, and says so. Browsers give handles to links, but nothing out of them; an input reads them. */
+async function readPicked(handles: readonly FileSystemFileHandle[]): Promise<PickedFile[]> {
+  const files = await Promise.all(
+    handles.map(async (native) => {
+      const file = await native.getFile().catch(() => undefined);
+      return file ? { file, handle: platformFileHandle(native) } : native.name;
+    }),
+  );
+  const unread = files.filter((file) => typeof file === 'string');
+  if (unread.length > 0) {
+    const again = unread.length === files.length ? ' Bitte noch einmal auswählen.' : '';
+    notify.error(`Nicht lesbar: ${listWithMore(unread)}.${again}`);
+  }
+  return files.filter((file) => typeof file !== 'string');
+}
+
 /** Empty when the person cancels. An empty list of kinds offers every file. */
 export async function pickFiles({
   multiple = true,
@@ -71,15 +87,15 @@ export async function pickFiles({
 } = {}): Promise<PickedFile[]> {
   const picker = pickers().showOpenFilePicker;
   if (picker) {
+    let handles: FileSystemFileHandle[] = [];
     try {
       const types = kinds.length > 0 ? kinds.map((kind) => FILE_KINDS[kind]) : undefined;
-      const handles = await picker.call(window, { multiple, types });
-      return await Promise.all(
-        handles.map(async (native) => ({ file: await native.getFile(), handle: platformFileHandle(native) })),
-      );
+      handles = await picker.call(window, { multiple, types });
     } catch (error) {
       if (isAbort(error)) return [];
     }
+    const files = await readPicked(handles);
+    if (files.length > 0) return files;
   }
   const files = await askWithInput({ multiple, accept: acceptText(kinds) });
   return (files ?? []).map((file) => ({ file }));
@@ -99,7 +115,7 @@ async function listFolder(folder: FileSystemDirectoryHandle, pattern: RegExp, pr
       files.push(...(await listFolder(entry as FileSystemDirectoryHandle, pattern, `${path}/`)));
     } else if (pattern.test(entry.name)) {
       const read = () => (entry as FileSystemFileHandle).getFile();
-      files.push({ path: plainFileName(path), name: plainFileName(entry.name), size: (await read()).size, read });
+      files.push({ path: plainFileName(path), name: plainFileName(entry.name), read });
     }
   }
   return files;
@@ -123,7 +139,7 @@ export async function pickFolder(pattern = /\.pdf$/i): Promise<FolderListing | n
     .filter(({ name }) => pattern.test(name))
     .map((file) => {
       const path = file.webkitRelativePath.split('/').slice(1).join('/') || file.name;
-      return { path: plainFileName(path), name: plainFileName(file.name), size: file.size, read: async () => file };
+      return { path: plainFileName(path), name: plainFileName(file.name), read: async () => file };
     });
   return { name: chosen[0]?.webkitRelativePath.split('/')[0] ?? '', files: files.sort(byPath) };
 }
