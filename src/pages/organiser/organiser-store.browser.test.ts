@@ -1,14 +1,15 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { savePdf } from '../../pdf/document.ts';
 import { undoLast } from '../../viewer/undo-commands.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { writeDrafts } from '../../workspace/documents/open-drafts.ts';
 import { redoEdit, undoEdit } from '../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { cropMargins } from '../format/crop-commands.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { createOrganiser } from './organiser-store.ts';
-import { move, remove } from './page-edits.ts';
+import { insertBlank, move, remove } from './page-edits.ts';
 import { selectOnly } from './selection.ts';
 
 afterEach(() => documentStore.setState({ docs: [], active: null }));
@@ -93,4 +94,25 @@ test('a page that is deleted while all are still being cropped goes once they ar
   await remove(organiser, [1]);
   expect(organiser.store.getState().pages.map((page) => pages.indexOf(page))).toEqual([0, 2]);
   expect(getDocument(id)?.undo.map(({ label }) => label)).toEqual(['Seiten zuschneiden', 'Seite löschen']);
+});
+
+test('pages chosen while another tool still works on them are deleted, and new ones come where they were meant', async () => {
+  const id = (await openDocumentBytes('Akte.pdf', await savePdf(await numberedPages(4))))!;
+  const organiser = createOrganiser(id, getDocument(id)!.proxy);
+  const { pages } = organiser.store.getState();
+  const numbering = () => void editDocument(id, 'Nummerieren', (doc) => doc.getPage(0).drawText('1'));
+  numbering();
+  void remove(organiser, [1]);
+  void insertBlank(organiser, 1);
+  await writeDrafts(id);
+  const now = () => organiser.store.getState().pages.map((page) => pages.indexOf(page));
+  expect(now()).toEqual([0, -1, 2, 3]);
+
+  // Those of an organiser that was closed are moved while the next one is open.
+  void move(organiser, [3], 0);
+  const next = createOrganiser(id, getDocument(id)!.proxy);
+  const shown = next.store.getState().pages;
+  onTestFinished(documentStore.subscribe(next.followDocument));
+  await remove(next, [0]);
+  expect(next.store.getState().pages.map((page) => shown.indexOf(page))).toEqual([3, 1, 2]);
 });

@@ -6,7 +6,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type FileState, stateOf } from '../../formats/copied-ranges.ts';
 import { createStore } from '../../ui/create-store.ts';
-import { getDocument } from '../../workspace/documents/document-store.ts';
+import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { documentTaskQueue } from '../../workspace/documents/document-task.ts';
 import { pendingInputKey } from '../../workspace/documents/pending-input.ts';
 import { runInOrder } from '../../workspace/documents/waiting-commands.ts';
@@ -53,6 +53,20 @@ interface Aim {
   place: number;
 }
 
+/** What an edit is about to do to the pages. */
+interface ComingStep {
+  /** The engine document that it replaces. */
+  from: PDFDocumentProxy | undefined;
+  origins: PageOrigins;
+  redrawn: readonly number[];
+}
+
+/** By document: the edits of an organiser that was closed go on beside the one that was opened since. */
+const comingSteps = new Map<string, ComingStep>();
+
+const isUndoOrRedo = (before: Pick<OpenDocument, 'redo'>, now: OpenDocument) =>
+  now.redo.length > before.redo.length || (before.redo.length > 0 && now.undo.at(-1)?.at === before.redo.at(-1)?.at);
+
 export type Organiser = ReturnType<typeof createOrganiser>;
 
 export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
@@ -64,40 +78,51 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
     focus: 0,
     dropAt: undefined,
   }));
-  /** Of the organiser's own edit that is being installed. */
-  let coming: { origins: PageOrigins; redrawn: readonly number[] } | undefined;
   /** Held as long as undo or redo can lead there. */
   const knownStates = new WeakMap<FileState, KnownState>();
   let present = stateNow();
 
   function stateNow() {
     const record = getDocument(documentId);
-    return record && { file: stateOf(record.bytes), input: pendingInputKey(record.proxy) };
+    return record && { file: stateOf(record.bytes), input: pendingInputKey(record.proxy), redo: record.redo };
+  }
+
+  function announce(origins: PageOrigins, redrawn: readonly number[]): void {
+    // Another tool may have come first, and a closed organiser hears of nothing.
+    followDocument();
+    comingSteps.set(documentId, { from: getDocument(documentId)?.proxy, origins, redrawn });
   }
 
   /**
-   * Takes over the document's newest version. Undo and redo bring back the pages of that state; after any other foreign
-   * change all pages count as new.
+   * Takes over the document's newest version. Undo and redo bring back the pages of that state; when it isn't known, all
+   * pages count as new. Other tools, such as numbering, leave the pages where they are.
    */
   function followDocument(): void {
-    const proxy = getDocument(documentId)?.proxy;
+    const record = getDocument(documentId);
     const before = store.getState();
-    if (!proxy || proxy === before.proxy) return;
+    if (!record || record.proxy === before.proxy) return;
+    const { proxy } = record;
+    const mayBeMoved = before.pages.length !== proxy.numPages || !present || isUndoOrRedo(present, record);
     if (present) {
       knownStates.set(present.file, { input: present.input, pages: before.pages.map((page) => [page, page.look]) });
     }
     present = stateNow()!;
     const indices = pageRun(0, proxy.numPages);
-    const own = coming?.origins.length === proxy.numPages ? coming.origins : undefined;
+    const step = comingSteps.get(documentId);
+    const coming = step?.from === before.proxy && step.origins.length === proxy.numPages ? step : undefined;
+    const own = coming?.origins;
     for (const index of coming?.redrawn ?? []) before.pages[index].look = outdated(before.pages[index]);
-    coming = undefined;
     const known = knownStates.get(present.file);
     const earlier = !own && known?.input === present.input ? known.pages : undefined;
     for (const [page, look] of earlier ?? []) page.look = look;
     const pages =
       earlier?.map(([page]) => page) ??
       own?.map((origin) => before.pages[origin ?? -1] ?? { look: {} }) ??
-      indices.map((index) => ({ look: before.pages[index] ? outdated(before.pages[index]) : {} }));
+      indices.map((index) => {
+        const page = before.pages[index];
+        const look = page ? outdated(page) : {};
+        return page && !mayBeMoved ? Object.assign(page, { look }) : { look };
+      });
     const indexBefore = new Map(before.pages.map((page, index) => [page, index]));
     const origins = own ?? (earlier ? pages.map((page) => indexBefore.get(page)) : indices);
     const places = new Map(origins.map((origin, index) => [origin, index]));
@@ -149,10 +174,10 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
   /** For work that changes how pages look and leaves them where they are. What is done to them meanwhile waits for it. */
   function reshape(pages: readonly number[], work: (pages: number[]) => Promise<unknown>): Promise<unknown> {
     return inTurn({ pages }, async ({ pages }, pageCount) => {
-      coming = { origins: pageRun(0, pageCount), redrawn: pages };
+      announce(pageRun(0, pageCount), pages);
       await work(pages);
       followDocument();
-      coming = undefined;
+      comingSteps.delete(documentId);
     });
   }
 
@@ -165,12 +190,12 @@ export function createOrganiser(documentId: string, first: PDFDocumentProxy) {
         ...watch,
         after: (doc, taken) => {
           after?.(doc, taken);
-          coming = { origins: taken.origins, redrawn: redrawnPages(step) };
+          announce(taken.origins, redrawnPages(step));
         },
       },
     );
     followDocument();
-    coming = undefined;
+    comingSteps.delete(documentId);
     return done;
   }
 
