@@ -122,25 +122,49 @@ test('boxes of a checklist are all ticked, however fast they are pressed, and sa
   expect(readOwnTexts(await loadPdf(saved!), 0)).toHaveLength(3);
 });
 
-test('on a scan, what is typed after a press is written on the line there, and Tab leads to the next one', async () => {
+test('on a scan, what is typed after a press shows at once and goes to the line there, and Tab leads to the next one', async () => {
   const lines = ['Name: ________', 'Ort: ________'];
-  shown = await showDocument(await openTestDocument(await scannedPdf([{ lines }])));
+  const doc = await openTestDocument(await scannedPdf([{ lines }]));
+  shown = await showDocument(doc);
   await until(() => shown.entry.container.matches('.pv-direct'));
   const { div, viewport } = await pageDrawn(shown.entry, 1);
   const { left, top } = div.getBoundingClientRect();
-  const [right, down] = viewport.convertToViewportPoint(130, 145);
-  const place = { bubbles: true, clientX: left + right, clientY: top + down };
-  for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
+  const press = ([x, y]: readonly [number, number]) => {
+    const [right, down] = viewport.convertToViewportPoint(x, y);
+    const place = { bubbles: true, clientX: left + right, clientY: top + down };
+    for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
+  };
+  const type = (key: string) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  const { patch } = textPlacementStore.getState();
+  const place = () => textPlacementStore.getState().open;
+
+  // As on a device that needs long to look through the picture.
+  let search = () => {};
+  const waiting = new Promise<void>((resolve) => {
+    search = resolve;
+  });
+  const { postMessage } = Worker.prototype;
+  const slowed = vi.spyOn(Worker.prototype, 'postMessage').mockImplementation(function (this: Worker, ...sent) {
+    if ('scan' in (sent[0] as object)) void waiting.then(() => postMessage.apply(this, sent as [unknown]));
+    else postMessage.apply(this, sent as [unknown]);
+  });
+  press([130, 145]);
   await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(textPlacementStore.getState().open).toBeNull();
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'U', bubbles: true }));
-  const first = await until(() => textPlacementStore.getState().open);
-  textPlacementStore.getState().patch({ text: 'Ulm' });
-  await finishPlacement('right');
-  const { open: second, set } = textPlacementStore.getState();
-  set(null);
-  expect([first, second].map((place) => place?.slot?.kind)).toEqual(['line', 'line']);
-  expect(first.y - second!.y).toBeCloseTo(27, 0);
+  expect(place()).toBeNull();
+  type('U');
+  const pressed = await until(place);
+  expect([pressed.x, pressed.slot]).toEqual([expect.closeTo(130, 0), undefined]);
+  patch({ text: 'Ulm' });
+  const next = finishPlacement('right');
+  search();
+  await next;
+  slowed.mockRestore();
+  const second = await until(place);
+  textPlacementStore.getState().set(null);
+  const [{ x, y }] = readOwnTexts(await loadPdf(getDocument(doc.id)!.bytes), 0);
+  expect(second.slot?.kind).toBe('line');
+  expect(x).toBeLessThan(110);
+  expect(y - second.y).toBeCloseTo(27, 0);
 });
 
 test('a double click waits for the text before it, which gets the letters typed for it', async () => {

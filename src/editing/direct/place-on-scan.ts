@@ -1,43 +1,21 @@
 /** A scanned form shows its lines and boxes only as a picture: whoever presses there and types on means the place there. */
 
-import type { PageSlots } from '../../forms/slots/page-slots.ts';
-import { openSlot, slotAt } from '../../forms/slots/slot.ts';
-import { slotTextPosition } from '../../forms/slots/slot-position.ts';
 import { isScannedPage, loadTypingSlots } from '../../forms/slots/typing-slots.ts';
-import type { Point } from '../../pdf/geometry/matrix.ts';
-import { missTypeAhead, typedAhead, whileSought } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import { delay } from '../../pdf/pause.ts';
+import { missTypeAhead, typedAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import type { PageHit } from '../../viewer/selection/page-hit.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
-import { groupStart, upToNextEntry } from '../placement/letter-row.ts';
-import {
-  placementAt,
-  placementForSlot,
-  placementOfOwnText,
-  type TextPlacement,
-  textPlacementStore,
-} from '../placement/text-placement.ts';
+import { isCross, placementOnScan } from '../placement/sought-place.ts';
+import { placementOfOwnText, textPlacementStore } from '../placement/text-placement.ts';
+import { textsWritten } from '../text-editors/kept-texts.ts';
 import { openPlacement } from '../text-editors/open-text.ts';
 import { pointOfHit, viewOfHit } from './direct-edit-hits.ts';
 import { ownTextAt } from './object-hits.ts';
 import { caretInOwnText } from './word-at-selection.ts';
 
-/** Where typing begins at a point of the page. */
-function placeAt(
-  documentId: string,
-  page: number,
-  point: Point,
-  slots: PageSlots | null,
-  angle?: number,
-): TextPlacement {
-  const slot = slots && openSlot(slotAt(slots.slots, ...point));
-  if (slot?.kind === 'check') {
-    const mark = slotTextPosition(slot, 0);
-    return { documentId, page, ...mark, cell: null, angle: slots!.turn, isOnScan: true };
-  }
-  if (slot) return placementForSlot(documentId, page, upToNextEntry(groupStart(slot, slots!.slots), slots!.slots));
-  return { ...placementAt(documentId, slots, page, ...point, angle), isOnScan: true };
-}
+/** In milliseconds: a place that is known as fast opens by itself. */
+const AT_ONCE = 100;
 
 /**
  * What opens the place that was pressed, once something is typed; null on pages that aren't scans. `shown` and `offset`
@@ -61,14 +39,17 @@ export async function placeOnScan(
   void loadTypingSlots(record, hit.page).catch(() => null);
   return async () => {
     const { serial } = textPlacementStore.getState();
-    const search = loadTypingSlots(getDocument(record.id) ?? record, hit.page).catch(() => null);
-    const slots = await whileSought(search);
-    // Until then, what is typed and pressed waits. Only another document's place may have opened.
+    // The text before may be on its way into the same place.
+    const search = textsWritten(record.id)
+      .then(() => loadTypingSlots(getDocument(record.id) ?? record, hit.page))
+      .catch(() => null);
+    const slots = await Promise.race([search, delay(AT_ONCE)]);
+    // Another document's place may have opened.
     if (textPlacementStore.getState().serial !== serial) return;
-    const slot = slots && slotAt(slots.slots, ...point);
-    if (slot?.kind === 'check' && /^x$/i.test(typedAhead().trim())) {
-      void toggleCheckMark(record.id, hit.page, slot);
+    const place = placementOnScan(record.id, hit.page, point, slots ?? null, view?.pdfPageRotate);
+    if (place.tickBox && isCross(typedAhead())) {
+      void toggleCheckMark(record.id, hit.page, place.tickBox);
       missTypeAhead();
-    } else openPlacement(placeAt(record.id, hit.page, point, slots, view?.pdfPageRotate));
+    } else openPlacement(slots === undefined ? { ...place, pressed: point } : place);
   };
 }

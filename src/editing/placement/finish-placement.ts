@@ -33,7 +33,9 @@ import { tellStrayLetters } from '../text-editors/stray-letters.ts';
 import { layoutOfDraft, sameJson, type TextDraft } from './draft-layout.ts';
 import { fittedTextSize } from './draft-measure.ts';
 import { isSameRow, nextGroup, rowOf, withWholeEntries } from './letter-row.ts';
+import { inItsPlace, settlePlacement, tickTyped } from './sought-place.ts';
 import {
+  type PlacementRecord,
   placementAsRead,
   placementAt,
   placementForSlot,
@@ -106,11 +108,6 @@ export function isPlacementChanged(): boolean {
   return open !== null && editOf(open, draft) !== null;
 }
 
-export interface PlacementRecord {
-  open: TextPlacement;
-  draft: TextDraft;
-}
-
 /** What was typed there isn't on the page yet. */
 const onTheWay = new Set<TextPlacement>();
 
@@ -139,13 +136,20 @@ export function openPlace(place: TextPlacement): void {
   if (!reopenKeptText(place.documentId, isForPlace)) textPlacementStore.getState().set(place);
 }
 
+async function writeOnScan(record: PlacementRecord): Promise<true | undefined> {
+  const settled = await inItsPlace(record);
+  return tickTyped(settled) ?? editOf(settled.open, settled.draft)?.run();
+}
+
 /** Nothing when there is nothing to write. */
 export function writeClosedPlacement({ open, draft }: PlacementRecord): Promise<boolean> | undefined {
   const edit = editOf(open, draft);
   if (!edit) return undefined;
   const reopen = () => textPlacementStore.getState().set(open, draft);
   onTheWay.add(open);
-  return keepUnlessWritten(open.documentId, edit.run(), draft, { place: { open, draft } }, reopen).finally(() =>
+  // Any other edit takes its turn at once.
+  const writing = open.pressed || open.tickBox ? writeOnScan({ open, draft }) : edit.run();
+  return keepUnlessWritten(open.documentId, writing, draft, { place: { open, draft } }, reopen).finally(() =>
     onTheWay.delete(open),
   );
 }
@@ -166,7 +170,7 @@ export async function finishPlacement(next?: NextPlace): Promise<void> {
   const goesOn = next && (open.cell || open.isOnScan);
   const isAwaited = goesOn && startTypeAhead(false, open.documentId);
   const writing = writePlacement(open, draft);
-  if (isAwaited) await whileSought(openNextPlace(open, next, draft.text, isAwaited));
+  if (isAwaited) await whileSought(openNextPlace({ open, draft }, next, isAwaited));
   await writing;
 }
 
@@ -180,6 +184,7 @@ export async function leavePlacement(): Promise<void> {
 
 /** Writes what is typed so far and leaves the entry open: whoever saves in the middle of a word goes on in it. */
 export async function writeOpenPlacement(): Promise<boolean> {
+  if (textPlacementStore.getState().open?.pressed) await settlePlacement();
   const { open, draft, serial, move } = textPlacementStore.getState();
   const edit = open && editOf(open, draft);
   if (!edit) return true;
@@ -192,13 +197,9 @@ export async function writeOpenPlacement(): Promise<boolean> {
   return false;
 }
 
-async function openNextPlace(
-  from: TextPlacement,
-  direction: NextPlace,
-  typed: string,
-  isAwaited: () => boolean,
-): Promise<void> {
+async function openNextPlace(left: PlacementRecord, direction: NextPlace, isAwaited: () => boolean): Promise<void> {
   const { serial } = textPlacementStore.getState();
+  const { open: from } = await inItsPlace(left);
   // Meanwhile the person may have opened a place of their own, or clicked on one that will open.
   const isWanted = () => textPlacementStore.getState().serial === serial && isAwaited();
   const entry = direction === 'left' && (await entryBefore(from));
@@ -209,7 +210,7 @@ async function openNextPlace(
   if (!isWanted()) return;
   const texts = slots && (await loadOwnTexts(record, from.page).catch(() => []));
   if (!isWanted()) return;
-  const group = slots && from.slot && direction === 'right' && nextGroup(from.slot, typed, slots.slots);
+  const group = slots && from.slot && direction === 'right' && nextGroup(from.slot, left.draft.text, slots.slots);
   const place = group
     ? placementForSlot(from.documentId, from.page, group)
     : slots && nextPlace({ ...slots, slots: withWholeEntries(slots.slots, texts ?? []) }, from, direction);

@@ -14,6 +14,7 @@ import { leaveTextVisible } from '../text-editors/leaving-text.ts';
 import { layoutOfDraft, type TextDraft } from './draft-layout.ts';
 import { fittedTextSize } from './draft-measure.ts';
 import { nextPlace } from './finish-placement.ts';
+import { settlePlacement } from './sought-place.ts';
 import { draftFor, isTall, placementAsRead, type TextPlacement, textPlacementStore } from './text-placement.ts';
 
 /** Points between the boxes of neighbouring cells. */
@@ -101,7 +102,11 @@ export function pasteRows(copied: string, insert: (text: string) => void): boole
   const { open, draft, serial } = textPlacementStore.getState();
   const rows = copiedRows(copied);
   // Spreadsheets end even a single value with a new line.
-  if (open?.cell && rows.flat().length === 1) {
+  if (open?.pressed && (rows.length > 1 || rows[0].length > 1)) {
+    void settlePlacement().then(() => pasteRows(copied, insert) || insert(drawableText(copied)));
+    return true;
+  }
+  if ((open?.cell || open?.pressed) && rows.flat().length === 1) {
     insert(drawableText(copied).replace(/\n+$/, ''));
     return true;
   }

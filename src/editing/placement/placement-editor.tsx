@@ -36,6 +36,7 @@ import { finishPlacement, isPlacementChanged, nextPlace } from './finish-placeme
 import { pasteRows } from './paste-rows.ts';
 import { moveOnPage, moveOnScreen, type PlacementGeometry, placementGeometry } from './placement-geometry.ts';
 import { PlacementGuide } from './placement-guide.tsx';
+import { settlePlacement } from './sought-place.ts';
 import {
   isTall,
   placementAsRead,
@@ -136,6 +137,9 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const [isNew] = useState(!placement.replace);
   const isLast = useIsLast(placement);
   usePageMovements(doc.id);
+  useEffect(() => {
+    if (placement.pressed) void settlePlacement();
+  }, [placement.pressed]);
   /** While an edit swaps the pages, the text stays where it was. */
   const lastGeometry = useRef<PlacementGeometry | null>(null);
   const geometry = placementGeometry(doc.id, placement) ?? lastGeometry.current;
@@ -163,7 +167,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
     const [pageX, pageY] = moveOnPage(view, dx, dy);
     const { open } = textPlacementStore.getState();
     if (!open) return;
-    const place = { x: open.x + pageX, y: open.y + pageY, cell: null, slot: undefined };
+    const place = { x: open.x + pageX, y: open.y + pageY, cell: null, slot: undefined, pressed: undefined };
     textPlacementStore.getState().move({ ...open, ...place });
   };
   const align = (chosen: BoxAlignment) => {
@@ -193,7 +197,9 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
   const room = cell ? (cell.x2 - cell.x1) * scale - 4 : isNew ? 120 : 24;
   return (
     <>
-      <PlacementGuide geometry={geometry} label={placeLabel(placement, draft, size, fromLeft)} withCaret={false} />
+      {!placement.pressed && (
+        <PlacementGuide geometry={geometry} label={placeLabel(placement, draft, size, fromLeft)} withCaret={false} />
+      )}
       <EditorFrame
         left={geometry.left}
         top={geometry.baseline}
@@ -261,7 +267,7 @@ function OpenPlacement({ doc, placement }: { doc: OpenDocument; placement: TextP
             selectAt={outside > 0 || isReopened ? [draft.text.length, draft.text.length] : placement.selectAt}
             autoFocus={!document.activeElement?.closest('[data-draft-props]')}
             onAlign={align}
-            look={{ place: placeOf(placement), base: baseOf(draft) }}
+            look={placement.pressed ? undefined : { place: placeOf(placement), base: baseOf(draft) }}
             onLook={(look) => {
               textPlacementStore.getState().move({ ...placement, ...look.place });
               patch(look.base);

@@ -4,6 +4,7 @@ import type { PageSlots } from '../../forms/slots/page-slots.ts';
 import type { Slot } from '../../forms/slots/slot.ts';
 import { slotTextPosition, textSizeAt, typingPlaceAt } from '../../forms/slots/slot-position.ts';
 import { rgbToHex } from '../../pdf/geometry/colors.ts';
+import type { Point } from '../../pdf/geometry/matrix.ts';
 import { oppositeTurn, pageTurn, turnBox, turnPoint } from '../../pdf/text/page-turn.ts';
 import { createStore } from '../../ui/create-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
@@ -22,8 +23,17 @@ export interface TextPlacement extends PagePlace {
   selectAt?: readonly [start: number, end: number];
   /** Tab leads on from it also where no place was found. */
   isOnScan?: true;
+  /** The point of a scan that was pressed, as long as the place there is looked for. */
+  pressed?: Point;
+  /** The tick box of a scan at which the text begins: an x becomes its mark. */
+  tickBox?: Slot;
   /** What stands in the boxes of a row already, with the ids of the boxes' letters. */
   letters?: { ids: readonly string[]; draft: TextDraft };
+}
+
+export interface PlacementRecord {
+  open: TextPlacement;
+  draft: TextDraft;
 }
 
 /** The start of the text and its box as the text is read, from left to right. */

@@ -32,7 +32,10 @@ export interface RichTextEditorProps<Look> {
   onAlign?: (alignment: BoxAlignment) => void;
   /** True for a pasted text that the owner puts elsewhere. */
   takesPaste?: (text: string) => boolean;
-  /** What the owner keeps besides the text: Strg+Z takes back its changes too, and gives `onLook` what it was. */
+  /**
+   * What the owner keeps besides the text: Strg+Z takes back its changes too, and gives `onLook` what it was. None as long
+   * as it isn't known.
+   */
   look?: Look;
   onLook?: (look: Look) => void;
   /** Strg+Z when nothing is left to take back here. */
@@ -95,7 +98,7 @@ export function RichTextEditor<Look>({
       }
       if (state.scale !== latest.current.scale) rescale(box, latest.current.scale / state.scale);
       // The text's looks are read against that of the box.
-      flushSync(() => latest.current.onLook?.(state.look as Look));
+      if (state.look !== undefined) flushSync(() => latest.current.onLook?.(state.look as Look));
       history.current?.select();
       report();
     };

@@ -36,11 +36,10 @@ import {
   isPlacementChanged,
   leavePlacement,
   openPlace,
-  type PlacementRecord,
   writeClosedPlacement,
   writeOpenPlacement,
 } from '../placement/finish-placement.ts';
-import { draftFor, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
+import { draftFor, type PlacementRecord, type TextPlacement, textPlacementStore } from '../placement/text-placement.ts';
 import { placementOfEntry } from '../placement/written-entry.ts';
 import { isWritingText, keepText, keptTextStore, reopenKeptText, TEXT_DRAFT, textsWritten } from './kept-texts.ts';
 

@@ -85,8 +85,9 @@ export class EditorHistory {
     this.record(typingOf(event as InputEvent), (event as InputEvent).data ?? '');
   }
 
-  /** Records the owner's part when it has changed. */
+  /** Records the owner's part when it has changed. One that becomes known only now has been so from the beginning. */
   recordLook(): void {
+    for (const state of this.states) state.look ??= this.surroundings().look;
     if (JSON.stringify(this.states[this.at].look) !== JSON.stringify(this.surroundings().look)) this.record('look');
   }
 
