@@ -1,7 +1,7 @@
 /** Which files of a server Parvela opens, and how they become documents. */
 
 import { documentStore } from '../documents/document-store.ts';
-import { findAlreadyOpen } from '../files/already-open.ts';
+import { openOnce } from '../files/already-open.ts';
 import { openDocumentBytes } from '../files/open-document.ts';
 import { openFiles } from '../files/open-files.ts';
 import { cloudFileHandle } from './cloud-file-handle.ts';
@@ -33,7 +33,6 @@ export async function openCloudFile(client: WebDavClient, entry: CloudEntry, fil
   }
   // Browsers hide the answer's version unless the server shows it. The listed one can only be older, never newer.
   const handle = cloudFileHandle(client, entry, file.etag ?? entry.etag, bytes);
-  const known = await findAlreadyOpen(handle, bytes);
-  if (known) documentStore.getState().activate(known);
-  else await openDocumentBytes(name, bytes, { handle });
+  const id = await openOnce(handle, bytes, () => openDocumentBytes(name, bytes, { handle }));
+  if (id) documentStore.getState().activate(id);
 }

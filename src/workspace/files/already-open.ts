@@ -15,13 +15,38 @@ async function documentsOf(handle: FileHandle): Promise<OpenDocument[]> {
 const leaveFile = ({ id }: OpenDocument) => documentStore.getState().patch(id, { handle: undefined });
 
 /** Its id; null when the file isn't open, or when it has changed since and so is something new to see. */
-export async function findAlreadyOpen(handle: FileHandle, bytes: Uint8Array): Promise<string | null> {
+async function findAlreadyOpen(handle: FileHandle, bytes: Uint8Array): Promise<string | null> {
   for (const doc of await documentsOf(handle)) {
     if (doc.dirty) notify.info(`${doc.name} ist schon geöffnet und hat ungespeicherte Änderungen.`);
     if (doc.dirty || bytesEqual(doc.storedFile ?? doc.bytes, bytes)) return doc.id;
     leaveFile(doc);
   }
   return null;
+}
+
+/** Files that aren't documents yet, with what makes them so. */
+const onTheirWay = new Map<FileHandle, Promise<string | null>>();
+
+/** The id of the document that the file is already, or that `open` makes of it. Impatient people ask for a file twice. */
+export async function openOnce(
+  handle: FileHandle,
+  bytes: Uint8Array,
+  open: () => Promise<string | null>,
+): Promise<string | null> {
+  const earlier = [...onTheirWay];
+  const openAfter = async () => {
+    for (const [other, opening] of earlier) {
+      if (await handle.sameFileAs(other).catch(() => false)) await opening.catch(() => {});
+    }
+    return (await findAlreadyOpen(handle, bytes)) ?? open();
+  };
+  const opening = openAfter();
+  onTheirWay.set(handle, opening);
+  try {
+    return await opening;
+  } finally {
+    onTheirWay.delete(handle);
+  }
 }
 
 /** Call it when the document `id` was written to a file that may be open in another tab as well. */

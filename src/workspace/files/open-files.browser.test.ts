@@ -128,10 +128,14 @@ test('a file that is open comes to the front instead of a second time, unless it
   await openFiles([pick('b.pdf', await makeForm())]);
   expect(await openAgain()).toBe(first);
   expect([names(), documentStore.getState().active]).toEqual([['Akte.pdf', 'b.pdf'], first]);
+  documentStore.getState().remove(first!);
+  // The same file from a list or a folder, by impatient double clicks.
+  const [again, twice] = await Promise.all([openAgain(), openAgain()]);
+  expect([names(), twice]).toEqual([['b.pdf', 'Akte.pdf'], again]);
 
   await writeToHandle(handle, await makeForm({ pages: 2 }));
   const second = await openAgain();
-  expect(names()).toEqual(['Akte.pdf', 'b.pdf', 'Akte.pdf']);
+  expect(names()).toEqual(['b.pdf', 'Akte.pdf', 'Akte.pdf']);
   // Saving the older one must not take the newer content away.
   expect(documentStore.getState().docs.map((doc) => !!doc.handle)).toEqual([false, false, true]);
   documentStore.getState().patch(second!, { dirty: true });

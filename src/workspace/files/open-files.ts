@@ -10,7 +10,7 @@ import { isDialogOpen, isTypingTarget } from '../../ui/shortcut.ts';
 import { documentStore, getDocument } from '../documents/document-store.ts';
 import { loadConverter } from '../tools/contributed.ts';
 import type { ToolId } from '../tools/tool-id.ts';
-import { findAlreadyOpen } from './already-open.ts';
+import { openOnce } from './already-open.ts';
 import type { ConvertedFile } from './conversion-notes.ts';
 import { type ConversionFormat, OFFICE_FORMAT_NAMES } from './converters.ts';
 import { noteContent } from './file-changes.ts';
@@ -169,10 +169,12 @@ export async function openFiles(
     });
     const options = { tool, behind: () => last !== null || isWriting() };
     if (kind === 'pdf' || looksLikePdf(bytes)) {
-      if (handle) noteContent(handle, file, bytes);
-      const known = handle && (await findAlreadyOpen(handle, bytes));
-      if (known && tool) documentStore.getState().patch(known, { tool });
-      return known || openDocumentBytes(name, bytes, { handle, ...options });
+      const openPdf = () => openDocumentBytes(name, bytes, { handle, ...options });
+      if (!handle) return openPdf();
+      noteContent(handle, file, bytes);
+      const id = await openOnce(handle, bytes, openPdf);
+      if (id && tool) documentStore.getState().patch(id, { tool });
+      return id;
     }
     if (kind === 'image') {
       await checkImage(name, bytes);

@@ -1,7 +1,7 @@
 /** A click on a card of the recent list. */
 
 import { notify } from '../../../ui/notify.ts';
-import { documentStore } from '../../documents/document-store.ts';
+import { documentStore, type OpenDocument } from '../../documents/document-store.ts';
 import { noteContent } from '../file-changes.ts';
 import { type FileHandle, requestAccess } from '../file-handle.ts';
 import { readFileBytes } from '../files.ts';
@@ -48,18 +48,38 @@ async function openEntry(entry: RecentEntry): Promise<string | null> {
   return opened;
 }
 
-/** Shows the document when it is already open, else opens it. Unsaved work always opens as it was left. */
-export async function openRecentEntry(entry: RecentEntry): Promise<string | null> {
-  const { docs, activate } = documentStore.getState();
-  const open = docs.find((doc) => (entry.unsaved ? doc.recentId === entry.id : doc.name === entry.name));
-  if (open) {
-    activate(open.id);
-    return open.id;
+/** Files in different folders may have one name. */
+async function findOpen(entry: RecentEntry): Promise<OpenDocument | undefined> {
+  const { docs } = documentStore.getState();
+  if (entry.unsaved) return docs.find(({ recentId }) => recentId === entry.id);
+  const file = fileOf(entry);
+  for (const doc of docs) {
+    if (doc.name !== entry.name) continue;
+    if (!file || !doc.handle || (await file.sameFileAs(doc.handle).catch(() => true))) return doc;
   }
+  return undefined;
+}
+
+async function showOrOpen(entry: RecentEntry): Promise<string | null> {
   try {
-    return await openEntry(entry);
+    const open = await findOpen(entry);
+    if (!open) return await openEntry(entry);
+    documentStore.getState().activate(open.id);
+    return open.id;
   } catch (error) {
     reportUnreadable(entry.name, error);
     return null;
   }
+}
+
+const opening = new Map<string, Promise<string | null>>();
+
+/**
+ * Shows the document when it is already open, else opens it, once also for a double click. Unsaved work always opens as
+ * it was left.
+ */
+export function openRecentEntry(entry: RecentEntry): Promise<string | null> {
+  const running = opening.get(entry.id) ?? showOrOpen(entry).finally(() => opening.delete(entry.id));
+  opening.set(entry.id, running);
+  return running;
 }

@@ -73,7 +73,8 @@ afterEach(() => {
 });
 
 test('a filled form is clean after saving, and its card opens it filled in', async () => {
-  const { id, handle, record } = await openFile('Antrag.pdf', await makeForm());
+  const bytes = await makeForm();
+  const { id, handle, record } = await openFile('Antrag.pdf', bytes);
   await typeInto(record().proxy, 'name', 'Grace');
   expect(await saveDocument(id)).toBe(true);
   expect(record().dirty).toBe(false);
@@ -82,7 +83,12 @@ test('a filled form is clean after saving, and its card opens it filled in', asy
 
   await soon(() => expect(recentNames()).toEqual(['Antrag.pdf']));
   await closeDocument(id);
-  const reopened = await openRecentEntry(recentStore.getState().items[0]);
+  // One of the same name from another folder is another document.
+  const other = await openDocumentBytes('Antrag.pdf', bytes, { handle: await makeFile('b.pdf', bytes) });
+  const [entry] = recentStore.getState().items;
+  const [reopened, twice] = await Promise.all([openRecentEntry(entry), openRecentEntry(entry)]);
+  expect(reopened).not.toBe(other);
+  expect(twice).toBe(reopened);
   expect(await textOf(getDocument(reopened!)!.proxy, 'name')).toBe('Grace');
   expect(getDocument(reopened!)).toMatchObject({ dirty: false });
 });
