@@ -11,7 +11,10 @@ const LINE = 1.2;
 const GAP_BEHIND = 2;
 const LONGEST_QUESTION = 60;
 
-const isNear = (a: number, b: number) => Math.abs(a - b) <= 1.5;
+/** In points: coloured cells have white lines between them. */
+const WIDEST_BORDER = 4;
+
+const isNear = (a: number, b: number) => Math.abs(a - b) <= WIDEST_BORDER;
 const isBeside = (a: Box, b: Box) =>
   (isNear(a.x2, b.x1) || isNear(a.x1, b.x2)) && Math.min(a.y2, b.y2) - Math.max(a.y1, b.y1) > 1.5;
 const isBelow = (a: Box, b: Box) => isNear(a.y2, b.y1) && Math.min(a.x2, b.x2) - Math.max(a.x1, b.x1) > 1.5;

@@ -399,12 +399,14 @@ describe('findSlots', () => {
     ]);
   });
 
-  it.each([
+  const RULED = '50 600 200 32 re S 250 600 200 32 re S';
+  const COLOURED = '0.9 g 50 600 198 32 re f 250 600 200 32 re f 0 g';
+  it.each<[string, string[], (string | undefined)[], string?]>([
     ['two questions in a row', ['Name:', 'Ort:'], ['Name', 'Ort']],
     ['a question beside an empty cell', ['Name:', ''], [undefined]],
     ['a question beside its answer', ['Name:', 'Anna Groß'], []],
-  ])('finds the room that is left in a cell which asks for something: %s', async (_, texts, expected) => {
-    const cells = '50 600 200 32 re S 250 600 200 32 re S';
+    ['a question in a coloured cell, its answer behind a white line', ['Name:', 'Anna Groß'], [], COLOURED],
+  ])('finds the room that is left in a cell which asks for something: %s', async (_, texts, expected, cells = RULED) => {
     const words = texts.flatMap((text, column) => (text ? [formText(text, 54 + 200 * column, 620)] : []));
     const open = (await slotsOf(cells, words)).filter(({ filled }) => !filled);
     expect(open.filter(({ isRest }) => !isRest).map(({ label }) => label)).toEqual(expected);
