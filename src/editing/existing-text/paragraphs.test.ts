@@ -392,3 +392,25 @@ test('text in a column stays out of the column beside it, also where that has a 
   const ends = (await drawnWords(document)).flatMap(({ y, end }) => (y === 644 ? end : []));
   expect(Math.max(...ends)).toBeLessThan(320);
 });
+
+test('a long text in a narrow column of a table takes the room up to the next one', async () => {
+  const rows = [0, 1, 2, 3, 4].map((row) => {
+    const y = 700 - 30 * row;
+    return `1 0 0 1 60 ${y} Tm (key) Tj 1 0 0 1 180 ${y} Tm (${'Text '.repeat(7)}) Tj`;
+  });
+  const document = await pageWith(`BT /F1 12 Tf ${rows.join(' ')} 1 0 0 1 60 550 Tm (to end) Tj ET`);
+  await typeOver(document, [line('key', 60, 640)], 'key', 'key of the house and of the garden');
+  expect(await wordsOf(document)).toContain('house 126,640');
+});
+
+test('columns of prose far above and below a table leave its last column the room behind it', async () => {
+  const prose = [740, 726, 712, 400, 386, 372].map((y) => `1 0 0 1 320 ${y} Tm (${'Text '.repeat(7)}) Tj`);
+  const amounts = ['14,33', '7,06', '4,92', '113,70'];
+  const rows = amounts.map((amount, row) => {
+    const y = 600 - 20 * row;
+    return `1 0 0 1 60 ${y} Tm (Kaffee) Tj 1 0 0 1 280 ${y} Tm (${amount}) Tj`;
+  });
+  const document = await pageWith(`BT /F1 12 Tf ${prose.join(' ')} ${rows.join(' ')} ET`);
+  await typeOver(document, [line('7,06', 280, 580)], '7,06', 'Nachtrag 7,06');
+  expect(await wordsOf(document)).toEqual(expect.arrayContaining(['Nachtrag 280,580', '7,06 334,580']));
+});

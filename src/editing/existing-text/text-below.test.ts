@@ -158,6 +158,24 @@ test('in columns of prose only the column of the longer text moves down, with wh
   expect(dictsAt(document.getPage(0).node, 'Annots').map((link) => rectOf(link)[1])).toEqual([624, 638]);
 });
 
+test('the rows of a table below two columns of prose stay whole when one of them grows', async () => {
+  const rows = [
+    ['20.02.2026', 'Zittau', 'Chor', '8,91'],
+    ['17.10.2026', 'Bautzen', 'Gottesdienst', '16,24'],
+    ['27.12.2026', 'Zittau', 'Lesung', '14,88'],
+    ['15.02.2026', 'Pirna', 'Chor', '18,62'],
+  ];
+  const cells = rows.flatMap((row, index) =>
+    row.map((text, at) => `1 0 0 1 ${[64, 170, 324, 450][at]} ${520 - 16 * index} Tm (${text}) Tj`),
+  );
+  const prose = `${paragraphs(60, [700, 640, 580])} ${paragraphs(320, [706, 652, 590])}`;
+  const document = await pageWith(`BT /F1 12 Tf ${prose} ${cells.join(' ')} ET`);
+  await typeOver(document, [line('Chor', 324, 520)], 'Chor', 'Chor mit allen Kindern der Schule');
+  const heights = new Map((await drawnWords(document)).map(({ text, y }) => [text, Math.round(y)]));
+  expect(heights.get('Gottesdienst')).toBeLessThan(504);
+  for (const text of ['17.10.2026', 'Bautzen', '16,24']) expect(heights.get(text)).toBe(heights.get('Gottesdienst'));
+});
+
 test('beside a sidebar a longer heading takes its line and the text below further down, and the sidebar stays', async () => {
   const contact = column(20, ['Anna Sommer', 'Gartenweg 2', 'Weimar'], 695);
   const texts = `${column(180, ['Beruf'])} ${column(180, ['Lehrerin in Jena'], 670)} ${contact}`;

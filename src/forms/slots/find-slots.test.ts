@@ -406,9 +406,9 @@ describe('findSlots', () => {
     ['a question beside an empty cell', ['Name:', ''], [undefined]],
     ['a question beside its answer', ['Name:', 'Anna Groß'], []],
     ['a question in a coloured cell, its answer behind a white line', ['Name:', 'Anna Groß'], [], COLOURED],
-  ])('finds the room that is left in a cell which asks for something: %s', async (_, texts, expected, cells = RULED) => {
+  ])('finds the room that is left in a cell which asks for something: %s', async (_, texts, expected, cells) => {
     const words = texts.flatMap((text, column) => (text ? [formText(text, 54 + 200 * column, 620)] : []));
-    const open = (await slotsOf(cells, words)).filter(({ filled }) => !filled);
+    const open = (await slotsOf(cells ?? RULED, words)).filter(({ filled }) => !filled);
     expect(open.filter(({ isRest }) => !isRest).map(({ label }) => label)).toEqual(expected);
     const [beneath, behind] = [slotAt(open, 60, 605), slotAt(open, 120, 622)];
     expect([beneath?.y2, behind?.baseline]).toEqual(expected[0] ? [618, 620] : [undefined, undefined]);

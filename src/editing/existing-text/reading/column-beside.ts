@@ -4,8 +4,10 @@ import type { OldLine } from './line-letters.ts';
 import type { Surroundings } from './surroundings.ts';
 
 /** In text sizes: labels, dates and amounts are shorter. */
-const RUNNING_TEXT = 12;
+export const RUNNING_TEXT = 12;
 const FEWEST_LINES = 4;
+/** In text sizes: what stands further above and below belongs to other parts of the page. */
+const TALLEST_GAP = 15;
 
 /** Its left edge. */
 export function columnBeside({ texts }: Surroundings, lines: readonly OldLine[]): number | undefined {
@@ -18,9 +20,11 @@ export function columnBeside({ texts }: Surroundings, lines: readonly OldLine[])
     .filter((start) => {
       const column = running.filter(({ x1 }) => Math.abs(x1 - start) < 0.1 * size).map(({ y }) => y);
       const [lowest, highest] = [Math.min(...column), Math.max(...column)];
+      const gap = Math.min(...column.filter((y) => y >= bottom)) - Math.max(...column.filter((y) => y <= top));
       const isAcross = ({ x1, x2, y }: Surroundings['texts'][0]) =>
         x1 < start - size && x2 > start + size && y > lowest && y < highest;
-      return column.length >= FEWEST_LINES && lowest < bottom && highest > top && !texts.some(isAcross);
+      const isBeside = lowest < bottom && highest > top && gap < TALLEST_GAP * size;
+      return column.length >= FEWEST_LINES && isBeside && !texts.some(isAcross);
     });
   return starts[0];
 }

@@ -6,7 +6,7 @@ import type { PageRuns } from '../../../pdf/content/page-runs.ts';
 import { isStampMark } from '../../../pdf/content/stamp-markers.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
 import { type LineAnchor, TextEditError } from '../run-tools.ts';
-import { columnBeside } from './column-beside.ts';
+import { columnBeside, RUNNING_TEXT } from './column-beside.ts';
 import { type Follower, findFollowers } from './followers.ts';
 import { findJoints, type Joint, reachWithNextWords } from './line-joints.ts';
 import { isBlank, type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
@@ -80,7 +80,9 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const wider = column > widest + 8 * read[0].size || column > (around.page.x2 * 2) / 3 ? column : outermost;
   // The end of a line alone says nothing about its column: the page's margins are about as wide on both sides.
   const leftMargin = Math.min(...around.texts.map(({ x1 }) => x1), ...read.map(({ left }) => left)) - around.page.x1;
-  const isInColumn = beside !== undefined && column > widest && column < beside;
+  // The cells of a table are wider than their short texts.
+  const isRunning = column - read[0].left > RUNNING_TEXT * read[0].size;
+  const isInColumn = isRunning && beside !== undefined && column > widest && column < beside;
   const onPage = column > widest ? wider : Math.min(outermost, Math.max(wider, around.page.x2 - leftMargin));
   const alone = isInColumn ? column : onPage;
   const isAroundMiddle = align === 'center' && !flows;

@@ -30,13 +30,27 @@ const FOOT = 0.16;
 /** Points. */
 const SAME_HEIGHT = 0.5;
 
-/** Wide blanks may divide a justified line. */
-function linesOf({ texts }: Lane): Lane['texts'] {
-  const lines: Lane['texts'] = [];
-  for (const text of texts.toSorted((a, b) => b.y - a.y || a.x1 - b.x1)) {
+interface LaneLine extends Pick<Box, 'x1' | 'x2'> {
+  y: number;
+  /** The width of its first word and a blank. */
+  word: number;
+  /** Whether it is parted as the row of a table is. */
+  isRow: boolean;
+}
+
+/** In letters. */
+const WIDEST_BLANK = 4;
+
+/** Wide blanks may divide a justified line, and wider ones the row of a table. */
+function linesOf({ texts }: Lane): LaneLine[] {
+  const lines: LaneLine[] = [];
+  for (const { x1, x2, y, text } of texts.toSorted((a, b) => b.y - a.y || a.x1 - b.x1)) {
     const last = lines.at(-1);
-    if (last && last.y - text.y < 1) last.x2 = Math.max(last.x2, text.x2);
-    else lines.push({ ...text });
+    const letter = (x2 - x1) / text.length;
+    if (last && last.y - y < 1) {
+      last.isRow ||= x1 - last.x2 > WIDEST_BLANK * letter;
+      last.x2 = Math.max(last.x2, x2);
+    } else lines.push({ x1, x2, y, word: (text.trim().search(/\s|$/) + 1) * letter, isRow: false });
   }
   return lines;
 }
@@ -47,15 +61,14 @@ function isProse(lane: Lane, size: number): boolean {
   return full.length >= FEWEST_LINES && full.length > 0.4 * lines.length;
 }
 
-/** The heights where paragraphs begin: below a gap, or below a line that had room for the next word. */
+/** The heights where paragraphs and rows begin: below a gap, or below a line that had room for the next word. */
 function findStarts(lane: Lane): number[] {
   const lines = linesOf(lane);
   const pitch = median(lines.slice(1).map(({ y }, index) => lines[index].y - y)) ?? 0;
   return lines
     .slice(1)
-    .filter(({ x1, x2, y, text }, index) => {
-      const word = ((text.trim().search(/\s|$/) + 1) / text.length) * (x2 - x1);
-      return lines[index].y - y > 1.2 * pitch || lines[index].x2 + word < lane.x2;
+    .filter(({ y, word, isRow }, index) => {
+      return isRow || lines[index].y - y > 1.2 * pitch || lines[index].x2 + word < lane.x2;
     })
     .map(({ y }) => y);
 }
@@ -72,7 +85,7 @@ function areAligned(lane: Lane, other: Lane, top: number, foot: number): boolean
   // Further up the first paragraphs below two headings may do so by chance.
   if (shareMost(top, 1, 0.5) || shareMost(Infinity, 3, 0.7)) return true;
   const [end, otherEnd] = [lane, other].map((one) => linesOf(one).findLast(({ y }) => y < top && y > foot));
-  const isShort = ({ x1, x2 }: Lane['texts'][0]) => x2 - x1 < (lane.x2 - lane.x1) / 2;
+  const isShort = ({ x1, x2 }: LaneLine) => x2 - x1 < (lane.x2 - lane.x1) / 2;
   return Boolean(end && otherEnd && isSame(end.y, otherEnd.y) && isShort(end) && isShort(otherEnd));
 }
 

@@ -143,12 +143,16 @@ export type Extent = Pick<OldLine, 'left' | 'right' | 'y' | 'size'>;
 /** In text sizes, with wide line spacing. Lines of one text are further apart. */
 const HALF_A_LINE = 0.82;
 
+/** In text sizes: the least distance from a text beside it. */
+const OFF_TEXT = 0.3;
+
 /** How far text on this baseline may reach beyond its extent. */
 export function freeRoom(
-  { texts, frames, page, beside = page.x2 }: Surroundings,
+  { texts, frames, page, beside = Infinity }: Surroundings,
   { left, right, y, size }: Extent,
 ): [number, number] {
-  let [from, to] = [Math.min(left, page.x1 + size), Math.max(right, Math.min(page.x2, beside) - size)];
+  const end = Math.min(page.x2 - size, beside - OFF_TEXT * size);
+  let [from, to] = [Math.min(left, page.x1 + size), Math.max(right, end)];
   /** An amount in the middle beside two lines stands half a line off each of them, and letters would touch it. */
   const onOneHeight = (text: Stretch): Stretch => {
     const isAsLarge = text.y2 - text.y1 > 0.8 * (ASCENT + DESCENT) * size;
@@ -166,7 +170,7 @@ export function freeRoom(
   // An accent or a raised letter at its end may stand over the text that follows.
   const behind = texts.filter(({ x1, x2 }) => x1 > right - size && x2 > right).map(onOneHeight);
   const before = texts.filter(({ x2 }) => x2 < left + 0.2 * size).map(onOneHeight);
-  keepOff([...behind.map((text) => ({ ...text, x1: Math.max(text.x1, right) })), ...before], 0.3 * size);
+  keepOff([...behind.map((text) => ({ ...text, x1: Math.max(text.x1, right) })), ...before], OFF_TEXT * size);
   keepOff(frames, 0.12 * size);
   return [from, to];
 }
