@@ -44,7 +44,10 @@ function isPhoneNumber(text: string): boolean {
   const isLocal = /^[1-9]/.test(text);
   const [first, ...others] = text.split(/[\n\t]/);
   const most = text.startsWith('+') ? 14 : 12;
-  const isWrapped = /(?<!\d)\d{2,3}$/.test(first) && /^\d{1,3}$/.test(`${others}`) && digitsOf(text).length <= most;
+  const isWrapped =
+    /(?<!\d)\d{2,3}$/.test(first) &&
+    /^\d{1,3}$|^\d\d(?: \d\d?){1,2}$/.test(`${others}`) &&
+    digitsOf(text).length <= most;
   const isHalfMobile = HALF_MOBILE.test(first) && /^\d{2,5}$|^\d\d(?: \d\d){1,2}$/.test(`${others}`);
   const isBeforeExtension = /\d-$/.test(first) && /^\d{1,4}$/.test(`${others}`);
   const goesOn = isWrapped || isHalfMobile || isBeforeExtension;
@@ -60,8 +63,12 @@ function isPhoneNumber(text: string): boolean {
   );
 }
 
+/** Lines end in the middle of longer ones, with a hyphen or without. */
 const MONTHS =
-  'Jan(?:uar)?|Jän(?:ner)?|Feb(?:r(?:uar)?|er)?|März?|Mrz|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
+  'Jan(?:uar)?|Jän(?:ner)?|Feb(?:r(?:uar)?|er)?|März?|Mrz|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?'.replace(
+    /(?<=[\p{L}?])(?=\p{L}|\(\?:\p{L})/gu,
+    '(?:[-\\u2010\\u00AD]?[\\n\\f])?',
+  );
 const DAY = '(?:0?[1-9]|[12]\\f?\\d|3\\f?[01])';
 const MONTH = '(?:0?[1-9]|1\\f?[0-2])';
 /** Narrow cells break a date anywhere, mostly in its year. */
