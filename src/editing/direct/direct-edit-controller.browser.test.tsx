@@ -1,5 +1,6 @@
 import { rgb } from '@cantoo/pdf-lib';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { loadTypingSlots } from '../../forms/slots/typing-slots.ts';
 import { scannedPdf } from '../../ocr/scan-fixture.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { replayTypeAhead, startTypeAhead } from '../../viewer/page-view/text-boxes/type-ahead.ts';
@@ -165,6 +166,24 @@ test('on a scan, what is typed after a press shows at once and goes to the line 
   expect(second.slot?.kind).toBe('line');
   expect(x).toBeLessThan(110);
   expect(y - second.y).toBeCloseTo(27, 0);
+});
+
+test('a press ticks the box of a scan once, however often it is made while the picture is looked through', async () => {
+  const doc = await openTestDocument(await scannedPdf([{ lines: ['□ ja'] }]));
+  shown = await showDocument(doc);
+  await until(() => shown.entry.container.matches('.pv-direct'));
+  const { slots } = await loadTypingSlots(doc, 1);
+  const box = slots.find(({ kind }) => kind === 'check')!;
+  const { div, viewport } = await pageDrawn(shown.entry, 1);
+  const { left, top } = div.getBoundingClientRect();
+  const [right, down] = viewport.convertToViewportPoint((box.x1 + box.x2) / 2, (box.y1 + box.y2) / 2);
+  const place = { bubbles: true, clientX: left + right, clientY: top + down };
+  for (const event of ['pointerdown', 'pointerup', 'pointerdown', 'pointerup'])
+    div.dispatchEvent(new PointerEvent(event, place));
+  await until(() => getDocument(doc.id)!.version !== doc.version);
+  await writeDrafts(doc.id, true);
+  const saved = await runDocumentTask(doc.id, 'Speichern', async () => getDocument(doc.id)!.bytes);
+  expect(readOwnTexts(await loadPdf(saved!), 0).map(({ text }) => text)).toEqual(['X']);
 });
 
 test('a double click waits for the text before it, which gets the letters typed for it', async () => {

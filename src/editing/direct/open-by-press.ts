@@ -40,7 +40,7 @@ import {
 } from './direct-edit-hits.ts';
 import { type DirectView, type HoveredText, isTextOpen } from './hovered-text.ts';
 import { ownTextAt } from './object-hits.ts';
-import { placeOnScan } from './place-on-scan.ts';
+import { type FingerPress, placeOnScan } from './place-on-scan.ts';
 import { printedEntryAt } from './printed-entry.ts';
 import { caretInOwnText, wordAtCaret, wordInOwnText } from './word-at-selection.ts';
 
@@ -94,14 +94,14 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     return placeAt(spot);
   };
   /** A press alone opens no text of another program, but what is typed after it must not be lost. */
-  const typingOnAt = async (spot: Spot, hit: PageHit) => {
+  const typingOnAt = async (spot: Spot, hit: PageHit, finger?: FingerPress) => {
     const [record, point] = [getDocument(documentId), pointOfHit(documentId, hit)];
     const caret = isOnText(spot.target) ? textCaretAt(spot) : null;
     const node = caret?.startContainer;
     const [shown, offset] = node instanceof Text ? [node.data, caret!.startOffset] : ['', 0];
     const entry = record && point && (await printedEntryAt(record, hit.page, point).catch(() => null));
     if (!entry) {
-      const open = record && (await placeOnScan(record, hit, [shown, offset]).catch(() => null));
+      const open = record && (await placeOnScan(record, hit, [shown, offset], finger).catch(() => null));
       return open && { open, isCertain: false };
     }
     const { line, text, isOnLetters, isCertain } = entry;
@@ -120,11 +120,11 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     };
     return { open, isCertain };
   };
-  const fill = async (spot: Spot, isEarly = false) => {
+  const fill = async (spot: Spot, isEarly = false, finger?: FingerPress) => {
     const answerLater = () => {
       const later = spotAt(spot);
       const isInText = later.target instanceof Element && later.target.closest('.pv-text-edit');
-      if (!signal.aborted && !isInText) answerPress(fill(later));
+      if (!signal.aborted && !isInText) answerPress(fill(later, false, finger));
     };
     if (!isEarly && waitBehindTypeAhead(answerLater)) return true;
     // A place that opened by itself between press and release would take the keys.
@@ -149,7 +149,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       const entry = hit && !isTextSelected() && opensText && (await entryAtHit(documentId, hit, textCaretAt(spot)));
       if (!isAwaited()) return true;
       if (!entry || isTextSelected()) {
-        const typeOn = hit && opensText && !isTextSelected() ? await typingOnAt(spot, hit) : null;
+        const typeOn = hit && opensText && !isTextSelected() ? await typingOnAt(spot, hit, finger) : null;
         if (!isAwaited()) return true;
         if (typeOn && (typeOn.isCertain ? hasTypedAhead() : hasTypedWord())) typeOn.open();
         else {
@@ -202,17 +202,24 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   let lastTap: Tap | null = null;
   /** The first of two taps on one place. */
   let doubled: Tap | null = null;
+  const isAlone = async (tap: Tap) => {
+    await new Promise((resolve) => setTimeout(resolve, DOUBLE_TAP_MS));
+    return doubled !== tap && !signal.aborted;
+  };
   /** True when a tick box was meant. Two taps zoom, and nothing may be ticked by that. */
   const tick = async (tap: Tap, hit: PageHit) => {
     const slot = await tickAtTap(documentId, hit);
     if (!slot) return false;
-    await new Promise((resolve) => setTimeout(resolve, DOUBLE_TAP_MS));
-    if (doubled === tap || signal.aborted) return true;
+    if (!(await isAlone(tap))) return true;
     hovered.clear();
     openPlacement(placementForSlot(documentId, hit.page, slot));
     return true;
   };
+  /** Fingers count too. */
+  let presses = 0;
   const answerTap = async (tap: Tap) => {
+    const own = presses;
+    const finger = { isAlone: () => isAlone(tap), isLast: () => presses === own };
     let spot: Spot = tap;
     if (isBetweenPages(spot)) {
       spot = await onNewPages(spot);
@@ -231,7 +238,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       spot = await onNewPages(spot);
       hit = hitOf(spot) ?? hit;
     }
-    if (canFill(spot) && ((await tick(tap, hit)) || (await fill(spot)))) return;
+    if (canFill(spot) && ((await tick(tap, hit)) || (await fill(spot, false, finger)))) return;
     const [found, chosen] = await Promise.all([finding, before]);
     if (!found || hovered.tapped !== finding || isTextOpen() || isTextSelected()) return;
     if (found.paragraph[0] === chosen?.paragraph[0]) return openText(spot, hit, record);
@@ -242,6 +249,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   container.addEventListener(
     'pointerdown',
     (event) => {
+      presses++;
       pressedAt = event.button === 0 ? [event.clientX, event.clientY] : null;
     },
     { signal },

@@ -33,7 +33,12 @@ const writeCheckMark = lastingEdit('checkMark', (documentId, mark: CheckMark) =>
   }),
 );
 
-/** `page` counts from 1. */
-export function toggleCheckMark(documentId: string, page: number, slot: Slot): Promise<true | undefined> {
-  return writeCheckMark(documentId, { page, slot, color: editToolStore.getState().color });
+/** `page` counts from 1. With `isTicked` the box is ticked afterwards, whatever it was before. */
+export function toggleCheckMark(
+  documentId: string,
+  page: number,
+  slot: Slot,
+  isTicked?: true,
+): Promise<true | undefined> {
+  return writeCheckMark(documentId, { page, slot, color: editToolStore.getState().color, isTicked });
 }

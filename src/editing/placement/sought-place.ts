@@ -69,7 +69,7 @@ export const isCross = (text: string) => /^x$/i.test(text.trim());
 /** An x that was typed into a tick box becomes its mark; null for every other text. */
 export function tickTyped({ open, draft }: PlacementRecord): Promise<true | undefined> | null {
   const { documentId, page, tickBox } = open;
-  return tickBox && isCross(draft.text) ? toggleCheckMark(documentId, page, tickBox) : null;
+  return tickBox && isCross(draft.text) ? toggleCheckMark(documentId, page, tickBox, true) : null;
 }
 
 /** Ends when the open text is in its place. */
