@@ -1,16 +1,36 @@
 /** Takes fields out of a document: one for good, or all by making them part of their pages. */
 
-import { PDFArray, type PDFDict, type PDFDocument, PDFNull } from '@cantoo/pdf-lib';
+import { PDFArray, type PDFDict, type PDFDocument, PDFNull, type PDFPage } from '@cantoo/pdf-lib';
 import { ANNOT_FLAGS, annotFlags, appearanceStreamOf, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { drawAnnotsIntoPage, removeAnnotsFromPage } from '../../pdf/annotations/flatten-annotations.ts';
 import { drawChangedFields } from '../../pdf/field-appearances.ts';
-import { deleteEntries, dictAt, dictsAt, entryAt, flagAt, hasName, nameAt } from '../../pdf/objects/dict-entries.ts';
+import {
+  deleteEntries,
+  dictAt,
+  dictsAt,
+  entryAt,
+  flagAt,
+  hasName,
+  nameAt,
+  pdfName,
+} from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { drawWidget } from './draw-field.ts';
 import { readableFieldName } from './field-names.ts';
 import { fieldValueText } from './field-value.ts';
-import { acroFormOf, allFields, type FormField, partialName, requireField, toFormField } from './form-fields.ts';
+import {
+  acroFormOf,
+  allFields,
+  type FormField,
+  hasFlag,
+  inherited,
+  partialName,
+  requireField,
+  toFormField,
+} from './form-fields.ts';
 import { lacksLetters } from './missing-letters.ts';
+
+const isShown = (annot: PDFDict) => !(annotFlags(annot) & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView));
 
 /** Tags and button actions may still point to them, which would keep their values in the file. */
 function eraseObjects(doc: PDFDocument, gone: ReadonlySet<unknown>): void {
@@ -29,10 +49,10 @@ function dropFromList(owner: PDFDict | undefined, key: string, gone: Set<unknown
   if (key === 'Kids' && list.size() === 0) gone.add(owner);
 }
 
-export function deleteField(doc: PDFDocument, name: string): void {
-  const { nodes, widgets } = requireField(allFields(doc), name);
+function dropFields(doc: PDFDocument, fields: readonly FormField[]): void {
   // A field with kids goes once it has none left: fields of their own may stand beside its widgets.
-  const gone = new Set<unknown>([...widgets, ...nodes.filter((node) => dictsAt(node, 'Kids').length === 0)]);
+  const isBare = (node: PDFDict) => dictsAt(node, 'Kids').length === 0;
+  const gone = new Set<unknown>(fields.flatMap(({ nodes, widgets }) => [...widgets, ...nodes.filter(isBare)]));
   for (const page of doc.getPages()) {
     removeAnnotsFromPage(
       doc,
@@ -42,6 +62,28 @@ export function deleteField(doc: PDFDocument, name: string): void {
   }
   for (const list of ['Fields', 'CO']) dropFromList(acroFormOf(doc), list, gone);
   eraseObjects(doc, gone);
+}
+
+export function deleteField(doc: PDFDocument, name: string): void {
+  dropFields(doc, [requireField(allFields(doc), name)]);
+}
+
+/**
+ * Copied pages show who signed the original. Their fields for that are empty now, and readers would call them unsigned:
+ * what they show becomes part of the pages.
+ */
+export function drawEndedSignatures(doc: PDFDocument, pages: readonly PDFPage[]): void {
+  const isEnded = (annot: PDFDict) =>
+    inherited(annot, 'FT') === pdfName('Sig') && hasFlag(annot, 'readOnly') && !inherited(annot, 'V');
+  const ended = new Set<PDFDict>();
+  for (const page of pages) {
+    const stamps = pageAnnots(page).filter(isEnded);
+    drawAnnotsIntoPage(doc, page, stamps.filter(isShown));
+    for (const stamp of stamps) ended.add(stamp);
+  }
+  if (ended.size === 0) return;
+  const fields = allFields(doc).filter(({ widgets }) => widgets.some((widget) => ended.has(widget)));
+  dropFields(doc, fields);
 }
 
 /** Whether the widget's drawing is missing, lacks what the field holds, or may be out of date by what the file says. */
@@ -77,7 +119,7 @@ export async function flattenForm(doc: PDFDocument, onUndrawn: (name: string) =>
   const gone = new Set(fields.flatMap(({ nodes, widgets }) => [...nodes, ...widgets]));
   for (const page of doc.getPages()) {
     const widgets = pageAnnots(page).filter((annot) => fieldOf.has(annot) || hasName(annot, 'Subtype', 'Widget'));
-    const shown = widgets.filter((widget) => !(annotFlags(widget) & (ANNOT_FLAGS.hidden | ANNOT_FLAGS.noView)));
+    const shown = widgets.filter(isShown);
     for (const widget of shown) {
       await breathe();
       // Pages may hold widgets that the form doesn't list.

@@ -2,11 +2,12 @@ import { PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
+import { allFields } from '../../forms/fields/form-fields.ts';
 import { attachFile, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { flattenNameTree } from '../../pdf/object-readers.ts';
-import { dictsAt, ensureDict } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, dictsAt, ensureDict } from '../../pdf/objects/dict-entries.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import type { LevelId } from '../../protection/sharing/sharing-policy.ts';
 import { insertionNote, invoiceDataNote, missingNote, printLayoutNote } from '../copy-notes.ts';
@@ -120,7 +121,7 @@ test.each([
   expect(printLayoutNote(doc)).toBe(note);
 });
 
-test('a signature stays with its file; its field and look come along', async () => {
+test('a signature stays with its file; only its look comes along, as part of the page', async () => {
   const doc = await numberedPages(1);
   const { context } = doc;
   const V = context.register(context.obj({ Type: 'Sig', ByteRange: [0, 1, 2, 3] }));
@@ -139,6 +140,7 @@ test('a signature stays with its file; its field and look come along', async () 
   await withFile.flush();
   expect(printLayoutNote(withFile)).toBe('Nur im Original: die Anlage „rechnung.xml“, die digitalen Signaturen.');
   const copy = await loadPdf(await extractPages(await savePdf(doc), [0]));
-  const [copied] = dictsAt(copy.getPage(0).node, 'Annots');
-  expect(['V', 'AP', 'T'].map((key) => copied.has(PDFName.of(key)))).toEqual([false, true, true]);
+  expect([dictsAt(copy.getPage(0).node, 'Annots'), allFields(copy)]).toEqual([[], []]);
+  const drawn = dictAt(copy.getPage(0).node.Resources(), 'XObject');
+  expect(drawn?.values()).toHaveLength(1);
 });

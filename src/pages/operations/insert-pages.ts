@@ -1,6 +1,7 @@
 /** Copies pages with their bookmarks and form fields: into a document, or into a new one. */
 
 import type { PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { drawEndedSignatures } from '../../forms/fields/remove-fields.ts';
 import { agreeOnDrawing } from '../../forms/fields/typed-appearances.ts';
 import { copyPages } from '../../pdf/copying/copy-pages.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
@@ -88,6 +89,7 @@ export async function insertPagesFrom(
       made,
       copies.map(({ ref }) => ref),
     );
+  drawEndedSignatures(target, copies);
   return copies.length;
 }
 
