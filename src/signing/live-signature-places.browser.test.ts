@@ -36,4 +36,12 @@ test('a field that waits for a signature has a frame that leads to the signing t
   expect((page.bottom - place.bottom) / page.height).toBeCloseTo(100 / 595, 2);
   places()[0].click();
   expect(getDocument(id)?.tool).toBe('sign');
+
+  // On a phone the tool takes the lower half.
+  const { container } = shown.entry;
+  const bottomOf = (element: Element) => Math.floor(element.getBoundingClientRect().bottom);
+  const isInSight = () => bottomOf(places()[0]) <= bottomOf(container);
+  container.style.height = '250px';
+  expect(isInSight()).toBe(false);
+  await until(isInSight);
 });

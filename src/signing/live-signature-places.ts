@@ -17,7 +17,11 @@ interface SignatureAnnotation {
 
 const PLACE = 'pv-signature-place';
 
-function makePlace(page: PageView, { id, alternativeText, rect }: SignatureAnnotation, sign: () => void): HTMLElement {
+function makePlace(
+  page: PageView,
+  { id, alternativeText, rect }: SignatureAnnotation,
+  sign: (place: HTMLElement) => void,
+): HTMLElement {
   const [left, bottom, right, top] = page.viewport.viewBox;
   const place = document.createElement('button');
   place.type = 'button';
@@ -32,11 +36,23 @@ function makePlace(page: PageView, { id, alternativeText, rect }: SignatureAnnot
     width: percent(rect[2] - rect[0], right - left),
     height: percent(rect[3] - rect[1], top - bottom),
   });
-  place.addEventListener('click', sign);
+  place.addEventListener('click', () => sign(place));
   return place;
 }
 
-async function framePlaces(documentId: string, page: PageView): Promise<void> {
+/** Milliseconds in which the signing tool has taken its room. */
+const OPENING = 2000;
+
+/** On a phone the tool opens over the lower half of the window, where the field may lie. */
+function keepInSight({ dataset }: HTMLElement, container: HTMLElement): void {
+  // The page may be drawn anew meanwhile.
+  const place = () => container.querySelector(`.${PLACE}[data-annotation-id="${dataset.annotationId}"]`);
+  const resizing = new ResizeObserver(() => place()?.scrollIntoView({ block: 'nearest', inline: 'nearest' }));
+  resizing.observe(container);
+  setTimeout(() => resizing.disconnect(), OPENING);
+}
+
+async function framePlaces(documentId: string, container: HTMLElement, page: PageView): Promise<void> {
   const annotations: SignatureAnnotation[] = (await page.pdfPage?.getAnnotations({ intent: 'display' })) ?? [];
   const fields = annotations.filter(({ fieldType, rect }) => fieldType === 'Sig' && rect[2] > rect[0]);
   const record = getDocument(documentId);
@@ -45,7 +61,10 @@ async function framePlaces(documentId: string, page: PageView): Promise<void> {
   const layer = page.div.querySelector('.annotationLayer');
   if (!layer || getDocument(documentId)?.version !== record.version) return;
   for (const old of layer.querySelectorAll(`.${PLACE}`)) old.remove();
-  const sign = () => documentStore.getState().patch(documentId, { tool: 'sign' });
+  const sign = (place: HTMLElement) => {
+    documentStore.getState().patch(documentId, { tool: 'sign' });
+    keepInSight(place, container);
+  };
   layer.append(...fields.filter(({ id }) => free.has(id)).map((field) => makePlace(page, field, sign)));
 }
 
@@ -55,7 +74,7 @@ export function LiveSignaturePlaces({ documentId, viewId }: ViewPartProps): null
     if (!viewer) return;
     const listening = new AbortController();
     // A damaged form keeps its pages as they are.
-    const frame = (page: PageView) => void framePlaces(documentId, page).catch(() => {});
+    const frame = (page: PageView) => void framePlaces(documentId, viewer.container, page).catch(() => {});
     const onLayer = ({ source }: { source: PageView }) => frame(source);
     viewer.eventBus.on('annotationlayerrendered', onLayer, { signal: listening.signal });
     for (const page of viewer.container.querySelectorAll<HTMLElement>('.page[data-loaded][data-page-number]'))
