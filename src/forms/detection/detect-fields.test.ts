@@ -624,6 +624,19 @@ describe('detectFieldsOn a picture', () => {
     ]);
   });
 
+  it('finds nothing in a photo, whose edges only look like lines and boxes', () => {
+    const scan = picture(800, 800, []);
+    const { data } = scan;
+    let random = 7;
+    for (let top = 0; top < 800; top += 20) {
+      for (let left = 0; left < 800; left += 20) {
+        random = (random * 16807) % 2147483647;
+        for (let y = top; y < top + 20; y++) data.fill(90 + (random % 120), y * 800 + left, y * 800 + left + 20);
+      }
+    }
+    expect(detectFieldsOn(readPicture(scan, 2), new Set())).toEqual([]);
+  });
+
   it.each(['[]Latex', 'OLatex', 'Latex', '[JLatex', '[_]Latex'])(
     'names a tick box that was read as a part of its word: %s',
     (text) => {

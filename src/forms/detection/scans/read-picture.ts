@@ -8,7 +8,7 @@ import { type FormPage, formCells, MOST_CELLS } from '../form-page.ts';
 import { findLetterRows } from '../letter-rows.ts';
 import { boxContains, isCheckCell, overlapArea, UNREAD, type WordBox, wordBoxes } from '../word-boxes.ts';
 import { closeRoundedBoxes } from './rounded-boxes.ts';
-import { edgesOf, type Ground, groundOf } from './scan-ground.ts';
+import { edgesOf, type Ground, groundOf, isPhoto } from './scan-ground.ts';
 import { FAINT_INK_SHARE, type Ink, inkOf, joinInks, lightInkOf } from './scan-ink.ts';
 import { findScanLines, type ScanLine, withoutLines } from './scan-lines.ts';
 import { findPrint, findTicks, withoutBoxes } from './scan-print.ts';
@@ -149,6 +149,18 @@ function withoutRow(word: PageTextItem, printed: readonly Box[], rows: readonly 
   return [{ ...word, str, width: x2 - x1, transform: [a, b, c, d, x1, y] }];
 }
 
+const emptyPage = (width: number, height: number): FormPage => ({
+  turn: 0,
+  shapes: { boxes: [], segments: [] },
+  rulings: { horizontal: [], vertical: [], width, height },
+  cells: [],
+  looseTicks: [],
+  items: [],
+  print: [],
+  runs: [],
+  visible: { x1: 0, y1: 0, x2: width, y2: height },
+});
+
 /** What the picture shows, in points from its lower left corner. `scale` is pixels per point. */
 export function readPicture(image: GrayImage, scale: number, recognized: readonly PageTextItem[] = []): FormPage {
   const toBox = ({ x1, y1, x2, y2 }: Box): Box => ({
@@ -160,6 +172,7 @@ export function readPicture(image: GrayImage, scale: number, recognized: readonl
   const ground = groundOf(image, scale);
   const all = inkOf(image, ground);
   const [edgesAcross, edgesDown] = [true, false].map((isAcross) => edgesOf(ground, image, isAcross));
+  if (isPhoto(edgesAcross, edgesDown, scale)) return emptyPage(image.width / scale, image.height / scale);
   const drawnTicks = findTicks(all, scale);
   const ticks = [
     ...drawnTicks,

@@ -93,3 +93,25 @@ export function edgesOf({ data, width, height }: Ground, picture: Pick<Ink, 'wid
   }
   return { data: edges, width: picture.width, height: picture.height };
 }
+
+/** In points: the sides of the squares that a page is looked at in. */
+const SQUARE = 12;
+/** Paper has edges in both directions in a third of its squares at most, also with pictures on it; photos in more than half. */
+const PHOTO_SHARE = 0.45;
+
+/** Whether the page is a photo of something else than paper, whose edges only look like lines and boxes. */
+export function isPhoto(across: Ink, down: Ink, scale: number): boolean {
+  const { width, height } = across;
+  const side = Math.max(1, Math.round(SQUARE * scale));
+  const [columns, rows] = [Math.ceil(width / side), Math.ceil(height / side)];
+  const squaresIn = ({ data }: Ink) => {
+    const squares = new Uint8Array(columns * rows);
+    for (let y = 0, at = 0; y < height; y++) {
+      const row = Math.floor(y / side) * columns;
+      for (let x = 0; x < width; x++, at++) if (data[at]) squares[row + Math.floor(x / side)] = 1;
+    }
+    return squares;
+  };
+  const [first, second] = [squaresIn(across), squaresIn(down)];
+  return first.filter((isEdge, index) => isEdge && second[index]).length > PHOTO_SHARE * first.length;
+}
