@@ -620,6 +620,11 @@ test('an own expression is checked first, and pages without text, with recognise
   );
   const Numbered = add({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', ToUnicode });
   page(line('ABCDE', 300, 'Numbered'), { Resources: { Font: { Numbered } } });
+  const unknown = stream('1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfchar <41> <fffd> endbfchar');
+  const Nameless = add({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', ToUnicode: unknown });
+  page(line('AAAA', 300, 'Nameless'), { Resources: { Font: { Nameless } } });
+  const Ornaments = add({ Type: 'Font', Subtype: 'Type1', BaseFont: 'ZapfDingbats' });
+  page(line('abc', 300, 'Ornaments'), { Resources: { Font: { Ornaments } } });
   const proxy = await openRenderDocument(await savePdf(doc));
   await expect(searchSensitiveText({ proxy, doc }, [], [], '(')).rejects.toThrow('Der eigene Ausdruck ist ungültig: ');
   const found = await searchSensitiveText({ proxy, doc }, [], [], '(az\\. \\d+/\\d+)?');
@@ -627,7 +632,7 @@ test('an own expression is checked first, and pages without text, with recognise
     hits: [{ key: '1:0', label: 'Eigener Ausdruck' }],
     pagesWithoutText: [2, 3],
     recognisedPages: [4],
-    misspeltPages: [5, 7],
+    misspeltPages: [5, 7, 8, 9],
   });
   await proxy.loadingTask.destroy();
 });

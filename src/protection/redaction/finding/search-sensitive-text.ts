@@ -66,8 +66,12 @@ export interface SensitiveSearch {
   missingTerms: string[];
 }
 
-/** Signs that stand in no word, and capital letters with accents before small ones within a word. */
-const MISSPELT = /\p{L}(?:[\ufffd\p{Co}\p{Cc}‚ƒ†‡ˆ‰‹›•˜¥¶¿]\p{Ll}|[À-ÖØ-Þ]\p{Ll}{2})/u;
+/**
+ * Signs that stand in no word, and capital letters with accents before small ones within a word. Where all letters are
+ * drawn as pictures without names, words consist of nothing but unknown or ornamental signs.
+ */
+const MISSPELT =
+  /\p{L}(?:[\ufffd\p{Co}\p{Cc}‚ƒ†‡ˆ‰‹›•˜¥¶¿]\p{Ll}|[À-ÖØ-Þ]\p{Ll}{2})|\ufffd{3}|([\u2701-\u27be])(?!\1)([\u2701-\u27be])(?!\1|\2)[\u2701-\u27be]/u;
 
 function joinedAtAccents(spans: readonly TextSpan[]): Pick<TextSpan, 'start' | 'end'>[] {
   const joined: { start: number; end: number; goesOn: boolean }[] = [];
