@@ -32,18 +32,26 @@ function changesField(field: Field, { key, ctrlKey, metaKey }: KeyboardEvent): b
 /** Gives the way to end it, which frees the fields. */
 function lockFields({ container, eventBus, viewer }: ViewerEntry, documentId: string): () => void {
   const locked = new Map<Field, { readOnly: boolean }>();
+  /** Buttons that empty the form. */
+  const resetting = new Set<Element>();
   const ending = new AbortController();
   const { signal } = ending;
 
   const lockPage = async (page: PageView) => {
-    const fields = page.div.querySelectorAll<Field>(FIELDS);
     const record = getDocument(documentId);
-    if (fields.length === 0 || !record || !isSigned(record.bytes)) return;
+    if (!record || !isSigned(record.bytes)) return;
     const { lockedWidgetIds } = await import('./locked-fields.ts');
     const ids = lockedWidgetIds(await pdfDocumentCache(record.bytes, record.password));
+    if (ids.size === 0) return;
+    const annotations: { id: string; resetForm?: object }[] =
+      (await page.pdfPage?.getAnnotations({ intent: 'display' })) ?? [];
     if (signal.aborted || getDocument(documentId)?.version !== record.version) return;
-    for (const field of fields) {
-      if (!ids.has(field.dataset.elementId!)) continue;
+    for (const { id } of annotations.filter(({ resetForm }) => resetForm)) {
+      const button = page.div.querySelector(`.pushButton[data-annotation-id="${id}"]`);
+      if (button) resetting.add(button);
+    }
+    for (const field of page.div.querySelectorAll<Field>(FIELDS)) {
+      if (!ids.has(field.dataset.elementId!) || locked.has(field)) continue;
       // Phones would otherwise open their keyboard, and no script can refuse the words that it hands over.
       locked.set(field, { readOnly: takesText(field) && field.readOnly });
       if (takesText(field)) field.readOnly = true;
@@ -53,8 +61,8 @@ function lockFields({ container, eventBus, viewer }: ViewerEntry, documentId: st
 
   const ask = async (field: Field) => {
     const isWanted = await askAboutSignatures(
-      'Gesperrtes Feld ändern?',
-      'Eine Signatur in diesem Dokument sperrt dieses Feld. Andere Programme zeigen sie nach einer Änderung als ungültig.',
+      'Gesperrte Felder ändern?',
+      'Eine Signatur sperrt Felder in diesem Formular. Andere Programme zeigen sie nach einer Änderung als ungültig.',
     );
     if (!isWanted) return;
     freedStore.setState({ [documentId]: true });
@@ -64,7 +72,9 @@ function lockFields({ container, eventBus, viewer }: ViewerEntry, documentId: st
 
   const guard = (event: Event) => {
     const field = event.target as Field;
-    if (!locked.has(field)) return;
+    const button = event.type === 'click' && field.closest('.pushButton');
+    const isReset = !!button && resetting.has(button);
+    if (!locked.has(field) && !isReset) return;
     if (event instanceof KeyboardEvent && !changesField(field, event)) return;
     event.preventDefault();
     event.stopPropagation();
