@@ -51,6 +51,11 @@ describe('groupTextLines', () => {
     expect(texts(words(row, 0.6))).toEqual(['Der', 'Rat', '214']);
   });
 
+  it('keeps a figure whole whose corrected digits come from another font, fitted to the first', () => {
+    const digits = { ...item('895', 100, 0), transform: [11, 0, 0, 10, 100, 0], width: 16.5, fontName: 'g_f2' };
+    expect(texts([digits, item(',00 Euro', 116.5, 0)])).toEqual(['895,00 Euro']);
+  });
+
   it('keeps text on both sides of a border apart, unless the border ends above it', () => {
     const items = [item('Ort', 65, 100, { size: 30 }), item('Tag', 130, 100, { size: 30 })];
     const border = (from: number) => ({ horizontal: [], vertical: [{ at: 120, from, to: 200 }] });

@@ -16,14 +16,15 @@ const isHalfWide = (item: PageTextItem) => Math.abs(item.width / item.str.length
 
 /** Gives the width of the blank that belongs to an item's last word, 0 for all ordinary text. */
 export function wordBlanks(items: readonly PageTextItem[]): (item: PageTextItem) => number {
-  // The digits of many fonts are half as wide as high; only such a font's letters are, too.
+  // The digits of many fonts are half as wide as high, and a corrected amount may hold nothing else in its font; only
+  // such a font's letters are, too.
   const ordinary = new Set<string>();
   const fitted = new Set<string>();
   for (const item of items) {
     // Between words there are gaps as well.
     if (!item.transform || !/^\S+$/.test(item.str ?? '')) continue;
     if (!isHalfWide(item)) ordinary.add(item.fontName);
-    else if (isFitted(item)) fitted.add(item.fontName);
+    else if (isFitted(item) && /\p{L}/u.test(item.str)) fitted.add(item.fontName);
   }
   return (item) => (fitted.has(item.fontName) && !ordinary.has(item.fontName) ? 0.5 * scaleOf(item) : 0);
 }
