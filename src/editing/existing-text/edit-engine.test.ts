@@ -135,6 +135,13 @@ describe('one line', () => {
     expect((await wordsOf(document))[0]).toBe('Seite 498,40');
   });
 
+  test('the date at the right margin of a letter keeps its right end, also above a table whose cells share its middle', async () => {
+    const others = [at(48, 660, 'Pos. Ware'), at(507, 660, 'Summe'), at(48, 640, '1    Holz'), at(507, 640, '12,50')];
+    const document = await pageWith(`BT /F1 12 Tf ${at(492, 700, '3. Juni 26')} ${others.join(' ')} ET`);
+    await replaceLineText(document, 0, line('3. Juni 26', 492, 700), '3. Mai');
+    expect((await wordsOf(document))[0]).toBe('3. 516,700');
+  });
+
   const cells = '100 690 100 20 re 200 690 100 20 re S';
   test.each([
     ['the head of a column in its cell', 'Menge', 135, cells, [at(235, 700, 'Preis'), at(104, 680, 'Anzahl')], 132],

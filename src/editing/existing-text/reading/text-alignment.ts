@@ -199,14 +199,30 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const fellows = near.filter((text) => isSame(text.x2, right) && (isWide || Math.abs(text.x1 - left) < 3 * size));
   if (isProse && otherTexts(fellows, [line]).length > 1) return 'justify';
 
+  const [from, to] = freeRoom({ ...around, texts: [] }, line);
+  const [before, behind] = [left - from, to - right];
+  // The edge of all text on the page, like that of a letter's date: other text ends near it, or both margins are alike.
+  const { page, texts } = around;
+  const leftMargin = Math.min(...texts.map(({ x1 }) => x1)) - page.x1;
+  const isAtMargin =
+    !isWide &&
+    before > 3 * behind &&
+    texts.every(({ x2 }) => x2 < right + 0.3 * size) &&
+    (texts.some(({ x2 }) => x2 > right - 2 * size) || Math.abs(page.x2 - right - leftMargin) < 0.3 * size);
+  // Cells of a table further down have their middle there by chance.
+  const isDate = isAtMargin && !hasNeighbours(around, line);
+  const isCell = (text: Stretch) => texts.some((other) => other !== text && Math.abs(other.y - text.y) < 1);
+
   const votes = { left: 0, right: 0, center: 0 };
-  for (const { x1, x2, y: other } of near) {
+  for (const text of near) {
+    const { x1, x2, y: other } = text;
     const weight = 1 / (1 + Math.abs(other - y) / (4 * size));
     if (isSame(x1, left) !== isSame(x2, right)) votes[isSame(x1, left) ? 'left' : 'right'] += weight;
     // Long lines that differ little have nearly the same middle anyhow.
     else if (
       Math.abs(x1 - left) > (right - left > 8 * size ? 0.75 * size : SAME_EDGE * size) &&
-      Math.abs(x1 + x2 - left - right) < 2 * SAME_MIDDLE * size
+      Math.abs(x1 + x2 - left - right) < 2 * SAME_MIDDLE * size &&
+      !(isDate && isCell(text))
     )
       votes.center += weight;
   }
@@ -221,22 +237,13 @@ function alignmentOfLine(around: Surroundings, line: OldLine): BoxAlignment {
   const [best] = (['left', 'right', 'center'] as const).toSorted((a, b) => votes[b] - votes[a]);
   if (votes[best] > 0) return best;
 
-  const [from, to] = freeRoom({ ...around, texts: [] }, line);
-  const [before, behind] = [left - from, to - right];
   const hasFellow = near.some(({ x1 }) => Math.abs(x1 - left) < 3 * size);
   if (!hasFellow && !isFromLeft && before > size && Math.abs(before - behind) < 0.25 * size) return 'center';
   // Figures of one length in a column: their edges say nothing, but sums are added up from the right.
   const isFigure = (text: string) => /^[-+−]?\d{1,3}(?:\.?\d{3})*$/.test(text.trim());
   const isInColumn = isFigure(anchor.text) && near.some((text) => isFigure(text.text) && isSame(text.x1, left));
   if (isInColumn && !numbers(around, line)) return 'right';
-  // The edge of all text on the page, like that of a letter's date.
-  const isAtMargin =
-    !isWide &&
-    around.texts.every(({ x2 }) => x2 < right + 0.3 * size) &&
-    around.texts.some(({ x2 }) => x2 > right - 2 * size) &&
-    before > 3 * behind;
   // The two ends of a head or a foot stand equally far from the sides of the page.
-  const { page, texts } = around;
   const isOtherEnd = (text: Stretch) =>
     Math.abs(text.y - y) < 0.1 * size && text.x2 < left && Math.abs(text.x1 - page.x1 - page.x2 + right) < 0.3 * size;
   const isEndOfFoot = before > 3 * behind && texts.some(isOtherEnd);
