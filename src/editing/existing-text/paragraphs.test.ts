@@ -414,3 +414,27 @@ test('columns of prose far above and below a table leave its last column the roo
   await typeOver(document, [line('7,06', 280, 580)], '7,06', 'Nachtrag 7,06');
   expect(await wordsOf(document)).toEqual(expect.arrayContaining(['Nachtrag 280,580', '7,06 334,580']));
 });
+
+test('where running text fills a narrow column, lines wrap at its edge, however much room there is behind it', async () => {
+  const others = [
+    'Der Grill ist den ganzen Tag in Gang',
+    'und es gibt Salate aus der Region.',
+    'Kuchen backen die Eltern der Schule,',
+    'Wasser ist frei und kostet nichts.',
+  ];
+  const below = others.map((text, index) => `1 0 0 1 80 ${600 - 14 * index} Tm (${text}) Tj`).join(' ');
+  const { content, lines } = block([
+    'Der Verein gibt in diesem Jahr alles',
+    'Jugendlichen und der Feuerwehr im',
+    'Ort.',
+  ]);
+  const document = await pageWith(`${content} BT /F1 12 Tf ${below} ET`);
+  expect(runsText(shownRuns(document, lines))).not.toContain('\n');
+  await typeOver(document, lines, 'der Feuerwehr', 'der neuen Feuerwehr');
+  const written = await linesOf(document);
+  expect(written.slice(0, 3)).toEqual([
+    'Der Verein gibt in diesem Jahr alles',
+    'Jugendlichen und der neuen Feuerwehr',
+    'im Ort.',
+  ]);
+});

@@ -10,7 +10,7 @@ import { columnBeside, RUNNING_TEXT } from './column-beside.ts';
 import { type Follower, findFollowers } from './followers.ts';
 import { findJoints, type Joint, reachWithNextWords } from './line-joints.ts';
 import { isBlank, type Letter, type OldLine, readLine, SCAN, SOFT_HYPHEN } from './line-letters.ts';
-import { findOwnColumn } from './own-column.ts';
+import { findOwnColumn, standsInProse } from './own-column.ts';
 import { learnLetters } from './page-alphabets.ts';
 import { levelStandIns } from './stand-ins.ts';
 import {
@@ -72,7 +72,9 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
   const free = Math.min(...read.map((line) => freeRoom(around, line)[1]));
   const column = columnEdge(around, read);
   const pageText = [...around.texts, ...sorted].map(({ text }) => text).join(' ');
-  const joints = findJoints(read, { column, free, align, isItem: (line) => hasMarker(around, line) }, pageText);
+  // Beyond the column of running text there may be room, but no word goes there.
+  const end = standsInProse(around, read, column) ? Math.min(free, column) : free;
+  const joints = findJoints(read, { column, free: end, align, isItem: (line) => hasMarker(around, line) }, pageText);
   const lines = read.map((line, index) => withJoint(line, joints[index] ?? 'break'));
   const widest = align === 'justify' ? evenEdge(read) : Math.max(...read.map(({ right }) => right));
   const flows = joints.some((joint) => joint !== 'break');

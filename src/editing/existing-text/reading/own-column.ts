@@ -7,6 +7,7 @@ import { median } from '../../../formats/arithmetic.ts';
 import type { Box } from '../../../pdf/geometry/rect.ts';
 import type { OldLine } from './line-letters.ts';
 import type { OwnColumn, Surroundings } from './surroundings.ts';
+import { LEADER } from './text-alignment.ts';
 
 type Stretch = Surroundings['texts'][0];
 
@@ -29,6 +30,7 @@ const SIDEBAR = 0.6;
 const FOOT = 0.16;
 /** Points. */
 const SAME_HEIGHT = 0.5;
+const SPILL = 1;
 
 interface LaneLine extends Pick<Box, 'x1' | 'x2'> {
   y: number;
@@ -59,6 +61,16 @@ function isProse(lane: Lane, size: number): boolean {
   const lines = linesOf(lane);
   const full = lines.filter(({ x1, x2 }) => x2 - x1 > Math.max(PROSE * size, FULL * (lane.x2 - lane.x1)));
   return full.length >= FEWEST_LINES && full.length > 0.4 * lines.length;
+}
+
+/** Whether the lines stand in a column, from their left edge to `right`, that running text fills. */
+export function standsInProse({ texts }: Surroundings, lines: readonly OldLine[], right: number): boolean {
+  const [{ size }] = lines;
+  const x1 = Math.min(...lines.map(({ left }) => left));
+  const own = lines.map((line) => ({ x1: line.left, x2: line.right, y: line.y, text: line.anchor.text }));
+  const inColumn = texts.filter((text) => text.x1 > x1 - 0.1 * size && text.x2 < right + SPILL);
+  // Lines to write on are as long as full ones.
+  return own.every(({ text }) => !LEADER.test(text)) && isProse({ x1, x2: right, texts: [...own, ...inColumn] }, size);
 }
 
 /** The heights where paragraphs and rows begin: below a gap, or below a line that had room for the next word. */
