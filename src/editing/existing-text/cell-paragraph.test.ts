@@ -152,6 +152,23 @@ test.each<[string, number, Place[], number[], string[]]>([
     [],
     [],
   ],
+  [
+    'the dates of a curriculum vitae',
+    11,
+    [
+      ['03/2019 – heute', 62, 679],
+      ['Teamleiterin Einkauf bei der Firma', 188, 679],
+      ['und Vertretung des Vorstands.', 188, 665.5],
+      ['08/2014 – 02/2019', 62, 652],
+      ['Sachbearbeiterin im Einkauf, Kiel', 188, 652],
+      ['09/2011 – 07/2014', 62, 634.5],
+      ['Assistenz der Leitung', 188, 634.5],
+      ['2008 – 2011', 62, 617],
+      ['Kauffrau im Handel', 188, 617],
+    ],
+    [],
+    ['Teamleiterin Einkauf bei der Firma', 'und Vertretung des Vorstands.'],
+  ],
 ])('the cells of different rows are no text that wraps: %s', (_, size, places, borders, cell) => {
   const lines = places.map(
     ([text, x, y]): TextLine => ({

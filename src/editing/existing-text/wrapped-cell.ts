@@ -122,7 +122,10 @@ export function findWrappedCell(
     if (!flows(cell)) return false;
     const beside = rows[rowOf.get(cell)!].filter((other) => other !== cell);
     if (beside.some((other) => isNear(other) && !flows(other))) return false;
-    const isFull = beside.length + 1 >= rows[rowOf.get(startOf(aboveOf.get(cell)!))!].length;
+    const startRow = rows[rowOf.get(startOf(aboveOf.get(cell)!))!];
+    // The date of the next entry, say, below that of this one.
+    if (beside.some((other) => !isNear(other) && startRow.includes(aboveOf.get(other)!))) return false;
+    const isFull = beside.length + 1 >= startRow.length;
     if (isFull && [aboveOf.get(cell)!, cell].every(({ line }) => !/\s/.test(line.text.trim()))) return false;
     if (isSpaced && gapAbove(cell) < pitch + EXACT) return true;
     if (beside.some((other) => !isNear(other))) return false;
