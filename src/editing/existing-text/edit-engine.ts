@@ -13,7 +13,7 @@ import type { RichRun } from '../rich-text/rich-runs.ts';
 import { baseStyle } from './line-look.ts';
 import { assertLeftToRight, NOT_IN_PAGE } from './reading/line-letters.ts';
 import { type OldParagraph, readParagraph } from './reading/old-paragraph.ts';
-import { hasNeighbours, standsInRow } from './reading/surroundings.ts';
+import { endOfDrawnRow, hasNeighbours, standsInRow } from './reading/surroundings.ts';
 import { endOfRow } from './reading/text-below.ts';
 import { type LineAnchor, TextEditError } from './run-tools.ts';
 import { type NewText, newLetters, type StyleOverride, withOldMarks } from './setting/new-letters.ts';
@@ -146,9 +146,33 @@ async function setInTallerRow(
   return paragraph && { paragraph, lines: layOutWithRoom(paragraph, await lettersFor(paragraph, text), layout, true) };
 }
 
+/** In text sizes: texts of a table's row that stand closer read as one, and would be edited together from then on. */
+const BETWEEN_CELLS = 0.9;
+
+const keptApart = (paragraph: OldParagraph) => ({
+  ...paragraph,
+  around: { ...paragraph.around, clearance: BETWEEN_CELLS },
+});
+
+/** Words that would come close to the next cell of their row go on in a further line where the row can grow. */
+async function setApart(neat: OldParagraph, text: NewText, letters: readonly SetLetter[], layout: ParagraphLayout) {
+  const hasWords = (text.text.match(/\p{L}{2,}/gu) ?? []).length > 1;
+  if (layout.wrap !== false || !hasWords || endOfRow(neat.around, neat.lines) === undefined) return undefined;
+  // Borders keep them apart anyhow.
+  if (endOfDrawnRow(neat.around, neat.lines) !== undefined) return undefined;
+  const apart = keptApart(neat);
+  const missing = missingHeight(apart, letters, layout);
+  const roomy = missing ? withRoomBelow(apart, missing - roomInRow(apart)) : undefined;
+  if (!roomy) return undefined;
+  const paragraph = keptApart(roomy);
+  return { paragraph, lines: layOutWithRoom(paragraph, await lettersFor(paragraph, text), layout) };
+}
+
 async function setText(old: OldParagraph, text: NewText, layout: ParagraphLayout) {
   const letters = await lettersFor(old, text);
   const neat = withinMargins(old);
+  const apart = await setApart(neat, text, letters, layout);
+  if (apart) return apart;
   const missing = missingHeight(neat, letters, layout);
   const roomy = missing ? withRoomBelow(neat, missing - roomInRow(neat)) : undefined;
   // Where its column alone has no room, all of the page may.

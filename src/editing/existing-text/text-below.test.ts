@@ -73,6 +73,21 @@ test('a word that is wider than its table’s column goes on in the next line, a
   expect(await wordsOf(document)).toEqual(expect.arrayContaining([...cell, '2 170,686', 'Netto 80,642', '3 170,642']));
 });
 
+test('a longer heading in a table wraps before it comes close to the next one, with which it would read as one text', async () => {
+  const rows = [
+    ['Preis', 'Rabatt'],
+    ['349,00', '5 %'],
+    ['229,00', '10 %'],
+    ['89,00', '10 %'],
+  ].flatMap((cells, row) =>
+    cells.map((text, column) => `1 0 0 1 ${302 + 98 * column - 6 * text.length} ${700 - 20 * row} Tm (${text}) Tj`),
+  );
+  const document = await pageWith(`BT /F1 12 Tf ${rows.join(' ')} ET`);
+  await typeOver(document, [line('Rabatt', 364, 700)], 'Rabatt', 'Nachlass in Euro');
+  const words = await wordsOf(document);
+  expect(words).toEqual(expect.arrayContaining(['Preis 272,700', 'in 388,700', 'Euro 376,685', '349,00 266,665']));
+});
+
 test('the raised letter of "m2" in the next row of a table without lines is no row of its own', async () => {
   const rows = ['Wand streichen', 'Boden legen', 'Anfahrt', 'Summe'].flatMap((text, row) => {
     const place = (x: number) => `1 0 0 1 ${x} ${700 - 14 * row} Tm`;

@@ -41,6 +41,8 @@ export interface Surroundings {
   beside?: number;
   /** The column that can move without the rest of the page. */
   column?: OwnColumn;
+  /** In text sizes: how far the lines keep off the text beside them. */
+  clearance?: number;
 }
 
 /** Shares of the text size. */
@@ -143,12 +145,12 @@ export type Extent = Pick<OldLine, 'left' | 'right' | 'y' | 'size'>;
 /** In text sizes, with wide line spacing. Lines of one text are further apart. */
 const HALF_A_LINE = 0.82;
 
-/** In text sizes: the least distance from a text beside it. */
+/** In text sizes: the least distance from a text beside it, unless more is asked for. */
 const OFF_TEXT = 0.3;
 
 /** How far text on this baseline may reach beyond its extent. */
 export function freeRoom(
-  { texts, frames, page, beside = Infinity }: Surroundings,
+  { texts, frames, page, beside = Infinity, clearance = OFF_TEXT }: Surroundings,
   { left, right, y, size }: Extent,
 ): [number, number] {
   const end = Math.min(page.x2 - size, beside - OFF_TEXT * size);
@@ -170,7 +172,7 @@ export function freeRoom(
   // An accent or a raised letter at its end may stand over the text that follows.
   const behind = texts.filter(({ x1, x2 }) => x1 > right - size && x2 > right).map(onOneHeight);
   const before = texts.filter(({ x2 }) => x2 < left + 0.2 * size).map(onOneHeight);
-  keepOff([...behind.map((text) => ({ ...text, x1: Math.max(text.x1, right) })), ...before], OFF_TEXT * size);
+  keepOff([...behind.map((text) => ({ ...text, x1: Math.max(text.x1, right) })), ...before], clearance * size);
   keepOff(frames, 0.12 * size);
   return [from, to];
 }
