@@ -9,7 +9,7 @@ import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
 import { withAllAttachments } from './engine-attachments.mjs';
-import { withoutHiddenBlanks } from './engine-blanks.mjs';
+import { closeSpacedWords, withoutHiddenBlanks, withSpacedWords } from './engine-blanks.mjs';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withNamedComments } from './engine-comments.mjs';
 import {
@@ -102,6 +102,8 @@ function copyRenderingData() {
     withHiddenObjects,
     withAllAttachments,
     withoutHiddenBlanks,
+    closeSpacedWords,
+    withSpacedWords,
     withLateLetters,
     placeLateLetters,
     withUnnamedParts,
@@ -129,7 +131,9 @@ function copyRenderingData() {
   );
   const opened = withHiddenObjects(withAllAttachments(withKeysInBytes(streams)));
   const { worker: script, words } = withoutBrotliWords(
-    withAppendedOnly(withShortRequests(withUnnamedParts(withLateLetters(withoutHiddenBlanks(opened))))),
+    withAppendedOnly(
+      withShortRequests(withUnnamedParts(withLateLetters(withSpacedWords(withoutHiddenBlanks(opened))))),
+    ),
   );
   replaceFile(join(target, WORD_LIST), words);
   // Smaller by a little than what the library's own minifier leaves.

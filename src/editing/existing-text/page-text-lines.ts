@@ -63,7 +63,7 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
     glyphs ??= pageRuns ? pageGlyphs(pageRuns) : [];
     return glyphs;
   };
-  const lines = withWholeWords(joinBrokenLines(groupTextLines(body, barriers), barriers), readGlyphs);
+  const lines = withWholeWords(joinBrokenLines(groupTextLines(body, barriers), barriers), readGlyphs, items);
   const scene = readPageScene(pageRuns?.ops ?? []);
   const clips = new Map([...scene.settings].flatMap(([index, { clip }]) => (clip ? [[index, clip]] : [])));
   const cells = splitAtBorders(

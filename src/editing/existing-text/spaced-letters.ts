@@ -1,7 +1,8 @@
-/** Headings whose letters stand far apart: the rendering engine takes the gaps between them for blanks. */
+/** Headings whose letters stand far apart: the rendering engine may take the gaps between them for blanks. */
 
 import { median } from '../../formats/arithmetic.ts';
 import { type Glyph, glyphOrigin, isBlankGlyph } from '../../pdf/content/page-glyphs.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 
 /** Signs of a formula and numbers in a row stand apart on purpose. */
@@ -12,8 +13,16 @@ const WORD_GAP = 0.15;
 const WIDEST_GAP = 0.5;
 
 /** The lines with whole words in place of single letters. `readGlyphs` gives the letters of the page. */
-export function withWholeWords(lines: readonly TextLine[], readGlyphs: () => readonly Glyph[]): TextLine[] {
-  return lines.map((line) => (SPACED.test(line.text) ? joinLetters(line, readGlyphs()) : line));
+export function withWholeWords(
+  lines: readonly TextLine[],
+  readGlyphs: () => readonly Glyph[],
+  items: readonly PageTextItem[] = [],
+): TextLine[] {
+  return lines.map((line) => {
+    if (SPACED.test(line.text)) return joinLetters(line, readGlyphs());
+    const gap = Math.min(...line.items.map((index) => (items[index]?.str.trim() ? (items[index].letterGap ?? 0) : 1)));
+    return gap > 0 && gap < 1 ? { ...line, letterGap: gap * line.size } : line;
+  });
 }
 
 function joinLetters(line: TextLine, glyphs: readonly Glyph[]): TextLine {

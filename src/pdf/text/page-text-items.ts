@@ -21,6 +21,8 @@ export interface PageTextItem {
   dir?: string;
   /** Whether a line ends after this item. */
   hasEOL?: boolean;
+  /** How far its letters are set apart, as a share of the text size; only where that is more than usual. */
+  letterGap?: number;
   /** It was entered into a form, beside its label. */
   isAnswer?: boolean;
   /**

@@ -30,7 +30,7 @@ export interface TextLine {
   typefaces?: readonly string[];
   /** A bullet or a number stands apart before it, as text of its own or as a drawing. */
   startsItem?: boolean;
-  /** Points between its letters, where these stand so far apart that each looks like a word. */
+  /** Points between its letters, where these are set apart. */
   letterGap?: number;
 }
 
