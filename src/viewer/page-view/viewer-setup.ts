@@ -15,6 +15,7 @@ import { EDITOR_MODE_NONE } from '../engine-codes.ts';
 import type { ViewerEntry } from '../registry.ts';
 import { PageFinder } from '../search/page-finder.ts';
 import { tameEngineListeners } from './engine-listeners.ts';
+import { eventsForLinks } from './link-focus.ts';
 import { waitForFirstPage } from './read-pages.ts';
 import { wrapTextBoxes } from './text-boxes/text-box-room.ts';
 import { placeTextBoxesByUnits } from './text-boxes/text-box-units.ts';
@@ -96,7 +97,7 @@ function germanL10n(): ViewerL10n {
 export function createViewer(container: HTMLDivElement, pages: HTMLDivElement, signal: AbortSignal): ViewerEntry {
   const eventBus = new EventBus();
   const linkService = new PDFLinkService({
-    eventBus,
+    eventBus: eventsForLinks(eventBus),
     externalLinkTarget: LinkTarget.BLANK,
     externalLinkRel: 'noopener noreferrer nofollow',
   });
