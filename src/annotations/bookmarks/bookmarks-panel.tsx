@@ -31,6 +31,11 @@ interface Place {
   path: OutlinePath;
 }
 
+/** The bookmark whose title is in the field. By that title it is found again when another tool changes the document. */
+interface RenamedPlace extends Place {
+  title?: string;
+}
+
 const startsExpanded = ({ children }: Bookmark, path: OutlinePath) => path.length === 1 && children.length < 12;
 
 export function BookmarksPanel({ doc }: DocumentProps) {
@@ -38,11 +43,11 @@ export function BookmarksPanel({ doc }: DocumentProps) {
   const read = async () => ({ proxy, nodes: await listBookmarks(proxy) });
   const { value: outline, loading, error } = useLoaded(read, [proxy], { keep: true });
   const [edited, setEdited] = useState<Place>();
-  const [renaming, startRenaming] = useState<Place>();
+  const [renaming, startRenaming] = useState<RenamedPlace>();
   const typed = useRef<TypedTitle>(null);
   /** The title that was saved while the person goes on typing. */
   const [saving, setSaving] = useState<Promise<string | undefined>>();
-  const setRenaming = (place?: Place) => {
+  const setRenaming = (place?: RenamedPlace) => {
     typed.current = null;
     draftTitle(id);
     setSaving(undefined);
@@ -78,9 +83,12 @@ export function BookmarksPanel({ doc }: DocumentProps) {
       setSaving(isSaved);
     };
     // The rows may still be those before it was saved.
-    const renamed = saving ? renaming?.path : pathIn(renaming);
-    if (renamed?.join('.') === path.join('.')) {
-      const note = (text?: string) => draftTitle(id, text ? { path, shown: node.title, typed: text } : undefined);
+    const isSameRow = saving || pathIn(renaming) || renaming?.title === node.title;
+    if (isSameRow && renaming?.path.join('.') === path.join('.')) {
+      const note = (text?: string) => {
+        startRenaming((now) => (now?.title === node.title ? now : now && { ...now, title: node.title }));
+        draftTitle(id, text ? { path, shown: node.title, typed: text } : undefined);
+      };
       return <BookmarkTitleInput title={node.title} typed={typed} onType={note} onSave={save} onEnd={rename} />;
     }
     return (
@@ -90,7 +98,7 @@ export function BookmarksPanel({ doc }: DocumentProps) {
         siblings={siblings}
         isStale={loading || !!busy}
         onFollow={() => followBookmark(id, node)}
-        onRename={() => setRenaming({ proxy, path })}
+        onRename={() => setRenaming({ proxy, path, title: node.title })}
         onEdit={edit}
       />
     );

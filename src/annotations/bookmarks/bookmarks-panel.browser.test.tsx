@@ -1,0 +1,50 @@
+import { createRoot } from 'react-dom/client';
+import { expect, onTestFinished, test } from 'vitest';
+import { modifyPdf } from '../../pdf/document.ts';
+import { writeOutline } from '../../pdf/outline/outline.ts';
+import { TooltipProvider } from '../../ui/controls/tooltip.tsx';
+import { openTestDocument, type, until } from '../../viewer/view-fixture.tsx';
+import { documentStore } from '../../workspace/documents/document-store.ts';
+import { editDocument } from '../../workspace/documents/edit-document.ts';
+import { blankPages } from '../comment-fixture.ts';
+import { BookmarksPanel } from './bookmarks-panel.tsx';
+import { outlineFromHeadings } from './headings.ts';
+
+function Panel({ id }: { id: string }) {
+  const doc = documentStore(({ docs }) => docs.find((record) => record.id === id));
+  return doc && <BookmarksPanel doc={doc} />;
+}
+
+test('whoever types a title goes on typing when another tool is done with the document', async () => {
+  const bytes = await modifyPdf(await blankPages(), (doc) => {
+    writeOutline(doc, outlineFromHeadings(['Miete', 'Kaution'].map((title, page) => ({ title, page, level: 1 }))));
+  });
+  const { id } = await openTestDocument(bytes);
+  const host = document.createElement('div');
+  document.body.append(host);
+  const root = createRoot(host);
+  onTestFinished(() => {
+    root.unmount();
+    host.remove();
+  });
+  root.render(
+    <TooltipProvider>
+      <Panel id={id} />
+    </TooltipProvider>,
+  );
+  const titles = () =>
+    [...host.querySelectorAll('[role="treeitem"] button[title]')].map(({ textContent }) => textContent);
+  const titleButton = await until(() => host.querySelector<HTMLElement>('[title="Kaution"]'));
+  titleButton.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+  const field = () => host.querySelector<HTMLInputElement>('input:focus');
+  await until(field);
+  type('Bürg');
+  await editDocument(id, 'Nummerieren', (doc) => {
+    writeOutline(doc, outlineFromHeadings(['Pacht', 'Kaution'].map((title, page) => ({ title, page, level: 1 }))));
+  });
+  await until(() => titles().includes('Pacht'));
+  type('schaft');
+  expect(field()?.value).toBe('Bürgschaft');
+  field()!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  await expect.poll(titles).toEqual(['Pacht', 'Bürgschaft']);
+});
