@@ -140,6 +140,13 @@ test.each([
   ['Schönfelder', 'Schönfel\nder', ['Schönfel\nder']],
   ['K123456789', 'Krankengeld K1234\n56789 Juli', ['K1234\n56789']],
   ['1234', '12\n34', []],
+  [
+    IBAN,
+    'DE89370400440532013000, DE89 3704 0044 0532\n013000',
+    ['DE89370400440532013000', 'DE89 3704 0044 0532\n013000'],
+  ],
+  ['65170839J003', 'VSNR 65 170839 J 003, 65 170839 J 0031', ['65 170839 J 003']],
+  ['UL-AB 123', 'UL AB 123, UL–AB\n123, UL-AB 1234', ['UL AB 123', 'UL-AB\n123']],
   ['Strauß', 'Strauß, STRAUSS', ['Strauß', 'STRAUSS']],
   ['Strauss', 'Strauß', ['Strauß']],
   ['Jürgen Müller', 'juergen.mueller@a.de, Juergen Mueller', ['Juergen Mueller']],

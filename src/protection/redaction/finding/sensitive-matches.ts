@@ -210,8 +210,12 @@ const sourceOf = (term: string, division: string) =>
     .map((part) => literalSource(part, division))
     .join(HYPHEN);
 
-/** The lines of a bank statement end anywhere in a customer's number. Short ones come about by chance, in columns. */
-const LONG_NUMBER = /^(?=(?:\D*\d){6})\S+$/;
+/**
+ * Account, insurance and telephone numbers and licence plates are written in groups of any kind, or in one piece, and the
+ * lines of a bank statement end anywhere in them. Short numbers come about by chance, in columns.
+ */
+const LONG_NUMBER = /^(?=(?:\D*\d){6})(?:\S+|(?!.*\p{L}{4}).+)$|^\p{Lu}{1,3}[\s-]\p{Lu}{1,2}\s?\d{1,4}[EH]?$/u;
+const BETWEEN_GROUPS = /[\s./\u2010\u2011-]/g;
 
 /** Of a word set wide, some blanks between the letters may be left, and then a letter stands alone. */
 const SPREAD = '(?:[-\\u2010\\u00AD]\\n?| )?';
@@ -362,11 +366,9 @@ export function findSensitiveMatches(
     for (const { 0: match, index } of typed.matchAll(spread))
       if (LONE_LETTER.test(match)) add('term', 'Begriff', index, match);
     if (LONG_NUMBER.test(term)) {
-      const broken = new RegExp(
-        `${before}${Array.from(term, (sign) => literalSource(sign)).join('\\n?')}${after}`,
-        'giu',
-      );
-      for (const { 0: match, index } of typed.matchAll(broken)) add('term', 'Begriff', index, match);
+      const signs = Array.from(term.replace(BETWEEN_GROUPS, ''), (sign) => literalSource(sign));
+      const grouped = new RegExp(`${before}${signs.join(`${BETWEEN_GROUPS.source}{0,3}`)}${after}`, 'giu');
+      for (const { 0: match, index } of typed.matchAll(grouped)) add('term', 'Begriff', index, match);
     }
     const letters = new RegExp(sourceOf(term.replace(/\s+/g, ''), DIVISION), 'giu');
     for (const { start, end } of undivided) {
