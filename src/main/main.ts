@@ -47,6 +47,7 @@ function offerServices(platform: Platform, opened: OpenedFiles, updater: Updater
   });
   answerRequests(platform, {
     [CHANNELS.reread]: opened.reread,
+    [CHANNELS.look]: opened.look,
     [CHANNELS.save]: opened.save,
     [CHANNELS.serviceStatus]: system.serviceStatus,
     [CHANNELS.serviceInstall]: system.installService,

@@ -14,6 +14,13 @@ export interface OpenedFile {
 /** What names a file to the host. */
 export type HostFile = Pick<OpenedFile, 'path' | 'ticket'>;
 
+export interface FileMarks {
+  /** When it was last written, in milliseconds since the epoch. */
+  modified: number;
+  /** Bytes. */
+  size: number;
+}
+
 export interface DesktopContext {
   /** The operating system as the runtime names it: "win32", "darwin", "linux" … */
   platform: string;
@@ -50,6 +57,8 @@ export interface DesktopBridge extends DesktopContext {
   onOpenRequest(callback: () => void): EndSubscription;
   /** A file that the host has opened before, also in an earlier start, as it is now. */
   reread(file: HostFile): Promise<OpenedFile>;
+  /** Its time and length alone: reading a file from a network drive may take long. */
+  look(file: HostFile): Promise<FileMarks>;
   save(path: string, bytes: Uint8Array): Promise<true>;
   /** Whether a protected document has unsaved changes: the host words its question before closing by it. */
   reportProtectedChanges(exist: boolean): void;
@@ -80,6 +89,7 @@ export const CHANNELS = {
   openRequest: 'parvela:open-request',
   updateState: 'parvela:update-state',
   reread: 'parvela:reread',
+  look: 'parvela:look',
   save: 'parvela:save',
   protectedChanges: 'parvela:protected-changes',
   serviceStatus: 'parvela:service-status',

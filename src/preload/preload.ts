@@ -51,6 +51,7 @@ function createBridge(): DesktopBridge {
     onOpenFiles: subscribeWithBacklog(CHANNELS.openFiles),
     onOpenRequest: subscribeWithBacklog(CHANNELS.openRequest),
     reread: ({ path, ticket }) => request(CHANNELS.reread, path, ticket),
+    look: ({ path, ticket }) => request(CHANNELS.look, path, ticket),
     save: (path, bytes) => request(CHANNELS.save, path, bytes),
     reportProtectedChanges: (exist) => void request(CHANNELS.protectedChanges, exist),
     pdfService: {

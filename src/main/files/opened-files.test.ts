@@ -23,7 +23,10 @@ test('only files that the host read are written, also after they were deleted', 
   // The next start knows them still.
   expect(await openedFiles(key).reread(path('a.pdf'), ticket)).toMatchObject(content('new'));
 
+  expect(await files.look(path('a.pdf'), ticket)).toEqual({ modified: expect.any(Number), size: 3 });
+
   writeFileSync(path('missing.pdf'), 'since then');
+  await expect(files.look(path('missing.pdf'), ticket)).rejects.toThrow('Diese Datei hat Parvela nicht geöffnet.');
   await expect(files.save(path('missing.pdf'), Buffer.from('x'))).rejects.toThrow(
     'Diese Datei hat Parvela nicht geöffnet.',
   );

@@ -7,7 +7,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
-import type { OpenedFile } from '../../preload/bridge.ts';
+import type { FileMarks, OpenedFile } from '../../preload/bridge.ts';
 import { replaceFile } from './replace-file.ts';
 
 export interface OpenedFiles {
@@ -15,6 +15,7 @@ export interface OpenedFiles {
   read(paths: readonly string[]): Promise<OpenedFile[]>;
   /** Arguments come from the page, as those of `save` do. Fails with the system's error. */
   reread(path: unknown, ticket: unknown): Promise<OpenedFile>;
+  look(path: unknown, ticket: unknown): Promise<FileMarks>;
   save(path: unknown, bytes: unknown): Promise<true>;
 }
 
@@ -34,15 +35,20 @@ function ticketKey(file: string): Buffer {
   return key;
 }
 
+async function readMarks(path: string): Promise<FileMarks> {
+  const { mtimeMs, size } = await stat(path);
+  return { modified: Math.floor(mtimeMs), size };
+}
+
 async function readWhole(path: string): Promise<Omit<OpenedFile, 'ticket'>> {
   // The time first: what is written in between then counts as newer.
-  const { mtimeMs } = await stat(path);
+  const { modified } = await readMarks(path);
   const bytes = await readFile(path);
   return {
     name: basename(path),
     path,
     bytes: new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.length),
-    modified: Math.floor(mtimeMs),
+    modified,
   };
 }
 
@@ -53,6 +59,11 @@ export function openedFiles(keyFile: string): OpenedFiles {
   const isTicketFor = (path: string, ticket: unknown) => {
     const [own, given] = [ticketFor(path), String(ticket)].map((text) => Buffer.from(text));
     return own.length === given.length && timingSafeEqual(own, given);
+  };
+  const checkTicket = (path: unknown, ticket: unknown): string => {
+    if (typeof path !== 'string') throw new Error('Ungültige Anfrage.');
+    if (!isTicketFor(path, ticket)) throw new Error('Diese Datei hat Parvela nicht geöffnet.');
+    return path;
   };
   const read = async (path: string): Promise<OpenedFile> => ({ ...(await readWhole(path)), ticket: ticketFor(path) });
   return {
@@ -67,12 +78,12 @@ export function openedFiles(keyFile: string): OpenedFiles {
       return files;
     },
     async reread(path, ticket) {
-      if (typeof path !== 'string') throw new Error('Ungültige Anfrage.');
-      if (!isTicketFor(path, ticket)) throw new Error('Diese Datei hat Parvela nicht geöffnet.');
+      const file = checkTicket(path, ticket);
       // Also when it is gone: saving may write it anew.
-      allowed.add(path);
-      return read(path);
+      allowed.add(file);
+      return read(file);
     },
+    look: async (path, ticket) => readMarks(checkTicket(path, ticket)),
     async save(path, bytes) {
       if (typeof path !== 'string' || !(bytes instanceof Uint8Array)) throw new Error('Ungültige Anfrage.');
       const file = resolve(path);

@@ -27,8 +27,13 @@ export function noteContent(handle: FileHandle, file: Pick<File, 'lastModified' 
 export async function isChangedElsewhere(handle: FileHandle): Promise<boolean> {
   const { seen } = handle;
   // A file that is gone is nobody's work; writing it will say so.
-  const file = seen && (await handle.readFile().catch(() => null));
+  const file = seen && (await handle.look?.().catch(() => null));
   if (!file || (file.size === seen.size && file.lastModified === seen.modified)) return false;
   if (file.size !== seen.size || !seen.digest) return true;
-  return (await sha256Hex(await readFileBytes(file))) !== seen.digest;
+  // One that can't be read may well be somebody's work.
+  const bytes = await handle
+    .readFile()
+    .then(readFileBytes)
+    .catch(() => null);
+  return !bytes || (await sha256Hex(bytes)) !== seen.digest;
 }

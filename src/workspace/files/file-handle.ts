@@ -19,6 +19,8 @@ export interface FileHandle {
   /** Read it again after a write: a cloud file that met a conflict was written under another name. */
   readonly name: string;
   readFile(): Promise<File>;
+  /** Its time and length now, without reading it whole. Absent where these tell nothing about changes. */
+  look?(): Promise<Pick<File, 'lastModified' | 'size'>>;
   /** Only a writer to a server minds the signal, which ends the write. */
   openWriter(signal?: AbortSignal): Promise<FileWriter>;
   /** Lies on a server, which may keep whoever writes to it waiting. */
@@ -77,6 +79,7 @@ export function platformFileHandle(native: FileSystemFileHandle): FileHandle {
       return native.name;
     },
     readFile: () => native.getFile(),
+    look: () => native.getFile(),
     openWriter: async () => {
       const stream = await native.createWritable();
       return {

@@ -17,6 +17,7 @@ test('a file of the host is read and written by the host, and a refusal is put i
       ...{ name: 'a.pdf', path, ticket, modified: 1 },
       bytes: bytes(disk.get(path)!),
     }),
+    look: async ({ path }: { path: string }) => ({ modified: 1, size: disk.get(path)!.length }),
   };
   const at = (path: string) => desktopFileHandle(bridge, { path, ticket: 't' });
   const handle = at('/x/a.pdf');
@@ -27,6 +28,7 @@ test('a file of the host is read and written by the host, and a refusal is put i
   await writer.close();
   const file = await handle.readFile();
   expect([await file.text(), file.name, file.type]).toEqual(['new', 'a.pdf', 'application/pdf']);
+  expect(await handle.look?.()).toEqual({ lastModified: 1, size: 3 });
 
   for (const [message, words] of [
     ["EACCES: permission denied, access '/x/a.pdf'", 'schreibgeschützt'],
@@ -43,7 +45,10 @@ test('a file of the host is read and written by the host, and a refusal is put i
 });
 
 test('a question for access that the platform does not allow is a refusal in words', async () => {
-  const handle = desktopFileHandle({ save: async () => true, reread: vi.fn() }, { path: '/x/a.pdf', ticket: 't' });
+  const handle = desktopFileHandle(
+    { save: async () => true, reread: vi.fn(), look: vi.fn() },
+    { path: '/x/a.pdf', ticket: 't' },
+  );
   const refuse = async () => {
     throw new DOMException('', 'SecurityError');
   };

@@ -4,7 +4,7 @@ import type { DesktopBridge, HostFile, OpenedFile } from '../../../preload/bridg
 import { chunkWriter } from '../chunk-writer.ts';
 import type { FileHandle } from '../file-handle.ts';
 
-type FileBridge = Pick<DesktopBridge, 'save' | 'reread'>;
+type FileBridge = Pick<DesktopBridge, 'save' | 'reread' | 'look'>;
 
 export function fileFromHost({ name, bytes, modified }: OpenedFile): File {
   const type = /\.pdf$/i.test(name) ? 'application/pdf' : '';
@@ -18,6 +18,10 @@ export function desktopFileHandle(bridge: FileBridge, { path, ticket }: HostFile
     name: path.split(/[\\/]/).at(-1)!,
     hostFile: { path, ticket },
     readFile: async () => fileFromHost(await bridge.reread({ path, ticket })),
+    async look() {
+      const { modified, size } = await bridge.look({ path, ticket });
+      return { lastModified: modified, size };
+    },
     openWriter: async () => chunkWriter(async (written) => void (await bridge.save(path, written))),
     // Files of the same name may lie in different folders.
     sameFileAs: async (other) => other.hostFile?.path === path,

@@ -137,7 +137,7 @@ async function writeFile(
   if (target === null) return null;
   if (!target) throw new WriteError('Hier lässt sich kein anderer Ort wählen.');
   await writeToHandle(target, bytes, signal);
-  await target.readFile().then(
+  await target.look?.().then(
     (file) => noteContent(target, file, bytes),
     () => {},
   );
