@@ -9,6 +9,7 @@ import { allFields } from '../fields/form-fields.ts';
 import { detectFields, detectFieldsOn } from './detect-fields.ts';
 import { formPage, formText } from './form-fixture.ts';
 import { readPicture } from './scans/read-picture.ts';
+import { findPrint } from './scans/scan-print.ts';
 
 describe('detectFields', () => {
   it('covers the strokes between the groups of an account number, which would join an entry as ones', async () => {
@@ -635,6 +636,18 @@ describe('detectFieldsOn a picture', () => {
       }
     }
     expect(detectFieldsOn(readPicture(scan, 2), new Set())).toEqual([]);
+  });
+
+  it('a row of dots without a word before it keeps them all, also below the specks of a hatched chart', () => {
+    const dots = Array.from({ length: 50 }, (_, index): [number, number, number, number] => [
+      62 + 6 * index,
+      102,
+      2,
+      2,
+    ]);
+    const { data, width, height } = picture(400, 200, [[68, 94, 2, 2], ...dots]);
+    const ink = { data: data.map((gray) => (gray < 100 ? 1 : 0)), width, height };
+    expect(findPrint(ink, 2).dotRows).toMatchObject([{ x1: 62 }]);
   });
 
   it.each(['[]Latex', 'OLatex', 'Latex', '[JLatex', '[_]Latex'])(

@@ -18,6 +18,8 @@ const FEWEST_DOTS = 10;
 const WIDEST_DOT_GAP = 6;
 /** In points: the dots of a colon stand at most this far apart. */
 const COLON = 6;
+/** In points: how far letters such as "g" reach below their line. */
+const DESCENT = 3;
 /** Of those that a word ends with. */
 const MOST_DOTS_IN_WORD = 3;
 
@@ -106,8 +108,18 @@ function takeDotRows(pieces: InkPiece[], scale: number): { rows: Box[]; rest: In
   const single = open.filter((dots) => dots.length < FEWEST_DOTS).flat();
   const isInColon = ({ x1, x2, y1 }: InkPiece) =>
     single.some((upper) => upper.x1 < x2 && upper.x2 > x1 && upper.y2 < y1 && y1 - upper.y2 < COLON * scale);
-  // The dots of "Nr.:" stand in the row, too.
-  const rows = long.map((dots) => dots.slice(dots.slice(0, MOST_DOTS_IN_WORD).findLastIndex(isInColon) + 1));
+  const letters = pieces.filter((piece) => !isDot(piece));
+  const followsWord = ([{ x1, y1, y2 }]: InkPiece[]) =>
+    letters.some(
+      (letter) =>
+        letter.y1 < y1 &&
+        Math.abs(letter.y2 - y2) <= DESCENT * scale &&
+        Math.abs(x1 - letter.x2) <= WIDEST_DOT_GAP * scale,
+    );
+  // The dots of "Nr.:" stand in the row, too. Hatched areas have dots above each other everywhere.
+  const rows = long.map((dots) =>
+    followsWord(dots) ? dots.slice(dots.slice(0, MOST_DOTS_IN_WORD).findLastIndex(isInColon) + 1) : dots,
+  );
   const taken = new Set(rows.flat());
   return {
     rows: rows.map((dots) => ({
