@@ -168,22 +168,22 @@ test('on a scan, what is typed after a press shows at once and goes to the line 
   expect(y - second.y).toBeCloseTo(27, 0);
 });
 
-test('a press ticks the box of a scan once, however often it is made while the picture is looked through', async () => {
-  const doc = await openTestDocument(await scannedPdf([{ lines: ['□ ja'] }]));
+test('boxes of a scan are all ticked, also when they are pressed again while the picture is looked through', async () => {
+  const doc = await openTestDocument(await scannedPdf([{ lines: ['□ ja', '□ nein'] }]));
   shown = await showDocument(doc);
   await until(() => shown.entry.container.matches('.pv-direct'));
   const { slots } = await loadTypingSlots(doc, 1);
-  const box = slots.find(({ kind }) => kind === 'check')!;
   const { div, viewport } = await pageDrawn(shown.entry, 1);
   const { left, top } = div.getBoundingClientRect();
-  const [right, down] = viewport.convertToViewportPoint((box.x1 + box.x2) / 2, (box.y1 + box.y2) / 2);
-  const place = { bubbles: true, clientX: left + right, clientY: top + down };
-  for (const event of ['pointerdown', 'pointerup', 'pointerdown', 'pointerup'])
-    div.dispatchEvent(new PointerEvent(event, place));
-  await until(() => getDocument(doc.id)!.version !== doc.version);
+  const boxes = slots.filter(({ kind }) => kind === 'check');
+  for (const { x1, x2, y1, y2 } of [...boxes, ...boxes]) {
+    const [right, down] = viewport.convertToViewportPoint((x1 + x2) / 2, (y1 + y2) / 2);
+    const place = { bubbles: true, clientX: left + right, clientY: top + down };
+    for (const event of ['pointerdown', 'pointerup']) div.dispatchEvent(new PointerEvent(event, place));
+  }
   await writeDrafts(doc.id, true);
   const saved = await runDocumentTask(doc.id, 'Speichern', async () => getDocument(doc.id)!.bytes);
-  expect(readOwnTexts(await loadPdf(saved!), 0).map(({ text }) => text)).toEqual(['X']);
+  expect(readOwnTexts(await loadPdf(saved!), 0).map(({ text }) => text)).toEqual(['X', 'X']);
 });
 
 test('a double click waits for the text before it, which gets the letters typed for it', async () => {

@@ -40,7 +40,7 @@ import {
 } from './direct-edit-hits.ts';
 import { type DirectView, type HoveredText, isTextOpen } from './hovered-text.ts';
 import { ownTextAt } from './object-hits.ts';
-import { type FingerPress, placeOnScan } from './place-on-scan.ts';
+import { type FingerPress, placeOnScan, pressOnScan, type ScanPress } from './place-on-scan.ts';
 import { printedEntryAt } from './printed-entry.ts';
 import { caretInOwnText, wordAtCaret, wordInOwnText } from './word-at-selection.ts';
 
@@ -94,14 +94,14 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     return placeAt(spot);
   };
   /** A press alone opens no text of another program, but what is typed after it must not be lost. */
-  const typingOnAt = async (spot: Spot, hit: PageHit, finger?: FingerPress) => {
+  const typingOnAt = async (spot: Spot, hit: PageHit, press: ScanPress) => {
     const [record, point] = [getDocument(documentId), pointOfHit(documentId, hit)];
     const caret = isOnText(spot.target) ? textCaretAt(spot) : null;
     const node = caret?.startContainer;
     const [shown, offset] = node instanceof Text ? [node.data, caret!.startOffset] : ['', 0];
     const entry = record && point && (await printedEntryAt(record, hit.page, point).catch(() => null));
     if (!entry) {
-      const open = record && (await placeOnScan(record, hit, [shown, offset], finger).catch(() => null));
+      const open = record && (await placeOnScan(record, hit, [shown, offset], press).catch(() => null));
       return open && { open, isCertain: false };
     }
     const { line, text, isOnLetters, isCertain } = entry;
@@ -139,6 +139,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       if (isAwaited()) missTypeAhead();
       return true;
     }
+    const press = hit && !slot && opensText && !isTextSelected() ? pressOnScan(documentId, hit, finger) : null;
     if (!isAwaited()) {
       // Whoever goes down a checklist presses the next box while this one is being looked up.
       if (hit && slot?.kind === 'check') void toggleCheckMark(documentId, hit.page, slot);
@@ -149,7 +150,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       const entry = hit && !isTextSelected() && opensText && (await entryAtHit(documentId, hit, textCaretAt(spot)));
       if (!isAwaited()) return true;
       if (!entry || isTextSelected()) {
-        const typeOn = hit && opensText && !isTextSelected() ? await typingOnAt(spot, hit, finger) : null;
+        const typeOn = press && hit && !isTextSelected() ? await typingOnAt(spot, hit, press) : null;
         if (!isAwaited()) return true;
         if (typeOn && (typeOn.isCertain ? hasTypedAhead() : hasTypedWord())) typeOn.open();
         else {

@@ -39,40 +39,56 @@ export interface FingerPress {
   isLast: () => boolean;
 }
 
+/** What became of a press. */
+export interface ScanPress {
+  isTicked: boolean;
+  /** What is typed decides by itself what it means. */
+  isTyped: boolean;
+}
+
+async function answerOnScan(documentId: string, hit: PageHit, press: ScanPress, finger?: FingerPress): Promise<void> {
+  const [record, view] = [getDocument(documentId), viewOfHit(documentId, hit)];
+  const point = pointOfHit(documentId, hit);
+  if (!record || !view || !point || !(await isScannedPage(record, hit.page))) return;
+  const reach = finger ? FINGER_TARGET / pixelsPerPoint(view.viewport) : 0;
+  const isOnEntry = finger && (await ownTextAt(record, hit, view)) !== null;
+  // Looking through the picture takes a second or more: as a rule it is done before the hands are back on the keys.
+  const places = await loadTypingSlots(record, hit.page).catch(() => null);
+  const box = places && tickNear(places.slots, ...point, reach);
+  if (press.isTyped || (finger && !(await finger.isAlone()))) return;
+  press.isTicked = box !== null;
+  if (box) return tick(documentId, hit.page, box);
+  if (isOnEntry || !finger?.isLast() || isTextOpen()) return;
+  const place = placementOnScan(documentId, hit.page, point, places, view.pdfPageRotate);
+  if (place.slot) openPlacement(place);
+}
+
+/** On a scan, a press ticks a box, and a finger also opens a place to write. Nothing on other pages. */
+export function pressOnScan(documentId: string, hit: PageHit, finger?: FingerPress): ScanPress {
+  const press = { isTicked: false, isTyped: false };
+  answerPress(answerOnScan(documentId, hit, press, finger));
+  return press;
+}
+
 /**
- * What opens the place that was pressed, once something is typed; null on pages that aren't scans. A tick box needs only
- * the press. `shown` and `offset` tell where in the page's text was pressed.
+ * What opens the place that was pressed, once something is typed; null on pages that aren't scans. `shown` and `offset`
+ * tell where in the page's text was pressed.
  */
 export async function placeOnScan(
   record: OpenDocument,
   hit: PageHit,
   [shown, offset]: readonly [shown: string, offset: number],
-  finger?: FingerPress,
+  press: ScanPress,
 ): Promise<(() => void) | null> {
   if (!(await isScannedPage(record, hit.page))) return null;
   const view = viewOfHit(record.id, hit);
   const point = pointOfHit(record.id, hit);
   if (!view || !point) return null;
-  let isTyped = false;
-  let isTicked = false;
   const own = await ownTextAt(record, hit, view);
-  const answer = async () => {
-    // Looking through the picture takes a second or more: as a rule it is done before the hands are back on the keys.
-    const places = await loadTypingSlots(record, hit.page).catch(() => null);
-    const reach = finger ? FINGER_TARGET / pixelsPerPoint(view.viewport) : 0;
-    const box = places && tickNear(places.slots, ...point, reach);
-    if (isTyped || (finger && !(await finger.isAlone()))) return;
-    isTicked = box !== null;
-    if (box) return tick(record.id, hit.page, box);
-    if (own || !finger?.isLast() || isTextOpen()) return;
-    const place = placementOnScan(record.id, hit.page, point, places, view.pdfPageRotate);
-    if (place.slot) openPlacement(place);
-  };
-  answerPress(answer());
   return async () => {
-    isTyped = true;
+    press.isTyped = true;
     // Who ticks a box by a press may type the x all the same.
-    if (isTicked) return missTypeAhead();
+    if (press.isTicked) return missTypeAhead();
     if (own) {
       const caret = caretInOwnText(own.text, shown, offset);
       return openPlacement({ ...placementOfOwnText(record.id, own), selectAt: [caret, caret], isOnScan: true });

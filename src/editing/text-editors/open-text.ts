@@ -104,7 +104,8 @@ export function answerPress(answer: Promise<unknown>): void {
 
 async function pressesAnswered(): Promise<void> {
   if (presses.size === 0) return;
-  await Promise.all(presses);
+  // On a scan, the answer to a press leads to another one.
+  while (presses.size > 0) await Promise.all(presses);
   // The mark's edit takes its place in the document's queue a moment later.
   await new Promise((resolve) => setTimeout(resolve));
 }
