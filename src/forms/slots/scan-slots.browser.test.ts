@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { addOwnText } from '../../editing/own-text/own-text.ts';
 import type { TextStyle } from '../../editing/rich-text/rich-runs.ts';
-import { scannedPdf } from '../../ocr/scan-fixture.ts';
+import { SCAN, scannedPdf } from '../../ocr/scan-fixture.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { openRenderDocument } from '../../pdf/render-document.ts';
 import { turnBox } from '../../pdf/text/page-turn.ts';
@@ -40,3 +40,15 @@ test.each([
     expect(draw).not.toHaveBeenCalled();
   },
 );
+
+test('marks and entries of an earlier day keep their places: the box can be unticked, and nobody is led to a written line', async () => {
+  const document = await loadPdf(await scannedPdf([{ lines: ['□ ja', 'Name: ______ Ort: _____'] }]));
+  await addOwnText(document, 0, [SCAN.left + 1, SCAN.height - SCAN.top + 1], 'X', STYLE);
+  await addOwnText(document, 0, [SCAN.left + 60, SCAN.height - SCAN.top - 27], 'Yılmaz', STYLE);
+  const { slots } = await loadScanSlots(await shownDocument(await savePdf(document)), 1);
+  expect(slots.map(({ kind, filled }) => [kind, filled])).toEqual([
+    ['check', true],
+    ['line', true],
+    ['line', false],
+  ]);
+});

@@ -4,6 +4,7 @@
  */
 
 import { sha256Hex } from '../../crypto/digest.ts';
+import { isDrawnBy, loadOwnTexts } from '../../editing/own-text/own-text-hits.ts';
 import { askWorker } from '../../formats/ask-worker.ts';
 import { listPageImages } from '../../pdf/content/image-placements.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
@@ -21,16 +22,19 @@ import type { Slot } from './slot.ts';
 interface PicturedSlots {
   slots: Slot[];
   turn: PageTurn;
-  /** The texts that the page had when its picture was looked through. What joins them are entries. */
+  /** The page's texts beside the entries, when its picture was looked through. What joins them are entries. */
   known: ReadonlySet<string>;
 }
 
 const keyOf = ({ str, transform: [, , , , x, y] }: PageTextItem) => `${str} ${x.toFixed(1)} ${y.toFixed(1)}`;
 
-async function findInPicture({ proxy }: ShownDocument, pageNumber: number): Promise<PicturedSlots> {
+/** Of a form that was filled before, the picture is looked through as if nothing had been written on it. */
+async function findInPicture(document: ShownDocument, pageNumber: number): Promise<PicturedSlots> {
+  const { proxy } = document;
   const shown = await proxy.getPage(pageNumber);
-  const items = await measuredTextItems(shown);
-  const scan = await drawScan(proxy, pageNumber);
+  const entries = (await loadOwnTexts(document, pageNumber)).flatMap(({ runs }) => runs);
+  const items = (await measuredTextItems(shown)).filter((item) => !isDrawnBy(entries, item));
+  const scan = await drawScan(proxy, pageNumber, { withoutText: entries.length > 0 });
   const turn = pageTurn(shown.rotate);
   const request: ScanRequest = { scan, items, turn };
   const slots = await askWorker<Slot[]>(

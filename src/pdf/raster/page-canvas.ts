@@ -32,6 +32,8 @@ export type PageCanvasOptions = CanvasSize & {
    * which takes minutes for the drawings of office programs.
    */
   withoutKnockout?: boolean;
+  /** Leaves out letters, such as those typed onto a scan. */
+  withoutText?: boolean;
   signal?: AbortSignal;
 };
 
@@ -78,12 +80,15 @@ function goOnWithoutFrames(task: RenderTask, { smooth, withoutKnockout }: PageCa
   };
 }
 
+const isNoText = (index: number, { fnArray }: { fnArray: readonly number[] }) => fnArray[index] !== OPS.showText;
+
 async function draw(page: PDFPageProxy, { canvas, viewport }: PageCanvas, options: PageCanvasOptions): Promise<void> {
-  const { annotations = true, intent, signal } = options;
+  const { annotations = true, intent, withoutText, signal } = options;
   signal?.throwIfAborted();
   const shown = annotations === 'typed' ? AnnotationMode.ENABLE_STORAGE : AnnotationMode.ENABLE;
   const annotationMode = annotations ? shown : AnnotationMode.DISABLE;
-  const task = page.render({ canvas, viewport, intent, annotationMode, background: '#ffffff' });
+  const operationsFilter = withoutText ? isNoText : undefined;
+  const task = page.render({ canvas, viewport, intent, annotationMode, operationsFilter, background: '#ffffff' });
   goOnWithoutFrames(task, options);
   const cancel = () => task.cancel();
   signal?.addEventListener('abort', cancel);
