@@ -72,3 +72,30 @@ test('names of groups above shaded rows of one line each stay with those of thei
     ],
   });
 });
+
+test('names in several rows above shaded ones stay with their table, though the lowest row of them has no shade', () => {
+  const rows = ['Bretagne', 'Corse', 'Grand Est', 'Hauts-de-France', 'Normandie'];
+  const items = [
+    ...lineOf(706, ['dont', 378]),
+    ...lineOf(698, ['Population', 170]),
+    ...lineOf(689, ['Région', 57], ['Hommes', 271], ['Femmes', 369], ['Étrangers', 459]),
+    ...lineOf(672, ['milliers', 275], ['%', 481]),
+    ...lineOf(655, ['Auvergne-Rhône-', 57], ['599,3', 214], ['440,5', 302], ['510,8', 407], ['14,1', 509]),
+    ...lineOf(644, ['Alpes', 57]),
+    ...rows.flatMap((name, row) =>
+      lineOf(627 - 17 * row, [name, 57], ['371,5', 214], [`${row + 2}62,7`, 302], ['456,6', 407], ['18,3', 509]),
+    ),
+  ];
+  const cells = [51, 148, 244, 340, 437, 533];
+  const shade = (y1: number, y2: number, first = 1) =>
+    cells.slice(first).map((x2, index) => ({ x1: cells[first + index - 1], x2, y1, y2 }));
+  const strokes = [...shade(683, 701, 3), ...shade(638, 666), ...shade(605, 621), ...shade(571, 587)];
+  const horizontal = [
+    { at: 718, from: 51, to: 533 },
+    { at: 700, from: 244, to: 533 },
+    { at: 554, from: 51, to: 533 },
+  ];
+  const page = flowPageOf({ items, strokes, rulings: { ...RULINGS, horizontal }, boldFonts: new Set() }).flat();
+  expect(page).toMatchObject([{ kind: 'table', headerRows: 3 }]);
+  expect(page).toMatchObject([{ rows: { 0: ['Région', 'Population', 'dont', '', ''], length: 9 } }]);
+});

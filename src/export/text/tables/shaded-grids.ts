@@ -189,6 +189,14 @@ function edgesOfRows(stack: readonly Band[], bands: readonly Band[], source: Sou
   const [top, bottom] = [endOfRow(source, first, true, usual), endOfRow(source, last, false, usual)];
   const heights = [top, ...edges, bottom].filter((height) => height !== undefined);
   if (heights.some(Number.isNaN)) return undefined;
+  // The same above a first row without shade, as one of units.
+  const isAboveTop = (other: Band) =>
+    !stack.includes(other) &&
+    other.y1 > heights[0] - 1 &&
+    other.y1 < heights[0] + usual.above + SAME_ROOM &&
+    other.x1 > first.x1 + 1 &&
+    other.x1 < first.x2;
+  if (bands.some(isAboveTop)) return undefined;
   // Rows of one line each are told apart without their shade, and then so are the names above them.
   const isWrapped = (end: number, index: number) =>
     textsIn(items, first, end, edges[index])!.some((texts) => linesOf(texts).length > 1);
