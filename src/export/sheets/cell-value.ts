@@ -224,7 +224,7 @@ const FEWEST_LETTERED = 2;
 const MISREAD_SIDE = /^(.*\d[.,]\d\d) ?(?:(H)|8?S|[58$])$/;
 
 /** Of bank statements. Elsewhere, as in the books of a company, debit can be what counts as plus. */
-const ON_STATEMENT = /\b(?:Kontostand|Valuta|Wertstellung|Buchungstag|Bu\.?-Tag)\b/;
+const ON_STATEMENT = /\b(?:Kontostand|Valuta|Wertstellung|Buchungstag|Bu\.?-Tag)\b/i;
 
 export const isStatement = (rows: readonly (readonly string[])[]) =>
   rows.some((row) => row.some((text) => ON_STATEMENT.test(text)));

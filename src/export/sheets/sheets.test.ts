@@ -447,6 +447,12 @@ test.each([
     [number(-9, 'decimal', 2), number(7.5, 'decimal', 2)],
   ],
   [
+    'debit and credit below names in capital letters',
+    'VALUTA',
+    ['9,00 S', '7,50 H'],
+    [number(-9, 'decimal', 2), number(7.5, 'decimal', 2)],
+  ],
+  [
     'debit and credit on a scanned statement',
     'Valuta',
     ['9,00 S', '7,50 H', '41,62S', '34,32 5', '3.654,95 8S', '8,10H'],
