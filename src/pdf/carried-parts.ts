@@ -121,7 +121,7 @@ const CARRIED_PARTS = {
   },
   foreignNotes: {
     entries: { catalog: ['PieceInfo'], pages: ['PieceInfo'] },
-    editing: 'stays',
+    editing: 'stays while true',
     copying: 'stays behind',
     cleaning: 'metadata',
     redacting: 'goes',

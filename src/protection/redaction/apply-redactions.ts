@@ -4,7 +4,7 @@
  */
 
 import { PDFArray, type PDFDocument, type PDFFont, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
-import { bytesEqual, decodeLatin1, encodeLatin1 } from '../../formats/bytes.ts';
+import { bytesEqual, encodeLatin1 } from '../../formats/bytes.ts';
 import { groupBy } from '../../formats/group-by.ts';
 import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
@@ -13,12 +13,13 @@ import { coveredAreas, coveredPoint, REDACTED_POINT, SCANNED_POINT } from '../..
 import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
+import { dropXmpPreviews } from '../../pdf/former-looks.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dropClaims } from '../../pdf/metadata/xmp-claims.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { someDict, walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { pruneUnreachableObjects } from '../../pdf/prune.ts';
-import { pageResources, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { eraseObjects, strayPages, structureDicts } from '../sanitising/erase-objects.ts';
 import { removeForeignNotes, removeMetadata } from '../sanitising/remove-metadata.ts';
 import { picturedText } from './finding/pictured-text.ts';
@@ -153,11 +154,7 @@ function removeStructure(doc: PDFDocument): void {
 /** Layout programs keep small pictures of the pages, and even their whole source, in the metadata. */
 function removePreviews(doc: PDFDocument): void {
   removeForeignNotes(doc);
-  const xmp = decodeLatin1(tryDecodeStream(doc, entryAt(doc.catalog, 'Metadata')) ?? new Uint8Array());
-  const bare = xmp.replace(/<(\w+:(?:Thumbnails|PageInfo))[\s>].*?<\/\1\s*>/gs, '');
-  if (bare === xmp) return;
-  const packet = doc.context.stream(encodeLatin1(bare), { Type: 'Metadata', Subtype: 'XML' });
-  doc.catalog.set(pdfName('Metadata'), doc.context.register(packet));
+  dropXmpPreviews(doc);
 }
 
 function countByReason(pageIndex: number, marks: readonly RedactionMark[], lost: LostWords): RedactionReport['marks'] {

@@ -5,6 +5,7 @@ import { readXmpText } from '../../pdf/catalog-metadata.ts';
 import { ALLOWS, allowedChanges } from '../../pdf/certification.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { loadPdfForChange, pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { watchFormerLooks } from '../../pdf/former-looks.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { keepingPages } from '../../pdf/xfa/hidden-pages.ts';
 import type { SavedChange } from '../files/converters.ts';
@@ -13,6 +14,9 @@ import { hasByteRange, holdsTextDocument } from './file-marks.ts';
 
 const LOST_TEXT_DOCUMENT =
   'In dieser Datei steckt auch das Dokument zum Bearbeiten in LibreOffice. Es geht beim Speichern verloren; speichere unter anderem Namen, um es zu behalten.';
+
+const LOST_DRAWING =
+  'In dieser Datei steckte auch die Zeichnung für ein Grafikprogramm, mit dem alten Stand der Seite. Sie ist entfernt; speichere unter anderem Namen, um sie zu behalten.';
 
 export type Change = (doc: PDFDocument) => unknown;
 
@@ -45,10 +49,13 @@ export async function loadForRewriting(bytes: Uint8Array, password?: string): Pr
 export async function rewrite(changing: Changing): Promise<SavedChange> {
   const { bytes, password } = changing;
   const doc = await loadForRewriting(bytes, password);
+  const dropFormerLooks = watchFormerLooks(doc);
   await allowedChange(changing)(doc);
+  const hadDrawing = dropFormerLooks();
   const save = followsStandard(doc) && (await contributed.converters.standards?.());
   const saved = save ? await save(doc, bytes, password) : { bytes: await savePdf(doc), lost: [] };
-  return holdsTextDocument(bytes) ? { ...saved, lost: [...saved.lost, LOST_TEXT_DOCUMENT] } : saved;
+  const gone = [...(hadDrawing ? [LOST_DRAWING] : []), ...(holdsTextDocument(bytes) ? [LOST_TEXT_DOCUMENT] : [])];
+  return { ...saved, lost: [...saved.lost, ...gone] };
 }
 
 export async function append(changing: Changing): Promise<SavedChange> {
