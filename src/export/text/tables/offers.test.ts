@@ -176,3 +176,40 @@ test('the first item begins below the names of all columns, though its number st
   const [table] = tablesOf(lines, [760, 746, 707, 681, 668]);
   expect(table[1]).toEqual(['1.10', text, '12', '118,00', '1.416,00']);
 });
+
+const DESCRIPTION = [
+  'Regalboden Eiche hell, 80 × 30 cm, geölt,',
+  'mit vier verdeckten Trägern und Dübeln.',
+  'Einbau am Vormittag. Abfuhr des alten',
+  'Regals und der Verpackung inbegriffen.',
+  'Fünf Jahre Garantie auf alle Teile.',
+];
+
+/** An item whose text has this many lines, beside the first of which its amounts stand. */
+function longItem(count: number, price: string): Line[] {
+  const [first, ...others] = Array.from({ length: count }, (_, index) => DESCRIPTION[index % DESCRIPTION.length]);
+  return [
+    [22, [first, 50], to(340, '1 Satz'), to(420, price), to(500, price)],
+    ...others.map((text): Line => [12, [text, 50]]),
+  ];
+}
+
+test.each([
+  ['several items', [10, 15, 5]],
+  ['a single item, which looks like a column of text', [20]],
+])('items without numbers keep their long texts and their rows: %s', (_, counts) => {
+  const lines: Line[] = [
+    [0, ['Übergasse 3', 50]],
+    [12, ['89073 Ulm', 50]],
+    [30, ['Bezeichnung', 50], to(340, 'Menge'), to(420, 'Einzelpreis'), to(500, 'Betrag')],
+    ...counts.flatMap((count, index) => longItem(count, `1.23${index},56`)),
+    [30, to(420, 'Nettobetrag'), to(500, '3.703,68')],
+    [14, to(420, 'USt. auf 3.703,68'), to(500, '703,70')],
+  ];
+  const [[names, ...rows]] = tablesOf(lines);
+  expect(names).toEqual(['Bezeichnung', 'Menge', 'Einzelpreis', 'Betrag']);
+  for (const [index, count] of counts.entries()) {
+    const text = Array.from({ length: count }, (_, line) => DESCRIPTION[line % DESCRIPTION.length]).join(' ');
+    expect(rows[index]).toEqual([text, '1 Satz', `1.23${index},56`, `1.23${index},56`]);
+  }
+});

@@ -8,7 +8,7 @@ import type { FlowPart, FlowPiece, FlowRow } from '../flow-rows.ts';
 import { partUneven } from './beside-tables.ts';
 import { CAPTION } from './caption.ts';
 import { beginsItem, isItemNumber } from './cells/item-number.ts';
-import { isNumeric, YEAR } from './cells/numeric-text.ts';
+import { isNumeric, isPriced, YEAR } from './cells/numeric-text.ts';
 import { partRareDates } from './cells/rare-dates.ts';
 import { type Atom, rowAtoms, usualBlank } from './cells/row-atoms.ts';
 import { partAtFrames } from './frames.ts';
@@ -236,6 +236,23 @@ function areOneName(lone: readonly FlowRow[], run: readonly FlowRow[]): boolean 
   );
 }
 
+/** Whether these go on with the text of an item in the first column: close below its first line, with no room for a row. */
+function areTextOfItem(lone: readonly FlowRow[], run: readonly FlowRow[]): boolean {
+  const item = run[run.length - 1];
+  const start = secondLeft(run);
+  const pitch = distance(item, lone[0]);
+  return (
+    isPriced(item.pieces.map(({ text }) => text).join(' ')) &&
+    pitch < WIDEST_PITCH &&
+    lone.every(
+      (line, index) =>
+        Math.abs(line.left - item.left) < 1 &&
+        line.right < start &&
+        Math.abs(distance(lone[index - 1] ?? item, line) - pitch) < 0.05,
+    )
+  );
+}
+
 /**
  * Whether these are rows without a value, as in a form that is only filled in part: evenly apart, and further than the
  * lines of a text.
@@ -251,11 +268,14 @@ function areEmptyRows(lone: readonly FlowRow[], run: readonly FlowRow[]): boolea
 }
 
 /** Whether no further single text can stand between the rows of a table. A cell behind the first can have many lines. */
-const areTooMany = (lone: readonly FlowRow[], run: readonly FlowRow[]) =>
-  lone.length >= mostLines(run[run.length - 1]) ||
-  (lone.filter(({ left }) => left <= secondLeft(run) - 1).length >= MOST_LONE_LINES &&
-    !areOneName(lone, run) &&
-    !areEmptyRows(lone, run));
+function areTooMany(lone: readonly FlowRow[], run: readonly FlowRow[]): boolean {
+  const inFirst = lone.filter(({ left }) => left <= secondLeft(run) - 1);
+  if (inFirst.length >= MOST_LONE_LINES && areTextOfItem(lone, run)) return lone.length >= MOST_LINES_OF_ITEM;
+  return (
+    lone.length >= mostLines(run[run.length - 1]) ||
+    (inFirst.length >= MOST_LONE_LINES && !areOneName(lone, run) && !areEmptyRows(lone, run))
+  );
+}
 
 /**
  * Whether the text at `index` is the small print of an item: right below its name, where the table goes on behind it as

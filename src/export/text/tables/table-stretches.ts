@@ -9,6 +9,7 @@ import type { Stretch } from '../../../pdf/text/reading-order.ts';
 import { areWrittenApart } from '../../../pdf/text/side-by-side.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
 import { partAtTables } from './across-columns.ts';
+import { isPriced } from './cells/numeric-text.ts';
 import { joinFramed } from './frames.ts';
 import { isNumber } from './header/names-or-values.ts';
 import { joinLastRows } from './last-rows.ts';
@@ -243,6 +244,29 @@ function areNamesBeside(columns: readonly (readonly PlacedLine[])[]): boolean {
   );
 }
 
+/** In words, above the texts of the items. */
+const LONGEST_TITLE = 3;
+
+/**
+ * The items of an invoice with long texts: beside the names of the amounts stands that of the texts, and beside each price
+ * and its amount an item begins.
+ */
+function areItemsBeside(columns: readonly (readonly PlacedLine[])[]): boolean {
+  if (columns.length !== 2) return false;
+  const [texts, values] = columns.map(inRows);
+  const textOf = (row: readonly PlacedLine[]) => row.map(({ line }) => line.text.trim()).join(' ');
+  // The sum of a tax can name its basis.
+  const priced = values.filter((row) => /^\d/.test(textOf(row)) && isPriced(textOf(row)));
+  const names = values[values.indexOf(priced[0]) - 1];
+  if (!names || /\d/.test(textOf(names)) || !textOf(names).includes(' ')) return false;
+  const [title, first, ...others] = [names, ...priced].map(([value]) =>
+    texts.findIndex((row) => row.some(onHeightOf(value))),
+  );
+  return (
+    title >= 0 && first === title + 1 && !others.includes(-1) && textOf(texts[title]).split(' ').length <= LONGEST_TITLE
+  );
+}
+
 const areBeside = (a: readonly PlacedLine[], b: readonly PlacedLine[]) => {
   const [top, bottom] = [Math.min(a[0].baseline, b[0].baseline), Math.max(a.at(-1)!.baseline, b.at(-1)!.baseline)];
   return top >= bottom && sharedWidth(extentOf(a), extentOf(b)) < 0;
@@ -327,6 +351,7 @@ function joinColumns(stretches: readonly Stretch[], rulings: Barriers | undefine
       beginTogether(lines) ||
       goOnBeside(lines) ||
       areNamesBeside(lines) ||
+      areItemsBeside(lines) ||
       goOnAsRows(columns, [joined.at(-1), next])
     );
   };

@@ -31,3 +31,8 @@ export const isNumeric = (text: string) =>
 
 /** Also with the mark of a note. */
 export const YEAR = /^(?:19|20)\d\d(?:[-–/]\d{2,4})?(?:\*|[¹²³⁴-⁹]{1,2})?$/;
+
+const AMOUNT = /\d[.,]\d{2}(?![\d.])/g;
+
+/** Whether a row holds a price and what it comes to, as the items of invoices do. */
+export const isPriced = (row: string) => (row.match(AMOUNT) ?? []).length > 1;
