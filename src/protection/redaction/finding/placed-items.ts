@@ -127,7 +127,8 @@ export function withoutGaps(items: readonly PageTextItem[]): PageTextItem[] {
   const isGap = ({ str, width, transform: [, , c, d] }: PageTextItem, index: number) =>
     str === ' ' &&
     width < THINNEST_BLANK * Math.hypot(c, d) &&
-    /\p{L}$/u.test(items[index - 1]?.str ?? '') &&
+    // A letter of which only the number is known reads as a control character.
+    /[\p{L}\p{Cc}]$/u.test(items[index - 1]?.str ?? '') &&
     /^\p{Ll}/u.test(items[index + 1]?.str ?? '');
   const needless = new Set([...combBlanks(items), ...wideLetterBlanks(items)]);
   const endsLine = endsInBends(items);

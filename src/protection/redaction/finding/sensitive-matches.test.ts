@@ -126,9 +126,31 @@ test.each<[string[], string, string[]]>([
     ['DE89 370 400 44 0532013000', 'DE89.3704.0044.0532.0130.00'],
   ],
   [['date'], '12. März 1985, 192.168.10.12, 45.13.2026', ['12. März 1985']],
+  // A part of a longer number never stands for it.
+  [
+    ['phone'],
+    'DE21 6405 0000 0123 4567 89, 21 6405 0000 0123 4567 89; NL91 ABNA 0417 1640 01.',
+    ['DE21 6405 0000 0123 4567 89', '21 6405 0000 0123 4567 89', 'NL91 ABNA 0417 1640 01'],
+  ],
+  [['phone'], '4111 0111 1111 1112, 48 036 159 271', ['4111 0111 1111 1112', '48 036 159 271']],
+  [['phone'], 'Kundennummer: 100 0815 4711, Zimmer 5 0731 98765', ['100 0815 4711', '0731 98765']],
+  [['phone'], `${IBAN}\n0171 2345678`, ['0171 2345678']],
+  [['phone'], 'Privat: 55 31 28, Praxis: 991823', ['55 31 28', '991823']],
+  [['phone'], 'Privat: 12345 km, Praxis: 12 34,50 €, Privat: 1234', []],
+  [
+    ['date'],
+    '14. März 61, 14. März ’61 14 March 1961, March 14, 1961; 1961/03/14.',
+    ['14. März 61', '14. März ’61', '14 March 1961', 'March 14, 1961', '1961/03/14'],
+  ],
+  [['date'], 'am 3. Mai 40 Stühle, 3. Mai 12; 2024/03/14-7', []],
   [[], `${IBAN} 01.10.2026`, []],
 ])('%s in "%s"', (patternIds, text, expected) => {
   expect(findSensitiveMatches(text, patternIds, []).map(({ start, end }) => text.slice(start, end))).toEqual(expected);
+});
+
+test('long lines without blanks are searched as quickly as others', () => {
+  const text = 'A1b2'.repeat(40_000);
+  expect(findSensitiveMatches(`${text} anna@web.de`, ['email'], []).map(({ match }) => match)).toEqual(['anna@web.de']);
 });
 
 test.each([
@@ -146,6 +168,16 @@ test.each([
     ['DE89370400440532013000', 'DE89 3704 0044 0532\n013000'],
   ],
   ['65170839J003', 'VSNR 65 170839 J 003, 65 170839 J 0031', ['65 170839 J 003']],
+  ['14.03.1961', '14. März 1961, 14.3.61, 1961-03-14; 14.03.1962', ['14. März 1961', '14.3.61', '1961-03-14']],
+  ['14 March 1961', '14.03.1961, 14/03/1961', ['14.03.1961', '14/03/1961']],
+  [
+    '0171 2345678',
+    '+49 (0)171 234 56 78, 0049 171 2345678; 0171 2345679',
+    ['+49 (0)171 234 56 78', '0049 171 2345678'],
+  ],
+  ['Björn Şahin', 'Björn \u0002ahin; \u0001ahin, Björn; Björn Dahin', ['Björn \u0001ahin', '\u0001ahin, Björn']],
+  ['Yıldırım', 'Yßldßrßm', ['Yßldßrßm']],
+  ['Світлана', '\u0001\u0002\u0003\u0004\u0005\u0006\u0007\u0006', []],
   ['UL-AB 123', 'UL AB 123, UL–AB\n123, UL-AB 1234', ['UL AB 123', 'UL-AB\n123']],
   ['Strauß', 'Strauß, STRAUSS', ['Strauß', 'STRAUSS']],
   ['Strauss', 'Strauß', ['Strauß']],

@@ -3,7 +3,8 @@
 import { ibanCheckDigitsOk } from '../../../formats/iban.ts';
 import { literalSource } from '../../../viewer/search/search-pattern.ts';
 import { BROKEN_WORD, NEXT_CELL } from './cell-breaks.ts';
-import { asMisread, withOneI, withoutForeignMarks } from './foreign-letters.ts';
+import { asMisread, UNKNOWN_LETTERS, withOneI, withoutForeignMarks, withUnknownLetters } from './foreign-letters.ts';
+import { inOneForm } from './written-numbers.ts';
 
 interface SensitivePattern {
   id: string;
@@ -65,7 +66,7 @@ function isPhoneNumber(text: string): boolean {
 
 /** Lines end in the middle of longer ones, with a hyphen or without. */
 const MONTHS =
-  'Jan(?:uar)?|Jän(?:ner)?|Feb(?:r(?:uar)?|er)?|März?|Mrz|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?'.replace(
+  'Jan(?:uary?)?|Jän(?:ner)?|Feb(?:r(?:uary?)?|er)?|März?|Mrz|Mar(?:ch)?|Apr(?:il)?|Ma(?:i|y)|Jun(?:i|e)?|Jul(?:i|y)?|Aug(?:ust)?|Sept?(?:ember)?|O(?:k|c)t(?:ober)?|Nov(?:ember)?|De(?:z|c)(?:ember)?'.replace(
     /(?<=[\p{L}?])(?=\p{L}|\(\?:\p{L})/gu,
     '(?:[-\\u2010\\u00AD]?[\\n\\f])?',
   );
@@ -73,6 +74,8 @@ const DAY = '(?:0?[1-9]|[12]\\f?\\d|3\\f?[01])';
 const MONTH = '(?:0?[1-9]|1\\f?[0-2])';
 /** Narrow cells break a date anywhere, mostly in its year. */
 const YEAR = '(?:\\d{4}|(?:1\\f?9|2\\f?0)\\f?\\d\\f?\\d)';
+/** Behind the name of a month: "am 3. Mai 12 Stühle" and "3. Mai 40 Jahre" have none. */
+const SHORT_YEAR = "(?:['’]\\d\\d|[3-9]\\d(?=[),;\\n\\f\\t\\0]|\\.(?!\\d)|$))";
 
 /** By the length of what follows the country. */
 const COUNTRIES: Partial<Record<number, readonly string[]>> = { 18: ['AT'], 19: ['CH', 'LI'], 20: ['DE'] };
@@ -106,8 +109,9 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     // Long addresses are broken beside the @, behind a hyphen, and in narrow cells anywhere; before its first dot no domain
     // ends. The one below may seem to go on from there. Some are written with "(at)" against robots.
     // Recognition may see a blank before the dot, and of one in a low cell only what stands before its last hyphen is shown.
+    // No name before the @ has more than 64 letters, and without a limit long lines without blanks take minutes.
     pattern:
-      /[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.%+'’&\f-]|(?<=\p{L}-)\n(?=\p{L}))*(?:[\n\f]?@[\n\f]?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}\f-]|(?<=-)\n)+(?:\n[\p{L}\p{M}\p{N}-]+)? ?\.(?:(?:[\p{L}\p{M}\p{N}\f]|-\n?)+\.)*(?:\f?\p{L}[\p{L}\f]*\p{L}(?![\p{L}\p{N}]|(?:[_.-][\p{L}\p{N}_.\f-]*)?[\n\f]?@)|\p{L}+\p{L}(?![\p{L}\p{N}@]))|[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.%+'’&-]*@[\n\f]?[\p{L}\p{M}\p{N}-]*-(?=[\n\f])/giu,
+      /[\p{L}\p{N}_](?:[\p{L}\p{M}\p{N}_.%+'’&\f-]|(?<=\p{L}-)\n(?=\p{L})){0,128}(?:[\n\f]?@[\n\f]?|\s?[([]at[)\]]\s?)(?:[\p{L}\p{M}\p{N}\f-]|(?<=-)\n)+(?:\n[\p{L}\p{M}\p{N}-]+)? ?\.(?:(?:[\p{L}\p{M}\p{N}\f]|-\n?)+\.)*(?:\f?\p{L}[\p{L}\f]*\p{L}(?![\p{L}\p{N}]|(?:[_.-][\p{L}\p{N}_.\f-]*)?[\n\f]?@)|\p{L}+\p{L}(?![\p{L}\p{N}@]))|[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.%+'’&-]{0,128}@[\n\f]?[\p{L}\p{M}\p{N}-]*-(?=[\n\f])/giu,
   },
   {
     id: 'phone',
@@ -118,7 +122,7 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     // of a year. A group with a zero in front begins another number only behind a whole one. A date with a short year
     // looks like the end of a number grouped with points; it too stands behind a whole one.
     pattern:
-      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2})(?: ?\/ ?| ?- ?(?=\d[\d ]{6}))\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy|Ruf|Festnetz|☎)\.?(?:[- ]?[Nn](?:r|ummer))?\.?(?: \(?(?:priv(?:at|\.)|mobil|dienstl(?:ich|\.)|gesch(?:äftlich|\.))\)?)?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+)(?:(?:\s?[-–/]\s?|\s{1,2}|\.)(?!(?<=(?:\d\D{0,3}){7})(?<!(?:\+49\D{0,3}|(?<!\d)0)1[5-7]\d(?:\D{0,3}\d){0,5}\D{1,3})0\d\d(?:\d\d|\d?[\s/–-]{1,3}\d)|\d\d?\.\d\d?\.(?:19|20)\d\d|(?<=(?:\d\D{0,3}){7}\s)(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])\.\d\d(?![\d.]))\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/g,
+      /(?:(?<![\w+])(?:\+\d+|\(\+\d{1,3}\)\d*)(?:\s?\([\d ]{1,6}\)\s?\d+)?|\(0[\d ]{1,6}\)\s?[-/]?\s?\d+|(?<!\w|\d[-/.,])(?:0(?: \d\d(?: ?\d){0,3}|\d(?: \d\d){1,2})(?: ?\/ ?| ?- ?(?=\d[\d ]{6}))\d+|0\d{2,}(?:\s?\(0\)\s?\d+)?)|(?<=(?:Tel|[Ff]on|[Ff]ax|Mobil|Handy|Ruf|Festnetz|☎)\.?(?:[- ]?[Nn](?:r|ummer))?\.?(?: \(?(?:priv(?:at|\.)|mobil|dienstl(?:ich|\.)|gesch(?:äftlich|\.))\)?)?:?\s{0,3})(?!(?<=[a-z]{3}\s{1,3})(?:199|20[0-3])\d(?![\d/-]|\s\d))\d+|(?<=\b(?:[Pp]rivat|[Dd]ienstlich|[Gg]eschäftlich|Büro|Praxis|Zuhause): {1,3})(?=\d{2,5}[ /-]\d\d|\d{5,8}\b)(?!(?:\d+[ /-]?)+(?:[.,]\d| ?(?:\p{Ll}|%|k[mW])))\d+)(?:(?:\s?[-–/]\s?|\s{1,2}|\.)(?!(?<=(?:\d\D{0,3}){7})(?<!(?:\+49\D{0,3}|(?<!\d)0)1[5-7]\d(?:\D{0,3}\d){0,5}\D{1,3})0\d\d(?:\d\d|\d?[\s/–-]{1,3}\d)|\d\d?\.\d\d?\.(?:19|20)\d\d|(?<=(?:\d\D{0,3}){7}\s)(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])\.\d\d(?![\d.]))\d+){0,6}\b(?!(?:\.\d{3})*,\d\d(?!\d)|:\d\d|\s?(?:€|EUR\b))/gu,
     check: isPhoneNumber,
   },
   {
@@ -143,11 +147,21 @@ export const SENSITIVE_PATTERNS: readonly SensitivePattern[] = [
     // A time or the next column may follow without a blank, and a whole date may so follow a word. Below the number of a
     // section, "01.", stands that of its first item, "01.01". What is written into "__.__.____" has no points of its own.
     pattern: new RegExp(
-      `(?:(?<!\\w|\\d\\.)|(?<=[a-zäöüß]{3})(?=\\d\\d\\.\\d\\d\\.(?:19|20)\\d\\d))(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?![\\d\\f]))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY} ?\\.\\s?${MONTH} ?\\.\\s?(?:${YEAR}|\\d\\f?\\d)|${DAY}(?:\\.\\s?|\\s)(?:${MONTHS})(?:\\.\\s?|\\s)${YEAR}|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1${YEAR}(?![/-]\\d)|${YEAR}-[\\n\\f]?\\d\\f?\\d-[\\n\\f]?\\d\\f?\\d)(?!\\d|\\.\\d)`,
+      `(?:(?<!\\w|\\d\\.)|(?<=[a-zäöüß]{3})(?=\\d\\d\\.\\d\\d\\.(?:19|20)\\d\\d))(?!\\d+\\.[\\n\\f]\\d+\\.\\d\\d(?![\\d\\f]))(?:(?<!\\d )(?=\\d\\d \\d\\d )${DAY} ${MONTH} (?:19|20)\\d\\d(?! \\d)|${DAY} ?\\.\\s?${MONTH} ?\\.\\s?(?:${YEAR}|\\d\\f?\\d)|${DAY}(?:\\.\\s?|(?:st|nd|rd|th)?\\s)(?:${MONTHS})(?:\\.\\s?|,?\\s)${YEAR}|${DAY}\\. ?(?:${MONTHS})\\.? ${SHORT_YEAR}|(?:${MONTHS})\\.?\\s${DAY}(?:st|nd|rd|th)?,\\s(?:19|20)\\d\\d|(?<!\\d[/-])(?:19|20)\\d\\d/(?:0[1-9]|1[0-2])/(?:0[1-9]|[12]\\d|3[01])(?![/-]\\d)|(?<!\\d[/-])${DAY}([/-])${MONTH}\\1${YEAR}(?![/-]\\d)|${YEAR}-[\\n\\f]?\\d\\f?\\d-[\\n\\f]?\\d\\f?\\d)(?!\\d|\\.\\d)`,
       'gi',
     ),
   },
 ];
+
+/**
+ * Numbers that are longer than what a pattern finds in them: an account or card number with a typing error, of which a
+ * part looks like a telephone number, and what "Kundennummer" and the like stand before.
+ */
+const WHOLE_NUMBERS =
+  /(?:\b|(?<=IBAN))(?:DE(?:[\s./-]{0,2}\d){20}(?!\d)|[A-Z]{2} ?\d\d(?: ?[A-Z]{4})?(?:[ -]?\d{4}){2,6}(?:[ -]?\d{1,3})?\b)|(?<![\w.,/-])(?:\d\d[ -])?\d{4}(?:[ -]\d{4}){3}(?:[ -]\d{1,3})?(?![\w/-]|[.,]\d)|(?<![\w.,/-])\d\d \d{3} \d{3} \d{3}(?![\w/-]|[.,]\d)|(?<=\p{L}(?:nummer|-?Nr\.):? {1,2})(?<!(?:[Tt]elefon|[Ff]ax|[Mm]obil|[Hh]andy|[Rr]uf)(?:nummer|-?Nr\.):? {1,2})\d+(?:[ /-]\d+)+/gu;
+
+/** Kinds that may be such a part. */
+const WITHIN_NUMBERS: ReadonlySet<string> = new Set(['phone', 'taxid', 'card']);
 
 export interface SensitiveMatch {
   /** The id of a pattern, "term" or "custom". */
@@ -198,6 +212,7 @@ const DIVISION = '(?:[-\\u2010\\u00AD]\\n?|\\n)?';
  */
 const asTyped = (text: string) =>
   withOneI(text)
+    .replace(UNKNOWN_LETTERS, '\u0001')
     .replace(/[\u2012\u2013](?!(?<=\s.)\s)|\u2212/g, '-')
     .replace(/[|¦]|(?<=\p{L}{3}\s{1,2})[Il!](?=\s{1,2}\p{L}{3})/gu, ' ');
 
@@ -256,7 +271,7 @@ const bareLetters = (text: string) =>
     .normalize('NFD')
     .replace(/\P{L}|e/gu, '');
 
-const NAME_PART = /^\p{L}[\p{L}\p{M}.'’\u2010\u2011-]*$/u;
+const NAME_PART = /^[\p{L}\p{Cc}][\p{L}\p{M}\p{Cc}.'’\u2010\u2011-]*$/u;
 const MOST_NAME_PARTS = 6;
 
 /** Lists and tables put the surname first, with a comma or in a column of its own. */
@@ -312,6 +327,17 @@ function isBetweenRows(text: string, { start, end }: SensitiveMatch): boolean {
   return hadRoom || /[:\d]$/.test(above) || /^[^\p{L}\0]/u.test(below);
 }
 
+/** A birth date or telephone number that was typed, also where it is written in another way: "14. März 1961", "+49 171 …". */
+function* sameNumbers(text: string, terms: readonly string[]) {
+  for (const kind of SENSITIVE_PATTERNS.filter(({ id }) => id === 'date' || id === 'phone')) {
+    const formOf = ({ match }: { match: string }) => inOneForm(match.replace(/\s+/g, ' ').replace(/^\+/, '00'));
+    const wanted = terms.flatMap((term) => Array.from(matchesOf(kind, term)).filter(({ match }) => match === term));
+    if (wanted.length === 0) continue;
+    const forms = new Set(wanted.map(formOf));
+    for (const found of matchesOf(kind, text)) if (forms.has(formOf(found))) yield found;
+  }
+}
+
 const GENITIVE = /^(?:e?n?s|['’]s?)$/i;
 
 /** Who seeks "Anna Berg" and "Bergs" means "Anna Bergs", too. */
@@ -338,7 +364,7 @@ export function findSensitiveMatches(
   ownMatches: readonly { index: number; match: string }[] = [],
   undivided: readonly { start: number; end: number }[] = [],
 ): SensitiveMatch[] {
-  const terms = withGenitives(typedTerms);
+  const terms = withGenitives(typedTerms).flatMap(withUnknownLetters);
   let found: SensitiveMatch[] = [];
   const add = (pattern: string, label: string, start: number, match: string) => {
     if (match) found.push({ pattern, label, start, end: start + match.length, match });
@@ -348,9 +374,22 @@ export function findSensitiveMatches(
   // The groups of an account number also look like the beginning of a telephone number, which would take in the amount
   // that stands beside it.
   const ibans = Array.from(matchesOf(IBAN, plain), ({ index, match }) => ({ start: index, end: index + match.length }));
+  const wholes = Array.from(plain.matchAll(WHOLE_NUMBERS), ({ 0: match, index }) => ({
+    start: index,
+    end: index + match.length,
+  })).filter(({ start, end }) => !ibans.some((iban) => iban.start < end && start < iban.end));
   for (const kind of SENSITIVE_PATTERNS.filter(({ id }) => patternIds.includes(id))) {
-    for (const { index, match } of matchesOf(kind, plain, kind === IBAN ? [] : ibans))
-      add(kind.id, kind.label, index, match);
+    for (const { index, match } of matchesOf(kind, plain, kind === IBAN ? [] : ibans)) {
+      const end = index + match.length;
+      const around = WITHIN_NUMBERS.has(kind.id)
+        ? wholes.filter((whole) => whole.start < end && index < whole.end)
+        : [];
+      const [from, to] = [
+        Math.min(index, ...around.map((whole) => whole.start)),
+        Math.max(end, ...around.map((whole) => whole.end)),
+      ];
+      add(kind.id, kind.label, from, plain.slice(from, to));
+    }
   }
   const typed = asTyped(text.replaceAll(NEXT_CELL, ' ').replaceAll(BROKEN_WORD, '\n'));
   for (const term of new Set(
@@ -376,6 +415,11 @@ export function findSensitiveMatches(
         add('term', 'Begriff', start + index, match);
     }
   }
+  for (const { index, match } of sameNumbers(
+    plain,
+    terms.map((term) => term.trim()),
+  ))
+    add('term', 'Begriff', index, match);
   let direct = found.filter((match) => match.pattern !== 'term' || !isBetweenRows(text, match));
   found = [];
   // In "Anna Berg, Anna Wolf" the second first name is another person's.
@@ -429,7 +473,7 @@ export function missingTerms(terms: readonly string[], hits: readonly string[]):
 
 /** Enough to recognise a hit without showing it to whoever looks at the screen. */
 export function maskMatch(match: string): string {
-  const text = match.replace(/\s+/g, ' ').trim();
+  const text = match.replace(/\s+/g, ' ').replace(UNKNOWN_LETTERS, '•').trim();
   if (text.length <= 4) return '•'.repeat(text.length);
   return text.slice(0, 2) + '•'.repeat(Math.min(8, text.length - 4)) + text.slice(-2);
 }

@@ -1,8 +1,8 @@
 /** One birth date or telephone number, however it is written: "14. März 1967" and "14.3.67", "+49 (0)731 98765" and "0731 98765". */
 
-const MONTHS = ['jan', 'feb', 'mär', 'apr', 'mai', 'jun', 'jul', 'aug', 'sep', 'okt', 'nov', 'dez'];
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'mai', 'jun', 'jul', 'aug', 'sep', 'okt', 'nov', 'dez'];
 const MONTH_NAMES =
-  'Jan(?:uar)?|Feb(?:ruar)?|M(?:ärz|aerz|är|rz)|Apr(?:il)?|Mai|Juni?|Juli?|Aug(?:ust)?|Sept?(?:ember)?|Okt(?:ober)?|Nov(?:ember)?|Dez(?:ember)?';
+  'Jan(?:uary?)?|Jän(?:ner)?|Feb(?:ruary?|er|r)?|M(?:ärz|aerz|är|rz|ar(?:ch)?)|Apr(?:il)?|Ma[iy]|Jun[ie]?|Jul[iy]?|Aug(?:ust)?|Sept?(?:ember)?|O[kc]t(?:ober)?|Nov(?:ember)?|De[zc](?:ember)?';
 const GAP = '[ \\u00a0\\u2009\\u202f]{0,2}';
 /** Two digits of the year up to this one are of our century. */
 const LATEST_SHORT_YEAR = 30;
@@ -13,13 +13,25 @@ const DIALLED = `(?:(?:00)?49${GAP})?\\(0\\d{0,5}\\)(?:[ \\u00a0\\u2009\\u202f/-
 /** Of a pattern with the flag "u": these in one piece. */
 export const WRITTEN_NUMBER = `(?<![\\p{L}\\p{N}]|\\d\\.)(?:${DATE}|${DIALLED})`;
 
-const DAY_FIRST = new RegExp(`^(\\d{1,2})\\.\\s*(?:(\\d{1,2})\\.|(${MONTH_NAMES})\\.?)\\s*(\\d{2,4})$`, 'i');
-const YEAR_FIRST = /^(\d{4})-(\d\d)-(\d\d)$/;
+const DAY_FIRST = new RegExp(
+  `^(\\d{1,2})\\s*(?:[./-]|(?=[ \\p{L}]))\\s*(?:(\\d{1,2})\\s*[./ -]|(${MONTH_NAMES})[.,]?)\\s*['’]?(\\d{2}|\\d{4})$`,
+  'iu',
+);
+const YEAR_FIRST = /^(\d{4})[/-](\d\d)[/-](\d\d)$/;
 /** The country's number, and the zero that some write behind it. Account and card numbers are longer. */
 const FROM_ABROAD = /^(?:00)?490?(?=[1-9]\d{6,10}$)/;
 
 const monthOf = (name: string) =>
-  MONTHS.indexOf(name.toLowerCase().replace('ae', 'ä').replace('mrz', 'mär').slice(0, 3)) + 1;
+  MONTHS.indexOf(
+    name
+      .toLowerCase()
+      .replace(/ae|ä/, 'a')
+      .replace('mrz', 'mar')
+      .slice(0, 3)
+      .replace('may', 'mai')
+      .replace('oct', 'okt')
+      .replace('dec', 'dez'),
+  ) + 1;
 const padded = (part: string | number) => `${part}`.padStart(2, '0');
 
 function fullYear(year: string): string {
