@@ -589,6 +589,12 @@ describe('detectFieldsOn a picture', () => {
     expect(found).toMatchObject([{ reason: 'Schreiblinie', rect: [55, 349, 203, 364], ...(label && { label }) }]);
   });
 
+  it('finds a large tick box before a scanned "nein", whose letters all end below its middle', () => {
+    const scan = picture(800, 800, [...frame(40, 84, 28, 28), [74, 99, 8, 11], [84, 99, 8, 11], [94, 99, 8, 11]]);
+    const found = detectFieldsOn(readPicture(scan, 2), new Set());
+    expect(found.map(({ kind }) => kind)).toEqual(['checkbox']);
+  });
+
   it('leaves the dots of "Nr.:" to the word before a row of dots', () => {
     const dots = Array.from({ length: 50 }, (_, index): [number, number, number, number] => [
       62 + 6 * index,

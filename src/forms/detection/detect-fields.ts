@@ -33,6 +33,7 @@ import {
   isFilled,
   isRealWord,
   smallest,
+  UNREAD,
   type WordBox,
   wordBoxes,
 } from './word-boxes.ts';
@@ -253,11 +254,14 @@ function findFrames({ shapes, cells }: FormPage, words: readonly WordBox[]): Can
 /** Without words beside them they are part of a drawing, and with words in them they are numbers. */
 function findLooseTicks({ looseTicks }: FormPage, words: readonly WordBox[]): Candidate[] {
   return looseTicks.flatMap((box): Candidate[] => {
-    const middle = (box.y1 + box.y2) / 2;
+    const isBeside = ({ y1, y2, str }: WordBox) => {
+      const [middle, middleOfWord] = [(box.y1 + box.y2) / 2, (y1 + y2) / 2];
+      // Of unread words only the ink counts, and "nein" may end below the middle of its box.
+      return (y1 < middle && middle < y2) || (str === UNREAD && box.y1 < middleOfWord && middleOfWord < box.y2);
+    };
     const isNamed = words.some(
       (word) =>
-        word.y1 < middle &&
-        middle < word.y2 &&
+        isBeside(word) &&
         word.x1 > (box.x1 + box.x2) / 2 &&
         word.x2 > box.x2 &&
         word.x1 - box.x2 < 20 &&
