@@ -142,6 +142,14 @@ describe('one line', () => {
     expect((await wordsOf(document))[0]).toBe('3. 516,700');
   });
 
+  test('a price grows over the end of the dots that are drawn before it, instead of wrapping', async () => {
+    const others = [at(48, 700, 'Energieausweis'), at(500, 680, '20,00 EUR'), at(488, 660, '390,00 EUR')];
+    const dots = '[1 2] 0 d 140 701 m 485 701 l S';
+    const document = await pageWith(`${dots} BT /F1 12 Tf ${at(488, 700, '149,00 EUR')} ${others.join(' ')} ET`);
+    await replaceLineText(document, 0, line('149,00 EUR', 488, 700), '1.149,00 EUR');
+    expect((await wordsOf(document)).slice(0, 2)).toEqual(['1.149,00 476,700', 'EUR 530,700']);
+  });
+
   const cells = '100 690 100 20 re 200 690 100 20 re S';
   test.each([
     ['the head of a column in its cell', 'Menge', 135, cells, [at(235, 700, 'Preis'), at(104, 680, 'Anzahl')], 132],

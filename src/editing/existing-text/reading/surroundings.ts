@@ -148,6 +148,9 @@ const HALF_A_LINE = 0.82;
 /** In text sizes: the least distance from a text beside it, unless more is asked for. */
 const OFF_TEXT = 0.3;
 
+/** In text sizes above the baseline: text may stand on such a line, like on the drawn dots that lead to a price. */
+const ON_LINE = 0.2;
+
 /** How far text on this baseline may reach beyond its extent. */
 export function freeRoom(
   { texts, frames, page, beside = Infinity, clearance = OFF_TEXT }: Surroundings,
@@ -162,7 +165,8 @@ export function freeRoom(
   };
   const keepOff = (boxes: readonly Box[], gap: number) => {
     for (const { x1, y1, x2, y2 } of boxes) {
-      if (y1 > y + 0.55 * size || y2 < y + 0.05 * size) continue;
+      const isLine = y2 - y1 < 0.15 * size;
+      if (y1 > y + 0.55 * size || y2 < y + (isLine ? ON_LINE : 0.05) * size) continue;
       for (const edge of [x1, x2]) {
         if (edge > right - 0.2 * size && x2 > right - 0.05 * size) to = Math.min(to, Math.max(right, edge - gap));
         if (edge < left + 0.2 * size && x1 < left + 0.05 * size) from = Math.max(from, Math.min(left, edge + gap));
