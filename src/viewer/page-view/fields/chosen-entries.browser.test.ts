@@ -64,4 +64,6 @@ test('of options that the form lists only in part, one stays chosen', async () =
   cash.click();
   const stored = [cash, card].map(({ dataset }) => storageOf(doc.proxy).getRawValue(dataset.elementId!)?.value);
   expect(stored).toEqual([true, false]);
+  // The frame that it gets under the pointer or a finger would be a square around it.
+  expect(getComputedStyle(cash).borderRadius).toBe('50%');
 });
