@@ -172,13 +172,13 @@ export function asWritten(value: CellValue, text: string): CellValue {
   return isGrouped || sign ? { ...value, written: { isGrouped, sign } } : value;
 }
 
-const IN_BRACKETS = /^\(([\d.,]+(?: ?(?:%|€|EUR))?)\)$/;
+const IN_BRACKETS = /^\(((?:[1-9]\d{0,2}(?: \d{3})+(?:[.,]\d+)?|[\d.,]+)(?: ?(?:%|€|EUR))?)\)$/;
 
 /** Of the numbers in brackets, there are at least this many without; else brackets are how the column is written. */
 const PLAIN_SHARE = 0.5;
 
-/** As in "(1.204.000,00)", which is never a share. */
-const MONEY_IN_BRACKETS = /^\(\d{1,3}(?:([.,])\d{3})+(?!\1)[.,]\d\d\)$/;
+/** As in "(1.204,00)" and "(1.204.000)", which are never shares. */
+const MONEY_IN_BRACKETS = /^\(\d{1,3}(?:([.,])\d{3})+(?!\1)[.,]\d\d\)$|^\(\d{1,3}([., ])\d{3}(?:\2\d{3})+\)$/;
 
 /** Its first cell may be empty or hold a number, as where the names follow in the second column. */
 const hasNameBefore = (row: readonly string[], column: number) =>
@@ -250,6 +250,20 @@ function withoutLetters(texts: readonly string[], isOfBank: boolean, parse: type
 }
 
 /**
+ * Which columns of a bank statement hold only the S (debit) or H (credit) of the amounts before them. A ledger has them
+ * too, but there debit can be what counts as plus.
+ */
+function holdsSides(rows: readonly (readonly string[])[], column: number): boolean {
+  const sides = rows.filter((row) => /^[SH]$/.test(row[column]?.trim() ?? ''));
+  const others = rows.filter((row) => row[column]?.trim() && !sides.includes(row));
+  return (
+    sides.length >= FEWEST_LETTERED &&
+    others.every((row) => !/\d/.test(row[column])) &&
+    sides.every((row) => /\d[.,]\d\d(?: ?(?:€|EUR))?$/.test(row[column - 1]?.trim() ?? ''))
+  );
+}
+
+/**
  * The cells of a table. Accounts write -31.874 as "(31.874)": where the column also holds plain numbers, and the row has
  * a name. Elsewhere brackets hold shares, or the error of the number above.
  */
@@ -269,9 +283,9 @@ export function parseTable(
   const values = rows.map((row) => row.map((text, column) => parsers[column](text)));
   const isPlain = (value: CellValue | undefined) => typeof value === 'object' && 'n' in value;
   const inBrackets = (value: CellValue | undefined) =>
-    typeof value === 'string' ? IN_BRACKETS.exec(value)?.[1] : undefined;
+    typeof value === 'string' ? IN_BRACKETS.exec(plainBlanks(value))?.[1] : undefined;
   const isOfMoney = rows.some((row) =>
-    row.some((text, column) => column > 0 && MONEY_IN_BRACKETS.test(text) && hasNameBefore(row, column)),
+    row.some((text, column) => column > 0 && MONEY_IN_BRACKETS.test(plainBlanks(text)) && hasNameBefore(row, column)),
   );
   const hasSignsBehind = rows.some((row) => row.some((text) => AMOUNT_WITH_SIGN.test(text)));
   const isAccount = Array.from({ length: width }, (_, column) => {
@@ -291,9 +305,12 @@ export function parseTable(
       parsers[column],
     ),
   );
+  const hasSides = Array.from({ length: width }, (_, column) => isOfBank && column > 0 && holdsSides(rows, column));
   return values.map((row, index) => {
     const isNumbering = numbersColumns(rows[index]);
     return row.map((value, column) => {
+      const isDebit = hasSides[column + 1] && rows[index][column + 1]?.trim() === 'S';
+      if (isDebit && typeof value === 'object' && 'n' in value) return { ...value, n: -Math.abs(value.n) };
       const amount = amounts[column][index];
       if (amount) return amount;
       const text = rows[index][column].trim();

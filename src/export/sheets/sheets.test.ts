@@ -114,6 +114,15 @@ test('brackets and signs behind whole numbers count where the amounts of the tab
   const [, [, note, amount, thousands]] = parseTable(account, parseCellValue);
   expect([note, amount, thousands]).toEqual(['(2)', number(-2107443.9, 'decimal', 2), number(-1998, 'integer')]);
 
+  // Where most of a column is minus, too: millions in brackets are never shares.
+  const change = (...texts: string[]) =>
+    parseTable(
+      [...texts, '5'].map((text) => ['Zinsen', text]),
+      parseCellValue,
+    );
+  expect(change('(5.876.753)', '(386.433)', '(9.111)')[1][1]).toEqual(number(-386433, 'integer'));
+  expect(change('(1 621 699)', '(396 997)', '(9 111)')[1][1]).toEqual(number(-396997, 'integer'));
+
   const stock = (worth: string) => parseTable([['Öl', '3-', worth]], parseCellValue)[0][1];
   expect([stock('184,50-'), stock('184,50')]).toEqual([number(-3, 'integer'), '3-']);
 
@@ -156,6 +165,20 @@ test('the sides of a ledger get a column of their own, those of a bank statement
   ]);
   expect(merged[0].columns).toBe(3);
   expect(sheetRows([[table('Kontostand')]], 'tables').rows[1]).toEqual(['Bank', '2.970,12 S', '1']);
+});
+
+test('debits of a bank statement are minus where their letters have a column of their own, but not those of a ledger', () => {
+  const amounts = (name: string) =>
+    parseTable(
+      [
+        [name, 'Betrag', 'S/H'],
+        ['02.06.', '9,00', 'S'],
+        ['03.06.', '7,50', 'H'],
+      ],
+      parseCellValue,
+    ).map(([, amount]) => amount);
+  expect(amounts('Valuta').slice(1)).toEqual([number(-9, 'decimal', 2), number(7.5, 'decimal', 2)]);
+  expect(amounts('Konto').slice(1)).toEqual([number(9, 'decimal', 2), number(7.5, 'decimal', 2)]);
 });
 
 test('the further pages of a bank statement have its signs, and amounts behind EUR are numbers', () => {
