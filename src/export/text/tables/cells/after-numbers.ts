@@ -124,7 +124,10 @@ function beginTogether(own: readonly LeadingNumber[], all: readonly LeadingNumbe
 /** As in "in T€" and "in Mio. €": what a table is counted in, and no name of its first column. */
 const UNIT_OF_TABLE = /^in \S/i;
 
-/** Two names of columns that meet at the same place, above the numbers and the texts behind them, other than their unit. */
+/**
+ * Two names of columns that meet at the same place, above the numbers and the texts behind them, other than their unit. A
+ * mere sign, as in "Betrag in €", names no column.
+ */
 const areNamed = (seam: Seam, rows: readonly FlowRow[], unit?: string) =>
   rows.some(
     ({ pieces }) =>
@@ -133,7 +136,9 @@ const areNamed = (seam: Seam, rows: readonly FlowRow[], unit?: string) =>
         (piece) =>
           /^\D*\p{L}\D*$/u.test(piece.text) &&
           !UNIT_OF_TABLE.test(piece.text) &&
-          piece.words.some(({ text }, at) => at > 0 && text !== unit && isSame(seam, seamBefore(piece, at))),
+          piece.words.some(
+            ({ text }, at) => at > 0 && /\p{L}/u.test(text) && text !== unit && isSame(seam, seamBefore(piece, at)),
+          ),
       ),
   );
 
