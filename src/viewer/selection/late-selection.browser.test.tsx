@@ -1,7 +1,10 @@
 import { Underline } from 'lucide-react';
+import { AnnotationEditorType } from 'pdfjs-dist';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { getDocument } from '../../workspace/documents/document-store.ts';
+import { nextFrame } from '../page-view/freeze-frame.ts';
+import { setEditorMode } from '../view-commands.ts';
 import {
   A5,
   makePages,
@@ -12,6 +15,7 @@ import {
   swapBytes,
   until,
 } from '../view-fixture.tsx';
+import { readViewState } from '../view-store.ts';
 import { selectionActionStore, useSelectionAction } from './selection-action.ts';
 import type { PageQuads } from './selection-quads.ts';
 
@@ -72,7 +76,7 @@ test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages se
   tool.unmount();
 });
 
-test("the engine's tool marks text of one page by itself; text over a page break is taken for it", async () => {
+test("the engine's editor marks text of one page; text over a page break, or selected before it was there, is taken", async () => {
   const { id } = await openTestDocument(await makePages([A5, A5]));
   shown = await showDocument(getDocument(id)!);
   const taken: number[][] = [];
@@ -81,17 +85,21 @@ test("the engine's tool marks text of one page by itself; text over a page break
   const [first, second] = await Promise.all(
     [1, 2].map(async (page) => (await pageDrawn(shown.entry, page)).div.querySelector('.textLayer span')!.firstChild!),
   );
-  const { left, top, height } = first.parentElement!.getBoundingClientRect();
-  for (const [end, offset] of [
-    [first, 7],
-    [second, 5],
-  ] as const) {
+  const select = async (end: Node, offset: number) => {
+    const { left, top, height } = first.parentElement!.getBoundingClientRect();
     mouse('down', left + 1, top + height / 2);
     getSelection()!.setBaseAndExtent(first, 0, end, offset);
+    await nextFrame();
     mouse('up', left + 1, top + height / 2);
     await new Promise((resolve) => setTimeout(resolve));
-  }
+  };
+  await select(first, 7);
   await until(() => taken.length > 0);
-  expect(taken).toEqual([[1, 2]]);
+  await setEditorMode(id, AnnotationEditorType.HIGHLIGHT);
+  await until(() => readViewState(id).editorMode === AnnotationEditorType.HIGHLIGHT);
+  await select(first, 7);
+  await select(second, 5);
+  await until(() => taken.length > 1);
+  expect(taken).toEqual([[1], [1, 2]]);
   tool.unmount();
 });

@@ -14,7 +14,7 @@ export interface SelectionAction {
   label: string;
   Icon: LucideIcon;
   run: (parts: PageQuads[]) => unknown;
-  /** The engine does it by itself, except for text over several pages or selected while an edit swaps the pages. */
+  /** The engine does it by itself. What it leaves selected is for `run`: text over several pages, or of a moment too early. */
   isEngines?: boolean;
 }
 
@@ -46,19 +46,20 @@ export function useSelectionAction(documentId: string, action: SelectionAction |
       const isPressed = button === 0 && pointerType !== 'touch';
       beganInView = isPressed && !!getViewer(documentId)?.container.contains(target as Node);
     };
-    const take = async () => {
+    const take = async (isExtending: boolean) => {
       const container = getViewer(documentId)?.container;
       const late = container && lateSelection(container);
       const isOnText = await late;
       if (signal.aborted) return;
       const parts = selectionQuads(documentId);
-      if (isEngines && !late && parts.length < 2) return;
+      // The engine marks once the Shift key is up.
+      if (isEngines && isExtending && !late && parts.length < 2) return;
       // Beside the text, the engine's tool draws.
       if (isEngines && late && !isOnText) getSelection()?.removeAllRanges();
       else run(parts);
     };
     // The selection is final only after the event.
-    const end = () => beganInView && setTimeout(take);
+    const end = ({ shiftKey }: PointerEvent) => beganInView && setTimeout(take, 0, shiftKey);
     window.addEventListener('pointerdown', begin, { capture: true, signal });
     window.addEventListener('pointerup', end, { capture: true, signal });
     return () => {
