@@ -213,6 +213,18 @@ test('a name grows up to the picture beside it, and an amount keeps room for a d
   expect(found.map(({ slack }) => slack)).toEqual([400 - 5 - 80, 30, 600 - 50 - 150]);
 });
 
+test('what stands on a coloured area is read as a whole, also where its texts stand between those beside it', () => {
+  const aside = ['Kontakt', 'Ringstraße 8', 'Erfurt', 'Sprachen', 'Polnisch', 'Hobbys'];
+  const text = ['Lena Hartwig', 'Erzieherin', 'Gruppenleitung', '2020 – heute', 'Hort', '2016 – 2020'];
+  const items = [0, 1, 2, 3, 4, 5].flatMap((row) => [
+    item(text[row], 300, 706 - 40 * row),
+    item(aside[row], 50, 690 - 40 * row),
+  ]);
+  const strokes = [{ x1: 40, y1: 450, x2: 180, y2: 720 }];
+  const found = buildLayoutParagraphs(items, { ...PAGE, strokes }, undefined, measure);
+  expect(found.map(({ runs: [run] }) => run.text)).toEqual([...aside, ...text]);
+});
+
 test('a name on a coloured side column grows up to its edge, and one on a coloured stripe beyond that', () => {
   const slackOn = (y1: number) =>
     buildLayoutParagraphs(

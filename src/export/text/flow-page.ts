@@ -2,6 +2,7 @@
 
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
+import { findPanels } from '../../pdf/text/panels.ts';
 import { type PlacedLine, placeLine, settleMarks, sharedWidth } from '../../pdf/text/placed-lines.ts';
 import type { MarkableItem } from '../../pdf/text/raised-marks.ts';
 import { readingOrder } from '../../pdf/text/reading-order.ts';
@@ -15,7 +16,7 @@ import { withLabelRows } from './label-rows.ts';
 import type { LeftOut } from './left-out.ts';
 import { findMarginNotes, withMarginNote } from './margin-notes.ts';
 import { pagesOnSheet } from './pages-on-sheet.ts';
-import { findPanels, panelBlock } from './panels.ts';
+import { panelBlock } from './panel-block.ts';
 import { withHiddenBorders } from './tables/cells/hidden-borders.ts';
 import { isNumeric } from './tables/cells/numeric-text.ts';
 import { findChartBlocks } from './tables/chart-labels.ts';

@@ -34,6 +34,45 @@ test('the few lines of a last page are columns where one was written after the o
   expect(readingOrder([...left, ...right]).flatMap(({ lines }) => lines)).toEqual([...left, ...right]);
 });
 
+const LEAFLET = [
+  [2, 50, 700, 16, 'Anfahrt'],
+  [3, 50, 672, 10, 'Buslinie 12'],
+  [4, 50, 658, 10, 'Parkhaus am Markt'],
+  [5, 50, 644, 10, 'Haltestelle'],
+  [6, 250, 700, 16, 'Termine'],
+  [7, 250, 672, 10, 'Wanderung im Mai'],
+  [8, 250, 658, 10, 'Grillabend'],
+  [9, 250, 644, 10, 'Ausflug'],
+  [10, 450, 700, 20, 'Wanderverein'],
+  [11, 450, 672, 16, 'Seit 1923'],
+] as const;
+
+const written = (
+  texts: readonly (readonly [at: number, left: number, baseline: number, size: number, text: string])[],
+) =>
+  texts.map(([at, left, baseline, size, text]): PlacedLine => {
+    const line = { text, size, items: [at] } as unknown as TextLine;
+    return { line, left, right: left + 0.5 * size * text.length, baseline };
+  });
+
+test('panels with a heading each are read one after another, between a title with its date and what stands below them', () => {
+  const around = written([
+    [0, 50, 730, 20, 'Rundbrief'],
+    [1, 500, 730, 10, 'Mai'],
+    [12, 50, 616, 10, 'Herausgeber'],
+  ]);
+  const [title, date, below] = around;
+  const panels = written(LEAFLET);
+  const read = readingOrder([...panels, ...around]).flatMap(({ lines }) => lines);
+  expect(read).toEqual([title, date, ...panels, below]);
+});
+
+test('a table that was written column by column stays in rows, as its names are hardly larger than its cells', () => {
+  const cells = written(LEAFLET.map(([at, left, baseline, , text]) => [at, left, baseline, 10, text] as const));
+  const read = readingOrder(cells).flatMap(({ lines }) => lines);
+  expect(read.slice(0, 3)).toEqual([cells[0], cells[4], cells[8]]);
+});
+
 test('the last of three cells is not read as a column where the first two come closer still', () => {
   const cellOf = (left: number, top: number, texts: [text: string, width: number][]) =>
     texts.map(([text, width], index): PlacedLine => {

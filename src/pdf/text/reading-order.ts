@@ -240,14 +240,42 @@ function withoutTables(
   return holdRows(from, start) && areProse(start, to) ? [start, to] : undefined;
 }
 
+/** Of a title with its date, and of what stands below the columns. */
+const MOST_LINES_ABOVE = 4;
+const MOST_LINES_BELOW = 4;
+
+/**
+ * The part of the lines that was written as two columns, without the few that were written before and after both, such as
+ * a title with the date beside it or the publisher below them.
+ */
+function withoutLinesAround(
+  sorted: readonly PlacedLine[],
+  [from, to]: [from: number, to: number],
+  isLeft: (line: PlacedLine) => boolean,
+): [from: number, to: number] | undefined {
+  const places = sorted.slice(from, to).map(({ line }) => line.items);
+  for (let above = 0; above <= Math.min(MOST_LINES_ABOVE, places.length - 1); above++) {
+    if (Math.max(-1, ...places.slice(0, above).flat()) > Math.min(...places.slice(above).flat())) continue;
+    const start = from + above;
+    const end = start + writtenBefore(sorted.slice(start, to), isLeft, 1);
+    if (to - end <= MOST_LINES_BELOW && (start > from || end < to)) return [start, end];
+  }
+  return undefined;
+}
+
 function columnsBetween(
   sorted: readonly PlacedLine[],
   stretch: [from: number, to: number],
   x: number,
   onPage: number,
 ): Columns | null {
-  const text = withoutTables(sorted, stretch, (line) => line.right <= x);
-  return (text && columnsWithin(sorted, text, x, onPage)) || columnsWithin(sorted, stretch, x, onPage);
+  const isLeft = (line: PlacedLine) => line.right <= x;
+  const text = withoutTables(sorted, stretch, isLeft);
+  const columns = (text && columnsWithin(sorted, text, x, onPage)) || columnsWithin(sorted, stretch, x, onPage);
+  if (columns) return columns;
+  const written = withoutLinesAround(sorted, stretch, isLeft);
+  const within = written && columnsWithin(sorted, written, x, onPage);
+  return within && areWrittenApart(within.left, within.right) ? within : null;
 }
 
 /** Whether hardly any lines stand beside each other: beside cells of a table, the next may come even closer. */

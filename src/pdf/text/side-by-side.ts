@@ -123,6 +123,15 @@ const isFigures = ({ line }: PlacedLine) => /^\P{L}*\d\P{L}*$/u.test(line.text);
 const holdsNumberRows = (side: readonly PlacedLine[]) =>
   inRows(side).filter((row) => row.slice(1).some(isFigures)).length >= FEWEST_NUMBER_ROWS;
 
+/** In sizes of the text. The names of a table's columns are hardly larger than its cells. */
+const LEAST_HEADING_SIZE = 1.15;
+
+/** Whether each column begins with a heading of its own, as the panels of a leaflet or the days of a programme. */
+function areHeaded(side: readonly PlacedLine[], textSize: number): boolean {
+  const isHeading = ({ line }: PlacedLine) => line.size >= LEAST_HEADING_SIZE * textSize && /\p{L}{3}/u.test(line.text);
+  return strips(side).every((column) => inRows(column)[0].some(isHeading));
+}
+
 /**
  * Whether one side was written down to its end before the other began, as programs write columns, however short these
  * are. A table they write row by row. What text flows around can come before or after it.
@@ -136,8 +145,13 @@ export function areWrittenApart(left: readonly PlacedLine[], right: readonly Pla
   const areOfTable = [left, right].every((side) => holdsNumberRows(side) && isWrittenInColumns(side));
   const [next] = areOfTable ? columnsOfRows(right) : [];
   if (next && next.filter(isFigures).length > 0.5 * next.length) return false;
+  // All the text on the title page of a leaflet can be large.
+  const textSize = Math.min(...[left, right].map((side) => median(side.map(({ line }) => line.size)) ?? 0));
   return [left, right].every(
-    (side) => isWrittenInRows(side) || holdsNumberRows(side) || strips(side).every(hasSentence),
+    (side) =>
+      isWrittenInRows(side) ||
+      holdsNumberRows(side) ||
+      strips(side).every((column) => hasSentence(column) || areHeaded(column, textSize)),
   );
 }
 

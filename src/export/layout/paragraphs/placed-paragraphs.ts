@@ -3,6 +3,7 @@
 import type { Box } from '../../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../../pdf/text/broken-lines.ts';
 import { withItemStarts, withMarkersInLine } from '../../../pdf/text/item-starts.ts';
+import { findPanels, standInLines } from '../../../pdf/text/panels.ts';
 import { findParagraphLines, LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
 import { placeLine } from '../../../pdf/text/placed-lines.ts';
 import { withMarksInLine } from '../../../pdf/text/raised-marks.ts';
@@ -42,6 +43,8 @@ export interface PageArea {
   height: number;
   /** Small filled ones, which may be bullets. */
   shapes?: readonly Box[];
+  /** All that is painted, of which some are areas behind text. */
+  strokes?: readonly Box[];
   /** Larger ones, and pictures. */
   pictures?: readonly Box[];
 }
@@ -159,14 +162,35 @@ function withInterruptedLines(paragraphs: readonly TextLine[][], rulings?: Barri
     .filter(({ length }) => length > 0);
 }
 
+/** The lines as they are read, each with its column; what stands on a coloured area beside them follows as a whole. */
+function linesAsRead(lines: readonly TextLine[], items: readonly InkedItem[], strokes: readonly Box[]) {
+  const blocks = findPanels(strokes, items).flatMap(({ area, items: own }) => {
+    const inside = lines.filter((line) => line.items.every((index) => own.has(items[index])));
+    return inside.length > 0 ? { inside, standIns: standInLines(area, inside[0].size) } : [];
+  });
+  const free = lines.filter((line) => !blocks.some(({ inside }) => inside.includes(line)));
+  const order = readingOrder([...free.map((line) => placeLine(line)), ...blocks.flatMap(({ standIns }) => standIns)]);
+  return order.flatMap(({ lines: read, isColumn }, index) =>
+    read.flatMap((placed) => {
+      const block = blocks.find(({ standIns }) => standIns.includes(placed));
+      if (!block) return { line: placed.line, column: isColumn ? index : undefined };
+      if (block.standIns[0] !== placed) return [];
+      const own = readingOrder(block.inside.map((line) => placeLine(line))).flatMap((stretch) => stretch.lines);
+      return own.map(({ line }) => ({ line, column: undefined }));
+    }),
+  );
+}
+
 /** The paragraphs as they are read, each with its column. Text in other directions comes last. */
-function inReadingOrder(paragraphs: readonly TextLine[][]): { members: TextLine[]; column?: number }[] {
+function inReadingOrder(
+  paragraphs: readonly TextLine[][],
+  items: readonly InkedItem[],
+  strokes: readonly Box[],
+): { members: TextLine[]; column?: number }[] {
   const upright = paragraphs.flat().filter(({ dir }) => dir[0] > 0.999);
-  const places = new Map<TextLine, { at: number; column?: number }>();
-  for (const [index, { lines, isColumn }] of readingOrder(upright.map((line) => placeLine(line))).entries()) {
-    for (const { line } of lines) places.set(line, { at: places.size, column: isColumn ? index : undefined });
-  }
-  const placeOf = ([first]: TextLine[]) => places.get(first) ?? { at: Number.POSITIVE_INFINITY };
+  const read = linesAsRead(upright, items, strokes);
+  const places = new Map(read.map(({ line, column }, at) => [line, { at, column }]));
+  const placeOf = ([first]: TextLine[]) => places.get(first) ?? { at: Number.POSITIVE_INFINITY, column: undefined };
   return paragraphs
     .map((members) => ({ members, ...placeOf(members) }))
     .sort((a, b) => (a.at === b.at ? 0 : a.at - b.at))
@@ -175,7 +199,7 @@ function inReadingOrder(paragraphs: readonly TextLine[][]): { members: TextLine[
 
 export function placeParagraphs(
   inked: readonly InkedItem[],
-  { width, shapes = [], pictures = [] }: PageArea,
+  { width, shapes = [], strokes = [], pictures = [] }: PageArea,
   rulings?: Barriers,
 ): PlacedParagraph[] {
   const items = withMarksInLine(inked);
@@ -195,12 +219,11 @@ export function placeParagraphs(
     for (const member of members) used.add(member);
     return [members];
   });
-  const blocks = inReadingOrder(withHangingLines(withInterruptedLines(paragraphs, rulings), items, rulings)).map(
-    ({ members, column }) => ({
-      ...placeParagraph(members, members[0].dir, items),
-      column,
-    }),
-  );
+  const whole = withHangingLines(withInterruptedLines(paragraphs, rulings), items, rulings);
+  const blocks = inReadingOrder(whole, items, strokes).map(({ members, column }) => ({
+    ...placeParagraph(members, members[0].dir, items),
+    column,
+  }));
   const surroundings = surroundingsOf(blocks, { width, pictures, rulings });
   return blocks.map((block) => {
     const room = roomOf(block, surroundings);

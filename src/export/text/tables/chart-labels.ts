@@ -2,13 +2,14 @@
 
 import type { Box } from '../../../pdf/geometry/rect.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { standInLines } from '../../../pdf/text/panels.ts';
 import { inRows, placeLine } from '../../../pdf/text/placed-lines.ts';
 import type { ChartShapes } from '../../../pdf/text/tables/charts.ts';
 import type { Barriers, RulingLine } from '../../../pdf/text/tables/rulings.ts';
 import { groupTextLines } from '../../../pdf/text/text-lines.ts';
 import { type RowSource, rowsOf } from '../flow-rows.ts';
 import { isNumeric } from './cells/numeric-text.ts';
-import { type PlacedBlock, standInLines } from './grid-tables.ts';
+import type { PlacedBlock } from './grid-tables.ts';
 
 /** In text sizes. */
 const LABEL_DISTANCE = 1.2;

@@ -1,9 +1,9 @@
 /** Tables drawn with lines around every cell. What stands in a cell is one text, however many lines it takes. */
 
 import { median } from '../../../formats/arithmetic.ts';
-import type { Box } from '../../../pdf/geometry/rect.ts';
 import { joinBlockLines } from '../../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import { standInLines } from '../../../pdf/text/panels.ts';
 import { type PlacedLine, placeLine } from '../../../pdf/text/placed-lines.ts';
 import { readingOrder } from '../../../pdf/text/reading-order.ts';
 import { partOpenCells } from '../../../pdf/text/tables/open-cells.ts';
@@ -11,7 +11,7 @@ import { fillRuledTables, type RuledTable, tablesWithHiddenRows } from '../../..
 import type { Rulings } from '../../../pdf/text/tables/rulings.ts';
 import { findTablesOfText } from '../../../pdf/text/tables/tall-rows.ts';
 import { hasHeaderRow } from '../../../pdf/text/tables/text-tables.ts';
-import { groupTextLines, type TextLine } from '../../../pdf/text/text-lines.ts';
+import { groupTextLines } from '../../../pdf/text/text-lines.ts';
 import { type FlowPart, type FlowPiece, type FlowRow, type RowSource, rowsOf } from '../flow-rows.ts';
 import type { FlowTable, MergedCell } from '../flow-text.ts';
 import { cellLines } from './cells/broken-words.ts';
@@ -119,23 +119,6 @@ function headsNumbers(
     }),
   );
   return headed.length >= Math.min(FEWEST_HEADED, columns.length - 1);
-}
-
-/** Lines across an area, full of words, so that they are read as running text. */
-export function standInLines({ x1, y1, x2, y2 }: Box, size: number): PlacedLine[] {
-  const count = Math.max(1, Math.floor((y2 - y1) / (1.2 * size)));
-  return Array.from({ length: count }, (_, index) => {
-    const line: TextLine = {
-      text: 'ab '.repeat(12),
-      origin: [x1, y2 - (index + 1) * 1.2 * size],
-      dir: [1, 0],
-      width: x2 - x1,
-      size,
-      items: [],
-      fontName: '',
-    };
-    return placeLine(line);
-  });
 }
 
 /** Without the rows that hold nothing. */

@@ -1,12 +1,9 @@
 /** A coloured area beside the text, as the side column of a curriculum vitae: what stands on it is read as a whole. */
 
-import type { Box } from '../../pdf/geometry/rect.ts';
-import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { inRows, type PlacedLine, placeLine } from '../../pdf/text/placed-lines.ts';
-import { readingOrder } from '../../pdf/text/reading-order.ts';
-import { groupTextLines } from '../../pdf/text/text-lines.ts';
-import { type RowSource, rowsOf } from './flow-rows.ts';
-import { type PlacedBlock, standInLines } from './tables/grid-tables.ts';
+import type { Box } from '../geometry/rect.ts';
+import type { PageTextItem } from './page-text-items.ts';
+import { inRows, type PlacedLine, placeLine } from './placed-lines.ts';
+import { groupTextLines, type TextLine } from './text-lines.ts';
 
 const FEWEST_ROWS = 5;
 /** The rows of a table have their texts on one height, also where one of its columns is coloured. */
@@ -14,7 +11,7 @@ const LARGEST_LEVEL_SHARE = 0.7;
 /** In text sizes. */
 const LEVEL = 0.1;
 
-interface Panel {
+export interface Panel {
   area: Box;
   items: ReadonlySet<PageTextItem>;
 }
@@ -43,9 +40,19 @@ export function findPanels(shapes: readonly Box[], texts: readonly PageTextItem[
   return panels;
 }
 
-export function panelBlock({ area, items }: Panel, source: RowSource): PlacedBlock {
-  const own = source.items.filter((item) => items.has(item));
-  const lines = groupTextLines(own).map((line) => placeLine(line));
-  const rows = readingOrder(lines).flatMap((stretch) => rowsOf(stretch.lines, { ...source, items: own }));
-  return { parts: rows, lines: standInLines(area, lines[0].line.size) };
+/** Lines across an area, full of words, so that they are read as running text. */
+export function standInLines({ x1, y1, x2, y2 }: Box, size: number): PlacedLine[] {
+  const count = Math.max(1, Math.floor((y2 - y1) / (1.2 * size)));
+  return Array.from({ length: count }, (_, index) => {
+    const line: TextLine = {
+      text: 'ab '.repeat(12),
+      origin: [x1, y2 - (index + 1) * 1.2 * size],
+      dir: [1, 0],
+      width: x2 - x1,
+      size,
+      items: [],
+      fontName: '',
+    };
+    return placeLine(line);
+  });
 }
