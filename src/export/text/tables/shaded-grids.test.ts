@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { flowPageOf } from '../flow-page.ts';
-import type { FlowTable } from '../flow-text.ts';
 import { lineOf } from './text-line-fixture.ts';
 
 const RULINGS = { horizontal: [], vertical: [], width: 595, height: 842 };
@@ -99,28 +98,4 @@ test('names in several rows above shaded ones stay with their table, though the 
   const page = flowPageOf({ items, strokes, rulings: { ...RULINGS, horizontal }, boldFonts: new Set() }).flat();
   expect(page).toMatchObject([{ kind: 'table', headerRows: 3 }]);
   expect(page).toMatchObject([{ rows: { 0: ['Région', 'Population', 'dont', '', ''], length: 9 } }]);
-});
-
-test('shaded rows keep their lines where the page begins with the end of one, and where a text holds a date', () => {
-  const items = [
-    ...lineOf(783, ['Muster', 155]),
-    ...lineOf(772, ['A-41769', 55], ['Arbeitsplatte', 155], ['56,52', 355]),
-    ...lineOf(761, ['Eiche', 155]),
-    ...lineOf(750, ['A-18166', 55], ['Anfahrt', 155], ['3.125,00', 340]),
-    ...lineOf(740, ['Lieferschein', 155]),
-    ...lineOf(730, ['4711 vom', 155]),
-    ...lineOf(720, ['03.09.2025', 155]),
-    ...lineOf(709, ['A-39581', 55], ['Winkel', 155], ['57,20', 355]),
-    ...lineOf(698, ['A-53534', 55], ['Griff', 155], ['3,90', 360]),
-    ...lineOf(688, ['160 mm', 155]),
-  ];
-  const strokes = [...shadeOf(781, 792), ...shadeOf(718, 760), ...shadeOf(686, 708)];
-  const [{ rows }] = flowPageOf({ items, strokes, rulings: RULINGS, boldFonts: new Set() }).flat() as FlowTable[];
-  expect(rows).toEqual([
-    ['', 'Muster', ''],
-    ['A-41769', 'Arbeitsplatte Eiche', '56,52'],
-    ['A-18166', 'Anfahrt Lieferschein 4711 vom 03.09.2025', '3.125,00'],
-    ['A-39581', 'Winkel', '57,20'],
-    ['A-53534', 'Griff 160 mm', '3,90'],
-  ]);
 });

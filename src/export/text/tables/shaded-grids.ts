@@ -79,23 +79,12 @@ const linesOf = (items: readonly PageTextItem[]) => [
   ...new Set(items.map(({ transform }) => Math.round(transform[5]))),
 ];
 
-const areNumbers = (items: readonly PageTextItem[]) => items.every(({ str }) => isNumeric(str.trim()));
-
-/** Whether the texts are those of one row: no column is of several numbers below each other, nor have all of them as many lines. */
+/** Whether the texts are those of one row: no column has several numbers below each other, nor all of them as many lines. */
 function areOneRow(texts: Texts): boolean {
   const filled = texts.filter(({ length }) => length > 0);
   const counts = filled.map((items) => linesOf(items).length);
-  return (
-    filled.length > 1 &&
-    !filled.some((items, index) => counts[index] > 1 && areNumbers(items)) &&
-    (Math.max(...counts) < 2 || Math.min(...counts) === 1)
-  );
-}
-
-/** Whether these are the last lines of a text in a row that began on the page before. */
-function areRest(texts: Texts): boolean {
-  const filled = texts.filter(({ length }) => length > 0);
-  return filled.length === 1 && texts[0].length === 0 && !areNumbers(filled[0]);
+  const numbers = filled.map((items) => linesOf(items.filter(({ str }) => isNumeric(str.trim()))).length);
+  return filled.length > 1 && Math.max(...numbers) < 2 && (Math.max(...counts) < 2 || Math.min(...counts) === 1);
 }
 
 /** Between the text of a row and its edges, in points. */
@@ -141,7 +130,7 @@ function endOfRow(source: Source, band: Band, isAbove: boolean, rooms: Rooms): n
   const next = near[near.indexOf(last) + 1];
   const step = next && Math.abs(next.transform[5] - last.transform[5]) - sizeOf(isAbove ? last : next);
   const isLast = line || !next || step > rooms.above + rooms.below + SAME_ROOM;
-  return isLast && texts && (areOneRow(texts) || (isAbove && !next && areRest(texts))) ? end : Number.NaN;
+  return isLast && texts && areOneRow(texts) ? end : Number.NaN;
 }
 
 /** Shaded rows with the same cells, as far as they are those of one table. */
@@ -182,7 +171,7 @@ function edgesOfRows(stack: readonly Band[], bands: readonly Band[], source: Sou
   const edges = stack.flatMap(({ y1, y2 }, index) => (stack[index - 1]?.y1 - y2 < TOUCHING ? [y1] : [y2, y1]));
   const isRow = (bottom: number, index: number) => {
     const texts = textsIn(items, first, bottom, edges[index]);
-    return texts !== undefined && (areOneRow(texts) || (index === 0 && areRest(texts)));
+    return texts !== undefined && areOneRow(texts);
   };
   // As the names of groups of columns.
   const isBeside = (other: Band) =>
