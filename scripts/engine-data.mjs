@@ -34,7 +34,7 @@ import { withHiddenObjects } from './engine-hidden.mjs';
 import { withKeysInBytes } from './engine-keys.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
-import { withReadyPictures } from './engine-pictures.mjs';
+import { withPicturesInTurn, withReadyPictures } from './engine-pictures.mjs';
 import { placeLateLetters, withLateLetters, withUnnamedParts } from './engine-places.mjs';
 import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
@@ -90,6 +90,7 @@ function copyRenderingData() {
     withTileSteps,
     withFittingProfiles,
     withReadyPictures,
+    withPicturesInTurn,
     withNamedStamps,
     withShapeLines,
     withClosedPolygons,
@@ -125,7 +126,9 @@ function copyRenderingData() {
     withUnknownBases(withWindowsNames(withFullTables(withWindowsCodes(withBuiltInCodes(mended))))),
   );
   const shaped = withShapeLines(withNamedStamps(withTileSteps(lettered)));
-  const drawn = withReadyPictures(withFittingProfiles(withUndrawnButtons(withUndrawnEntries(shaped))));
+  const drawn = withPicturesInTurn(
+    withReadyPictures(withFittingProfiles(withUndrawnButtons(withUndrawnEntries(shaped)))),
+  );
   const streams = withWholeInlinePictures(
     withOpenEndedStreams(withDamageNoted(withNamedComments(withLineEnds(withClosedPolygons(drawn))))),
   );
