@@ -130,6 +130,18 @@ test('what is typed after Tab belongs to the next box', () => {
   expect(replayed()).toBe('');
 });
 
+test('Escape takes back what was typed before its box is there, as it does in the box', () => {
+  const makeEscape = () => new KeyboardEvent('keydown', { key: 'Escape', cancelable: true });
+  startTypeAhead();
+  expect(window.dispatchEvent(makeEscape())).toBe(true);
+  press('N', 'u');
+  expect(window.dispatchEvent(makeEscape())).toBe(false);
+  const keys: string[] = [];
+  document.body.addEventListener('keydown', ({ key }) => keys.push(key), { once: true });
+  expect(replayed()).toBe('Nu');
+  expect(keys).toEqual(['Escape']);
+});
+
 test('a press on the next place waits until the letters for the last one have their box', () => {
   const openNext = vi.fn(() => void startTypeAhead());
   startTypeAhead();

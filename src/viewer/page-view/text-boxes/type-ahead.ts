@@ -6,7 +6,7 @@ import { documentStore } from '../../../workspace/documents/document-store.ts';
 const LONGEST = 8000;
 
 /** These end an entry; what follows them is meant for the next one. */
-const ENDING_KEYS = new Set(['Tab', 'Enter']);
+const ENDING_KEYS = new Set(['Tab', 'Enter', 'Escape']);
 
 type CaughtKey = Pick<KeyboardEvent, 'key' | 'shiftKey'>;
 
@@ -45,7 +45,9 @@ function catchKey(event: KeyboardEvent): void {
   // The right Alt key writes letters such as "@" and counts as Strg and Alt together.
   const isShortcut = (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph');
   if (isEditable(document.activeElement) || isShortcut || !isCatchingKeys()) return;
-  if ([...key].length === 1 || ENDING_KEYS.has(key)) caught.push({ key, shiftKey });
+  // Before any letter, Escape means the tool or a dialog.
+  const isEnd = ENDING_KEYS.has(key) && (key !== 'Escape' || hasTypedLetters());
+  if ([...key].length === 1 || isEnd) caught.push({ key, shiftKey });
   else if (key === 'Backspace' && caught.length > 0 && !isPress(caught.at(-1)!)) caught.pop();
   else return;
   // A slow search through a scan can last longer than some lines take to type. Blanks may only be meant to scroll.
