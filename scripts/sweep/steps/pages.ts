@@ -14,10 +14,11 @@ import { contentStreams } from '../../../src/pdf/copying/used-resources.ts';
 import { loadPdf, modifyPdf } from '../../../src/pdf/document.ts';
 import { openRenderDocument } from '../../../src/pdf/render-document.ts';
 import { ONLY_FIELDS } from '../../../src/pdf/xfa/hidden-pages.ts';
+import { hasByteRange } from '../../../src/workspace/documents/file-marks.ts';
 import { runJudge } from '../../judges/judge.ts';
 import { expectQpdfAccepts } from '../../judges/pdf-judges.ts';
 import { popplerStructure } from '../../judges/tagged-text.ts';
-import { expectSameLook, expectSamePage, lookAt, lookAtOriginal } from '../document-look.ts';
+import { type DocumentLook, expectSameLook, expectSamePage, lookAt, lookAtOriginal } from '../document-look.ts';
 import { NotApplicable, Refused, type SweepStep } from '../step.ts';
 
 const engine = { open: openRenderDocument };
@@ -50,6 +51,20 @@ async function shownStreams(bytes: Uint8Array): Promise<{ pageIndex: number; con
   });
 }
 
+/** Signatures stay with their file, and their stamps become part of the copied page: their words are its last ones. */
+function expectCopiedPage(
+  original: Uint8Array,
+  before: DocumentLook,
+  number: number,
+  after: DocumentLook,
+  numberAfter: number,
+): void {
+  const [{ text }, now] = [before.pages.get(number)!, after.pages.get(numberAfter)!];
+  const hasStamps = hasByteRange(original) && now.text.startsWith(text);
+  const page = hasStamps ? { ...now, text } : now;
+  expectSamePage(before, number, { ...after, pages: new Map([[numberAfter, page]]) }, numberAfter);
+}
+
 async function expectOnlyPages(original: Uint8Array, result: Uint8Array, isKept: (pageIndex: number) => boolean) {
   const shown = await shownStreams(original);
   const held = (await loadPdf(result)).context
@@ -72,7 +87,7 @@ export const extractStep: SweepStep = {
     const extracted = await refusingDynamicForms(extractPages(bytes, [0]));
     const after = await lookAt(extracted);
     if (after.pageCount !== 1) throw new Error(`one page became ${after.pageCount}`);
-    expectSamePage(before, 1, after, 1);
+    expectCopiedPage(bytes, before, 1, after, 1);
     await expectQpdfAccepts(extracted, { original: bytes });
     if (before.pageCount > 1) await expectOnlyPages(bytes, extracted, (index) => index === 0);
   },
@@ -95,14 +110,14 @@ export const deleteStep: SweepStep = {
   },
 };
 
-/** The named fields on a page that the form lists, with their values. */
+/** The named fields on a page that the form lists, with their values; without those of signatures. */
 async function fieldsOn(proxy: PDFDocumentProxy, pageNumber: number) {
   const listed = new Map<string, unknown>(
     await proxy.getFieldObjects().then((all) => (all instanceof Map ? all : Object.entries(all ?? {}))),
   );
   const annotations = await (await proxy.getPage(pageNumber)).getAnnotations();
   return annotations
-    .filter(({ fieldName }) => fieldName && listed.has(fieldName))
+    .filter(({ fieldName, fieldType }) => fieldType !== 'Sig' && fieldName && listed.has(fieldName))
     .map(({ fieldName, fieldValue }) => ({ name: fieldName as string, value: [fieldValue ?? []].flat().join() }));
 }
 
@@ -124,8 +139,8 @@ export const mergeStep: SweepStep = {
     const after = await lookAt(merged);
     if (after.pageCount !== 2 * before.pageCount)
       throw new Error(`${before.pageCount} pages twice are ${after.pageCount}`);
-    expectSamePage(before, 1, after, 1);
-    expectSamePage(before, before.pageCount, after, after.pageCount);
+    expectCopiedPage(bytes, before, 1, after, 1);
+    expectCopiedPage(bytes, before, before.pageCount, after, after.pageCount);
     await expectQpdfAccepts(merged, { original: bytes });
     await expectTagsTwice(bytes, merged);
 
