@@ -79,9 +79,9 @@ function findStarts(lane: Lane): number[] {
   const pitch = median(lines.slice(1).map(({ y }, index) => lines[index].y - y)) ?? 0;
   return lines
     .slice(1)
-    .filter(({ y, word, isRow }, index) => {
-      return isRow || lines[index].y - y > 1.2 * pitch || lines[index].x2 + word < lane.x2;
-    })
+    .filter(
+      ({ y, word, isRow }, index) => isRow || lines[index].y - y > 1.2 * pitch || lines[index].x2 + word < lane.x2,
+    )
     .map(({ y }) => y);
 }
 

@@ -139,8 +139,8 @@ test.each<[string[], string, string[]]>([
   [['phone'], 'Privat: 12345 km, Praxis: 12 34,50 €, Privat: 1234', []],
   [
     ['date'],
-    '14. März 61, 14. März ’61 14 March 1961, March 14, 1961; 1961/03/14.',
-    ['14. März 61', '14. März ’61', '14 March 1961', 'March 14, 1961', '1961/03/14'],
+    '14. März 61, 14. März ’61 14 March 1961, March 14, 1961; 1961/03/14, 14. Maerz 1961.',
+    ['14. März 61', '14. März ’61', '14 March 1961', 'March 14, 1961', '1961/03/14', '14. Maerz 1961'],
   ],
   [['date'], 'am 3. Mai 40 Stühle, 3. Mai 12; 2024/03/14-7', []],
   [[], `${IBAN} 01.10.2026`, []],

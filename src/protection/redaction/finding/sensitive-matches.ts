@@ -4,7 +4,7 @@ import { ibanCheckDigitsOk } from '../../../formats/iban.ts';
 import { literalSource } from '../../../viewer/search/search-pattern.ts';
 import { BROKEN_WORD, NEXT_CELL } from './cell-breaks.ts';
 import { asMisread, UNKNOWN_LETTERS, withOneI, withoutForeignMarks, withUnknownLetters } from './foreign-letters.ts';
-import { inOneForm } from './written-numbers.ts';
+import { inOneForm, MONTH_NAMES } from './written-numbers.ts';
 
 interface SensitivePattern {
   id: string;
@@ -65,11 +65,7 @@ function isPhoneNumber(text: string): boolean {
 }
 
 /** Lines end in the middle of longer ones, with a hyphen or without. */
-const MONTHS =
-  'Jan(?:uary?)?|Jän(?:ner)?|Feb(?:r(?:uary?)?|er)?|März?|Mrz|Mar(?:ch)?|Apr(?:il)?|Ma(?:i|y)|Jun(?:i|e)?|Jul(?:i|y)?|Aug(?:ust)?|Sept?(?:ember)?|O(?:k|c)t(?:ober)?|Nov(?:ember)?|De(?:z|c)(?:ember)?'.replace(
-    /(?<=[\p{L}?])(?=\p{L}|\(\?:\p{L})/gu,
-    '(?:[-\\u2010\\u00AD]?[\\n\\f])?',
-  );
+const MONTHS = MONTH_NAMES.replace(/(?<=[\p{L}?])(?=\p{L}|\(\?:\p{L})/gu, '(?:[-\\u2010\\u00AD]?[\\n\\f])?');
 const DAY = '(?:0?[1-9]|[12]\\f?\\d|3\\f?[01])';
 const MONTH = '(?:0?[1-9]|1\\f?[0-2])';
 /** Narrow cells break a date anywhere, mostly in its year. */

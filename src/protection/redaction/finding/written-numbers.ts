@@ -1,8 +1,9 @@
 /** One birth date or telephone number, however it is written: "14. März 1967" and "14.3.67", "+49 (0)731 98765" and "0731 98765". */
 
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'mai', 'jun', 'jul', 'aug', 'sep', 'okt', 'nov', 'dez'];
-const MONTH_NAMES =
-  'Jan(?:uary?)?|Jän(?:ner)?|Feb(?:ruary?|er|r)?|M(?:ärz|aerz|är|rz|ar(?:ch)?)|Apr(?:il)?|Ma[iy]|Jun[ie]?|Jul[iy]?|Aug(?:ust)?|Sept?(?:ember)?|O[kc]t(?:ober)?|Nov(?:ember)?|De[zc](?:ember)?';
+/** Without character classes: a pattern for broken lines allows a break between any two letters. */
+export const MONTH_NAMES =
+  'Jan(?:uary?)?|Jän(?:ner)?|Feb(?:r(?:uary?)?|er)?|M(?:ärz|aerz|är|rz|ar(?:ch)?)|Apr(?:il)?|Ma(?:i|y)|Jun(?:i|e)?|Jul(?:i|y)?|Aug(?:ust)?|Sept?(?:ember)?|O(?:k|c)t(?:ober)?|Nov(?:ember)?|De(?:z|c)(?:ember)?';
 const GAP = '[ \\u00a0\\u2009\\u202f]{0,2}';
 /** Two digits of the year up to this one are of our century. */
 const LATEST_SHORT_YEAR = 30;
