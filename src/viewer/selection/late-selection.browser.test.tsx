@@ -1,9 +1,9 @@
 import { Underline } from 'lucide-react';
 import { AnnotationEditorType } from 'pdfjs-dist';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { getDocument } from '../../workspace/documents/document-store.ts';
-import { nextFrame } from '../page-view/freeze-frame.ts';
 import { setEditorMode } from '../view-commands.ts';
 import {
   A5,
@@ -16,7 +16,7 @@ import {
   until,
 } from '../view-fixture.tsx';
 import { readViewState } from '../view-store.ts';
-import { selectionActionStore, useSelectionAction } from './selection-action.ts';
+import { useSelectionAction } from './selection-action.ts';
 import type { PageQuads } from './selection-quads.ts';
 
 let shown: ShownView;
@@ -32,10 +32,27 @@ function mouse(kind: 'down' | 'move' | 'up', clientX: number, clientY: number): 
   return target.dispatchEvent(new MouseEvent(`mouse${kind}`, place));
 }
 
-function Tool({ id, run, isEngines }: { id: string; run: (parts: PageQuads[]) => void; isEngines?: boolean }) {
+interface ToolProps {
+  id: string;
+  run: (parts: PageQuads[]) => void;
+  isEngines?: boolean;
+}
+
+function Tool({ id, run, isEngines }: ToolProps) {
   useSelectionAction(id, { label: 'Unterstreichen', Icon: Underline, run, isEngines });
   return null;
 }
+
+/** It listens from now on, as after a click on its button. */
+function takeTool(props: ToolProps): () => void {
+  const root = createRoot(document.createElement('div'));
+  flushSync(() => root.render(<Tool {...props} />));
+  return () => root.unmount();
+}
+
+/** The engine learns of a selection, and of its end, by this event. */
+const selectionTold = () =>
+  new Promise((resolve) => document.addEventListener('selectionchange', resolve, { once: true }));
 
 test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages selects its own line', async (begins) => {
   const bytes = await makePages([A5], (pdf) => {
@@ -49,9 +66,7 @@ test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages se
     const texts = parts.flatMap((part) => part.texts!);
     taken.push(texts.map(({ node, from, to }) => node.data.slice(from, to)).join('|'));
   };
-  const tool = createRoot(document.createElement('div'));
-  tool.render(<Tool id={id} run={run} />);
-  await until(() => selectionActionStore.getState().byDoc[id]);
+  const dropTool = takeTool({ id, run });
   const { div } = await pageDrawn(shown.entry, 1);
   const line = [...div.querySelectorAll('.textLayer span')].find((span) => span.textContent === LINES[1])!;
   const { left, right, top, height } = line.getBoundingClientRect();
@@ -73,33 +88,33 @@ test.each(['before', 'while'])('a drag that begins %s an edit swaps the pages se
   mouse('up', right - 1, middle);
   await until(() => taken.length > 0);
   expect(taken).toEqual([LINES[1]]);
-  tool.unmount();
+  dropTool();
 });
 
 test("the engine's editor marks text of one page; text over a page break, or selected before it was there, is taken", async () => {
   const { id } = await openTestDocument(await makePages([A5, A5]));
   shown = await showDocument(getDocument(id)!);
   const taken: number[][] = [];
-  const tool = createRoot(document.createElement('div'));
-  tool.render(<Tool id={id} run={(parts) => taken.push(parts.map(({ page }) => page))} isEngines />);
+  const dropTool = takeTool({ id, run: (parts) => taken.push(parts.map(({ page }) => page)), isEngines: true });
   const [first, second] = await Promise.all(
     [1, 2].map(async (page) => (await pageDrawn(shown.entry, page)).div.querySelector('.textLayer span')!.firstChild!),
   );
   const select = async (end: Node, offset: number) => {
     const { left, top, height } = first.parentElement!.getBoundingClientRect();
     mouse('down', left + 1, top + height / 2);
+    const selected = selectionTold();
     getSelection()!.setBaseAndExtent(first, 0, end, offset);
-    await nextFrame();
+    await selected;
+    // Whoever takes the text ends its selection.
+    const ended = selectionTold();
     mouse('up', left + 1, top + height / 2);
-    await new Promise((resolve) => setTimeout(resolve));
+    await ended;
   };
   await select(first, 7);
-  await until(() => taken.length > 0);
   await setEditorMode(id, AnnotationEditorType.HIGHLIGHT);
   await until(() => readViewState(id).editorMode === AnnotationEditorType.HIGHLIGHT);
   await select(first, 7);
   await select(second, 5);
-  await until(() => taken.length > 1);
   expect(taken).toEqual([[1], [1, 2]]);
-  tool.unmount();
+  dropTool();
 });
