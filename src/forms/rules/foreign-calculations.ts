@@ -66,9 +66,12 @@ export function reportOutdated(names: readonly string[]): void {
   );
 }
 
-export function reportUncalculated(names: readonly string[]): void {
+export function reportUncalculated(names: readonly string[], areLocked = false): void {
   if (names.length === 0) return;
+  const next = areLocked
+    ? 'Eine Signatur sperrt sie, darum bleiben sie, wie sie sind.'
+    : 'Parvela rechnet neu, sobald du einen Eintrag änderst.';
   notify.info(
-    `Nicht neu berechnet: ${listFieldNames(names)}. Die Werte passen nicht zu den anderen Einträgen. Parvela rechnet neu, sobald du einen Eintrag änderst.`,
+    `Nicht neu berechnet: ${listFieldNames(names)}. Die Werte passen nicht zu den anderen Einträgen. ${next}`,
   );
 }

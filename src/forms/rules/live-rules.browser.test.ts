@@ -1,3 +1,4 @@
+import { PDFName, PDFString } from '@cantoo/pdf-lib';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
@@ -213,6 +214,29 @@ test('a total that another program has left as it was is named once; it follows 
   expect(hasFormInput(doc)).toBe(false);
   await userEvent.fill(input('Ort'), 'Ulm');
   await until(() => input('Summe').value === '6,00');
+});
+
+test('a total that a signature locks stays as it was signed, and is named', async () => {
+  toastStore.setState({ toasts: [] });
+  const fields = [
+    { name: 'a', value: '3' },
+    { name: 'Hinweis', rules: { showWhen: { field: 'a', value: '3' } } },
+    { name: 'Doppelt', rules: formula('a * 2') },
+    { name: 'Summe', rules: formula('a * 3') },
+    { name: 'Amt', kind: 'signature' as const },
+  ];
+  const form = await loadPdf(await makeForm(fields));
+  const Lock = { Action: 'Include', Fields: ['Summe', 'Hinweis'].map((name) => PDFString.of(name)) };
+  const V = { Type: 'Sig', ByteRange: [0, 10, 20, 30] };
+  const { dict } = fieldNamed(form, 'Amt');
+  for (const [key, entry] of Object.entries({ Lock, V })) dict.set(PDFName.of(key), form.context.obj(entry));
+  await show(await form.save({ useObjectStreams: false }));
+  await userEvent.fill(input('a'), '4');
+  await userEvent.tab();
+  expect([input('Doppelt').value, input('Summe').value, isVisible('Hinweis')]).toEqual(['8', '9', true]);
+  const notices = () => toastStore.getState().toasts.map(({ text }) => text);
+  await until(() => notices().length > 0);
+  expect(notices()).toEqual([expect.stringMatching(/^Nicht neu berechnet: Summe\..*Signatur sperrt/)]);
 });
 
 test('a read-only total shows its new value, and a percent field is checked by what it holds', async () => {

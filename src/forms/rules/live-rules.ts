@@ -3,8 +3,9 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect } from 'react';
 import { notifyFault } from '../../ui/notify.ts';
+import { freedStore, lockedWidgetsOf } from '../../validation/locked-fields/freed-documents.ts';
 import { getViewer, type ViewerEntry } from '../../viewer/registry.ts';
-import { documentStore } from '../../workspace/documents/document-store.ts';
+import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { reportOutdated, reportUncalculated } from './foreign-calculations.ts';
 import { FieldRulesEngine, type InputStorage } from './rules-engine.ts';
@@ -17,6 +18,9 @@ const attached = new WeakMap<PDFDocumentProxy, { engine: Promise<FieldRulesEngin
 
 /** Documents whose person knows that some of the calculations aren't done here. */
 const warned = new Set<string>();
+
+/** By document, the totals that a signature keeps as they were, as the person was told last. */
+const toldLocked = new Map<string, string>();
 
 /** Documents that have been looked through for results that another program left as they were. */
 const lookedThrough = new Set<string>();
@@ -45,13 +49,20 @@ function showIn(view: HTMLElement, name: string, text: string): void {
   }
 }
 
+async function loadEngine(proxy: PDFDocumentProxy, documentId: string): Promise<FieldRulesEngine | null> {
+  const record = getDocument(documentId);
+  // A damaged form keeps its fields as they are.
+  const locked = record ? await lockedWidgetsOf(record).catch(() => new Set()) : new Set();
+  return FieldRulesEngine.load(proxy, (id) => locked.has(id) && !freedStore.getState()[documentId]);
+}
+
 /** Gives the way to detach. Nothing is calculated before the person changes a field, so opening changes no document. */
 function attachFieldRules(
   { container, eventBus }: ViewerEntry,
   proxy: PDFDocumentProxy,
   documentId: string,
 ): () => void {
-  const shared = attached.get(proxy) ?? { engine: FieldRulesEngine.load(proxy), views: new Set() };
+  const shared = attached.get(proxy) ?? { engine: loadEngine(proxy, documentId), views: new Set() };
   attached.set(proxy, shared);
   shared.views.add(container);
   const storage = proxy.annotationStorage as InputStorage;
@@ -75,6 +86,12 @@ function attachFieldRules(
     warned.add(documentId);
     reportOutdated(outdated);
   };
+  const tellLocked = (engine: FieldRulesEngine) => {
+    const names = engine.uncalculated(storage, true);
+    if (names.join() === (toldLocked.get(documentId) ?? '')) return;
+    toldLocked.set(documentId, names.join());
+    reportUncalculated(names, true);
+  };
 
   /** Not those that were empty from the start: whoever passes them may still come back. */
   const emptied = new WeakSet<FormElement>();
@@ -88,6 +105,7 @@ function attachFieldRules(
       // Each key runs only what follows from it; the end of an entry, a tick or a choice runs everything.
       if (event.type !== 'input') {
         run(engine);
+        tellLocked(engine);
         return warn(engine.outdated(name));
       }
       engine.takeTyped(storage, name, value);
@@ -128,7 +146,8 @@ function attachFieldRules(
     if (engine.takeEarlier(storage)) run(engine);
     if (lookedThrough.has(documentId)) return;
     lookedThrough.add(documentId);
-    reportUncalculated(engine.uncalculated(storage));
+    reportUncalculated(engine.uncalculated(storage, false));
+    tellLocked(engine);
   });
   sync();
   return () => {

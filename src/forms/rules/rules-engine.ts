@@ -87,8 +87,12 @@ export class FieldRulesEngine {
   /** Until then, what the file holds may be out of date anywhere. */
   private hasRun = false;
 
-  private constructor(fields: Map<string, RuleField>, givenOrder: string[]) {
+  /** By widget id: whether a signature ends when the field gets another value, or is shown or hidden. */
+  private readonly isLocked: (id: string) => boolean;
+
+  private constructor(fields: Map<string, RuleField>, givenOrder: string[], isLocked: (id: string) => boolean) {
     this.fields = fields;
+    this.isLocked = isLocked;
     const rules = new Map([...fields].map(([name, { logic }]) => [name, logic]));
     this.steps = orderRules(rules, new Set(fields.keys()), givenOrder) ?? [];
     this.numbers = new Set(this.steps.flatMap(({ calculation }) => calculation?.inputs ?? []));
@@ -99,7 +103,10 @@ export class FieldRulesEngine {
   }
 
   /** Null for a document where nothing is calculated, checked, or shown in another way than it is typed. */
-  static async load(proxy: PDFDocumentProxy): Promise<FieldRulesEngine | null> {
+  static async load(
+    proxy: PDFDocumentProxy,
+    isLocked: (id: string) => boolean = () => false,
+  ): Promise<FieldRulesEngine | null> {
     const objects = (await proxy.getFieldObjects()) as Map<string, EngineWidget[]> | null;
     const fields = new Map<string, RuleField>();
     const nameOfId = new Map<string, string>();
@@ -112,7 +119,7 @@ export class FieldRulesEngine {
       format || wrongDate || foreign || hasRules(logic);
     if (![...fields.values()].some(isRuled)) return null;
     const givenOrder = ((await proxy.getCalculationOrderIds()) ?? []).flatMap((id) => nameOfId.get(id) ?? []);
-    return new FieldRulesEngine(fields, givenOrder);
+    return new FieldRulesEngine(fields, givenOrder, isLocked);
   }
 
   value(storage: InputStorage, name: string): string {
@@ -187,6 +194,7 @@ export class FieldRulesEngine {
   run(storage: InputStorage, typedInto?: string): Set<string> {
     const changed = new Set<string>();
     const store = ({ id }: EngineWidget, input: StoredInput) => {
+      if (this.isLocked(id)) return;
       storage.setValue(id, input);
       changed.add(id);
     };
@@ -245,13 +253,14 @@ export class FieldRulesEngine {
     return isNoNumber ? 'Bitte eine Zahl eingeben.' : null;
   }
 
-  /** The fields whose stored result doesn't fit the other entries. */
-  uncalculated(storage: InputStorage): string[] {
-    return uncalculated(this.steps, {
+  /** The fields whose stored result doesn't fit the other entries: those that a signature locks, or all others. */
+  uncalculated(storage: InputStorage, locked: boolean): string[] {
+    const names = uncalculated(this.steps, {
       exists: (name) => this.fields.has(name),
       value: (name) => this.value(storage, name),
       isText: (name) => this.fields.get(name)!.type === 'text',
     });
+    return names.filter((name) => this.fields.get(name)!.widgets.some(({ id }) => this.isLocked(id)) === locked);
   }
 
   /**

@@ -1,21 +1,16 @@
 /** Fields that a signature locks take an entry only once the person knows what that does to the signature. */
 
 import { useEffect } from 'react';
-import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import { createStore } from '../../ui/create-store.ts';
 import { getViewer, type PageView, type ViewerEntry } from '../../viewer/registry.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { askAboutSignatures } from '../../workspace/documents/edit-document.ts';
-import { isSigned } from '../../workspace/documents/file-marks.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
+import { freedStore, lockedWidgetsOf } from './freed-documents.ts';
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const FIELDS = '.annotationLayer :is(input, textarea, select)[data-element-id]:enabled';
 const LOCKED = 'Durch eine Signatur gesperrt';
-
-/** Documents whose locked fields the person wants to change all the same. */
-const freedStore = createStore<Record<string, true>>(() => ({}));
 
 const takesText = (field: Field): field is HTMLInputElement | HTMLTextAreaElement =>
   field instanceof HTMLTextAreaElement ||
@@ -39,10 +34,8 @@ function lockFields({ container, eventBus, viewer }: ViewerEntry, documentId: st
 
   const lockPage = async (page: PageView) => {
     const record = getDocument(documentId);
-    if (!record || !isSigned(record.bytes)) return;
-    const { lockedWidgetIds } = await import('./locked-fields.ts');
-    const ids = lockedWidgetIds(await pdfDocumentCache(record.bytes, record.password));
-    if (ids.size === 0) return;
+    const ids = record && (await lockedWidgetsOf(record));
+    if (!ids || ids.size === 0) return;
     const annotations: { id: string; resetForm?: object }[] =
       (await page.pdfPage?.getAnnotations({ intent: 'display' })) ?? [];
     if (signal.aborted || getDocument(documentId)?.version !== record.version) return;
