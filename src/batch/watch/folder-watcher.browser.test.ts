@@ -12,7 +12,8 @@ import { watchStore } from './watch-store.ts';
 
 const root = await navigator.storage.getDirectory();
 const newFolder = () => root.getDirectoryHandle(crypto.randomUUID(), { create: true });
-const BYTE = new Uint8Array(1);
+/** As short as a file can be that doesn't break off. */
+const WHOLE = new TextEncoder().encode('%%EOF');
 
 afterEach(() => vi.useRealTimers());
 
@@ -35,7 +36,7 @@ test('a browser that refuses to rename files gets its result all the same', asyn
   prototype.move = refuse;
   try {
     const folder = await newFolder();
-    await folderAccess(folder).write('a.pdf', BYTE);
+    await folderAccess(folder).write('a.pdf', WHOLE);
     const names: string[] = [];
     for await (const { name } of folderEntries(folder)) names.push(name);
     expect([names, refuse.mock.calls.length]).toEqual([['a.pdf'], 1]);
@@ -49,7 +50,7 @@ test('unfinished files of other programs stay, and an umlaut in two parts is the
   const other = await folder.getFileHandle('März.pdf.part', { create: true });
   await writeToHandle(platformFileHandle(other), new Uint8Array(3));
   const { write } = folderAccess(folder);
-  expect([await write('März.pdf', BYTE), await write('März.pdf'.normalize('NFD'), BYTE)]).toEqual([
+  expect([await write('März.pdf', WHOLE), await write('März.pdf'.normalize('NFD'), WHOLE)]).toEqual([
     'März.pdf',
     'März (2).pdf'.normalize('NFD'),
   ]);
@@ -64,7 +65,7 @@ test('a result never replaces another file, and a failed file is named once and 
   };
   const { input, output, events, watch, written } = await setUp({ ocr });
   await output.write('a.pdf', new Uint8Array(3));
-  await input.write('a.pdf', BYTE);
+  await input.write('a.pdf', WHOLE);
   const tickTwice = async () => (await watch.tick()) + (await watch.tick());
   expect([await tickTwice(), await tickTwice()]).toEqual([1, 0]);
   vi.setSystemTime(Date.now() + 60_000);
@@ -73,21 +74,38 @@ test('a result never replaces another file, and a failed file is named once and 
   isFull = false;
   vi.setSystemTime(Date.now() + 300_000);
   expect(await tickTwice()).toBe(1);
-  expect((await output.list()).map(({ name, size }) => `${name} ${size}`).sort()).toEqual(['a (2).pdf 1', 'a.pdf 3']);
+  expect((await output.list()).map(({ name, size }) => `${name} ${size}`).sort()).toEqual(['a (2).pdf 5', 'a.pdf 3']);
   expect(events.map(({ error }) => error)).toEqual(['Kein Platz.', undefined]);
 });
 
 test('a new PDF is taken once, when its size stands still', async () => {
   const { input, watch, written, replace } = await setUp();
-  await input.write('alt.pdf', BYTE);
+  await input.write('alt.pdf', WHOLE);
   await watch.start({ every: 1e9 });
-  await input.write('notiz.txt', BYTE);
-  await input.write('SCAN.PDF', BYTE);
+  await input.write('notiz.txt', WHOLE);
+  await input.write('SCAN.PDF', WHOLE);
   expect(await watch.tick()).toBe(0);
-  await replace('SCAN.PDF', new Uint8Array(2));
+  await replace('SCAN.PDF', new TextEncoder().encode('longer %%EOF'));
   expect([await watch.tick(), await watch.tick(), await watch.tick(), await watch.tick()]).toEqual([0, 1, 0, 0]);
   expect(await written()).toEqual(['SCAN.PDF']);
   watch.stop();
+});
+
+test('a file that breaks off is left alone until its rest has come, or none comes for a minute', async () => {
+  const { input, output, events, watch, replace } = await setUp();
+  const tickTwice = async () => (await watch.tick()) + (await watch.tick());
+  await input.write('scan.pdf', new Uint8Array(8));
+  await input.write('torn.pdf', new Uint8Array(8));
+  expect([await tickTwice(), await tickTwice()]).toEqual([0, 0]);
+  await replace('scan.pdf', WHOLE);
+  expect(await tickTwice()).toBe(1);
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await tickTwice()).toBe(1);
+  expect((await output.list()).map(({ name, size }) => `${name} ${size}`).sort()).toEqual(['scan.pdf 5', 'torn.pdf 8']);
+  expect(events.map(({ name, notes }) => [name, notes?.length])).toEqual([
+    ['scan.pdf', 0],
+    ['torn.pdf', 1],
+  ]);
 });
 
 test('a stop lets the running file end, begins no other, and only then finishes the context', async () => {
@@ -100,7 +118,7 @@ test('a stop lets the running file end, begins no other, and only then finishes 
     },
     finish: () => order.push('finish'),
   });
-  for (const name of ['a.pdf', 'b.pdf']) await input.write(name, BYTE);
+  for (const name of ['a.pdf', 'b.pdf']) await input.write(name, WHOLE);
   await watch.start({ existing: true, every: 20 });
   await expect.poll(() => order, { timeout: 20_000 }).toEqual(['file', 'finish']);
   expect([(await written()).length, watch.running]).toEqual([1, false]);
@@ -111,7 +129,7 @@ test('each file gets the date of its own day, and a bad one fails alone', async 
   const doc = await createPdf();
   doc.addPage();
   await input.write('gut.pdf', await savePdf(doc));
-  await input.write('kaputt.pdf', BYTE);
+  await input.write('kaputt.pdf', WHOLE);
   vi.setSystemTime(new Date(2031, 2, 5));
   await watch.tick();
   await watch.tick();

@@ -1,6 +1,7 @@
 /** Runs an action on each PDF that arrives in one folder, and writes the result into another. */
 
 import { formatMediumDate } from '../../ui/formats.ts';
+import { missingEndNotice } from '../../workspace/files/open-notices.ts';
 import type { BatchContext } from '../batch-context.ts';
 import { failureText, runAction } from '../run-action.ts';
 import type { StepConfig } from '../step-config.ts';
@@ -19,6 +20,8 @@ export interface WatchEvent {
 const MINUTE = 60_000;
 /** How long a failed file rests before it is tried again, after each failure; the last pause repeats. */
 const PAUSES = [MINUTE, 5 * MINUTE, 30 * MINUTE];
+/** How long a file that breaks off may still be arriving: scanners pause between pages, networks at any time. */
+const ARRIVING = MINUTE;
 
 export class FolderWatcher {
   readonly input: WatchFolder;
@@ -29,9 +32,9 @@ export class FolderWatcher {
   /** Keys of the file versions that were handled, or were there at the start. */
   private readonly done = new Set<string>();
   /** By the same keys: how often a file has failed, and when its next try is due. */
-  private readonly failures = new Map<string, { count: number; next: number }>();
-  /** By name, as the last tick saw them. */
-  private sizes = new Map<string, number>();
+  private readonly resting = new Map<string, { failures: number; next: number }>();
+  /** The same keys of the files that the last tick saw. */
+  private seen = new Set<string>();
   private timer: Worker | undefined;
   private busy = false;
   private stopped = false;
@@ -82,12 +85,17 @@ export class FolderWatcher {
       let processed = 0;
       for (const file of await this.readyFiles()) {
         if (this.stopped) break;
-        this.sizes.delete(file.name);
+        const key = watchFileKey(file);
+        this.seen.delete(key);
         const outcome = await this.process(file);
-        const hasFailedBefore = this.failures.has(watchFileKey(file));
-        this.remember(file, outcome.error !== undefined);
+        if (!outcome) {
+          this.resting.set(key, { failures: 0, next: Date.now() + ARRIVING });
+          continue;
+        }
+        const failures = this.resting.get(key)?.failures ?? 0;
+        this.remember(key, outcome.error === undefined ? 0 : failures + 1);
         // A file that goes on failing is named once.
-        if (!outcome.error || !hasFailedBefore) this.onEvent({ name: file.name, ...outcome, at: Date.now() });
+        if (!outcome.error || failures === 0) this.onEvent({ name: file.name, ...outcome, at: Date.now() });
         processed++;
       }
       return processed;
@@ -97,32 +105,32 @@ export class FolderWatcher {
     }
   }
 
-  private remember(file: WatchedFile, hasFailed: boolean): void {
-    const key = watchFileKey(file);
-    const { count } = this.failures.get(key) ?? { count: 0 };
-    this.failures.delete(key);
-    if (hasFailed) this.failures.set(key, { count: count + 1, next: Date.now() + PAUSES[Math.min(count, 2)] });
+  private remember(key: string, failures: number): void {
+    this.resting.delete(key);
+    if (failures > 0) this.resting.set(key, { failures, next: Date.now() + PAUSES[Math.min(failures, 3) - 1] });
     else this.done.add(key);
   }
 
-  private isDue(file: WatchedFile): boolean {
-    const key = watchFileKey(file);
-    return !this.done.has(key) && (this.failures.get(key)?.next ?? 0) <= Date.now();
+  private isDue(key: string): boolean {
+    return !this.done.has(key) && (this.resting.get(key)?.next ?? 0) <= Date.now();
   }
 
-  /** New files whose size two ticks in a row agree on; the others may still be being written. */
+  /** New files that two ticks in a row have seen the same; the others are still being written. */
   private async readyFiles(): Promise<WatchedFile[]> {
-    const waiting = (await this.input.list()).filter((file) => this.isDue(file));
-    const earlier = this.sizes;
-    this.sizes = new Map(waiting.map(({ name, size }) => [name, size]));
-    return waiting.filter(({ name, size }) => earlier.get(name) === size);
+    const waiting = (await this.input.list()).filter((file) => this.isDue(watchFileKey(file)));
+    const earlier = this.seen;
+    this.seen = new Set(waiting.map(watchFileKey));
+    return waiting.filter((file) => earlier.has(watchFileKey(file)));
   }
 
-  private async process(file: WatchedFile): Promise<Pick<WatchEvent, 'error' | 'notes'>> {
+  /** Nothing for a file whose end may still come: of half a scan, the steps would make a result that lacks pages. */
+  private async process(file: WatchedFile): Promise<Pick<WatchEvent, 'error' | 'notes'> | undefined> {
     try {
+      const bytes = await file.read();
+      if (missingEndNotice(bytes) && !this.resting.has(watchFileKey(file))) return undefined;
       // A watch runs for days.
       const context = { ...this.ctx, date: formatMediumDate(new Date()) };
-      const [result] = await runAction([{ name: file.name, bytes: await file.read() }], this.steps, context);
+      const [result] = await runAction([{ name: file.name, bytes }], this.steps, context);
       if ('error' in result) return { error: result.error };
       const name = await this.output.write(file.name, result.bytes);
       const renamed = name === file.name ? [] : [`Liegt als „${name}“ im Ausgangsordner.`];
