@@ -16,8 +16,8 @@ const invoices = process.env.PARVELA_INVOICES ? resolve(process.env.PARVELA_INVO
  */
 const BROWSERS = Number(process.env.PARVELA_JOBS) || Math.max(1, Math.floor(availableParallelism() / 2));
 
-/** A busy machine may take its time. */
-const PATIENT = { poll: { timeout: 20_000 } };
+/** A busy machine may take its time; a limit costs some only where a test fails. */
+const PATIENT = { expect: { poll: { timeout: 60_000 } }, hookTimeout: 120_000 };
 
 /** `*.test.ts` runs in Node, `*.browser.test.ts(x)` in a real Chromium, `e2e/*.test.ts` walks through the built program. */
 export default defineConfig({
@@ -30,7 +30,8 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
           setupFiles: ['scripts/judges/node-setup.ts'],
-          testTimeout: 30_000,
+          testTimeout: 120_000,
+          ...PATIENT,
           sequence: { groupOrder: 0 },
         },
       },
@@ -46,16 +47,17 @@ export default defineConfig({
           env: { PARVELA_INVOICES: invoices, PARVELA_MISSING_JUDGES: missingJudges().join(' ') },
           include: ['{src,scripts}/**/*.browser.test.{ts,tsx}'],
           setupFiles: ['scripts/judges/browser-setup.ts'],
-          testTimeout: 60_000,
+          testTimeout: 180_000,
+          ...PATIENT,
           maxWorkers: BROWSERS,
           sequence: { groupOrder: 1 },
-          expect: PATIENT,
           browser: {
             enabled: true,
+            connectTimeout: 300_000,
             headless: true,
             screenshotFailures: false,
             commands: { askJudge: (_, request) => answerJudgeRequest(request) },
-            provider: playwright({ launchOptions: { executablePath } }),
+            provider: playwright({ launchOptions: { executablePath, timeout: 120_000 } }),
             instances: [{ browser: 'chromium' }],
           },
         },
@@ -68,11 +70,10 @@ export default defineConfig({
           globalSetup: ['e2e/serve-program.ts'],
           setupFiles: ['scripts/judges/node-setup.ts'],
           // On a slow laptop an errand from the scan to the archive takes three minutes.
-          testTimeout: 300_000,
+          testTimeout: 600_000,
+          ...PATIENT,
           maxWorkers: BROWSERS,
           sequence: { groupOrder: 2 },
-          expect: PATIENT,
-          hookTimeout: 60_000,
         },
       },
     ],

@@ -218,7 +218,7 @@ test('a watch archives scans in a hidden window, and leaves no worker behind', a
       const output = await (await navigator.storage.getDirectory()).getDirectoryHandle('Aus');
       return output.getFileHandle('Post.pdf').then(async (file) => (await file.getFile()).text(), String);
     });
-  await expect.poll(result, { timeout: 60_000 }).toContain('pdfaid');
+  await expect.poll(result).toContain('pdfaid');
   await show.evaluate((restore) => restore());
 
   await page.getByRole('button', { name: 'Überwacht „Ein“' }).click();

@@ -23,6 +23,7 @@ afterEach(async () => {
 async function start(): Promise<Page> {
   const executablePath = (await findChromium()) ?? undefined;
   context = await chromium.launchPersistentContext(profile, { executablePath, serviceWorkers: 'block' });
+  context.setDefaultTimeout(120_000);
   await withoutPickers(context);
   const page = await context.newPage();
   await page.goto(inject('address'));

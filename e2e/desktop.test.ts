@@ -191,7 +191,7 @@ test('without a window, a file from the system brings one', async () => {
 
 test('a trial start reports that the program works, and remembers the window', async () => {
   desktop.start({ args: ['--test-boot'] });
-  await expect.poll(() => desktop.exits, { timeout: 60_000 }).toEqual([0]);
+  await expect.poll(() => desktop.exits).toEqual([0]);
   const state = JSON.parse(readFileSync(join(desktop.dataFolder, 'window-state.json'), 'utf8'));
   expect(state).toEqual({ x: 0, y: 0, width: 1440, height: 900, maximized: false });
 });

@@ -100,9 +100,7 @@ async function expectSoundFile({ changes, reads }: Errand, kind: Kind, saved: Ui
 
 async function undoAll(page: Page): Promise<void> {
   const undo = page.getByRole('tabpanel').getByRole('button', { name: 'Rückgängig', exact: true });
-  await expect
-    .poll(async () => (await undo.isDisabled()) || void (await page.keyboard.press('Control+z')), { timeout: 60_000 })
-    .toBe(true);
+  await expect.poll(async () => (await undo.isDisabled()) || void (await page.keyboard.press('Control+z'))).toBe(true);
 }
 
 async function expectOriginal(kind: Kind, saved: Uint8Array): Promise<void> {

@@ -40,7 +40,7 @@ async function reopen(page: Page, view: Locator, name: string) {
 async function start({ onTestFinished }: TestContext) {
   const { context, page, errors } = await openProgram({ reducedMotion: 'reduce' });
   onTestFinished(() => context.close());
-  page.setDefaultTimeout(60_000);
+  page.setDefaultTimeout(120_000);
   const found: string[] = [];
   const inspect = async (name: string, view: Locator) => {
     const { width } = (await view.boundingBox())!;

@@ -134,7 +134,7 @@ test('a document is split into a ZIP file and cropped', async () => {
   await page.getByRole('checkbox').uncheck();
   await page.getByLabel('Links (mm)').fill('25,4');
   await button(page, 'Zuschneiden').click();
-  await expect.poll(() => page.title(), { timeout: 30_000 }).toContain('•');
+  await expect.poll(() => page.title()).toContain('•');
   const boxes = (await PDFDocument.load(await savedBytes(page))).getPages().map((sheet) => sheet.getCropBox().x);
   expect(boxes.slice(0, 2)).toEqual([72, 0]);
   expect(errors).toEqual([]);

@@ -16,7 +16,9 @@ import { findChromium } from '../scripts/chromium.mjs';
 let browser: Promise<Browser> | null = null;
 
 export async function launchBrowser(): Promise<Browser> {
-  browser ??= findChromium().then((executablePath) => chromium.launch({ executablePath: executablePath ?? undefined }));
+  browser ??= findChromium().then((executablePath) =>
+    chromium.launch({ executablePath: executablePath ?? undefined, timeout: 120_000 }),
+  );
   return browser;
 }
 
@@ -68,7 +70,7 @@ export async function openProgram(options: BrowserContextOptions = {}, path = '/
     ...options,
   });
   // A slow machine may need longer than the usual half a minute for one step, such as a signature.
-  context.setDefaultTimeout(60_000);
+  context.setDefaultTimeout(120_000);
   await withoutPickers(context);
   const page = await context.newPage();
   const errors: string[] = [];

@@ -228,7 +228,7 @@ test('a signature that was being drawn is on its pad again when the page has gon
       request.result.close();
       return ['draft:', 'session:'].every((prefix) => keys.result.some((key) => String(key).startsWith(prefix)));
     });
-  await expect.poll(isKept, { timeout: 20_000 }).toBe(true);
+  await expect.poll(isKept).toBe(true);
   await page.reload();
   await press(page, 'Übernehmen');
   await page.getByText('um zu unterschreiben').waitFor();

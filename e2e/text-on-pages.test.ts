@@ -329,9 +329,7 @@ test.each([
 ])('what was being typed into %s is there again after a crash', async (_, type, name, text) => {
   await type();
   // The pause after which it is kept, and the idle moment in which the document is.
-  await expect
-    .poll(keptKeys, { timeout: 20_000 })
-    .toEqual([expect.stringMatching(/^draft:/), expect.stringMatching(/^session:/)]);
+  await expect.poll(keptKeys).toEqual([expect.stringMatching(/^draft:/), expect.stringMatching(/^session:/)]);
   const context = page.context();
   await page.close({ runBeforeUnload: false });
   page = await context.newPage();
@@ -340,7 +338,7 @@ test.each([
   await expect.poll(() => box(name).textContent()).toBe(text);
   await box(name).press('Enter');
   await words(text).waitFor();
-  await expect.poll(async () => (await keptKeys()).length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(async () => (await keptKeys()).length).toBe(1);
 });
 
 /** Of the records that a crash leaves on the device. */

@@ -95,7 +95,7 @@ test('a scan ends searchable and as PDF/A, without its blank page', async () => 
   const doc = await loadPdf(bytes);
   expect([doc.getPageCount(), readConformanceClaims(doc)]).toEqual([1, ['PDF/A-2b']]);
   expect(await firstPageText(bytes)).toContain('Rechnung');
-}, 90_000);
+});
 
 test.each(['ocr', 'links', 'sanitize'] as const)('a bad file fails alone in %s', async (id) => {
   const inputs = [await locked('geheim'), new Uint8Array(40), await letter((doc) => doc.removePage(1))];

@@ -2,8 +2,8 @@ import { PDFString } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Locator, page } from 'vitest/browser';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { createPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
@@ -24,9 +24,6 @@ async function pdfWith(...files: [name: string, content: string][]): Promise<PDF
   return openRenderDocument(await savePdf(pdf));
 }
 
-// The validator starts anew for each invoice, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 120_000 });
-
 let root: Root;
 beforeEach(() => {
   root = createRoot(document.body.appendChild(document.createElement('div')));
@@ -35,9 +32,6 @@ afterEach(() => {
   root.unmount();
   document.body.replaceChildren();
 });
-
-/** With patience: the default is a second. */
-const shown = (locator: Locator) => expect.element(locator, { timeout: 60_000 });
 
 const show = (proxy: PDFDocumentProxy) =>
   flushSync(() => root.render(<InvoiceView doc={{ id: 'a', proxy } as OpenDocument} />));
@@ -74,7 +68,7 @@ test('an invoice that hangs on a page as a file is found, also where zeros fill 
 test('an invoice that was paid in cash says so, without an account or terms', async () => {
   const invoice = parseInvoice(ubl);
   flushSync(() => root.render(<InvoicePage invoice={{ ...invoice, payment: { meansCode: '10', means: [] } }} />));
-  await shown(page.getByText('Bar', { exact: true })).toBeVisible();
+  await expect.element(page.getByText('Bar', { exact: true })).toBeVisible();
 });
 
 test('a search that ends late never replaces a newer one', async () => {
@@ -83,20 +77,20 @@ test('a search that ends late never replaces a newer one', async () => {
     answerLate = resolve;
   });
   show({ getAttachments: () => late } as unknown as PDFDocumentProxy);
-  await shown(page.getByText('Wird gelesen …')).toBeVisible();
+  await expect.element(page.getByText('Wird gelesen …')).toBeVisible();
   show(await pdfWith(['factur-x.xml', cii]));
-  await shown(page.getByRole('heading', { name: 'Rechnung 2026-118' })).toBeVisible();
+  await expect.element(page.getByRole('heading', { name: 'Rechnung 2026-118' })).toBeVisible();
   answerLate(null);
   await late;
   // The next document's result has come and gone through the same steps by then.
   show(await pdfWith(['factur-x.xml', cii.replace('2026-118', '2026-119')]));
   expect(page.getByText('Dieses Dokument enthält keine E-Rechnung.').query()).toBeNull();
-  await shown(page.getByRole('heading', { name: 'Rechnung 2026-119' })).toBeVisible();
+  await expect.element(page.getByRole('heading', { name: 'Rechnung 2026-119' })).toBeVisible();
 });
 
 test('the page says what a printed invoice says', async () => {
   show(await pdfWith(['factur-x.xml', cii]));
-  await shown(page.getByRole('article')).toBeVisible();
+  await expect.element(page.getByRole('article')).toBeVisible();
   const text = page.getByRole('article').element().textContent?.replaceAll('\u00a0', ' ') ?? '';
   for (const part of [
     'XRechnung 3.0 (CII)',

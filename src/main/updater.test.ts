@@ -26,7 +26,7 @@ async function start({ feed = FEED, packaged = true, closes = true } = {}) {
     announce: ({ phase }) => void announced.push(phase),
     load: async () => service as unknown as UpdateService,
   });
-  await vi.waitFor(() => expect(service.checkForUpdates.mock.calls.length > 0 || !feed || !packaged).toBe(true));
+  await expect.poll(() => service.checkForUpdates.mock.calls.length > 0 || !feed || !packaged).toBe(true);
   return { service, window, announced, updater };
 }
 
@@ -52,7 +52,7 @@ test('unsaved work that keeps the window open keeps the installer away', async (
   const { service, updater, window } = await start({ closes: false });
   service.emit('update-downloaded', { version: '2.0' });
   updater.install();
-  await vi.waitFor(() => expect(window.close).toHaveBeenCalled());
+  await expect.poll(() => window.close).toHaveBeenCalled();
   expect(service.quitAndInstall).not.toHaveBeenCalled();
   expect(updater.state().phase).toBe('ready');
 });
@@ -61,7 +61,7 @@ test('an installer that fails to start gives the window back; an error is no sig
   const { service, updater, window } = await start();
   service.emit('update-downloaded', { version: '2.0' });
   updater.install();
-  await vi.waitFor(() => expect(service.quitAndInstall).toHaveBeenCalled());
+  await expect.poll(() => service.quitAndInstall).toHaveBeenCalled();
   service.emit('error', new Error('no signature'));
   expect(window.reopen).toHaveBeenCalled();
   expect(updater.state()).toEqual({ phase: 'idle' });

@@ -38,10 +38,10 @@ test('a view that could not be loaded tells its boundary, and comes the next tim
   };
 
   const first = show('Anna');
-  await vi.waitFor(() => expect(host.textContent).toBe('Kein Netz'));
+  await expect.poll(() => host.textContent).toBe('Kein Netz');
   first.unmount();
   const second = show('Anna');
-  await vi.waitFor(() => expect(host.textContent).toBe('Hallo Anna'));
+  await expect.poll(() => host.textContent).toBe('Hallo Anna');
   second.unmount();
   show('Bert').unmount();
   const third = show('Carla');
@@ -61,7 +61,7 @@ test('a part that fails goes alone', async () => {
       Der Rest <Broken />
     </>,
   );
-  await vi.waitFor(() => expect(toastStore.getState().toasts).toHaveLength(1));
+  await expect.poll(() => toastStore.getState().toasts).toHaveLength(1);
   expect(host.textContent).toBe('Der Rest ');
   root.unmount();
 });
@@ -82,7 +82,7 @@ test('a view that arrives while a second one is being drawn shows in both places
       <OnDrawn act={() => arrive(() => 'Da')} />
     </>,
   );
-  await vi.waitFor(() => expect(host.textContent).toBe('Da'));
+  await expect.poll(() => host.textContent).toBe('Da');
   first.unmount();
   second.unmount();
 });

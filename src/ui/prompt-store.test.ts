@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { notify, toastStore } from './notify.ts';
 import { askConfirm, askPassword, promptStore } from './prompt-store.ts';
 
@@ -20,7 +20,7 @@ test('a second question of a kind waits for the first, and each is answered once
   expect(pending()).toBeNull();
   expect(await first).toBe('eins');
 
-  await vi.waitFor(() => expect(pending()).toMatchObject({ name: 'b.pdf', wrong: true }));
+  await expect.poll(pending).toMatchObject({ name: 'b.pdf', wrong: true });
   shown.resolve('drei');
   pending()!.resolve(null);
   expect(await second).toBeNull();

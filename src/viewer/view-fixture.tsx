@@ -62,8 +62,11 @@ function MainView({ id }: { id: string }) {
   return doc && <PageViewer key={id} doc={doc} />;
 }
 
+/** A busy machine may take its time. */
+const PATIENCE_MS = 60_000;
+
 export async function until<T>(what: () => T | null | undefined | false): Promise<T> {
-  for (let tries = 0; tries < 600; tries++) {
+  for (const start = performance.now(); performance.now() - start < PATIENCE_MS; ) {
     const value = what();
     if (value) return value;
     await new Promise((resolve) => setTimeout(resolve, 16));

@@ -120,7 +120,7 @@ test('a stop lets the running file end, begins no other, and only then finishes 
   });
   for (const name of ['a.pdf', 'b.pdf']) await input.write(name, WHOLE);
   await watch.start({ existing: true, every: 20 });
-  await expect.poll(() => order, { timeout: 20_000 }).toEqual(['file', 'finish']);
+  await expect.poll(() => order).toEqual(['file', 'finish']);
   expect([(await written()).length, watch.running]).toEqual([1, false]);
 });
 

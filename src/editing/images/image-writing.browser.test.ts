@@ -1,5 +1,5 @@
 import { PDFDocument } from '@cantoo/pdf-lib';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { listPageImages } from '../../pdf/content/image-placements.ts';
 import { type Matrix, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { closedDrafts } from '../../workspace/documents/closed-drafts.ts';
@@ -35,7 +35,5 @@ test('a picture that was moved twice stands where it was put, though a crash cam
 
   const second = (await openDocumentBytes('Bericht.pdf', bytes))!;
   reopenDrafts(second, {}, kept);
-  await vi.waitFor(async () => expect(await places(getDocument(second)!.bytes)).toEqual([[150, 260]]), {
-    timeout: 20_000,
-  });
+  await expect.poll(() => places(getDocument(second)!.bytes)).toEqual([[150, 260]]);
 });

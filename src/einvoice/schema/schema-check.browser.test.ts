@@ -3,8 +3,6 @@ import cii from '../fixtures/invoice.cii.xml?raw';
 import ubl from '../fixtures/invoice.ubl.xml?raw';
 import { checkInvoiceSchema } from './schema-check.ts';
 
-// The validator starts anew for each invoice, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 120_000 });
 afterEach(() => vi.restoreAllMocks());
 
 const index = await fetch('/schemas/schemas.json');

@@ -60,7 +60,7 @@ test('an export to PDF says that text outside the crop goes along, one to Word d
     await runExport(id, 'Exportieren', '', async () => ({ name: 'Befund', blob: blobOf('x', type) }));
   // It comes beside the file, which doesn't wait for it.
   const notices = () => toastStore.getState().toasts.map((toast) => toast.text);
-  await expect.poll(notices, { timeout: 10_000 }).toEqual([CROPPED_TEXT_WARNING]);
+  await expect.poll(notices).toEqual([CROPPED_TEXT_WARNING]);
 });
 
 test('an export of text says that what is marked for redaction can still be read, one of other pages does not', async () => {
@@ -76,5 +76,5 @@ test('an export of text says that what is marked for redaction can still be read
   ])
     await runExport(id, 'Exportieren', pageText, async () => ({ name: 'Akte', blob: blobOf('x', type) }));
   const notices = () => toastStore.getState().toasts.map((toast) => `${toast.text} ${toast.action?.label}`);
-  await expect.poll(notices, { timeout: 10_000 }).toEqual([expect.stringMatching(/erst markiert.*Jetzt anwenden$/)]);
+  await expect.poll(notices).toEqual([expect.stringMatching(/erst markiert.*Jetzt anwenden$/)]);
 });

@@ -44,7 +44,7 @@ const letters = (file: string) => {
   return { length: bytes.length, whole: bytes.equals(Buffer.alloc(bytes.length, bytes[0])) };
 };
 
-test('a host killed at any moment of a save leaves the old or the new file, whole', { timeout: 60_000 }, async () => {
+test('a host killed at any moment of a save leaves the old or the new file, whole', async () => {
   const kill = async (file: string) => {
     const host = spawn(process.execPath, [script, file], { stdio: ['ignore', 'pipe', 'inherit'] });
     await new Promise((resolve) => host.stdout.once('data', resolve));

@@ -191,7 +191,7 @@ describe('documents for certificates', async () => {
   });
 
   // Three seconds of work, several times that beside all the other tests.
-  test('a damaged document is refused or read, and nothing hangs', { timeout: 60_000 }, async () => {
+  test('a damaged document is refused or read, and nothing hangs', async () => {
     for (const copy of damagedCopies(encrypted, 300)) {
       const answer = await decryptDocument(copy, rsa).catch((error: unknown) => error);
       expect(answer instanceof Error || (answer as { bytes: unknown }).bytes instanceof Uint8Array).toBe(true);

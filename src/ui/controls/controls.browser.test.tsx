@@ -139,14 +139,14 @@ test('Escape and leaving the program ask before they discard a long text, and no
   const text = page.getByRole('textbox', { name: 'Text' });
   await text.fill('Diese Klausel bitte mit dem Vermieter klären.');
   await userEvent.keyboard('{Escape}');
-  await vi.waitFor(() => expect(promptStore.getState().confirm?.title).toBe('Geschriebenen Text verwerfen?'));
+  await expect.poll(() => promptStore.getState().confirm?.title).toBe('Geschriebenen Text verwerfen?');
   promptStore.getState().confirm!.resolve('stay');
   expect(close).not.toHaveBeenCalled();
   expect(hasWorkInDialog()).toBe(true);
   await text.fill('Nein');
   expect(hasWorkInDialog()).toBe(false);
   await userEvent.keyboard('{Escape}');
-  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+  await expect.poll(() => close).toHaveBeenCalledOnce();
 });
 
 test('Escape asks as well before it discards many short entries, but not for a word changed in what stood there', async () => {
@@ -163,7 +163,7 @@ test('Escape asks as well before it discards many short entries, but not for a w
   await page.getByLabelText('Name').fill('Jörg Müßig');
   await page.getByLabelText('Straße').fill('Heideweg 17');
   await userEvent.keyboard('{Escape}');
-  await vi.waitFor(() => expect(promptStore.getState().confirm).not.toBeNull());
+  await expect.poll(() => promptStore.getState().confirm).not.toBeNull();
   promptStore.getState().confirm!.resolve('stay');
   expect(close).not.toHaveBeenCalled();
 });

@@ -197,7 +197,7 @@ test('a regular expression that takes too long neither stops the window nor the 
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   searchStore.setState({ query: '(a+)+b' });
   const given = runSearch(doc.id);
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0));
+  await expect.poll(() => vi.getTimerCount()).toBeGreaterThan(0);
   vi.runAllTimers();
   vi.useRealTimers();
   await given;

@@ -126,11 +126,11 @@ test('two tasks run at once, the others in the order in which they came, also af
     }),
   );
   const outcome = Promise.allSettled(tasks);
-  await vi.waitFor(() => expect(started).toEqual([0, 1]));
+  await expect.poll(() => started).toEqual([0, 1]);
   finish[0]();
-  await vi.waitFor(() => expect(started).toEqual([0, 1, 2]));
+  await expect.poll(() => started).toEqual([0, 1, 2]);
   finish[2]();
-  await vi.waitFor(() => expect(started).toEqual([0, 1, 2, 3]));
+  await expect.poll(() => started).toEqual([0, 1, 2, 3]);
   finish[1]();
   finish[3]();
   expect((await outcome).map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled', 'fulfilled']);

@@ -64,9 +64,7 @@ test('an account without settings gets those of this device; later changes go ou
   await expect.poll(uploads).toEqual([{ settings: first }]);
   update({ uiScale: 1.25 });
   for (const speechRate of [1.1, 1.2, 1.3]) update({ speechRate });
-  await expect
-    .poll(uploads, { timeout: 3000 })
-    .toEqual([{ settings: first }, { settings: { ...first, speechRate: 1.3 } }]);
+  await expect.poll(uploads).toEqual([{ settings: first }, { settings: { ...first, speechRate: 1.3 } }]);
 });
 
 test('the account’s settings win, as far as a setting can take them', async () => {
@@ -95,7 +93,7 @@ test.each([
   answers['GET /settings'] = { body: { settings: { authorName: 'Ada L.', readerSize: 24, speechRate: 2 } } };
   update({ speechRate: 1.2 });
   const merged = { authorName: 'Ada L.', speechRate: 1.2, readerSize: 24, keepVersions: false };
-  await expect.poll(uploads, { timeout: 3000 }).toEqual([{ settings: merged }]);
+  await expect.poll(uploads).toEqual([{ settings: merged }]);
   expect(settingsStore.getState()).toMatchObject(merged);
 });
 
@@ -104,17 +102,17 @@ test('another device’s settings aren’t overwritten with old ones, and a chan
   await signIn();
   answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 28, speechRate: 1 } } };
   update({ speechRate: 1.5 });
-  await expect.poll(uploads, { timeout: 3000 }).toMatchObject([{ settings: { readerSize: 28, speechRate: 1.5 } }]);
+  await expect.poll(uploads).toMatchObject([{ settings: { readerSize: 28, speechRate: 1.5 } }]);
   expect(settingsStore.getState().readerSize).toBe(28);
 
   answers['PUT /settings'] = { status: 503 };
   update({ speechRate: 1.75 });
-  await expect.poll(() => uploads().length, { timeout: 3000 }).toBe(2);
+  await expect.poll(() => uploads().length).toBe(2);
   // The program starts anew, with the account as it was before.
   answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 28, speechRate: 1.5 } } };
   answers['PUT /settings'] = {};
   await signIn();
-  await expect.poll(() => uploads().at(-1), { timeout: 3000 }).toMatchObject({ settings: { speechRate: 1.75 } });
+  await expect.poll(() => uploads().at(-1)).toMatchObject({ settings: { speechRate: 1.75 } });
   expect(settingsStore.getState().speechRate).toBe(1.75);
 });
 
@@ -124,7 +122,7 @@ test('what came from the account before sending failed isn’t sent back over a 
   answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 28, speechRate: 1 } } };
   answers['PUT /settings'] = { status: 503 };
   update({ speechRate: 1.5 });
-  await expect.poll(() => uploads().length, { timeout: 3000 }).toBe(1);
+  await expect.poll(() => uploads().length).toBe(1);
   answers['GET /settings'] = { body: { settings: { authorName: 'Ada', readerSize: 24, speechRate: 1 } } };
   answers['PUT /settings'] = {};
   window.dispatchEvent(new Event('online'));

@@ -342,7 +342,7 @@ test.each([
   await expect.poll(() => record().progress).toBe(0.25);
   const closed = closeDocument(id);
   if (isAsked) {
-    await expect.poll(() => promptStore.getState().confirm, { timeout: 20_000 }).toBeTruthy();
+    await expect.poll(() => promptStore.getState().confirm).toBeTruthy();
     promptStore.getState().confirm!.resolve('discard');
   }
   await closed;

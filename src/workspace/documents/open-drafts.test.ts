@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { registerDraftEditor, reopenDrafts } from './open-drafts.ts';
 
 const editor = (name: string, writeClosed: (documentId: string, record: unknown) => unknown) =>
@@ -16,7 +16,7 @@ test('what was on its way is written again one after another, also when an edito
     { name: 'pages', record: 'delete that' },
   ];
   reopenDrafts('doc', {}, closed);
-  await vi.waitFor(() => expect(written).toHaveLength(1));
+  await expect.poll(() => written).toHaveLength(1);
   editor('late', (_, record) => void written.push(record));
-  await vi.waitFor(() => expect(written).toEqual(closed.map(({ record }) => record)));
+  await expect.poll(() => written).toEqual(closed.map(({ record }) => record));
 });

@@ -37,12 +37,9 @@ test('print dialog and updates follow the host; macOS has no button for the defa
   await expect.element(page.getByText('Parvela steht im Finder unter „Öffnen mit“.')).toBeVisible();
   await page.getByRole('button', { name: 'Einrichten' }).click();
   await page.getByRole('button', { name: 'Entfernen' }).click();
-  await vi.waitFor(() =>
-    expect(toastStore.getState().toasts.map(({ text }) => text)).toEqual([
-      '„In Parvela öffnen“ steht jetzt im PDF-Menü jedes Druckdialogs.',
-      'Kein Zugriff.',
-    ]),
-  );
+  await expect
+    .poll(() => toastStore.getState().toasts.map(({ text }) => text))
+    .toEqual(['„In Parvela öffnen“ steht jetzt im PDF-Menü jedes Druckdialogs.', 'Kein Zugriff.']);
   expect(page.getByRole('button').elements()).toHaveLength(1);
 
   announce({ phase: 'available', version: '1.2.0' });

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import type { PlacePick } from '../../../viewer/placing/placement-mode.ts';
 import type { PageQuads } from '../../../viewer/selection/selection-quads.ts';
 import { closedDrafts } from '../../../workspace/documents/closed-drafts.ts';
@@ -39,9 +39,9 @@ test.each([
   const first = (await openDocumentBytes('Scan.pdf', bytes))!;
   place(first);
   const kept = structuredClone(closedDrafts(first, 0));
-  await vi.waitFor(async () => expect(await subtypes(first)).toEqual([subtype]), { timeout: 20_000 });
+  await expect.poll(() => subtypes(first)).toEqual([subtype]);
 
   const second = (await openDocumentBytes('Scan.pdf', bytes))!;
   reopenDrafts(second, {}, kept);
-  await vi.waitFor(async () => expect(await subtypes(second)).toEqual([subtype]), { timeout: 20_000 });
+  await expect.poll(() => subtypes(second)).toEqual([subtype]);
 });

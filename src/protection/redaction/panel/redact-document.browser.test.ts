@@ -21,7 +21,7 @@ test('copies kept under the name before "Speichern unter" are named and deleted 
   documentStore.getState().patch(id, { name: 'Neu.pdf', formerNames: ['Befund Wolf.pdf'] });
   void redactDocument(id, { metadata: true, log: false });
   const offer = () => toastStore.getState().toasts.find(({ action }) => action?.label === 'Kopien löschen');
-  await expect.poll(() => offer()?.text, { timeout: 20_000 }).toContain('„Befund Wolf.pdf“');
+  await expect.poll(() => offer()?.text).toContain('„Befund Wolf.pdf“');
   offer()?.action?.run();
   await expect.poll(() => recentStore.getState().items).toEqual([]);
-}, 30_000);
+});

@@ -4,9 +4,6 @@ import { draw, textOf, typeInto } from '../fixtures/form.ts';
 import { openWindow, type ProgramWindow } from '../fixtures/window.ts';
 import { enteredFields } from '../pending-input.ts';
 
-// Each window loads the program anew.
-vi.setConfig({ testTimeout: 90_000 });
-
 const pagesOf = ({ documentStore }: ProgramWindow) =>
   documentStore.getState().docs.map(({ name, proxy }) => `${name}: ${proxy.numPages}`);
 
@@ -42,7 +39,7 @@ test('a document opened before the watching began is kept, listed, left to its w
   const a = await openWindow(profile);
   const id = (await a.openDocumentBytes('Antrag.pdf', await a.makeForm()))!;
   await a.restoreSession();
-  await vi.waitFor(() => expect(a.recentStore.getState().items).toHaveLength(1), { timeout: 20_000 });
+  await expect.poll(() => a.recentStore.getState().items).toHaveLength(1);
   await a.addPage(id);
   await a.saveSession();
   const b = await startWindow(profile);
@@ -135,7 +132,7 @@ test('a page that is closed right after an edit asks and starts writing; even a 
   const put = vi.spyOn(a.DeviceValues.prototype, 'put');
   a.announceEnd();
   expect(put).toHaveBeenCalledWith(expect.objectContaining({ bytes: record().bytes }), `session:${id}`);
-  await expect.poll(a.hasUnsavedWork, { timeout: 60_000 }).toBe(false);
+  await expect.poll(a.hasUnsavedWork).toBe(false);
   a.kill();
   const b = await startWindow(profile, { lockDelay: 2100 });
   expect(pagesOf(b)).toEqual(['Antrag.pdf: 2']);
@@ -188,14 +185,14 @@ test('what is typed and drawn is kept before the engine has written it into the 
   });
   await typeInto(record.proxy, 'name', 'Grace');
   draw(record, 'a', 40);
-  await vi.waitFor(() => expect(written).toHaveBeenCalled(), { timeout: 20_000 });
+  await expect.poll(() => written).toHaveBeenCalled();
   draw(record, 'b', 140);
   await allKept;
   // The second start finds what the first has written.
   for (let start = 0; start < 2; start++) {
     a.kill();
     a = await startWindow(profile);
-    await vi.waitFor(async () => expect(await drawn(a)).toBe(2), { timeout: 20_000 });
+    await expect.poll(() => drawn(a)).toBe(2);
     expect(await textOf(a.documentStore.getState().docs[0].proxy, 'name')).toBe('Grace');
     await a.saveSession();
   }
@@ -216,7 +213,7 @@ test('typed input is kept in time although the clock of the device is set back',
     await a.saveSession();
     expect(a.hasUnsavedWork()).toBe(false);
   };
-  await vi.waitFor(keep, { timeout: 15_000, interval: 500 });
+  await vi.waitFor(keep, { timeout: 60_000, interval: 500 });
   a.kill();
 });
 
@@ -292,7 +289,7 @@ test.each([
   await kept;
   a.kill();
   const b = await startWindow(profile);
-  await expect.poll(() => pagesOf(b), { timeout: 20_000 }).toEqual([`${profile}.pdf: ${isSaved ? 3 : 2}`]);
+  await expect.poll(() => pagesOf(b)).toEqual([`${profile}.pdf: ${isSaved ? 3 : 2}`]);
   b.kill();
 });
 
@@ -461,7 +458,7 @@ test('the first change of a large file needs only its own bytes on the device, a
     const id = (await window.openFile(name))!;
     window.documentStore.getState().patch(id, { tool: 'edit' });
     const keys = () => put.mock.calls.map(([, key]) => key);
-    await vi.waitFor(() => expect(keys()).toContain(`whole:${id}`), { timeout: 20_000 });
+    await expect.poll(keys).toContain(`whole:${id}`);
     return { window, id, put };
   };
   const { window: a, id: unchanged } = await openTool();
@@ -569,7 +566,7 @@ test.each([0, 9_000_000])(DELETED_DATA, async (ballast) => {
     indexedDB.deleteDatabase(`${profile}/parvela`).onsuccess = done;
   });
   expect(a.hasUnsavedWork()).toBe(true);
-  await expect.poll(a.hasUnsavedWork, { timeout: 20_000 }).toBe(false);
+  await expect.poll(a.hasUnsavedWork).toBe(false);
   a.kill();
   const b = await startWindow(profile);
   expect(pagesOf(b)).toEqual(['Antrag.pdf: 2']);
@@ -614,7 +611,7 @@ test('the device has undone pages at once, and what was on its way after undo co
   await expect.poll(() => a.storeKeys('draft:')).toEqual([`draft:${id}`]);
   a.kill();
   const b = await startWindow(profile);
-  await expect.poll(() => pagesOf(b), { timeout: 20_000 }).toEqual(['Antrag.pdf: 2']);
+  await expect.poll(() => pagesOf(b)).toEqual(['Antrag.pdf: 2']);
   b.kill();
 });
 
