@@ -98,6 +98,8 @@ export class Desktop {
   private secondStart: ((files: string[]) => void) | null = null;
   /** The operating system opens a file with the program. */
   openFromSystem: (file: string) => void = () => {};
+  /** The disk refuses a file of this name that the page hands out. */
+  refuseDownload: (name: string) => void = () => {};
 
   /** Starts the program as from a command line. */
   start(options: DesktopOptions = {}): void {
@@ -218,6 +220,9 @@ export class Desktop {
         isGranted = rule;
       },
       setRequestRules: () => {},
+      onDownloadFailed: (listener) => {
+        this.refuseDownload = listener;
+      },
       handle: (channel, answer) => void answers.set(channel, answer),
       listen: (channel, listener) => void answers.set(channel, listener),
       createWindow: (options, events) => {

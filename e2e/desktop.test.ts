@@ -189,6 +189,13 @@ test('without a window, a file from the system brings one', async () => {
   expect(desktop.quits).toBe(0);
 });
 
+test('an exported file that the disk refuses is named', async () => {
+  desktop.start();
+  await (await desktop.window()).getByRole('button', { name: 'Öffnen' }).first().waitFor();
+  desktop.refuseDownload('Brief.docx');
+  expect(desktop.questions.map(({ message }) => message)).toEqual(['„Brief.docx“ ist nicht gespeichert.']);
+});
+
 test('a trial start reports that the program works, and remembers the window', async () => {
   desktop.start({ args: ['--test-boot'] });
   await expect.poll(() => desktop.exits).toEqual([0]);

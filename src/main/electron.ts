@@ -1,6 +1,6 @@
 /** Binds the host to Electron. Decisions live in the host; this only passes them on. */
 
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { app, BrowserWindow, dialog, ipcMain, Menu, protocol, screen, session, shell } from 'electron';
 import { startHost } from './main.ts';
@@ -137,6 +137,18 @@ const electronPlatform: Platform = {
       answer(changed ? { responseHeaders: changed.headers, statusLine: changed.statusLine } : {});
     });
     webRequest.onErrorOccurred(HTTPS, ({ id }) => rules.ended(id));
+  },
+  onDownloadFailed: (listener) => {
+    session.defaultSession.on('will-download', (_event, item) => {
+      const fail = () => listener(basename(item.getSavePath()) || item.getFilename());
+      item.once('done', (_done, state) => state === 'interrupted' && fail());
+      // A full disk counts as a pause, after which the page could go on. It doesn't.
+      item.on('updated', (_update, state) => {
+        if (state !== 'interrupted') return;
+        fail();
+        item.cancel();
+      });
+    });
   },
   handle: (channel, answer) => {
     ipcMain.handle(channel, (event, ...content) => answer(event.senderFrame?.url ?? '', ...content));

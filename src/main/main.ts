@@ -18,6 +18,7 @@ import type { HostWindow, Platform } from './platform.ts';
 import { runCommand, systemPlace } from './system.ts';
 import { setupUpdater, type Updater, updateFeedUrl } from './updater.ts';
 import { showAbout } from './window/about.ts';
+import { showDownloadFailure } from './window/download-failure.ts';
 import { buildMenu } from './window/menu.ts';
 import { type Language, pickLanguage } from './window/strings.ts';
 import { createWindow } from './window/window.ts';
@@ -152,6 +153,7 @@ function runHost(platform: Platform, ownFiles: string[]): void {
     platform.serve(APP_SCHEME, appProtocolHandler(folders));
     platform.setPermissionRule(isPermissionGranted);
     platform.setRequestRules(appRequestRules());
+    platform.onDownloadFailed((name) => showDownloadFailure(platform, language, window, name));
     const updater = setupUpdater({
       packaged: platform.packaged,
       feed: updateFeedUrl(),

@@ -95,6 +95,8 @@ export interface Platform {
   serve(scheme: string, handler: RequestHandler): void;
   setPermissionRule(isGranted: (permission: string) => boolean): void;
   setRequestRules(rules: RequestRules): void;
+  /** A file that the page handed out didn't get to its place. A person who cancels is no failure. */
+  onDownloadFailed(listener: (name: string) => void): void;
   /** `sender` is the address of the frame that asks; empty when it has none. */
   handle(channel: string, answer: (sender: string, ...content: unknown[]) => Promise<unknown>): void;
   listen(channel: string, listener: (sender: string) => void): void;

@@ -39,6 +39,9 @@ const ENGLISH = {
   'about.publisher': 'Published by {publisher}',
   'about.runtime': RUNTIME,
   'about.ok': 'OK',
+  'download.failed': '“{name}” was not saved.',
+  'download.failed.detail':
+    'The chosen place has too little space or is read-only. Save the file again in another place.',
   'unload.message': 'A password-protected document has unsaved changes.',
   'unload.detail':
     'Changes to protected documents are not kept on this device. Save them first, or close without saving.',
@@ -86,6 +89,9 @@ const GERMAN: Record<TextKey, string> = {
   'about.publisher': 'Herausgegeben von {publisher}',
   'about.runtime': RUNTIME,
   'about.ok': 'OK',
+  'download.failed': '„{name}“ ist nicht gespeichert.',
+  'download.failed.detail':
+    'Am gewählten Ort ist zu wenig Platz, oder er ist schreibgeschützt. Speichere die Datei noch einmal an einem anderen Ort.',
   'unload.message': 'Ein passwortgeschütztes Dokument hat ungespeicherte Änderungen.',
   'unload.detail':
     'Änderungen an geschützten Dokumenten bleiben nicht auf diesem Gerät. Speichere sie zuerst oder schließe ohne Speichern.',
