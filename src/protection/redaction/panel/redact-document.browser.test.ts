@@ -2,9 +2,11 @@ import { afterEach, expect, test } from 'vitest';
 import { numberedPages } from '../../../pages/pages-fixture.ts';
 import { savePdf } from '../../../pdf/document.ts';
 import { toastStore } from '../../../ui/notify.ts';
+import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
+import { rawDocument } from '../../secrets-fixture.ts';
 import { addRedactionMark } from '../redaction-marks.ts';
 import { redactDocument } from './redact-document.ts';
 
@@ -24,4 +26,16 @@ test('copies kept under the name before "Speichern unter" are named and deleted 
   await expect.poll(() => offer()?.text).toContain('„Befund Wolf.pdf“');
   offer()?.action?.run();
   await expect.poll(() => recentStore.getState().items).toEqual([]);
+});
+
+test('a document whose name holds redacted words is renamed, so that exports and bookmarks are not titled after them', async () => {
+  const { doc, page } = await rawDocument();
+  page('BT /Times 20 Tf 20 300 Td (Wolf) Tj ET');
+  addRedactionMark(doc, 0, { rect: [15, 290, 90, 325] }, { reason: '' });
+  const id = (await openDocumentBytes('Befund Wolf.pdf', await savePdf(doc)))!;
+  void redactDocument(id, { metadata: true, log: false });
+  const choices = () => promptStore.getState().confirm?.choices.map(({ key }) => key);
+  await expect.poll(choices).toContain('rename');
+  promptStore.getState().confirm!.resolve('rename');
+  await expect.poll(() => getDocument(id)?.name).toBe('Befund […] (geschwärzt).pdf');
 });

@@ -8,8 +8,8 @@ import { ONLY_FIELDS } from '../../../pdf/xfa/hidden-pages.ts';
 import { createStore } from '../../../ui/create-store.ts';
 import { pluralCount } from '../../../ui/formats.ts';
 import { notify } from '../../../ui/notify.ts';
-import { askConfirm } from '../../../ui/prompt-store.ts';
-import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { askConfirm, type ConfirmChoice } from '../../../ui/prompt-store.ts';
+import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../../../workspace/documents/document-task.ts';
 import { currentBytes, replaceDocumentBytes } from '../../../workspace/documents/edit-document.ts';
 import { replaceSessionRecord } from '../../../workspace/documents/recovery/session.ts';
@@ -103,21 +103,32 @@ async function offerToForgetCopies({ name, formerNames = [] }: OpenDocument): Pr
   );
 }
 
-async function warnOfRemains(name: string, report: RedactionReport): Promise<void> {
+const redactedName = (name: string) => `${stripExtension(name)} (geschwärzt).pdf`;
+
+async function warnOfRemains({ id, name }: OpenDocument, report: RedactionReport): Promise<void> {
   const [readable, remains] = [describeReadable(report), describeRemains(report)];
   const { masked } = report.readable;
+  const isNameTelling = report.fileName !== name;
   const advice = [
     readable,
     masked.length > 0 && `Es geht um ${listWithMore(masked, 5)}.`,
     readable &&
       '„Suchen und markieren“ findet auch diese Stellen, Formen wie „Müllers“ aber nur in einer eigenen Zeile.',
     remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
-    report.fileName !== name && 'Der Dateiname enthält geschwärzte Wörter. Benenne die Datei um.',
+    isNameTelling && 'Der Dateiname enthält geschwärzte Wörter. Exporte und Lesezeichen übernehmen ihn als Titel.',
   ].filter(Boolean);
   if (advice.length === 0) return;
-  await askConfirm('Vor der Weitergabe prüfen', advice.join(' '), [
-    { key: 'ok', label: 'Verstanden', variant: 'primary' },
-  ]);
+  const choices: ConfirmChoice[] = isNameTelling
+    ? [
+        { key: 'keep', label: 'Name behalten', variant: 'ghost' },
+        { key: 'rename', label: 'Umbenennen', variant: 'primary' },
+      ]
+    : [{ key: 'ok', label: 'Verstanden', variant: 'primary' }];
+  if ((await askConfirm('Vor der Weitergabe prüfen', advice.join(' '), choices)) !== 'rename') return;
+  // Undone or saved under another name in the meantime, it has no such name any more.
+  documentStore
+    .getState()
+    .patch(id, (now) => (now.name === redactedName(name) ? { name: redactedName(report.fileName) } : {}));
 }
 
 /** Marks cover only what is seen of a page, and only the pages that have one are drawn anew. */
@@ -140,7 +151,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
     const result = await redactWithProgress(record, before, metadata);
     if (!result) return undefined;
     if (result.report.pages.length === 0) return void notify.info('Es gibt keine Markierungen zum Schwärzen.');
-    const file = { name: `${stripExtension(record.name)} (geschwärzt).pdf`, handle: undefined };
+    const file = { name: redactedName(record.name), handle: undefined };
     await replaceDocumentBytes(id, result.bytes, 'Schwärzen', before, file);
     signal.throwIfAborted();
     notify.ok(describeRemoved(result.report));
@@ -151,7 +162,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
   if (!done) return;
   const { record, report } = done;
   // Before the log, which takes a while: the document may go out in the meantime.
-  const warned = Promise.all([warnOfRemains(record.name, report), warnOfCropped(done.bytes)]);
+  const warned = Promise.all([warnOfRemains(record, report), warnOfCropped(done.bytes)]);
   if (log) {
     await runDocumentTask(id, 'Schwärzungsprotokoll', async () => {
       const [hashBefore, hashAfter] = await Promise.all([done.before, done.bytes].map(sha256Hex));
