@@ -13,8 +13,8 @@ import { runReadingTask } from '../../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../../workspace/documents/edit-document.ts';
 import { namedAnnotations } from '../../builders/annotation-names.ts';
 import { type CommentFile, isPdf, openReturned } from './import-files.ts';
-import { matchPages, type PagePlaces } from './match-pages.ts';
-import { commentedPages, xfdfPlaces } from './xfdf-pages.ts';
+import { matchPages, type PageMatch, type PagePlaces } from './match-pages.ts';
+import { commentedPages, matchXfdfPages } from './xfdf-pages.ts';
 
 interface Comparison {
   file: CommentFile;
@@ -37,15 +37,26 @@ function namesAnother(doc: PDFDocument, xfdf: Element): boolean {
   return named.length > 0 && known.length > 0 && !bytesEqual(named, known);
 }
 
+/** Without `same` nobody can tell whether a page was changed. */
+function differences(
+  commented: readonly number[],
+  places: PagePlaces | undefined,
+  same?: PageMatch['same'],
+): Pick<Comparison, 'places' | 'moved' | 'changed'> {
+  const moved = commented.find((index) => ![index, undefined].includes(places?.[index]));
+  const changed = same && commented.find((index) => places?.[index] !== undefined && !same.has(index));
+  return { places, moved, changed };
+}
+
 async function compareXfdf(record: OpenDocument, file: CommentFile): Promise<Comparison[]> {
   const doc = await pdfDocumentCache(await currentBytes(record), record.password);
   const root = parseXml(decodeXmlFile(file.bytes));
   // What can't be read is named after the import.
   if (!root) return [];
   if (namesAnother(doc, root)) return [{ file, places: undefined, isOfAnother: true }];
-  const places = await xfdfPlaces({ doc, proxy: record.proxy }, root);
-  const moved = commentedPages(root).find((index) => ![index, undefined].includes(places?.[index]));
-  return places ? [{ file, places, moved }] : [];
+  const commented = commentedPages(root);
+  const { places, same } = await matchXfdfPages({ doc, proxy: record.proxy }, root);
+  return commented.length > 0 && (places || same) ? [{ file, ...differences(commented, places, same) }] : [];
 }
 
 async function compare(record: OpenDocument, file: CommentFile, passwords: readonly string[]): Promise<Comparison[]> {
@@ -59,10 +70,7 @@ async function compare(record: OpenDocument, file: CommentFile, passwords: reado
   if (!proxy) return [];
   try {
     const match = await matchPages({ doc, proxy: record.proxy }, { doc: copy.doc, proxy });
-    const places = match?.places;
-    const moved = commented.find((index) => ![index, undefined].includes(places?.[index]));
-    const changed = commented.find((index) => places?.[index] !== undefined && !match?.same.has(index));
-    return [{ file, places, moved, changed }];
+    return [{ file, ...differences(commented, match?.places, match?.same) }];
   } finally {
     void proxy.loadingTask.destroy();
   }

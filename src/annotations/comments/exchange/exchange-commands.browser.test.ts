@@ -1,7 +1,8 @@
 import { PDFHexString, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import { afterEach, expect, test, vi } from 'vitest';
-import { modifyPdf } from '../../../pdf/document.ts';
+import { createPdf, loadPdf, modifyPdf, savePdf } from '../../../pdf/document.ts';
 import { DEFAULT_PERMISSIONS } from '../../../pdf/encryption/protection-record.ts';
+import { openRenderDocument } from '../../../pdf/render-document.ts';
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
@@ -16,6 +17,8 @@ import { annotations } from '../../contributions.ts';
 import { addComment, deleteComment } from '../comment-commands.ts';
 import { listComments } from '../list-comments.ts';
 import { importComments } from './exchange-commands.ts';
+import { pageLooks } from './match-pages.ts';
+import { writeCommentsXfdf } from './write-xfdf.ts';
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -62,6 +65,33 @@ test('an XFDF file that names another PDF is read in only after a question', asy
   pick(xfdf('AB12'), 'Vertrag.xfdf');
   await importComments(id, 'Kommentare einlesen');
   expect(getDocument(id)!.undo).toHaveLength(1);
+});
+
+test.each([
+  ['one of two pages was rewritten since', ['Anwohner', 'Kosten'], 'Seite 1 von „Rat.xfdf“ hat nicht denselben Inhalt'],
+  ['it was made on other pages', ['Miete', 'Kaution'], 'Keine Seite von „Rat.xfdf“ gleicht einer Seite'],
+  ['the pages are still the same', ['Anlieger', 'Kosten'], undefined],
+])('an XFDF file asks before its comments come to other words: %s', async (_, words, question) => {
+  const showing = async (texts: string[]) => {
+    const doc = await createPdf();
+    for (const text of texts) doc.addPage([300, 200]).drawText(text, { x: 20, y: 100 });
+    return savePdf(doc);
+  };
+  const original = await modifyPdf(await showing(['Anlieger', 'Kosten']), (doc) =>
+    addStickyNote(doc, 0, [50, 50], { color: BLUE, contents: 'Neu' }),
+  );
+  const [doc, proxy] = [await loadPdf(original), await openRenderDocument(original)];
+  const xfdf = writeCommentsXfdf(await listComments(proxy), 'Rat.pdf', doc, await pageLooks({ doc, proxy }));
+  void proxy.loadingTask.destroy();
+  const id = (await openDocumentBytes('Rat.pdf', await showing(words)))!;
+  pick(xfdf, 'Rat.xfdf');
+  const importing = importComments(id, 'Kommentare einlesen');
+  if (question) {
+    await expect.poll(() => promptStore.getState().confirm?.body).toContain(question);
+    promptStore.getState().confirm!.resolve('skip');
+  }
+  await importing;
+  expect(getDocument(id)!.undo).toHaveLength(question ? 0 : 1);
 });
 
 test.each<[state: string, form: { signed: boolean; later?: 'change' | 'protect' }]>([

@@ -47,7 +47,7 @@ import { matchPages, pageLooks } from './match-pages.ts';
 import { mergeCommentsFromPdf } from './merge-comments.ts';
 import { importXfdfComments } from './read-xfdf.ts';
 import { writeCommentsXfdf } from './write-xfdf.ts';
-import { xfdfPlaces } from './xfdf-pages.ts';
+import { matchXfdfPages } from './xfdf-pages.ts';
 
 async function threadsOf(bytes: Uint8Array): Promise<readonly CommentItem[]> {
   const proxy = await openRenderDocument(bytes);
@@ -499,7 +499,7 @@ test.each([
 ])('the pages of an XFDF file are found when %s', async (_, words, places) => {
   const [file, copy] = [await pagesShowing(...words.split(' ')), await pagesShowing('eins', 'zwei', 'drei')];
   const xfdf = writeCommentsXfdf([], 'A.pdf', copy.doc, await pageLooks(copy));
-  expect(await xfdfPlaces(file, parseXml(xfdf)!)).toEqual(places);
+  expect((await matchXfdfPages(file, parseXml(xfdf)!)).places).toEqual(places);
   for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
 });
 
@@ -511,7 +511,7 @@ test('in an XFDF file of another program, known comments tell where the pages ar
   const xfdf = (await xfdfOf(original)).replace('</annots>', '<text page="1" name="neu" rect="9,9,29,29"/></annots>');
   const bytes = await modifyPdf(original, (doc) => void doc.insertPage(0, [300, 200]));
   const [doc, proxy] = [await loadPdf(bytes), await openRenderDocument(bytes)];
-  const places = await xfdfPlaces({ doc, proxy }, parseXml(xfdf)!);
+  const { places } = await matchXfdfPages({ doc, proxy }, parseXml(xfdf)!);
   void proxy.loadingTask.destroy();
   expect(places).toEqual([1, 2]);
   expect((await importXfdfComments(doc, xfdf, places)).added).toBe(1);

@@ -9,6 +9,7 @@ import { listPageAnnotations } from '../../builders/find-annotation.ts';
 import {
   matchLooks,
   type PageLook,
+  type PageMatch,
   type PagePlaces,
   pageLooks,
   type ReadFile,
@@ -65,12 +66,18 @@ function placesByComments(doc: PDFDocument, xfdf: Element): PagePlaces | undefin
   return places;
 }
 
-/** Undefined when nothing says where they are. `xfdf` is the file's root. */
-export async function xfdfPlaces(file: ReadFile, xfdf: Element): Promise<PagePlaces | undefined> {
+/** Both are undefined when nothing says where the pages are, and `same` when nothing says how they looked. */
+interface XfdfMatch {
+  places?: PagePlaces;
+  same?: PageMatch['same'];
+}
+
+/** `xfdf` is the file's root. */
+export async function matchXfdfPages(file: ReadFile, xfdf: Element): Promise<XfdfMatch> {
   const marks = xfdf.getElementsByTagNameNS(NAMESPACE, 'pages')[0]?.textContent?.match(/\w+/g);
   const looks = marks?.map((mark): PageLook => ({ mark, words: new Set() }));
   // Where a page can't be read, the comments may still tell.
   const present = looks && (await pageLooks(file).catch(() => undefined));
   const match = present && (await matchLooks(present, looks));
-  return match?.places ?? placesByComments(file.doc, xfdf);
+  return match ?? { places: placesByComments(file.doc, xfdf), same: present && new Set() };
 }
