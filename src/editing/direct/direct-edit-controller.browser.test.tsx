@@ -54,12 +54,16 @@ test('a page that only passes beneath the pointer is not read', async () => {
   const texts = [];
   for (const page of [1, 2]) texts.push((await pageDrawn(entry, page)).div.querySelector('.textLayer span')!);
   const readPage = vi.spyOn(doc.proxy, 'getPage');
+  // However slow the machine is, the pointer rests nowhere but on the last page.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
   for (const text of texts) {
     const { left, top } = text.getBoundingClientRect();
     text.dispatchEvent(new PointerEvent('pointermove', { bubbles: true, clientX: left + 5, clientY: top + 5 }));
     await new Promise(requestAnimationFrame);
     await new Promise(requestAnimationFrame);
   }
+  vi.runAllTimers();
+  vi.useRealTimers();
   await until(() => entry.container.querySelector('.pv-hover-box'));
   expect(new Set(readPage.mock.calls.flat())).toEqual(new Set([2]));
 });
