@@ -1,6 +1,7 @@
 /** For tests: opens made-up documents and shows them in a real view. */
 
 import { AnnotationEditorType } from 'pdfjs-dist';
+import { useEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import { createPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
@@ -10,6 +11,8 @@ import {
   makeDocumentId,
   type OpenDocument,
 } from '../workspace/documents/document-store.ts';
+import { contribute } from '../workspace/tools/contributed.ts';
+import type { ViewPartProps } from '../workspace/tools/contributions.ts';
 import { PageViewer } from './page-viewer.tsx';
 import { getPageView, getViewer, type ViewerEntry } from './registry.ts';
 import { setEditorMode } from './view-commands.ts';
@@ -84,7 +87,21 @@ export interface ShownView {
   close: () => void;
 }
 
-/** Shows an open document's main view, 800 by 600 pixels, and waits until its current page is drawn. */
+/** Views whose tools listen. All parts of a view begin in the same moment, so that one speaks for the others. */
+const withTools = new Set<string>();
+function ToolsWitness({ viewId }: ViewPartProps) {
+  useEffect(() => {
+    withTools.add(viewId);
+    return () => void withTools.delete(viewId);
+  }, [viewId]);
+  return null;
+}
+contribute({ everyViewParts: [async () => ToolsWitness] });
+
+/**
+ * Shows an open document's main view, 800 by 600 pixels, and waits until its current page is drawn and the contributed
+ * parts of the view are there.
+ */
 export async function showDocument({ id }: OpenDocument): Promise<ShownView> {
   const host = document.createElement('div');
   host.style.cssText = 'position:fixed;left:0;top:0;width:800px;height:600px';
@@ -94,6 +111,7 @@ export async function showDocument({ id }: OpenDocument): Promise<ShownView> {
   await until(() => readViewState(id).ready);
   const entry = getViewer(id)!;
   await pageDrawn(entry, getDocument(id)!.page);
+  await until(() => withTools.has(id));
   const leave = () => {
     root.unmount();
     host.remove();
@@ -114,7 +132,14 @@ export async function showDocument({ id }: OpenDocument): Promise<ShownView> {
 export function pageDrawn(entry: ViewerEntry, page: number) {
   return until(() => {
     const view = getPageView(entry, page);
-    return view?.renderingState === 3 && view.div.querySelector('.textLayer .endOfContent, .xfaLayer > *') && view;
+    // Right after an edit, the pages of the version before still stand there.
+    const isPresent = documentStore.getState().docs.some(({ proxy }) => proxy === entry.viewer.pdfDocument);
+    return (
+      isPresent &&
+      view?.renderingState === 3 &&
+      view.div.querySelector('.textLayer .endOfContent, .xfaLayer > *') &&
+      view
+    );
   });
 }
 

@@ -21,8 +21,6 @@ async function fieldWithCells(cells: number, hasLines = false): Promise<HTMLInpu
   });
   shown = await showDocument(await openTestDocument(bytes));
   const input = await until(() => shown.entry.container.querySelector<HTMLInputElement>('[name=Feld]'));
-  // The part that listens is loaded behind the page.
-  await new Promise((resolve) => setTimeout(resolve, 300));
   input.focus();
   return input;
 }

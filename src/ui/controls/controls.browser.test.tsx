@@ -75,6 +75,7 @@ test('Escape closes only the topmost of two dialogs, and focus stays inside it',
   );
   const upper = page.getByRole('dialog', { name: 'Oben' });
   await expect.element(upper).toHaveAccessibleDescription('Oben');
+  await expect.poll(() => upper.element().contains(document.activeElement)).toBe(true);
   for (let press = 0; press < 4; press++) {
     await userEvent.tab();
     expect(upper.element().contains(document.activeElement)).toBe(true);

@@ -17,7 +17,8 @@ beforeAll(async () => {
 const POPUP_OPEN = { context: { exclude: ['[data-base-ui-focus-guard]'] }, rules: { region: { enabled: false } } };
 
 async function findings({ context, rules }: Partial<typeof POPUP_OPEN> = {}) {
-  // Colours are measured as they end up, not on the way there.
+  // Colours are measured as they end up, not on the way there, which pop-ups begin a frame late.
+  await expect.poll(() => document.querySelector('[data-starting-style]')).toBeNull();
   for (const animation of document.getAnimations()) {
     if (animation.effect?.getTiming().iterations !== Number.POSITIVE_INFINITY) animation.finish();
   }

@@ -272,9 +272,17 @@ test('a window that was closed while it saved leaves neither a conflict nor a lo
     return Date.now() < freeAt ? new Response('', { status: 423 }) : new Response(lockOf('parvela-1'));
   };
   const writing = cloudClient({ url: 'https://locks.test/dav', ...LOGIN }, locked).write('/a.pdf', bytesOf('neu'));
-  await vi.advanceTimersByTimeAsync(40_000);
+  let written: string | undefined;
+  void writing.then((version) => {
+    written = version;
+  });
+  // In short steps: reading an answer takes real time, in which the clock would run out.
+  const goOn = async () => {
+    await vi.advanceTimersByTimeAsync(400);
+    return written;
+  };
+  await expect.poll(goOn, { interval: 1 }).toBe('"2"');
   vi.useRealTimers();
-  expect(await writing).toBe('"2"');
 });
 
 test('a server that takes questions and answers none is given up, and not asked again and again', async () => {
