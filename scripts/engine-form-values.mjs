@@ -68,6 +68,10 @@ export function withUndrawnButtons(worker) {
       const free = current && String(place) === this.data.fieldValue ? place + group.length : place;
       ${state} = current && current !== 'Off' ? current : String(free);
     }`;
+  // Scripts often tick an option and leave the group without a choice, and other programs show that tick.
+  const showTick = `if ((this.data.fieldValue ?? 'Off') === 'Off' && this._decodeFormValue(${params}.dict.get('AS')) === ${state}) {
+      this.data.fieldValue = ${state};
+    }`;
   const [push, button] = find(body, pattern('_processPushButton(ID){'));
   const showCaption = `if (!this.appearance) {
       const caption = ${button}.dict.get('MK')?.get('CA');
@@ -78,7 +82,7 @@ export function withUndrawnButtons(worker) {
   const [drawing, ...names] = find(worker, pattern('super.getOperatorList(ID,ID,ID,!1,ID)'));
   const mended = body
     .replace(states, () => `const ${look}=${params}.dict.get("AP"),${normal}=${look}?.get("N")??new Dict;`)
-    .replace(named, () => nameState + named)
+    .replace(named, () => nameState + showTick + named)
     .replace(push, () => push + showCaption);
   return (worker.slice(0, -body.length) + mended).replace(drawing, () => `super.getOperatorList(${names})`);
 }

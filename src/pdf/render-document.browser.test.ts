@@ -199,6 +199,19 @@ test('options that are stored without a drawing keep their choice, and another o
   await Promise.all([proxy.loadingTask.destroy(), reopened.loadingTask.destroy()]);
 });
 
+test('an option that a script has only ticked, without a choice for its group, shows as ticked', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage();
+  const group = doc.getForm().createRadioGroup('Wahl');
+  for (const option of ['a', 'b']) group.addOptionToPage(option, page);
+  group.select('b');
+  group.acroField.dict.set(PDFName.of('V'), PDFName.of('Off'));
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const options = await (await proxy.getPage(1)).getAnnotations();
+  expect(options.map(({ fieldValue, buttonValue }) => fieldValue === buttonValue)).toEqual([false, true]);
+  await proxy.loadingTask.destroy();
+});
+
 describe('fonts of TeX are read by its own codes', () => {
   const drawn = (codes: number[]) => ({
     Subtype: 'Type3',

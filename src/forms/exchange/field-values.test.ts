@@ -1,7 +1,10 @@
 import { PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
+import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { onNameOf } from '../fields/field-value.ts';
 import { makeForm } from '../fields/fields-fixture.ts';
+import { allFields } from '../fields/form-fields.ts';
 import { collectFieldValues } from './field-values.ts';
 import { writeFormData } from './write-form-data.ts';
 
@@ -51,6 +54,24 @@ test('each kind of field gives its value, in the order of the form', async () =>
     ['Optionen', 'grün'],
     ['Nichts gewählt', ''],
   ]);
+});
+
+test.each([
+  ['as a text', PDFString.of('/Ja')],
+  ['only in the drawing', pdfName('Off')],
+])('what a script has ticked counts, also where it is stored %s', async (_, V) => {
+  const doc = await loadPdf(
+    await makeForm([
+      { name: 'Post', kind: 'checkbox' },
+      { name: 'Halter', kind: 'radio', options: ['Nein'] },
+      { name: 'Halter', kind: 'radio', options: ['Ja'] },
+    ]),
+  );
+  for (const { dict, widgets } of allFields(doc)) {
+    dict.set(pdfName('V'), V);
+    widgets.at(-1)!.set(pdfName('AS'), onNameOf(widgets.at(-1)!)!);
+  }
+  expect([...collectFieldValues(doc).values()]).toEqual([true, 'Ja']);
 });
 
 test('a CSV file has the numbers of a form with a decimal comma, and its headings as people read them', async () => {

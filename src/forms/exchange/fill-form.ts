@@ -23,6 +23,7 @@ import {
   hasFlag,
   inheritedNumber,
 } from '../fields/form-fields.ts';
+import { isDrawnShort } from '../fields/missing-letters.ts';
 import { textForCells } from '../fields/text-for-cells.ts';
 import { isDue, stopReadersDrawing } from '../fields/typed-appearances.ts';
 import { recalculateForm } from '../rules/stored-rules.ts';
@@ -148,7 +149,9 @@ export async function fillForm(doc: PDFDocument, values: FormValues): Promise<Fi
   }
   await recalculateForm(doc);
   const isStale = flagAt(acroFormOf(doc), 'NeedAppearances') ?? false;
-  const due = fields.filter((field) => isDue(doc, field, changed.has(field), isStale) || showsNothing(doc, field));
+  const due = fields.filter(
+    (field) => isDue(doc, field, changed.has(field), isStale) || showsNothing(doc, field) || isDrawnShort(doc, field),
+  );
   stopReadersDrawing(doc, fields);
   await drawFields(doc, due);
   return result;

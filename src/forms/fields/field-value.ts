@@ -45,6 +45,12 @@ export function tickedStateOf(widget: PDFDict): string | undefined {
   return state === 'Off' ? undefined : state;
 }
 
+/** Scripts often tick a box without storing that in the field, or store it as a text, "/Yes". People see the tick. */
+function isShownTicked(widget: PDFDict): boolean {
+  const on = onNameOf(widget);
+  return on !== undefined && entryAt(widget, 'AS') === on;
+}
+
 export const stateNameOf = (widget: PDFDict) => onStateOf(widget) ?? tickedStateOf(widget);
 
 export interface FieldOption {
@@ -90,7 +96,8 @@ export function fieldValueText(doc: PDFDocument, field: FormField): string {
   if (type === 'combo' || type === 'list') return chosenValues(doc, field)[0] ?? '';
   if (type !== 'checkbox' && type !== 'radio') return '';
   const state = resolveText(doc, inherited(dict, 'V')) || 'Off';
-  const chosen = widgets.findIndex((widget) => stateNameOf(widget) === state || foreignTick(widget));
+  const named = widgets.findIndex((widget) => stateNameOf(widget) === state || foreignTick(widget));
+  const chosen = named >= 0 ? named : widgets.findIndex(isShownTicked);
   if (chosen >= 0) return fieldOptions(field)[chosen].value;
   return widgets.some(onStateOf) ? 'Off' : state;
 }

@@ -31,7 +31,14 @@ export function lacksLetters(doc: PDFDocument, field: FormField, widget: PDFDict
   if (!look) return false;
   // What doesn't fit below is cut in any program; a longer line would go on in the next.
   if (hasFlag(field.dict, 'multiline') && hasTextOutside(doc, look.stream)) return true;
+  const hasMarks = MARKS.test(new TextDecoder('latin1').decode(tryDecodeStream(doc, look.stream)));
+  // Reading what is drawn would take a second in a form of thousands of fields.
+  if (hasMarks && !hasRareLetters(letters)) return false;
   const drawn = lettersOf(drawnText(doc, widget));
-  if (!drawn && !MARKS.test(new TextDecoder('latin1').decode(tryDecodeStream(doc, look.stream)))) return true;
+  if (!drawn && !hasMarks) return true;
   return drawn !== letters && drawn === letters.replace(RARE, '');
 }
+
+/** Whether other programs would show less of the field's entry than this one. */
+export const isDrawnShort = (doc: PDFDocument, field: FormField) =>
+  field.widgets.some((widget) => lacksLetters(doc, field, widget));

@@ -238,3 +238,17 @@ test('what is typed also replaces the entry in a copy of its field that stands o
   expect([...collectFieldValues(await loadPdf(saved)).values()]).toEqual(['Bonn']);
   expect(await popplerText(saved)).toContain('Bonn');
 });
+
+test.each([
+  [false, 'Köln'],
+  [true, ''],
+])(
+  'an entry that another program has stored without drawing it is drawn on saving, unless signed: %s',
+  async (isSigned, drawn) => {
+    const form = await makeForm([{ name: 'Ort' }], (doc) => setFieldText(fieldNamed(doc, 'Ort'), 'Köln'));
+    const doc = await loadPdf(form);
+    if (isSigned) doc.context.register(doc.context.obj({ Type: 'Sig', ByteRange: [0, 10, 20, 30] }));
+    const bytes = await doc.save({ useObjectStreams: false });
+    expect((await popplerText(await withTypedAppearances(bytes, bytes, []))).trim()).toBe(drawn);
+  },
+);

@@ -11,12 +11,13 @@ import { appendToPdf } from '../../pdf/incremental-save.ts';
 import { deleteEntries, dictAt, entryAt, flagAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { readEncodedTwice } from '../../pdf/tex-strings.ts';
+import { isSigned } from '../../workspace/documents/file-marks.ts';
 import type { TypedField } from '../../workspace/files/converters.ts';
 import { writeXfaDataPlainly } from '../xfa/static-data.ts';
 import { drawFields, keepFrame, lacksDrawing, lacksFrame, nameStates } from './draw-field.ts';
 import { fieldValueText, onNameOf, setFieldText, storeValue } from './field-value.ts';
 import { acroFormOf, allFields, type FormField, hasFlag, inherited, isTick } from './form-fields.ts';
-import { lettersOf } from './missing-letters.ts';
+import { isDrawnShort, lettersOf } from './missing-letters.ts';
 
 /** The engine names a widget by its object: "12R", or "12R1" for a later generation. */
 function widgetOf(doc: PDFDocument, id: string) {
@@ -114,7 +115,12 @@ function dropMissingFonts(doc: PDFDocument): void {
   for (const name of fonts?.keys() ?? []) if (/^InvalidPDFjsFont/.test(name.decodeText())) fonts!.delete(name);
 }
 
-async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStale: boolean): Promise<void> {
+async function drawValues(
+  doc: PDFDocument,
+  typed: readonly TypedField[],
+  isStale: boolean,
+  isSigned = false,
+): Promise<void> {
   dropMissingFonts(doc);
   const onPages = new Set(doc.getPages().flatMap(pageAnnots));
   const typedWidgets = new Map<PDFDict, TypedField>();
@@ -145,7 +151,8 @@ async function drawValues(doc: PDFDocument, typed: readonly TypedField[], isStal
     // The formatted copy of the value still says what stood there before.
     if (own) for (const dict of [...field.nodes, ...field.widgets]) deleteEntries(dict, 'RV');
     if (own && isTick(field)) storeTicks(field, typedWidgets);
-    return isDue(doc, field, own !== undefined, isStale);
+    // A signature covers how the others look.
+    return isDue(doc, field, own !== undefined, isStale) || (!isSigned && isDrawnShort(doc, field));
   });
   stopReadersDrawing(doc, fields);
   await drawFields(doc, due, shownTexts);
@@ -173,7 +180,7 @@ export async function withTypedAppearances(
   try {
     const { catalog } = await pdfDocumentCache(original, password);
     const isStale = flagAt(dictAt(catalog, 'AcroForm'), 'NeedAppearances') ?? false;
-    return await appendToPdf(written, (doc) => drawValues(doc, typed, isStale), password);
+    return await appendToPdf(written, (doc) => drawValues(doc, typed, isStale, isSigned(original)), password);
   } catch (error) {
     // The value itself is in the file; failing to draw it must not keep it from being saved.
     if (!(error instanceof PdfError)) console.warn(error);

@@ -59,7 +59,9 @@ interface RuleField {
 const firstText = (value: unknown) => String((Array.isArray(value) ? value[0] : value) ?? '');
 
 function readRuleField(widgets: EngineWidget[]): RuleField {
-  const [{ type, value, actions }] = widgets;
+  const [{ type, actions }] = widgets;
+  // Where only the drawings tell which option is chosen, the others hold nothing.
+  const { value } = widgets.find((widget) => widget.exportValues && widget.value === widget.exportValues) ?? widgets[0];
   const script = (event: string) => actions?.get(event)?.join('\n');
   return {
     type,
