@@ -350,7 +350,7 @@ describe('the other words keep their look', () => {
 
   test.each([
     ['come from other pages in the same typeface', 'Some', ['Preis GHIJKL+Some', 'Miete Some-Bold']],
-    ['come from no page whose fonts only have numbers', 'F1', ['Preis LiberationMono', 'Miete Courier-Bold']],
+    ['come from no page whose fonts only have numbers', 'F1', ['Preis LiberationMono', 'Miete LiberationMono-Bold']],
   ])('letters and styles that the page lacks %s', async (_, name, expected) => {
     const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: `ABCDEF+${name}` });
     const content = 'BT /F1 12 Tf 0 700 Td (Der Preis) Tj /F2 12 Tf 0 -99 Td (Miete) Tj ET';
@@ -378,13 +378,15 @@ describe('the other words keep their look', () => {
   test.each([
     ['the page’s bold font', 'Some', 'Some-Bold'],
     ['the program’s where the page has none', 'Other', 'Helvetica-Bold'],
+    ['the free twin of an office program’s', 'Calibri', 'Carlito-Bold'],
   ])('a word made bold takes %s', async (_, BaseFont, expected) => {
     const document = await pageWith('BT /F1 12 Tf 0 700 Td (so ok) Tj /F2 12 Tf 0 -99 Td (K) Tj ET', { BaseFont });
     await replaceParagraphText(document, 0, [line('so ok', 0, 700)], 'so ok', {}, {}, [
       { text: 'so ' },
       { text: 'ok', bold: true },
     ]);
-    expect((await drawnWords(document)).slice(0, 2).map(({ font }) => font)).toEqual([BaseFont, expected]);
+    const fonts = (await drawnWords(document)).slice(0, 2).map(({ font }) => font?.replace(/-\d+$/, ''));
+    expect(fonts).toEqual([BaseFont, expected]);
   });
 
   test('a size that the editor only rounded is no change', async () => {

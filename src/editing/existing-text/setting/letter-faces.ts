@@ -201,9 +201,12 @@ export async function programFace(
   const typeface = !beside ? '' : style.family === 'mono' && alphabet?.isThin ? 'Courier' : name;
   const font: PDFFont = await embedMatchingFont(document, style, text, typeface);
   if (!canEncode(font, text)) return undefined;
+  // Bold letters go with others as well as the same font's regular ones do.
+  const isOwnStyle = !alphabet || JSON.stringify(alphabet.style) === JSON.stringify(style);
+  const alike = isOwnStyle ? font : await embedMatchingFont(document, alphabet.style, '', typeface);
   const isScaled = alphabet && isScaledByFile(alphabet);
-  const usual = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, style, font) : undefined;
-  const fit = isScaled && beside ? scaledFitOf(alphabet, beside, style, size, font) : usual;
+  const usual = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, alphabet.style, alike) : undefined;
+  const fit = isScaled && beside ? scaledFitOf(alphabet, beside, alphabet.style, size, alike) : usual;
   return (character) => {
     const bytes = font.encodeText(character).asBytes();
     const width = font.widthOfTextAtSize(character, 1000);

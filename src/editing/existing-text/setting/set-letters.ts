@@ -170,8 +170,9 @@ async function chooseSigns(
   }
   // One word in another font is easier on the eye than single letters, but only where the old ones are understood.
   const isUnderstood = !page.alphabets.get(model.run.font)!.isGarbled || word.every(needsSigns);
-  // A font that the person chose is to look like itself.
-  const beside = first.change.font ? undefined : model;
+  // A font that the person chose is to look like itself. Who only wants bold letters still wants these.
+  const isOwnFamily = usesPageFonts && style.family === page.alphabets.get(model.run.font)!.style.family;
+  const beside = isOwnFamily ? model : undefined;
   const seen = first.model.look.size;
   const whole =
     isUnderstood && (await programFace(document, page, style, word.flatMap(charactersOf).join(''), beside, seen));
