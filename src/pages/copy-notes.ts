@@ -79,13 +79,24 @@ export function lostWaysNote({ links, bookmarks }: { links: number; bookmarks: n
   return lost.length > 0 ? ` Auch weg: ${lost.join(' und ')} dorthin.` : '';
 }
 
+const commentsOn = (doc: PDFDocument, index: number) =>
+  pageAnnots(doc.getPage(index)).filter((annot) => (nameAt(annot, 'Subtype') ?? '') in ANNOTATION_TYPE_LABELS).length;
+
+const countedComments = (count: number) => pluralCount(count, 'Kommentar', 'Kommentare');
+
+/** Call it before the pages are deleted. Where a new version is put in for them, nobody looks through the old one again. */
+export function deletedCommentsNote(doc: PDFDocument, leaving: readonly number[]): string {
+  const count = leaving.reduce((sum, index) => sum + commentsOn(doc, index), 0);
+  return count > 0 ? ` Damit weg: ${countedComments(count)}.` : '';
+}
+
 /** Call it before another page takes the place of this one. A corrected page is put in without the comments on the old one. */
 export function replacementNote(doc: PDFDocument, index: number): string {
   const annots = pageAnnots(doc.getPage(index));
-  const comments = annots.filter((annot) => (nameAt(annot, 'Subtype') ?? '') in ANNOTATION_TYPE_LABELS);
+  const comments = commentsOn(doc, index);
   const fields = allFields(doc).filter(({ widgets }) => widgets.some((widget) => annots.includes(widget)));
   const gone = [
-    ...(comments.length > 0 ? [pluralCount(comments.length, 'Kommentar', 'Kommentare')] : []),
+    ...(comments > 0 ? [countedComments(comments)] : []),
     ...(fields.length > 0 ? [pluralCount(fields.length, 'Formularfeld', 'Formularfelder')] : []),
   ];
   return gone.length > 0 ? ` Mit der alten Seite weg: ${gone.join(' und ')}.${deletionNote(doc, [index])}` : '';

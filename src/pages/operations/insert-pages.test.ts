@@ -17,7 +17,7 @@ import { deleteEntries, dictAt, dictsAt, entryAt, flagAt } from '../../pdf/objec
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
-import { deletionNote, missingNote, replacementNote } from '../copy-notes.ts';
+import { deletedCommentsNote, deletionNote, missingNote, replacementNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { bookmark, numberedPages, pageOrder, reopened } from '../pages-fixture.ts';
 import { deletePages } from './delete-pages.ts';
@@ -211,6 +211,10 @@ test('a total that leaves some of its fields behind keeps its value, and is name
   expect(replacementNote(corrected, 0)).toBe(
     ' Mit der alten Seite weg: 2 Kommentare und 1 Formularfeld. Bitte gesamt prüfen: Gelöschte Felder zählten darin mit.',
   );
+  expect([[0, 1], [1]].map((leaving) => deletedCommentsNote(corrected, leaving))).toEqual([
+    ' Damit weg: 2 Kommentare.',
+    '',
+  ]);
   const part = await loadPdf(await extractPages(bytes, [1]));
   await fillForm(part, new Map([['hotel', '100']]));
   expect([...collectFieldValues(part)]).toEqual([

@@ -12,7 +12,14 @@ import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { notifyUndoable } from '../../workspace/documents/undo.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
-import { deletionNote, invoiceDataNote, lostLinksNote, lostWaysNote, replacementNote } from '../copy-notes.ts';
+import {
+  deletedCommentsNote,
+  deletionNote,
+  invoiceDataNote,
+  lostLinksNote,
+  lostWaysNote,
+  replacementNote,
+} from '../copy-notes.ts';
 import { filesToPdfs } from '../files-to-pdf.ts';
 import { lockNote, originOf, type PageOrigin, receivePages } from '../lost-restrictions.ts';
 import { movedOrder } from '../operations/page-order.ts';
@@ -35,6 +42,7 @@ async function removeNow(
   pages: number[],
   pageCount: number,
   isStillChosen: () => boolean,
+  areCopied = false,
 ): Promise<boolean> {
   if (pages.length >= pageCount) {
     notify.error('Alle Seiten zu löschen geht nicht. Ein Dokument braucht mindestens eine Seite.');
@@ -43,7 +51,7 @@ async function removeNow(
   let note = '';
   const watch: PageStepWatch = {
     before: (doc) => {
-      note = deletionNote(doc, pages) + invoiceDataNote(doc);
+      note = (areCopied ? '' : deletedCommentsNote(doc, pages)) + deletionNote(doc, pages) + invoiceDataNote(doc);
     },
     after: (_, { lost }) => {
       if (lost) note += lostWaysNote(lost);
@@ -64,7 +72,7 @@ export function remove(organiser: Organiser, pages: number[]) {
 export function removeCopied(organiser: Organiser, pages: number[], copying: Promise<CopiedPages | undefined>) {
   return organiser.inTurn({ pages }, async ({ pages }, ...state) => {
     const copied = await copying;
-    if (!copied || !(await removeNow(organiser, pages, ...state))) return;
+    if (!copied || !(await removeNow(organiser, pages, ...state, true))) return;
     const record = getDocument(organiser.documentId);
     if (record) copied.cut = { pages, state: stateOf(record.bytes) };
   });
