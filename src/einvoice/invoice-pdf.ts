@@ -54,7 +54,8 @@ const COLUMNS = [
 ];
 const FACTS_LEFT = 340;
 const FACT_WIDTH = 120;
-const TOTALS_LEFT = 330;
+/** Large amounts push the left edge of the totals on: closer to its label, an amount reads as a part of it. */
+const TOTALS = { left: 330, gap: 20 };
 
 const join = (parts: readonly (string | undefined)[], separator = ', ') => parts.filter(Boolean).join(separator);
 
@@ -116,9 +117,13 @@ function describe({ name, description }: InvoiceLine): string {
   return description.includes('\n') ? `${name}\n${description}` : `${name} (${description})`;
 }
 
+/** The amount of a discount or surcharge: alone on its line, it would look like one of the position's own. */
+const LAST_AMOUNT = /: (?=-?\d[\d.]*,\d+\s\S+$)/;
+
 function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string, nameLeft: number): void {
   const width = NAMES.right - nameLeft;
-  const rows = [describe(line), ...lineRemarks(line, currency)].flatMap((text) => paper.wrap(text, BODY, width));
+  const remarks = lineRemarks(line, currency).map((text) => text.replace(LAST_AMOUNT, ':\u00a0'));
+  const rows = [describe(line), ...remarks].flatMap((text) => paper.wrap(text, BODY, width));
   if (paper.ensure(13 * rows.length + 8)) drawTableHead(paper, nameLeft);
   const values = [
     `${formatQuantity(line.quantity)} ${unitName(line.unit)}`.trim(),
@@ -138,21 +143,25 @@ function drawLine(paper: ReportWriter, line: InvoiceLine, currency: string, name
 }
 
 function drawTotals(paper: ReportWriter, invoice: Invoice): void {
-  const rows = totalRows(invoice);
+  const rows = totalRows(invoice).map(({ label, basis, amount, strong }) => ({
+    label: basis === undefined ? label : `${label} auf ${formatMoney(basis, invoice.currency)}`,
+    labelStyle: strong ? { size: 10, strong } : LABEL,
+    text: formatMoney(amount, invoice.currency),
+    style: strong ? { size: 10.5, strong } : BODY,
+    step: strong ? 18 : 15,
+  }));
+  const lefts = rows.map(
+    ({ label, labelStyle, text, style }) =>
+      RIGHT - paper.width(text, style) - TOTALS.gap - paper.width(label, labelStyle),
+  );
+  const left = Math.max(MARGIN, Math.min(TOTALS.left, ...lefts));
   // The sum to pay never stands alone on the next page.
   paper.ensure(Math.min(rows.length, 20) * 16);
-  for (const { label, basis, amount, strong } of rows) {
-    const text = formatMoney(amount, invoice.currency);
-    const style = strong ? { size: 10.5, strong } : BODY;
+  for (const { label, labelStyle, text, style, step } of rows) {
     paper.ensure(16);
-    paper.cell(
-      basis === undefined ? label : `${label} auf ${formatMoney(basis, invoice.currency)}`,
-      TOTALS_LEFT,
-      strong ? { size: 10, strong } : LABEL,
-      RIGHT - TOTALS_LEFT - paper.width(text, style) - 8,
-    );
+    paper.cell(label, left, labelStyle, RIGHT - left - paper.width(text, style) - 8);
     paper.cellTo(text, RIGHT, style, 120);
-    paper.y -= strong ? 18 : 15;
+    paper.y -= step;
   }
   paper.y -= 14;
 }

@@ -269,6 +269,21 @@ test('the number of a position from a bill of quantities stays as large as the t
   expect(number.transform[4] + number.width).toBeLessThan(name.transform[4]);
 });
 
+test('amounts on the page stand apart from large bases beside them, and never alone below a discount', async () => {
+  const invoice = buildInvoice({ ...DRAFT, currency: 'PLN', lines: [{ ...DRAFT.lines[0], unitPrice: 120_000 }] });
+  const allowances = [{ charge: false, amount: 27_580, percent: 5, base: 551_690, reason: 'Treuerabatt' }];
+  const lines = [{ ...invoice.lines[0], allowances }];
+  const pdf = await renderInvoice({ ...invoice, lines }, new TextEncoder().encode('<Invoice/>'), 'Mai.xml');
+  const { items } = await readTextContent(await (await openRenderDocument(pdf)).getPage(1));
+  const basis = items.find(({ str }) => str.startsWith('Umsatzsteuer 19 % auf'))!;
+  const [, , , , left, baseline] = basis.transform;
+  const tax = items.find(
+    ({ str, transform }) => str.trim() && transform[4] > left && Math.abs(transform[5] - baseline) < 1,
+  )!;
+  expect(tax.transform[4] - left - basis.width).toBeGreaterThan(15);
+  expect(await popplerText(pdf)).toMatch(/\S\): -27\.580,00\sPLN/);
+});
+
 test('documents inside a received invoice hang on its PDF, where they can be opened', async () => {
   const invoice: Invoice = {
     ...buildInvoice(DRAFT),
