@@ -5,6 +5,7 @@ import { runJudge } from '../../scripts/judges/judge.ts';
 import { fontsNotEmbedded, popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { decodeLatin1 } from '../formats/bytes.ts';
 import { readPageContent } from '../pdf/content/page-content.ts';
+import { coveredPoint } from '../pdf/content/redacted-point.ts';
 import { createPdf, loadPdf, modifyPdf, savePdf } from '../pdf/document.ts';
 import { uncertainWords, withCorrections } from './review/review.ts';
 import { addOcrTextLayers } from './text-layer.ts';
@@ -65,6 +66,20 @@ test('words follow their page when others are deleted, and an emptied word is le
   await changeSoundly(shorter, write, { pages: [0] });
   expect((await popplerText(await modifyPdf(shorter, write), 1)).trim()).toBe('zwei');
 });
+
+test.each([
+  [0, [100, 95, 160, 115]],
+  [90, [-115, 100, -95, 160]],
+] as const)(
+  'what was recognised before its place was redacted is not written (page turned by %i)',
+  async (turn, area) => {
+    const doc = await loadPdf(await scan());
+    const page = doc.getPage(0);
+    page.node.set(PDFName.Contents, doc.context.register(doc.context.stream(coveredPoint([[...area]]))));
+    const result = resultFor(doc, 0, [word('Frau', 50, 95), word('Wolf', 102, 158), word('zahlt', 162, 200)]);
+    expect(await addOcrTextLayers(doc, [{ ...result, turn }])).toEqual({ words: 2, pages: 1 });
+  },
+);
 
 test('a page on which nothing was found is named, and not counted as searchable', async () => {
   const doc = await loadPdf(await scan(2));

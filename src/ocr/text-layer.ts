@@ -4,12 +4,13 @@ import type { PDFDocument, PDFPage, PDFRef } from '@cantoo/pdf-lib';
 import { parseContentOps } from '../pdf/content/content-ops.ts';
 import { formatPdfNumber } from '../pdf/content/content-write.ts';
 import { preparePageDrawing, readPageContent, spliceContent } from '../pdf/content/page-content.ts';
+import { coveredAreas } from '../pdf/content/redacted-point.ts';
 import { interpretTextRuns } from '../pdf/content/text-runs.ts';
 import { dropUnusedResources } from '../pdf/content/unused-resources.ts';
 import { embedAppFont } from '../pdf/fonts/app-font.ts';
 import { dictAt } from '../pdf/objects/dict-entries.ts';
 import { breathe } from '../pdf/pause.ts';
-import { oppositeTurn, type PageTurn, TURN_MATRICES } from '../pdf/text/page-turn.ts';
+import { oppositeTurn, type PageTurn, TURN_MATRICES, turnPoint } from '../pdf/text/page-turn.ts';
 import { InvisibleFonts } from '../pdf/typesetting/invisible-fonts.ts';
 import type { OcrPageResult, OcrWord } from './words/words.ts';
 
@@ -20,6 +21,22 @@ const INVISIBLE = 3;
 const [MIN_STRETCH, MAX_STRETCH] = [10, 500];
 
 const isWritable = ({ text, x0, x1, size }: OcrWord) => text.trim() !== '' && x1 > x0 && size > 0;
+
+/** From the baseline to the middle of its letters, as a share of a word's size. */
+const MIDDLE = 0.35;
+
+/** Recognised before they were redacted, or while they were: the black areas hold nothing that may be read. */
+function withoutRedacted(page: PDFPage, { words, turn }: OcrPageResult): readonly OcrWord[] {
+  const areas = coveredAreas(readPageContent(page.doc, page));
+  if (areas.length === 0) return words;
+  const isCovered = ({ text, x0, x1, baseline, size }: OcrWord) =>
+    Array.from(text).some((_, index, { length }) => {
+      const middle = [x0 + ((index + 0.5) / length) * (x1 - x0), baseline + MIDDLE * size] as const;
+      const [x, y] = turnPoint(middle, oppositeTurn(turn));
+      return areas.some(([x1, y1, x2, y2]) => x > x1 && x < x2 && y > y1 && y < y2);
+    });
+  return words.filter((word) => !isCovered(word));
+}
 
 function layerFonts(page: PDFPage) {
   const entries = dictAt(page.node.Resources(), 'Font')?.entries() ?? [];
@@ -88,7 +105,7 @@ export async function addOcrTextLayers(
   for (const result of results) {
     const page = result.objectNumber === undefined ? pages[result.page - 1] : byObjectNumber.get(result.objectNumber);
     if (!page) continue;
-    const words = result.words.filter(isWritable);
+    const words = withoutRedacted(page, result).filter(isWritable);
     if (words.length === 0) continue;
     fonts ??= new InvisibleFonts(doc, await embedAppFont(doc));
     addOcrTextLayer(page, words, result.turn, fonts);
