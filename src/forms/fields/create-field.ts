@@ -78,20 +78,20 @@ function ensureAcroForm(doc: PDFDocument): PDFDict {
   return acroFormOf(doc)!;
 }
 
-/** Names a font that every reader has whole: of the program's typeface the file holds only the letters drawn so far. */
-export function typingAppearance(doc: PDFDocument, fontSize: number, color = [0, 0, 0]): PDFString {
+/** Fonts that every reader has whole: of the program's typeface the file holds only the letters drawn so far. */
+const READER_FONTS = {
+  Helv: { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' },
+  ZaDb: { Type: 'Font', Subtype: 'Type1', BaseFont: 'ZapfDingbats' },
+};
+
+function readerAppearance(doc: PDFDocument, font: keyof typeof READER_FONTS, size: number, color: number[]): PDFString {
   const fonts = ensureDict(ensureDict(ensureAcroForm(doc), 'DR'), 'Font');
-  if (!dictAt(fonts, 'Helv')) {
-    const font = doc.context.obj({
-      Type: 'Font',
-      Subtype: 'Type1',
-      BaseFont: 'Helvetica',
-      Encoding: 'WinAnsiEncoding',
-    });
-    fonts.set(pdfName('Helv'), doc.context.register(font));
-  }
-  return PDFString.of(`/Helv ${fontSize} Tf ${color.join(' ')} rg`);
+  if (!dictAt(fonts, font)) fonts.set(pdfName(font), doc.context.register(doc.context.obj(READER_FONTS[font])));
+  return PDFString.of(`/${font} ${size} Tf ${color.join(' ')} rg`);
 }
+
+export const typingAppearance = (doc: PDFDocument, fontSize: number, color = [0, 0, 0]) =>
+  readerAppearance(doc, 'Helv', fontSize, color);
 
 function listAt(dict: PDFDict, key: string): PDFArray {
   if (!(entryAt(dict, key) instanceof PDFArray)) dict.set(pdfName(key), dict.context.obj([]));
@@ -134,7 +134,10 @@ function widgetEntries(doc: PDFDocument, { kind, rect, page: pageIndex, label, n
   };
   if (kind === 'signature') return entries;
   const BS = { W: 1 };
-  if (kind === 'checkbox' || kind === 'radio') return { ...entries, BS, AS: 'Off' };
+  // Many a script that fills forms has readers draw all fields anew. Without a font for the tick, some leave it out.
+  if (kind === 'checkbox' || kind === 'radio') {
+    return { ...entries, BS, AS: 'Off', DA: readerAppearance(doc, 'ZaDb', 0, [0, 0, 0]) };
+  }
   if (kind !== 'button') {
     return { ...entries, BS, DA: typingAppearance(doc, kind === 'multiline' ? 10 : clamp((height - 3) * 0.75, 6, 11)) };
   }

@@ -1,8 +1,8 @@
-import { degrees, type PDFDocument } from '@cantoo/pdf-lib';
+import { degrees, PDFBool, type PDFDocument } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { changeSoundly } from '../../../scripts/judges/changed-document.ts';
 import { runJudge } from '../../../scripts/judges/judge.ts';
-import { expectQpdfAccepts, popplerText, unpackedObjects } from '../../../scripts/judges/pdf-judges.ts';
+import { expectQpdfAccepts, popplerPicture, popplerText, unpackedObjects } from '../../../scripts/judges/pdf-judges.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { pageFrame } from '../../pdf/drawing/page-placement.ts';
@@ -19,7 +19,7 @@ import { readFieldProps, writeFieldProps } from './field-props.ts';
 import { conditionChoices, FILL_PRESETS, presetIndex } from './field-tables.ts';
 import { fieldValueText, onStateOf } from './field-value.ts';
 import { fieldNamed, fill, foreignForm, formula, makeForm } from './fields-fixture.ts';
-import { allFields } from './form-fields.ts';
+import { acroFormOf, allFields } from './form-fields.ts';
 import { deleteField, flattenForm } from './remove-fields.ts';
 import { clearForm, getTabOrder, setTabOrder } from './whole-form.ts';
 
@@ -100,6 +100,18 @@ test.each<[Partial<NewField>, string]>([
 ])('%j would make the form ambiguous', async (field, message) => {
   const doc = await loadPdf(await foreignForm());
   await expect(createFields(doc, [{ kind: 'text', name: '', page: 0, rect, ...field }])).rejects.toThrow(message);
+});
+
+test('a tick stays visible where a script that filled the form has readers draw all fields anew', async () => {
+  const blackPixels = async (value?: string) => {
+    const form = await makeForm([{ name: 'ok', kind: 'checkbox', rect: [50, 700, 150, 800], value }], (doc) =>
+      acroFormOf(doc)!.set(pdfName('NeedAppearances'), PDFBool.True),
+    );
+    const { pixels } = (await popplerPicture(form, 400))!;
+    return pixels.filter((part) => part < 60).length;
+  };
+  expect(await blackPixels()).toBe(0);
+  expect(await blackPixels('Yes')).toBeGreaterThan(50);
 });
 
 test('an option joins a group that lists its values, and one that no name can hold starts such a list', async () => {
