@@ -358,7 +358,7 @@ test('CSV quotes what needs it and keeps texts from running as formulas', () => 
   const cells = [
     'a;b',
     'sagt "ja"',
-    'zwei\nZeilen',
+    'zwei\rZeilen',
     '=1+1',
     '@SUM(A1)',
     '-1+cmd|x',
