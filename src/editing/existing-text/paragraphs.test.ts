@@ -146,6 +146,15 @@ test('justified lines stay justified, and lines that nothing touched stay byte f
   for (const index of [0, 2, 3]) expect(contentOf(document)).toContain(`(${PROSE[index]}) Tj`);
 });
 
+test('a justified line with narrow blanks keeps its words when a number changes', async () => {
+  const texts = ['Die Miete beträgt ab Mai 890 Euro', 'und ist am dritten Werktag fällig', 'auf dem Konto.'];
+  const { content, lines } = block(texts, 267);
+  const document = await pageWith(content);
+  await typeOver(document, lines, '890', '910');
+  expect(await linesOf(document)).toEqual([texts[0].replace('890', '910'), ...texts.slice(1)]);
+  expect((await drawnWords(document)).find(({ text }) => text === 'Euro')?.end).toBeCloseTo(267);
+});
+
 test('an indented paragraph that goes on in the next column stays justified', async () => {
   const texts = ['eins zwei drei vier', 'fünf sechs und so', 'sieben acht an neun'];
   const lines = texts.map((text, index) => {

@@ -92,6 +92,30 @@ export function findLineEnd(text: readonly SetLetter[], start: number, rules: Br
   return text.length;
 }
 
+/** Share of their width that blanks may lose where some letters became a little wider. */
+const CLOSER_BLANKS = 0.9;
+
+/**
+ * Typesetters and word processors fill justified lines by narrow blanks, too. Such a line may end where it did while it
+ * needs hardly more room: else a single new digit would take its last word to the next line.
+ */
+export function endAsCloseAsBefore(
+  text: readonly SetLetter[],
+  start: number,
+  room: number,
+  lines: readonly ParagraphLine[],
+): number | undefined {
+  const endOf = ({ model, isKept }: SetLetter) => isKept && lines.find(({ letters }) => letters.at(-1) === model);
+  const last = text.findIndex((letter, index) => index >= start && (letter.text === '\n' || endOf(letter)));
+  const old = text[last]?.text !== '\n' && text[last] && endOf(text[last]);
+  if (!old || (old.joint === 'division' && !text[last].hyphen)) return undefined;
+  const { shown, letters, blanks } = measureLine(text, start, last + 1);
+  const before = old.letters.slice(0, -1).filter(isBlank);
+  const narrowest = before.reduce((sum, { width }) => sum + width, 0) / before.length;
+  const left = (room - letters) / shown.filter(isElastic).length;
+  return letters + blanks > room && left > CLOSER_BLANKS * narrowest ? last + 1 : undefined;
+}
+
 /** A full line takes the break that follows it along, which would else make an empty line. */
 export function withBreakBehind(text: readonly SetLetter[], end: number): number {
   if (text[end - 1].text === '\n') return end;

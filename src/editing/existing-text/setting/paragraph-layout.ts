@@ -15,6 +15,7 @@ import { endOfRow } from '../reading/text-below.ts';
 import { TextEditError } from '../run-tools.ts';
 import { withLeaderAdjusted } from './leaders.ts';
 import {
+  endAsCloseAsBefore,
   findLineEnd,
   isBeforeUnit,
   isElastic,
@@ -49,6 +50,8 @@ const OFF_PAGE = 'Der Text würde über den Rand der Seite hinauslaufen.';
 
 const USUAL: Tightness = { blanks: 1, letters: 1 };
 const JUSTIFIED: Tightness = { blanks: 0.8, letters: 1 };
+/** For a line that is known to fit. */
+const CLOSE_AS_BEFORE: Tightness = { blanks: 0, letters: 1 };
 const CLOSER: Tightness[] = [
   { blanks: 0.75, letters: 1 },
   { blanks: 0.75, letters: 0.95 },
@@ -362,9 +365,11 @@ function setLines(
       const width = line.right - line.left;
       return letters + blanks > width - Math.min(4 * line.size, NARROW_SPARE * width);
     };
+    const mayStayClose = !kept && !isReshaped && align === 'justify' && tightness.letters === 1;
+    const close = mayStayClose ? endAsCloseAsBefore(text, start, room, old) : undefined;
     const lastFitting = kept
       ? start + kept.letters.length
-      : findLineEnd(text, start, { room, tightness, lines: old, isFullEnough });
+      : (close ?? findLineEnd(text, start, { room, tightness, lines: old, isFullEnough }));
     const end = withBreakBehind(text, lastFitting);
     const measure = measureLine(text, start, end);
     if (index > 0 && !layout.leading) y -= 1.1 * Math.max(0, ...measure.shown.map(({ size }) => size - last.size - 1));
@@ -372,7 +377,7 @@ function setLines(
     const fullness = text[end - 1].text !== '\n' ? 'full' : endsFull && !isReshaped ? 'nearly' : 'last';
     const line = kept
       ? placeAsBefore(measure, y, align === 'left' || align === 'justify' ? frame.left - kept.left : 0)
-      : placeAnew(measure, y, frame, align, fullness, tightness, layout.wrap === false);
+      : placeAnew(measure, y, frame, align, fullness, close ? CLOSE_AS_BEFORE : tightness, layout.wrap === false);
     if (!line) return undefined;
     line.isCut = cutsWordAt(text, end, paragraph);
     const [head, tail] = [line.letters[0], line.letters.at(-1)];
