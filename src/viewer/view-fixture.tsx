@@ -110,7 +110,8 @@ export async function showDocument({ id }: OpenDocument): Promise<ShownView> {
   root.render(<MainView id={id} />);
   await until(() => readViewState(id).ready);
   const entry = getViewer(id)!;
-  await pageDrawn(entry, getDocument(id)!.page);
+  // Which one that is may change before it is drawn.
+  await until(() => drawnPage(entry, getDocument(id)!.page));
   await until(() => withTools.has(id));
   const leave = () => {
     root.unmount();
@@ -128,20 +129,16 @@ export async function showDocument({ id }: OpenDocument): Promise<ShownView> {
   };
 }
 
-/** Waits until a page is drawn with its text, which XFA forms have in a layer of their own. */
-export function pageDrawn(entry: ViewerEntry, page: number) {
-  return until(() => {
-    const view = getPageView(entry, page);
-    // Right after an edit, the pages of the version before still stand there.
-    const isPresent = documentStore.getState().docs.some(({ proxy }) => proxy === entry.viewer.pdfDocument);
-    return (
-      isPresent &&
-      view?.renderingState === 3 &&
-      view.div.querySelector('.textLayer .endOfContent, .xfaLayer > *') &&
-      view
-    );
-  });
+function drawnPage(entry: ViewerEntry, page: number) {
+  const view = getPageView(entry, page);
+  // Right after an edit, the pages of the version before still stand there.
+  const isPresent = documentStore.getState().docs.some(({ proxy }) => proxy === entry.viewer.pdfDocument);
+  if (!isPresent || view?.renderingState !== 3) return null;
+  return view.div.querySelector('.textLayer .endOfContent, .xfaLayer > *') && view;
 }
+
+/** Waits until a page is drawn with its text, which XFA forms have in a layer of their own. */
+export const pageDrawn = (entry: ViewerEntry, page: number) => until(() => drawnPage(entry, page));
 
 /** With the keyboard, where the focus is. */
 export const type = (text: string) => document.execCommand('insertText', false, text);

@@ -9,7 +9,7 @@ import { shareFileTexts } from './folder-texts.ts';
 import { hitKey, type SearchHit, searchStore } from './search-store.ts';
 
 /** A document of thousands of pages needs a while before it can be moved. */
-const LONGEST_WAIT_MS = 15_000;
+const LONGEST_WAIT_MS = 60_000;
 
 /** The documents opened for files of a folder. By the listing's record: two folders may hold files of the same name. */
 const openedFolderHits = new WeakMap<ListedFile, string>();
