@@ -161,13 +161,23 @@ async function drawValues(
 /** Of a form that leaves the drawing to readers. */
 export const drawForReaders = (doc: PDFDocument) => drawValues(doc, [], true);
 
+/** Documents whose entries are all drawn whole. */
+const drawnWhole = new WeakSet<PDFDocument>();
+
 /**
  * Before one document takes fields of the other: where only one of them leaves the drawing to readers, they would draw
- * all fields anew, and formats of the other's would be gone.
+ * all fields anew, and formats of the other's would be gone. What is taken shows in other programs, too.
  */
-export async function agreeOnDrawing(...docs: [PDFDocument, PDFDocument]): Promise<void> {
+export async function agreeOnDrawing(target: PDFDocument, source: PDFDocument): Promise<void> {
+  const docs = [target, source];
   const stale = docs.filter((doc) => flagAt(acroFormOf(doc), 'NeedAppearances'));
   if (stale.length === 1 && docs.every((doc) => allFields(doc).length > 0)) await drawForReaders(stale[0]);
+  if (stale.includes(source) || drawnWhole.has(source)) return;
+  drawnWhole.add(source);
+  await drawFields(
+    source,
+    allFields(source).filter((field) => isDrawnShort(source, field)),
+  );
 }
 
 /** `written` is `original` with the input appended; so is the result. A file that takes no more stays as it is. */

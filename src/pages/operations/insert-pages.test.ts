@@ -163,6 +163,12 @@ test('a form that leaves its drawing to readers doesn’t have them draw the fie
   }
 });
 
+test('an entry that another program has stored without drawing it is shown by all programs once its form is merged', async () => {
+  const form = await makeForm([{ name: 'ort' }], (doc) => setFieldText(fieldNamed(doc, 'ort'), 'Łódź'));
+  const merged = await loadPdf(await mergePdfs([form, form].map((bytes) => ({ bytes }))));
+  expect(['ort', 'ort_2'].map((name) => drawnText(merged, fieldNamed(merged, name).dict))).toEqual(['Łódź', 'Łódź']);
+});
+
 test('a total whose fields are gone stays, also where the other file has fields of their names', async () => {
   const source = await loadPdf(await timesheet('29'));
   const [hours, total] = ['menge', 'summe'].map((name) => fieldNamed(source, name));
