@@ -88,7 +88,10 @@ test('an own action travels as a file, and runs over a folder with two files of 
   await page.getByText('2 von 3 Dateien bearbeitet. Fehlgeschlagen: Kaputt.pdf.').first().waitFor();
   await dialog.getByRole('img', { name: 'fehlgeschlagen' }).waitFor();
   const archive = await downloaded(page, () => button('2 Dateien herunterladen (ZIP)').click());
-  expect(Object.keys(unzipSync(archive.buffer))).toEqual(['Bericht.pdf', 'Bericht 2.pdf']);
+  const results = Object.entries(unzipSync(archive.buffer)).map(async ([name, bytes]) => {
+    return `${name}: ${(await PDFDocument.load(bytes)).getPageCount()}`;
+  });
+  expect(await Promise.all(results)).toEqual(['Bericht.pdf: 2', 'Bericht 2.pdf: 1']);
   await button('Öffnen').click();
   await page.getByRole('tab').nth(1).waitFor();
   await page.locator('.textLayer').getByText('Seite 1 von 2').waitFor();

@@ -37,6 +37,8 @@ export interface BatchSuccess {
   bytes: Uint8Array;
   /** Sentences on what the result lacks that the original has. */
   notes: string[];
+  /** Made from a file of another kind, whose name had another ending. */
+  isConverted?: boolean;
   /** Made from a protected document. */
   confidential?: boolean;
 }
@@ -102,6 +104,7 @@ export async function runAction(
         name,
         bytes,
         notes: [...(file.missing ? [file.missing] : []), ...(await lossNotes(file, bytes)), ...notes],
+        isConverted: !!file.source,
         confidential: file.isProtected,
       });
     } catch (error) {

@@ -21,6 +21,8 @@ const TAKEN_FROM_FOLDERS = /\.(pdf|docx|xlsx|pptx|odt|ods|odp|html?|md|markdown)
 const HIDDEN = /^(\.|~\$|thumbs\.db$|desktop\.ini$)/i;
 const OTHER_KIND = 'Aktionen nehmen PDF-, Office-, OpenDocument- und HTML-Dateien.';
 const UNREADABLE = 'Die Datei ließ sich nicht lesen.';
+/** Browsers hand over a dropped folder as if it were a file. */
+const UNREADABLE_DROP = `${UNREADABLE} Ist es ein Ordner, nimm „Ordner wählen“.`;
 
 interface Refused {
   name: string;
@@ -28,11 +30,15 @@ interface Refused {
 }
 
 /** The file as a PDF, unless it can't be read or converted. */
-async function prepareFile(name: string, read: () => Promise<File>): Promise<BatchFile | Refused> {
+async function prepareFile(
+  name: string,
+  read: () => Promise<File>,
+  unreadable = UNREADABLE,
+): Promise<BatchFile | Refused> {
   try {
     const bytes = await read()
       .then(readFileBytes)
-      .catch(() => Promise.reject(new Error(UNREADABLE)));
+      .catch(() => Promise.reject(new Error(unreadable)));
     const kind = detectConversionKind(name);
     if (!kind && !/\.pdf$/i.test(name) && !looksLikePdf(bytes)) throw new Error(OTHER_KIND);
     if (!kind) return { name, bytes };
@@ -63,7 +69,7 @@ export type FileSource = (signal: AbortSignal) => Promise<BatchFile[] | undefine
 export const givenFiles =
   (files: readonly File[]): FileSource =>
   async () =>
-    withoutRefused(await Promise.all(files.map((file) => prepareFile(file.name, async () => file))));
+    withoutRefused(await Promise.all(files.map((file) => prepareFile(file.name, async () => file, UNREADABLE_DROP))));
 
 export const chosenFiles: FileSource = async (signal) => {
   const picked = await pickFiles({ kinds: ['pdf', 'office'] });
@@ -107,7 +113,9 @@ export function downloadResults(results: readonly BatchSuccess[]): void {
     }
     const unique = uniqueNamer([], String);
     const zip = createZipCollector();
-    for (const { name, bytes } of results) zip.add({ name: unique(name), bytes });
+    // A letter often lies beside its own PDF. That one keeps the name, or the letter's would replace it in the folder.
+    const inOrder = results.toSorted((a, b) => Number(!!a.isConverted) - Number(!!b.isConverted));
+    for (const { name, bytes } of inOrder) zip.add({ name: unique(name), bytes });
     downloadBytes('Ergebnisse.zip', zip.finish());
   } catch (error) {
     notify.error(errorMessage(error));

@@ -108,6 +108,23 @@ test('a file that breaks off is left alone until its rest has come, or none come
   ]);
 });
 
+test('a folder that stays away is named once, and the watch goes on when it is back', async () => {
+  const { input, events, watch, written } = await setUp();
+  const { list } = input;
+  input.list = () => Promise.reject(new DOMException('', 'NotFoundError'));
+  const later = async (minutes: number) => {
+    vi.setSystemTime(Date.now() + minutes * 60_000);
+    await watch.tick().catch(() => {});
+    return events.length;
+  };
+  expect([await later(0), await later(1), await later(9)]).toEqual([0, 1, 1]);
+  input.list = list;
+  await input.write('a.pdf', WHOLE);
+  await later(0);
+  expect(await later(0)).toBe(2);
+  expect([await written(), events[0].name]).toEqual([['a.pdf'], input.name]);
+});
+
 test('a stop lets the running file end, begins no other, and only then finishes the context', async () => {
   const order: string[] = [];
   const { input, watch, written } = await setUp({

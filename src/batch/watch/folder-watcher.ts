@@ -22,6 +22,9 @@ const MINUTE = 60_000;
 const PAUSES = [MINUTE, 5 * MINUTE, 30 * MINUTE];
 /** How long a file that breaks off may still be arriving: scanners pause between pages, networks at any time. */
 const ARRIVING = MINUTE;
+/** Network folders are often away for a moment, which nobody has to know. */
+const SHORTLY_AWAY = MINUTE;
+const AWAY = 'Der Ordner ist umbenannt, gelöscht oder nicht erreichbar. Neue PDFs darin werden nicht bearbeitet.';
 
 export class FolderWatcher {
   readonly input: WatchFolder;
@@ -35,6 +38,8 @@ export class FolderWatcher {
   private readonly resting = new Map<string, { failures: number; next: number }>();
   /** The same keys of the files that the last tick saw. */
   private seen = new Set<string>();
+  /** When the input folder could be listed last, unless the person has been told since that it can't. */
+  private listedAt: number | undefined = Date.now();
   private timer: Worker | undefined;
   private busy = false;
   private stopped = false;
@@ -63,7 +68,7 @@ export class FolderWatcher {
     if (!existing) for (const file of await this.input.list()) this.done.add(watchFileKey(file));
     if (this.stopped) return;
     this.timer ??= new Worker(new URL('./tick-worker.ts', import.meta.url), { type: 'module' });
-    // A network folder may be away for a while; the next tick tries again.
+    // While the folder can't be listed, the next tick tries again.
     this.timer.onmessage = () => void this.tick().catch(console.warn);
     this.timer.postMessage(every);
     await this.tick();
@@ -115,9 +120,23 @@ export class FolderWatcher {
     return !this.done.has(key) && (this.resting.get(key)?.next ?? 0) <= Date.now();
   }
 
+  private async listInput(): Promise<WatchedFile[]> {
+    try {
+      const files = await this.input.list();
+      this.listedAt = Date.now();
+      return files;
+    } catch (cause) {
+      if (this.listedAt !== undefined && Date.now() - this.listedAt >= SHORTLY_AWAY) {
+        this.listedAt = undefined;
+        this.onEvent({ name: this.input.name, at: Date.now(), error: AWAY });
+      }
+      throw cause;
+    }
+  }
+
   /** New files that two ticks in a row have seen the same; the others are still being written. */
   private async readyFiles(): Promise<WatchedFile[]> {
-    const waiting = (await this.input.list()).filter((file) => this.isDue(watchFileKey(file)));
+    const waiting = (await this.listInput()).filter((file) => this.isDue(watchFileKey(file)));
     const earlier = this.seen;
     this.seen = new Set(waiting.map(watchFileKey));
     return waiting.filter((file) => earlier.has(watchFileKey(file)));
