@@ -5,7 +5,7 @@ import { notify } from '../../ui/notify.ts';
 import { documentStore, type OpenDocument } from '../documents/document-store.ts';
 import type { FileHandle } from './file-handle.ts';
 
-async function documentsOf(handle: FileHandle): Promise<OpenDocument[]> {
+export async function documentsOf(handle: FileHandle): Promise<OpenDocument[]> {
   const { docs } = documentStore.getState();
   const same = await Promise.all(docs.map((doc) => doc.handle && handle.sameFileAs(doc.handle).catch(() => false)));
   return docs.filter((_, index) => same[index]);
@@ -27,17 +27,22 @@ async function findAlreadyOpen(handle: FileHandle, bytes: Uint8Array): Promise<s
 /** Files that aren't documents yet, with what makes them so. */
 const onTheirWay = new Map<FileHandle, Promise<string | null>>();
 
+/** The documents of this file that are still being opened. */
+export async function openingsOf(handle: FileHandle): Promise<Promise<string | null>[]> {
+  const openings = [...onTheirWay];
+  const same = await Promise.all(openings.map(([other]) => handle.sameFileAs(other).catch(() => false)));
+  return openings.flatMap(([, opening], index) => (same[index] ? [opening] : []));
+}
+
 /** The id of the document that the file is already, or that `open` makes of it. Impatient people ask for a file twice. */
 export async function openOnce(
   handle: FileHandle,
   bytes: Uint8Array,
   open: () => Promise<string | null>,
 ): Promise<string | null> {
-  const earlier = [...onTheirWay];
+  const earlier = openingsOf(handle);
   const openAfter = async () => {
-    for (const [other, opening] of earlier) {
-      if (await handle.sameFileAs(other).catch(() => false)) await opening.catch(() => {});
-    }
+    await Promise.allSettled(await earlier);
     return (await findAlreadyOpen(handle, bytes)) ?? open();
   };
   const opening = openAfter();

@@ -54,6 +54,28 @@ test('a document opened before the watching began is kept, listed, left to its w
   c.kill();
 });
 
+test('unsaved work takes the place of its file, when that was opened first, but not of new work in it', async () => {
+  const profile = crypto.randomUUID();
+  const name = `${profile}.pdf`;
+  const a = await startWindow(profile);
+  await a.addPage((await a.openFile(name))!);
+  await a.saveSession();
+  a.kill();
+  const b = await openWindow(profile);
+  await b.openFile(name);
+  await b.restoreSession();
+  expect(pagesOf(b)).toEqual([`${name}: 2`]);
+  const { docs, active } = b.documentStore.getState();
+  expect(active).toBe(docs[0].id);
+  b.kill();
+  const c = await openWindow(profile);
+  await c.openFile(name);
+  await typeInto(c.documentStore.getState().docs[0].proxy, 'name', 'Grace');
+  await c.restoreSession();
+  expect(pagesOf(c)).toEqual([`${name}: 1`, `${name}: 2`]);
+  c.kill();
+});
+
 test('without a secure connection a second window leaves the first one’s work alone as well', async () => {
   const profile = crypto.randomUUID();
   const a = await startWindow(profile, { secure: false });

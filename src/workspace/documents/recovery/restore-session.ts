@@ -38,6 +38,7 @@ import {
   scheduleSessionSave,
   whenIdle,
 } from './session.ts';
+import { takePlaceOfFile } from './take-place-of-file.ts';
 
 /** Only the first input into a clean document changes the store, so later input is looked for. */
 const INPUT_POLL = 1000;
@@ -86,20 +87,22 @@ async function restoreDocument(id: string, behind: () => boolean): Promise<boole
 
 async function restoreDocuments(): Promise<void> {
   await splitOldList();
-  let count = 0;
+  const restored: string[] = [];
   const ids = (await storeKeys(SESSION_PREFIX)).map((key) => key.slice(SESSION_PREFIX.length));
   const held = ids.map((id) => holdDocument(id, CLOSING_TIME));
   // Whoever has opened something meanwhile is already at work in it.
   const behind = () => documentStore.getState().docs.some(({ id }) => !ids.includes(id));
   for (const [index, id] of ids.entries()) {
     try {
-      if ((await held[index]) && (await restoreDocument(id, behind))) count += 1;
+      if ((await held[index]) && (await restoreDocument(id, behind))) restored.push(id);
     } catch (error) {
       // The device doesn't give this one out. The others come back, and it stays for the next start.
       console.error(error);
       notify.error('Ein Dokument mit ungespeicherten Änderungen ließ sich auf diesem Gerät nicht lesen.');
     }
   }
+  for (const id of restored) await takePlaceOfFile(id);
+  const count = restored.length;
   if (count === 1) notify.info('Deine ungespeicherten Änderungen sind wieder da.');
   else if (count > 1) notify.info(`${count} Dokumente mit ungespeicherten Änderungen sind wieder da.`);
 }

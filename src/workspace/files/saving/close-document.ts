@@ -70,7 +70,7 @@ export async function keepForLater(id: string): Promise<boolean> {
   return true;
 }
 
-function removeDocument({ id, proxy }: OpenDocument): void {
+export function removeDocument({ id, proxy }: OpenDocument): void {
   documentStore.getState().remove(id);
   // At once: discarded changes must not come back at the next start.
   void dropOldRecords();
