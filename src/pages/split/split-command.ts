@@ -1,9 +1,11 @@
 /** Splits an open document into tabs or a ZIP file. The document itself stays as it is. */
 
 import { stripExtension, uniqueNamer } from '../../formats/file-names.ts';
-import { writeZip, ZIP_TYPE } from '../../formats/zip.ts';
+import { createZipCollector } from '../../formats/zip.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
+import { breathe } from '../../pdf/pause.ts';
 import { notify } from '../../ui/notify.ts';
+import { askConfirm } from '../../ui/prompt-store.ts';
 import type { OpenDocument } from '../../workspace/documents/document-store.ts';
 import { runReadingTask, type TaskContext } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
@@ -55,10 +57,32 @@ function leftOutNote(pageCount: number, parts: readonly { pages: readonly number
   return left.length > 0 ? `In keinem Teil: ${describePageList(left)}.` : '';
 }
 
-export function splitDocument(id: string, plan: SplitPlan, output: SplitOutput): Promise<void> {
+/** More have to be saved or closed one by one, and opening them takes minutes. */
+const MOST_TABS = 50;
+
+async function outputFor(count: number, wanted: SplitOutput, signal: AbortSignal): Promise<SplitOutput | null> {
+  if (wanted === 'zip' || count <= MOST_TABS) return wanted;
+  const answer = await askConfirm(
+    `${count} Tabs öffnen?`,
+    'Jeder Teil ist dann ein eigenes Dokument, das du einzeln speichern musst. In einer ZIP-Datei hast du alle zusammen.',
+    [
+      { key: 'cancel', label: 'Abbrechen', variant: 'ghost' },
+      { key: 'tabs', label: 'Als Tabs öffnen' },
+      { key: 'zip', label: 'Als ZIP speichern', variant: 'primary' },
+    ],
+    signal,
+  );
+  return answer === 'tabs' || answer === 'zip' ? answer : null;
+}
+
+export function splitDocument(id: string, plan: SplitPlan, wanted: SplitOutput): Promise<void> {
   return runReadingTask(id, 'Teilen', async (record, { signal, onProgress }) => {
-    const parts = await makeParts(record, plan, onProgress);
+    // Opening the parts takes longer than making them.
+    const shares = wanted === 'tabs' ? 2 : 1;
+    const parts = await makeParts(record, plan, (done, total) => onProgress(done, shares * total));
     signal.throwIfAborted();
+    const output = await outputFor(parts.length, wanted, signal);
+    if (!output) return;
     if (parts.length > 0) {
       const source = await pdfDocumentCache(record.bytes, record.password);
       const missing = missingNote(
@@ -69,14 +93,16 @@ export function splitDocument(id: string, plan: SplitPlan, output: SplitOutput):
       if (notes.length > 0) notify.info(notes.join(' '));
       void noteStayingText(parts.flatMap(({ pages }) => pages.map((index) => source.getPage(index))));
     }
-    if (output === 'tabs') await openPageCopies(record, parts);
-    else if (parts.length > 0) {
+    if (output === 'tabs') {
+      await openPageCopies(record, parts, (done, total) => onProgress(total + done, 2 * total));
+    } else if (parts.length > 0) {
       const unique = uniqueNamer([], String);
-      const archive = writeZip(
-        parts.map(({ name, bytes }) => ({ name: unique(name), bytes })),
-        { level: 0 },
-      );
-      downloadBytes(`${stripExtension(record.name)} (geteilt).zip`, archive, ZIP_TYPE);
+      const archive = createZipCollector();
+      for (const { name, bytes } of parts) {
+        archive.add({ name: unique(name), bytes });
+        await breathe();
+      }
+      downloadBytes(`${stripExtension(record.name)} (geteilt).zip`, archive.finish());
       notify.ok(`${parts.length === 1 ? '1 Teil wird' : `${parts.length} Teile werden`} als ZIP heruntergeladen.`);
     }
   });
