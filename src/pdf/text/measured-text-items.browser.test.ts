@@ -91,3 +91,15 @@ it('measures letters with their own font, also when the browser takes it in late
   ]);
   vi.restoreAllMocks();
 });
+
+it('forgets a page after some others, since thousands have no room, but not the one that is worked on', async () => {
+  const pdf = await createPdf();
+  const font = await pdf.embedFont(StandardFonts.Courier);
+  for (let count = 0; count < 40; count++) pdf.addPage().drawText('Akte', { font });
+  const proxy = await openRenderDocument(await savePdf(pdf));
+  const page = await proxy.getPage(1);
+  const first = await inkedTextItems(page);
+  expect(await inkedTextItems(page)).toBe(first);
+  for (let number = 2; number <= 40; number++) await inkedTextItems(await proxy.getPage(number));
+  expect(await inkedTextItems(page)).not.toBe(first);
+});

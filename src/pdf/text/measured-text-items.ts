@@ -23,11 +23,26 @@ type Measured = WeakMap<PDFPageProxy, Promise<readonly PageTextItem[]>>;
 const measured: Measured = new WeakMap();
 const measuredWithInk: Measured = new WeakMap();
 
+/** A page full of text takes up to a megabyte once measured, which a search through thousands of pages has no room for. */
+const KEPT_PAGES = 16;
+
+/** Oldest first. Held weakly, since a page would keep its closed document. */
+const latest: { known: Measured; page: WeakRef<PDFPageProxy> }[] = [];
+
+function keep(known: Measured, page: PDFPageProxy, items: Promise<readonly PageTextItem[]>): void {
+  known.set(page, items);
+  latest.push({ known, page: new WeakRef(page) });
+  if (latest.length <= KEPT_PAGES) return;
+  const oldest = latest.shift()!;
+  const gone = oldest.page.deref();
+  if (gone) oldest.known.delete(gone);
+}
+
 function measureOnce(known: Measured, page: PDFPageProxy, withInk: boolean): Promise<readonly PageTextItem[]> {
   let items = known.get(page);
   if (!items) {
     items = measureItems(page, withInk);
-    known.set(page, items);
+    keep(known, page, items);
     items.catch(() => known.delete(page));
   }
   return items;
