@@ -2,7 +2,8 @@
  * Patches of the engine's worker for values that other programs store in ways of their own. TeX encodes the preset entry of
  * a list twice, and the engine would cut off its last letter. LibreOffice says "Yes" for a ticked box, whatever it has
  * called the state, and the engine would show the box empty. Programs that draw entries in the standard fonts leave out the
- * "ş" of "Ayşe", and the engine would show what is drawn.
+ * "ş" of "Ayşe", and the engine would show what is drawn. Scripts put entries of several lines into fields for one line,
+ * where a browser would join the last word of each line to the first of the next.
  */
 
 import { find, pattern } from './engine-patterns.mjs';
@@ -33,9 +34,14 @@ export function withForeignValues(worker) {
         return;
       }
     }`;
+  const [multiline] = find(worker, pattern('this.data.multiLine=this.hasFieldFlag(ID);'));
+  const joinLines = `if (!this.data.multiLine) {
+      this.data.fieldValue = this.data.fieldValue.split(/[\\r\\n]+/).filter(Boolean).join(' ');
+    }`;
   const mended = body.replace(stored, () => stored + findTick);
   return (worker.slice(0, -body.length) + mended)
     .replace(reading, () => reading + readOnce)
+    .replace(multiline, () => multiline + joinLines)
     .replace(compared, () => showWhole + compared);
 }
 

@@ -199,6 +199,21 @@ test('options that are stored without a drawing keep their choice, and another o
   await Promise.all([proxy.loadingTask.destroy(), reopened.loadingTask.destroy()]);
 });
 
+test('the lines of an entry in a field for one line stay apart', async () => {
+  const doc = await createPdf();
+  const page = doc.addPage();
+  for (const multiline of [false, true]) {
+    const field = doc.getForm().createTextField(`${multiline}`);
+    field.addToPage(page);
+    if (multiline) field.enableMultiline();
+    field.acroField.dict.set(PDFName.of('V'), PDFString.of('Haus\\r\\nHof\\n'));
+  }
+  const proxy = await openRenderDocument(await savePdf(doc));
+  const fields = await (await proxy.getPage(1)).getAnnotations();
+  expect(fields.map(({ fieldValue }) => fieldValue)).toEqual(['Haus Hof', 'Haus\r\nHof\n']);
+  await proxy.loadingTask.destroy();
+});
+
 test('an option that a script has only ticked, without a choice for its group, shows as ticked', async () => {
   const doc = await createPdf();
   const page = doc.addPage();
