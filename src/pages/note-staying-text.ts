@@ -9,9 +9,13 @@ import { notify } from '../ui/notify.ts';
 
 const isMarked = (page: PDFPage) => pageAnnots(page).some((annot) => hasName(annot, 'Subtype', 'Redact'));
 
+/** Empty for pages without marks. */
+export const markedNote = (going: readonly PDFPage[]) => (going.some(isMarked) ? MARKED_TEXT_WARNING : '');
+
 /** Looking at scans takes a while, for which no task needs to wait. */
 export async function noteStayingText(going: readonly PDFPage[]): Promise<void> {
-  if (going.some(isMarked)) notify.info(MARKED_TEXT_WARNING);
+  const marked = markedNote(going);
+  if (marked) notify.info(marked);
   const cropped = await croppedWarning(going).catch(() => undefined);
   if (cropped) notify.info(cropped);
 }

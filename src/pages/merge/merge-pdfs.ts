@@ -7,6 +7,7 @@ import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
 import { attachmentsNote, missingNote, scriptsNote } from '../copy-notes.ts';
+import { markedNote } from '../note-staying-text.ts';
 import { tagCopier } from '../operations/copy-tags.ts';
 import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 import { numberInvoices } from '../operations/several-invoices.ts';
@@ -51,6 +52,6 @@ export async function mergePdfs(
   const severalInvoices = numberInvoices(merged);
   if (severalInvoices) dropInvoiceEntries(merged);
   missing.add(severalInvoices);
-  for (const text of [attachmentsNote(merged), ...missing]) if (text) note?.(text);
+  for (const text of [markedNote(merged.getPages()), attachmentsNote(merged), ...missing]) if (text) note?.(text);
   return savePdf(merged);
 }

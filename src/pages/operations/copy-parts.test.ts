@@ -8,6 +8,8 @@ import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { flattenNameTree } from '../../pdf/object-readers.ts';
 import { dictAt, dictsAt, ensureDict } from '../../pdf/objects/dict-entries.ts';
+import { addRedactionMark } from '../../protection/redaction/redaction-marks.ts';
+import { MARKED_TEXT_WARNING } from '../../protection/sanitising/staying-text.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import type { LevelId } from '../../protection/sharing/sharing-policy.ts';
 import { insertionNote, invoiceDataNote, missingNote, printLayoutNote } from '../copy-notes.ts';
@@ -98,6 +100,22 @@ test.each([
   const files = [{ bytes: await withScript(one) }, { bytes: await withScript(two) }];
   await mergePdfs(files, { note: (text) => notes.push(text) });
   expect(notes.some((text) => text.includes('das gleichnamige Skript brutto'))).toBe(isNamed);
+});
+
+test('merging says that a file is only marked for redaction', async () => {
+  const doc = await numberedPages(1);
+  const plain = await savePdf(doc);
+  addRedactionMark(doc, 0, { rect: [10, 10, 50, 20] }, { reason: '' });
+  const marked = await savePdf(doc);
+  const notesOn = async (...files: Uint8Array[]) => {
+    const notes: string[] = [];
+    await mergePdfs(
+      files.map((bytes) => ({ bytes })),
+      { note: (text) => notes.push(text) },
+    );
+    return notes;
+  };
+  expect([await notesOn(plain, plain), await notesOn(plain, marked)]).toEqual([[], [MARKED_TEXT_WARNING]]);
 });
 
 test('an invoice with the pages of another keeps its data under the name by which programs find them', async () => {

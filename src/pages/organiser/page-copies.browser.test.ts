@@ -11,7 +11,7 @@ import { undoEdit } from '../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { bookmark } from '../pages-fixture.ts';
 import { createOrganiser } from './organiser-store.ts';
-import { cut, extract, paste } from './page-copies.ts';
+import { cut, extract, openPrintLayout, PRINT_LAYOUTS, paste } from './page-copies.ts';
 import { rotate } from './page-edits.ts';
 
 afterEach(() => documentStore.setState({ docs: [], active: null }));
@@ -44,15 +44,18 @@ test('pages that are cut and pasted in their document keep their bookmarks and t
   expect(doc.getPages().map((page) => page.getRotation().angle)).toEqual([0, 90, 0]);
 });
 
-test('extracting pages says that what is only marked for redaction goes along, and nothing for other pages', async () => {
+test('extracted pages and print layouts say that what is only marked for redaction goes along', async () => {
   const source = await linkedPages();
   addRedactionMark(source, 1, { rect: [50, 50, 90, 70] }, { reason: '' });
   const id = (await openDocumentBytes('Akte.pdf', await savePdf(source)))!;
   const organiser = createOrganiser(id, getDocument(id)!.proxy);
-  const isTold = async (pageIndex: number) => {
+  const isTold = async (making: Promise<unknown>) => {
+    await making;
+    const { toasts } = toastStore.getState();
     toastStore.setState({ toasts: [] });
-    await extract(organiser, [pageIndex], 'tab');
-    return toastStore.getState().toasts.some(({ text }) => text === MARKED_TEXT_WARNING);
+    return toasts.some(({ text }) => text === MARKED_TEXT_WARNING);
   };
-  expect([await isTold(0), await isTold(1)]).toEqual([false, true]);
+  expect(await isTold(extract(organiser, [0], 'tab'))).toBe(false);
+  expect(await isTold(extract(organiser, [1], 'tab'))).toBe(true);
+  expect(await isTold(openPrintLayout(organiser, PRINT_LAYOUTS[2]))).toBe(true);
 });

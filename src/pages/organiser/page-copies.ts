@@ -16,7 +16,7 @@ import { picturesNote } from '../format/outside/pictures-note.ts';
 import { findBlankPages } from '../format/page-detection.ts';
 import { makeBooklet, makeNUp } from '../format/print-layouts.ts';
 import { confirmLostRestrictions, originOf } from '../lost-restrictions.ts';
-import { noteStayingText } from '../note-staying-text.ts';
+import { markedNote, noteStayingText } from '../note-staying-text.ts';
 import { openPageCopies } from '../open-page-copies.ts';
 import { extractPages, loadPageSource } from '../operations/insert-pages.ts';
 import { describePageList } from '../page-texts.ts';
@@ -126,7 +126,8 @@ export async function openPrintLayout(
   await inTurn({}, () =>
     runReadingTask(documentId, 'Drucklayout', async (record, { signal }) => {
       const { doc } = await loadPageSource(await currentBytes(record), record.password);
-      const notes = [printLayoutNote(doc)];
+      // On the sheets the marks are drawings, which can't be applied any more.
+      const notes = [markedNote(doc.getPages()), printLayoutNote(doc)];
       const onWhole = (pictures: number) => notes.push(picturesNote(pictures) ?? '');
       const bytes = await make(doc, { resample: resampleImage, onWhole });
       const name = `${stripExtension(record.name)} (${suffix}).pdf`;
