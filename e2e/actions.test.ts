@@ -80,7 +80,7 @@ test('an own action travels as a file, and runs over a folder with two files of 
   await button('Aktion „Scans archivieren (eigene)“ löschen').click();
   await chooseFiles(page, action, () => choose('Aktion als Datei', 'Aus Datei laden'));
   await page.getByText('Aktion „Scans archivieren (eigene)“ geladen.').first().waitFor();
-  expect(await dialog.getByRole('listitem').nth(1).textContent()).toContain('Komprimieren');
+  await expect.poll(() => dialog.getByRole('listitem').nth(1).textContent()).toContain('Komprimieren');
 
   await button('Ordner wählen').click();
   await page.getByText('1 Datei anderer Art nicht übernommen: Notiz.txt.').first().waitFor();
@@ -136,7 +136,7 @@ test('composed steps are thrown away only after a question, also by choosing ano
   await answer('Weiter bearbeiten');
   await dialog.getByLabel('Aktion', { exact: true }).selectOption('Scans archivieren');
   await answer('Weiter bearbeiten');
-  expect(await dialog.getByRole('listitem').count()).toBe(4);
+  await expect.poll(() => dialog.getByRole('listitem').count()).toBe(4);
   await page.keyboard.press('Escape');
   await answer('Verwerfen');
   await dialog.waitFor({ state: 'hidden' });

@@ -52,6 +52,7 @@ async function form(ballast: number): Promise<WalkFile> {
 }
 
 const nameField = (page: Page) => page.locator('.annotationLayer input[name="Name"]');
+const nameIn = (page: Page) => () => nameField(page).inputValue();
 
 test('closing while typed text is not yet kept asks, and starts the writing', async () => {
   const page = await start();
@@ -75,7 +76,7 @@ test('closing while typed text is not yet kept asks, and starts the writing', as
     .toBe(true);
   expect(questions).toBeGreaterThan(0);
   await context.close();
-  expect(await nameField(await start()).inputValue()).toBe('Anna Mustermann');
+  await expect.poll(nameIn(await start())).toBe('Anna Mustermann');
 });
 
 test('closing asks about a text box that is still being written', async () => {
@@ -120,7 +121,7 @@ test('a killed browser brings back what is typed into a dialog, and what that ha
   await kill();
   page = await start();
   await label().waitFor();
-  expect(await label().inputValue()).toBe('Menge');
+  await expect.poll(() => label().inputValue()).toBe('Menge');
   // A slow device would need seconds for the field.
   await page.evaluate(() => {
     const { put } = IDBObjectStore.prototype;
@@ -156,5 +157,5 @@ test.each([0, 9_000_000])('a killed browser brings back what was typed (%d bytes
     });
   await expect.poll(() => page.evaluate(isKept)).toBe(true);
   await kill();
-  expect(await nameField(await start()).inputValue()).toBe('Anna Mustermann');
+  await expect.poll(nameIn(await start())).toBe('Anna Mustermann');
 });

@@ -60,7 +60,7 @@ test.skipIf(!hasApache)(
       await page.getByRole('button', { name: 'Verträge 100%' }).click();
       const list = page.getByRole('list', { name: 'Inhalt des Ordners' });
       await list.getByText('Vertrag.pdf').waitFor();
-      expect(await list.getByRole('button').count()).toBe(1);
+      await expect.poll(() => list.getByRole('button').count()).toBe(1);
       await list.getByRole('button').click();
       await page.getByRole('tab', { name: 'Vertrag.pdf' }).waitFor();
     }

@@ -145,7 +145,7 @@ test('every tool leaves a signed comment with its own appearance; the list answe
 
   await list.getByLabel('Kommentare filtern').fill('ja.');
   await expect.poll(() => list.getByRole('listitem').count()).toBe(1);
-  expect(await page.locator(`${FIRST_PAGE} .textAnnotation:visible`).count()).toBeLessThan(2);
+  await expect.poll(() => page.locator(`${FIRST_PAGE} .textAnnotation:visible`).count()).toBeLessThan(2);
 
   const saved = await loadPdf(await savedBytes(page));
   const shown = pageAnnots(saved.getPage(0)).filter((annot) => !dictAt(annot, 'IRT'));
@@ -236,7 +236,7 @@ test('the button for undo takes back the text box that is being written, not the
   await writeTextBox(page, 300, 400, 'Zweiter');
   await page.getByRole('button', { name: 'Rückgängig', exact: true }).click();
   await list.getByText('1 Kommentar').waitFor();
-  expect(await list.textContent()).toContain('Erster');
+  await expect.poll(() => list.textContent()).toContain('Erster');
   expect(errors).toEqual([]);
 });
 
@@ -247,9 +247,9 @@ test('a review goes out, comes back with nothing but a highlight, and the person
   await page.getByRole('button', { name: 'Starten', exact: true }).click();
   const copy = await downloaded(page, () => tools.getByRole('button', { name: 'Prüfexemplar verschicken' }).click());
   expect(copy.name).toBe('Brief (zur Prüfung).pdf');
-  expect(await tools.getByRole('link', { name: 'E-Mail vorbereiten' }).getAttribute('href')).toMatch(
-    /^mailto:\?subject=Zur%20Pr%C3%BCfung%3A%20Brief\.pdf&body=Hallo%2C%0A%0A/,
-  );
+  await expect
+    .poll(() => tools.getByRole('link', { name: 'E-Mail vorbereiten' }).getAttribute('href'))
+    .toMatch(/^mailto:\?subject=Zur%20Pr%C3%BCfung%3A%20Brief\.pdf&body=Hallo%2C%0A%0A/);
 
   const anna = await commentAs('Anna', copy);
   await anna.tools.getByText('Prüfung von Ben').waitFor();
@@ -266,7 +266,7 @@ test('a review goes out, comes back with nothing but a highlight, and the person
   await readReturn();
   await page.getByText('Ein Kommentar von Anna übernommen.').waitFor();
   await tools.getByText('1 von 2 noch offen.').waitFor();
-  expect(await tools.getByRole('listitem').first().textContent()).toMatch(/^Annaeingegangen/);
+  await expect.poll(() => tools.getByRole('listitem').first().textContent()).toMatch(/^Annaeingegangen/);
   await list.getByText('Markierung · Anna').waitFor();
   await readReturn();
   await page.getByText('Keine neuen Kommentare.').waitFor();

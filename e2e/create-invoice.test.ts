@@ -64,7 +64,7 @@ test('a ZUGFeRD invoice passes its own check, and the next one, a credit note in
     .getByText(/^8,08\s€$/)
     .waitFor();
   await startInvoice(page);
-  expect(await page.getByLabel('Nummer', { exact: true }).inputValue()).toBe("O'8");
+  await expect.poll(() => page.getByLabel('Nummer', { exact: true }).inputValue()).toBe("O'8");
   await page.getByLabel('Art', { exact: true }).selectOption('381');
   await fill(page, 'Rechnung', { 'Leitweg-ID oder Käuferreferenz': '04011000-12345-34' });
   await page.getByText('XRechnung (UBL)').click();
@@ -91,14 +91,14 @@ test('an invoice that is being written comes back after the phone has ended the 
   await page.reload();
   const buyer = page.getByRole('group', { name: 'Empfänger', exact: true }).getByLabel('Name', { exact: true });
   await expect.poll(() => buyer.inputValue()).toBe('Stadt Köln');
-  expect(await page.getByLabel('Einzelpreis Position 1').inputValue()).toBe('42,50');
+  await expect.poll(() => page.getByLabel('Einzelpreis Position 1').inputValue()).toBe('42,50');
   await page.keyboard.press('Escape');
   await press(page, 'Verwerfen');
   await page
     .getByRole('button', { name: /^E-Rechnung erstellen/ })
     .first()
     .click();
-  expect(await buyer.inputValue()).toBe('');
+  await expect.poll(() => buyer.inputValue()).toBe('');
   expect(errors).toEqual([]);
 });
 
@@ -111,7 +111,7 @@ test('the number that another window has used meanwhile is not proposed any more
   await use('RE-2026-0041');
   await startInvoice(page);
   const number = page.getByLabel('Nummer', { exact: true });
-  expect(await number.inputValue()).toBe('RE-2026-0042');
+  await expect.poll(() => number.inputValue()).toBe('RE-2026-0042');
   await use('RE-2026-0042');
   await expect.poll(() => number.inputValue()).toBe('RE-2026-0043');
   await use('GS-7');
@@ -119,6 +119,6 @@ test('the number that another window has used meanwhile is not proposed any more
   await use('RE-2026-0050');
   await use('RE-2026-0051');
   await page.waitForTimeout(300);
-  expect(await number.inputValue()).toBe('RE-2026-0050');
+  await expect.poll(() => number.inputValue()).toBe('RE-2026-0050');
   expect(errors).toEqual([]);
 });

@@ -106,7 +106,7 @@ test('closing asks before work is lost that is kept nowhere else', async () => {
     buttons: ['Zurück zum Dokument', 'Ohne Speichern schließen'],
     cancelId: 0,
   });
-  expect(await page.title()).toBe('• a.pdf · Parvela');
+  await expect.poll(() => page.title()).toBe('• a.pdf · Parvela');
   desktop.answer = 1;
   await page.close({ runBeforeUnload: true });
   await expect.poll(() => page.isClosed()).toBe(true);

@@ -53,7 +53,7 @@ test('a form checks and reacts, and keeps its state through zooming, exporting a
   const days = () => page.locator('.pdfViewer select').first().locator(':checked').allTextContents();
   const expectEntries = async () => {
     await expect.poll(() => input('summe').inputValue()).toBe('42');
-    expect(await input('anrede').isChecked()).toBe(true);
+    await expect.poll(() => input('anrede').isChecked()).toBe(true);
     expect(await days()).toEqual(['Mo', 'Mi']);
     expect([await input('doppelt').inputValue(), await input('datum').inputValue()]).toEqual(['4000', '24.12.2026']);
   };
@@ -68,16 +68,16 @@ test('a form checks and reacts, and keeps its state through zooming, exporting a
   ]) {
     await input('menge').fill(text);
     await input('menge').blur();
-    expect(await input('menge').getAttribute('title')).toBe(message);
+    await expect.poll(() => input('menge').getAttribute('title')).toBe(message);
     if (message) await page.getByText(message).first().waitFor();
   }
   await input('netto').fill('2.000');
   await input('datum').fill('24.12.26');
   await input('anrede').check();
-  expect(await input('gruss').inputValue()).toBe('Hallo Herr');
+  await expect.poll(() => input('gruss').inputValue()).toBe('Hallo Herr');
   await input('tage').selectOption(['Mo', 'Mi']);
   await input('eilig').check();
-  expect(await input('klicks').inputValue()).toBe('1');
+  await expect.poll(() => input('klicks').inputValue()).toBe('1');
   await input('mehr').click();
   await page.getByText('Bitte ausfüllen.').first().waitFor();
   await input('grund').fill('Umzug');
@@ -100,10 +100,10 @@ test('a form checks and reacts, and keeps its state through zooming, exporting a
   expect(text.match(/warten|Grund|Intern/g)).toEqual(['Grund']);
 
   await press(await openTool(page, 'Formular erstellen'), 'In PDF-Formular umwandeln');
-  expect(await field('zusatz.grund').inputValue()).toBe('Umzug');
-  expect(await field('anrede').isChecked()).toBe(true);
+  await expect.poll(() => field('zusatz.grund').inputValue()).toBe('Umzug');
+  await expect.poll(() => field('anrede').isChecked()).toBe(true);
   expect(await days()).toEqual(['Mo', 'Mi']);
-  expect(await field('intern').count()).toBe(0);
+  await expect.poll(() => field('intern').count()).toBe(0);
   const converted = await PDFDocument.load(await savedBytes(page));
   expect(converted.getForm().getFields().at(-1)!.getName()).toBe('antrag.person.zusatz.grund');
 

@@ -139,7 +139,7 @@ test.each(['Escape', 'Control+z'])(
     await giveUp(again);
     await page.keyboard.press('Control+z');
     await words('Erika').waitFor();
-    expect(await typed.count()).toBe(0);
+    await expect.poll(() => typed.count()).toBe(0);
   },
 );
 
@@ -163,7 +163,7 @@ test('a field and a line that are undone and redone faster than they are written
 test('a double-click on the program’s watermark says where it is changed', async () => {
   await press(340, 610, 2);
   await page.getByText('Das ist ein Wasserzeichen').waitFor();
-  expect(await page.locator('[contenteditable]').count()).toBe(0);
+  await expect.poll(() => page.locator('[contenteditable]').count()).toBe(0);
 });
 
 test('an entry on underscores is changed, letter boxes take a letter each, and a field shows every letter', async () => {

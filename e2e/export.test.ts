@@ -43,7 +43,7 @@ test('pictures show what was typed and not saved; a wrong page range exports not
 
   await openFiles(page, await makePdf('Flyer.pdf'));
   await page.getByRole('tab', { name: /Antrag/ }).click();
-  expect(await panel.getByRole('textbox', { name: 'Seiten' }).inputValue()).toBe('3, 1');
+  await expect.poll(() => panel.getByRole('textbox', { name: 'Seiten' }).inputValue()).toBe('3, 1');
   await context.close();
 });
 

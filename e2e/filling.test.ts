@@ -21,7 +21,7 @@ test('an XFA form calculates, converts with its entries, takes data and is fille
   await expect.poll(typeAndRead).toBe('42');
 
   await click('In PDF-Formular umwandeln');
-  expect(await page.locator('.pdfViewer input[name="antrag.person.summe"]').inputValue()).toBe('42');
+  await expect.poll(() => page.locator('.pdfViewer input[name="antrag.person.summe"]').inputValue()).toBe('42');
   await chooseFiles(page, file('Daten.json', '{"antrag.person.ort":"Ulm","x":1}'), () => click('Einlesen'));
   await page.getByText('1 Felder ausgefüllt, 1 unbekannt.').first().waitFor();
 

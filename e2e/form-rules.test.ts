@@ -42,8 +42,8 @@ test('rules hold through typing, saving, importing and flattening', async () => 
 
   await field(page, 'a').click();
   for (const key of ['3', 'Enter', 'Tab', '1', ',', '5', 'Tab', 'Tab']) await page.keyboard.press(key);
-  expect(await field(page, 'summe').inputValue()).toBe('4,50');
-  expect(await field(page, 'grund').isVisible()).toBe(true);
+  await expect.poll(() => field(page, 'summe').inputValue()).toBe('4,50');
+  await expect.poll(() => field(page, 'grund').isVisible()).toBe(true);
   await expect.poll(() => isMarked(page)).toBe(true);
 
   const saved = await savedBytes(page);
@@ -51,7 +51,7 @@ test('rules hold through typing, saving, importing and flattening', async () => 
   await openFiles(page, asFile('Wieder.pdf', saved));
   const shown = (name: string) => field(page, name).filter({ visible: true });
   await shown('summe').and(page.locator('[readonly]')).waitFor();
-  expect(await shown('summe').inputValue()).toBe('4,50');
+  await expect.poll(() => shown('summe').inputValue()).toBe('4,50');
 
   await openTool(page, 'Formular erstellen');
   await chooseFiles(page, dataFile('Daten.json', '{"grund":"Umzug"}'), () => press(page, 'Einlesen'));

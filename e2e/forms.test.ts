@@ -48,7 +48,7 @@ test('drawn fields calculate as one types, in both views, and the file keeps val
 
   await button(page, 'Regeln für Summe').click();
   await dialog.getByRole('radio', { name: 'Formel' }).click();
-  expect(await dialog.getByRole('button', { name: 'Speichern' }).isDisabled()).toBe(true);
+  await expect.poll(() => dialog.getByRole('button', { name: 'Speichern' }).isDisabled()).toBe(true);
   for (const name of ['menge', 'preis']) await button(page, `${name} einfügen`).click();
   await dialog.getByRole('button', { name: 'Speichern' }).click();
   await page.getByText('= menge * preis').waitFor();
@@ -66,7 +66,7 @@ test('drawn fields calculate as one types, in both views, and the file keeps val
   await expect.poll(() => field(page, 'summe').and(page.locator('[readonly]')).count()).toBe(2);
   await field(page, 'anzahl').first().fill('1,5');
   await field(page, 'preis').last().fill('823');
-  for (const total of await field(page, 'summe').all()) expect(await total.inputValue()).toBe('1.234,50');
+  for (const total of await field(page, 'summe').all()) await expect.poll(() => total.inputValue()).toBe('1.234,50');
 
   const saved = (await downloaded(page)).buffer;
   expect((await PDFDocument.load(saved)).getForm().getTextField('summe').getText()).toBe('1234.5');

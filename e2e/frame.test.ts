@@ -37,19 +37,19 @@ async function drag(page: Page, types: string[], file?: Partial<MadeFile>, onto 
 test('documents open as tabs, close with Delete, and the start page lists them', async () => {
   const { page, errors } = await openProgram();
   await openFiles(page, await makePdf('Vertrag.pdf'), await makePdf('Rechnung.pdf'));
-  expect(await page.title()).toBe('Rechnung.pdf · Parvela');
+  await expect.poll(() => page.title()).toBe('Rechnung.pdf · Parvela');
 
   await page.getByRole('tab', { name: 'Vertrag.pdf' }).click();
-  expect(await page.title()).toBe('Vertrag.pdf · Parvela');
+  await expect.poll(() => page.title()).toBe('Vertrag.pdf · Parvela');
   await page.keyboard.press('Delete');
   await page.getByRole('tab', { name: 'Vertrag.pdf' }).waitFor({ state: 'detached' });
-  expect(await page.title()).toBe('Rechnung.pdf · Parvela');
+  await expect.poll(() => page.title()).toBe('Rechnung.pdf · Parvela');
 
   await page.getByRole('button', { name: 'Startseite' }).click();
-  expect(await page.title()).toBe('Parvela');
+  await expect.poll(() => page.title()).toBe('Parvela');
   await page.getByRole('button', { name: /^Vertrag\.pdf öffnen/ }).click();
   await page.getByRole('tab', { name: 'Vertrag.pdf' }).waitFor();
-  expect(await page.title()).toBe('Vertrag.pdf · Parvela');
+  await expect.poll(() => page.title()).toBe('Vertrag.pdf · Parvela');
   expect(errors).toEqual([]);
 });
 
@@ -91,7 +91,7 @@ test('settings take effect at once and stay after a reload; a reset keeps the na
   await page.getByRole('button', { name: 'Alle zurücksetzen' }).click();
   expect(await look()).toEqual(['light', undefined, '']);
   await page.getByRole('tab', { name: 'Persönlich & Vorlesen' }).click();
-  expect(await page.getByLabel('Dein Name').inputValue()).toBe('Ada Lovelace');
+  await expect.poll(() => page.getByLabel('Dein Name').inputValue()).toBe('Ada Lovelace');
   expect(errors).toEqual([]);
 });
 
@@ -104,7 +104,7 @@ test('properties are edited, taken back, and brought back from the versions', as
   await author.fill('Ada');
   await page.getByRole('region', { name: 'Eigenschaften' }).getByRole('button', { name: 'Speichern' }).click();
   await page.getByText('Eigenschaften gespeichert.').waitFor();
-  expect(await page.title()).toBe('• Vertrag.pdf · Parvela');
+  await expect.poll(() => page.title()).toBe('• Vertrag.pdf · Parvela');
 
   await page.getByRole('button', { name: 'Versionen' }).click();
   await page.getByRole('button', { name: 'Fassung vor „Eigenschaften“ wiederherstellen' }).click();
@@ -120,12 +120,12 @@ test('dropped files open; dragged texts are none of the window’s business', as
   const file = await makePdf('Fallen gelassen.pdf');
   const overlay = page.getByText('Zum Öffnen loslassen');
   await drag(page, ['dragenter']);
-  expect(await overlay.count()).toBe(0);
+  await expect.poll(() => overlay.count()).toBe(0);
   await drag(page, ['dragenter', 'dragenter', 'dragleave'], file);
   await overlay.waitFor();
   await drag(page, ['drop'], file);
   await page.getByRole('tab', { name: 'Fallen gelassen.pdf' }).waitFor();
-  expect(await overlay.count()).toBe(0);
+  await expect.poll(() => overlay.count()).toBe(0);
   expect(errors).toEqual([]);
 });
 
@@ -136,7 +136,7 @@ test('typing into a form on a broken line covers the page with one notice, not w
   });
   const notice = page.getByText('Ein Teil von Parvela ließ sich nicht laden.');
   await notice.first().waitFor();
-  expect(await notice.count()).toBe(1);
+  await expect.poll(() => notice.count()).toBe(1);
 });
 
 test('dialogs that take files take the dropped ones', async () => {
@@ -158,7 +158,7 @@ test('dialogs that take files take the dropped ones', async () => {
     await page.keyboard.press('Escape');
     await dialog.waitFor({ state: 'detached' });
   }
-  expect(await page.getByRole('tab').count()).toBe(1);
+  await expect.poll(() => page.getByRole('tab').count()).toBe(1);
   expect(errors).toEqual([]);
 });
 
@@ -175,10 +175,10 @@ test('a document that comes to the front finds nothing of the one before', async
   await page.keyboard.type('Neu');
   await page.getByRole('tab', { name: 'Vertrag.pdf' }).click();
   await expect.poll(() => page.title()).toBe('Vertrag.pdf · Parvela');
-  expect(await page.locator('.pv-viewer').getByText('Neu').count()).toBe(0);
+  await expect.poll(() => page.locator('.pv-viewer').getByText('Neu').count()).toBe(0);
   await page.getByRole('tab', { name: 'Rechnung.pdf' }).click();
   await page.locator('.textLayer').getByText('Neu').waitFor();
-  expect(await page.title()).toBe('• Rechnung.pdf · Parvela');
+  await expect.poll(() => page.title()).toBe('• Rechnung.pdf · Parvela');
 
   // What is half done in the window around the pages is over when another file arrives.
   const pageField = page.getByRole('textbox', { name: 'Seite' });
@@ -191,9 +191,9 @@ test('a document that comes to the front finds nothing of the one before', async
     await begin();
     await drag(page, ['dragenter', 'drop'], await makePdf(name, 3));
     await page.locator('.textLayer').getByText(`${name}, Seite 1`).waitFor();
-    expect(await pageField.inputValue()).toBe('1');
-    expect(await page.getByLabel('Werkzeug suchen').inputValue()).toBe('');
-    expect(await page.getByRole('menu').count()).toBe(0);
+    await expect.poll(() => pageField.inputValue()).toBe('1');
+    await expect.poll(() => page.getByLabel('Werkzeug suchen').inputValue()).toBe('');
+    await expect.poll(() => page.getByRole('menu').count()).toBe(0);
     await page.keyboard.press('ArrowDown');
     await expect.poll(scrolled).toBeGreaterThan(0);
   }
@@ -225,10 +225,10 @@ test('an organisation’s template opens as an unsaved copy; letterheads are not
   await page.reload();
   const templates = page.getByRole('region', { name: 'Vorlagen von Stadtwerke' });
   await templates.waitFor();
-  expect(await templates.getByRole('button').allTextContents()).toEqual(['ProtokollDokument als Vorlage']);
+  await expect.poll(() => templates.getByRole('button').allTextContents()).toEqual(['ProtokollDokument als Vorlage']);
   await templates.getByRole('button').click();
   await page.getByRole('tab', { name: 'Protokoll.pdf' }).waitFor();
-  expect(await page.title()).toBe('• Protokoll.pdf · Parvela');
+  await expect.poll(() => page.title()).toBe('• Protokoll.pdf · Parvela');
   expect(errors).toEqual([]);
 });
 

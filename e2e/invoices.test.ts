@@ -28,7 +28,7 @@ test('an XML invoice opens readable and checked, its PDF is one press away', asy
   await open(xmlFile('Mai.xml', fixture('invoice.ubl.xml')));
   await page.getByRole('heading', { name: 'Rechnung 2026-118' }).waitFor();
   await page.getByText(/^Gültig/).waitFor();
-  expect(await page.getByRole('tab').allInnerTexts()).toEqual([expect.stringContaining('Mai.pdf')]);
+  await expect.poll(() => page.getByRole('tab').allInnerTexts()).toEqual([expect.stringContaining('Mai.pdf')]);
   await page.getByRole('button', { name: 'PDF anzeigen' }).click();
   await page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
   expect(errors).toEqual([]);
@@ -85,6 +85,6 @@ test('text changed on the page of an e-invoice leaves its data alone, and the pr
   await note.waitFor();
   await page.getByRole('status').filter({ has: note }).getByRole('button', { name: 'Schließen' }).click();
   await addTo('Vielen Dank', '!');
-  expect(await note.count()).toBe(0);
+  await expect.poll(() => note.count()).toBe(0);
   expect(errors).toEqual([]);
 });

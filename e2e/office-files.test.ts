@@ -20,6 +20,6 @@ test('a Word file opens as a PDF tab with its notice; a broken one says why not'
   ]);
   await chooser.setFiles(word('Kaputt.docx', new Uint8Array(100)));
   await page.getByText('Kaputt.docx: Die Datei ist kein Word-Dokument (.docx).').waitFor();
-  expect(await page.getByRole('tab').count()).toBe(1);
+  await expect.poll(() => page.getByRole('tab').count()).toBe(1);
   await context.close();
 });

@@ -108,7 +108,7 @@ test('a new version waits until each window takes it; after the first visit all 
   stopServer();
   await page.reload();
   await openFiles(page, await makePdf('Ohne Netz.pdf'));
-  expect(await page.title()).toBe('Ohne Netz.pdf · Parvela');
+  await expect.poll(() => page.title()).toBe('Ohne Netz.pdf · Parvela');
 });
 
 test('without a net every tool opens and a Word file reaches the archive; recognition says what it lacks', async () => {

@@ -104,7 +104,7 @@ test('a sound is placed on the page and plays there', async () => {
   const panel = await openEditTool(page);
   const sound = { name: 'Gruß_aus-Köln.wav', mimeType: 'audio/x-unknown', buffer: toneFile() };
   await chooseFiles(page, sound, () => panel.getByRole('button', { name: 'Video oder Ton einfügen…' }).click());
-  expect(await panel.getByLabel('Beschreibung').inputValue()).toBe('Gruß aus Köln');
+  await expect.poll(() => panel.getByLabel('Beschreibung').inputValue()).toBe('Gruß aus Köln');
   await panel.getByRole('button', { name: 'Auf die Seite setzen' }).click();
   await page.locator('.page[data-page-number="1"]').click({ position: { x: 300, y: 300 } });
   await page.getByText('Ton eingefügt. Ein Klick auf die Fläche spielt ihn ab.').waitFor();

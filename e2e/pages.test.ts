@@ -216,7 +216,7 @@ test('a PDF and a photo are merged; other files only go into a portfolio', async
   await dialog.getByLabel('Seiten von a.pdf').fill('7');
   await dialog.getByText('a.pdf: „7“ liegt außerhalb von 1 bis 3.').waitFor();
   const merge = dialog.getByRole('button', { name: 'Zusammenführen' });
-  expect(await merge.isDisabled()).toBe(true);
+  await expect.poll(() => merge.isDisabled()).toBe(true);
   await dialog.getByLabel('Seiten von a.pdf').fill('2-');
   await merge.click();
   await page.getByText('2 Dateien mit 3 Seiten zusammengeführt.').waitFor();

@@ -47,7 +47,9 @@ test('the properties check a document for the archive and for print, until it ch
   await archive.getByText(/^Das Dokument gibt keinen PDF\/A-Teil an\. 6 von 15 Prüfungen nicht bestanden\.$/).waitFor();
   await print.getByRole('button', { name: 'Für den Druck prüfen' }).click();
   await print.getByText(/^Bis 320 % Farbe/).waitFor();
-  expect(await print.getByRole('listitem').first().innerText()).toContain('Nicht eingebettet: Helvetica-Bold.');
+  await expect
+    .poll(() => print.getByRole('listitem').first().innerText())
+    .toContain('Nicht eingebettet: Helvetica-Bold.');
 
   await page.getByLabel('Autor').fill('Anna');
   await page.getByRole('region', { name: 'Eigenschaften' }).getByRole('button', { name: 'Speichern' }).click();

@@ -118,7 +118,9 @@ export async function openFiles(page: Page, ...files: WalkFile[]): Promise<void>
   const tabs = page.getByRole('tab');
   const expected = (await tabs.count()) + files.length;
   await chooseFiles(page, files, () => page.locator('header').getByRole('button', { name: 'Öffnen' }).click());
-  await tabs.nth(expected - 1).waitFor();
+  const last = tabs.nth(expected - 1);
+  // Of several files the first is shown until all are there.
+  await (files.length > 1 ? last.and(page.getByRole('tab', { selected: true })) : last).waitFor();
   await page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
 }
 

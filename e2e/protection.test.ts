@@ -213,6 +213,6 @@ test("the organisation's policy decides what sharing demands", async () => {
   await properties.getByText('Darf nicht nach außen weitergegeben werden. Richtlinie von Stadt Ulm.').waitFor();
   await openDialog();
   await dialog.getByText('Dieses Dokument bleibt in der Organisation.').waitFor();
-  expect(await dialog.locator('footer button').allTextContents()).toEqual(['Schließen']);
+  await expect.poll(() => dialog.locator('footer button').allTextContents()).toEqual(['Schließen']);
   expect(errors).toEqual([]);
 });

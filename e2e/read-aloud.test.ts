@@ -88,7 +88,7 @@ test('a letter is read in whole sentences, without its footer, and the view foll
   await finishSentence(page, 2);
   await finishSentence(page, 3);
   await bar.getByText('Seite 2 von 2').waitFor();
-  expect(await page.getByRole('toolbar').getByRole('textbox').inputValue()).toBe('2');
+  await expect.poll(() => page.getByRole('toolbar').getByRole('textbox').inputValue()).toBe('2');
   await finishSentence(page, 4);
   await finishSentence(page, 5);
   await bar.waitFor({ state: 'detached' });
@@ -127,8 +127,8 @@ test.each(['fails to speak', 'has no voice and never answers'])(
     }, device.startsWith('fails'));
     await press(page, 'Vorlesen');
     await page.getByText(/^Vorlesen hat nicht geklappt/).waitFor();
-    expect(await page.getByRole('toolbar').getByRole('textbox').inputValue()).toBe('1');
-    expect(await page.getByRole('region', { name: 'Vorlesen' }).count()).toBe(0);
+    await expect.poll(() => page.getByRole('toolbar').getByRole('textbox').inputValue()).toBe('1');
+    await expect.poll(() => page.getByRole('region', { name: 'Vorlesen' }).count()).toBe(0);
   },
 );
 
@@ -143,8 +143,8 @@ test('the text view reads on from its page, and leaving it ends the reading', as
   await expect.poll(async () => (await spoken(page)).length).toBe(2);
   await page.getByRole('button', { name: 'Fertig' }).click();
   await page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
-  expect(await page.getByRole('toolbar').getByRole('textbox').inputValue()).toBe('2');
-  expect(await page.getByRole('region', { name: 'Vorlesen' }).count()).toBe(0);
+  await expect.poll(() => page.getByRole('toolbar').getByRole('textbox').inputValue()).toBe('2');
+  await expect.poll(() => page.getByRole('region', { name: 'Vorlesen' }).count()).toBe(0);
   expect((await spoken(page)).map(({ text }) => text)).toEqual(['Mit freundlichen Grüßen.', 'Ihr Bauamt']);
   expect(errors).toEqual([]);
 });

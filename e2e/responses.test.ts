@@ -38,9 +38,11 @@ test('returned forms become one table, whatever else lies beside them', async ()
   await chooseFiles(page, files, () => dialog.getByRole('button', { name: 'Dateien hinzufügen' }).click());
 
   await dialog.getByText('3 Antworten mit 3 Feldern').waitFor();
-  expect(await dialog.getByRole('alert').innerText()).toMatch(
-    /^7 Dateien übersprungen\s+leer\.pdf hat keine Formularfelder\.\s+kaputt0\.xml enthält keine lesbaren [\s\S]*\sund 2 weitere$/,
-  );
+  await expect
+    .poll(() => dialog.getByRole('alert').innerText())
+    .toMatch(
+      /^7 Dateien übersprungen\s+leer\.pdf hat keine Formularfelder\.\s+kaputt0\.xml enthält keine lesbaren [\s\S]*\sund 2 weitere$/,
+    );
 
   const csv = await save('Als CSV');
   expect(csv.name).toBe('Antworten.csv');

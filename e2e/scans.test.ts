@@ -151,7 +151,7 @@ test('a photo from a phone stands upright, and a finger moves its corners', asyn
   const last = await killAndReturn(next, 'document');
   await last.scan.waitFor();
   await last.next.waitForTimeout(1000);
-  expect(await last.dialog.count()).toBe(0);
+  await expect.poll(() => last.dialog.count()).toBe(0);
   await context.close();
 });
 

@@ -68,7 +68,7 @@ test('two folders with a file of the same name lead to two documents, each at it
   await page.getByRole('tab', { name: 'Brief.pdf' }).click();
   await hit.click();
   await expect.poll(() => page.title()).toBe('Rechnung.pdf · Parvela');
-  expect(await page.getByRole('tab').count()).toBe(3);
+  await expect.poll(() => page.getByRole('tab').count()).toBe(3);
   expect(errors).toEqual([]);
 });
 
@@ -89,7 +89,7 @@ test('an edit renews list and marks but leaves the view where it is', async () =
   await page.getByText('Eigenschaften gespeichert.').waitFor();
   await page.locator('.pv-freeze').waitFor({ state: 'detached' });
   await marks.waitFor();
-  expect(await pageField.inputValue()).toBe('15');
+  await expect.poll(() => pageField.inputValue()).toBe('15');
 
   // The next match is the nearest one, not the first of the document.
   await page.keyboard.press('F3');

@@ -136,11 +136,11 @@ test('layers stand in the order of the document and are hidden in the view only,
       .evaluate((canvas: HTMLCanvasElement) => canvas.getContext('2d')!.getImageData(5, 5, 1, 1).data[0]);
   await showPanel('Ebenen');
   await expect.poll(() => page.getByRole('treeitem').allInnerTexts()).toEqual([...'ABCD']);
-  expect(await page.getByRole('treeitem', { level: 2 }).allInnerTexts()).toEqual(['B', 'C']);
+  await expect.poll(() => page.getByRole('treeitem', { level: 2 }).allInnerTexts()).toEqual(['B', 'C']);
   await expect.poll(corner).toBe(0);
   await page.getByRole('switch', { name: 'B', exact: true }).click();
   await expect.poll(corner).toBe(255);
-  expect(await button(/^Rückgängig/).isDisabled()).toBe(true);
+  await expect.poll(() => button(/^Rückgängig/).isDisabled()).toBe(true);
 
   await button(/^Messen/).click();
   await page.getByRole('radio', { name: 'Strecke' }).click();

@@ -93,7 +93,7 @@ test('a document is signed twice, checked against the trusted list, and found ou
   await expect.poll(() => bar(page).textContent()).toContain('Mindestens eine Signatur ist ungültig');
   await press(page, 'Details');
   await expect.poll(() => panel.getByText('Ungültig', { exact: true }).count()).toBe(2);
-  expect(await panel.textContent()).not.toContain('eIDAS');
+  await expect.poll(() => panel.textContent()).not.toContain('eIDAS');
   expect(errors).toEqual([expect.stringContaining('Das Kennwort passt nicht')]);
   expect(await pdfsigVerdicts(saved)).toEqual(['Signature is Valid.', 'Signature is Valid.']);
 });
@@ -186,7 +186,7 @@ test('once a signed form is saved with another entry, the bar says that a filled
   await openCertificate(page);
   await page.getByRole('radio', { name: 'In das Signaturfeld „Mieter“' }).waitFor();
   await page.getByLabel('Ort', { exact: true }).press('Tab');
-  expect(await page.locator(':focus').getAttribute('aria-label')).toContain('Signaturfeld');
+  await expect.poll(() => page.locator(':focus').getAttribute('aria-label')).toContain('Signaturfeld');
   await signInvisibly(page);
   await expect.poll(() => bar(page).textContent()).toContain('Dokument seit der Signatur unverändert');
 

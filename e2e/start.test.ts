@@ -6,6 +6,6 @@ afterAll(closeBrowser);
 test('the program starts without an error', async () => {
   const { page, errors } = await openProgram();
   await page.waitForSelector('#root > *');
-  expect(await page.title()).toContain('Parvela');
+  await expect.poll(() => page.title()).toContain('Parvela');
   expect(errors).toEqual([]);
 });

@@ -29,7 +29,7 @@ test('a document is repaired, described and marked; what was typed outlasts anot
   await page.getByText('Ein Alternativtext gespeichert.').first().waitFor();
   await press('Als PDF/UA-1 kennzeichnen');
   await panel.getByText('Als PDF/UA-1 gekennzeichnet.').waitFor();
-  expect(await panel.getByLabel('Abbildung 1, Seite 1').inputValue()).toBe('Ein grauer Balken');
+  await expect.poll(() => panel.getByLabel('Abbildung 1, Seite 1').inputValue()).toBe('Ein grauer Balken');
 
   await press('Prüfbericht als PDF');
   await page.getByRole('tab', { name: /^Prüfbericht Barrierefreiheit Bericht/ }).waitFor();

@@ -94,7 +94,7 @@ test('a line that is emptied and saved takes what is typed next', async () => {
   await page.keyboard.type('Jürgens', { delay: 40 });
   await page.keyboard.press('Enter');
   await words('Jürgens').waitFor();
-  expect(await words('Erste Zeile').count()).toBe(0);
+  await expect.poll(() => words('Erste Zeile').count()).toBe(0);
   // Whether the empty line was already written decides what the name becomes: part of the line, or a text in its place.
   await expect
     .poll(async () => {
@@ -132,7 +132,7 @@ test('a form with writing lines, filled by mouse and Enter in turn', async () =>
     await press(x, 704);
     await page.keyboard.type(letters);
   }
-  expect(await box('Neuer Text').textContent()).toBe('Koeln');
+  await expect.poll(() => box('Neuer Text').textContent()).toBe('Koeln');
   // The pages are being swapped for those with the town.
   await press(200, 640);
   await page.keyboard.type('Maurer', { delay: 40 });
@@ -224,7 +224,7 @@ test('a row of boxes, each for one letter, saved in the middle of a name', async
   await openTool(page, 'Bearbeiten');
   await page.getByRole('button', { name: 'Text bearbeiten: M' }).click();
   await box('Neuer Text').waitFor();
-  expect(await box('Neuer Text').textContent()).toBe('Anna Maria');
+  await expect.poll(() => box('Neuer Text').textContent()).toBe('Anna Maria');
   await page.keyboard.press('Escape');
 });
 
@@ -290,7 +290,7 @@ test('the edit tool takes clicks and letters that come faster than its text boxe
   await page.keyboard.type('Drittens');
   await page.keyboard.press('Enter');
   await words('Drittens').waitFor();
-  expect(await words('Erstens').count()).toBe(0);
+  await expect.poll(() => words('Erstens').count()).toBe(0);
 });
 
 test('another document comes to the front while someone types', async () => {
@@ -304,7 +304,7 @@ test('another document comes to the front while someone types', async () => {
   }, other.buffer.toString('base64'));
   await page.dispatchEvent('main', 'drop', { dataTransfer: data });
   await words('Anderes.pdf, Seite 1').waitFor();
-  expect(await page.locator('[contenteditable]').count()).toBe(0);
+  await expect.poll(() => page.locator('[contenteditable]').count()).toBe(0);
   await page.getByRole('tab', { name: 'Antrag.pdf' }).click();
   await words('Erste Zeile bleibt').waitFor();
 });
@@ -397,7 +397,7 @@ test('a form is filled with Tab, ticked, saved while typing, and changed after i
   await page.keyboard.type('Schulze');
   await page.keyboard.press('Enter');
   await words('Schulze').waitFor();
-  expect(await words('Müller').count()).toBe(0);
+  await expect.poll(() => words('Müller').count()).toBe(0);
 });
 
 test('a selection follows a quick mouse that first leaves the line', async () => {

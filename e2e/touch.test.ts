@@ -309,7 +309,7 @@ test('what is typed into fields and text boxes can be read, and a pinch ends nei
   const { x, y } = (await input.boundingBox())!;
   await fingers.tap(x + 20, y + 4);
   await typeThroughPinch();
-  expect(await input.inputValue()).toBe('Anna Lund');
+  await expect.poll(() => input.inputValue()).toBe('Anna Lund');
 
   await button(page, 'Werkzeuge').first().tap();
   await openTool(page, 'Kommentieren');
@@ -659,6 +659,6 @@ test('a field that is tapped while the whole window is selected takes what is ty
   const name = page.getByLabel('Firma oder Name');
   await name.tap();
   await page.keyboard.type('Nähstube');
-  expect(await name.inputValue()).toBe('Nähstube');
+  await expect.poll(() => name.inputValue()).toBe('Nähstube');
   expect(errors).toEqual([]);
 });

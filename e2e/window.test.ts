@@ -65,7 +65,7 @@ test('a title that is only typed outlasts another tab and is saved; keys stay in
   await title.fill('Mietvertrag');
   await page.getByRole('tab', { name: 'Eins.pdf' }).click();
   await page.getByRole('tab', { name: 'Zwei.pdf' }).click();
-  expect(await title.inputValue()).toBe('Mietvertrag');
+  await expect.poll(() => title.inputValue()).toBe('Mietvertrag');
   const { buffer } = await downloaded(page, () => title.press('Control+s'));
   expect((await PDFDocument.load(buffer)).getTitle()).toBe('Mietvertrag');
   expect(await focused(page)).toBe('INPUT');
@@ -85,7 +85,7 @@ test('single pages turn by keys and wheel, a cover stands alone, and the text vi
   const { page, errors } = await openProgram();
   await openFiles(page, await makePdf('Vertrag.pdf', 30));
   await chooseLayout(page, 'Mit Deckblatt');
-  expect(await page.locator('.spread').first().locator('.page').count()).toBe(1);
+  await expect.poll(() => page.locator('.spread').first().locator('.page').count()).toBe(1);
   await chooseLayout(page, 'Keine');
   await chooseLayout(page, 'Einzelseite');
   await page.keyboard.press('Control+0');
@@ -105,7 +105,7 @@ test('single pages turn by keys and wheel, a cover stands alone, and the text vi
   await page.mouse.wheel(0, 120);
   await expect.poll(() => pageNumber(page)).toBe('8');
 
-  expect(await page.locator('.pv-side-panel [role="listitem"] button[tabindex="0"]').count()).toBe(1);
+  await expect.poll(() => page.locator('.pv-side-panel [role="listitem"] button[tabindex="0"]').count()).toBe(1);
   await button(page, 'Seite 8').press('ArrowDown');
   await expect.poll(() => page.evaluate(() => document.activeElement!.ariaLabel)).toBe('Seite 9');
 
@@ -174,7 +174,7 @@ test('on a laptop with a touch screen, a finger on the unseen close button of a 
     screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
   ]);
   await page.getByRole('tab', { name: 'Eins.pdf', selected: true }).waitFor();
-  expect(await page.getByRole('tab').count()).toBe(2);
+  await expect.poll(() => page.getByRole('tab').count()).toBe(2);
 });
 
 test('a file whose pages cannot be read says so', async () => {
@@ -190,5 +190,5 @@ test('a browser that is too old is told so', async () => {
   const { context, page } = await openProgram();
   await context.addInitScript(() => Reflect.deleteProperty(Math, 'sumPrecise'));
   await page.reload();
-  expect(await page.locator('body').innerText()).toMatch(/^Dieser Browser ist zu alt für Parvela\./);
+  await expect.poll(() => page.locator('body').innerText()).toMatch(/^Dieser Browser ist zu alt für Parvela\./);
 });

@@ -47,7 +47,7 @@ test('zooming leaves the page and the field in sight that one types into, and zo
   }
   await zoom(page, 1);
   await expect.poll(() => panels.count()).toBe(2);
-  expect(await field.inputValue()).toBe('Pflege 2 4');
+  await expect.poll(() => field.inputValue()).toBe('Pflege 2 4');
   expect(errors).toEqual([]);
 });
 
