@@ -153,6 +153,31 @@ test('a sum that its cell was too narrow for keeps its last digits', () => {
   expect(tablesOf(items)[0].at(-1)).toEqual(['Summe', '', '1.645,82']);
 });
 
+test('prices and rates close beside each other stay apart where the names of many sums run over both', () => {
+  const rows = [
+    ['Pos', 'Leistung', 'Menge', 'Preis', 'USt', 'Gesamt'],
+    ['', '', '', 'Übertrag', '', '1.674,72'],
+    ['7', 'Estrich', '250 m', '7,95', '7 %', '1.987,50'],
+    ['8', 'Abbruch', '12 Std', '64,90', '19 %', '778,80'],
+    ['', '', '', 'Summe netto', '', '4.441,02'],
+    ['', '', '', 'zzgl. MwSt.', '', '605,29'],
+    ['', '', '', 'Rechnungsbetrag', '', '5.046,31'],
+  ];
+  // The names of the sums end with the rates.
+  const ends = [65, 120, 330, 400, 427.5, 500];
+  const items = rows.flatMap((texts, row) =>
+    lineOf(
+      700 - 15 * row,
+      ...texts.flatMap((text, column): LineText[] =>
+        text
+          ? [[text, column < 2 ? [50, 80][column] : ends[texts[0] ? column : Math.max(column, 4)] - 5 * text.length]]
+          : [],
+      ),
+    ),
+  );
+  expect(tablesOf(items)).toEqual([rows]);
+});
+
 test('an offer is one table where quantities stand beside the first line of a text, and amounts beside the last', () => {
   const offer = [
     ['Pos', 'Menge', 'Einheit', ['Leistung'], 'EP', 'GP'],

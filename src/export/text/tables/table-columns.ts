@@ -79,6 +79,23 @@ function areBlanks(pairs: readonly Pair[], blank: number): boolean {
   );
 }
 
+/** In text sizes: wider than any blank between words. */
+const NARROW_COLUMN_GAP = 0.6;
+
+const endBelowEachOther = (atoms: readonly Atom[]) =>
+  Math.max(...atoms.map(({ right }) => right)) - Math.min(...atoms.map(({ right }) => right)) < 1;
+
+/** As prices and the rates of tax or discounts beside them, in columns that are hardly wider than they need to be. */
+function areNumbersApart(pairs: readonly Pair[]): boolean {
+  const numbers = pairs.filter((pair) => pair.every(({ text }) => isNumeric(text)));
+  return (
+    numbers.length > 1 &&
+    pairs.every(([, { gap }]) => gap > NARROW_COLUMN_GAP) &&
+    endBelowEachOther(numbers.map(([before]) => before)) &&
+    endBelowEachOther(numbers.map(([, atom]) => atom))
+  );
+}
+
 /** As in "12 (3 %)". */
 const SHARE = /^\([\d.,]+ ?%\)$/;
 
@@ -116,16 +133,20 @@ function weightsOf(gaps: readonly Gap[], rows: readonly (readonly Atom[])[], bla
   // The names of the totals below a table run over the numbers of its rows and their names.
   const start = Math.min(...rows.flat().map(({ left }) => left));
   const isTotal = (atom: Atom, { at }: Gap) => atom.left < start + 1 && atom.right > at + 1;
-  // Those at the right edge of an invoice leave no doubt, even below a single position.
+  // Those at the right edge of an invoice leave no doubt, even below a single position. The sum carried over from the
+  // page before stands above them.
   const isSum = ([name, amount, ...more]: readonly Atom[], { at }: Gap) =>
     name.left > start + 1 && name.left < at && name.right > at && more.length === 0 && isNumeric(amount.text);
   const areTotals = (gap: Gap, index: number) => {
     const below = rows.slice(lastJoint[index] + 1);
+    const isClear = clear[index] === joint[index];
     return (
-      clear[index] === joint[index] &&
-      ((joint[index] >= FEWEST_ABOVE_TOTALS &&
+      (isClear &&
+        joint[index] >= FEWEST_ABOVE_TOTALS &&
         below.filter((atoms) => atoms.some((atom) => isTotal(atom, gap))).length === gap.crossed) ||
-        (joint[index] >= FEWEST_ABOVE_SUMS && below.filter((atoms) => isSum(atoms, gap)).length === gap.crossed))
+      (joint[index] >= FEWEST_ABOVE_SUMS &&
+        (isClear || areNumbersApart(pairs[index])) &&
+        rows.filter((atoms) => isSum(atoms, gap)).length === gap.crossed)
     );
   };
   return gaps.map((gap, index) => {
