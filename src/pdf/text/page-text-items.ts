@@ -82,13 +82,24 @@ export async function pageTextItems(page: PDFPageProxy): Promise<readonly PageTe
   return (await pageTextContent(page)).items;
 }
 
+/** Leaves out what the file marks as not being part of its text, such as running heads and page numbers. */
+function withoutArtifacts<T extends object>(items: readonly T[]): T[] {
+  const open: boolean[] = [];
+  return items.filter((item) => {
+    if (!('type' in item)) return !open.includes(true);
+    if (item.type === 'endMarkedContent') open.pop();
+    else open.push('tag' in item && item.tag === 'Artifact');
+    return false;
+  });
+}
+
 /**
  * Reads the items anew and keeps nothing: for who goes through whole documents and needs only their letters. Those of
  * XFA forms come without a place.
  */
-export async function readTextContent(page: PDFPageProxy): Promise<PageTextContent> {
+export async function readTextContent(page: PDFPageProxy, { artifacts = true } = {}): Promise<PageTextContent> {
   const { items, styles } = await page.getTextContent({ includeMarkedContent: true, disableNormalization: true });
-  const texts = items.filter((item) => 'str' in item);
+  const texts = (artifacts ? items : withoutArtifacts(items)).filter((item) => 'str' in item);
   return {
     items: page.isPureXfa ? texts.map((text) => ({ ...text, hasEOL: true })) : endLines(texts),
     styles: styles as Record<string, PageTextStyle>,

@@ -2,6 +2,7 @@ import { type PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf
 import { expect, test } from 'vitest';
 import { runJudge } from '../../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts, popplerText } from '../../../../scripts/judges/pdf-judges.ts';
+import { stampBates } from '../../../editing/marks/page-marks.ts';
 import { parseXml } from '../../../formats/xml.ts';
 import { writeFormData } from '../../../forms/exchange/write-form-data.ts';
 import { fill, makeForm } from '../../../forms/fields/fields-fixture.ts';
@@ -454,6 +455,17 @@ test.each([
   const [file, copy] = [await printed(pages, '15.1.'), await printed(['Miete', 'Kaution', 'Garten'], '12.1.')];
   expect((await matchPages(file, copy))?.places).toEqual(places);
   for (const { proxy } of [file, copy]) void proxy.loadingTask.destroy();
+});
+
+test('pages that got a cover and numbers after the copy went out are the same', async () => {
+  const [plain, copy] = [await pagesShowing('Deckblatt', 'eins', 'zwei'), await pagesShowing('eins', 'zwei')];
+  const numbers = { prefix: '', suffix: '', start: 1, digits: 4, position: 'footer', slot: 'center' } as const;
+  const bytes = await modifyPdf(await savePdf(plain.doc), (doc) =>
+    stampBates(doc, { ...numbers, size: 9, margin: 20 }),
+  );
+  const file = { doc: await loadPdf(bytes), proxy: await openRenderDocument(bytes) };
+  expect(await matchPages(file, copy)).toEqual({ places: [1, 2], same: new Set([0, 1]) });
+  for (const { proxy } of [plain, file, copy]) void proxy.loadingTask.destroy();
 });
 
 /** A page for each picture's length in bytes, with a stamp on all. */

@@ -52,7 +52,8 @@ const markOf = (...parts: (string | number)[]) =>
 export async function pageLooks({ doc, proxy }: ReadFile): Promise<PageLook[]> {
   const looks: PageLook[] = [];
   for (const [index, page] of doc.getPages().entries()) {
-    const { items } = await readTextContent(await proxy.getPage(index + 1));
+    // Pages are often numbered after copies went out, and are still the same.
+    const { items } = await readTextContent(await proxy.getPage(index + 1), { artifacts: false });
     const letters = items.map(({ str }) => str.replace(/\s/g, '')).join('');
     const text = items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('');
     const pictures = letters.length < FEW_LETTERS ? pictureSizes(doc, page) : '';
