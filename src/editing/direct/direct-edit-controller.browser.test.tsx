@@ -249,23 +249,28 @@ test('what is typed right after a double click is for the text that it opens', a
   expect(typed).toEqual(['2']);
 });
 
-test('a double click while an edit swaps the pages waits until their text can be pressed', async () => {
-  shown = await showDocument(await openTestDocument(await makePages([A5])));
-  const { container } = shown.entry;
-  await until(() => container.matches('.pv-direct'));
-  const layer = (await pageDrawn(shown.entry, 1)).div.querySelector('.textLayer')!;
-  const { left, top, height } = layer.querySelector('span')!.getBoundingClientRect();
-  const page = layer.parentElement!;
-  layer.remove();
-  const oldPages = document.createElement('div');
-  oldPages.className = 'pv-freeze';
-  container.append(oldPages);
-  container.dispatchEvent(new MouseEvent('dblclick', { clientX: left + 5, clientY: top + height / 2 }));
-  oldPages.remove();
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  page.append(layer);
-  expect(await until(() => lineEditStore.getState().edit)).toBeTruthy();
-});
+test.each(['while an edit swaps the pages', 'on a new page that is only drawn'])(
+  'a double click %s waits until its text can be pressed',
+  async (when) => {
+    shown = await showDocument(await openTestDocument(await makePages([A5])));
+    const { container } = shown.entry;
+    await until(() => container.matches('.pv-direct'));
+    const layer = (await pageDrawn(shown.entry, 1)).div.querySelector('.textLayer')!;
+    const { left, top, height } = layer.querySelector('span')!.getBoundingClientRect();
+    const page = layer.parentElement!;
+    layer.remove();
+    const oldPages = document.createElement('div');
+    oldPages.className = 'pv-freeze';
+    const isSwapping = when.startsWith('while');
+    if (isSwapping) container.append(oldPages);
+    const place = { bubbles: true, clientX: left + 5, clientY: top + height / 2 };
+    (isSwapping ? container : page).dispatchEvent(new MouseEvent('dblclick', place));
+    oldPages.remove();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    page.append(layer);
+    expect(await until(() => lineEditStore.getState().edit)).toBeTruthy();
+  },
+);
 
 test('a box to tick and a field that are pressed while an edit swaps the pages get the tick and what is typed', async () => {
   const bytes = await makePages([A5], (pdf) => {

@@ -3,7 +3,7 @@
 import type { Slot } from '../../forms/slots/slot.ts';
 import { clickOfTap, DOUBLE_TAP_MS, listenForTaps, type Tap } from '../../ui/taps.ts';
 import { fieldAt, pressChoice } from '../../viewer/page-view/fields/late-press.ts';
-import { pagesInPlace, textInPlace } from '../../viewer/page-view/freeze-frame.ts';
+import { isTextToCome, pagesInPlace, textInPlace } from '../../viewer/page-view/freeze-frame.ts';
 import { takeEarlyPress } from '../../viewer/page-view/text-boxes/early-press.ts';
 import {
   dropTypeAhead,
@@ -189,7 +189,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   /** `isAwaited` as for what is typed meanwhile, which is for the text that opens. */
   const openByDoubleClick = async (event: Spot, isAwaited = () => false) => {
     let spot = event;
-    if (!isOnText(event.target) && container.querySelector('.pv-freeze') !== null) {
+    if (!isOnText(event.target) && (isSwapping() || isTextToCome(event.target))) {
       isAwaited = startTypeAhead(false, documentId);
       await pagesInPlace(container, signal);
       await textInPlace(() => spotAt(event).target, isAwaited);

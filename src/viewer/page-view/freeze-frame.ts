@@ -143,5 +143,13 @@ export async function partInPlace(
   }
 }
 
+const WHOLE_TEXT = '.textLayer .endOfContent';
+
 export const textInPlace = (target: () => EventTarget | null, isAwaited: () => boolean) =>
-  partInPlace(target, '.textLayer .endOfContent', isAwaited);
+  partInPlace(target, WHOLE_TEXT, isAwaited);
+
+/** On a busy device that may take longer than the picture of the old page stays. */
+export function isTextToCome(target: EventTarget | null): boolean {
+  const page = target instanceof Element && target.closest('.page');
+  return Boolean(page && !page.querySelector(WHOLE_TEXT));
+}
