@@ -11,6 +11,7 @@ import { unfoldForms } from '../../pdf/content/unfold-forms.ts';
 import { withWholeLetters } from '../../pdf/text/loose-accents.ts';
 import type { RichRun } from '../rich-text/rich-runs.ts';
 import { baseStyle } from './line-look.ts';
+import { withBullets } from './reading/bullets.ts';
 import { assertLeftToRight, NOT_IN_PAGE } from './reading/line-letters.ts';
 import { type OldParagraph, readParagraph } from './reading/old-paragraph.ts';
 import { endOfDrawnRow, hasNeighbours, standsInRow } from './reading/surroundings.ts';
@@ -192,7 +193,7 @@ async function setText(old: OldParagraph, text: NewText, layout: ParagraphLayout
 }
 
 async function replace(old: OldParagraph, text: NewText, layout: ParagraphLayout): Promise<void> {
-  if (!text.text.trim()) return writeParagraph(old, []);
+  if (!text.text.trim()) return writeParagraph(withBullets(old), []);
   assertLeftToRight(text.text);
   const { paragraph, lines } = await setText(old, text, layout);
   writeParagraph(paragraph, lines);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { runsText } from '../rich-text/rich-runs.ts';
-import { replaceParagraphText } from './edit-engine.ts';
+import { replaceLineText, replaceParagraphText } from './edit-engine.ts';
 import { jointOfWords } from './reading/line-joints.ts';
 import {
   block,
@@ -135,6 +135,34 @@ test('a break typed where a full line ends makes no empty line', async () => {
 test('the editor shows flowing text without its line ends', async () => {
   const { content, lines } = block(PROSE);
   expect(runsText(shownRuns(await pageWith(content), lines))).toBe(PROSE.join(' '));
+});
+
+test.each([
+  ['as far from it as others of its size are apart', '', 584],
+  ['at the usual distance in a table', '1 0 0 1 300 600 Tm (ja) Tj 1 0 0 1 400 600 Tm (nein) Tj', 585],
+])('a line added to a single one is %s', async (_, beside, expected) => {
+  const list = '1 0 0 1 80 700 Tm (eins) Tj 1 0 0 1 80 684 Tm (zwei) Tj 1 0 0 1 80 600 Tm (Klasse B) Tj';
+  const document = await pageWith(`BT /F1 12 Tf ${list} ${beside} ET`);
+  await typeOver(document, [line('Klasse B', 80, 600)], 'B', 'B\nBild');
+  expect(await wordsOf(document)).toContain(`Bild 80,${expected}`);
+});
+
+test('a deleted entry of a list takes its bullet along, but no number of a table', async () => {
+  const dot = (y: number) => `64 ${y} m 66 ${y} 66 ${y + 3} 64 ${y + 3} c 62 ${y + 3} 62 ${y} 64 ${y} c f`;
+  const texts =
+    '1 0 0 1 60 700 Tm (\\225) Tj 1 0 0 1 80 700 Tm (Pass) Tj 1 0 0 1 60 650 Tm (1) Tj 1 0 0 1 80 650 Tm (Hut) Tj';
+  const document = await pageWith(`${dot(603)} ${dot(583)} BT /F1 12 Tf ${texts} 1 0 0 1 80 600 Tm (Rad) Tj ET`, {
+    Encoding: 'WinAnsiEncoding',
+  });
+  for (const [text, y] of [
+    ['Pass', 700],
+    ['Hut', 650],
+    ['Rad', 600],
+  ] as const)
+    await replaceLineText(document, 0, line(text, 80, y), '');
+  expect(await wordsOf(document)).toEqual(['1 60,650']);
+  expect(contentOf(document)).not.toContain('64 603 m');
+  expect(contentOf(document)).toContain('64 583 m');
 });
 
 test('justified lines stay justified, and lines that nothing touched stay byte for byte', async () => {

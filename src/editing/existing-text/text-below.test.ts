@@ -198,8 +198,8 @@ test('beside a sidebar a longer heading takes its line and the text below furthe
   const typed = 'Beruf und alles andere, was ich bisher schon gern gemacht habe und noch lernen will';
   await typeOver(document, [line('Beruf', 180, 700)], 'Beruf', typed);
   const words = await wordsOf(document);
-  expect(words).toEqual(expect.arrayContaining(['Lehrerin 180,655', 'Anna 20,695', 'Weimar 20,667']));
-  expect(contentOf(document)).toContain('180 679 350 0.5 re f');
+  expect(words).toEqual(expect.arrayContaining(['Lehrerin 180,656', 'Anna 20,695', 'Weimar 20,667']));
+  expect(contentOf(document)).toContain('180 680 350 0.5 re f');
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { isInvisible } from '../../../pdf/content/page-glyphs.ts';
 import type { PageRuns } from '../../../pdf/content/page-runs.ts';
 import { isStampMark } from '../../../pdf/content/stamp-markers.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
+import { DEFAULT_LEADING } from '../../rich-text/rich-runs.ts';
 import { type LineAnchor, TextEditError } from '../run-tools.ts';
 import { columnBeside, RUNNING_TEXT } from './column-beside.ts';
 import { type Follower, findFollowers } from './followers.ts';
@@ -18,6 +19,7 @@ import {
   edgeAroundMiddle,
   freeRoom,
   hasMarker,
+  lineDistance,
   readSurroundings,
   type Surroundings,
 } from './surroundings.ts';
@@ -38,6 +40,8 @@ export interface OldParagraph {
   /** Of all lines; the last one is a break that no editor shows. */
   letters: Letter[];
   align: BoxAlignment;
+  /** Between two baselines. */
+  pitch: number;
   /** Where lines wrap. */
   edge: number;
   /** Where they look best to end: as far as other text of the column, or as far from the page's edge as on the left. */
@@ -95,7 +99,14 @@ export function readParagraph(pdfPage: PDFPage, pageRuns: PageRuns, anchors: rea
       : alone;
   const edge = Math.max(widest, Math.min(free, wraps));
   const margin = isAroundMiddle ? edge : Math.max(widest, column, around.page.x2 - leftMargin);
-  return { page, lines, letters: lines.flatMap(({ letters }) => letters), align, edge, margin, around, followers };
+  const letters = lines.flatMap((line) => line.letters);
+  return { page, lines, letters, align, pitch: pitchOf(around, read), edge, margin, around, followers };
+}
+
+function pitchOf(around: Surroundings, lines: readonly OldLine[]): number {
+  const [first, last] = [lines[0], lines[lines.length - 1]];
+  const own = (first.y - last.y) / (lines.length - 1);
+  return own || (lineDistance(around, first) ?? DEFAULT_LEADING * last.size);
 }
 
 /** Share of their width that ragged lines may grow by where nothing tells how wide their column is. */

@@ -245,6 +245,28 @@ export function endOfDrawnRow({ texts, frames }: Surroundings, lines: readonly E
   return isDrawn ? Math.min(bottom, ...row.map(({ y }) => y)) : undefined;
 }
 
+/** In text sizes. Lines further apart than this are paragraphs. */
+const [CLOSEST_LINES, WIDEST_LINES] = [1.05, 1.6];
+
+/** How far apart the lines around a single one are, which has no distance of its own; `undefined` in a table. */
+export function lineDistance({ texts }: Surroundings, { left, y, size }: Extent): number | undefined {
+  const near = texts.filter((text) => Math.abs(text.y - y) < 30 * size);
+  // The rows of a table are further apart than the lines in it.
+  const isInRow = (text: { y: number }) =>
+    near.some((other) => {
+      const isBeside = other !== text && Math.abs(other.y - text.y) < 0.3 * size;
+      return isBeside && !LIST_MARKER_PATTERN.test(`${other.text} `);
+    });
+  if (isInRow({ y })) return undefined;
+  const isAlike = ({ y1, y2 }: Box) => Math.abs(y2 - y1 - (ASCENT + DESCENT) * size) < 0.03 * size;
+  const lines = near.filter((text) => isAlike(text) && !isInRow(text));
+  const distances = [...lines, { x1: left, y }].flatMap((upper) =>
+    lines.filter(({ x1 }) => Math.abs(x1 - upper.x1) < 0.1 * size).map((lower) => Math.abs(upper.y - lower.y)),
+  );
+  const usual = distances.filter((distance) => distance > CLOSEST_LINES * size && distance < WIDEST_LINES * size);
+  return usual.length > 0 ? Math.min(...usual) : undefined;
+}
+
 /** The right edge of the text above and below that starts where this does. */
 export function columnEdge({ texts }: Surroundings, lines: readonly OldLine[]): number {
   const [{ size, y }] = lines;

@@ -6,7 +6,6 @@
 import type { Box } from '../../../pdf/geometry/rect.ts';
 import { LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
 import type { BoxAlignment } from '../../rich-text/editor-keys.ts';
-import { DEFAULT_LEADING } from '../../rich-text/rich-runs.ts';
 import { NO_BLANKS } from '../reading/line-joints.ts';
 import { isBlank } from '../reading/line-letters.ts';
 import type { OldParagraph, ParagraphLine } from '../reading/old-paragraph.ts';
@@ -112,13 +111,7 @@ function spread(paragraph: OldParagraph, text: readonly SetLetter[], layout: Par
   const tightness = paragraph.align === 'justify' ? JUSTIFIED : USUAL;
   const setting = { tightness, pitchShare: 1, isByHand: false, isToBeSpread: true };
   const lines = setLines(paragraph, text, { ...layout, wrap: true }, setting);
-  return lines && !cutsWords(lines) ? spreadLines(paragraph, lines, pitchOf(paragraph)) : undefined;
-}
-
-/** Between two baselines. */
-function pitchOf({ lines }: OldParagraph): number {
-  const last = lines[lines.length - 1];
-  return (lines[0].y - last.y) / (lines.length - 1) || DEFAULT_LEADING * last.size;
+  return lines && !cutsWords(lines) ? spreadLines(paragraph, lines, paragraph.pitch) : undefined;
 }
 
 /** Text that stays in one line, within the column that the text around it has. */
@@ -272,7 +265,7 @@ function closesUp(paragraph: OldParagraph, lines: readonly PlacedLine[], pitchSh
   const y = lines.at(-1)?.letters[0]?.y;
   const last = old[old.length - 1];
   if (y === undefined || lines.length <= old.length) return false;
-  const pitch = pitchShare * pitchOf(paragraph);
+  const pitch = pitchShare * paragraph.pitch;
   // However large the text below is, its letters keep as far away as those of a next line at a larger distance.
   const lowest = y - 1.25 * pitch + ASCENT * last.size;
   return around.texts.some((text) => text.y < y && text.y2 > lowest && text.x1 < last.right && text.x2 > last.left);
@@ -284,7 +277,7 @@ function comesNear(paragraph: OldParagraph, lines: readonly PlacedLine[]): boole
   const y = lines.at(-1)?.letters[0]?.y;
   const last = old[old.length - 1];
   if (y === undefined || lines.length <= old.length) return false;
-  const limit = y - 2 * pitchOf(paragraph);
+  const limit = y - 2 * paragraph.pitch;
   return around.texts.some((text) => text.y < y && text.y > limit && text.x1 < last.right && text.x2 > last.left);
 }
 
@@ -340,7 +333,6 @@ function setLines(
   const align = layout.align ?? paragraph.align;
   const isReshaped = layout.width !== undefined || align !== paragraph.align;
   const last = old[old.length - 1];
-  const pitch = pitchOf(paragraph);
   const placed: PlacedLine[] = [];
   const narrowest = layout.width ? 0 : neededWidth(paragraph, text) * tightness.letters;
   // Other text goes on where the last line ends: a further line would stand in the middle of it.
@@ -350,7 +342,8 @@ function setLines(
   );
   let y = old[0].y;
   for (let start = 0, index = 0; start < text.length; index++) {
-    const step = layout.leading ?? pitchShare * (old[index] && index > 0 ? old[index - 1].y - old[index].y : pitch);
+    const step =
+      layout.leading ?? pitchShare * (old[index] && index > 0 ? old[index - 1].y - old[index].y : paragraph.pitch);
     if (index > 0) y -= step;
     const frame = frameOf(paragraph, layout, index, y, isByHand);
     frame.to = Math.min(frame.to, reach);
