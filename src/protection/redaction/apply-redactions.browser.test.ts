@@ -455,6 +455,7 @@ test.each<[place: string, put: (raw: RawDocument) => unknown]>([
 test.each([
   ['rechnung.xml', '<?xml version="1.0"?><a:Name>Erika Mustermann</a:Name>', ['Anlagen']],
   ['Liste.CSV', 'Nr;Name\n1;<Mustermann@post.example>', ['Anlagen']],
+  ['Mustermann.txt', 'Erika Mustermann', ['Anlagen', 'deren Namen']],
   ['rechnung.xml', '<Mustermann xmlns="urn:Mustermann">Erika</Mustermann>', []],
   ['rechnung.xml', `<Pdf>${'A1b/'.repeat(20)}Mustermann${'A1b/'.repeat(20)}</Pdf>`, []],
 ])('redacted words are reported where an attached text file says them (%#)', async (name, content, places) => {

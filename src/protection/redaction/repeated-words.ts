@@ -51,6 +51,8 @@ const PLACES: Record<string, string> = {
 };
 const FILES = 'Anlagen';
 const FILE_NAMES = 'Namen von Anlagen';
+/** Right behind the files, as in "in Kommentaren, Anlagen und deren Namen". */
+const THEIR_NAMES = 'deren Namen';
 const FONT_NAMES = 'Namen von Schriften';
 const HIDDEN_TEXT = 'ausgeblendeten oder abgeschnittenen Teilen der Seiten';
 
@@ -280,6 +282,10 @@ export async function clearRepeatedWords(
   if (programs.fonts.some((text) => lost.foundIn(text))) places.add(FONT_NAMES);
   if (programs.others.some((text) => lost.foundIn(text))) renameInksAndResources(doc, (text) => lost.foundIn(text));
   if (descriptions.some((text) => lost.foundIn(text))) changeDescriptions(doc, (text) => lost.blackOut(text));
+  if (places.has(FILES) && places.delete(FILE_NAMES)) {
+    places.delete(FILES);
+    places.add(FILES).add(THEIR_NAMES);
+  }
   dropDestinationNames(doc, new Set(names.filter(({ text }) => lost.foundIn(text)).map(({ name }) => name)));
   renameStates(
     doc,
