@@ -9,7 +9,10 @@ import {
   startInvoiceForm,
 } from './invoice-form.ts';
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
 
 test.each([
   ['RE-2024-0042', 'RE-2024-0043'],
@@ -55,4 +58,13 @@ test.each([
   const form = { ...startInvoiceForm(), issueDate: '2027-03-10', dueDate: '2027-03-24', payment: { terms } };
   const due = dueDateByTerms(form);
   expect(due && localIsoDate(due)).toBe(told);
+});
+
+test.each([
+  ['2027-03-20T23:30', '2027-04-03'],
+  ['2026-10-20T00:30', '2026-11-03'],
+  ['2026-12-31T23:30', '2027-01-14'],
+])('an invoice of %s is due after whole days, whatever the clocks do until then', (now, due) => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  expect(startInvoiceForm(new Date(now)).dueDate).toBe(due);
 });

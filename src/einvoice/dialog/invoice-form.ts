@@ -42,7 +42,6 @@ const STORAGE_KEY = 'parvela.invoice';
 const USED_NUMBERS_KEY = 'parvela.invoice.numbers';
 /** The oldest are forgotten. */
 const MOST_NUMBERS = 2000;
-const DAY_MS = 24 * 60 * 60 * 1000;
 const DAYS_TO_PAY = 14;
 
 let madeLines = 0;
@@ -88,13 +87,19 @@ function daysToPay(terms = ''): number | undefined {
   return days.length === 0 || (days.length === 1 && /skonto/i.test(terms)) ? undefined : Math.max(...days);
 }
 
+/** The same time on a later day: the night in which the clocks change has an hour more or less. */
+function daysAfter(date: Date, days: number): Date {
+  const later = new Date(date);
+  later.setDate(later.getDate() + days);
+  return later;
+}
+
 /** The day that the terms lead to, when it isn't the one that stands in the form: both would be on the invoice. */
 export function dueDateByTerms({ issueDate, dueDate, payment }: InvoiceForm): Date | undefined {
   const days = daysToPay(payment.terms);
-  // Noon, so that a change of the clocks doesn't reach another day.
-  const issued = Date.parse(`${issueDate}T12:00`);
-  if (!dueDate || days === undefined || Number.isNaN(issued)) return undefined;
-  const due = new Date(issued + days * DAY_MS);
+  const issued = new Date(`${issueDate}T12:00`);
+  if (!dueDate || days === undefined || Number.isNaN(issued.getTime())) return undefined;
+  const due = daysAfter(issued, days);
   return localIsoDate(due) === dueDate ? undefined : due;
 }
 
@@ -115,7 +120,7 @@ export function startInvoiceForm(now = new Date()): InvoiceForm {
     proposedNumber: number,
     issueDate: localIsoDate(now),
     deliveryDate: localIsoDate(now),
-    dueDate: localIsoDate(new Date(now.getTime() + (daysToPay(payment?.terms) ?? DAYS_TO_PAY) * DAY_MS)),
+    dueDate: localIsoDate(daysAfter(now, daysToPay(payment?.terms) ?? DAYS_TO_PAY)),
     orderReference: '',
     buyerReference: '',
     note: '',
