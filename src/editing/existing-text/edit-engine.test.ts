@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { PDFDict, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
@@ -387,6 +388,20 @@ describe('the other words keep their look', () => {
     ]);
     const fonts = (await drawnWords(document)).slice(0, 2).map(({ font }) => font?.replace(/-\d+$/, ''));
     expect(fonts).toEqual([BaseFont, expected]);
+  });
+
+  test('a word made bold in a typewriter face with serifs keeps them', async () => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (so ok) Tj ET', { BaseFont: 'Type' });
+    const { context } = document;
+    const file = context.stream(readFileSync('node_modules/pdfjs-dist/standard_fonts/FoxitSerif.pfb'));
+    const descriptor = context.obj({ Flags: 1, FontFile3: context.register(file) });
+    const fonts = document.getPage(0).node.Resources()!.lookup(PDFName.of('Font'), PDFDict);
+    fonts.lookup(PDFName.of('F1'), PDFDict).set(PDFName.of('FontDescriptor'), descriptor);
+    await replaceParagraphText(document, 0, [line('so ok', 0, 700)], 'so ok', {}, {}, [
+      { text: 'so ' },
+      { text: 'ok', bold: true },
+    ]);
+    expect((await drawnWords(document)).map(({ font }) => font)).toEqual(['Type', 'Courier-Bold']);
   });
 
   test('a size that the editor only rounded is no change', async () => {

@@ -14,6 +14,7 @@ import { plainFontName } from '../../../pdf/fonts/subset-tag.ts';
 interface Look {
   style: FontStyle;
   isThin: boolean;
+  hasSerifs: boolean;
 }
 
 export class Alphabet {
@@ -43,9 +44,9 @@ export class Alphabet {
     return this.look.style;
   }
 
-  /** Its lines are as fine as those of Courier. */
-  get isThin(): boolean {
-    return this.look.isThin;
+  /** Of a typewriter face: whether Courier goes with it in this weight. Its regular lines are finer than those of most. */
+  isLikeCourier(bold: boolean): boolean {
+    return this.look.isThin || (bold && this.look.hasSerifs);
   }
 }
 
@@ -132,7 +133,7 @@ function lookOf(run: TextRun, letters: ReadonlyMap<string, Glyph>): Look {
     const glyph = letters.get(letter);
     return glyph && run.info?.outline?.(glyph.code);
   });
-  return { style: styleOf(run, letters, drawn), isThin: drawn?.isThin ?? false };
+  return { style: styleOf(run, letters, drawn), isThin: drawn?.isThin ?? false, hasSerifs: drawn?.serif ?? false };
 }
 
 function styleOf(run: TextRun, letters: ReadonlyMap<string, Glyph>, drawn: ReturnType<typeof styleOfStems>): FontStyle {

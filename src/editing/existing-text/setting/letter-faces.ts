@@ -198,7 +198,7 @@ export async function programFace(
 ): Promise<Face | undefined> {
   const alphabet = beside && alphabets.get(beside.run.font);
   const name = beside?.run.info?.baseFont || 'unnamed';
-  const typeface = !beside ? '' : style.family === 'mono' && alphabet?.isThin ? 'Courier' : name;
+  const typeface = !beside ? '' : style.family === 'mono' && alphabet?.isLikeCourier(style.bold) ? 'Courier' : name;
   const font: PDFFont = await embedMatchingFont(document, style, text, typeface);
   if (!canEncode(font, text)) return undefined;
   // Bold letters go with others as well as the same font's regular ones do.
