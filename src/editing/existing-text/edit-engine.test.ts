@@ -365,6 +365,22 @@ describe('the other words keep their look', () => {
     expect(fonts).toEqual(expected);
   });
 
+  test.each([
+    ['LMRoman10-Regular', 'LMRoman12-Regular', ['GHIJKL+LMRoman12-Regular']],
+    ['CMR10', 'CMR17', ['GHIJKL+CMR17']],
+    ['CMR10', 'CMCSC10', []],
+  ])(
+    'TeX draws a font for each size, and %s may take missing letters from others: %s',
+    async (own, other, expected) => {
+      const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: `ABCDEF+${own}` });
+      const sister = await pageWith('BT /F1 12 Tf 0 700 Td (Der Preis) Tj ET', { BaseFont: `GHIJKL+${other}` });
+      document.addPage((await document.copyPages(sister, [0]))[0]);
+      await replaceLineText(document, 0, line('Die Miete', 0, 700), 'Die Preise');
+      const fonts = new Set((await drawnWords(document)).map(({ font }) => font));
+      expect([...fonts].filter((font) => font?.startsWith('GHIJKL'))).toEqual(expected);
+    },
+  );
+
   test('an accent that the subset lacks goes onto its own letter, and later letters stay in the font', async () => {
     const document = await pageWith('BT /F1 12 Tf 0 700 Td (eine neue Ware) Tj ET', { BaseFont: 'ABCDEF+Some' });
     await replaceLineText(document, 0, line('eine neue Ware', 0, 700), 'eine neue Wäre');

@@ -76,9 +76,23 @@ export function guessFontStyle(baseFont: string, descriptor?: PDFDict): FontStyl
   );
 }
 
-/** The same for all styles and subsets of a typeface: "ABCDEF+Arial-BoldMT" and "ArialMT", CMBX10 and CMR10. */
+/** The size that a typeface of TeX was drawn for ends its name: LMRoman10-Regular, CMR17, SFRM1095. */
+const DESIGN_SIZE = /^((?:cm|sf|ec)[a-z]+|lm(?:roman|sans|mono)[a-z]*?)(\d+)(?=-|$)/i;
+
+/** In points; 0 for typefaces that are the same in all sizes. */
+export function designSize(baseFont: string): number {
+  const size = Number(DESIGN_SIZE.exec(withoutSubsetTag(baseFont))?.[2] ?? 0);
+  return size < 100 ? size : size / 100;
+}
+
+/** The same for all styles, subsets and design sizes of a typeface: "ABCDEF+Arial-BoldMT" and "ArialMT", CMBX12 and CMR10. */
 export function typefaceName(baseFont: string): string {
   const name = withoutSubsetTag(baseFont).replaceAll(' ', '');
-  if (TEX_NAME.test(name.toLowerCase())) return name.replace(/^(..)\D+/, '$1');
-  return name.replace(/[-,].*$/, '').replace(/(PS)?(MT)?(Bold)?(Italic)?$/, '');
+  const shape = TEX_NAME.exec(name.toLowerCase())?.[1];
+  // The small letters of small capitals would stand among others as capitals.
+  if (shape) return `${name.slice(0, 2)}${/^c(?:sc|c)$/.test(shape) ? shape : ''}`;
+  return name
+    .replace(DESIGN_SIZE, '$1')
+    .replace(/[-,].*$/, '')
+    .replace(/(PS)?(MT)?(Bold)?(Italic)?$/, '');
 }

@@ -5,7 +5,7 @@ import { embedAccentedLetters, splitAccented } from '../../../pdf/fonts/accented
 import { appFontWeight } from '../../../pdf/fonts/app-font.ts';
 import { topOf } from '../../../pdf/fonts/drawn-glyphs.ts';
 import type { FontInfo } from '../../../pdf/fonts/font-info.ts';
-import { typefaceName } from '../../../pdf/fonts/font-style.ts';
+import { designSize, typefaceName } from '../../../pdf/fonts/font-style.ts';
 import { lookalikeXHeight } from '../../../pdf/fonts/lookalikes.ts';
 import { canEncode, embedMatchingFont, type FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
 import { embedTickSigns, TICK_SIGN_WIDTH, tickSignCode } from '../../../pdf/fonts/tick-signs.ts';
@@ -45,14 +45,19 @@ export function faceOfAlphabet({ run, letters, isGarbled, parted }: Alphabet): F
   };
 }
 
-/** The same typeface in the same style, or in the wanted one. */
+/** How far apart two fonts are in the size that they were drawn for: small ones have wider letters and thicker lines. */
+const sizeDistance = (font: string, other: string) =>
+  Math.abs(Math.log((designSize(font) || 1) / (designSize(other) || 1)));
+
+/** The same typeface in the same style, or in the wanted one; first those that go best with the text. */
 export function sistersAmong(alphabets: PageAlphabets, own: Alphabet, wanted: FontStyle | undefined): Alphabet[] {
   const { info } = own.run;
   const typeface = typefaceName(info?.baseFont ?? '');
   const style = JSON.stringify(wanted ?? own.style);
   // Letters that an earlier edit put together name the font that they were made from.
   const isSource = (other: Alphabet) => info?.drawnByFile && other.run.info?.baseFont === info.baseFont;
-  return [...alphabets.values()].filter(
+  const distance = (other: Alphabet) => sizeDistance(other.run.info?.baseFont ?? '', info?.baseFont ?? '');
+  const sisters = [...alphabets.values()].filter(
     (other) =>
       other !== own &&
       typeface !== '' &&
@@ -60,6 +65,7 @@ export function sistersAmong(alphabets: PageAlphabets, own: Alphabet, wanted: Fo
       typefaceName(other.run.info?.baseFont ?? '') === typeface &&
       (isSource(other) || JSON.stringify(other.style) === style),
   );
+  return sisters.sort((one, other) => distance(one) - distance(other));
 }
 
 /** `wanted` is set where the style is to differ from the model's. */
