@@ -41,6 +41,7 @@ import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
 import { withClosedPolygons, withLineEnds, withNamedStamps, withShapeLines } from './engine-stamps.mjs';
 import { withDamageNoted, withOpenEndedStreams, withWholeInlinePictures } from './engine-streams.mjs';
+import { withFirstLines } from './engine-text-boxes.mjs';
 import { withTileSteps } from './engine-tilings.mjs';
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
@@ -96,6 +97,7 @@ function copyRenderingData() {
     withClosedPolygons,
     withLineEnds,
     withNamedComments,
+    withFirstLines,
     withDamageNoted,
     withOpenEndedStreams,
     withWholeInlinePictures,
@@ -130,7 +132,7 @@ function copyRenderingData() {
     withReadyPictures(withFittingProfiles(withUndrawnButtons(withUndrawnEntries(shaped)))),
   );
   const streams = withWholeInlinePictures(
-    withOpenEndedStreams(withDamageNoted(withNamedComments(withLineEnds(withClosedPolygons(drawn))))),
+    withOpenEndedStreams(withDamageNoted(withFirstLines(withNamedComments(withLineEnds(withClosedPolygons(drawn)))))),
   );
   const opened = withHiddenObjects(withAllAttachments(withKeysInBytes(streams)));
   const { worker: script, words } = withoutBrotliWords(

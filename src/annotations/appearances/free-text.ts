@@ -42,19 +42,22 @@ const LINE_STEP = 1.35;
 const USUAL_SIZE = 12;
 
 const FILL_COLOR = /(?:^|\s)((?:[\d.]+\s+){1,4})(?:rg|g|k)(?=\s|\/|$)/;
+const LINE_COLOR = /(?:^|\s)((?:[\d.]+\s+){1,4})(?:RG|G|K)(?=\s|\/|$)/;
+
+function colorIn(operators: string, kind: RegExp): Rgb | undefined {
+  const parts = kind.exec(operators)?.[1].trim().split(/\s+/);
+  return parts && colorOfParts(parts.map((part) => Number(part) || 0));
+}
 
 /** Where there is a style sheet (DS), it names the text's size and colour, and DA that of the frame. */
-export function freeTextStyle(annot: PDFDict): { color: Rgb; size: number } {
+export function freeTextStyle(annot: PDFDict): { color: Rgb; frameColor: Rgb; size: number } {
   const operators = textOf(annot, 'DA');
   const sheet = textOf(annot, 'DS');
   const styled = /(?:^|[;\s])color:\s*(#[0-9a-f]{6})/i.exec(sheet)?.[1];
   const styledSize = /(?:^|[;\s])font(?:-size)?:[^;]*?([\d.]+)pt/i.exec(sheet)?.[1];
-  const parts = FILL_COLOR.exec(operators)?.[1]
-    .trim()
-    .split(/\s+/)
-    .map((part) => Number(part) || 0);
+  const named = colorIn(operators, FILL_COLOR) ?? BLACK;
   const size = Number(styledSize ?? /([\d.]+)\s+Tf/.exec(operators)?.[1]) || USUAL_SIZE;
-  return { color: styled ? hexToRgb(styled) : (colorOfParts(parts ?? []) ?? BLACK), size };
+  return { color: styled ? hexToRgb(styled) : named, frameColor: colorIn(operators, LINE_COLOR) ?? named, size };
 }
 
 export function defaultAppearance(color: Rgb, size = USUAL_SIZE): string {
@@ -98,7 +101,7 @@ function calloutOf(annot: PDFDict, color: Rgb, width: number): PDFOperator[] {
 
 export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPage): Promise<void> {
   const text = textOf(annot, 'Contents');
-  const { color, size } = freeTextStyle(annot);
+  const { color, frameColor, size } = freeTextStyle(annot);
   const own = await embedMatchingFont(doc, { family: 'sans', bold: false, italic: false }, text);
   // Many readers show no text box that comes without its look, and none has the same signs.
   const type = typeFor(doc, own, text);
@@ -137,10 +140,10 @@ export async function drawFreeText(doc: PDFDocument, annot: PDFDict, page: PDFPa
     resources: { Font: { F1: font.ref } },
   };
   const drawing = [
-    ...calloutOf(annot, color, border || 1),
+    ...calloutOf(annot, frameColor, border || 1),
     uprightIn(box, rotation).transform,
     ...(background ? [setFillingRgbColor(...background), frame, fill()] : []),
-    ...(border > 0 ? [...pen(color, border), frame, stroke()] : []),
+    ...(border > 0 ? [...pen(frameColor, border), frame, stroke()] : []),
     setFillingRgbColor(...color),
     ...letters.operators,
   ];

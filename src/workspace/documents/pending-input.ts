@@ -381,7 +381,7 @@ async function writeInput({ bytes, proxy, password }: WithInput): Promise<Uint8A
   if (draw) written = await draw(bytes, written, typed, password);
   const textBoxes = typedTextBoxes(input);
   const complete = textBoxes.length > 0 && (await contributed.converters.textBoxes?.());
-  if (complete) written = await complete(written, textBoxes, password);
+  if (complete) written = await complete(written, textBoxes, { bytes, proxy, password });
   const { metadata } = await proxy.getMetadata();
   const isMarked = !proxy.isPureXfa && /pdf(a|ua)id:part/.test(metadata?.getRaw() ?? '');
   const keep = isMarked && (await contributed.converters.appendedStandards?.());

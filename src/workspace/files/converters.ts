@@ -1,6 +1,7 @@
 /** What floors above add to opening and saving. Tools contribute them, and each entry loads when first needed. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { CertificateProtection } from '../../pdf/encryption/protection-record.ts';
 import type { FileHandle, ServerFile } from './file-handle.ts';
 
@@ -76,7 +77,11 @@ export interface Converters {
   cutFields: () => Promise<(bytes: Uint8Array) => Promise<void>>;
   /** Draws those of the text boxes just saved by the engine that it could not draw itself. */
   textBoxes: () => Promise<
-    (bytes: Uint8Array, typed: readonly TypedTextBox[], password?: string) => Promise<Uint8Array>
+    (
+      bytes: Uint8Array,
+      typed: readonly TypedTextBox[],
+      before: { bytes: Uint8Array; proxy: PDFDocumentProxy; password?: string },
+    ) => Promise<Uint8Array>
   >;
   /** Notes in `doc` which comments the earlier versions of its signed file had: written anew, it has none of them. */
   deletedComments: () => Promise<(doc: PDFDocument, before: Uint8Array, password?: string) => Promise<void>>;
@@ -102,4 +107,11 @@ export interface TypedTextBox {
   value: string;
   /** Its lines are longer than the box is wide. */
   isWrapped?: boolean;
+  /** Of the annotation that it changes; a new one has none. */
+  id?: string | null;
+  rect?: number[];
+  fontSize?: number;
+  /** 0 to 255 each. */
+  color?: number[];
+  rotation?: number;
 }

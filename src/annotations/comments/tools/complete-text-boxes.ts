@@ -4,6 +4,7 @@
  * page becomes tiny. Those are drawn here.
  */
 
+import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { appendToPdf } from '../../../pdf/incremental-save.ts';
 import { hasName } from '../../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../../pdf/pdf-error.ts';
@@ -11,26 +12,31 @@ import type { TypedTextBox } from '../../../workspace/files/converters.ts';
 import { textOf } from '../../appearances/annotation-entries.ts';
 import { drawFreeText } from '../../appearances/free-text.ts';
 import { listPageAnnotations } from '../../builders/find-annotation.ts';
+import { findFramed, restoreFrame } from './framed-text-boxes.ts';
 
 const BEYOND_WIN_ANSI = /[^\n\r\x20-\x7e\xa0-\xff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]/;
 
 /** In large letters, this many may be wider than a page. */
 const LONG_LINE = /.{40}/;
 
-/** `typed` are the text boxes that the engine has just written into `bytes`. */
+/** `typed` are the text boxes that the engine has just written into `bytes`; `before` is the file without them. */
 export async function completeTextBoxes(
   bytes: Uint8Array,
   typed: readonly TypedTextBox[],
-  password?: string,
+  before?: { bytes: Uint8Array; proxy: PDFDocumentProxy; password?: string },
 ): Promise<Uint8Array> {
-  const undrawn = typed.filter(
-    ({ value, isWrapped }) => isWrapped || BEYOND_WIN_ANSI.test(value) || LONG_LINE.test(value),
-  );
-  if (undrawn.length === 0) return bytes;
   try {
+    const framed = before ? await findFramed(typed, before) : [];
+    const undrawn = typed.filter(
+      (box) =>
+        !framed.some((known) => known.box === box) &&
+        (box.isWrapped || BEYOND_WIN_ANSI.test(box.value) || LONG_LINE.test(box.value)),
+    );
+    if (undrawn.length + framed.length === 0) return bytes;
     return await appendToPdf(
       bytes,
       async (doc) => {
+        for (const box of framed) await restoreFrame(doc, box);
         for (const { pageIndex, value } of undrawn) {
           for (const { dict } of listPageAnnotations(doc, pageIndex)) {
             if (hasName(dict, 'Subtype', 'FreeText') && textOf(dict, 'Contents') === value)
@@ -38,7 +44,7 @@ export async function completeTextBoxes(
           }
         }
       },
-      password,
+      before?.password,
     );
   } catch (error) {
     // The text is in the file all the same, and saving must not fail over its look.
