@@ -59,6 +59,8 @@ export default defineConfig({
             commands: { askJudge: (_, request) => answerJudgeRequest(request) },
             provider: playwright({ launchOptions: { executablePath, timeout: 120_000 } }),
             instances: [{ browser: 'chromium' }],
+            // By its name a field would be lost when it gets another one between the question and the key.
+            locators: { testIdAttribute: 'data-element-id' },
           },
         },
       },
