@@ -242,7 +242,8 @@ function SizeField({ label, size, listId, editor }: SizeFieldProps) {
         }}
         onKeyDown={(event) => {
           const isForWindow = isWindowKey(event);
-          if (typed !== null && (isForWindow || event.key === 'Enter')) apply();
+          // Leaving applies it. Done here as well, the second time would find no words selected and change the whole text.
+          if (typed !== null && (isForWindow || event.key === 'Enter')) event.currentTarget.blur();
           if (isForWindow) return;
           event.stopPropagation();
           if (event.key !== 'Enter') return;
