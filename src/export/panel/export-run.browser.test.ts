@@ -8,6 +8,7 @@ import { toastStore } from '../../ui/notify.ts';
 import { makeForm } from '../../workspace/documents/fixtures/form.ts';
 import { registerFinding } from '../../workspace/documents/open-drafts.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
+import { closeDocument } from '../../workspace/files/saving/close-document.ts';
 import { blobOf, ExportRefusal } from '../export-job.ts';
 import { exportStore, runExport } from './export-run.ts';
 
@@ -77,4 +78,25 @@ test('an export of text says that what is marked for redaction can still be read
     await runExport(id, 'Exportieren', pageText, async () => ({ name: 'Akte', blob: blobOf('x', type) }));
   const notices = () => toastStore.getState().toasts.map((toast) => `${toast.text} ${toast.action?.label}`);
   await expect.poll(notices).toEqual([expect.stringMatching(/erst markiert.*Jetzt anwenden$/)]);
+});
+
+test.each([
+  {
+    ends: 'closing the document',
+    end: (id: string) => closeDocument(id),
+    told: ['„Exportieren“ ist abgebrochen, weil Bericht.pdf geschlossen ist.'],
+  },
+  { ends: 'the person', end: (id: string) => exportStore.getState()[id]?.running?.abort(), told: [] },
+])('an export that $ends ends tells of it only if nobody asked for that', async ({ end, told }) => {
+  const id = (await openDocumentBytes('Bericht.pdf', await blankPages()))!;
+  toastStore.setState({ toasts: [] });
+  const running = runExport(id, 'Exportieren', '', async (job) => {
+    job.onProgress?.(0.5);
+    await new Promise((done) => job.signal?.addEventListener('abort', done));
+    throw job.signal?.reason;
+  });
+  await expect.poll(() => exportStore.getState()[id]?.progress).toBe(0.5);
+  await end(id);
+  await running;
+  expect(toastStore.getState().toasts.map(({ text }) => text)).toEqual(told);
 });

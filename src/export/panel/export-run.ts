@@ -173,7 +173,8 @@ export async function runExport(
       void noteHidden(id, job, blob);
       return { changes };
     } catch (error) {
-      if (signal.aborted) return undefined;
+      // Of an export that ends with its document, the task tells.
+      if (signal.aborted && getDocument(id)) return undefined;
       // A scan has no tables until its text is taken over.
       const finding = openFinding(id);
       if (error instanceof ExportRefusal) return { errors: [...error.reasons, ...(finding ? [finding.text] : [])] };
