@@ -6,7 +6,7 @@ import { formatPdfNumber } from '../pdf/content/content-write.ts';
 import { preparePageDrawing, readPageContent, spliceContent } from '../pdf/content/page-content.ts';
 import { coveredAreas } from '../pdf/content/redacted-point.ts';
 import { interpretTextRuns } from '../pdf/content/text-runs.ts';
-import { dropUnusedResources } from '../pdf/content/unused-resources.ts';
+import { dropUnusedResourcesBreathing } from '../pdf/content/unused-resources.ts';
 import { embedAppFont } from '../pdf/fonts/app-font.ts';
 import { dictAt } from '../pdf/objects/dict-entries.ts';
 import { breathe } from '../pdf/pause.ts';
@@ -113,6 +113,6 @@ export async function addOcrTextLayers(
     written.pages++;
     await breathe();
   }
-  if (fonts && earlierFonts.size > 0) dropUnusedResources(doc, earlierFonts);
+  if (fonts && earlierFonts.size > 0) await dropUnusedResourcesBreathing(doc, earlierFonts);
   return written;
 }

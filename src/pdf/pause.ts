@@ -22,6 +22,9 @@ export async function breathe(): Promise<void> {
   resumed = performance.now();
 }
 
+/** Awaited for each page of a long look through a document. It lets the window answer, and throws when nobody waits. */
+export type PageStep = (pageIndex: number) => Promise<void>;
+
 /** Maps a long list without holding the window. */
 export async function mapBreathing<Item, Result>(
   items: readonly Item[],

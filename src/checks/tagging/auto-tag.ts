@@ -3,7 +3,7 @@
 import type { PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { spliceContent } from '../../pdf/content/page-content.ts';
 import { interpretTextRuns } from '../../pdf/content/text-runs.ts';
-import { dropUnusedResources } from '../../pdf/content/unused-resources.ts';
+import { dropUnusedResourcesBreathing } from '../../pdf/content/unused-resources.ts';
 import { writePageContents } from '../../pdf/content/write-contents.ts';
 import { pageFontResolver } from '../../pdf/fonts/font-lookup.ts';
 import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -73,7 +73,7 @@ export async function autoTag(
     }
   });
   // Their text would else stand in the file a second time, where nobody sees it.
-  if (unwrapped.size > 0) dropUnusedResources(doc, unwrapped);
+  if (unwrapped.size > 0) await dropUnusedResourcesBreathing(doc, unwrapped);
   tree.finish();
   return counts;
 }

@@ -6,6 +6,7 @@
 import { PDFDict, type PDFDocument, type PDFName, type PDFObject, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
 import { resolveDict, resolveObject } from '../object-readers.ts';
 import { dictAt, dictsAt, entryAt, hasName, pdfName } from '../objects/dict-entries.ts';
+import { breathe, type PageStep } from '../pause.ts';
 import { parseContentOps } from './content-ops.ts';
 import { decodeStreamBytes, readPageContent } from './page-content.ts';
 
@@ -189,11 +190,8 @@ function dropFalseParent(annotation: PDFDict): void {
   if (entryAt(annotation, 'Parent') instanceof PDFStream) annotation.delete(pdfName('Parent'));
 }
 
-/**
- * Removes the entries that neither a page nor an appearance uses and gives their number. With `only`, taken from
- * `listedResources`, all others stay, and pages that list none of these aren't read.
- */
-export function dropUnusedResources(doc: PDFDocument, only?: ReadonlySet<PDFObject>): number {
+/** Stops after each page, and gives the number of entries removed. */
+function* dropPageByPage(doc: PDFDocument, only?: ReadonlySet<PDFObject>): Generator<void, number> {
   const usage = new Usage(doc);
   const verdicts = new Map<PDFDict, boolean>();
   const matters = (resources: PDFDict | undefined) => {
@@ -217,6 +215,7 @@ export function dropUnusedResources(doc: PDFDocument, only?: ReadonlySet<PDFObje
       if (![dictAt(look.dict, 'Resources'), ...around].some(matters)) continue;
       usage.note(usage.noteResource(look), around);
     }
+    yield;
   }
 
   let dropped = 0;
@@ -226,4 +225,30 @@ export function dropUnusedResources(doc: PDFDocument, only?: ReadonlySet<PDFObje
     }
   }
   return dropped;
+}
+
+/**
+ * Removes the entries that neither a page nor an appearance uses and gives their number. With `only`, taken from
+ * `listedResources`, all others stay, and pages that list none of these aren't read.
+ */
+export function dropUnusedResources(doc: PDFDocument, only?: ReadonlySet<PDFObject>): number {
+  const pages = dropPageByPage(doc, only);
+  let step = pages.next();
+  while (!step.done) step = pages.next();
+  return step.value;
+}
+
+/** The same without stopping the window. Nobody may change the document meanwhile. */
+export async function dropUnusedResourcesBreathing(
+  doc: PDFDocument,
+  only?: ReadonlySet<PDFObject>,
+  onPage: PageStep = breathe,
+): Promise<number> {
+  const pages = dropPageByPage(doc, only);
+  let step = pages.next();
+  for (let pageIndex = 0; !step.done; pageIndex++) {
+    await onPage(pageIndex);
+    step = pages.next();
+  }
+  return step.value;
 }

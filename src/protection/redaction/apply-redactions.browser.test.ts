@@ -234,6 +234,22 @@ test('a total in which a removed field counted is named', async () => {
   expect(report).toMatchObject({ fieldsRemoved: 1, totals: ['Gesamt'] });
 });
 
+test('looking for remains on all pages shows how far it is, and can be given up', async () => {
+  const { doc, page } = await rawDocument();
+  for (const name of ['Krause', 'Offen', 'Krause']) page(line(name, 300));
+  addRedactionMark(doc, 0, { rect: TOP }, { reason: '' });
+  const before = await savePdf(doc);
+  const shown: number[] = [];
+  const { report } = await redactBytes(before, { onCheck: (progress) => shown.push(progress) });
+  expect(report.readable.pageNumbers).toEqual([3]);
+  expect(shown.length).toBeGreaterThan(doc.getPageCount());
+  expect(shown).toEqual(shown.toSorted((one, other) => one - other));
+  const giveUp = () => {
+    throw new Error('Genug');
+  };
+  await expect(redactBytes(before, { onCheck: giveUp })).rejects.toThrow('Genug');
+});
+
 test("a form that can't be read stops the run", async () => {
   const { doc, page, set } = await rawDocument();
   page('');

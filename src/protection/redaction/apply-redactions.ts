@@ -10,7 +10,7 @@ import { dropParts, partsThat } from '../../pdf/carried-parts.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { coveredAreas, coveredPoint, REDACTED_POINT, SCANNED_POINT } from '../../pdf/content/redacted-point.ts';
-import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
+import { dropUnusedResourcesBreathing, listedResources } from '../../pdf/content/unused-resources.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { dropXmpPreviews } from '../../pdf/former-looks.ts';
@@ -18,7 +18,8 @@ import type { Rect } from '../../pdf/geometry/rect.ts';
 import { dropClaims } from '../../pdf/metadata/xmp-claims.ts';
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { someDict, walkDicts } from '../../pdf/objects/walk-dicts.ts';
-import { pruneUnreachableObjects } from '../../pdf/prune.ts';
+import { breathe, type PageStep } from '../../pdf/pause.ts';
+import { findReachableRefs, pruneUnreachableObjects } from '../../pdf/prune.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { eraseObjects, strayPages, structureDicts } from '../sanitising/erase-objects.ts';
 import { removeForeignNotes, removeMetadata } from '../sanitising/remove-metadata.ts';
@@ -65,7 +66,12 @@ interface ApplyOptions {
   metadata?: boolean;
   /** Called before each page; throwing ends the run. */
   onPage?: (done: number, total: number) => void;
+  /** Called while all pages are looked through for what the marks covered, with 0 to 1; throwing ends the run. */
+  onCheck?: (progress: number) => void;
 }
+
+/** How often all pages are looked through. */
+const LOOKS = 5;
 
 export const redactedAreas = ({ marks }: RedactionReport) => marks.reduce((sum, { count }) => sum + count, 0);
 
@@ -171,7 +177,7 @@ function countByReason(pageIndex: number, marks: readonly RedactionMark[], lost:
 export async function applyRedactions(
   doc: PDFDocument,
   { render, readText }: Pick<RedactionRasterizer, 'render' | 'readText'>,
-  { fileName = '', metadata = false, onPage }: ApplyOptions = {},
+  { fileName = '', metadata = false, onPage, onCheck }: ApplyOptions = {},
 ): Promise<RedactionReport> {
   const pages = doc.getPages();
   const allMarks = listRedactionMarks(doc).filter(({ rects }) => rects.length > 0);
@@ -216,6 +222,14 @@ export async function applyRedactions(
     await rebuildPage(page, picture, marksByPage.get(page) ?? [], letters, writers);
   }
 
+  let looks = 0;
+  const nextLook = (): PageStep => {
+    const before = looks++;
+    return async (pageIndex) => {
+      onCheck?.((before + pageIndex / pages.length) / LOOKS);
+      await breathe();
+    };
+  };
   removeStructure(doc);
   // The XFA form holds every value a second time, and the pages' text as well.
   deleteEntries(dictAt(doc.catalog, 'AcroForm'), 'XFA');
@@ -223,12 +237,12 @@ export async function applyRedactions(
   const hadClaims = dropClaims(doc);
   if (metadata) removeMetadata(doc);
   else removePreviews(doc);
-  dropUnusedResources(doc, formerlyListed);
-  let objectsRemoved = pruneUnreachableObjects(doc);
-  await forgetLetters(doc, formerlyListed);
+  await dropUnusedResourcesBreathing(doc, formerlyListed, nextLook());
+  let objectsRemoved = pruneUnreachableObjects(doc, await findReachableRefs(doc));
+  await forgetLetters(doc, formerlyListed, nextLook());
   const reasons = allMarks.map(({ reason }) => reason).filter((reason) => !REDACTION_REASONS.includes(reason));
-  const { places, linksRemoved } = await clearRepeatedWords(doc, lost, readText, [...reasons, fileName]);
-  objectsRemoved += pruneUnreachableObjects(doc);
+  const { places, linksRemoved } = await clearRepeatedWords(doc, lost, readText, [...reasons, fileName], nextLook);
+  objectsRemoved += pruneUnreachableObjects(doc, await findReachableRefs(doc));
   const typedOn = (pageIndex: number) =>
     typedTexts(doc, pageIndex)
       .map(({ text }) => text)
@@ -243,7 +257,7 @@ export async function applyRedactions(
     linksRemoved,
     objectsRemoved,
     stillIn: places,
-    readable: await names.stillReadable(pages.length, readText, typedOn),
+    readable: await names.stillReadable(pages.length, readText, typedOn, nextLook()),
     hasAttachments: someDict(doc, (dict) => !!dictAt(dict, 'EF') || hasName(dict, 'Type', 'EmbeddedFile')),
     fileName: lost.blackOut(fileName),
   };

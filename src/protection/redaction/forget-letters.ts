@@ -16,6 +16,7 @@ import { cutFont, descriptorOf, type FontUse, findFontUses, usesByFile } from '.
 import { readCodeTexts } from '../../pdf/fonts/to-unicode.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
 import { entryAt, hasName, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import type { PageStep } from '../../pdf/pause.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 
 const IDENTITY = /^Identity-[HV]$/;
@@ -79,7 +80,11 @@ function withoutType1Glyphs(file: Uint8Array, kept: ReadonlySet<string | number>
 }
 
 /** `former` holds what the changed pages listed among their resources; without it all fonts count. */
-export async function forgetLetters(doc: PDFDocument, former?: ReadonlySet<PDFObject>): Promise<void> {
+export async function forgetLetters(
+  doc: PDFDocument,
+  former?: ReadonlySet<PDFObject>,
+  onPage?: PageStep,
+): Promise<void> {
   // Whole fonts tell nothing, and what forms are filled in with has to keep its letters.
   const tellsLetters = (use: FontUse) =>
     !use.isTypedIn && isSubset(doc, use) && (!isComposite(use) || IDENTITY.test(nameAt(use.font, 'Encoding') ?? ''));
@@ -87,7 +92,7 @@ export async function forgetLetters(doc: PDFDocument, former?: ReadonlySet<PDFOb
   const uses = findFontUses(doc);
   const told = uses.filter((use) => (!formerFonts || formerFonts.has(use.font)) && tellsLetters(use));
   if (told.length === 0) return;
-  const codesOf = await findShownCodes(doc).catch(() => undefined);
+  const codesOf = await findShownCodes(doc, onPage).catch(() => undefined);
   if (!codesOf) return;
   const isTold = (sharing: readonly FontUse[]) =>
     sharing.some((use) => told.includes(use)) && sharing.every(tellsLetters);

@@ -1,5 +1,6 @@
 /** The words that redacting has taken out, to recognise them where the file repeats them. */
 
+import { breathe, type PageStep } from '../../pdf/pause.ts';
 import { LOOSE_ACCENTS, withWholeLetters } from '../../pdf/text/loose-accents.ts';
 import { withOneI, withoutForeignMarks } from './finding/foreign-letters.ts';
 import { closeLetterSpacing } from './finding/letter-spacing.ts';
@@ -168,7 +169,12 @@ export class LostWords {
   }
 
   /** A word that another page still shows is no secret. These pages are read only as long as one of the texts is in doubt. */
-  async compareWithPages(texts: string[], pageCount: number, readText: (pageIndex: number) => Promise<string>) {
+  async compareWithPages(
+    texts: string[],
+    pageCount: number,
+    readText: (pageIndex: number) => Promise<string>,
+    onPage: PageStep = breathe,
+  ) {
     let doubtful = [...new Set(texts.flatMap(wordsIn))];
     let doubtfulPairs = [...new Set(texts.flatMap(pairsIn))];
     for (let pageIndex = 0; pageIndex < pageCount; pageIndex++) {
@@ -176,6 +182,7 @@ export class LostWords {
       doubtful = doubtful.filter((word) => this.isLost(word));
       doubtfulPairs = doubtfulPairs.filter(this.isSecretPair);
       if (doubtful.length + doubtfulPairs.length === 0) return;
+      await onPage(pageIndex);
       const text = await readText(pageIndex).catch(() => '');
       for (const word of wordsIn(text)) this.noteStanding(word);
       for (const pair of pairsIn(text)) this.standingPairs.add(pair);

@@ -3,6 +3,7 @@
  * the marks, and finds them where the pages still show them.
  */
 
+import { breathe, mapBreathing, type PageStep } from '../../pdf/pause.ts';
 import { closeLetterSpacing } from './finding/letter-spacing.ts';
 import { maskMatch } from './finding/sensitive-matches.ts';
 import type { SortedItem } from './invisible-text.ts';
@@ -123,14 +124,18 @@ export class MarkedNames {
   }
 
   /** Those that the texts use for anything, such as "Klägerin". */
-  private nounsIn(texts: readonly string[]): Set<string> {
-    const followers = (pattern: RegExp) =>
-      new Set(texts.flatMap((text) => Array.from(text.matchAll(pattern), ([, word]) => this.nameIn(fold(word)))));
-    const nouns = new Set([...followers(AFTER_ARTICLE)].filter((name) => name !== undefined));
-    for (const [word] of texts.flatMap((text) => [...text.matchAll(SMALL_WORD)]))
-      nouns.add(this.names.get(fold(word)) ?? '');
-    for (const name of followers(AFTER_TITLE)) if (name) nouns.delete(name);
-    return nouns;
+  private async nounsIn(texts: readonly string[]): Promise<Set<string>> {
+    const nouns = new Set<string>();
+    const titled = new Set<string>();
+    const followers = (text: string, pattern: RegExp) =>
+      Array.from(text.matchAll(pattern), ([, word]) => this.nameIn(fold(word)) ?? '');
+    for (const text of texts) {
+      for (const name of followers(text, AFTER_ARTICLE)) nouns.add(name);
+      for (const [word] of text.matchAll(SMALL_WORD)) nouns.add(this.names.get(fold(word)) ?? '');
+      for (const name of followers(text, AFTER_TITLE)) titled.add(name);
+      await breathe();
+    }
+    return new Set([...nouns].filter((name) => !titled.has(name)));
   }
 
   /** Reads the other pages as well, if there is a name to look for. `typedOn` gives what fields and notes show. */
@@ -138,14 +143,16 @@ export class MarkedNames {
     pageCount: number,
     readText: (pageIndex: number) => Promise<string>,
     typedOn: (pageIndex: number) => string,
+    onPage: PageStep = breathe,
   ): Promise<ReadableNames> {
     const texts: string[] = [];
     for (let pageIndex = 0; pageIndex < pageCount && this.names.size > 0; pageIndex++) {
+      await onPage(pageIndex);
       const text = this.shown.get(pageIndex) ?? (await readText(pageIndex).catch(() => ''));
       texts.push(`${text}\n${typedOn(pageIndex)}`);
     }
-    const nouns = this.nounsIn([...this.passages, ...texts]);
-    const found = texts.map((text) => this.namesOn(text).filter((name) => !nouns.has(name)));
+    const nouns = await this.nounsIn([...this.passages, ...texts]);
+    const found = await mapBreathing(texts, (text) => this.namesOn(text).filter((name) => !nouns.has(name)));
     const masked = [...new Set(found.flat().map(maskMatch))].filter((name) => /[^•]/.test(name));
     const [numbers, words] = [true, false].map((isNumber) => masked.filter((name) => /\d$/.test(name) === isNumber));
     const pageNumbers = found.flatMap((names, pageIndex) => (names.length > 0 ? pageIndex + 1 : []));

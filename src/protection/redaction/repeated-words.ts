@@ -20,6 +20,7 @@ import { flattenNameTree, resolveDict, resolveText } from '../../pdf/object-read
 import { deleteEntries, dictAt, entryAt, hasName, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { walkDicts } from '../../pdf/objects/walk-dicts.ts';
 import { destinationResolver } from '../../pdf/outline/destinations.ts';
+import { breathe, type PageStep } from '../../pdf/pause.ts';
 import { pdfText, readableText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { allAnnots, eraseAnnotations } from '../sanitising/erase-annotations.ts';
@@ -171,7 +172,7 @@ export function linksIn(
 }
 
 /** Without what stands in the dictionaries of `others`. */
-function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): Entry[] {
+async function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): Promise<Entry[]> {
   const info = resolveDict(doc, doc.context.trailerInfo.Info);
   const entries: Entry[] = [];
   for (const certificate of itemsOf(entryAt(dictAt(doc.catalog, 'DSS'), 'Certs'))) {
@@ -180,7 +181,10 @@ function entriesOf(doc: PDFDocument, others: ReadonlySet<PDFDict | undefined>): 
   for (const { key } of flattenNameTree(doc, 'EmbeddedFiles'))
     entries.push({ text: readableText(key), place: FILE_NAMES });
   for (const { key } of flattenNameTree(doc, 'JavaScript')) entries.push({ text: readableText(key), place: PLACES.JS });
-  for (const page of pagesWithHiddenText(doc)) entries.push({ text: hiddenTextOf(page), place: HIDDEN_TEXT });
+  for (const page of pagesWithHiddenText(doc)) {
+    entries.push({ text: hiddenTextOf(page), place: HIDDEN_TEXT });
+    await breathe();
+  }
   for (const annot of allAnnots(doc)) {
     const place = hasName(annot, 'Subtype', 'Widget') ? PLACES.V : PLACES.Contents;
     entries.push({ text: drawnText(doc, annot), place });
@@ -247,24 +251,26 @@ function dropDestinationNames(doc: PDFDocument, names: ReadonlySet<string>): voi
 
 /**
  * Gives the places that still hold a lost word, each as it reads after "in", and how many links are gone since their
- * address held one. `also` are texts that will be asked about.
+ * address held one. `also` are texts that will be asked about, and `nextLook` is called before each look at all pages.
  */
 export async function clearRepeatedWords(
   doc: PDFDocument,
   lost: LostWords,
   readText: (pageIndex: number) => Promise<string>,
   also: readonly string[],
+  nextLook: () => PageStep = () => breathe,
 ): Promise<{ places: string[]; linksRemoved: number }> {
   const links = linksIn([...allAnnots(doc)]);
-  const entries = entriesOf(doc, new Set(links.flatMap(({ holders }) => holders)));
+  const entries = await entriesOf(doc, new Set(links.flatMap(({ holders }) => holders)));
   const names = destinationNames(doc);
   const states = buttonStates(doc);
   const programs = programNames(doc);
   const descriptions: string[] = [];
-  changeDescriptions(doc, (text) => {
+  const noteDescription = (text: string) => {
     if (text) descriptions.push(text);
     return text;
-  });
+  };
+  await changeDescriptions(doc, noteDescription, nextLook());
   const texts = [
     ...[...entries, ...links, ...names].map(({ text }) => text),
     ...states.map(readableText),
@@ -273,7 +279,7 @@ export async function clearRepeatedWords(
     ...programs.others,
     ...also,
   ];
-  await lost.compareWithPages(texts, doc.getPageCount(), readText);
+  await lost.compareWithPages(texts, doc.getPageCount(), readText, nextLook());
   const places = new Set<string>();
   for (const { text, place, write } of entries.filter(({ text }) => lost.foundIn(text))) {
     if (place) places.add(place);
@@ -281,7 +287,7 @@ export async function clearRepeatedWords(
   }
   if (programs.fonts.some((text) => lost.foundIn(text))) places.add(FONT_NAMES);
   if (programs.others.some((text) => lost.foundIn(text))) renameInksAndResources(doc, (text) => lost.foundIn(text));
-  if (descriptions.some((text) => lost.foundIn(text))) changeDescriptions(doc, (text) => lost.blackOut(text));
+  if (descriptions.some((text) => lost.foundIn(text))) await changeDescriptions(doc, (text) => lost.blackOut(text));
   if (places.has(FILES) && places.delete(FILE_NAMES)) {
     places.delete(FILES);
     places.add(FILES).add(THEIR_NAMES);

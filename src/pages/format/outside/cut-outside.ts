@@ -4,7 +4,7 @@ import { type PDFDict, type PDFDocument, type PDFObject, type PDFPage, PDFRawStr
 import { parseContentOps } from '../../../pdf/content/content-ops.ts';
 import { readPageContent, spliceContent, writePageContent } from '../../../pdf/content/page-content.ts';
 import type { PlacedForm } from '../../../pdf/content/placed-forms.ts';
-import { dropUnusedResources, listedResources } from '../../../pdf/content/unused-resources.ts';
+import { dropUnusedResourcesBreathing, listedResources } from '../../../pdf/content/unused-resources.ts';
 import { pageFontResolver } from '../../../pdf/fonts/font-lookup.ts';
 import { cropRect } from '../../../pdf/geometry/crop-rect.ts';
 import { cmOperator, invertMatrix, type Matrix, transformPoint } from '../../../pdf/geometry/matrix.ts';
@@ -149,6 +149,6 @@ export async function cutOutside(
   const wholePictures = findings.uncut.size + (await cutPictures(doc, findings.cuts, resample));
   dropLostTags(doc, losses);
   const totals = eraseAnnotationsOutside(doc, pages);
-  dropUnusedResources(doc, listed);
+  await dropUnusedResourcesBreathing(doc, listed);
   return { totals, wholePictures, bookmarks: headingsOutside(doc, pages) };
 }

@@ -7,7 +7,7 @@ import { decodeStreamBytes, readPageContent } from '../../content/page-content.t
 import { appearanceStreams } from '../../content/unused-resources.ts';
 import { dictAt, entryAt, hasName, numberAt, pdfName } from '../../objects/dict-entries.ts';
 import { walkDicts } from '../../objects/walk-dicts.ts';
-import { breathe } from '../../pause.ts';
+import { breathe, type PageStep } from '../../pause.ts';
 
 interface Codes {
   /** What simple fonts read. */
@@ -38,7 +38,7 @@ function drawnStreams(doc: PDFDocument): Set<PDFObject> {
  * Content of any page or form counts for every font of that name: too much rather than too little. Throws when some
  * content can't be read.
  */
-export async function findShownCodes(doc: PDFDocument): Promise<ShownCodes> {
+export async function findShownCodes(doc: PDFDocument, onPage: PageStep = breathe): Promise<ShownCodes> {
   const shown = new Map<PDFName, Codes>();
   const note = (name: PDFName, operand: ContentOperand | undefined) => {
     if (operand?.type === 'array') for (const item of operand.items) note(name, item);
@@ -61,9 +61,9 @@ export async function findShownCodes(doc: PDFDocument): Promise<ShownCodes> {
       else if (['Tj', 'TJ', "'", '"'].includes(operator)) note(font, operands.at(-1));
     });
   };
-  for (const page of doc.getPages()) {
+  for (const [pageIndex, page] of doc.getPages().entries()) {
     read(readPageContent(doc, page));
-    await breathe();
+    await onPage(pageIndex);
   }
   for (const stream of drawnStreams(doc)) {
     read(decodeStreamBytes(doc, stream));

@@ -10,6 +10,7 @@ import { parseContentOps } from '../../../pdf/content/content-ops.ts';
 import { serializeName, serializeOperation } from '../../../pdf/content/content-write.ts';
 import { operandText } from '../../../pdf/content/operands.ts';
 import { readPageContent, spliceContent, writePageContent } from '../../../pdf/content/page-content.ts';
+import { breathe, type PageStep } from '../../../pdf/pause.ts';
 import { pdfText, readableText } from '../../../pdf/pdf-strings.ts';
 import { rewriteForms } from '../../../pdf/resources/stream-content.ts';
 import { containsKey } from '../../../workspace/documents/file-marks.ts';
@@ -54,8 +55,9 @@ function changeContent(content: Uint8Array, change: Change): Uint8Array | undefi
 }
 
 /** Gives every such text to `change` and writes back what comes out of it. A page that can't be read stays. */
-export function changeDescriptions(doc: PDFDocument, change: Change): void {
-  for (const page of doc.getPages()) {
+export async function changeDescriptions(doc: PDFDocument, change: Change, onPage: PageStep = breathe): Promise<void> {
+  for (const [pageIndex, page] of doc.getPages().entries()) {
+    await onPage(pageIndex);
     let content: Uint8Array;
     try {
       content = readPageContent(doc, page);

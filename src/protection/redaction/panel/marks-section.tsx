@@ -46,8 +46,7 @@ function Row({ documentId, row }: { documentId: string; row: MarkRow }) {
 function Progress({ documentId }: { documentId: string }) {
   const run = redactionRunStore((runs) => runs[documentId]);
   if (!run) return null;
-  const text = `Schwärzt Seite ${run.done + 1} von ${run.total}`;
-  return <RunStatus label="Schwärzen" run={{ busy: true, progress: run.done / run.total, text, cancel: run.cancel }} />;
+  return <RunStatus label="Schwärzen" run={{ busy: true, ...run }} />;
 }
 
 export interface MarksProps extends DocumentProps {

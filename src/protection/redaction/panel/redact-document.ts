@@ -23,8 +23,9 @@ import { redactBytes } from '../redact-bytes.ts';
 import { describeReadable, describeRemains, writeRedactionLog } from '../redaction-log.ts';
 
 interface RedactionRun {
-  done: number;
-  total: number;
+  text: string;
+  /** 0 to 1. */
+  progress: number;
   cancel: () => void;
 }
 
@@ -52,13 +53,19 @@ function describeRemoved(report: RedactionReport): string {
 /** Undefined when the person cancelled or closed the document. */
 async function redactWithProgress({ id, name, password }: OpenDocument, bytes: Uint8Array, metadata: boolean) {
   const run = new AbortController();
-  const onPage = (done: number, total: number) => {
+  const cancel = () => run.abort();
+  const show = (text: string, progress: number) => {
     if (!getDocument(id)) run.abort();
     run.signal.throwIfAborted();
-    redactionRunStore.setState({ [id]: { done, total, cancel: () => run.abort() } });
+    const shown = redactionRunStore.getState()[id];
+    if (shown?.text !== text || shown.progress !== progress)
+      redactionRunStore.setState({ [id]: { text, progress, cancel } });
   };
+  const onPage = (done: number, total: number) => show(`Schwärzt Seite ${done + 1} von ${total}`, done / total);
+  const onCheck = (progress: number) =>
+    show('Sucht auf allen Seiten nach Resten des Geschwärzten', Math.floor(progress * 100) / 100);
   try {
-    const result = await redactBytes(bytes, { password, fileName: name, metadata, onPage });
+    const result = await redactBytes(bytes, { password, fileName: name, metadata, onPage, onCheck });
     return run.signal.aborted || !getDocument(id) ? undefined : result;
   } catch (error) {
     if (!run.signal.aborted) throw error;
