@@ -200,7 +200,7 @@ function chosenDevices(doc: PDFDocument, drawing: Drawing, op: ContentOp): strin
   };
   add(spaceInUse(drawing, op));
   return devices.filter(
-    (device) => device !== undefined && !namedResource(drawing, 'ColorSpace', `Default${device}`),
+    (device) => device !== undefined && !entryAt(dictAt(drawing.defaults, 'ColorSpace'), `Default${device}`),
   ) as string[];
 }
 

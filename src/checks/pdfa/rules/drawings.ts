@@ -30,6 +30,8 @@ export interface Drawing {
   own: PDFDict | undefined;
   /** Those of what draws it. */
   around: PDFDict | undefined;
+  /** Where the profiles for device colours are looked up. Those around a form don't count in it. */
+  defaults: PDFDict | undefined;
 }
 
 export function namedResource({ own, around }: Drawing, kind: string, name: string): PDFObject | undefined {
@@ -142,10 +144,12 @@ export async function readDrawings(
   };
   for (const page of doc.getPages()) {
     const around = pageResources(page);
-    await read({ content: tryReadPage(page), own: dictAt(page.node, 'Resources'), around });
+    await read({ content: tryReadPage(page), own: dictAt(page.node, 'Resources'), around, defaults: around });
     for (const annot of pageAnnots(page)) used.addAppearances(annot, around);
-    for (let next = used.unread.pop(); next; next = used.unread.pop())
-      await read({ content: tryDecodeStream(doc, next.stream), own: next.own, around: next.around });
+    for (let next = used.unread.pop(); next; next = used.unread.pop()) {
+      const { stream, own } = next;
+      await read({ content: tryDecodeStream(doc, stream), own, around: next.around, defaults: own });
+    }
   }
   return new Set([...idleObjects(doc, used.all), ...lostObjects(doc)]);
 }

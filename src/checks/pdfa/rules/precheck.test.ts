@@ -66,6 +66,16 @@ const CASES: [string, number, (build: Builders) => Parts, string | true | undefi
     },
     'CMYK ohne Profil.',
   ],
+  // The profile that a page has for its device colours isn't that of the forms on it.
+  [
+    'device-colours',
+    2,
+    ({ form, stream }) => ({
+      catalog: { OutputIntents: [{ S: 'GTS_PDFA1', DestOutputProfile: stream('', { N: 3 }) }] },
+      resources: { ColorSpace: { DefaultCMYK: ['ICCBased', stream('', { N: 4 })] }, XObject: { X: form('0 0 0 1 k') } },
+    }),
+    'CMYK ohne Profil.',
+  ],
   // A picture in JPEG 2000 names its colours itself.
   [
     'device-colours',
