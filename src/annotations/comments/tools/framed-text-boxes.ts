@@ -5,7 +5,7 @@
 
 import { type PDFDict, type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { loadPdf } from '../../../pdf/document.ts';
+import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { rgbBytesToHex } from '../../../pdf/geometry/colors.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
 import { pdfText } from '../../../pdf/pdf-strings.ts';
@@ -44,10 +44,11 @@ export async function findFramed(
   file: { bytes: Uint8Array; proxy: PDFDocumentProxy; password?: string },
 ): Promise<FramedTextBox[]> {
   const known = typed.filter(({ id }) => id);
-  const doc = known.length > 0 && (await loadPdf(file.bytes, file.password));
+  if (known.length === 0) return [];
+  const doc = await pdfDocumentCache(file.bytes, file.password);
   const framed: FramedTextBox[] = [];
-  for (const box of doc ? known : []) {
-    const before = getAnnotationDict(doc as PDFDocument, box.pageIndex, box.id!);
+  for (const box of known) {
+    const before = getAnnotationDict(doc, box.pageIndex, box.id!);
     if (!before || !isFramed(before)) continue;
     const annotations = await (await file.proxy.getPage(box.pageIndex + 1)).getAnnotations();
     const { rect, textPosition, textContent = [] } = annotations.find(({ id }) => id === box.id) ?? {};
