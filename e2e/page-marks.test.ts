@@ -161,8 +161,18 @@ test('an image moves with quick key presses, is cropped, shown whole and replace
   await page.getByRole('button', { name: 'Bild auf Seite 1, 50 × 50 Pixel' }).waitFor();
   expect(await frame()).toEqual([100, 0, 0, 100, 155, 500]);
 
+  const wide = page.getByRole('button', { name: /^Bild auf Seite 1, (?!50 )/ });
+  // It was the wrong one, and its undo ends only while the right one is being chosen.
+  await chooseFiles(page, picture, async () => {
+    await page.getByRole('button', { name: 'Bild ersetzen' }).click();
+    await page.getByRole('button', { name: 'Rückgängig' }).click();
+    await wide.waitFor();
+  });
+  await page.getByRole('button', { name: 'Bild auf Seite 1, 50 × 50 Pixel' }).waitFor();
+  expect(await frame()).toEqual([100, 0, 0, 100, 155, 500]);
+
   await page.getByRole('button', { name: 'Rückgängig' }).click();
-  await page.getByText('Rückgängig: Bild ersetzen').waitFor();
+  await wide.waitFor();
   for (const step of ['Zuschnitt aufheben', 'Bild zuschneiden', 'Bild verschieben']) {
     await page.getByRole('button', { name: 'Rückgängig' }).click();
     await page.getByText(`Rückgängig: ${step}`).waitFor();

@@ -110,6 +110,10 @@ interface ImageToolbarProps {
 export function ImageToolbar(props: ImageToolbarProps) {
   const { viewId, page, image, box, turn, pageImages, boxRef, reframe, onCrop, onDelete } = props;
   const canCrop = isAxisAligned(image.matrix);
+  const latest = useRef(image);
+  useLayoutEffect(() => {
+    latest.current = image;
+  });
 
   const align = async (how: ImageAlignment) => {
     const pdfPage = getPageView(getViewer(viewId), page)?.pdfPage;
@@ -121,7 +125,8 @@ export function ImageToolbar(props: ImageToolbarProps) {
   const replace = async () => {
     const [picked] = await pickFiles({ multiple: false, kinds: ['image'] });
     if (!picked) return;
-    pageImages.edit(image, 'Bild ersetzen', { replacement: picked.file });
+    // An undo or the replacement before may have ended only while the file was being chosen.
+    pageImages.edit(latest.current, 'Bild ersetzen', { replacement: picked.file });
   };
 
   const button = (label: string, Icon: LucideIcon, onClick: () => void, disabled = false) => (
