@@ -339,6 +339,17 @@ test('a sentence more in a single line goes on below, behind the bullet and insi
   expect(words[0].x).toBeCloseTo(92);
 });
 
+test.each([
+  ['• Musik', 80],
+  ['Musik', 92],
+  ['5. Mai', 92],
+])('a line typed below an item begins below its bullet only with one of its own: "%s"', async (typed, left) => {
+  const document = await pageWith('BT /F1 12 Tf 80 700 Td <95> Tj 12 0 Td (Grillen) Tj ET');
+  await typeOver(document, [line('• Grillen', 80, 700)], 'Grillen', `Grillen\n${typed}`);
+  const [first] = (await drawnWords(document)).filter(({ y }) => y < 699);
+  expect(first.x).toBeCloseTo(left);
+});
+
 test('text that other text runs through keeps its letters to itself', async () => {
   const document = await pageWith('BT /F1 12 Tf 80 700 Td (www.beispiel.de) Tj 2 1.5 Td (Musterweg 12 Berlin) Tj ET');
   await typeOver(document, [line('www.beispiel.de', 80, 700)], 'www.beispiel.de', 'neu');

@@ -345,7 +345,7 @@ function setLines(
     const step =
       layout.leading ?? pitchShare * (old[index] && index > 0 ? old[index - 1].y - old[index].y : paragraph.pitch);
     if (index > 0) y -= step;
-    const frame = frameOf(paragraph, layout, index, y, isByHand);
+    const frame = frameOf(paragraph, layout, index, y, isByHand, isNewItem(text, start));
     frame.to = Math.min(frame.to, reach);
     if (align === 'left') frame.right = Math.max(frame.right, Math.min(frame.left + narrowest, frame.to));
     const room = layout.wrap === false ? Infinity : frame.right - frame.left + 0.02;
@@ -419,6 +419,14 @@ function textStart({ letters, left }: ParagraphLine): number {
   return first?.x ?? left;
 }
 
+/** Whether the person began an item with a bullet or number of its own here. */
+function isNewItem(text: readonly SetLetter[], start: number): boolean {
+  if (start === 0 || text[start - 1].text !== '\n' || text[start].isKept) return false;
+  // Long enough to tell the number of an item from the day of a date.
+  const beginning = text.slice(start, start + 16).map((letter) => letter.text);
+  return LIST_MARKER_PATTERN.test(beginning.join(''));
+}
+
 /** A further line in a table's cell doesn't begin below the cells before it, however few lines these have. */
 function roomOfLine({ lines, around }: OldParagraph, index: number, y: number): [number, number] {
   const last = lines[lines.length - 1];
@@ -433,6 +441,7 @@ function frameOf(
   index: number,
   y: number,
   isByHand: boolean,
+  isItem: boolean,
 ): LineFrame {
   const { lines, around, edge } = paragraph;
   const align = layout.align ?? paragraph.align;
@@ -442,7 +451,9 @@ function frameOf(
   const [from, to] = isByHand ? [-Infinity, Infinity] : roomOfLine(paragraph, index, y);
   // Only lines that begin at the left keep their indents.
   const isIndented = [align, paragraph.align].every((side) => side === 'left' || side === 'justify');
-  const left = isIndented ? (lines.length === 1 && index > 0 ? textStart(model) : model.left) : leftmost;
+  const itemAbove = isItem ? lines.slice(0, index).findLast((line) => textStart(line) > line.left) : undefined;
+  const begin = itemAbove?.left ?? (lines.length === 1 && index > 0 ? textStart(model) : model.left);
+  const left = isIndented ? begin : leftmost;
   if (layout.width) return { left, right: leftmost + layout.width, from, to };
   if (layout.wrap === false || align !== paragraph.align) return { left, right: widest, from, to };
   if (isIndented) return { left, right: Math.min(edge, to), from, to };
