@@ -1,6 +1,7 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { savePdf } from '../../pdf/document.ts';
 import { promptStore } from '../../ui/prompt-store.ts';
+import { until } from '../../viewer/view-fixture.tsx';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { numberedPages } from '../pages-fixture.ts';
@@ -15,7 +16,7 @@ test('hundreds of tabs open only when that is meant, and closing the document en
   const parts = Array.from({ length: 400 }, (_, index) => ({ name: `Teil ${index}.pdf`, pages: [index] }));
   const splitAndAnswer = async (answer: string) => {
     const splitting = splitDocument(id, { parts }, 'tabs');
-    const { title, resolve } = await vi.waitUntil(() => promptStore.getState().confirm);
+    const { title, resolve } = await until(() => promptStore.getState().confirm);
     expect(title).toBe('400 Tabs öffnen?');
     resolve(answer);
     return { splitting };
@@ -24,7 +25,7 @@ test('hundreds of tabs open only when that is meant, and closing the document en
   expect(openCount()).toBe(1);
 
   const { splitting } = await splitAndAnswer('tabs');
-  await vi.waitFor(() => expect(openCount()).toBeGreaterThan(3));
+  await until(() => openCount() > 3);
   documentStore.setState(({ docs }) => ({ docs: docs.filter((doc) => doc.id !== id) }));
   await splitting;
   expect(openCount()).toBeLessThan(400);
