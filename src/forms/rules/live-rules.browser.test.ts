@@ -107,6 +107,26 @@ test('numbers of a form without rules are stored and shown as they were meant, a
   expect(['Euro', 'Satz'].map((name) => fieldValueText(saved, fieldNamed(saved, name)))).toEqual(['12500', '0.125']);
 });
 
+test.each([
+  ['Art', 'Nein', [false, true]],
+  ['Post', 'Yes', [true, false]],
+])('what was chosen in "%s" before the rules are there counts at once', async (name, option, visible) => {
+  const doc = await openTestDocument(
+    await makeForm([
+      { name: 'Art', kind: 'radio', options: ['Ja'] },
+      { name: 'Art', kind: 'radio', options: ['Nein'], value: 'Ja' },
+      { name: 'Post', kind: 'checkbox' },
+      { name: 'Grund', rules: { showWhen: { field: 'Art', value: 'Ja' } } },
+      { name: 'Mail', rules: { showWhen: { field: 'Post', value: 'Off' } } },
+    ]),
+  );
+  const objects = (await doc.proxy.getFieldObjects()) as Map<string, { id: string; exportValues?: string }[]>;
+  const { id } = objects.get(name)!.find(({ exportValues }) => exportValues === option)!;
+  doc.proxy.annotationStorage.setValue(id, { value: true });
+  shown = await showDocument(doc);
+  await until(() => input('Mail') && [isVisible('Grund'), isVisible('Mail')].join() === visible.join());
+});
+
 test('a value that fails its check is marked on leaving, until it is right', async () => {
   await show(await order());
   const leaveWith = async (text: string) => {

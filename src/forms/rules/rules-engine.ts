@@ -74,6 +74,16 @@ function readRuleField(widgets: EngineWidget[]): RuleField {
   };
 }
 
+/** Whether a box, an option or a list was changed. Drawing a preset group stores false for its other options. */
+function isChosenAnew(storage: InputStorage, { type, widgets, initial }: RuleField): boolean {
+  return widgets.some(({ id, exportValues }) => {
+    const value = storage.getRawValue(id)?.value;
+    if (value === undefined || type === 'text') return false;
+    if (typeof value !== 'boolean') return firstText(value) !== initial;
+    return value ? exportValues !== initial : type === 'checkbox' && exportValues === initial;
+  });
+}
+
 const isHidden = (storage: InputStorage, { id, hidden }: EngineWidget) =>
   storage.getRawValue(id)?.noView ?? Boolean(hidden);
 
@@ -160,7 +170,7 @@ export class FieldRulesEngine {
     }
   }
 
-  /** What was typed before this engine was there. True when there is some, and calculated fields have to follow. */
+  /** What was entered before this engine was there. True when there is some, and the other fields have to follow. */
   takeEarlier(storage: InputStorage): boolean {
     const early = [...this.fields].flatMap(([name, { type, widgets, initial }]) => {
       const { value, formattedValue } = storage.getRawValue(widgets[0].id) ?? {};
@@ -168,7 +178,7 @@ export class FieldRulesEngine {
       return isTyped ? [{ name, value }] : [];
     });
     for (const { name, value } of early) this.takeTyped(storage, name, value);
-    return early.length > 0;
+    return early.length > 0 || [...this.fields.values()].some((field) => isChosenAnew(storage, field));
   }
 
   /** Gives the text that a number typed into the field shows from now on: the one that will stand on paper. */
