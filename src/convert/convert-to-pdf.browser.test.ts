@@ -45,7 +45,7 @@ test('a Word file with everything in it becomes a tagged document', async () => 
     p(t('innen'), list(1)),
     p(`<w:hyperlink r:id="web">${t('Verweis')}</w:hyperlink>`),
     p(drawing),
-    `<w:tbl>${row('Kopfzeile', '<w:tblHeader/>')}${rows.join('')}</w:tbl>`,
+    `<w:tbl>${row('Kopfzeile', '<w:tblHeader/>')}${row('Einheit', '<w:tblHeader/>')}${rows.join('')}</w:tbl>`,
   ];
   const bytes = docx({
     body: body.join(''),
@@ -58,12 +58,12 @@ test('a Word file with everything in it becomes a tagged document', async () => 
   expect(info).toMatchObject({ Title: 'Bericht.2024', Language: 'de-DE' });
   expect(await doc.getOpenAction()).toBeNull();
   expect(await tagsOf(pages[0])).toMatch(
-    /^Root\(Document\(H1 L\(LI\(Lbl LBody\(L\(LI\(Lbl LBody\)\)\)\)\) P\(Link\) Figure Table\(TR\(TH TH\) TR\(TD TD\)/,
+    /^Root\(Document\(H1 L\(LI\(Lbl LBody\(L\(LI\(Lbl LBody\)\)\)\)\) P\(Link\) Figure Table\(TR\(TH TH\) TR\(TH TH\) TR\(TD TD\)/,
   );
   const [link] = await pages[0].getAnnotations();
   expect(link).toMatchObject({ subtype: 'Link', url: 'https://a.de/x(1' });
   expect(pages.length).toBeGreaterThan(2);
-  for (const page of pages) expect(await textOf(page)).toContain('Kopfzeile');
+  for (const page of pages) expect(await textOf(page)).toMatch(/Kopfzeile.*Einheit/s);
   const text = (await Promise.all(pages.map(textOf))).join('');
   for (const at of rows.keys()) expect(text).toMatch(new RegExp(`Zeile ${at}\\b`));
 });

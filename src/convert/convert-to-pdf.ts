@@ -42,6 +42,8 @@ function noticeOf(gaps: Gaps, fileName: string): string {
     gaps.hasWhiteText &&
       `Im PDF aus ${fileName} steht auch Text in weißer Schrift: Man sieht ihn nicht, kann ihn aber kopieren.`,
     missing && `Nicht alles aus ${fileName} steht im PDF. Es fehlt: ${missing}.`,
+    gaps.hiddenSlides.length > 0 &&
+      `Das PDF aus ${fileName} zeigt auch ausgeblendete Folien. Das betrifft Folie ${listWithMore(gaps.hiddenSlides)}.`,
     sheets.length > 0 &&
       `Das PDF aus ${fileName} zeigt auch, was außerhalb der Druckbereiche steht. Das betrifft ${listWithMore(sheets)}.`,
   ]

@@ -16,6 +16,8 @@ const PLURALS: Record<string, string> = {
 export class Gaps {
   /** Sheets that the PDF shows more of than their writers print. */
   readonly printedInPart = new Set<string>();
+  /** By their numbers: slides that no show has, and the PDF does. */
+  readonly hiddenSlides: number[] = [];
   /** Text in the colour of the paper stands in the PDF. */
   hasWhiteText = false;
   private readonly counts = new Map<string, { what: string; why: string; count: number }>();

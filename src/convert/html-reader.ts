@@ -11,6 +11,7 @@ import { hiddenByStyles } from './hidden-by-styles.ts';
 import { formulaText } from './package/formula-text.ts';
 import { isElement } from './package/office-package.ts';
 import { withTypedSigns } from './package/symbol-fonts.ts';
+import { struckByStyles } from './struck-by-styles.ts';
 import { FORMAT_BY_SIGN, numberText } from './texts/number-text.ts';
 import { writeTextsFromStyles } from './texts-from-styles.ts';
 import { webLink } from './web-link.ts';
@@ -139,10 +140,12 @@ class HtmlReader {
   private joinedCells = 0;
   private readonly aroundBlocks = new Set<Element>();
   private readonly hidden: Set<Element>;
+  private readonly struck: Set<Element>;
 
   constructor(page: Document, withForms: boolean) {
     this.withForms = withForms;
     this.hidden = hiddenByStyles(page);
+    this.struck = struckByStyles(page);
     // Asking each element by itself would take minutes where thousands were never closed.
     for (const block of page.querySelectorAll(HELD_BLOCKS)) {
       for (let at = block.parentElement; at && !this.aroundBlocks.has(at); at = at.parentElement) {
@@ -169,6 +172,10 @@ class HtmlReader {
     return SKIPPED.has(element.localName);
   }
 
+  private struckLook({ parentElement }: Node): Look {
+    return parentElement && this.struck.has(parentElement) ? { strike: true } : {};
+  }
+
   flush(align?: string): void {
     const runs = normalizeRuns(this.pending);
     const known: FlowAlign | undefined = align === 'center' || align === 'right' ? align : undefined;
@@ -184,7 +191,8 @@ class HtmlReader {
 
   private inline(node: Node, look: Look, runs: FlowRun[]): void {
     if (node.nodeType === 3) {
-      runs.push({ text: shifted(writtenText(node), OFFSETS[node.parentElement?.localName ?? ''] ?? 0), ...look });
+      const offset = OFFSETS[node.parentElement?.localName ?? ''] ?? 0;
+      runs.push({ text: shifted(writtenText(node), offset), ...look, ...this.struckLook(node) });
     }
     if (!isElement(node)) return;
     const name = node.localName;
@@ -298,7 +306,7 @@ class HtmlReader {
   }
 
   walk(node: Node, look: Look = {}): void {
-    if (node.nodeType === 3) this.pending.push({ text: writtenText(node), ...look });
+    if (node.nodeType === 3) this.pending.push({ text: writtenText(node), ...look, ...this.struckLook(node) });
     if (!isElement(node)) return;
     const name = node.localName;
     if (this.isSkipped(node)) return;

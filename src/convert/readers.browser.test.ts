@@ -14,6 +14,7 @@ import {
 } from './fixture.ts';
 import type { FlowBlock, FlowRun, FlowTable } from './flow-document.ts';
 import { joinRunText } from './flow-runs.ts';
+import { Gaps } from './gaps.ts';
 import { decodeHtml, readHtml } from './html-reader.ts';
 import { readMarkdown } from './markdown/markdown-reader.ts';
 import { readOds } from './sheets/read-ods.ts';
@@ -61,6 +62,15 @@ const NUMBERING = ['decimal:%1.', 'bullet:•', 'decimal:§ %1', 'lowerLetter:%1
   .join('');
 const numbered = (text: string, id: number, depth = 0) =>
   p(t(text), `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${id}"/></w:numPr>`);
+
+test('Word: the second paragraph of an item, whose bullet is a blank, has no bullet', () => {
+  const level = (id: number, format: string, text: string) =>
+    `<w:abstractNum w:abstractNumId="${id}"><w:lvl w:ilvl="0"><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl></w:abstractNum>`;
+  const use = (id: number) => `<w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`;
+  const numbering = level(1, 'decimal', '%1.') + level(2, 'bullet', ' ') + use(1) + use(2);
+  const body = numbered('Antrag', 1) + numbered('Er liegt bei.', 2) + numbered('Wahl', 1);
+  expect(outline(readDocx(docx({ body, numbering })).blocks)).toEqual(['ol 1 Antrag', 'p Er liegt bei.', 'ol 2 Wahl']);
+});
 
 test('Word: headings win over their numbering, lists go on after text, levels nest', () => {
   const styles =
@@ -226,6 +236,10 @@ test('what was struck out stays struck out, so that an old price doesn’t count
   const text = '<office:text><text:p><text:span text:style-name="S">alt</text:span> neu</text:p></office:text>';
   expect(readOdt(odf(`${style}${text}`)).blocks).toMatchObject([{ runs: struck }]);
   expect(readHtml('<p><del>alt</del> neu</p>').blocks).toMatchObject([{ runs: struck }]);
+  const styled = '<style>.old { text-decoration: line-through }</style><table><tr><td><b class="old">alt</b> neu';
+  expect(readHtml(styled).blocks).toMatchObject([{ rows: [[{ runs: [{ ...struck[0], bold: true }, struck[1]] }]] }]);
+  const inline = '<ul style="text-decoration:line-through"><li>alt</ul><p style="text-decoration:underline">neu';
+  expect(readHtml(inline).blocks).toMatchObject([{ items: [[struck[0]]] }, { runs: [{ text: 'neu' }] }]);
   const row = '<table:table-row><table:table-cell table:style-name="S"><text:p>alt</text:p></table:table-cell>';
   const cell = '<row><c s="1" t="inlineStr"><is><t>alt</t></is></c></row>';
   const looks =
@@ -1286,7 +1300,7 @@ test('OpenDocument text: the rows of a table in a list item stay rows', () => {
   ]);
 });
 
-test('OpenDocument slides: hidden shapes stay hidden, hidden slides are converted', () => {
+test('OpenDocument slides: hidden shapes stay hidden, hidden slides are converted and named', () => {
   const hidden = '<style:drawing-page-properties presentation:visibility="hidden"/>';
   const style = `<style:style style:name="H">${hidden}</style:style>`;
   const frame = (text: string, rest = '') =>
@@ -1294,7 +1308,9 @@ test('OpenDocument slides: hidden shapes stay hidden, hidden slides are converte
   const off = 'xmlns:drawooo="http://openoffice.org/2010/draw" drawooo:display="none"';
   const pages = `<draw:page draw:style-name="H">${frame('intern')}</draw:page><draw:page>${frame('a')}${frame('b', off)}</draw:page>`;
   const slide = (text: string) => ({ items: [{ paragraphs: [{ runs: [{ text }] }] }] });
-  expect(readOdp(odf(style + pages)).slides).toMatchObject([slide('intern'), slide('a')]);
+  const gaps = new Gaps();
+  expect(readOdp(odf(style + pages), gaps).slides).toMatchObject([slide('intern'), slide('a')]);
+  expect(gaps.hiddenSlides).toEqual([1]);
 });
 
 test('Word: a column of nothing but numbers keeps them', () => {

@@ -132,9 +132,14 @@ function drawFrame(
   );
 }
 
-function repeatHeader(table: TableFrame, cells: readonly PlacedCell[], height: number): void {
+interface PlacedRow {
+  cells: readonly PlacedCell[];
+  height: number;
+}
+
+function repeatRow(table: TableFrame, { cells, height }: PlacedRow, filled: boolean): void {
   const { layout, size, step, gap } = table;
-  drawFrame(table, cells, height, true);
+  drawFrame(table, cells, height, filled);
   layout.artifact(() => {
     for (const { cell, x, width, lines } of cells) {
       for (const [index, tokens] of lines.entries()) {
@@ -202,9 +207,18 @@ function alignedHeader([header, first = []]: readonly FlowCell[][]): FlowCell[] 
   );
 }
 
-const hasHeaderRow = ([first]: readonly FlowCell[][]) => first.length > 0 && first.every(({ header }) => header);
+const isHeaderRow = (row: readonly FlowCell[]) => row.length > 0 && row.every(({ header }) => header);
+const hasHeaderRow = ([first]: readonly FlowCell[][]) => isHeaderRow(first);
 
-function measureRow(table: TableFrame, rows: readonly FlowCell[][], index: number) {
+const MOST_REPEATED_ROWS = 3;
+
+/** The names of columns may take several rows. Where all rows are marked as such, only the first one is meant. */
+function repeatedRows(rows: readonly FlowCell[][]): number {
+  const count = rows.findIndex((row) => !isHeaderRow(row));
+  return count > 0 && count <= MOST_REPEATED_ROWS ? count : 1;
+}
+
+function measureRow(table: TableFrame, rows: readonly FlowCell[][], index: number): PlacedRow {
   const isHeader = index === 0 && hasHeaderRow(rows);
   const cells = placeRow(table, isHeader ? alignedHeader(rows) : rows[index], isHeader);
   const most = cells.reduce((lines, cell) => Math.max(lines, cell.lines.length), 1);
@@ -263,6 +277,8 @@ export async function drawTable(
   layout.onNewPage = undefined;
   let current = place(0);
   let page = -1;
+  const headerRows = hasHeader ? repeatedRows(rows) : 0;
+  const repeated: PlacedRow[] = [];
   for (const index of rows.keys()) {
     await breathe();
     const next = index + 1 < rows.length ? place(index + 1) : undefined;
@@ -277,7 +293,12 @@ export async function drawTable(
     const below = new Set(goesOn.map(({ column }) => column));
     drawRow(table, cells, node, isHeader, { above: page === layout.pageIndex, below });
     page = layout.pageIndex;
-    if (isHeader && height < tall && pictures.size === 0) layout.onNewPage = () => repeatHeader(table, cells, height);
+    if (index < headerRows && height < tall && pictures.size === 0) {
+      repeated.push(current);
+      layout.onNewPage = () => {
+        for (const row of repeated) repeatRow(table, row, row === repeated[0]);
+      };
+    }
     if (next) current = next;
   }
   layout.onNewPage = undefined;

@@ -275,13 +275,18 @@ function masterOf(page: Element | undefined, opened: OfficePackage): Element | u
   return allBelow(opened.part('styles.xml'), 'style:master-page').find((one) => attribute(one, 'style:name') === name);
 }
 
-/** What the slide puts into the master's frames for footer and date. */
-function footersOf(page: Element, master: Element | undefined, context: Context): SlideItem[] {
+function pageProperties(page: Element): Element | undefined {
   const style = allBelow(page.ownerDocument.documentElement, 'style:style').find(
     (one) => attribute(one, 'style:name') === attribute(page, 'draw:style-name'),
   );
+  return below(style, 'style:drawing-page-properties');
+}
+
+/** What the slide puts into the master's frames for footer and date. */
+function footersOf(page: Element, master: Element | undefined, context: Context): SlideItem[] {
+  const properties = pageProperties(page);
   return (['footer', 'date-time'] as const).flatMap((kind): SlideItem[] => {
-    const shows = attribute(below(style, 'style:drawing-page-properties'), `presentation:display-${kind}`);
+    const shows = attribute(properties, `presentation:display-${kind}`);
     const name = attribute(page, `presentation:use-${kind}-name`);
     const declared = allBelow(page.ownerDocument.documentElement, `presentation:${kind}-decl`);
     const text = textOf(declared.find((one) => attribute(one, 'presentation:name') === name));
@@ -337,6 +342,8 @@ export function readOdp(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
     const items = [...readItems(page, context), ...footersOf(page, master, context)];
     opened.gaps.noteAside('Kommentar', allBelow(page, 'office:annotation').length);
     opened.gaps.noteAside('Foliennotiz', hasNotes(page) ? 1 : 0);
+    if (attribute(pageProperties(page), 'presentation:visibility') === 'hidden')
+      opened.gaps.hiddenSlides.push(index + 1);
     return { items, ...(backdrop.length > 0 && { backdrop, repeatsBackdrop }) };
   });
   return {

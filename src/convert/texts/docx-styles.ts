@@ -272,6 +272,8 @@ export function readDocxStyles(opened: OfficePackage): DocxStyles {
       for (let at = depth + 1; at < reached.length; at++) {
         if (depth < (numbering.levels[at]?.restartsBelow ?? at)) delete reached[at];
       }
+      // The second paragraph of an item, as some writers make it.
+      if (level.format === 'bullet' && /^\s+$/.test(level.text)) return undefined;
       if (level.format === 'bullet') return { ordered: false, number: 1, ...bulletOf(level.done) };
       const text = level.text.replace(/%(\d)/g, (_, digit) => {
         const at = Number(digit) - 1;
