@@ -16,6 +16,7 @@ import { withFormulasInLine } from '../layout/formulas/formulas-in-line.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { inStraightRows } from '../layout/paragraphs/straight-rows.ts';
 import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
+import { withAccountMinus } from '../layout/signs/account-minus.ts';
 import { iconBullets, withDrawnBullets } from '../layout/signs/drawn-bullets.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
 import { withDrawnGaps } from '../layout/signs/drawn-gaps.ts';
@@ -82,14 +83,15 @@ async function readPageText(
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
   const written = inFormulas(inStraightRows(withInitialsInLine(seen.items)), strokes);
-  const items = withDrawnEuros(withTickSigns(inLine({ ...seen, items: written }), ticks), strokes);
+  const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
+  const signed = withAccountMinus(inLine({ ...seen, items: written }), rulings);
+  const items = withDrawnEuros(withTickSigns(signed, ticks), strokes);
   const boxes = [...ticks.drawn, ...ticks.fields];
   for (const text of aroundUnknownSigns(withoutRecognised(seen.icons, seen.items), items, boxes))
     leftOut?.note('Unlesbares Zeichen', text);
   for (const text of leftOut ? struckWords(seen.items, strokes) : []) leftOut?.note('Durchstreichung', text);
   if (holdUnknownWords([...seen.icons, ...seen.items])) leftOut?.noteUnreadable(page.pageNumber);
   const isTick = (shape: Box) => boxes.some((tick) => doBoxesTouch(tick, shape));
-  const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
   return {
     items,
     icons: seen.icons,

@@ -1,0 +1,167 @@
+/**
+ * Spreadsheets can set the minus of an amount at the left edge of its cell, far from its digits: "-      100,00 €". Read
+ * as a text of its own, it would leave the amount positive.
+ */
+
+import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
+import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
+import { letterStops } from '../../../pdf/text/text-item-quad.ts';
+import { crossesVerticalRuling } from '../../../pdf/text/text-lines.ts';
+import { itemSize } from '../seen-page.ts';
+
+const MINUS = /^\s*[-\u2212]\s*$/;
+const AMOUNT = /^\s*\d[\d.]*(?:,\d+)?(?:\s*(?:€|EUR|%))?\s*$/;
+const CURRENCY = /^\s*(?:€|EUR|%)\s*$/;
+/** In text sizes. */
+const [NEAR, SAME_EDGE, NAME_BEFORE, HEADER_DISTANCE] = [0.36, 0.12, 0.33, 3.5];
+
+interface Placed<Item> {
+  item: Item;
+  left: number;
+  right: number;
+  baseline: number;
+  size: number;
+}
+
+/** An amount with its currency, by the items of its row. */
+interface Amount<Item> {
+  digits: Placed<Item>;
+  right: number;
+  /** What stands in the row before it, from left to right. */
+  before: Placed<Item>[];
+}
+
+function rowsOf<Item extends PageTextItem>(items: readonly Item[]): Placed<Item>[][] {
+  const placed = items
+    .filter(({ str, transform: [a, b] }) => /\S/.test(str) && a > 0 && Math.abs(b) < 0.01 * a)
+    .map((item): Placed<Item> => {
+      const [, , , , left, baseline] = item.transform;
+      return { item, left, right: left + item.width, baseline, size: itemSize(item) };
+    })
+    .sort((one, other) => other.baseline - one.baseline);
+  const rows: Placed<Item>[][] = [];
+  for (const one of placed) {
+    const row = rows.at(-1);
+    if (row && row[0].baseline - one.baseline < 0.25 * one.size) row.push(one);
+    else rows.push([one]);
+  }
+  return rows.map((row) => row.sort((one, other) => one.left - other.left));
+}
+
+const amountsOf = <Item extends PageTextItem>(row: readonly Placed<Item>[]): Amount<Item>[] =>
+  row.flatMap((digits, index) => {
+    if (!AMOUNT.test(digits.item.str)) return [];
+    const next = row[index + 1];
+    const hasUnit = next && CURRENCY.test(next.item.str) && next.left - digits.right < digits.size;
+    return { digits, right: hasUnit ? next.right : digits.right, before: row.slice(0, index) };
+  });
+
+/**
+ * Whether all between the minus and the right edge of its amount is one column. A dash that stands for nothing has a column
+ * of its own, with a name or with other values.
+ */
+function areOneColumn<Item extends PageTextItem>(
+  minus: Placed<Item>,
+  { digits, right }: Amount<Item>,
+  rows: readonly Placed<Item>[][],
+  amounts: readonly Amount<Item>[],
+): boolean {
+  const { left, size } = minus;
+  const isMinus = (one: Placed<Item> | undefined) =>
+    one !== undefined && MINUS.test(one.item.str) && Math.abs(one.left - left) < NEAR * size;
+  const isInside = (one: Placed<Item>) => one.right > left - NEAR * size && one.left < right;
+  const others = amounts.filter((one) => Math.abs(one.right - right) < SAME_EDGE * size);
+  const plain = others.filter(({ before }) => !isMinus(before.at(-1)));
+  if (plain.some(({ before, digits: own }) => before.some(isInside) || own.left < left - SAME_EDGE * size))
+    return false;
+  const top = Math.max(digits.baseline, ...others.map((one) => one.digits.baseline));
+  const above = rows.findLast(([one]) => one.baseline > top + 0.5 * size);
+  const header = above && above[0].baseline - top < HEADER_DISTANCE * size ? above : [];
+  const [name, ...further] = header.filter(isInside);
+  // A single text is the title.
+  if (!name) return plain.length > 0 && header.length < 2;
+  const isParted = further.some((one, index) => one.left - [name, ...further][index].right > NEAR * size);
+  const isNextCell = name.left > minus.right && name.left - minus.right < size;
+  if (isParted || isNextCell || name.left < left - NAME_BEFORE * size) return false;
+  const nameBefore = header.findLast((one) => one.right < left);
+  const isFilled = ({ before }: Amount<Item>) =>
+    before.some((one) => !MINUS.test(one.item.str) && one.left < left && one.right > nameBefore!.left);
+  if (nameBefore && !others.some(isFilled)) return false;
+  return plain.length > 0 || Math.abs(name.left - left) < NAME_BEFORE * size;
+}
+
+/** What is left of an item whose last sign is the minus of the next cell, which reading has taken along. */
+interface Cut<Item> {
+  start: Item;
+  minus: Item;
+}
+
+const CELL_AND_MINUS = /^(.*[\d€%])\s+[-\u2212]\s*$/;
+
+/** A minus behind its own amount stands nearer. */
+function cutAtMinus<Item extends PageTextItem>(item: Item): Cut<Item> | undefined {
+  const text = CELL_AND_MINUS.exec(item.str)?.[1];
+  if (!text) return undefined;
+  const stops = letterStops(item);
+  const sign = item.str.search(/[-\u2212]\s*$/);
+  const end = item.letterEnds?.[text.length - 1] ?? stops[text.length];
+  if ((stops[sign] - end) * item.width < NEAR * itemSize(item)) return undefined;
+  const part = (from: number, to: number, edge: number): Item => {
+    const share = edge - stops[from];
+    const [a, b, c, d, x, y] = item.transform;
+    return {
+      ...item,
+      str: item.str.slice(from, to),
+      transform: [a, b, c, d, x + stops[from] * item.width, y],
+      width: share * item.width,
+      letterStops: [...stops.slice(from, to), edge].map((stop) => (stop - stops[from]) / share),
+      letterEnds: undefined,
+    };
+  };
+  return { start: part(0, text.length, end), minus: part(sign, sign + 1, stops[sign + 1]) };
+}
+
+/** With the minus right before its digits. */
+function withSign<Item extends PageTextItem>(item: Item, minus: Item): Item {
+  const [a, b, c, d, x, y] = item.transform;
+  const width = item.width + minus.width;
+  const stops = letterStops(item).map((stop) => (minus.width + stop * item.width) / width);
+  return {
+    ...item,
+    str: `-${item.str}`,
+    transform: [a, b, c, d, x - minus.width, y],
+    width,
+    letterStops: [0, ...stops],
+    letterEnds: undefined,
+  };
+}
+
+/** Measured as the page is seen. */
+export function withAccountMinus<Item extends PageTextItem>(items: readonly Item[], barriers?: Barriers): Item[] {
+  if (!items.some(({ str }) => MINUS.test(str) || CELL_AND_MINUS.test(str))) return [...items];
+  const cuts = new Map(items.map((item) => [item, cutAtMinus(item)]));
+  const rows = rowsOf(
+    items.flatMap((item) => {
+      const cut = cuts.get(item);
+      return cut ? [cut.start, cut.minus] : [item];
+    }),
+  );
+  /** By the digits that they belong to. */
+  const signs = new Map<Item, Item>();
+  const amounts = rows.flatMap(amountsOf);
+  for (const amount of amounts) {
+    const { digits, before } = amount;
+    const minus = before.at(-1);
+    if (!minus || !MINUS.test(minus.item.str) || digits.left - minus.right < NEAR * digits.size) continue;
+    if (crossesVerticalRuling(barriers, minus.right, digits.left, digits.baseline, digits.size)) continue;
+    if (areOneColumn(minus, amount, rows, amounts)) signs.set(digits.item, minus.item);
+  }
+  const moved = new Set(signs.values());
+  return items.flatMap((item) => {
+    if (moved.has(item)) return [];
+    const cut = cuts.get(item);
+    const own = cut && moved.has(cut.minus) ? cut.start : item;
+    const minus = signs.get(cut?.start ?? item);
+    return [minus ? withSign(own, minus) : own];
+  });
+}
