@@ -9,6 +9,9 @@ export const PAGE_NUMBER = /^(?:Seite|Page|S\.)?[\s–-]*(?:\d+|[ivxlc]+)(?:\s*(
 
 type Kind = 'Kopf- oder Fußzeile' | 'Gedrehter Text' | 'Unlesbares Zeichen' | 'Durchstreichung';
 
+/** On one sheet, which may hold two pages. */
+const MOST_PAGE_NUMBERS = 2;
+
 /** More of them are counted. */
 const MOST_NOTES = 8;
 
@@ -30,6 +33,12 @@ export class LeftOut {
 
   noteLines(kind: Kind, lines: readonly TextLine[]): void {
     const isNumber = ({ line }: { line: TextLine }) => PAGE_NUMBER.test(line.text.trim());
+    const numbers = lines.filter((line) => PAGE_NUMBER.test(line.text.trim()));
+    // A page has one number; the days in the head of a calendar are many.
+    if (kind === 'Gedrehter Text' && numbers.length > MOST_PAGE_NUMBERS) {
+      const first = numbers.slice(0, MOST_PAGE_NUMBERS).map(({ text }) => text.trim());
+      this.note(kind, `${first.join(', ')} und ${numbers.length - first.length} weitere`);
+    }
     for (const row of inRows(lines.map((line) => placeLine(line)))) {
       this.note(kind, row.flatMap((placed) => (isNumber(placed) ? [] : placed.line.text.trim())).join(' · '));
     }
