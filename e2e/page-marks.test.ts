@@ -146,6 +146,10 @@ test('an image moves with quick key presses, is cropped, shown whole and replace
   await page.mouse.down();
   await page.mouse.move(whole.x + whole.width + 50, whole.y + whole.height + 50, { steps: 3 });
   await page.mouse.up();
+  // The page becomes smaller, and the area with it.
+  await page.setViewportSize({ width: 1100, height: 900 });
+  const shown = page.getByRole('button', { name: /^Ausschnitt aufziehen/ });
+  await expect.poll(async () => (await shown.boundingBox())!.width).toBeLessThan(whole.width - 10);
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: /zugeschnitten$/ }).waitFor();
   await page.getByText(/^Der abgeschnittene Teil bleibt/).waitFor();

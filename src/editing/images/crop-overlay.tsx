@@ -25,8 +25,18 @@ interface CropOverlayProps {
   onCancel: () => void;
 }
 
+const scaled = ({ left, top, width, height }: ScreenBox, across: number, down: number): ScreenBox => ({
+  left: left * across,
+  top: top * down,
+  width: width * across,
+  height: height * down,
+});
+
 export function CropOverlay({ viewId, box, initial, isCropped, onApply, onCancel }: CropOverlayProps) {
-  const [area, setArea] = useState(initial);
+  // As shares of the image, whose size changes when the person zooms or turns the phone.
+  const [shares, setShares] = useState(() => scaled(initial, 1 / box.width, 1 / box.height));
+  const area = scaled(shares, box.width, box.height);
+  const setArea = (next: ScreenBox) => setShares(scaled(next, 1 / box.width, 1 / box.height));
   const [before, setBefore] = useState<ScreenBox | null>(null);
   const start = useRef<[x: number, y: number] | null>(null);
   const ref = useRef<HTMLButtonElement>(null);
@@ -52,7 +62,7 @@ export function CropOverlay({ viewId, box, initial, isCropped, onApply, onCancel
     setBefore(null);
   };
   useSecondFinger(before !== null, () => {
-    setArea(before!);
+    setShares(before!);
     end();
   });
 
@@ -69,7 +79,7 @@ export function CropOverlay({ viewId, box, initial, isCropped, onApply, onCancel
           if (event.button !== 0 || !event.isPrimary) return;
           event.currentTarget.setPointerCapture(event.pointerId);
           start.current = pointIn(event);
-          setBefore(area);
+          setBefore(shares);
         }}
         onPointerMove={drag}
         onPointerUp={end}
