@@ -2,13 +2,17 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { loadPageSlots, type ShownDocument } from '../../forms/slots/page-slots.ts';
+import { findImagePlacements, imageXObjectSizes } from '../../pdf/content/image-placements.ts';
 import { type Glyph, pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { loadPageRuns } from '../../pdf/content/page-runs.ts';
 import { readPageScene } from '../../pdf/content/page-scene.ts';
+import { findPlacedForms, formCorners } from '../../pdf/content/placed-forms.ts';
 import { allStampSpans } from '../../pdf/content/stamp-markers.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { plainFontName } from '../../pdf/fonts/subset-tag.ts';
-import { boundingBox } from '../../pdf/geometry/rect.ts';
+import { type Box, boundingBox } from '../../pdf/geometry/rect.ts';
+import { pageResources } from '../../pdf/resources/stream-content.ts';
 import { joinBrokenLines } from '../../pdf/text/broken-lines.ts';
 import { withItemStarts } from '../../pdf/text/item-starts.ts';
 import { type PageTextItem, pageTextContent } from '../../pdf/text/page-text-items.ts';
@@ -40,8 +44,16 @@ export function loadPageTextLines(document: ShownDocument, page: number): Promis
   return known;
 }
 
+/** Where the page draws objects: bullets of slides and pictures in front of lines are some. */
+async function objectBoxes({ bytes, password }: ShownDocument, pageIndex: number): Promise<Box[]> {
+  const { ops } = await loadPageRuns(bytes, pageIndex, password);
+  const page = (await pdfDocumentCache(bytes, password)).getPage(pageIndex);
+  const pictures = findImagePlacements(ops, imageXObjectSizes(page)).map(({ corners }) => corners);
+  return [...pictures, ...findPlacedForms(pageResources(page), ops).map(formCorners)].map(boundingBox);
+}
+
 async function readPageTextLines(document: ShownDocument, page: number): Promise<PageTextLines> {
-  const [content, barriers, ownTexts, pageRuns] = await Promise.all([
+  const [content, barriers, ownTexts, pageRuns, objects] = await Promise.all([
     document.proxy.getPage(page).then(pageTextContent),
     loadPageSlots(document, page).then(
       ({ rules }) => rules,
@@ -49,6 +61,7 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
     ),
     loadOwnTexts(document, page).catch(() => []),
     loadPageRuns(document.bytes, page - 1, document.password).catch(() => undefined),
+    objectBoxes(document, page - 1).catch(() => []),
   ]);
   const stamped = pageRuns ? allStampSpans(pageRuns.ops).flatMap((span) => runsInSpan(pageRuns, span)) : [];
   const ownRuns = ownTexts.flatMap(({ runs }) => runs);
@@ -74,7 +87,8 @@ async function readPageTextLines(document: ShownDocument, page: number): Promise
   const drawn = scene.shapes
     .filter(({ filled, isBlank }) => filled && !isBlank)
     .map(({ points }) => boundingBox(points));
-  const named = withTypefaces(withItemStarts(splitAtMarkers(cells, readGlyphs), drawn), items, pageRuns?.runs ?? []);
+  const starts = withItemStarts(splitAtMarkers(cells, readGlyphs), [...drawn, ...objects]);
+  const named = withTypefaces(starts, items, pageRuns?.runs ?? []);
   return {
     lines: [...named, ...groupTextLines(stamps)],
     items,

@@ -1,7 +1,8 @@
 /** The form objects that content draws: pages printed onto a sheet, letterheads, drawings. */
 
 import { type PDFDict, type PDFObject, PDFRawStream } from '@cantoo/pdf-lib';
-import { IDENTITY_MATRIX, type Matrix, multiplyMatrix } from '../geometry/matrix.ts';
+import { IDENTITY_MATRIX, type Matrix, multiplyMatrix, type Point, transformPoint } from '../geometry/matrix.ts';
+import { cornersOf } from '../geometry/rect.ts';
 import { dictAt, entryAt, hasName, numberArray, pdfName } from '../objects/dict-entries.ts';
 import type { ContentOp } from './content-ops.ts';
 import { operandsMatrix } from './operands.ts';
@@ -20,6 +21,10 @@ export interface PlacedForm {
 /** Of a form or a pattern. */
 export const matrixOf = (dict: PDFDict) =>
   (numberArray(entryAt(dict, 'Matrix'), 6) as Matrix | undefined) ?? IDENTITY_MATRIX;
+
+/** Of the area on the page that a form may paint. */
+export const formCorners = ({ form, matrix }: PlacedForm): Point[] =>
+  cornersOf(numberArray(entryAt(form.dict, 'BBox'), 4) ?? [0, 0, 0, 0]).map((corner) => transformPoint(matrix, corner));
 
 /** `start` is what the content itself is drawn through. */
 export function findPlacedForms(

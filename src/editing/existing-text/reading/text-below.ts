@@ -9,12 +9,12 @@ import { groupBy } from '../../../formats/group-by.ts';
 import { findImagePlacements, imageXObjectSizes } from '../../../pdf/content/image-placements.ts';
 import { isBlankGlyph } from '../../../pdf/content/page-glyphs.ts';
 import type { Shape } from '../../../pdf/content/page-scene.ts';
-import { findPlacedForms, matrixOf } from '../../../pdf/content/placed-forms.ts';
+import { findPlacedForms, formCorners, matrixOf } from '../../../pdf/content/placed-forms.ts';
 import { isStampMark } from '../../../pdf/content/stamp-markers.ts';
 import type { TextRun } from '../../../pdf/content/text-runs.ts';
-import { invertMatrix, type Matrix, multiplyMatrix, type Point, transformPoint } from '../../../pdf/geometry/matrix.ts';
+import { invertMatrix, type Matrix, multiplyMatrix, type Point } from '../../../pdf/geometry/matrix.ts';
 import { type Box, boundingBox, cornersOf } from '../../../pdf/geometry/rect.ts';
-import { dictAt, entryAt, numberArray } from '../../../pdf/objects/dict-entries.ts';
+import { dictAt, entryAt } from '../../../pdf/objects/dict-entries.ts';
 import { pageResources } from '../../../pdf/resources/stream-content.ts';
 import { annotationsOfKind } from './followers.ts';
 import { splitRow } from './grown-row.ts';
@@ -125,13 +125,12 @@ function drawnPieces(page: TextPage, { followers }: OldParagraph): Piece[] {
       kind: 'picture' as const,
       isFixed: isPageMark(page, op),
     })),
-    ...forms.map(({ op, form, matrix }) => {
-      const corners = cornersOf(numberArray(entryAt(form.dict, 'BBox'), 4) ?? [0, 0, 0, 0]);
-      const seen = corners.map((corner) => transformPoint(matrix, corner));
+    ...forms.map((placed) => {
+      const { op, form, matrix } = placed;
       const picture = ops.indexOf(op);
       const ctm = multiplyMatrix(invertMatrix(matrixOf(form.dict)), matrix);
       return {
-        ...boxInFrame(page, seen),
+        ...boxInFrame(page, formCorners(placed)),
         drawn: { picture, ctm },
         kind: 'form' as const,
         isFixed: isPageMark(page, picture),
