@@ -32,6 +32,7 @@ export const annotations: Contributions = {
   },
   converters: {
     textBoxes: async () => (await import('./comments/tools/complete-text-boxes.ts')).completeTextBoxes,
+    deletedDrawings: async () => (await import('./comments/tools/delete-answers.ts')).deleteAnswers,
     deletedComments: async () => (await import('./builders/settled-comments.ts')).keepRecalled,
   },
 };

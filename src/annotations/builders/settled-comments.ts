@@ -43,11 +43,12 @@ function isSignedForm(doc: PDFDocument): boolean {
 
 /**
  * Notes the comments that these pages have now. Of those, one that is missing later was dealt with. Not in a signed
- * document: some programs take any new entry beside the comments for tampering. See `recallComments`.
+ * document: some programs take any new entry beside the comments for tampering. See `recallComments`. `from` is what the
+ * document was, where it has lost some already.
  */
-export function noteComments(doc: PDFDocument, pageIndices = doc.getPageIndices()): void {
+export function noteComments(doc: PDFDocument, pageIndices = doc.getPageIndices(), from = doc): void {
   if (isSignedForm(doc)) return;
-  writeMarks(doc, [...readMarks(doc), ...pageIndices.flatMap((pageIndex) => marksOn(doc, pageIndex))]);
+  writeMarks(doc, [...readMarks(doc), ...pageIndices.flatMap((pageIndex) => marksOn(from, pageIndex))]);
 }
 
 function writeMarks(doc: PDFDocument, marks: readonly string[]): void {

@@ -10,7 +10,7 @@ import { findLastSection } from '../../pdf/last-section.ts';
 import { savedByEngine } from '../../pdf/saved-by-engine.ts';
 import { keyInOther, xfaInputs } from '../../pdf/xfa/xfa-inputs.ts';
 import { notify } from '../../ui/notify.ts';
-import type { TypedField, TypedTextBox } from '../files/converters.ts';
+import type { DeletedDrawing, TypedField, TypedTextBox } from '../files/converters.ts';
 import { currentAuthor } from '../settings/settings.ts';
 import { contributed } from '../tools/contributed.ts';
 import { documentStore, getDocument, type OpenDocument, type UndoEntry } from './document-store.ts';
@@ -324,6 +324,10 @@ function typedTextBoxes(input: InputState): TypedTextBox[] {
     .map((drawing) => ({ ...drawing, isWrapped: isWrapped(drawing) }));
 }
 
+function deletedDrawings(input: InputState): DeletedDrawing[] {
+  return [...drawnInput(input).values()].map((text) => JSON.parse(text)).filter(({ deleted }) => deleted);
+}
+
 /** In text sizes, as the engine sets its lines. */
 const LINE_STEP = 1.35;
 
@@ -382,6 +386,9 @@ async function writeInput({ bytes, proxy, password }: WithInput): Promise<Uint8A
   const textBoxes = typedTextBoxes(input);
   const complete = textBoxes.length > 0 && (await contributed.converters.textBoxes?.());
   if (complete) written = await complete(written, textBoxes, { bytes, proxy, password });
+  const deleted = deletedDrawings(input);
+  const deleteAnswers = deleted.length > 0 && (await contributed.converters.deletedDrawings?.());
+  if (deleteAnswers) written = await deleteAnswers(written, deleted, { bytes, password });
   const { metadata } = await proxy.getMetadata();
   const isMarked = !proxy.isPureXfa && /pdf(a|ua)id:part/.test(metadata?.getRaw() ?? '');
   const keep = isMarked && (await contributed.converters.appendedStandards?.());

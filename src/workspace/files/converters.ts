@@ -83,6 +83,14 @@ export interface Converters {
       before: { bytes: Uint8Array; proxy: PDFDocumentProxy; password?: string },
     ) => Promise<Uint8Array>
   >;
+  /** Takes out what answered the comments that the engine has just deleted. */
+  deletedDrawings: () => Promise<
+    (
+      bytes: Uint8Array,
+      deleted: readonly DeletedDrawing[],
+      before: { bytes: Uint8Array; password?: string },
+    ) => Promise<Uint8Array>
+  >;
   /** Notes in `doc` which comments the earlier versions of its signed file had: written anew, it has none of them. */
   deletedComments: () => Promise<(doc: PDFDocument, before: Uint8Array, password?: string) => Promise<void>>;
   /** Saves a document that says it follows a standard, and lets it say so only while that is true. */
@@ -100,6 +108,12 @@ export interface TypedField {
   value?: unknown;
   /** What the field shows where that isn't its value, such as "1.000" for 1000. */
   shown?: string;
+}
+
+export interface DeletedDrawing {
+  pageIndex: number;
+  /** Of the annotation that it was. */
+  id: string;
 }
 
 export interface TypedTextBox {
