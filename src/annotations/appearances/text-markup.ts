@@ -9,14 +9,16 @@ import { BLACK, path, pen, penOf, ROUND_CAPS, setAppearance, YELLOW } from './dr
 
 type Corners = [upperLeft: Point, upperRight: Point, lowerLeft: Point, lowerRight: Point];
 
-/** Most programs give the corners line by line; a few go round against the clock from the lower left. */
+/** Most programs give the corners line by line; a few go round, from the lower left or with the clock from the upper left. */
 export function cornersOf(annot: PDFDict): Corners[] {
   const quads = groupsOf(numbersOf(annot, 'QuadPoints'), 8);
   const [x1, y1, x2, y2] = rectOf(annot);
   return (quads.length > 0 ? quads : [[x1, y2, x2, y2, x1, y1, x2, y1]]).map((quad) => {
     const [a, b, c, d] = pointsOf(quad);
     const goesRound = (b[0] - a[0]) * (d[0] - c[0]) + (b[1] - a[1]) * (d[1] - c[1]) < 0;
-    return goesRound ? [d, c, a, b] : [a, b, c, d];
+    if (!goesRound) return [a, b, c, d];
+    const isClockwise = (b[0] - a[0]) * (c[1] - b[1]) < (b[1] - a[1]) * (c[0] - b[0]);
+    return isClockwise ? [a, b, d, c] : [d, c, a, b];
   });
 }
 
