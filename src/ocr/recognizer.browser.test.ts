@@ -290,7 +290,7 @@ test('a sheet that lies on its head or on its side is read, and its words run al
 });
 
 test('a cancel in the middle keeps the finished pages and ends the workers', async () => {
-  const terminate = vi.spyOn(Worker.prototype, 'terminate');
+  const [post, terminate] = [vi.spyOn(Worker.prototype, 'postMessage'), vi.spyOn(Worker.prototype, 'terminate')];
   const cancel = new AbortController();
   const finished: number[] = [];
   const pages = Array.from({ length: 12 }, () => ({ lines }));
@@ -302,7 +302,13 @@ test('a cancel in the middle keeps the finished pages and ends the workers', asy
   await expect(run).rejects.toMatchObject({ name: 'AbortError' });
   expect(finished.length).toBeGreaterThan(0);
   expect(finished.length).toBeLessThan(pages.length);
-  expect(terminate).toHaveBeenCalledTimes(Math.min(4, Math.ceil(navigator.hardwareConcurrency / 2)));
+  const askedFor = (key: string) => new Set(post.mock.contexts.filter((_, index) => key in post.mock.calls[index][0]));
+  const [engines, readers] = [askedFor('workerId'), askedFor('sheet')];
+  expect(engines.size).toBe(Math.min(4, Math.ceil(navigator.hardwareConcurrency / 2)));
+  // One for each sheet, so that its pixels don't hold the window.
+  expect(readers.size).toBeGreaterThan(finished.length);
+  const isEnded = (worker: unknown) => terminate.mock.contexts.includes(worker as Worker);
+  await expect.poll(() => [...engines, ...readers].every(isEnded)).toBe(true);
 });
 
 test.each([
