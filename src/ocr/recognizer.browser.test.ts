@@ -304,11 +304,13 @@ test('a cancel in the middle keeps the finished pages and ends the workers', asy
   expect(finished.length).toBeLessThan(pages.length);
   const askedFor = (key: string) => new Set(post.mock.contexts.filter((_, index) => key in post.mock.calls[index][0]));
   const [engines, readers] = [askedFor('workerId'), askedFor('sheet')];
-  expect(engines.size).toBe(Math.min(4, Math.ceil(navigator.hardwareConcurrency / 2)));
   // One for each sheet, so that its pixels don't hold the window.
   expect(readers.size).toBeGreaterThan(finished.length);
   const isEnded = (worker: unknown) => terminate.mock.contexts.includes(worker as Worker);
   await expect.poll(() => [...engines, ...readers].every(isEnded)).toBe(true);
+  // Also those that were still waiting for their first sheet.
+  const count = Math.min(4, Math.ceil(navigator.hardwareConcurrency / 2));
+  expect(new Set(terminate.mock.contexts).size - readers.size).toBeGreaterThanOrEqual(count);
 });
 
 test.each([
