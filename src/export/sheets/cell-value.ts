@@ -141,7 +141,11 @@ function parsePlainValue(cell: string): CellValue {
   const joined = TAX_NUMBER.test(written)
     ? written
     : written.replace(PARTED_BY_BLANKS, (_, before: string, whole: string) => before + whole.replaceAll(' ', ''));
-  const text = joined.replace(LONG_MINUS, '-').replace(SIGNED_AFTER, '$2$1').replace(NO_CENTS, ',00');
+  const text = joined
+    .replace(LONG_MINUS, '-')
+    .replace(MINUS_AND_EURO, '$2 $1')
+    .replace(SIGNED_AFTER, '$2$1')
+    .replace(NO_CENTS, ',00');
   const euro = /€|EUR/.test(text) ? germanNumber(EURO.exec(text)?.[2] ?? '') : undefined;
   if (euro) return { ...euro, format: 'euro' };
 
@@ -199,6 +203,12 @@ const HAS_EURO = /€|EUR/;
 
 /** With cents it can only be an amount. */
 const EURO_BEFORE = /^EUR ?((?:[-+\u2212\u2013] ?)?\d[\d.,]*[.,]\d\d)$/;
+
+/** As in "€ (12,50)". */
+const EURO_AND_BRACKETS = /^€ ?\(([\d.,]+)\)$/;
+
+/** As in "-€ 12,50". */
+const MINUS_AND_EURO = /^([-\u2212\u2013]) ?(€|EUR) ?(?=\d)/;
 
 /** As in "(1)", "(2)" and "(3)" below the names of columns, which number these. */
 function numbersColumns(row: readonly string[]): boolean {
@@ -283,7 +293,9 @@ export function parseTable(
   const values = rows.map((row) => row.map((text, column) => parsers[column](text)));
   const isPlain = (value: CellValue | undefined) => typeof value === 'object' && 'n' in value;
   const inBrackets = (value: CellValue | undefined) =>
-    typeof value === 'string' ? IN_BRACKETS.exec(plainBlanks(value))?.[1] : undefined;
+    typeof value === 'string'
+      ? IN_BRACKETS.exec(plainBlanks(value).replace(EURO_AND_BRACKETS, '($1 €)'))?.[1]
+      : undefined;
   const isOfMoney = rows.some((row) =>
     row.some((text, column) => column > 0 && MONEY_IN_BRACKETS.test(plainBlanks(text)) && hasNameBefore(row, column)),
   );
@@ -323,7 +335,7 @@ export function parseTable(
       if (whole && typeof value === 'string') return parsers[column](`-${whole}`);
       const plus = hasMinus[column] && PLUS_AND_BLANKS.exec(plainBlanks(text))?.[1];
       if (plus) return parsers[column](plus);
-      const euro = EURO_BEFORE.exec(text)?.[1];
+      const euro = EURO_BEFORE.exec(plainBlanks(text).replace(MINUS_AND_EURO, '$2 $1'))?.[1];
       if (euro && typeof value === 'string') return parsers[column](`${euro} €`);
       const inner = !isNumbering && isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);
       return inner ? parsers[column](`-${inner}`) : value;

@@ -31,6 +31,7 @@ const number = (n: number, format: NumberCellFormat, decimals?: number) =>
 test.each<[string, CellValue]>([
   ['1.234,56 €', number(1234.56, 'euro', 2)],
   ['€ -5', number(-5, 'euro', 0)],
+  ['-€ 12,50', number(-12.5, 'euro', 2)],
   ['7 EUR', number(7, 'euro', 0)],
   ['EUR 5', 'EUR 5'],
   ['12,5 %', number(0.125, 'percent', 1)],

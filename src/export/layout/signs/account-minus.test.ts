@@ -30,6 +30,24 @@ test.each<[string, Record<number, string>[], string[]]>([
     ['4711', '-850,00 €', '4712', '12,50 €'],
   ],
   [
+    'with the currency, also where that is read with the cell before',
+    [
+      { 50: '4711  -€', 180: '850,00' },
+      { 50: '4712  €', 185: '12,50' },
+      { 50: 'Zins', 80: '-€', 185: '30,00' },
+    ],
+    ['4711', '-€ 850,00', '4712  €', '12,50', '-€ 30,00'],
+  ],
+  [
+    'a number of an account close to the next cell',
+    [
+      { 50: 'Konto', 75: 'Saldo' },
+      { 50: '4711 -', 160: '850,00' },
+      { 54: '4712', 165: '12,50' },
+    ],
+    ['4711', '-850,00', '4712', '12,50'],
+  ],
+  [
     'a column without a value',
     [{ 50: 'Artikel', 145: 'Rabatt', 205: 'Preis' }, ...COSTS],
     ['-', '850,00 €', '12,50 €'],

@@ -1,6 +1,6 @@
 /**
- * Spreadsheets can set the minus of an amount at the left edge of its cell, far from its digits: "-      100,00 €". Read
- * as a text of its own, it would leave the amount positive.
+ * Spreadsheets can set the minus of an amount at the left edge of its cell, far from its digits: "-      100,00 €", or with
+ * the currency "-€      100,00". Read as a text of its own, it would leave the amount positive.
  */
 
 import type { PageTextItem } from '../../../pdf/text/page-text-items.ts';
@@ -9,11 +9,13 @@ import { letterStops } from '../../../pdf/text/text-item-quad.ts';
 import { crossesVerticalRuling } from '../../../pdf/text/text-lines.ts';
 import { itemSize } from '../seen-page.ts';
 
-const MINUS = /^\s*[-\u2212]\s*$/;
-const AMOUNT = /^\s*\d[\d.]*(?:,\d+)?(?:\s*(?:€|EUR|%))?\s*$/;
-const CURRENCY = /^\s*(?:€|EUR|%)\s*$/;
+const MINUS = /^\s*[-\u2212](?:€|EUR|CHF|[$£])?\s*$/;
+const AMOUNT = /^\s*\d[\d.'’]*(?:[.,]\d+)?(?:\s*(?:€|EUR|%))?\s*$/;
+const UNIT = /^\s*(?:€|EUR|%)\s*$/;
+/** Where negative amounts have theirs behind the minus. */
+const CURRENCY = /^\s*(?:€|EUR|CHF|[$£])\s*$/;
 /** In text sizes. */
-const [NEAR, SAME_EDGE, NAME_BEFORE, HEADER_DISTANCE] = [0.36, 0.12, 0.33, 3.5];
+const [NEAR, NEXT_CELL, SAME_EDGE, NAME_BEFORE, HEADER_DISTANCE] = [0.36, 0.15, 0.12, 0.33, 3.5];
 
 interface Placed<Item> {
   item: Item;
@@ -52,7 +54,7 @@ const amountsOf = <Item extends PageTextItem>(row: readonly Placed<Item>[]): Amo
   row.flatMap((digits, index) => {
     if (!AMOUNT.test(digits.item.str)) return [];
     const next = row[index + 1];
-    const hasUnit = next && CURRENCY.test(next.item.str) && next.left - digits.right < digits.size;
+    const hasUnit = next && UNIT.test(next.item.str) && next.left - digits.right < digits.size;
     return { digits, right: hasUnit ? next.right : digits.right, before: row.slice(0, index) };
   });
 
@@ -69,11 +71,11 @@ function areOneColumn<Item extends PageTextItem>(
   const { left, size } = minus;
   const isMinus = (one: Placed<Item> | undefined) =>
     one !== undefined && MINUS.test(one.item.str) && Math.abs(one.left - left) < NEAR * size;
-  const isInside = (one: Placed<Item>) => one.right > left - NEAR * size && one.left < right;
+  const isInside = (one: Placed<Item>) => one.right > left && one.left < right;
+  const isValue = (one: Placed<Item>) => isInside(one) && !CURRENCY.test(one.item.str);
   const others = amounts.filter((one) => Math.abs(one.right - right) < SAME_EDGE * size);
   const plain = others.filter(({ before }) => !isMinus(before.at(-1)));
-  if (plain.some(({ before, digits: own }) => before.some(isInside) || own.left < left - SAME_EDGE * size))
-    return false;
+  if (plain.some(({ before, digits: own }) => before.some(isValue) || own.left < left - SAME_EDGE * size)) return false;
   const top = Math.max(digits.baseline, ...others.map((one) => one.digits.baseline));
   const above = rows.findLast(([one]) => one.baseline > top + 0.5 * size);
   const header = above && above[0].baseline - top < HEADER_DISTANCE * size ? above : [];
@@ -96,16 +98,18 @@ interface Cut<Item> {
   minus: Item;
 }
 
-const CELL_AND_MINUS = /^(.*[\d€%])\s+[-\u2212]\s*$/;
+const CELL_AND_MINUS = /^(.*[\d€%])(\s+)([-\u2212]|[-\u2212]?(?:€|EUR|CHF|[$£]))\s*$/;
+const HAS_CENTS = /[.,]\d\d(?:\s*(?:€|EUR|%))?$/;
 
-/** A minus behind its own amount stands nearer. */
+/** A minus behind its own amount stands nearer; whole numbers, such as those of accounts, have none behind them. */
 function cutAtMinus<Item extends PageTextItem>(item: Item): Cut<Item> | undefined {
-  const text = CELL_AND_MINUS.exec(item.str)?.[1];
+  const [, text, blanks, mark] = CELL_AND_MINUS.exec(item.str) ?? [];
   if (!text) return undefined;
   const stops = letterStops(item);
-  const sign = item.str.search(/[-\u2212]\s*$/);
+  const sign = text.length + blanks.length;
   const end = item.letterEnds?.[text.length - 1] ?? stops[text.length];
-  if ((stops[sign] - end) * item.width < NEAR * itemSize(item)) return undefined;
+  const least = HAS_CENTS.test(text) ? NEAR : NEXT_CELL;
+  if ((stops[sign] - end) * item.width < least * itemSize(item)) return undefined;
   const part = (from: number, to: number, edge: number): Item => {
     const share = edge - stops[from];
     const [a, b, c, d, x, y] = item.transform;
@@ -118,21 +122,27 @@ function cutAtMinus<Item extends PageTextItem>(item: Item): Cut<Item> | undefine
       letterEnds: undefined,
     };
   };
-  return { start: part(0, text.length, end), minus: part(sign, sign + 1, stops[sign + 1]) };
+  return { start: part(0, text.length, end), minus: part(sign, sign + mark.length, stops[sign + mark.length]) };
 }
+
+const BLANK = 0.25;
 
 /** With the minus right before its digits. */
 function withSign<Item extends PageTextItem>(item: Item, minus: Item): Item {
   const [a, b, c, d, x, y] = item.transform;
-  const width = item.width + minus.width;
-  const stops = letterStops(item).map((stop) => (minus.width + stop * item.width) / width);
+  const sign = minus.str.trim().replace('\u2212', '-');
+  const blank = sign.length > 1 ? ' ' : '';
+  const before = minus.width + blank.length * BLANK * itemSize(item);
+  const width = item.width + before;
+  const signStops = Array.from(sign + blank, (_, at) => (at / sign.length) * (minus.width / width));
+  const moved = (stop: number) => (before + stop * item.width) / width;
   return {
     ...item,
-    str: `-${item.str}`,
-    transform: [a, b, c, d, x - minus.width, y],
+    str: sign + blank + item.str,
+    transform: [a, b, c, d, x - before, y],
     width,
-    letterStops: [0, ...stops],
-    letterEnds: undefined,
+    letterStops: [...signStops, ...letterStops(item).map(moved)],
+    letterEnds: item.letterEnds && [...signStops.slice(1), moved(0), ...item.letterEnds.map(moved)],
   };
 }
 
@@ -146,13 +156,15 @@ export function withAccountMinus<Item extends PageTextItem>(items: readonly Item
       return cut ? [cut.start, cut.minus] : [item];
     }),
   );
+  const ofOtherCell = new Set([...cuts.values()].map((cut) => cut?.minus));
   /** By the digits that they belong to. */
   const signs = new Map<Item, Item>();
   const amounts = rows.flatMap(amountsOf);
   for (const amount of amounts) {
     const { digits, before } = amount;
     const minus = before.at(-1);
-    if (!minus || !MINUS.test(minus.item.str) || digits.left - minus.right < NEAR * digits.size) continue;
+    if (!minus || !MINUS.test(minus.item.str)) continue;
+    if (digits.left - minus.right < NEAR * digits.size && !ofOtherCell.has(minus.item)) continue;
     if (crossesVerticalRuling(barriers, minus.right, digits.left, digits.baseline, digits.size)) continue;
     if (areOneColumn(minus, amount, rows, amounts)) signs.set(digits.item, minus.item);
   }

@@ -12,8 +12,8 @@ export const THOUSANDS = /^\d{3}(?:[.,]\d+)?%?$/;
 /** Also the debit and credit marks of bank statements. */
 export const UNIT = /^(?:[€$£%‰]|EUR|USD|CHF|Stk\.?|Std\.?|Min\.|k?g|mg|m?l|[ckm]?m|m[²³]|[kM]Wh|h|[SH])$/;
 
-/** As in "< 0,5" and "+ 50,00". */
-const SIGN = /^[<>≤≥±+]$/;
+/** As in "< 0,5", "+ 50,00" and "-€ 12,50". */
+const SIGN = /^(?:[<>≤≥±+]|[-−–](?:€|EUR|CHF|[$£]))$/;
 
 export const isValue = (text: string) => VALUE.test(text) || MARKED_VALUE.test(text);
 
