@@ -11,6 +11,7 @@ import { minifySync } from 'vite';
 import { withAllAttachments } from './engine-attachments.mjs';
 import { closeSpacedWords, withoutHiddenBlanks, withSpacedWords } from './engine-blanks.mjs';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
+import { withFramedTexts } from './engine-callouts.mjs';
 import { withNamedComments } from './engine-comments.mjs';
 import {
   withBuiltInCodes,
@@ -39,7 +40,7 @@ import { placeLateLetters, withLateLetters, withUnnamedParts } from './engine-pl
 import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
-import { withClosedPolygons, withLineEnds, withNamedStamps, withShapeLines } from './engine-stamps.mjs';
+import { withClosedPolygons, withClouds, withLineEnds, withNamedStamps, withShapeLines } from './engine-stamps.mjs';
 import { withDamageNoted, withOpenEndedStreams, withWholeInlinePictures } from './engine-streams.mjs';
 import { withFirstLines } from './engine-text-boxes.mjs';
 import { withTileSteps } from './engine-tilings.mjs';
@@ -96,6 +97,8 @@ function copyRenderingData() {
     withShapeLines,
     withClosedPolygons,
     withLineEnds,
+    withClouds,
+    withFramedTexts,
     withNamedComments,
     withFirstLines,
     withDamageNoted,
@@ -131,9 +134,8 @@ function copyRenderingData() {
   const drawn = withPicturesInTurn(
     withReadyPictures(withFittingProfiles(withUndrawnButtons(withUndrawnEntries(shaped)))),
   );
-  const streams = withWholeInlinePictures(
-    withOpenEndedStreams(withDamageNoted(withFirstLines(withNamedComments(withLineEnds(withClosedPolygons(drawn)))))),
-  );
+  const commented = withNamedComments(withFramedTexts(withClouds(withLineEnds(withClosedPolygons(drawn)))));
+  const streams = withWholeInlinePictures(withOpenEndedStreams(withDamageNoted(withFirstLines(commented))));
   const opened = withHiddenObjects(withAllAttachments(withKeysInBytes(streams)));
   const { worker: script, words } = withoutBrotliWords(
     withAppendedOnly(

@@ -95,3 +95,44 @@ export function withLineEnds(worker) {
   const ends = `${buffer}.push(...lineEnds(${line}, this.lineEndings, ${width}, ${fill}));`;
   return worker.slice(0, -body.length) + body.replace(drawn, () => drawn + ends) + LINE_ENDS;
 }
+
+/** Draws them as `annotations/appearances/clouds.ts` does. Call it after the polygons are closed. */
+export function withClouds(worker) {
+  const [before, square, polygon] = worker.split(/(?=class (?:Square|Polyline)Annotation)/);
+  const prepared = (body) => {
+    const [start, dict] = find(body, pattern('const{dict:ID,xref:ID}=ID;'));
+    return body.replace(start, () => `${start}const cloud=cloudPath(${dict},this.borderStyle.width);`);
+  };
+  const [rectangle] = find(square, /[\w$]+\.push\(`(?:\$\{[\w$]+\} ){4}re`\)/);
+  const [sides, list] = find(polygon, /for\([^()]+\)([\w$]+)\.push\(`/);
+  const clouds = `
+function cloudPath(dict, width) {
+  const effect = dict.get('BE');
+  if (effect?.get?.('S')?.name !== 'C') return;
+  const arc = 9 * Math.min(Math.max(effect.get('I') ?? 1, 0.5), 4);
+  const margin = (side) => Math.max(dict.getArray('RD')?.[side] || 0, (width + arc) / 2);
+  const [left, bottom, right, top] = Util.normalizeRect(dict.getArray('Rect'));
+  const [x1, y1, x2, y2] = [left + margin(0), bottom + margin(1), right - margin(2), top - margin(3)];
+  const corners = dict.getArray('Vertices') || [x1, y1, x2, y1, x2, y2, x1, y2];
+  const sides = [];
+  for (let at = 0; at < corners.length; at += 2)
+    sides.push([0, 1, 2, 3].map((part) => corners[(at + part) % corners.length]));
+  const out = sides.reduce((sum, [x1, y1, x2, y2]) => sum + x1 * y2 - x2 * y1, 0) > 0 ? 0.66 : -0.66;
+  const path = [corners[0], corners[1], 'm'];
+  for (const [x1, y1, x2, y2] of sides) {
+    const count = Math.min(5000, Math.round(Math.hypot(x2 - x1, y2 - y1) / arc) || 1);
+    const [dx, dy] = [(x2 - x1) / count, (y2 - y1) / count];
+    for (let at = 0; at < count; at++) {
+      const [x, y] = [x1 + at * dx, y1 + at * dy];
+      path.push(x + dy * out, y - dx * out, x + dx + dy * out, y + dy - dx * out, x + dx, y + dy, 'c');
+    }
+  }
+  return path.map((part) => (part.toFixed ? part.toFixed(3) : part)).join(' ');
+}`;
+  return [
+    before,
+    prepared(square).replace(rectangle, () => rectangle.replace('(', '(cloud||')),
+    prepared(polygon).replace(sides, () => `if(cloud)${list}.push(cloud);else ${sides}`),
+    clouds,
+  ].join('');
+}

@@ -50,6 +50,13 @@ test.each<[string, Record<string, unknown>, x: number, y: number]>([
     70,
     59,
   ],
+  [
+    'a callout has the line to what it is about',
+    { Subtype: 'FreeText', Contents: PDFString.of('A'), CL: [10, 10, 50, 50], RD: [50, 50, 0, 0], BS: { W: 4 } },
+    35,
+    36,
+  ],
+  ['a cloud has its arcs', { Subtype: 'Square', BE: { S: 'C', I: 2 }, BS: { W: 4 } }, 30, 11],
   ['a list shows its choice', { Subtype: 'Widget', FT: 'Ch', V: PDFString.of('A'), Opt: [PDFString.of('A')] }, 80, 92],
   ['an option shows that it is chosen', { Subtype: 'Widget', FT: 'Btn', Ff: 32_768, V: 'A', AS: 'A' }, 50, 50],
   ['a button is seen', { Subtype: 'Widget', FT: 'Btn', Ff: 65_536, MK: { BG: [0, 0, 1] } }, 20, 20],
