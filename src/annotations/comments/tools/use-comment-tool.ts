@@ -21,6 +21,7 @@ import { closeGapsInMarkings } from './close-gaps.ts';
 import { commentPlacement } from './comment-placement.ts';
 import { commentToolStore } from './comment-tool-store.ts';
 import { type CommentToolId, commentTool } from './comment-tools.ts';
+import { keepOpacityOfMarkings } from './keep-opacity.ts';
 import { keepTypingInTextBoxes } from './keep-typing.ts';
 import { keepLateStrokes } from './late-strokes.ts';
 import { markSelectedText } from './marked-text.ts';
@@ -67,6 +68,7 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
   }, [id, wanted, ready]);
   useEffect(keepTypingInTextBoxes, []);
   useEffect(closeGapsInMarkings, []);
+  useEffect(keepOpacityOfMarkings, []);
 
   // Before the switch is through, the settings would go to what the last tool left selected.
   const isUsed = (engineTool: CommentToolId) => tool === engineTool && active === wanted;
