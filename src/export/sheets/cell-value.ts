@@ -184,6 +184,31 @@ const PLAIN_SHARE = 0.5;
 /** As in "(1.204,00)" and "(1.204.000)", which are never shares. */
 const MONEY_IN_BRACKETS = /^\(\d{1,3}(?:([.,])\d{3})+(?!\1)[.,]\d\d\)$|^\(\d{1,3}([., ])\d{3}(?:\2\d{3})+\)$/;
 
+/** On offers, the prices of such items stand in brackets because they don't count; what is taken off does. */
+const OPTIONAL = /(?<!\p{L})(?:optional|(?:Alternativ|Bedarfs|Eventual|Wahl)position)/iu;
+const TAKEN_OFF = /Rabatt|Nachlass|Skonto|Abzug|abzüglich|Gutschrift/i;
+
+/** As in "12⁵⁰ €" and "12,⁵⁰". */
+const RAISED_CENTS = /^(\d+),?([⁰¹²³⁴-⁹]{2})(?= ?(?:€|EUR)?$)/;
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹';
+
+/** Price lists raise the cents. Marks of notes wouldn't stand behind each number of a column, all with two digits. */
+function withLevelCents(rows: readonly (readonly string[])[]): readonly (readonly string[])[] {
+  const width = Math.max(0, ...rows.map(({ length }) => length));
+  const isPrice = Array.from({ length: width }, (_, column) => {
+    const numbers = rows.map((row) => row[column]?.trim() ?? '').filter((text) => /^\d/.test(text));
+    const isPower = numbers.every((text) => text.startsWith('10'));
+    return numbers.length > 1 && !isPower && numbers.every((text) => RAISED_CENTS.test(text));
+  });
+  const level = (text: string) =>
+    text
+      .trim()
+      .replace(RAISED_CENTS, (_, whole: string, cents: string) =>
+        [whole, Array.from(cents, (digit) => RAISED.indexOf(digit)).join('')].join(','),
+      );
+  return isPrice.includes(true) ? rows.map((row) => row.map((text, at) => (isPrice[at] ? level(text) : text))) : rows;
+}
+
 /** Its first cell may be empty or hold a number, as where the names follow in the second column. */
 const hasNameBefore = (row: readonly string[], column: number) =>
   Boolean(row[0]?.trim()) || row.slice(0, column).some((text) => /\p{L}/u.test(text));
@@ -201,8 +226,8 @@ const plainBlanks = (text: string) => text.replace(/[\u00a0\u2009\u202f]/g, ' ')
 const YEAR_IN_EURO = /^(?:19|20)\d\d (?:€|EUR)$/;
 const HAS_EURO = /€|EUR/;
 
-/** With cents it can only be an amount. */
-const EURO_BEFORE = /^EUR ?((?:[-+\u2212\u2013] ?)?\d[\d.,]*[.,]\d\d)$/;
+/** With cents it can only be an amount. The currency of the next cell can stand close behind it. */
+const EURO_BEFORE = /^EUR ?((?:[-+\u2212\u2013] ?)?\d[\d.,]*[.,]\d\d)(?: €)?$/;
 
 /** As in "€ (12,50)". */
 const EURO_AND_BRACKETS = /^€ ?\(([\d.,]+)\)$/;
@@ -226,6 +251,10 @@ function holdsCodes(texts: readonly string[]): boolean {
   const digits = texts.filter((text) => DIGITS.test(text));
   return digits.some((text) => /^0\d{2,}$/.test(text)) && digits.every(({ length }) => length === digits[0].length);
 }
+
+/** The names of columns whose numbers nobody counts with: "505.202" and "32 301 347" are parted as they like. */
+const NUMBERED = /(?:^|[^\p{L}])(?:Nr|Nummer|Tel|Telefon|Telefax|Fax|Mobil|Handy)(?!\p{L})|\p{Ll}nummer(?!\p{L})/iu;
+const PARTED_DIGITS = /^\d+(?:[ .]\d+)+$/;
 
 /** An amount with a letter behind it, as in "12,50 A". */
 const LETTERED = /^(.*\d[.,]\d\d(?: ?(?:€|EUR))?) (\p{Lu})$/u;
@@ -278,10 +307,11 @@ function holdsSides(rows: readonly (readonly string[])[], column: number): boole
  * a name. Elsewhere brackets hold shares, or the error of the number above.
  */
 export function parseTable(
-  rows: readonly (readonly string[])[],
+  written: readonly (readonly string[])[],
   parse: typeof parseCellValue,
-  isOfBank = isStatement(rows),
+  isOfBank = isStatement(written),
 ): CellValue[][] {
+  const rows = withLevelCents(written);
   const width = Math.max(0, ...rows.map(({ length }) => length));
   const parsers = Array.from({ length: width }, (_, column) =>
     parserOf(
@@ -299,6 +329,7 @@ export function parseTable(
   const isOfMoney = rows.some((row) =>
     row.some((text, column) => column > 0 && MONEY_IN_BRACKETS.test(plainBlanks(text)) && hasNameBefore(row, column)),
   );
+  const hasOptions = rows.some((row) => row.some((text) => OPTIONAL.test(text)));
   const hasSignsBehind = rows.some((row) => row.some((text) => AMOUNT_WITH_SIGN.test(text)));
   const isAccount = Array.from({ length: width }, (_, column) => {
     const count = (test: (value: CellValue | undefined) => unknown) =>
@@ -320,6 +351,7 @@ export function parseTable(
   const hasSides = Array.from({ length: width }, (_, column) => isOfBank && column > 0 && holdsSides(rows, column));
   return values.map((row, index) => {
     const isNumbering = numbersColumns(rows[index]);
+    const isOption = hasOptions && !rows[index].some((text) => TAKEN_OFF.test(text));
     return row.map((value, column) => {
       const isDebit = hasSides[column + 1] && rows[index][column + 1]?.trim() === 'S';
       if (isDebit && typeof value === 'object' && 'n' in value) return { ...value, n: -Math.abs(value.n) };
@@ -327,6 +359,7 @@ export function parseTable(
       if (amount) return amount;
       const text = rows[index][column].trim();
       if (isCode[column] && DIGITS.test(text)) return text;
+      if (index > 0 && NUMBERED.test(rows[0][column] ?? '') && PARTED_DIGITS.test(plainBlanks(text))) return text;
       // It names its row, and nobody counts with it.
       if (column === 0 && MARKED_YEAR.test(text)) return text;
       const isName = index === 0 && rows.length > 1 && YEAR_IN_EURO.test(text);
@@ -337,7 +370,8 @@ export function parseTable(
       if (plus) return parsers[column](plus);
       const euro = EURO_BEFORE.exec(plainBlanks(text).replace(MINUS_AND_EURO, '$2 $1'))?.[1];
       if (euro && typeof value === 'string') return parsers[column](`${euro} €`);
-      const inner = !isNumbering && isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);
+      const inner =
+        !isNumbering && !isOption && isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);
       return inner ? parsers[column](`-${inner}`) : value;
     });
   });

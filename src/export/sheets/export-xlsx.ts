@@ -45,12 +45,18 @@ function parseTables(
   { rows, tableStarts }: ReturnType<typeof sheetRows>,
   parse: typeof parseCellValue,
   ofStatement: ReadonlySet<number>,
+  leftOut: LeftOut,
 ): CellValue[][] {
   const bounds = [0, ...tableStarts, rows.length];
   return bounds.slice(1).flatMap((end, index) => {
     const table = rows.slice(bounds[index], end);
     const values = parseTable(table, parse, ofStatement.has(table[0]?.length));
-    return values.map((row, at) => row.map((value, column) => asWritten(value, table[at][column])));
+    return values.map((row, at) =>
+      row.map((value, column) => {
+        const text = table[at][column];
+        return leftOut.isStruckBefore(text) ? text : asWritten(value, text);
+      }),
+    );
   });
 }
 
@@ -81,7 +87,10 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const isEnglish = writesEnglishNumbers(texts, language);
     const parse = isEnglish ? parseEnglishCellValue : parseCellValue;
     const kept = pages.filter(({ tableStarts }) => content === 'pages' || tableStarts.length > 0);
-    const sheets = await mapBreathing(kept, (page) => ({ ...page, rows: parseTables(page, parse, ofStatement) }));
+    const sheets = await mapBreathing(kept, (page) => ({
+      ...page,
+      rows: parseTables(page, parse, ofStatement, leftOut),
+    }));
     if (sheets.length === 0) {
       throw new ExportRefusal(
         'In diesen Seiten wurden keine Tabellen gefunden. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.',

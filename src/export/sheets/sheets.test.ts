@@ -182,6 +182,43 @@ test('debits of a bank statement are minus where their letters have a column of 
   expect(amounts('Konto').slice(1)).toEqual([number(9, 'decimal', 2), number(7.5, 'decimal', 2)]);
 });
 
+test('prices in brackets are no minus on offers with optional items, what is taken off is, and raised cents count', () => {
+  const values = parseTable(
+    [
+      ['Montage', '1.200,00 €', '79⁹⁰'],
+      ['Anfahrt', '45,00 €', '12,⁰⁵'],
+      ['Wartung (optional)', '(389,00 €)', '8⁵⁰'],
+      ['Rabatt', '(50,00 €)', ''],
+    ],
+    parseCellValue,
+  );
+  expect(values.map((row) => row.slice(1))).toEqual([
+    [number(1200, 'euro', 2), number(79.9, 'decimal', 2)],
+    [number(45, 'euro', 2), number(12.05, 'decimal', 2)],
+    ['(389,00 €)', number(8.5, 'decimal', 2)],
+    [number(-50, 'euro', 2), ''],
+  ]);
+  const noted = parseTable(
+    [
+      ['Köln', '79¹²'],
+      ['Bonn', '81'],
+    ],
+    parseCellValue,
+  );
+  expect(noted[0][1]).toEqual({ ...number(79, 'integer'), mark: '¹²' });
+});
+
+test('numbers of articles and telephones stay as they are written', () => {
+  const [, row] = parseTable(
+    [
+      ['Name', 'Art.-Nr.', 'Telefon', 'Kundennummer', 'Menge'],
+      ['Regal', '505.202', '32 301 347', '4711', '1.250'],
+    ],
+    parseCellValue,
+  );
+  expect(row.slice(1)).toEqual(['505.202', '32 301 347', number(4711, 'integer'), number(1250, 'integer')]);
+});
+
 test('the further pages of a bank statement have its signs, and amounts behind EUR are numbers', () => {
   const table = (...rows: string[][]): FlowTable => ({ kind: 'table', rows, headerRows: 0 });
   const pages = [[[table(['Valuta', 'Betrag'], ['02.06.', '9,00 S'])]], [[table(['03.06.', '7,50 S'])]]];

@@ -14,3 +14,9 @@ test('turned numbers are named where there are more than pages have, such as the
   expect(named('01', '02', '03', '04')).toEqual(['Gedrehter Text: „01, 02 und 2 weitere“']);
   expect(named('17')).toBeUndefined();
 });
+
+test('a cell that begins with a struck price holds two numbers', () => {
+  const leftOut = new LeftOut();
+  leftOut.note('Durchstreichung', '199');
+  expect(['199 149 €', '199', '1 199'].map((text) => leftOut.isStruckBefore(text))).toEqual([true, false, false]);
+});

@@ -18,6 +18,7 @@ const MOST_NOTES = 8;
 export class LeftOut {
   /** By their text without its numbers, which change from page to page. */
   private readonly notes = new Map<string, string>();
+  private readonly struck = new Set<string>();
   /** Indices. */
   private readonly unreadablePages: number[] = [];
   private readonly textlessPages: number[] = [];
@@ -27,8 +28,15 @@ export class LeftOut {
     const note = `${kind}: „${clean}“`;
     // Each price that is struck out is one of its own.
     const isOwn = kind === 'Durchstreichung';
+    if (isOwn) this.struck.add(clean);
     const key = isOwn ? note : `${kind} ${clean.replace(/\d+/g, '#').toLowerCase()}`;
     if (clean && (isOwn || !PAGE_NUMBER.test(clean)) && !this.notes.has(key)) this.notes.set(key, note);
+  }
+
+  /** As in "199 149 €", where the price was 199 and is 149: no number with a blank between its thousands. */
+  isStruckBefore(cell: string): boolean {
+    const [first, ...others] = withSingleBlanks(cell).trim().split(' ');
+    return others.length > 0 && this.struck.has(first);
   }
 
   noteLines(kind: Kind, lines: readonly TextLine[]): void {

@@ -39,6 +39,15 @@ test.each<[string, Record<number, string>[], string[]]>([
     ['4711', '-€ 850,00', '4712  €', '12,50', '-€ 30,00'],
   ],
   [
+    'with the currency of the next cell behind it',
+    [
+      { 50: 'Soll', 150: 'Haben' },
+      { 50: '-€', 100: '850,00  €', 180: '7,00' },
+      { 50: '€', 105: '12,50', 152: '€', 180: '9,00' },
+    ],
+    ['-€ 850,00', '7,00', '12,50', '9,00'],
+  ],
+  [
     'a number of an account close to the next cell',
     [
       { 50: 'Konto', 75: 'Saldo' },

@@ -12,8 +12,8 @@ import { itemSize } from '../seen-page.ts';
 const MINUS = /^\s*[-\u2212](?:€|EUR|CHF|[$£])?\s*$/;
 const AMOUNT = /^\s*\d[\d.'’]*(?:[.,]\d+)?(?:\s*(?:€|EUR|%))?\s*$/;
 const UNIT = /^\s*(?:€|EUR|%)\s*$/;
-/** Where negative amounts have theirs behind the minus. */
-const CURRENCY = /^\s*(?:€|EUR|CHF|[$£])\s*$/;
+/** At the left edge too, with the minus of negative amounts. */
+const CURRENCY = /^\s*[-\u2212]?(?:€|EUR|CHF|[$£])\s*$/;
 /** In text sizes. */
 const [NEAR, NEXT_CELL, SAME_EDGE, NAME_BEFORE, HEADER_DISTANCE] = [0.36, 0.15, 0.12, 0.33, 3.5];
 
@@ -53,8 +53,10 @@ function rowsOf<Item extends PageTextItem>(items: readonly Item[]): Placed<Item>
 const amountsOf = <Item extends PageTextItem>(row: readonly Placed<Item>[]): Amount<Item>[] =>
   row.flatMap((digits, index) => {
     if (!AMOUNT.test(digits.item.str)) return [];
-    const next = row[index + 1];
-    const hasUnit = next && UNIT.test(next.item.str) && next.left - digits.right < digits.size;
+    const [before, next] = [row[index - 1], row[index + 1]];
+    // With a currency before it, the one behind it is that of the next cell.
+    const hasOwn = before && CURRENCY.test(before.item.str);
+    const hasUnit = !hasOwn && next && UNIT.test(next.item.str) && next.left - digits.right < digits.size;
     return { digits, right: hasUnit ? next.right : digits.right, before: row.slice(0, index) };
   });
 
@@ -172,8 +174,9 @@ export function withAccountMinus<Item extends PageTextItem>(items: readonly Item
   return items.flatMap((item) => {
     if (moved.has(item)) return [];
     const cut = cuts.get(item);
-    const own = cut && moved.has(cut.minus) ? cut.start : item;
     const minus = signs.get(cut?.start ?? item);
-    return [minus ? withSign(own, minus) : own];
+    if (cut && moved.has(cut.minus)) return [minus ? withSign(cut.start, minus) : cut.start];
+    if (cut && minus && CURRENCY.test(minus.str)) return [withSign(cut.start, minus), cut.minus];
+    return [minus ? withSign(item, minus) : item];
   });
 }
