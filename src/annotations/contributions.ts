@@ -31,6 +31,7 @@ export const annotations: Contributions = {
     suggestion: () => import('./review/suggestion-draft.ts'),
   },
   converters: {
+    bareComments: async () => (await import('./appearances/print-bare.ts')).drawForPrinting,
     textBoxes: async () => (await import('./comments/tools/complete-text-boxes.ts')).completeTextBoxes,
     deletedDrawings: async () => (await import('./comments/tools/delete-answers.ts')).deleteAnswers,
     deletedComments: async () => (await import('./builders/settled-comments.ts')).keepRecalled,

@@ -1,38 +1,18 @@
 /** For a file that must look the same everywhere: each field and comment with a drawing of its own, in embedded fonts. */
 
-import { PDFDict, type PDFDocument, PDFName, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
-import { drawBareSign } from '../../annotations/appearances/bare-signs.ts';
-import { drawLikeReaders } from '../../annotations/appearances/left-to-readers.ts';
-import { NOTE_SIZE } from '../../annotations/appearances/note-and-caret.ts';
-import { redrawAnnotation } from '../../annotations/appearances/redraw.ts';
+import { type PDFDict, type PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { drawBareComments, hasAppearance } from '../../annotations/appearances/bare-comments.ts';
 import { drawWidget } from '../../forms/fields/draw-field.ts';
 import { acroFormOf, allFields, inherited, partialName, toFormField } from '../../forms/fields/form-fields.ts';
 import { lacksLetters } from '../../forms/fields/missing-letters.ts';
 import { completeTicks } from '../../forms/fields/typed-appearances.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { requireEmbeddedFonts } from '../../pdf/fonts/standard-fonts.ts';
-import { normalizeRect } from '../../pdf/geometry/rect.ts';
-import {
-  deleteEntries,
-  dictAt,
-  entryAt,
-  flagAt,
-  hasName,
-  nameAt,
-  numberArray,
-  pdfName,
-} from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, entryAt, flagAt, hasName, nameAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { missingAppearanceFonts } from './missing-fonts.ts';
 
 export const isWidget = (annot: PDFDict) => hasName(annot, 'Subtype', 'Widget');
-
-/** Some boxes only name their states and hold no drawing for any. */
-function hasAppearance(annot: PDFDict): boolean {
-  const drawing = entryAt(dictAt(annot, 'AP'), 'N');
-  if (!(drawing instanceof PDFDict)) return drawing instanceof PDFStream;
-  return drawing.keys().some((state) => drawing.lookup(state) instanceof PDFStream);
-}
 
 /** "Tx", "Btn", "Ch" or "Sig"; undefined for other annotations. */
 export function fieldTypeOf(annot: PDFDict): string | undefined {
@@ -46,22 +26,6 @@ export const isRedrawable = (annot: PDFDict) => ['Tx', 'Btn', 'Ch'].includes(fie
 /** Its pages are only a note that the form needs another reader. */
 export function isDynamicXfa(doc: PDFDocument): boolean {
   return flagAt(doc.catalog, 'NeedsRendering') === true && entryAt(acroFormOf(doc), 'XFA') !== undefined;
-}
-
-/** Readers make up a look for comments that have none. Kinds that the program can't draw stay without. */
-async function drawBareComments(doc: PDFDocument, page: PDFPage): Promise<void> {
-  for (const annot of pageAnnots(page)) {
-    const rect = numberArray(entryAt(annot, 'Rect'), 4);
-    if (isWidget(annot) || hasAppearance(annot) || !rect) continue;
-    if (hasName(annot, 'Subtype', 'Text')) {
-      // Readers show an icon of one size in the corner, whether the rectangle is empty or covers the page.
-      const [left, , , top] = normalizeRect(rect);
-      annot.set(pdfName('Rect'), doc.context.obj([left, top - NOTE_SIZE, left + NOTE_SIZE, top]));
-    }
-    await redrawAnnotation(doc, annot, page);
-    if (!hasAppearance(annot)) drawLikeReaders(doc, annot);
-    if (!hasAppearance(annot)) await drawBareSign(doc, annot);
-  }
 }
 
 /** Readers draw such a widget themselves. `mayBeStale` is the form's request to do so for all of them. */

@@ -6,10 +6,16 @@ import { writeDrafts } from '../../documents/open-drafts.ts';
 import { contributed } from '../../tools/contributed.ts';
 import { bytesForPrinting } from './bytes-for-saving.ts';
 
-/** The view shows what fields hold, paper how they are drawn. Failing to look must not keep anything from being printed. */
+const warn = (error: unknown) => console.warn(error);
+
+/** The view shows what comments and fields hold, paper how they are drawn. Failing to look must not keep anything from being printed. */
+async function prepareComments({ proxy }: OpenDocument, bytes: Uint8Array): Promise<Uint8Array> {
+  const draw = contributed.converters.bareComments?.();
+  return (await draw?.then((run) => run(bytes, proxy)).catch(warn)) ?? bytes;
+}
+
 async function prepareFields({ proxy }: OpenDocument, bytes: Uint8Array): Promise<Uint8Array> {
   const { wholeEntries, cutFields } = contributed.converters;
-  const warn = (error: unknown) => console.warn(error);
   try {
     if (!(await proxy.getFieldObjects())) return bytes;
     // Paper doesn't scroll.
@@ -30,7 +36,8 @@ export async function printDocument(id: string): Promise<void> {
       const { printXfaForm } = await import('./print-xfa-form.ts');
       return printXfaForm(record.proxy);
     }
-    const bytes = await prepareFields(record, await bytesForPrinting(record));
+    const drawn = await prepareComments(record, await bytesForPrinting(record));
+    const bytes = await prepareFields(record, drawn);
     const drawPages = async (task: TaskContext) => (await import('./print-pictures.ts')).printPictures(bytes, task);
     // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
     if (!navigator.pdfViewerEnabled) return drawPages(context);
