@@ -1,47 +1,12 @@
-/** Prints what the person sees: from a frame, as pictures of the pages, or as a form that only the engine can draw. */
+/** Prints a document with all that was typed so far. How it is printed, `print-record.ts` knows. */
 
-import type { OpenDocument } from '../../documents/document-store.ts';
-import { runDocumentTask, type TaskContext } from '../../documents/document-task.ts';
+import { runDocumentTask } from '../../documents/document-task.ts';
 import { writeDrafts } from '../../documents/open-drafts.ts';
-import { contributed } from '../../tools/contributed.ts';
-import { bytesForPrinting } from './bytes-for-saving.ts';
-
-const warn = (error: unknown) => console.warn(error);
-
-/** The view shows what comments and fields hold, paper how they are drawn. Failing to look must not keep anything from being printed. */
-async function prepareComments({ proxy }: OpenDocument, bytes: Uint8Array): Promise<Uint8Array> {
-  const draw = contributed.converters.bareComments?.();
-  return (await draw?.then((run) => run(bytes, proxy)).catch(warn)) ?? bytes;
-}
-
-async function prepareFields({ proxy }: OpenDocument, bytes: Uint8Array): Promise<Uint8Array> {
-  const { wholeEntries, cutFields } = contributed.converters;
-  try {
-    if (!(await proxy.getFieldObjects())) return bytes;
-    // Paper doesn't scroll.
-    void cutFields?.()
-      .then((report) => report(bytes))
-      .catch(warn);
-    return (await (await wholeEntries?.())?.(bytes)) ?? bytes;
-  } catch (error) {
-    warn(error);
-    return bytes;
-  }
-}
 
 export async function printDocument(id: string): Promise<void> {
   await writeDrafts(id, true);
   await runDocumentTask(id, 'Drucken', async (record, context) => {
-    if (record.proxy.isPureXfa) {
-      const { printXfaForm } = await import('./print-xfa-form.ts');
-      return printXfaForm(record.proxy);
-    }
-    const drawn = await prepareComments(record, await bytesForPrinting(record));
-    const bytes = await prepareFields(record, drawn);
-    const drawPages = async (task: TaskContext) => (await import('./print-pictures.ts')).printPictures(bytes, task);
-    // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
-    if (!navigator.pdfViewerEnabled) return drawPages(context);
-    const { printInFrame } = await import('./print-in-frame.ts');
-    printInFrame(bytes, record, () => void runDocumentTask(id, 'Drucken', (_, task) => drawPages(task)));
+    const { printRecord } = await import('./print-record.ts');
+    return printRecord(record, context);
   });
 }
