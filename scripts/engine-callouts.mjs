@@ -35,7 +35,7 @@ function styleText({ defaultAppearanceData }, sheet) {
 function frameText(annotation, dict, xref) {
   const { data, rectangle, borderStyle, rotation } = annotation;
   const { width } = borderStyle;
-  const line = dict.getArray('CL');
+  const line = dict.getArray('CL')?.length > 3 && dict.getArray('CL');
   const hasBox = data.color || width > 0;
   if (!hasBox && !line) return;
   const { fontSize } = data.defaultAppearanceData;
@@ -65,6 +65,9 @@ function frameText(annotation, dict, xref) {
       const look = dict.get('DA') || '';
       const pen = /([\\d.]+\\s+)+(RG|G|K)\\b/.exec(look) || /([\\d.]+\\s+)+(rg|g|k)\\b/.exec(look);
       const position = data.textPosition;
+      // The engine's own one fits only a square.
+      if (rotation)
+        text.dict.set('Matrix', getRotationMatrix(rotation, inner[2] - inner[0], inner[3] - inner[1]));
       annotation.rectangle = whole;
       annotation._setDefaultAppearance({
         xref,

@@ -101,19 +101,20 @@ export function withClouds(worker) {
   const [before, square, polygon] = worker.split(/(?=class (?:Square|Polyline)Annotation)/);
   const prepared = (body) => {
     const [start, dict] = find(body, pattern('const{dict:ID,xref:ID}=ID;'));
-    return body.replace(start, () => `${start}const cloud=cloudPath(${dict},this.borderStyle.width);`);
+    return body.replace(start, () => `${start}const cloud=cloudPath(${dict},this);`);
   };
   const [rectangle] = find(square, /[\w$]+\.push\(`(?:\$\{[\w$]+\} ){4}re`\)/);
   const [sides, list] = find(polygon, /for\([^()]+\)([\w$]+)\.push\(`/);
   const clouds = `
-function cloudPath(dict, width) {
+function cloudPath(dict, { rectangle, borderStyle }) {
   const effect = dict.get('BE');
   if (effect?.get?.('S')?.name !== 'C') return;
   const arc = 9 * Math.min(Math.max(effect.get('I') ?? 1, 0.5), 4);
-  const margin = (side) => Math.max(dict.getArray('RD')?.[side] || 0, (width + arc) / 2);
-  const [left, bottom, right, top] = Util.normalizeRect(dict.getArray('Rect'));
+  const margin = (side) => Math.max(dict.getArray('RD')?.[side] || 0, (borderStyle.width + arc) / 2);
+  const [left, bottom, right, top] = rectangle;
   const [x1, y1, x2, y2] = [left + margin(0), bottom + margin(1), right - margin(2), top - margin(3)];
   const corners = dict.getArray('Vertices') || [x1, y1, x2, y1, x2, y2, x1, y2];
+  if (!(corners.length > 2)) return;
   const sides = [];
   for (let at = 0; at < corners.length; at += 2)
     sides.push([0, 1, 2, 3].map((part) => corners[(at + part) % corners.length]));
