@@ -7,6 +7,7 @@ import { RENDER_ASSETS_PATH } from '../../pdf/engine-worker.ts';
 import { toastStore } from '../../ui/notify.ts';
 import { openTestDocument, type ShownView, showDocument, until } from '../../viewer/view-fixture.tsx';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
+import { writeDrafts } from '../../workspace/documents/open-drafts.ts';
 import { hasFormInput } from '../../workspace/documents/pending-input.ts';
 import { contribute } from '../../workspace/tools/contributed.ts';
 import { writeFieldProps } from '../fields/field-props.ts';
@@ -102,7 +103,8 @@ test('numbers of a form without rules are stored and shown as they were meant, a
   await until(() => input('Satz'));
   await userEvent.fill(input('Satz'), '12,5%');
   await userEvent.click(input('Ort'));
-  await until(() => input('Satz').value === '12,5%');
+  expect(await writeDrafts(doc.id)).toBe(true);
+  expect(input('Satz').value).toBe('12,5%');
   const saved = await loadPdf(await currentBytes(doc));
   expect(['Euro', 'Satz'].map((name) => fieldValueText(saved, fieldNamed(saved, name)))).toEqual(['12500', '0.125']);
 });
@@ -121,8 +123,10 @@ test.each([
     ]),
   );
   const objects = (await doc.proxy.getFieldObjects()) as Map<string, { id: string; exportValues?: string }[]>;
-  const { id } = objects.get(name)!.find(({ exportValues }) => exportValues === option)!;
-  doc.proxy.annotationStorage.setValue(id, { value: true });
+  // A click also takes the choice from the group's other options.
+  for (const { id, exportValues } of objects.get(name)!.filter((widget) => widget.exportValues)) {
+    doc.proxy.annotationStorage.setValue(id, { value: exportValues === option });
+  }
   shown = await showDocument(doc);
   await until(() => input('Mail') && [isVisible('Grund'), isVisible('Mail')].join() === visible.join());
 });

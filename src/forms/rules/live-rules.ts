@@ -6,6 +6,7 @@ import { notifyFault } from '../../ui/notify.ts';
 import { freedStore, lockedWidgetsOf } from '../../validation/locked-fields/freed-documents.ts';
 import { getViewer, type ViewerEntry } from '../../viewer/registry.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
+import { registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import type { ViewPartProps } from '../../workspace/tools/contributions.ts';
 import { reportOutdated, reportUncalculated } from './foreign-calculations.ts';
 import { FieldRulesEngine, type InputStorage } from './rules-engine.ts';
@@ -15,6 +16,16 @@ type FormElement = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 /** Both views of a split window share one store, so what is typed in one must show in the other. */
 const attached = new WeakMap<PDFDocumentProxy, { engine: Promise<FieldRulesEngine | null>; views: Set<HTMLElement> }>();
+
+// Whoever saves right after an entry waits for the rules, which store it as it was meant.
+registerDraftEditor({
+  isTyping: () => false,
+  write: async (documentId) => {
+    const proxy = getDocument(documentId)?.proxy;
+    if (proxy) await attached.get(proxy)?.engine.catch(() => {});
+  },
+  discard: () => {},
+});
 
 /** Documents whose person knows that some of the calculations aren't done here. */
 const warned = new Set<string>();
