@@ -14,6 +14,8 @@ const AMOUNT = /^\s*\d[\d.'’]*(?:[.,]\d+)?(?:\s*(?:€|EUR|%))?\s*$/;
 const UNIT = /^\s*(?:€|EUR|%)\s*$/;
 /** At the left edge too, with the minus of negative amounts. */
 const CURRENCY = /^\s*[-\u2212]?(?:€|EUR|CHF|[$£])\s*$/;
+/** Instead of 0,00. */
+const NOTHING = /^\s*-\s*$/;
 /** In text sizes. */
 const [NEAR, NEXT_CELL, SAME_EDGE, NAME_BEFORE, HEADER_DISTANCE] = [0.36, 0.15, 0.12, 0.33, 3.5];
 
@@ -100,7 +102,7 @@ interface Cut<Item> {
   minus: Item;
 }
 
-const CELL_AND_MINUS = /^(.*[\d€%])(\s+)([-\u2212]|[-\u2212]?(?:€|EUR|CHF|[$£]))\s*$/;
+const CELL_AND_MINUS = /^(.*[-\d€%])(\s+)([-\u2212]|[-\u2212]?(?:€|EUR|CHF|[$£]))\s*$/;
 const HAS_CENTS = /[.,]\d\d(?:\s*(?:€|EUR|%))?$/;
 
 /** A minus behind its own amount stands nearer; whole numbers, such as those of accounts, have none behind them. */
@@ -133,7 +135,7 @@ const BLANK = 0.25;
 function withSign<Item extends PageTextItem>(item: Item, minus: Item): Item {
   const [a, b, c, d, x, y] = item.transform;
   const sign = minus.str.trim().replace('\u2212', '-');
-  const blank = sign.length > 1 ? ' ' : '';
+  const blank = sign === '-' ? '' : ' ';
   const before = minus.width + blank.length * BLANK * itemSize(item);
   const width = item.width + before;
   const signStops = Array.from(sign + blank, (_, at) => (at / sign.length) * (minus.width / width));
@@ -169,6 +171,28 @@ export function withAccountMinus<Item extends PageTextItem>(items: readonly Item
     if (digits.left - minus.right < NEAR * digits.size && !ofOtherCell.has(minus.item)) continue;
     if (crossesVerticalRuling(barriers, minus.right, digits.left, digits.baseline, digits.size)) continue;
     if (areOneColumn(minus, amount, rows, amounts)) signs.set(digits.item, minus.item);
+  }
+  // The positive amounts of such a column have their currency at the same place. Close to the cell before, it
+  // would be taken for the currency of that.
+  const isTaken = amounts.some(({ before }) => {
+    const [cell, own] = before.slice(-2);
+    return own && CURRENCY.test(own.item.str) && !MINUS.test(own.item.str) && own.left - cell.right < own.size;
+  });
+  const places = amounts.filter(
+    ({ digits, before }) => isTaken && signs.has(digits.item) && CURRENCY.test(before.at(-1)!.item.str),
+  );
+  for (const { digits, right, before } of amounts) {
+    const own = before.at(-1);
+    if (!own || !CURRENCY.test(own.item.str) || MINUS.test(own.item.str)) continue;
+    const isNear = (one: number, other: number) => Math.abs(one - other) < SAME_EDGE * digits.size;
+    if (places.some((place) => isNear(place.right, right) && isNear(place.before.at(-1)!.right, own.right)))
+      signs.set(digits.item, own.item);
+  }
+  // So have the dashes that stand for none.
+  for (const [own, dash] of rows.flatMap((row) => row.map((one, at) => [row[at - 1], one] as const))) {
+    if (!own || !NOTHING.test(dash.item.str) || !CURRENCY.test(own.item.str) || signs.has(dash.item)) continue;
+    const isAtPlace = places.some(({ before }) => Math.abs(before.at(-1)!.right - own.right) < SAME_EDGE * dash.size);
+    if (isAtPlace) signs.set(dash.item, own.item);
   }
   const moved = new Set(signs.values());
   return items.flatMap((item) => {
