@@ -24,7 +24,7 @@ import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
-import { struckWords } from './struck-words.ts';
+import { struckWords, withoutStrikes } from './struck-words.ts';
 import { aroundUnknownSigns } from './unknown-signs.ts';
 
 const inLine = ({ items }: SeenPage) => withRaisedNumbers(withMarksInLine(items));
@@ -83,7 +83,8 @@ async function readPageText(
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
   const written = inFormulas(inStraightRows(withInitialsInLine(seen.items)), strokes);
-  const rulings = barriers && { ...seenRulings(barriers, seen), width: seen.width, height: seen.height };
+  const drawn = barriers && withoutStrikes(seenRulings(barriers, seen), seen.items);
+  const rulings = drawn && { ...drawn, width: seen.width, height: seen.height };
   const signed = withAccountMinus(inLine({ ...seen, items: written }), rulings);
   const items = withDrawnEuros(withTickSigns(signed, ticks), strokes);
   const boxes = [...ticks.drawn, ...ticks.fields];
