@@ -74,9 +74,13 @@ export function withUndrawnButtons(worker) {
       const free = current && String(place) === this.data.fieldValue ? place + group.length : place;
       ${state} = current && current !== 'Off' ? current : String(free);
     }`;
-  // Scripts often tick an option and leave the group without a choice, and other programs show that tick.
-  const showTick = `if ((this.data.fieldValue ?? 'Off') === 'Off' && this._decodeFormValue(${params}.dict.get('AS')) === ${state}) {
-      this.data.fieldValue = ${state};
+  // Scripts often tick an option and leave the group without a choice, or choose one and leave it without a tick. Other
+  // programs show what the option says.
+  const showTick = `{
+      const shown = this._decodeFormValue(${params}.dict.get('AS'));
+      const isChosen = this.data.fieldValue === ${state};
+      if ((this.data.fieldValue ?? 'Off') === 'Off' && shown === ${state}) this.data.fieldValue = ${state};
+      else if (isChosen && typeof shown === 'string' && shown !== ${state}) this.data.fieldValue = 'Off';
     }`;
   const [push, button] = find(body, pattern('_processPushButton(ID){'));
   const showCaption = `if (!this.appearance) {

@@ -5,7 +5,7 @@ import { drawBareComments, hasAppearance } from '../../annotations/appearances/b
 import { drawWidget } from '../../forms/fields/draw-field.ts';
 import { acroFormOf, allFields, inherited, partialName, toFormField } from '../../forms/fields/form-fields.ts';
 import { lacksLetters } from '../../forms/fields/missing-letters.ts';
-import { completeTicks } from '../../forms/fields/typed-appearances.ts';
+import { completeTicks, storeShownStates } from '../../forms/fields/typed-appearances.ts';
 import { pageAnnots } from '../../pdf/annotations/annotation-look.ts';
 import { requireEmbeddedFonts } from '../../pdf/fonts/standard-fonts.ts';
 import { deleteEntries, entryAt, flagAt, hasName, nameAt } from '../../pdf/objects/dict-entries.ts';
@@ -54,6 +54,7 @@ export async function fixAppearances(doc: PDFDocument): Promise<void> {
   const form = acroFormOf(doc);
   const mayBeStale = flagAt(form, 'NeedAppearances') === true;
   if (mayBeStale) completeTicks(doc, allFields(doc));
+  storeShownStates(doc);
   const incomplete = allFields(doc).flatMap((field) => field.widgets.filter((one) => lacksLetters(doc, field, one)));
   const areAllDrawn = await drawMissingLooks(
     doc,

@@ -1,7 +1,8 @@
 import { PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
+import { appearanceStreamOf } from '../../pdf/annotations/annotation-look.ts';
 import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
-import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { dictAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { onNameOf } from '../fields/field-value.ts';
 import { makeForm } from '../fields/fields-fixture.ts';
 import { allFields } from '../fields/form-fields.ts';
@@ -72,6 +73,32 @@ test.each([
     widgets.at(-1)!.set(pdfName('AS'), onNameOf(widgets.at(-1)!)!);
   }
   expect([...collectFieldValues(doc).values()]).toEqual([true, 'Ja']);
+});
+
+test.each([
+  ['no state, so that the value is shown', undefined, [true, 'Ja']],
+  ['an empty box, which is what people see', pdfName('Off'), [false, '']],
+])('what a script has ticked only in the field counts as it is shown: %s', async (_, AS, answers) => {
+  const doc = await loadPdf(
+    await makeForm([
+      { name: 'Post', kind: 'checkbox' },
+      { name: 'Halter', kind: 'radio', options: ['Nein'] },
+      { name: 'Halter', kind: 'radio', options: ['Ja'] },
+    ]),
+  );
+  for (const { dict, widgets } of allFields(doc)) {
+    dict.set(pdfName('V'), onNameOf(widgets.at(-1)!)!);
+    for (const widget of widgets) {
+      if (AS) widget.set(pdfName('AS'), AS);
+      else widget.delete(pdfName('AS'));
+    }
+  }
+  expect([...collectFieldValues(doc).values()]).toEqual(answers);
+  const ticks = allFields(doc).flatMap(({ widgets }) => widgets.map((widget) => appearanceStreamOf(doc, widget)?.ref));
+  const drawn = allFields(doc).flatMap(({ widgets }) =>
+    widgets.map((widget) => dictAt(dictAt(widget, 'AP'), 'N')!.get(onNameOf(widget)!)),
+  );
+  expect(ticks.map((tick, index) => tick === drawn[index])).toEqual([answers[0], false, answers[0]]);
 });
 
 test('a CSV file has the numbers of a form with a decimal comma, and its headings as people read them', async () => {

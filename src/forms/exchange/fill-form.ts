@@ -25,7 +25,7 @@ import {
 } from '../fields/form-fields.ts';
 import { isDrawnShort } from '../fields/missing-letters.ts';
 import { textForCells } from '../fields/text-for-cells.ts';
-import { isDue, stopReadersDrawing } from '../fields/typed-appearances.ts';
+import { isDue, stopReadersDrawing, storeShownStates } from '../fields/typed-appearances.ts';
 import { recalculateForm } from '../rules/stored-rules.ts';
 import { type FormValue, type FormValues, formValueText } from './form-values.ts';
 
@@ -153,6 +153,7 @@ export async function fillForm(doc: PDFDocument, values: FormValues): Promise<Fi
     (field) => isDue(doc, field, changed.has(field), isStale) || showsNothing(doc, field) || isDrawnShort(doc, field),
   );
   stopReadersDrawing(doc, fields);
+  storeShownStates(doc);
   await drawFields(doc, due);
   return result;
 }

@@ -11,7 +11,7 @@ import {
   PDFString,
 } from '@cantoo/pdf-lib';
 import { decodeTextFile } from '../../formats/text-decoding.ts';
-import { foreignTick } from '../../pdf/annotations/annotation-look.ts';
+import { shownState } from '../../pdf/annotations/annotation-look.ts';
 import { decodeStreamBytes } from '../../pdf/content/page-content.ts';
 import { resolveText } from '../../pdf/object-readers.ts';
 import { deleteEntries, dictAt, entryAt, itemsOf, nameAt, pdfName } from '../../pdf/objects/dict-entries.ts';
@@ -45,10 +45,11 @@ export function tickedStateOf(widget: PDFDict): string | undefined {
   return state === 'Off' ? undefined : state;
 }
 
-/** Scripts often tick a box without storing that in the field, or store it as a text, "/Yes". People see the tick. */
-function isShownTicked(widget: PDFDict): boolean {
+/** What people see counts: scripts often tick a box without storing that in the field, or change the field alone. */
+function isShownTicked(widget: PDFDict, fieldState: string): boolean {
+  if (!entryAt(widget, 'AS')) return onStateOf(widget) === fieldState;
   const on = onNameOf(widget);
-  return on !== undefined && entryAt(widget, 'AS') === on;
+  return on ? shownState(widget) === on : tickedStateOf(widget) !== undefined;
 }
 
 export const stateNameOf = (widget: PDFDict) => onStateOf(widget) ?? tickedStateOf(widget);
@@ -89,6 +90,12 @@ export function chosenValues(doc: PDFDocument, { dict }: FormField): string[] {
   });
 }
 
+/** Whether the field itself says that it is ticked, while all its places on the pages are empty. */
+export function isTickedUnseen(doc: PDFDocument, field: FormField): boolean {
+  const stored = resolveText(doc, inherited(field.dict, 'V'))?.replace(/^\//, '');
+  return field.widgets.some((widget) => onStateOf(widget) === stored) && fieldValueText(doc, field) === 'Off';
+}
+
 /** "Off" for a box or a group of options without a tick; empty for buttons and signatures. */
 export function fieldValueText(doc: PDFDocument, field: FormField): string {
   const { type, dict, widgets } = field;
@@ -96,10 +103,10 @@ export function fieldValueText(doc: PDFDocument, field: FormField): string {
   if (type === 'combo' || type === 'list') return chosenValues(doc, field)[0] ?? '';
   if (type !== 'checkbox' && type !== 'radio') return '';
   const state = resolveText(doc, inherited(dict, 'V')) || 'Off';
-  const named = widgets.findIndex((widget) => stateNameOf(widget) === state || foreignTick(widget));
-  const chosen = named >= 0 ? named : widgets.findIndex(isShownTicked);
-  if (chosen >= 0) return fieldOptions(field)[chosen].value;
-  return widgets.some(onStateOf) ? 'Off' : state;
+  const ticked = widgets.filter((widget) => isShownTicked(widget, state));
+  const chosen = ticked.find((widget) => stateNameOf(widget) === state) ?? ticked[0];
+  if (chosen) return fieldOptions(field)[widgets.indexOf(chosen)].value;
+  return widgets.some((widget) => onNameOf(widget) ?? entryAt(widget, 'AS')) ? 'Off' : state;
 }
 
 /** Undefined takes the value away. Drawing the field anew is left to the caller. */

@@ -4,7 +4,7 @@
  */
 
 import { PDFBool, PDFDict, type PDFDocument, PDFHexString, PDFRef, PDFString } from '@cantoo/pdf-lib';
-import { foreignTick, pageAnnots } from '../../pdf/annotations/annotation-look.ts';
+import { foreignTick, pageAnnots, shownState } from '../../pdf/annotations/annotation-look.ts';
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { appendToPdf } from '../../pdf/incremental-save.ts';
@@ -76,17 +76,21 @@ export function isDue(doc: PDFDocument, field: FormField, isTyped: boolean, isSt
   return isStale && (isMissing ? value !== '' : !field.widgets.every((widget) => showsValue(doc, widget, value)));
 }
 
-/** What readers add to ticks while a form leaves the drawing to them: frames, and whether a box is ticked at all. */
+/** What readers add to ticks while a form leaves the drawing to them: their frames. */
 export function completeTicks(doc: PDFDocument, fields: readonly FormField[]): void {
   for (const field of fields.filter(isTick)) for (const widget of field.widgets) keepFrame(doc, field, widget);
-  // Some readers show a box as ticked that doesn't say whether it is.
+  storeShownStates(doc);
+}
+
+/** Of a box that doesn't say whether it is ticked, readers show different things. */
+export function storeShownStates(doc: PDFDocument): void {
   for (const widget of doc.getPages().flatMap(({ node }) => itemsOf(node.Annots()))) {
     if (!(widget instanceof PDFDict)) continue;
     const tick = foreignTick(widget);
     if (tick) for (const key of ['AS', 'V']) widget.set(pdfName(key), tick);
     if (widget.has(pdfName('AS'))) continue;
     const on = onNameOf(widget);
-    if (on) widget.set(pdfName('AS'), inherited(widget, 'V') === on ? on : OFF);
+    if (on) widget.set(pdfName('AS'), shownState(widget) === on ? on : OFF);
   }
 }
 
@@ -155,6 +159,7 @@ async function drawValues(
     return isDue(doc, field, own !== undefined, isStale) || (!isSigned && isDrawnShort(doc, field));
   });
   stopReadersDrawing(doc, fields);
+  if (!isSigned) storeShownStates(doc);
   await drawFields(doc, due, shownTexts);
 }
 

@@ -95,16 +95,33 @@ function FileNote({ title, messages, children }: FileNoteProps) {
   );
 }
 
-/** Whoever adds the totals up has to know that a phone has never calculated some of them. */
-function Uncalculated({ responses }: { responses: readonly FormResponse[] }) {
-  const messages = responses.flatMap(({ file, uncalculated = [] }) =>
-    uncalculated.length > 0 ? `${file}: ${listFieldNames(uncalculated)}` : [],
-  );
+/**
+ * Whoever adds the totals up has to know that a phone has never calculated some of them, and whoever counts the ticks, that
+ * some were only meant.
+ */
+function DoubtfulAnswers({ responses }: { responses: readonly FormResponse[] }) {
+  const named = (namesOf: (response: FormResponse) => string[] | undefined) =>
+    responses.flatMap((response) => {
+      const names = namesOf(response) ?? [];
+      return names.length > 0 ? `${response.file}: ${listFieldNames(names)}` : [];
+    });
   return (
-    <FileNote title="Berechnete Felder passen nicht zu den Einträgen" messages={messages}>
-      Diese Formulare wurden in einem Programm ausgefüllt, das nicht rechnet. Die Tabelle hält fest, was in den Dateien
-      steht.
-    </FileNote>
+    <>
+      <FileNote
+        title="Berechnete Felder passen nicht zu den Einträgen"
+        messages={named(({ uncalculated }) => uncalculated)}
+      >
+        Diese Formulare wurden in einem Programm ausgefüllt, das nicht rechnet. Die Tabelle hält fest, was in den
+        Dateien steht.
+      </FileNote>
+      <FileNote
+        title="Als angekreuzt gespeichert, aber leer zu sehen"
+        messages={named(({ tickedUnseen }) => tickedUnseen)}
+      >
+        Ein anderes Programm hat diese Kästchen angekreuzt, ohne das Kreuz zu zeigen. In der Tabelle steht, was zu sehen
+        ist. Frag im Zweifel nach.
+      </FileNote>
+    </>
   );
 }
 
@@ -197,7 +214,7 @@ export function ResponsesDialog() {
             title="Füge die ausgefüllten Formulare hinzu, einzeln oder als Ordner."
           />
         )}
-        <Uncalculated responses={responses} />
+        <DoubtfulAnswers responses={responses} />
         <FileNote title={`${pluralCount(failures.length, 'Datei', 'Dateien')} übersprungen`} messages={failures} />
       </div>
     </Dialog>

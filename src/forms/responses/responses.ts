@@ -10,6 +10,8 @@ import { type FormValue, type FormValues, formValueText } from '../exchange/form
 import { parseFormData } from '../exchange/parse-form-data.ts';
 import { isNoWord, isYesWord } from '../exchange/tick-words.ts';
 import { readableFieldName } from '../fields/field-names.ts';
+import { isTickedUnseen } from '../fields/field-value.ts';
+import { allFields, isTick } from '../fields/form-fields.ts';
 import { type NumberFields, numberFields, withGermanNumbers } from '../rules/number-fields.ts';
 import { uncalculatedInDocument } from '../rules/stored-rules.ts';
 
@@ -21,6 +23,8 @@ export interface FormResponse {
   numbers?: NumberFields;
   /** The calculated fields whose value doesn't fit the other entries. */
   uncalculated?: string[];
+  /** The fields that are stored as ticked and look empty. */
+  tickedUnseen?: string[];
 }
 
 /** Its message is the sentence for the person. */
@@ -43,7 +47,14 @@ export async function readResponseFile(name: string, bytes: Uint8Array): Promise
       throw new ResponsesError(`${name} ist ein dynamisches XFA-Formular. Wandle es zuerst in ein PDF-Formular um.`);
     }
     if (values.size === 0) throw new ResponsesError(`${name} hat keine Formularfelder.`);
-    return { file: name, values, numbers, uncalculated: uncalculatedInDocument(doc) };
+    const tickedUnseen = allFields(doc).filter((field) => isTick(field) && isTickedUnseen(doc, field));
+    return {
+      file: name,
+      values,
+      numbers,
+      uncalculated: uncalculatedInDocument(doc),
+      tickedUnseen: tickedUnseen.map((field) => field.name),
+    };
   }
   try {
     return { file: name, values: parseFormData(bytes) };

@@ -3,6 +3,7 @@
 import { PDFDict, type PDFDocument, PDFName, type PDFPage, PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { IDENTITY_MATRIX, type Matrix, transformPoint } from '../geometry/matrix.ts';
 import { dictAt, dictsAt, entryAt, hasName, numberArray, numberAt, pdfName } from '../objects/dict-entries.ts';
+import { decodePdfText } from '../pdf-strings.ts';
 
 export const ANNOT_FLAGS = {
   invisible: 1,
@@ -43,13 +44,20 @@ export function foreignTick(widget: PDFDict): PDFName | undefined {
   return others.length === 0 && on !== pdfName('Yes') ? on : undefined;
 }
 
+/** Where a script has ticked a box without storing the state that it shows, the value says it, as in browsers. */
+export function shownState(widget: PDFDict): PDFName {
+  const state = foreignTick(widget) ?? entryAt(widget, 'AS');
+  if (state instanceof PDFName) return state;
+  const value = entryAt(widget, 'V') ?? entryAt(dictAt(widget, 'Parent'), 'V');
+  return value instanceof PDFName ? value : pdfName(decodePdfText(value) || 'Off');
+}
+
 /** The normal appearance, for the state that the annotation is in. */
 export function appearanceStreamOf(doc: PDFDocument, annot: PDFDict): Appearance | undefined {
   let entry = dictAt(annot, 'AP')?.get(pdfName('N'));
   const states = doc.context.lookup(entry);
   if (states instanceof PDFDict) {
-    const state = foreignTick(annot) ?? entryAt(annot, 'AS');
-    entry = state instanceof PDFName ? states.get(state) : undefined;
+    entry = states.get(shownState(annot));
   }
   const stream = doc.context.lookup(entry);
   return stream instanceof PDFStream ? { ref: entry instanceof PDFRef ? entry : undefined, stream } : undefined;
