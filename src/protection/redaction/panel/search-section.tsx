@@ -17,14 +17,14 @@ import { TextAreaField } from '../../../ui/controls/text-area.tsx';
 import { TextField } from '../../../ui/controls/text-input.tsx';
 import { notify } from '../../../ui/notify.ts';
 import { useRun } from '../../../ui/use-run.ts';
-import { getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { stateOfEarlier } from '../../../workspace/documents/earlier-bytes.ts';
-import { currentBytes } from '../../../workspace/documents/edit-document.ts';
 import { createToolState } from '../../../workspace/documents/tool-state.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
 import { type SensitiveHit, type SensitiveSearch, searchSensitiveText } from '../finding/search-sensitive-text.ts';
 import { SENSITIVE_PATTERNS } from '../finding/sensitive-matches.ts';
 import { type MarkLook, markPlaces } from './mark-commands.ts';
+import { readDespiteEdits } from './read-despite-edits.ts';
 import { UnreadLines } from './unread-lines.tsx';
 
 /** Steps that leave every letter where it is. After any other, hits could point to the wrong place. */
@@ -144,20 +144,14 @@ export function SearchSection({ doc, look }: DocumentProps & { look: MarkLook })
 
   const search = async (event: FormEvent) => {
     event.preventDefault();
-    const result = await run.start(async (context) => {
-      // An edit closes the engine document that is being searched; the search then begins again with the new one.
-      for (let record = getDocument(doc.id); record; record = getDocument(doc.id)) {
-        const { proxy, bytes, password } = record;
-        const isCurrent = () => getDocument(doc.id)?.proxy === proxy;
-        const searching = currentBytes(record)
-          .then((current) => pdfDocumentCache(current, password))
-          .then((pdf) => searchSensitiveText({ proxy, doc: pdf }, patternIds, terms.split('\n'), ownPattern, context));
-        const answer = await searching.catch((error) =>
-          isCurrent() || context.signal.aborted ? Promise.reject(error) : undefined,
-        );
-        if (answer) return { ...answer, state: stateOf(bytes) };
-      }
-    });
+    const result = await run.start((context) =>
+      readDespiteEdits(doc.id, context.signal, async ({ proxy, bytes, record }, signal) => {
+        const read = { proxy, doc: await pdfDocumentCache(bytes, record.password) };
+        const lines = terms.split('\n');
+        const answer = await searchSensitiveText(read, patternIds, lines, ownPattern, { ...context, signal });
+        return { ...answer, state: stateOf(record.bytes) };
+      }),
+    );
     if (result) setFound((last) => ({ ...result, number: (last?.number ?? 0) + 1 }));
   };
   const mark = async (hits: SensitiveHit[]) => {

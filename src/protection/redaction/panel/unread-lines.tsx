@@ -12,25 +12,11 @@ import { pluralCount } from '../../../ui/formats.ts';
 import { useLoaded } from '../../../ui/use-loaded.ts';
 import { flashStore } from '../../../viewer/overlays/flash-store.ts';
 import { goToPage } from '../../../viewer/view-commands.ts';
-import { getDocument } from '../../../workspace/documents/document-store.ts';
+import { readDespiteEdits } from './read-despite-edits.ts';
 
 interface UnreadPage {
   pageNumber: number;
   lines: readonly Rect[];
-}
-
-/** Marking text closes the engine document that is being read; the page is then read in the new one. */
-async function linesOn(documentId: string, pageNumber: number, signal: AbortSignal): Promise<readonly Rect[]> {
-  for (;;) {
-    const proxy = getDocument(documentId)?.proxy;
-    if (!proxy) return [];
-    try {
-      return await findUnreadLines(proxy, pageNumber, signal);
-    } catch (error) {
-      signal.throwIfAborted();
-      if (getDocument(documentId)?.proxy === proxy) throw error;
-    }
-  }
 }
 
 function PageRow({ documentId, page: { pageNumber, lines } }: { documentId: string; page: UnreadPage }) {
@@ -57,9 +43,11 @@ export function UnreadLines({ documentId, pageNumbers }: { documentId: string; p
       setFound([]);
       for (const pageNumber of pageNumbers) {
         await breathe();
-        const lines = await linesOn(documentId, pageNumber, signal);
+        const lines = await readDespiteEdits(documentId, signal, ({ proxy }, signal) =>
+          findUnreadLines(proxy, pageNumber, signal),
+        );
         signal.throwIfAborted();
-        if (lines.length > 0) setFound((before) => [...before, { pageNumber, lines }]);
+        if (lines?.length) setFound((before) => [...before, { pageNumber, lines }]);
       }
     },
     [documentId, pageNumbers],
