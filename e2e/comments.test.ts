@@ -240,7 +240,7 @@ test('the button for undo takes back the text box that is being written, not the
   expect(errors).toEqual([]);
 });
 
-test('a review goes out, comes back with nothing but a highlight, and the person counts as answered', async () => {
+test('a review goes out, comes back with a highlight and a reply that was still being typed, and the person counts as answered', async () => {
   const { page, errors, tools, list } = await commentAs('Ben', await letter());
   await tools.getByRole('button', { name: 'Prüfung starten …' }).click();
   await page.getByLabel('Teilnehmende').fill('Anna, Cem');
@@ -257,6 +257,9 @@ test('a review goes out, comes back with nothing but a highlight, and the person
   await editorIsOn(anna.page, 'highlight');
   await drag(anna.page, [61, 116], [200, 116]);
   await anna.page.locator('.highlightEditor').waitFor();
+  await anna.list.getByRole('button', { name: 'Aktionen' }).click();
+  await anna.page.getByRole('menuitem', { name: 'Antworten' }).click();
+  await anna.list.getByRole('textbox', { name: 'Antworten' }).fill('Noch nicht abgeschickt');
   const returned = await downloaded(anna.page, () =>
     anna.tools.getByRole('button', { name: 'Zurückschicken' }).click(),
   );
@@ -264,10 +267,11 @@ test('a review goes out, comes back with nothing but a highlight, and the person
   const readReturn = () =>
     chooseFiles(page, returned, () => tools.getByRole('button', { name: 'Rückläufer einlesen …' }).click());
   await readReturn();
-  await page.getByText('Ein Kommentar von Anna übernommen.').waitFor();
+  await page.getByText(/^(2|Zwei) Kommentare von Anna übernommen/).waitFor();
   await tools.getByText('1 von 2 noch offen.').waitFor();
   await expect.poll(() => tools.getByRole('listitem').first().textContent()).toMatch(/^Annaeingegangen/);
   await list.getByText('Markierung · Anna').waitFor();
+  await list.getByText('Noch nicht abgeschickt').waitFor();
   await readReturn();
   await page.getByText('Keine neuen Kommentare.').waitFor();
 

@@ -5,6 +5,7 @@ import { notify } from '../../ui/notify.ts';
 import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { downloadBytes } from '../../workspace/files/files.ts';
 import { bytesForSaving } from '../../workspace/files/saving/bytes-for-saving.ts';
+import { settleDrafts } from '../../workspace/files/saving/settle-drafts.ts';
 import { currentAuthor } from '../../workspace/settings/settings.ts';
 import { noteComments } from '../builders/settled-comments.ts';
 import { editComments } from '../comments/comment-commands.ts';
@@ -36,7 +37,8 @@ export async function startReview(
 }
 
 /** Offers the document as saving would write it, named "Vertrag (remark).pdf". True once it was offered. */
-export function downloadCopy(documentId: string, label: string, remark: string): Promise<boolean | undefined> {
+export async function downloadCopy(documentId: string, label: string, remark: string): Promise<boolean | undefined> {
+  if (!(await settleDrafts(documentId))) return false;
   return runDocumentTask(documentId, label, async (record) => {
     const bytes = await bytesForSaving(record);
     if (bytes) downloadBytes(`${stripExtension(record.name)} (${safeFileName(remark)}).pdf`, bytes);
