@@ -23,6 +23,7 @@ import { findInJoinedWords } from './joined-words.ts';
 import { findInLinks } from './link-targets.ts';
 import { hasTextInFills, holdsLooseLetters } from './loose-letters.ts';
 import { findMisreadNumbers, findMisreadTerms } from './misread-words.ts';
+import { findMistypedIbans, MISTYPED_IBAN } from './mistyped-ibans.ts';
 import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
 import { findInAddresses, spokenAddress } from './printed-addresses.ts';
@@ -54,6 +55,8 @@ export interface SensitiveHit {
 
 export interface SensitiveSearch {
   hits: SensitiveHit[];
+  /** Account numbers with wrong check digits. */
+  mistyped: SensitiveHit[];
   /** The numbers of the pages on which hardly anything can be found, such as scans. */
   pagesWithoutText: number[];
   /** Those of scans with recognised text, in which letters may be wrong. */
@@ -138,6 +141,7 @@ export async function searchSensitiveText(
   const pattern = compile(ownPatternText);
   const result: SensitiveSearch = {
     hits: [],
+    mistyped: [],
     pagesWithoutText: [],
     recognisedPages: [],
     misplacedPages: [],
@@ -174,21 +178,22 @@ export async function searchSensitiveText(
       const found = findSensitiveMatches(inCells, patternIds, terms, own, undivided);
       return mergeOverlaps([...found, ...findInAddresses(text, terms)]);
     };
+    const mistypedIn = (text: string, matches: readonly SensitiveMatch[]) =>
+      patternIds.includes('iban') ? findMistypedIbans(text, matches) : [];
     for (const typed of typedTexts(doc, pageNumber - 1)) {
       const [first] = await find(typed.text);
-      if (!first) continue;
-      const { label, match } = first;
+      const [mistyped] = first ? [] : mistypedIn(typed.text, []);
+      if (!first && !mistyped) continue;
+      const { label, match } = first ?? mistyped;
       const key = `${pageNumber}:${typed.id}`;
-      result.hits.push({ key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] });
-      hitTexts.push(typed.text);
+      const hit = { key, pageNumber, label, masked: maskMatch(match), quads: [typed.quad] };
+      (first ? result.hits : result.mistyped).push(hit);
+      if (first) hitTexts.push(typed.text);
     }
     const borders = bordersOf(doc, pageNumber - 1);
     const isRecognised = kind === 'recognised';
-    const inText = await find(
-      text,
-      joinedAtAccents(spans.filter(({ item }) => spaced.has(item))),
-      withCells({ text, spans }, borders, { isRecognised }),
-    );
+    const inCells = withCells({ text, spans }, borders, { isRecognised });
+    const inText = await find(text, joinedAtAccents(spans.filter(({ item }) => spaced.has(item))), inCells);
     const recognisedIn = (text: string) => {
       if (!isRecognised) return [];
       return [
@@ -203,10 +208,11 @@ export async function searchSensitiveText(
     hitTexts.push(...begun.map(({ match }) => match));
     const { byColumn, besideEachOther } = readCells(words);
     const columns = onSlantedLines(indexTextItems(byColumn(words)));
-    const inColumns = columns.text
-      ? await find(columns.text, [], withCells(columns, borders, { onPage: spans, isRecognised }))
-      : [];
+    const columnCells = columns.text && withCells(columns, borders, { onPage: spans, isRecognised });
+    const inColumns = columns.text ? await find(columns.text, [], columnCells) : [];
     const columnMatches = mergeOverlaps([...inColumns, ...recognisedIn(columns.text)]);
+    const mistyped = mistypedIn(inCells, matches);
+    const mistypedColumns = mistypedIn(columnCells, columnMatches);
     const inRows = (items: readonly PageTextItem[]) => indexTextItems(besideEachOther(items));
     const rowMatches = isRecognised ? findRecognisedTerms(inRows(words).text, terms) : [];
     const addLinks = (marked: readonly Quad[]) => {
@@ -222,7 +228,7 @@ export async function searchSensitiveText(
         hitTexts.push(match);
       }
     };
-    if (matches.length + columnMatches.length + rowMatches.length === 0) {
+    if ([matches, columnMatches, rowMatches, mistyped, mistypedColumns].every(({ length }) => length === 0)) {
       addLinks([]);
       continue;
     }
@@ -240,6 +246,8 @@ export async function searchSensitiveText(
     add('', indexTextItems(placedItems), matches);
     add('column', indexTextItems(byColumn(placedItems)), columnMatches);
     if (rowMatches.length > 0) add('row', inRows(placedItems), rowMatches);
+    add('', indexTextItems(placedItems), mistyped);
+    add('column', indexTextItems(byColumn(placedItems)), mistypedColumns);
     const marks = found.map(({ letters }) => letters);
     const fitted = await fitToPrint({ proxy, doc }, pageNumber, marks, placedItems);
     if (fitted.some(({ isSure }) => !isSure)) result.misplacedPages.push(pageNumber);
@@ -247,7 +255,7 @@ export async function searchSensitiveText(
       return { key, pageNumber, label, masked: maskMatch(match), quads: fitted[index].quads };
     });
     if (!isPageInView(proxy, pageNumber)) page.cleanup();
-    result.hits.push(...withoutParts(hits));
+    for (const hit of withoutParts(hits)) (hit.label === MISTYPED_IBAN ? result.mistyped : result.hits).push(hit);
     addLinks(hits.flatMap(({ quads }) => quads));
   }
   const allTexts = [...hitTexts, ...recognisedHits];

@@ -4,7 +4,7 @@ import { Search } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { type FileState, stateOf } from '../../../formats/copied-ranges.ts';
 import { groupBy } from '../../../formats/group-by.ts';
-import { listPagesWithMore, listWithMore } from '../../../formats/list-text.ts';
+import { listPagesWithMore, listWithMore, pageListText } from '../../../formats/list-text.ts';
 import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { Button } from '../../../ui/controls/button.tsx';
 import { Checkbox } from '../../../ui/controls/checkbox.tsx';
@@ -49,10 +49,11 @@ const toggled = (list: readonly string[], id: string, on: boolean) =>
   on ? [...list, id] : list.filter((other) => other !== id);
 
 function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) => Promise<void> }) {
-  const { hits, pagesWithoutText, recognisedPages, misplacedPages, misspeltPages, missingTerms } = found;
-  const [unticked, setUnticked] = useState<string[]>([]);
+  const { hits, mistyped, pagesWithoutText, recognisedPages, misplacedPages, misspeltPages, missingTerms } = found;
+  const [unticked, setUnticked] = useState<string[]>(() => mistyped.map(({ key }) => key));
   const [isMarking, setMarking] = useState(false);
-  const chosen = hits.filter(({ key }) => !unticked.includes(key));
+  const rows = [...hits, ...mistyped];
+  const chosen = rows.filter(({ key }) => !unticked.includes(key));
   const counts = Array.from(
     groupBy(hits, ({ label }) => label),
     ([label, { length }]) => `${label}: ${length}`,
@@ -99,10 +100,16 @@ function Hits({ found, onMark }: { found: Found; onMark: (hits: SensitiveHit[]) 
           mit ihnen findet die Suche nicht. Sieh dort selbst nach.
         </Note>
       )}
-      {hits.length > 0 && (
+      {mistyped.length > 0 && (
+        <Note tone="warn">
+          Wie eine IBAN, aber mit falscher Prüfziffer: {pageListText(mistyped.map(({ pageNumber }) => pageNumber))}. Das
+          kann ein Tippfehler sein. Hake unten an, was geschwärzt werden soll.
+        </Note>
+      )}
+      {rows.length > 0 && (
         <>
           <div className="-mx-1 max-h-64 overflow-y-auto px-1">
-            <VirtualList label="Treffer" items={hits} keyOf={({ key }) => key} rowHeight={46}>
+            <VirtualList label="Treffer" items={rows} keyOf={({ key }) => key} rowHeight={46}>
               {({ key, pageNumber, masked, label }) => (
                 <Checkbox
                   checked={!unticked.includes(key)}
