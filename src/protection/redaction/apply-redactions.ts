@@ -173,6 +173,10 @@ function countByReason(pageIndex: number, marks: readonly RedactionMark[], lost:
   }));
 }
 
+/** Anywhere, also on its pages and in actions. */
+export const hasAttachments = (doc: PDFDocument): boolean =>
+  someDict(doc, (dict) => !!dictAt(dict, 'EF') || hasName(dict, 'Type', 'EmbeddedFile'));
+
 /** Changes the document in place; after a failure it has to be thrown away. */
 export async function applyRedactions(
   doc: PDFDocument,
@@ -258,7 +262,7 @@ export async function applyRedactions(
     objectsRemoved,
     stillIn: places,
     readable: await names.stillReadable(pages.length, readText, typedOn, nextLook()),
-    hasAttachments: someDict(doc, (dict) => !!dictAt(dict, 'EF') || hasName(dict, 'Type', 'EmbeddedFile')),
+    hasAttachments: hasAttachments(doc),
     fileName: lost.blackOut(fileName),
   };
 }

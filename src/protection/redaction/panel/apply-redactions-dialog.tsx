@@ -8,6 +8,7 @@ import { Note } from '../../../ui/controls/note.tsx';
 import { useLoaded } from '../../../ui/use-loaded.ts';
 import { hasByteRange } from '../../../workspace/documents/file-marks.ts';
 import type { DocumentProps } from '../../../workspace/tools/contributions.ts';
+import { keptFilesNote } from './kept-files.ts';
 import { lostStructureNote } from './lost-structure.ts';
 import { redactDocument } from './redact-document.ts';
 
@@ -16,6 +17,7 @@ export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClos
   const [log, setLog] = useState(true);
   const [isSigned] = useState(() => hasByteRange(doc.bytes));
   const lostStructure = useLoaded(() => lostStructureNote(doc), [doc.bytes, doc.password]).value;
+  const keptFiles = useLoaded(() => keptFilesNote(doc), [doc.bytes, doc.password]).value;
   const hasWatermark = stampCountOf(doc, 'Watermark') > 0;
   const apply = () => {
     onClose();
@@ -50,6 +52,7 @@ export function ApplyRedactionsDialog({ doc, onClose }: DocumentProps & { onClos
             Auf geschwärzten Seiten gehört das Wasserzeichen danach zum Bild und lässt sich nicht mehr entfernen.
           </Note>
         )}
+        {keptFiles && <Note tone="warn">{keptFiles}</Note>}
         {lostStructure && <Note tone="warn">{lostStructure}</Note>}
         {isSigned && <Note tone="warn">Die Signaturen des Dokuments sind in der geschwärzten Fassung ungültig.</Note>}
       </div>
