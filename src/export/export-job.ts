@@ -1,6 +1,8 @@
 /** What every export is given and gives back, and its own copy of the document in the rendering engine. */
 
 import type { PDFDocumentProxy, PDFPageProxy, PDFWorker } from 'pdfjs-dist';
+import { pdfDocumentCache } from '../pdf/document-cache.ts';
+import { titleFromName } from '../pdf/metadata/title-from-name.ts';
 import { breathe } from '../pdf/pause.ts';
 import { createRenderWorker, openRenderDocument } from '../pdf/render-document.ts';
 import type { ToastTone } from '../ui/notify.ts';
@@ -161,8 +163,12 @@ export async function mapPages<Result>(
   return results;
 }
 
-export async function titleAndLanguage(proxy: PDFDocumentProxy, { baseName }: ExportJob) {
-  const title = (await documentTitle(proxy)) ?? baseName;
+export async function titleAndLanguage(proxy: PDFDocumentProxy, { baseName, bytes, password }: ExportJob) {
+  const fromName = () =>
+    pdfDocumentCache(bytes, password)
+      .then((doc) => titleFromName(doc, baseName))
+      .catch(() => baseName);
+  const title = (await documentTitle(proxy)) ?? (await fromName());
   const lang = await documentLanguage(proxy);
   // Office files take only language tags here, and documents hold all sorts of things.
   return { title, lang: lang && /^[a-z]{2,3}(-[a-z\d]{1,8})*$/i.test(lang) ? lang : 'de-DE' };

@@ -3,6 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { stripExtension } from '../../formats/file-names.ts';
+import { titleFromName } from '../../pdf/metadata/title-from-name.ts';
 import { runningLinesFor } from '../../pdf/text/page-blocks.ts';
 import { documentLanguage } from '../../viewer/document-language.ts';
 import type { TaskContext } from '../../workspace/documents/document-task.ts';
@@ -30,7 +31,7 @@ export async function repairAccessibility(
   const isNew = ids.includes('tagged') && !hasStructTree(doc);
   // Their findings only follow once there are tags.
   const wanted = isNew ? [...ids, 'ua-layers', 'ua-unicode', 'ua-files'] : ids;
-  const defaults = { title: stripExtension(name), lang };
+  const defaults = { title: await titleFromName(doc, stripExtension(name)), lang };
   fixAccessibility(doc, wanted, defaults);
   if (wanted.includes('ua-unicode')) await completeUnicode(doc);
   if (wanted.includes('ua-content')) {

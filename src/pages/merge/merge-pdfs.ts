@@ -3,6 +3,7 @@
 import { stripExtension } from '../../formats/file-names.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
+import { hasRedactedPage } from '../../pdf/metadata/title-from-name.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { errorMessage } from '../../ui/error-message.ts';
 import type { RunContext } from '../../ui/use-run.ts';
@@ -13,6 +14,9 @@ import { insertPagesFrom, loadPageSource } from '../operations/insert-pages.ts';
 import { numberInvoices } from '../operations/several-invoices.ts';
 
 const NO_TAGS = 'Die Tags für Screenreader fehlen im neuen PDF, weil nicht alle Dateien welche haben.';
+
+const NAMES_STAY =
+  'Die Lesezeichen heißen wie die Dateien. Enthält der Name einer geschwärzten Datei Geschwärztes, dann benenne ihr Lesezeichen um.';
 
 interface MergeFile {
   bytes: Uint8Array;
@@ -43,6 +47,7 @@ export async function mergePdfs(
     const bookmark = bookmarkPerFile ? stripExtension(name ?? '') || 'Dokument' : undefined;
     const indices = pages ?? source.doc.getPageIndices();
     missing.add(scriptsNote(merged, source.doc));
+    if (bookmark && (await hasRedactedPage(indices.map((index) => source.doc.getPage(index))))) missing.add(NAMES_STAY);
     await insertPagesFrom(merged, source, indices, undefined, { bookmark, tags });
     missing.add(missingNote(source.doc, [indices]));
     await breathe();

@@ -26,9 +26,11 @@ export function coveredPoint(areas: readonly Rect[]): string {
   return `/${TAG} <</Areas [${areas.flat().map(formatPdfNumber).join(' ')}]>> DP`;
 }
 
+export const holdsRedactedPoint = (content: Uint8Array) => indexOfText(content, `/${TAG}`) >= 0;
+
 /** In points of the page, also after its content was moved or scaled. */
 export function coveredAreas(content: Uint8Array): Rect[] {
-  if (indexOfText(content, `/${TAG}`) < 0) return [];
+  if (!holdsRedactedPoint(content)) return [];
   const areas: Rect[] = [];
   const saved: Matrix[] = [];
   let ctm = IDENTITY_MATRIX;

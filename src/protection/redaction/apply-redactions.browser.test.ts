@@ -9,6 +9,7 @@ import { addOcrTextLayers } from '../../ocr/text-layer.ts';
 import { attachFile } from '../../pdf/attachments/embedded-files.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
+import { titleFromName } from '../../pdf/metadata/title-from-name.ts';
 import { setPdfAClaim } from '../../pdf/metadata/xmp-claims.ts';
 import { readXmpPacket, setXmpProperty, writeXmpPacket } from '../../pdf/metadata/xmp-packet.ts';
 import { readOutline } from '../../pdf/outline/outline.ts';
@@ -610,6 +611,15 @@ test('an archived document no longer says that it follows the standard', async (
   expect(report.hadClaims).toBe(true);
 });
 
+test('a file made of a redacted document isn’t titled after its name, which may hold the redacted words', async () => {
+  const { doc, page } = await rawDocument();
+  page(line('Wolf', 300));
+  page(line('Akte', 300));
+  expect(await titleFromName(doc, 'Befund Wolf')).toBe('Befund Wolf');
+  const { bytes } = await redact(doc, ['Wolf']);
+  expect(await titleFromName(await loadPdf(bytes), 'Befund Wolf')).toBe('Geschwärztes Dokument');
+});
+
 test('on a turned, cropped page the fill lies on its area and its text stands upright', async () => {
   const { doc, page } = await rawDocument();
   page(line('Geheim', 300), { Rotate: 90, CropBox: [0, 100, 400, 400] });
@@ -624,7 +634,7 @@ test('on a turned, cropped page the fill lies on its area and its text stands up
 
 test('an own expression is checked first, and pages without text, with recognised or misspelt text are named', async () => {
   const { doc, page, add, stream, fonts } = await rawDocument();
-  page(line('Az. 12/34', 300));
+  page(line('Az. 12/34', 300) + line('DE89 3704 0044 0532 0130 01', 200));
   page('');
   const Scan = stream('', { Subtype: 'Image', Width: 1600, Height: 2400 });
   const Resources = { Font: fonts, XObject: { Scan } };
@@ -650,6 +660,10 @@ test('an own expression is checked first, and pages without text, with recognise
     pagesWithoutText: [2, 3],
     recognisedPages: [4],
     misspeltPages: [5, 7, 8, 9],
+  });
+  expect(await searchSensitiveText({ proxy, doc }, ['iban'], [])).toMatchObject({
+    hits: [],
+    mistyped: [{ pageNumber: 1, masked: 'DE••••••••01' }],
   });
   await proxy.loadingTask.destroy();
 });

@@ -122,7 +122,7 @@ async function warnOfRemains({ id, name }: OpenDocument, report: RedactionReport
     readable &&
       '„Suchen und markieren“ findet auch diese Stellen, Formen wie „Müllers“ aber nur in einer eigenen Zeile.',
     remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
-    isNameTelling && 'Der Dateiname enthält geschwärzte Wörter. Exporte und Lesezeichen übernehmen ihn als Titel.',
+    isNameTelling && 'Der Dateiname enthält geschwärzte Wörter. Auch Exporte heißen danach.',
   ].filter(Boolean);
   if (advice.length === 0) return;
   const choices: ConfirmChoice[] = isNameTelling
