@@ -31,6 +31,11 @@ test('an XML invoice opens readable and checked, its PDF is one press away', asy
   await expect.poll(() => page.getByRole('tab').allInnerTexts()).toEqual([expect.stringContaining('Mai.pdf')]);
   await page.getByRole('button', { name: 'PDF anzeigen' }).click();
   await page.locator('.pdfViewer .page[data-loaded] canvas').first().waitFor();
+
+  // The pages are only its picture.
+  const panel = await openTool(page, 'Exportieren');
+  await panel.getByRole('radio', { name: 'PDF/A', exact: true }).click();
+  await panel.getByText('Die Kopie ist keine E-Rechnung mehr').waitFor();
   expect(errors).toEqual([]);
 });
 

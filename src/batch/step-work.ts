@@ -12,6 +12,7 @@ import { stampHeaderFooter, stampWatermark } from '../editing/marks/page-marks.t
 import { compressDocument } from '../pages/compress/compress-document.ts';
 import { BATCH_COMPRESSION_LEVELS } from '../pages/compress/compression-levels.ts';
 import { deletePages } from '../pages/operations/delete-pages.ts';
+import { invoiceFiles } from '../pages/operations/several-invoices.ts';
 import { describePageList } from '../pages/page-texts.ts';
 import { withRenderDocument } from '../pages/with-render-document.ts';
 import { pageAnnots } from '../pdf/annotations/annotation-look.ts';
@@ -144,7 +145,7 @@ export const STEP_WORK: Record<StepId, StepWork> = {
     modifyPdf(bytes, async (doc) => {
       const { ok, blockers } = assessPdfA(doc);
       if (!ok) throw new Error(blockers.join(' '));
-      const isInvoice = listEmbeddedFiles(doc).some(({ name }) => INVOICE_ATTACHMENTS.test(name));
+      const isInvoice = invoiceFiles(doc).length > 0;
       // The conversion drops them without a word.
       const { attachments } = sanitizeDocument(doc, { attachments: true });
       if (isInvoice) note('Das Ergebnis ist keine E-Rechnung mehr. Bitte das Original mit aufbewahren.');

@@ -13,7 +13,7 @@ import { missedInCopies } from '../pdf/carried-parts.ts';
 import { dictsAt, nameAt } from '../pdf/objects/dict-entries.ts';
 import { pluralCount } from '../ui/formats.ts';
 import { clashingFunctions } from './operations/copy-parts.ts';
-import { isInvoice } from './operations/several-invoices.ts';
+import { invoiceFiles } from './operations/several-invoices.ts';
 
 /** Nobody has checked the new file, so it claims to follow no standard. */
 function missedFrom(source: PDFDocument): string[] {
@@ -64,7 +64,7 @@ export function deletionNote(doc: PDFDocument, leaving: readonly number[]): stri
 
 /** Nobody sees that the data of a deleted invoice, with its amounts and accounts, are still there. */
 export function invoiceDataNote(doc: PDFDocument): string {
-  const names = listEmbeddedFiles(doc).flatMap(({ name }) => (isInvoice(name) ? `„${name}“` : []));
+  const names = invoiceFiles(doc).map(({ name }) => `„${name}“`);
   if (names.length === 0) return '';
   const place = names.length === 1 ? 'als Anlage' : 'als Anlagen';
   return ` Die Daten der E-Rechnung sind noch im Dokument, ${place} ${listWithMore(names)}.`;

@@ -2,7 +2,8 @@
 
 import { notify } from '../../ui/notify.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
-import { attachmentNames, INVOICE_ATTACHMENTS, showingInvoice } from '../../workspace/files/open-notices.ts';
+import { showingInvoice } from '../../workspace/files/open-notices.ts';
+import { carriesInvoice } from '../../workspace/tools/carries-invoice.ts';
 
 /** Documents of which it has been said. */
 const told = new Set<string>();
@@ -10,8 +11,8 @@ const told = new Set<string>();
 export async function noteInvoiceData(documentId: string): Promise<void> {
   const record = getDocument(documentId);
   if (!record || told.has(documentId)) return;
-  const names = await attachmentNames(record.proxy);
-  if (told.has(documentId) || !names.some((name) => INVOICE_ATTACHMENTS.test(name))) return;
+  const isInvoice = await carriesInvoice(record.proxy);
+  if (told.has(documentId) || !isInvoice) return;
   told.add(documentId);
   notify.info(
     'Geändert ist nur der Text auf der Seite. Die Daten der E-Rechnung bleiben, wie sie waren.',

@@ -84,6 +84,21 @@ test('merged files keep all attachments, and what they have in common once', asy
   expect(notes).toContainEqual(expect.stringContaining('nicht als E-Rechnung'));
 });
 
+test('an invoice under the name that its seller gave it counts among several', async () => {
+  const received = await numberedPages(1);
+  attachFile(
+    received,
+    'RE-7.xml',
+    new TextEncoder().encode('<?xml version="1.0"?><!-- <Beleg> --><ubl:Invoice xmlns:ubl="u"/>'),
+  );
+  expect(invoiceDataNote(received)).toContain('„RE-7.xml“');
+  const notes: string[] = [];
+  const files = [{ bytes: await savePdf(received) }, { bytes: await invoice('<Zwei/>') }];
+  const { isInvoice, files: names } = await partsOf(await mergePdfs(files, { note: (text) => notes.push(text) }));
+  expect([isInvoice, names]).toEqual([false, ['RE-7.xml', 'factur-x (1).xml']]);
+  expect(notes).toContainEqual(expect.stringContaining('nicht als E-Rechnung'));
+});
+
 test.each([
   ['the same script', 'function brutto() {}', 'function brutto() {}', false],
   ['another of its name', 'function brutto() { return 1 }', 'function brutto() { return 2 }', true],

@@ -43,7 +43,7 @@ interface Attachment {
 }
 
 /** A document that can't be asked has none. */
-async function listAttachments(proxy: PDFDocumentProxy): Promise<[id: string, Attachment][]> {
+export async function listAttachments(proxy: PDFDocumentProxy): Promise<[id: string, Attachment][]> {
   const attachments: Map<string, Attachment> | null = await proxy.getAttachments().catch(() => null);
   return [...(attachments ?? [])].map(([id, one]) => [id, { ...one, filename: plainFileName(one.filename) }]);
 }
