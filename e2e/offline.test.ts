@@ -9,6 +9,7 @@ import { firstScreenScript } from '../scripts/first-screen.mjs';
 import { expectQpdfAccepts, fontsNotEmbedded, popplerText } from '../scripts/judges/pdf-judges.ts';
 import { serveDist } from '../scripts/serve.mjs';
 import { docx, wordParagraph, wordText } from '../src/convert/fixture.ts';
+import { makeXfaForm } from '../src/pdf/xfa/xfa-fixture.ts';
 import { TOOLS } from '../src/workspace/frame/tools.ts';
 import {
   asFile,
@@ -140,6 +141,8 @@ test('without a net every tool opens and a Word file reaches the archive; recogn
   await recognition.getByRole('radio', { name: 'Alle', exact: true }).click();
   await press(recognition, 'Text erkennen');
   await recognition.getByText('Beim ersten Gebrauch ist dafür eine Internetverbindung nötig.').waitFor();
+  await openFiles(page, asFile('Antrag.pdf', await makeXfaForm()));
+  await page.locator('.pdfViewer [xfaName=name] input').waitFor();
 
   await expectQpdfAccepts(archived);
   expect(await fontsNotEmbedded(archived)).toEqual([]);

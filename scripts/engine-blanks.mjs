@@ -20,7 +20,7 @@ export function withoutHiddenBlanks(worker) {
  * other texts. Each of `steps` is the place of a letter in the text, how far it stands from the one before, and whether a blank
  * is drawn between them. Letters without a step touch the one before. Runs in the worker, so it may use nothing from outside.
  */
-export function closeSpacedWords(item, steps = []) {
+function closeSpacedWords(item, steps = []) {
   const [LEAST, WIDEST_ALONE, WIDEST, BLANK] = [0.05, 0.2, 0.5, 0.102];
   const before = item.letterGap ?? 0;
   // The last step may lead out of the text.

@@ -4,12 +4,13 @@
  * languages go to `public/ocr`.
  */
 
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { minifySync } from 'vite';
 import { withAllAttachments } from './engine-attachments.mjs';
-import { closeSpacedWords, withoutHiddenBlanks, withSpacedWords } from './engine-blanks.mjs';
+import { withoutHiddenBlanks, withSpacedWords } from './engine-blanks.mjs';
 import { WORD_LIST, withoutBrotliWords } from './engine-brotli.mjs';
 import { withFramedTexts } from './engine-callouts.mjs';
 import { withNamedComments } from './engine-comments.mjs';
@@ -33,10 +34,11 @@ import { withForeignValues, withUndrawnButtons, withUndrawnEntries } from './eng
 import { withNamedGlyphs } from './engine-glyphs.mjs';
 import { withHiddenObjects } from './engine-hidden.mjs';
 import { withKeysInBytes } from './engine-keys.mjs';
+import { LATE_PARTS, withoutLateParts } from './engine-late-parts.mjs';
 import { TEX_LETTERS, withLetterVariants, withTexLetters } from './engine-letters.mjs';
 import { withLigatureLetters } from './engine-ligatures.mjs';
 import { withPicturesInTurn, withReadyPictures } from './engine-pictures.mjs';
-import { placeLateLetters, withLateLetters, withUnnamedParts } from './engine-places.mjs';
+import { withLateLetters, withUnnamedParts } from './engine-places.mjs';
 import { withFittingProfiles } from './engine-profiles.mjs';
 import { withAppendedOnly, withShortRequests } from './engine-saving.mjs';
 import { SIGN_NAMES, withDingbats, withSignNames, withSymbolCodes } from './engine-signs.mjs';
@@ -56,6 +58,13 @@ function replaceFile(file, content) {
   renameSync(next, file);
 }
 
+/** Smaller by a little than what the library's own minifier leaves. */
+function minified(script) {
+  const { code, errors } = minifySync('worker.mjs', script, { module: true });
+  if (errors.length) throw new Error(`The rendering engine's worker can't be read: ${errors[0].message}`);
+  return code;
+}
+
 function copyRenderingData() {
   const source = join(ROOT, 'node_modules/pdfjs-dist');
   const target = join(ROOT, 'public/engine');
@@ -65,59 +74,10 @@ function copyRenderingData() {
   cpSync(join(ROOT, 'data/l10n'), join(target, 'l10n'), { recursive: true });
   writeFileSync(join(target, 'l10n/index.json'), JSON.stringify({ de: 'de/viewer.ftl' }));
 
-  const patches = [
-    mendedWorker,
-    withCompleteFormData,
-    withPasswordFields,
-    withTypedNumbers,
-    withEntryKinds,
-    withFormattedEntries,
-    withFormParts,
-    withFormRows,
-    withForeignValues,
-    withUndrawnEntries,
-    withUndrawnButtons,
-    withTexLetters,
-    withLetterVariants,
-    withLigatureLetters,
-    withSignNames,
-    withSymbolCodes,
-    withDingbats,
-    withBuiltInCodes,
-    withWindowsCodes,
-    withFullTables,
-    withWindowsNames,
-    withUnknownBases,
-    withNamedGlyphs,
-    withTileSteps,
-    withFittingProfiles,
-    withReadyPictures,
-    withPicturesInTurn,
-    withNamedStamps,
-    withShapeLines,
-    withClosedPolygons,
-    withLineEnds,
-    withClouds,
-    withFramedTexts,
-    withNamedComments,
-    withFirstLines,
-    withDamageNoted,
-    withOpenEndedStreams,
-    withWholeInlinePictures,
-    withKeysInBytes,
-    withHiddenObjects,
-    withAllAttachments,
-    withoutHiddenBlanks,
-    closeSpacedWords,
-    withSpacedWords,
-    withLateLetters,
-    placeLateLetters,
-    withUnnamedParts,
-    withShortRequests,
-    withAppendedOnly,
-    withoutBrotliWords,
-  ];
-  const state = `${version} ${FOLDERS.join(' ')} ${patches.join(' ')} ${JSON.stringify([SIGN_NAMES, TEX_LETTERS])}`;
+  const patches = readdirSync(import.meta.dirname).filter((file) => /^engine-.*\.mjs$/.test(file));
+  const scripts = patches.sort().map((file) => readFileSync(join(import.meta.dirname, file), 'utf8'));
+  const all = [version, ...scripts, JSON.stringify([SIGN_NAMES, TEX_LETTERS])];
+  const state = createHash('sha256').update(all.join('\n')).digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   for (const folder of FOLDERS) {
     cpSync(join(source, folder), join(target, basename(folder)), { recursive: true });
@@ -143,10 +103,10 @@ function copyRenderingData() {
     ),
   );
   replaceFile(join(target, WORD_LIST), words);
-  // Smaller by a little than what the library's own minifier leaves.
-  const { code, errors } = minifySync('worker.mjs', script, { module: true });
-  if (errors.length) throw new Error(`The rendering engine's worker can't be read: ${errors[0].message}`);
-  replaceFile(join(target, `worker-${version}.mjs`), code);
+  const { early, late, lateName } = withoutLateParts(script);
+  for (const file of readdirSync(target)) if (LATE_PARTS.test(file) && file !== lateName) rmSync(join(target, file));
+  replaceFile(join(target, lateName), minified(late));
+  replaceFile(join(target, `worker-${version}.mjs`), minified(early));
   replaceFile(stamp, state);
 }
 

@@ -81,7 +81,7 @@ function withAllControls(worker) {
   const [set] = names('const a=t[ID]();e[ID](createText(a))').slice(1);
   const [extra] = names('this[ID]?.afterBreakAfter');
   const [, , append] = names('this.ui[ID]=this[ID];this[ID](this.ui)');
-  const code = `
+  const code = `class XFAFactory{static{
     const redraw = (type, how) => {
       const before = type.prototype[${draw}];
       type.prototype[${draw}] = function (space) { return how(this, (room = space) => before.call(this, room), space); };
@@ -187,7 +187,7 @@ function withAllControls(worker) {
       select.children = isOffered || isMultiple ? options : [{ name: 'option', ...rest }, ...options];
       return result;
     });
-    class XFAFactory{`;
+    }`;
   return worker.replace('class XFAFactory{', () => code);
 }
 

@@ -10,7 +10,7 @@ import { find, pattern } from './engine-patterns.mjs';
  * Puts late letters into the gaps that were left for them. The engine notes the `gaps` within an item: for each the position
  * of its blank in the text, and where on the page it begins and ends. Runs in the worker, so it may use nothing from outside.
  */
-export function placeLateLetters(items) {
+function placeLateLetters(items) {
   /** As shares of the text size: the least gap that is a blank, the widest blank beside a late letter, and what may overlap. */
   const [LEAST_BLANK, WIDEST_BLANK, OVERLAP] = [0.102, 1.2, 0.15];
 

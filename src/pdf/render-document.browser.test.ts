@@ -8,7 +8,7 @@ import { DEFAULT_PERMISSIONS } from './encryption/protection-record.ts';
 import { embedAppFont } from './fonts/app-font.ts';
 import { loadFontFile } from './fonts/substitute-files.ts';
 import { withPageCanvas } from './raster/page-canvas.ts';
-import { openRenderDocument, PasswordError } from './render-document.ts';
+import { createRenderWorker, openRenderDocument, PasswordError } from './render-document.ts';
 import { savedByEngine } from './saved-by-engine.ts';
 import { pageTextItems } from './text/page-text-items.ts';
 import { writeWithObjectStreams } from './write-file.ts';
@@ -289,6 +289,39 @@ test('a sign that reads as two letters takes the place of neither in the font th
   });
   expect(width).toBeCloseTo(66.7, 0);
   await opened.loadingTask.destroy();
+});
+
+test.each([
+  ['a file', 0],
+  ['a file that the engine reads in pieces', 33_000_000],
+])('the first comment with formatted text in %s shows and prints', async (_, size) => {
+  const doc = await createPdf();
+  const { context } = doc;
+  const corners = [20, 40, 80, 40, 20, 20, 80, 20];
+  const RC = PDFString.of('<body><p>Bitte <b>prüfen</b></p></body>');
+  const entries = { Type: 'Annot', Subtype: 'Highlight', Rect: [20, 20, 80, 40], QuadPoints: corners, F: 4, RC };
+  doc.addPage([100, 100]).node.addAnnot(context.register(context.obj(entries)));
+  context.register(context.stream(new Uint8Array(size)));
+  const bytes = await savePdf(doc);
+
+  const worker = createRenderWorker();
+  const proxy = await openRenderDocument(bytes, { worker });
+  const [annotation] = await (await proxy.getPage(1)).getAnnotations();
+  expect(annotation.richText.str).toBe('Bitte prüfen');
+  worker.destroy();
+
+  const printing = createRenderWorker();
+  const printed = await openRenderDocument(bytes, { worker: printing });
+  const outlines = [[20, 20, 80, 20, 80, 40, 20, 40]];
+  const look = { annotationType: 9, color: [255, 0, 0], opacity: 1, quadPoints: corners, outlines, rotation: 0 };
+  const changed = { ...look, id: annotation.id, pageIndex: 0, rect: [20, 20, 80, 40] };
+  printed.annotationStorage.setValue('pdfjs_internal_editor_0', changed);
+  const options = { scale: 1, intent: 'print', annotations: 'typed' } as const;
+  const color = await withPageCanvas(await printed.getPage(1), options, ({ context }) => [
+    ...context.getImageData(50, 70, 1, 1).data,
+  ]);
+  expect(color).toEqual([255, 0, 0, 255]);
+  printing.destroy();
 });
 
 test('reading all pages of a large scan leaves their pictures where they are', async () => {
