@@ -83,6 +83,9 @@ export class Desktop {
   /** Addresses the system's own programs were given. */
   readonly openedOutside: string[] = [];
   readonly questions: MessageBoxOptions[] = [];
+  /** What the person chooses in the next dialogs for files; nothing cancels. */
+  chosenFiles: string[] = [];
+  chosenPlace = '';
   /** The number of the button that the person presses. */
   answer = 0;
   readonly errors: string[] = [];
@@ -246,11 +249,6 @@ export class Desktop {
               [channel, content],
             );
           },
-          allowDialogs: async () => {
-            const session = await context.newCDPSession(await opening);
-            await session.send('Runtime.evaluate', { expression: '0', userGesture: true });
-            await session.detach();
-          },
           run: async (code) =>
             JSON.parse(JSON.stringify(await (await opening).evaluate(code)).replaceAll(STAND_IN, APP)),
           normalBounds: () => ({ x: 0, y: 0, width: options.width ?? 0, height: options.height ?? 0 }),
@@ -273,6 +271,8 @@ export class Desktop {
         return this.answer;
       },
       showMessage: (_window, message) => void this.questions.push(message),
+      chooseFiles: async () => this.chosenFiles,
+      choosePlace: async () => this.chosenPlace,
       openExternal: async (address) => void this.openedOutside.push(address),
       loadUpdateService: async () => undefined,
     };

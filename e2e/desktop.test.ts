@@ -1,6 +1,6 @@
 /** The desktop program end to end: host, bridge and interface together. */
 
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
@@ -67,6 +67,28 @@ test('files of two starts in two folders open in one window and are saved back t
   await pageDrawn(page);
   await changeAndSave(page, 'Grace');
   expect([await authorOf(first), await authorOf(second)]).toEqual(['Ada', 'Grace']);
+});
+
+test('a file stays one document, however it is opened and wherever it was saved', async () => {
+  const path = await putPdf('x', 'a.pdf');
+  symlinkSync(join(folder, 'x'), join(folder, 'laufwerk'));
+  desktop.start();
+  const page = await desktop.window();
+  desktop.chosenFiles = [path];
+  await page.getByRole('button', { name: 'Öffnen' }).first().click();
+  await pageDrawn(page);
+  await changeAuthor(page, 'Ada');
+  desktop.start({ args: [join(folder, 'laufwerk/a.pdf')] });
+  await page.getByText('a.pdf ist schon geöffnet und hat ungespeicherte Änderungen.').waitFor();
+  expect(await page.getByRole('tab', { name: 'a.pdf' }).count()).toBe(1);
+
+  desktop.chosenPlace = join(folder, 'laufwerk/Neu.pdf');
+  await page.keyboard.press('Control+Shift+s');
+  await expect.poll(() => page.title()).toBe('Neu.pdf · Parvela');
+  expect(await authorOf(join(folder, 'x/Neu.pdf'))).toBe('Ada');
+  desktop.start({ args: [join(folder, 'x/Neu.pdf'), path] });
+  await page.getByRole('tab', { name: 'a.pdf' }).waitFor();
+  expect(await page.getByRole('tab').allInnerTexts()).toEqual(['Neu.pdf', 'a.pdf']);
 });
 
 test('a recent or recovered document still belongs to its file, as it is by then', async () => {
@@ -165,15 +187,15 @@ test('the menu’s "open" asks for files; an organisation’s templates are offe
     '{"vorlagen":[{"titel":"Urlaubsantrag","datei":"urlaub.pdf"}]}',
   );
   process.env.PARVELA_ORG_DIR = folder;
-  desktop.start({ beforePage: 'delete window.showOpenFilePicker;' });
+  desktop.start();
   const page = await desktop.window();
   delete process.env.PARVELA_ORG_DIR;
   await page.getByText('Urlaubsantrag').waitFor();
 
   const entries = desktop.menu.flatMap(({ submenu }) => submenu as Electron.MenuItemConstructorOptions[]);
   const open = entries.find(({ label }) => label === 'Öffnen …')!;
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), (open.click as () => void)()]);
-  await chooser.setFiles(await makePdf('Gewählt.pdf'));
+  desktop.chosenFiles = [await putPdf('x', 'Gewählt.pdf')];
+  (open.click as () => void)();
   await page.getByRole('tab', { name: 'Gewählt.pdf' }).waitFor();
 });
 

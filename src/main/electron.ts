@@ -56,7 +56,6 @@ function hostWindow(window: BrowserWindow): HostWindow {
     send: (channel, content) => {
       if (!window.isDestroyed()) page.send(channel, content);
     },
-    allowDialogs: async () => void (await page.executeJavaScript('0', true)),
     run: (script) => page.executeJavaScript(script),
     normalBounds: () => window.getNormalBounds(),
     isMaximized: () => window.isMaximized(),
@@ -170,6 +169,8 @@ const electronPlatform: Platform = {
     const parent = window && windows.get(window);
     void (parent ? dialog.showMessageBox(parent, message) : dialog.showMessageBox(message));
   },
+  chooseFiles: async (window, options) => (await dialog.showOpenDialog(windows.get(window)!, options)).filePaths,
+  choosePlace: async (window, options) => (await dialog.showSaveDialog(windows.get(window)!, options)).filePath,
   openExternal: (address) => shell.openExternal(address),
   loadUpdateService: async () => (await import('electron-updater')).autoUpdater,
 };

@@ -1,8 +1,8 @@
 /** The host of the desktop program: one instance, one window, and the files that come from outside. */
 
 import { homedir } from 'node:os';
-import { join } from 'node:path';
-import { CHANNELS, type OpenedFile } from '../preload/bridge.ts';
+import { basename, join } from 'node:path';
+import { CHANNELS, type DesktopBridge, type OpenedFile } from '../preload/bridge.ts';
 import { startBootProbe } from './boot-probe.ts';
 import { argument, filesFromArgv } from './files/argv.ts';
 import { type OpenedFiles, openedFiles } from './files/opened-files.ts';
@@ -64,6 +64,8 @@ function runHost(platform: Platform, ownFiles: string[]): void {
   const opened = openedFiles(join(platform.dataFolder(), 'file-tickets.key'));
   /** Files that came while the window was missing or its page was loading. */
   const pending: OpenedFile[] = [];
+  /** The menu's "open", likewise. */
+  let isOpenWanted = false;
   let language: Language = 'en';
   let ready = false;
   let window: HostWindow | null = null;
@@ -87,6 +89,8 @@ function runHost(platform: Platform, ownFiles: string[]): void {
       },
       loaded: () => {
         loaded = true;
+        if (isOpenWanted) created.send(CHANNELS.openRequest);
+        isOpenWanted = false;
         if (pending.length > 0) created.send(CHANNELS.openFiles, pending.splice(0));
         probe();
       },
@@ -115,11 +119,26 @@ function runHost(platform: Platform, ownFiles: string[]): void {
     if (painted) window?.bringForward();
   }
 
-  async function requestOpen() {
+  function requestOpen() {
     const target = window ?? showInterface();
-    await target.allowDialogs();
-    target.send(CHANNELS.openRequest);
+    if (loaded && !target.isLoading()) target.send(CHANNELS.openRequest);
+    else isOpenWanted = true;
   }
+
+  /** What the dialogs show comes from the page. Where they lead comes from the person alone. */
+  const fileDialogs = {
+    async chooseFiles(options: unknown) {
+      const { multiple, filters } = options as Parameters<DesktopBridge['chooseFiles']>[0];
+      const several = multiple ? (['multiSelections'] as const) : [];
+      return opened.admit(await platform.chooseFiles(window!, { filters, properties: ['openFile', ...several] }));
+    },
+    async choosePlace(options: unknown) {
+      const { name, filters } = options as Parameters<DesktopBridge['choosePlace']>[0];
+      const properties = ['createDirectory' as const, 'showOverwriteConfirmation' as const];
+      const path = await platform.choosePlace(window!, { defaultPath: basename(name), filters, properties });
+      return path ? (await opened.admit([path]))[0] : null;
+    },
+  };
 
   const hostedWindow = {
     async close() {
@@ -163,9 +182,13 @@ function runHost(platform: Platform, ownFiles: string[]): void {
       window: hostedWindow,
     });
     offerServices(platform, opened, updater);
-    answerRequests(platform, { [CHANNELS.protectedChanges]: noteProtectedChanges });
+    answerRequests(platform, {
+      [CHANNELS.protectedChanges]: noteProtectedChanges,
+      [CHANNELS.chooseFiles]: fileDialogs.chooseFiles,
+      [CHANNELS.choosePlace]: fileDialogs.choosePlace,
+    });
     const menu = buildMenu(platform.os, language, {
-      open: () => void requestOpen(),
+      open: requestOpen,
       about: () => showAbout(platform, language, window),
       toggleMaximized: () => window?.toggleMaximized(),
     });

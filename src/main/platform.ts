@@ -5,6 +5,8 @@ import type {
   CustomScheme,
   MenuItemConstructorOptions,
   MessageBoxOptions,
+  OpenDialogOptions,
+  SaveDialogOptions,
 } from 'electron';
 import type { AppUpdater } from 'electron-updater';
 import type { RequestRules } from './page/cors.ts';
@@ -29,8 +31,6 @@ export interface HostWindow {
   /** Of the page itself: the frame that prints counts for nothing. */
   isLoading(): boolean;
   send(channel: string, content?: unknown): void;
-  /** For a short while the page may open a file dialog, as after a click in it. */
-  allowDialogs(): Promise<void>;
   /** Runs a script in the page and gives its value. */
   run(script: string): Promise<unknown>;
   /** Where it stands when neither maximised nor minimised. */
@@ -108,6 +108,10 @@ export interface Platform {
   /** Waits for the answer and gives the button's number. */
   ask(window: HostWindow, question: MessageBoxOptions): number;
   showMessage(window: HostWindow | null, message: MessageBoxOptions): void;
+  /** Paths of existing files; empty when the person cancels. */
+  chooseFiles(window: HostWindow, options: OpenDialogOptions): Promise<string[]>;
+  /** A path to write to; empty when the person cancels. */
+  choosePlace(window: HostWindow, options: SaveDialogOptions): Promise<string>;
   openExternal(address: string): Promise<void>;
   loadUpdateService(): Promise<UpdateService | undefined>;
 }

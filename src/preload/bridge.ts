@@ -9,10 +9,18 @@ export interface OpenedFile {
   modified: number;
   /** The host's word that it opened this path, which holds after the next start too. */
   ticket: string;
+  /** The path as the system spells it, without links. Two paths that lead to one file have the same. */
+  place: string;
 }
 
-/** What names a file to the host. */
-export type HostFile = Pick<OpenedFile, 'path' | 'ticket'>;
+/** What names a file to the host. Records of older versions lack the place. */
+export type HostFile = Pick<OpenedFile, 'path' | 'ticket'> & Partial<Pick<OpenedFile, 'place'>>;
+
+export interface FileFilter {
+  name: string;
+  /** Without the dot. */
+  extensions: string[];
+}
 
 export interface FileMarks {
   /** When it was last written, in milliseconds since the epoch. */
@@ -55,6 +63,13 @@ export interface DesktopBridge extends DesktopContext {
   /** Files that came before the first subscription are kept for it. */
   onOpenFiles(callback: (files: OpenedFile[]) => void): EndSubscription;
   onOpenRequest(callback: () => void): EndSubscription;
+  /**
+   * The host asks for files itself: the web view's own dialogs don't tell where a file lies, and one that is open already
+   * would become a second document. Empty when the person cancels.
+   */
+  chooseFiles(options: { multiple: boolean; filters: FileFilter[] }): Promise<HostFile[]>;
+  /** Where to save. Null when the person cancels. */
+  choosePlace(options: { name: string; filters: FileFilter[] }): Promise<HostFile | null>;
   /** A file that the host has opened before, also in an earlier start, as it is now. */
   reread(file: HostFile): Promise<OpenedFile>;
   /** Its time and length alone: reading a file from a network drive may take long. */
@@ -88,6 +103,8 @@ export const CHANNELS = {
   openFiles: 'parvela:open-files',
   openRequest: 'parvela:open-request',
   updateState: 'parvela:update-state',
+  chooseFiles: 'parvela:choose-files',
+  choosePlace: 'parvela:choose-place',
   reread: 'parvela:reread',
   look: 'parvela:look',
   save: 'parvela:save',

@@ -50,6 +50,8 @@ function createBridge(): DesktopBridge {
     ...readContext(),
     onOpenFiles: subscribeWithBacklog(CHANNELS.openFiles),
     onOpenRequest: subscribeWithBacklog(CHANNELS.openRequest),
+    chooseFiles: (options) => request(CHANNELS.chooseFiles, options),
+    choosePlace: (options) => request(CHANNELS.choosePlace, options),
     reread: ({ path, ticket }) => request(CHANNELS.reread, path, ticket),
     look: ({ path, ticket }) => request(CHANNELS.look, path, ticket),
     save: (path, bytes) => request(CHANNELS.save, path, bytes),

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -14,7 +14,8 @@ test('only files that the host read are written, also after they were deleted', 
   const files = openedFiles(key);
   const read = await files.read([path('missing.pdf'), folder, path('a.pdf')]);
   const content = (text: string) => ({ name: 'a.pdf', path: path('a.pdf'), bytes: new Uint8Array(Buffer.from(text)) });
-  expect(read).toEqual([{ ...content('old'), modified: expect.any(Number), ticket: expect.any(String) }]);
+  const marks = { modified: expect.any(Number), ticket: expect.any(String), place: realpathSync(path('a.pdf')) };
+  expect(read).toEqual([{ ...content('old'), ...marks }]);
   const { ticket } = read[0];
 
   rmSync(path('a.pdf'));

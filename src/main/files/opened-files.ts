@@ -5,14 +5,16 @@
 
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
-import { basename, dirname, resolve } from 'node:path';
-import type { FileMarks, OpenedFile } from '../../preload/bridge.ts';
+import { readFile, realpath, stat } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import type { FileMarks, HostFile, OpenedFile } from '../../preload/bridge.ts';
 import { replaceFile } from './replace-file.ts';
 
 export interface OpenedFiles {
   /** Leaves out what can't be read. */
   read(paths: readonly string[]): Promise<OpenedFile[]>;
+  /** Paths that the person chose in a dialog, to read or to write. */
+  admit(paths: readonly string[]): Promise<HostFile[]>;
   /** Arguments come from the page, as those of `save` do. Fails with the system's error. */
   reread(path: unknown, ticket: unknown): Promise<OpenedFile>;
   look(path: unknown, ticket: unknown): Promise<FileMarks>;
@@ -40,6 +42,14 @@ async function readMarks(path: string): Promise<FileMarks> {
   return { modified: Math.floor(mtimeMs), size };
 }
 
+/** Of a file that isn't there yet: where it will be. */
+async function placeOf(path: string): Promise<string> {
+  const inFolder = async () => join(await realpath(dirname(path)), basename(path));
+  return realpath(path)
+    .catch(inFolder)
+    .catch(() => path);
+}
+
 async function readWhole(path: string): Promise<Omit<OpenedFile, 'ticket'>> {
   // The time first: what is written in between then counts as newer.
   const { modified } = await readMarks(path);
@@ -49,6 +59,7 @@ async function readWhole(path: string): Promise<Omit<OpenedFile, 'ticket'>> {
     path,
     bytes: new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.length),
     modified,
+    place: await placeOf(path),
   };
 }
 
@@ -77,6 +88,14 @@ export function openedFiles(keyFile: string): OpenedFiles {
       }
       return files;
     },
+    admit: (paths) =>
+      Promise.all(
+        paths.map(async (given) => {
+          const path = resolve(given);
+          allowed.add(path);
+          return { path, ticket: ticketFor(path), place: await placeOf(path) };
+        }),
+      ),
     async reread(path, ticket) {
       const file = checkTicket(path, ticket);
       // Also when it is gone: saving may write it anew.

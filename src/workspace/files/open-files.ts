@@ -17,7 +17,7 @@ import { noteContent } from './file-changes.ts';
 import { readFileBytes } from './files.ts';
 import { type OpenOptions, openDocumentBytes, reportUnreadable } from './open-document.ts';
 import { whileOpening } from './opening-store.ts';
-import { type PickedFile, pickFiles } from './pick-files.ts';
+import { type PickedFile, pickDocuments } from './pick-files.ts';
 
 type OpenKind = 'pdf' | 'image' | 'xml' | 'text';
 
@@ -209,6 +209,6 @@ export async function openFiles(
 }
 
 export async function openFilesFromPicker(): Promise<void> {
-  const files = await pickFiles();
+  const files = await pickDocuments();
   if (files.length > 0) await openFiles(files);
 }

@@ -3,6 +3,8 @@
 import { plainFileName } from '../../formats/file-names.ts';
 import { listWithMore } from '../../formats/list-text.ts';
 import { notify } from '../../ui/notify.ts';
+import { desktopBridge } from './desktop/desktop-bridge.ts';
+import { desktopFileHandle } from './desktop/desktop-file-handle.ts';
 import { type FileHandle, platformFileHandle } from './file-handle.ts';
 import { acceptText, FILE_KINDS, type FileKindId, SAVE_PICKER_TYPES } from './file-kinds.ts';
 
@@ -11,6 +13,13 @@ export interface PickedFile {
   /** Only when the source can be written back to. */
   handle?: FileHandle;
 }
+
+interface PickOptions {
+  multiple?: boolean;
+  kinds?: readonly FileKindId[];
+}
+
+const DOCUMENT_KINDS: readonly FileKindId[] = ['pdf', 'image', 'xml', 'text', 'office'];
 
 export interface ListedFile {
   /** Relative to the chosen folder, with "/" between the parts. */
@@ -62,11 +71,11 @@ function askWithInput(settings: {
 }
 
 /** Leaves out what can't be read, and says so. Browsers give handles to links, but nothing out of them; an input reads them. */
-async function readPicked(handles: readonly FileSystemFileHandle[]): Promise<PickedFile[]> {
+async function readPicked(handles: readonly FileHandle[]): Promise<PickedFile[]> {
   const files = await Promise.all(
-    handles.map(async (native) => {
-      const file = await native.getFile().catch(() => undefined);
-      return file ? { file, handle: platformFileHandle(native) } : native.name;
+    handles.map(async (handle) => {
+      const file = await handle.readFile().catch(() => undefined);
+      return file ? { file, handle } : handle.name;
     }),
   );
   const unread = files.filter((file) => typeof file === 'string');
@@ -78,13 +87,7 @@ async function readPicked(handles: readonly FileSystemFileHandle[]): Promise<Pic
 }
 
 /** Empty when the person cancels. An empty list of kinds offers every file. */
-export async function pickFiles({
-  multiple = true,
-  kinds = ['pdf', 'image', 'xml', 'text', 'office'],
-}: {
-  multiple?: boolean;
-  kinds?: readonly FileKindId[];
-} = {}): Promise<PickedFile[]> {
+export async function pickFiles({ multiple = true, kinds = DOCUMENT_KINDS }: PickOptions = {}): Promise<PickedFile[]> {
   const picker = pickers().showOpenFilePicker;
   if (picker) {
     let handles: FileSystemFileHandle[] = [];
@@ -94,11 +97,29 @@ export async function pickFiles({
     } catch (error) {
       if (isAbort(error)) return [];
     }
-    const files = await readPicked(handles);
+    const files = await readPicked(handles.map(platformFileHandle));
     if (files.length > 0) return files;
   }
   const files = await askWithInput({ multiple, accept: acceptText(kinds) });
   return (files ?? []).map((file) => ({ file }));
+}
+
+const dialogFilters = (kinds: readonly FileKindId[]) =>
+  kinds.map((kind) => {
+    const endings = Object.values<string[]>(FILE_KINDS[kind].accept).flat();
+    return { name: FILE_KINDS[kind].description, extensions: endings.map((ending) => ending.slice(1)) };
+  });
+
+/** Files that become documents. In the desktop program, these have to be the host's: see its `chooseFiles`. */
+export async function pickDocuments({
+  multiple = true,
+  kinds = DOCUMENT_KINDS,
+}: PickOptions = {}): Promise<PickedFile[]> {
+  const bridge = desktopBridge;
+  if (!bridge) return pickFiles({ multiple, kinds });
+  const filters = [...dialogFilters(kinds), { name: 'Alle Dateien', extensions: ['*'] }];
+  const chosen = await bridge.chooseFiles({ multiple, filters });
+  return readPicked(chosen.map((file) => desktopFileHandle(bridge, file)));
 }
 
 const byPath = (a: ListedFile, b: ListedFile) => a.path.localeCompare(b.path, 'de');
@@ -158,11 +179,15 @@ export async function pickFolderHandle(mode: 'read' | 'readwrite'): Promise<File
 }
 
 export function hasSavePicker(): boolean {
-  return !!pickers().showSaveFilePicker;
+  return !!desktopBridge || !!pickers().showSaveFilePicker;
 }
 
 /** Null when the person cancels; nothing when there is no save picker or it fails. Needs a click or a key shortly before. */
 export async function pickSaveHandle(suggestedName: string): Promise<FileHandle | null | undefined> {
+  if (desktopBridge) {
+    const place = await desktopBridge.choosePlace({ name: suggestedName, filters: dialogFilters(['pdf']) });
+    return place && desktopFileHandle(desktopBridge, place);
+  }
   const picker = pickers().showSaveFilePicker;
   if (!picker) return undefined;
   try {

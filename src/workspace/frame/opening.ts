@@ -1,7 +1,7 @@
 /** Opening files, for the parts of the frame that stand before the larger half of the program has arrived. */
 
 import { whileOpening } from '../files/opening-store.ts';
-import { type PickedFile, pickFiles } from '../files/pick-files.ts';
+import { type PickedFile, pickDocuments } from '../files/pick-files.ts';
 import type { RecentEntry } from '../files/recent/recent-store.ts';
 import type { ToolId } from '../tools/tool-id.ts';
 
@@ -15,7 +15,7 @@ export async function openPicked(files: PickedFile[], tool?: ToolId): Promise<vo
 
 /** Asks at once: browsers show a file picker only shortly after the click. */
 export async function pickAndOpen(): Promise<void> {
-  const files = await pickFiles();
+  const files = await pickDocuments();
   if (!files.length) return;
   // The next keys are meant for the opened pages, not for the button.
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();

@@ -14,7 +14,7 @@ test('a file of the host is read and written by the host, and a refusal is put i
       return true;
     },
     reread: async ({ path, ticket }: { path: string; ticket: string }) => ({
-      ...{ name: 'a.pdf', path, ticket, modified: 1 },
+      ...{ name: 'a.pdf', path, ticket, modified: 1, place: path },
       bytes: bytes(disk.get(path)!),
     }),
     look: async ({ path }: { path: string }) => ({ modified: 1, size: disk.get(path)!.length }),

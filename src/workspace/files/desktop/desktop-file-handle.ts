@@ -11,19 +11,26 @@ export function fileFromHost({ name, bytes, modified }: OpenedFile): File {
   return new File([bytes as Uint8Array<ArrayBuffer>], name, { type, lastModified: modified });
 }
 
+const placeOf = (file: HostFile | undefined) => file && (file.place ?? file.path);
+
 /** Also for a file from an earlier start. */
-export function desktopFileHandle(bridge: FileBridge, { path, ticket }: HostFile): FileHandle {
+export function desktopFileHandle(bridge: FileBridge, { path, ticket, place }: HostFile): FileHandle {
+  const hostFile: HostFile = { path, ticket, place };
   return {
     kind: 'file',
     name: path.split(/[\\/]/).at(-1)!,
-    hostFile: { path, ticket },
-    readFile: async () => fileFromHost(await bridge.reread({ path, ticket })),
+    hostFile,
+    async readFile() {
+      const opened = await bridge.reread({ path, ticket });
+      hostFile.place = opened.place;
+      return fileFromHost(opened);
+    },
     async look() {
       const { modified, size } = await bridge.look({ path, ticket });
       return { lastModified: modified, size };
     },
     openWriter: async () => chunkWriter(async (written) => void (await bridge.save(path, written))),
-    // Files of the same name may lie in different folders.
-    sameFileAs: async (other) => other.hostFile?.path === path,
+    // Files of the same name may lie in different folders, and one file can be reached by several names.
+    sameFileAs: async (other) => placeOf(other.hostFile) === placeOf(hostFile),
   };
 }

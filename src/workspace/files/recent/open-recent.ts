@@ -2,6 +2,7 @@
 
 import { notify } from '../../../ui/notify.ts';
 import { documentStore, type OpenDocument } from '../../documents/document-store.ts';
+import { openOnce } from '../already-open.ts';
 import { noteContent } from '../file-changes.ts';
 import { type FileHandle, requestAccess } from '../file-handle.ts';
 import { readFileBytes } from '../files.ts';
@@ -31,7 +32,7 @@ async function openEntry(entry: RecentEntry): Promise<string | null> {
   const handle = fileOf(entry);
   if (handle && !unsaved) {
     const current = await readCurrentFile(handle);
-    if (current) return openDocumentBytes(handle.name, current, { handle });
+    if (current) return openOnce(handle, current, () => openDocumentBytes(handle.name, current, { handle }));
   }
   const bytes = await readRecentBytes(entry);
   if (!bytes) {

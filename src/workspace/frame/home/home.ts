@@ -1,6 +1,6 @@
 /** What the start page offers and how it greets. */
 
-import { pickFiles } from '../../files/pick-files.ts';
+import { pickDocuments } from '../../files/pick-files.ts';
 import type { ToolId } from '../../tools/tool-id.ts';
 import { openPicked } from '../opening.ts';
 import { openToolDialog, type ToolEntry } from '../tools.ts';
@@ -55,6 +55,6 @@ export function chooseGreeting(moment = new Date()): string {
 /** Starts a tool without a document: in its dialog, or on a PDF that the person picks. */
 export async function startTool(tool: ToolEntry): Promise<void> {
   if (openToolDialog(tool)) return;
-  const files = await pickFiles({ multiple: false, kinds: ['pdf'] });
+  const files = await pickDocuments({ multiple: false, kinds: ['pdf'] });
   if (files.length) await openPicked(files, tool.id);
 }
