@@ -141,5 +141,11 @@ export function attachmentsNote(source: PDFDocument): string {
   return `Die Anlage „${files[0].name || files[0].id}“ ist auch im neuen Dokument.`;
 }
 
+/** Pages for one customer would bring the amounts and accounts of the others. */
+function severalInvoicesNote(source: PDFDocument): string {
+  const { length } = invoiceFiles(source);
+  return length > 1 ? `Darunter sind die Daten von ${length} E-Rechnungen. Wer es bekommt, kann sie alle lesen.` : '';
+}
+
 export const extractNotes = (source: PDFDocument, pages: readonly number[]) =>
-  [attachmentsNote(source), missingNote(source, [pages])].filter(Boolean).join(' ');
+  [attachmentsNote(source), severalInvoicesNote(source), missingNote(source, [pages])].filter(Boolean).join(' ');

@@ -12,7 +12,7 @@ import { addRedactionMark } from '../../protection/redaction/redaction-marks.ts'
 import { MARKED_TEXT_WARNING } from '../../protection/sanitising/staying-text.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import type { LevelId } from '../../protection/sharing/sharing-policy.ts';
-import { insertionNote, invoiceDataNote, missingNote, printLayoutNote } from '../copy-notes.ts';
+import { extractNotes, insertionNote, invoiceDataNote, missingNote, printLayoutNote } from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { splitIntoParts } from '../split/split-document.ts';
@@ -94,9 +94,11 @@ test('an invoice under the name that its seller gave it counts among several', a
   expect(invoiceDataNote(received)).toContain('„RE-7.xml“');
   const notes: string[] = [];
   const files = [{ bytes: await savePdf(received) }, { bytes: await invoice('<Zwei/>') }];
-  const { isInvoice, files: names } = await partsOf(await mergePdfs(files, { note: (text) => notes.push(text) }));
+  const merged = await mergePdfs(files, { note: (text) => notes.push(text) });
+  const { isInvoice, files: names } = await partsOf(merged);
   expect([isInvoice, names]).toEqual([false, ['RE-7.xml', 'factur-x (1).xml']]);
   expect(notes).toContainEqual(expect.stringContaining('nicht als E-Rechnung'));
+  expect(extractNotes(await loadPdf(merged), [0])).toContain('die Daten von 2 E-Rechnungen');
 });
 
 test.each([

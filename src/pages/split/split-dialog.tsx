@@ -12,6 +12,7 @@ import { pluralCount } from '../../ui/formats.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { losesRestrictions } from '../../workspace/documents/document-store.ts';
 import { attachmentNames } from '../../workspace/files/open-notices.ts';
+import { countInvoices } from '../../workspace/tools/carries-invoice.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { LOST_RESTRICTIONS } from '../lost-restrictions.ts';
 import { type SplitOutput, splitDocument } from './split-command.ts';
@@ -45,6 +46,7 @@ export function SplitDialog({
   const [error, setError] = useState<string>();
   const { numPages } = doc.proxy;
   const { value: attached } = useLoaded(() => attachmentNames(doc.proxy), [doc.proxy]);
+  const { value: invoices = 0 } = useLoaded(() => countInvoices(doc.proxy), [doc.proxy]);
 
   const start = async (output: SplitOutput) => {
     const choice: SplitChoice = { mode, ...texts, selected };
@@ -110,6 +112,11 @@ export function SplitDialog({
         {controls[mode]}
         {!!attached?.length && (
           <Hint>{attached.length === 1 ? 'Die Anlage kommt' : 'Die Anlagen kommen'} in den ersten Teil.</Hint>
+        )}
+        {invoices > 1 && (
+          <Note tone="warn">
+            {`Darunter sind die Daten von ${invoices} E-Rechnungen. Wer den ersten Teil bekommt, kann sie alle lesen.`}
+          </Note>
         )}
         {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}
         {doc.protection && (

@@ -1,13 +1,18 @@
-/** Whether an open document has the data of an invoice among its attachments, under whatever name. */
+/** Whether an open document has the data of invoices among its attachments, under whatever names. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { isInvoiceXml, isXmlName } from '../../pdf/attachments/invoice-xml.ts';
 import { INVOICE_ATTACHMENTS, listAttachments } from '../files/open-notices.ts';
 
-export async function carriesInvoice(proxy: PDFDocumentProxy): Promise<boolean> {
+export async function countInvoices(proxy: PDFDocumentProxy): Promise<number> {
   const files = (await listAttachments(proxy)).filter(([, { filename }]) => isXmlName(filename));
-  if (files.some(([, { filename }]) => INVOICE_ATTACHMENTS.test(filename))) return true;
-  for (const [id, { content }] of files)
-    if (isInvoiceXml(content ?? (await proxy.getAttachmentContent(id).catch(() => null)))) return true;
-  return false;
+  const found = await Promise.all(
+    files.map(async ([id, { filename, content }]) => {
+      if (INVOICE_ATTACHMENTS.test(filename)) return true;
+      return isInvoiceXml(content ?? (await proxy.getAttachmentContent(id).catch(() => null)));
+    }),
+  );
+  return found.filter(Boolean).length;
 }
+
+export const carriesInvoice = async (proxy: PDFDocumentProxy) => (await countInvoices(proxy)) > 0;
