@@ -12,7 +12,9 @@ import { currentAuthor } from '../../workspace/settings/settings.ts';
 import { addReply, addStickyNote, addTextMarkupAnnotation, type MarkupSubtype } from '../builders/add-annotations.ts';
 import type { AnnotationStyle } from '../builders/annotation-fields.ts';
 import { deleteAnnotation, setAnnotationContents } from '../builders/change-annotation.ts';
+import { getAnnotationDict } from '../builders/find-annotation.ts';
 import type { CommentItem } from './comment-item.ts';
+import { confirmLockedChange } from './locked-comments.ts';
 
 const MARKUP_PRESETS: Record<MarkupSubtype, { color: string; label: string; opacity?: number }> = {
   Highlight: { color: '#FFE14D', label: 'Hervorheben', opacity: 0.5 },
@@ -66,15 +68,24 @@ export function addComment(documentId: string, pageNumber: number, point: Point,
 }
 
 /** `change` gives false or null when the comment is gone, or is stored so that no id addresses it. */
-export function changeComment(documentId: string, label: string, change: (doc: PDFDocument) => unknown) {
+export function changeComment(
+  documentId: string,
+  label: string,
+  changed: readonly WrittenComment[],
+  change: (doc: PDFDocument) => unknown,
+) {
   return editComments(documentId, label, async (doc) => {
+    for (const { page, id } of changed) {
+      const annot = getAnnotationDict(doc, page - 1, id);
+      if (annot) await confirmLockedChange(documentId, page - 1, annot);
+    }
     if (!(await change(doc))) throw new Error('Der Kommentar ist nicht mehr da oder lässt sich nicht ändern.');
   });
 }
 
 export async function replyToComment(documentId: string, { page, id }: CommentItem, text: string) {
   let reply: PDFRef | null = null;
-  const isDone = await changeComment(documentId, 'Antworten', (doc) => {
+  const isDone = await changeComment(documentId, 'Antworten', [], (doc) => {
     reply = addReply(doc, page - 1, id, { color: [0.5, 0.5, 0.5], contents: text, author: currentAuthor() });
     return reply;
   });
@@ -82,14 +93,16 @@ export async function replyToComment(documentId: string, { page, id }: CommentIt
 }
 
 export function rewriteComments(documentId: string, comments: readonly WrittenComment[], text: string) {
-  return changeComment(documentId, 'Kommentar bearbeiten', async (doc) => {
+  return changeComment(documentId, 'Kommentar bearbeiten', comments, async (doc) => {
     for (const { page, id } of comments) if (!(await setAnnotationContents(doc, page - 1, id, text))) return false;
     return true;
   });
 }
 
-const deleteWritten = lastingEdit('deletedComment', (documentId, { page, id }: WrittenComment) =>
-  changeComment(documentId, 'Kommentar löschen', (doc) => deleteAnnotation(doc, page - 1, id)),
+const deleteWritten = lastingEdit('deletedComment', (documentId, comment: WrittenComment) =>
+  changeComment(documentId, 'Kommentar löschen', [comment], (doc) =>
+    deleteAnnotation(doc, comment.page - 1, comment.id),
+  ),
 );
 
 export const deleteComment = (documentId: string, { page, id }: CommentItem) => deleteWritten(documentId, { page, id });

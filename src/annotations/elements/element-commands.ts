@@ -42,7 +42,9 @@ export async function deleteElement(documentId: string, element: ElementItem) {
     return changeText(documentId, page, element.own.id, { text: '' });
   }
   if (element.kind !== 'link') {
-    return changeComment(documentId, `${label} löschen`, (doc) => deleteAnnotation(doc, page - 1, element.id));
+    return changeComment(documentId, `${label} löschen`, [element], (doc) =>
+      deleteAnnotation(doc, page - 1, element.id),
+    );
   }
   // The links behind it move up, and with them their keys.
   const { byDoc, select } = elementSelectionStore.getState();
@@ -50,27 +52,28 @@ export async function deleteElement(documentId: string, element: ElementItem) {
   return deleteLink(documentId, 'Link löschen', element.link);
 }
 
-export function changeElementContents(documentId: string, { page, id }: AnnotationElement, text: string) {
-  return changeComment(documentId, 'Kommentar ändern', (doc) => setAnnotationContents(doc, page - 1, id, text));
+export function changeElementContents(documentId: string, element: AnnotationElement, text: string) {
+  return changeComment(documentId, 'Kommentar ändern', [element], (doc) =>
+    setAnnotationContents(doc, element.page - 1, element.id, text),
+  );
 }
 
 export function changeAnnotationStyle(
   documentId: string,
-  { page, id }: AnnotationElement,
+  element: AnnotationElement,
   { color, opacity, author }: { color?: string; opacity?: number; author?: string },
 ) {
   const label = color ? 'Farbe ändern' : opacity === undefined ? 'Autor ändern' : 'Deckkraft ändern';
   const style = { color: color ? hexToRgb(color) : undefined, opacity, author };
-  return changeComment(documentId, label, (doc) => setAnnotationStyle(doc, page - 1, id, style));
+  return changeComment(documentId, label, [element], (doc) =>
+    setAnnotationStyle(doc, element.page - 1, element.id, style),
+  );
 }
 
-export function moveOrResizeAnnotation(
-  documentId: string,
-  { page, id, sheet }: AnnotationElement,
-  change: Partial<SeenBox>,
-) {
+export function moveOrResizeAnnotation(documentId: string, element: AnnotationElement, change: Partial<SeenBox>) {
+  const { page, id, sheet } = element;
   const isResized = 'width' in change || 'height' in change;
-  return changeComment(documentId, isResized ? 'Größe ändern' : 'Verschieben', (doc) => {
+  return changeComment(documentId, isResized ? 'Größe ändern' : 'Verschieben', [element], (doc) => {
     // Read anew: the step before may still have been on its way when this one was asked for.
     const old = readAnnotationStyle(doc, page - 1, id)?.rect;
     if (!old) return false;

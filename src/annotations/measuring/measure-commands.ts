@@ -7,7 +7,9 @@ import { documentStore } from '../../workspace/documents/document-store.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { noteDraftsIn, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import { createToolState } from '../../workspace/documents/tool-state.ts';
+import { listPageAnnotations } from '../builders/find-annotation.ts';
 import { editComments } from '../comments/comment-commands.ts';
+import { confirmLockedChange } from '../comments/locked-comments.ts';
 import { addMeasurementAnnotation, type ListedMeasurement, removeMeasurement } from './measurement-annotations.ts';
 import {
   DEFAULT_SCALE,
@@ -120,5 +122,10 @@ export function startCalibrating(documentId: string, onDrawn: (length: number) =
 }
 
 export function deleteMeasurement(documentId: string, measurement: ListedMeasurement) {
-  return editComments(documentId, 'Messung löschen', (doc) => removeMeasurement(doc, measurement));
+  return editComments(documentId, 'Messung löschen', async (doc) => {
+    const { page, index } = measurement;
+    const annot = listPageAnnotations(doc, page)[index]?.dict;
+    if (annot) await confirmLockedChange(documentId, page, annot);
+    removeMeasurement(doc, measurement);
+  });
 }
