@@ -24,6 +24,8 @@ interface Comparison {
   moved?: number;
   /** Of the pages with comments the first that isn't the same at its place. */
   changed?: number;
+  /** Where the comments come to, of the document's pages, although it shows something else. */
+  otherPages: number[];
   /** The file names another PDF as the one that was commented. */
   isOfAnother?: boolean;
 }
@@ -42,10 +44,11 @@ function differences(
   commented: readonly number[],
   places: PagePlaces | undefined,
   same?: PageMatch['same'],
-): Pick<Comparison, 'places' | 'moved' | 'changed'> {
+): Omit<Comparison, 'file'> {
   const moved = commented.find((index) => ![index, undefined].includes(places?.[index]));
-  const changed = same && commented.find((index) => places?.[index] !== undefined && !same.has(index));
-  return { places, moved, changed };
+  const changed = same ? commented.filter((index) => places?.[index] !== undefined && !same.has(index)) : [];
+  const otherPages = places ? changed.map((index) => places[index]!) : [...commented];
+  return { places, moved, changed: changed[0], otherPages };
 }
 
 async function compareXfdf(record: OpenDocument, file: CommentFile): Promise<Comparison[]> {
@@ -53,8 +56,8 @@ async function compareXfdf(record: OpenDocument, file: CommentFile): Promise<Com
   const root = parseXml(decodeXmlFile(file.bytes));
   // What can't be read is named after the import.
   if (!root) return [];
-  if (namesAnother(doc, root)) return [{ file, places: undefined, isOfAnother: true }];
   const commented = commentedPages(root);
+  if (namesAnother(doc, root)) return [{ file, ...differences(commented, undefined), isOfAnother: true }];
   const { places, same } = await matchXfdfPages({ doc, proxy: record.proxy }, root);
   return commented.length > 0 && (places || same) ? [{ file, ...differences(commented, places, same) }] : [];
 }
@@ -116,7 +119,10 @@ export async function compareReturned(
   for (const file of files) {
     const comparison = compared.find((one) => one.file === file);
     if (!comparison) wanted.push(file);
-    else if (await isWanted(comparison)) wanted.push({ ...file, places: comparison.places });
+    else if (await isWanted(comparison)) {
+      const { places, otherPages } = comparison;
+      wanted.push({ ...file, places, otherPages });
+    }
   }
   return wanted;
 }

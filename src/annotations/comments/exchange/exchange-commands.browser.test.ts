@@ -94,6 +94,32 @@ test.each([
   expect(getDocument(id)!.undo).toHaveLength(question ? 0 : 1);
 });
 
+test('comments that come to a page with other words all the same are named, those on the same page are not', async () => {
+  const showing = async (texts: string[]) => {
+    const doc = await createPdf();
+    for (const text of texts) doc.addPage([300, 200]).drawText(text, { x: 20, y: 100 });
+    return savePdf(doc);
+  };
+  const returned = await modifyPdf(await showing(['Anlieger', 'Kosten']), (doc) => {
+    for (const pageIndex of [0, 1, 1]) {
+      const contents = `${pageIndex ? 'Zu hoch' : 'Wer?'} 👍`;
+      addStickyNote(doc, pageIndex, [50, 50], { color: BLUE, author: 'Şule', contents });
+    }
+  });
+  const id = (await openDocumentBytes('Rat.pdf', await showing(['Anlieger', 'Vergabe'])))!;
+  pick(returned, 'Rat (Şule).pdf');
+  const importing = importComments(id, 'Kommentare einlesen');
+  await expect.poll(() => promptStore.getState().confirm?.body).toContain('Seite 2 von „Rat (Şule).pdf“');
+  promptStore.getState().confirm!.resolve('take');
+  await importing;
+  const named = 'Notiz von Şule „Zu hoch 👍“ (Seite 2)';
+  expect(toastStore.getState().toasts.map(({ text, lasting = false }) => [text, lasting])).toEqual([
+    [expect.stringMatching(/^Diese Kommentare .* richtig stehen: /), true],
+    ['3 Kommentare von Şule übernommen.', false],
+  ]);
+  expect(toastStore.getState().toasts[0].text).toContain(`: ${named}, ${named}.`);
+});
+
 test.each<[state: string, form: { signed: boolean; later?: 'change' | 'protect' }]>([
   ['to be signed', { signed: false }],
   ['signed', { signed: true }],

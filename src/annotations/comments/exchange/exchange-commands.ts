@@ -21,6 +21,7 @@ import { type CommentFile, importCommentFiles } from './import-files.ts';
 import { type CommentImportResult, describeCommentImport } from './import-result.ts';
 import { withMarkedWords } from './marked-words.ts';
 import { pageLooks } from './match-pages.ts';
+import { describeUnsure } from './unsure-places.ts';
 import { notInXfdf, writeCommentsXfdf } from './write-xfdf.ts';
 
 /** A file that can't be read or unlocked goes on without bytes, and is named among the unreadable ones. */
@@ -60,7 +61,7 @@ async function readIn(
 ): Promise<void> {
   const record = getDocument(documentId);
   if (!record) return;
-  let result!: CommentImportResult;
+  let result!: Awaited<ReturnType<typeof importCommentFiles>>;
   let isUnchanged = false;
   const isDone = await editComments(documentId, label, async (doc) => {
     const { bytes } = getDocument(documentId) ?? record;
@@ -73,6 +74,7 @@ async function readIn(
   if (!isDone && !isUnchanged) return;
   const hasFailed = result.added === 0 && (result.unreadable?.length || result.leftOut?.size);
   const takeAll = { label: 'Doch übernehmen', run: () => void readIn(documentId, label, files, alsoChange, true) };
+  if (result.unsure.length > 0) notify.lasting(describeUnsure(result.unsure));
   notify[hasFailed ? 'error' : 'ok'](describeCommentImport(result), result.hasSettled ? takeAll : undefined);
 }
 

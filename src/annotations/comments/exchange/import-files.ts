@@ -10,12 +10,15 @@ import type { CommentImportResult } from './import-result.ts';
 import type { PagePlaces } from './match-pages.ts';
 import { mergeCommentsFromPdf } from './merge-comments.ts';
 import { importXfdfComments } from './read-xfdf.ts';
+import { commentsOn, type UnsureComment } from './unsure-places.ts';
 
 export interface CommentFile {
   name: string;
   bytes: Uint8Array;
   /** Where its pages are in the document; the same places when absent. */
   places?: PagePlaces;
+  /** The document's pages that show something else than the file's. */
+  otherPages?: readonly number[];
 }
 
 /** `passwords` are those of the document: its copies come back as protected as they went out. */
@@ -41,14 +44,16 @@ export async function importCommentFiles(
   files: readonly CommentFile[],
   passwords: readonly string[] = [],
   withSettled = false,
-): Promise<Required<CommentImportResult>> {
+): Promise<Required<CommentImportResult> & { unsure: UnsureComment[] }> {
   let added = 0;
   let hasSettled = false;
   let hasNameless = false;
   const authors = new Set<string>();
   const leftOut = new Map<string, number>();
   const unreadable: string[] = [];
-  for (const { name, bytes, places } of files) {
+  const unsure: UnsureComment[] = [];
+  for (const { name, bytes, places, otherPages = [] } of files) {
+    const before = new Set(commentsOn(doc, otherPages).map(({ annot }) => annot));
     try {
       const result = isPdf(bytes)
         ? await mergeCommentsFromPdf(doc, (await openReturned(bytes, passwords)).doc, places, withSettled)
@@ -56,6 +61,7 @@ export async function importCommentFiles(
       added += result.added;
       hasSettled ||= !!result.hasSettled;
       hasNameless ||= !!result.hasNameless;
+      unsure.push(...commentsOn(doc, otherPages).filter(({ annot }) => !before.has(annot)));
       for (const author of result.authors) authors.add(author);
       for (const [what, count] of result.leftOut ?? []) leftOut.set(what, (leftOut.get(what) ?? 0) + count);
     } catch {
@@ -63,5 +69,5 @@ export async function importCommentFiles(
     }
   }
   noteComments(doc);
-  return { added, authors: [...authors], hasNameless, leftOut, hasSettled, unreadable };
+  return { added, authors: [...authors], hasNameless, leftOut, hasSettled, unreadable, unsure };
 }
