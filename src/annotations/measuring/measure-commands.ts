@@ -7,6 +7,7 @@ import { documentStore } from '../../workspace/documents/document-store.ts';
 import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { noteDraftsIn, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import { createToolState } from '../../workspace/documents/tool-state.ts';
+import { currentAuthor } from '../../workspace/settings/settings.ts';
 import { listPageAnnotations } from '../builders/find-annotation.ts';
 import { editComments } from '../comments/comment-commands.ts';
 import { confirmLockedChange } from '../comments/locked-comments.ts';
@@ -78,7 +79,9 @@ registerDraftEditor({
 const writeMeasurement = lastingEdit(
   'measurement',
   (documentId, { label, page, measurement, scale }: DrawnMeasurement) =>
-    editComments(documentId, label, (doc) => addMeasurementAnnotation(doc, page - 1, measurement, scale)),
+    editComments(documentId, label, (doc) =>
+      addMeasurementAnnotation(doc, page - 1, measurement, scale, currentAuthor()),
+    ),
 );
 
 export function startMeasuring(documentId: string, kind: MeasureKind): void {

@@ -39,6 +39,7 @@ export async function addMeasurementAnnotation(
   pageIndex: number,
   { kind, points, label }: Measurement,
   scale: MeasureScale,
+  author?: string,
 ): Promise<PDFRef> {
   const { subtype, label: subject } = MEASURE_TOOLS[kind];
   const coordinates = points.flat();
@@ -46,7 +47,7 @@ export async function addMeasurementAnnotation(
   const annot = doc.context.obj({
     Type: 'Annot',
     // The drawing sets the rectangle.
-    ...annotationFields(subtype, [], { color: MEASURE_COLOR, contents: label, subject }),
+    ...annotationFields(subtype, [], { color: MEASURE_COLOR, author, contents: label, subject }),
     ...shape,
     IT: `${subtype}Dimension`,
     BS: { W: 1, S: 'S' },
