@@ -348,6 +348,50 @@ test('a table on a turned page arrives in Excel as values, and opens again with 
   await expect(exported(pdf, 'xlsx', [2])).rejects.toThrow(ExportRefusal);
 });
 
+test('what only its red colour shows as minus arrives in Excel as minus and red; where nothing tells, the person reads of it', async () => {
+  const table = (total: string) =>
+    [
+      ['Posten', 'Betrag'],
+      ['Verkauf', '500,00'],
+      ['Miete', '120,50'],
+      ['Porto', '9,50'],
+      ['Rest', total],
+    ]
+      .flatMap((row, y) =>
+        row.map(
+          (text, x) => `${/^(?:120|9),50/.test(text) ? '1 0 0 rg' : '0 g'} ${textAt(text, 60 + 120 * x, 500 - 16 * y)}`,
+        ),
+      )
+      .join('');
+  const read = async (total: string) => {
+    const { bytes, changes } = await exported(await pdfOf([{ content: table(total) }]), 'xlsx');
+    const [sheet, styles] = ['worksheets/sheet1', 'styles'].map((part) => xmlOf(bytes, `xl/${part}.xml`));
+    const [formats, fonts] = [all(styles, 'cellXfs xf'), all(styles, 'fonts font')];
+    const isRed = (cell: Element) =>
+      fonts[Number(formats[Number(cell.getAttribute('s'))].getAttribute('fontId'))].querySelector('color');
+    const cells = all(sheet, 'c').filter((cell) => cell.querySelector('v'));
+    return { values: cells.map((cell) => [Number(cell.textContent), Boolean(isRed(cell))]), notes: changes?.notes };
+  };
+  expect(await read('370,00')).toEqual({
+    values: [
+      [500, false],
+      [-120.5, true],
+      [-9.5, true],
+      [370, false],
+    ],
+    notes: undefined,
+  });
+  expect(await read('1,00')).toEqual({
+    values: [
+      [500, false],
+      [120.5, true],
+      [9.5, true],
+      [1, false],
+    ],
+    notes: ['Rote Zahlen ohne Minuszeichen zählen als Plus: „120,50“, „9,50“'],
+  });
+});
+
 test.each(['xlsx', 'txt'] as const)('as %s, a page without text among others is named', async (format) => {
   const pdf = await pdfOf([{ content: priceTable(false) }, { content: '0 0 50 50 re f' }]);
   const scan = 'Ohne Text: Seite 2. Bei Scans erst die Texterkennung nutzen.';

@@ -1,5 +1,7 @@
 /** Turns texts into the typed cells of a spreadsheet. Numbers are read the German way unless the document is English. */
 
+import { countProofs } from './proven-signs.ts';
+
 export type NumberCellFormat = 'integer' | 'decimal' | 'euro' | 'percent';
 
 interface NumberCell {
@@ -12,6 +14,7 @@ interface NumberCell {
   mark?: string;
   /** What a plain number format would leave out of how it was written. */
   written?: WrittenLook;
+  isRed?: boolean;
 }
 
 export interface WrittenLook {
@@ -209,6 +212,33 @@ function withLevelCents(rows: readonly (readonly string[])[]): readonly (readonl
   return isPrice.includes(true) ? rows.map((row) => row.map((text, at) => (isPrice[at] ? level(text) : text))) : rows;
 }
 
+/**
+ * Whether the numbers in brackets of each column are minus, where its totals tell: with an offer, those of items on
+ * request don't count.
+ */
+function countingBrackets(
+  values: readonly (readonly CellValue[])[],
+  innerOf: (value: CellValue) => number | undefined,
+): (boolean | undefined)[] {
+  const inner = values.map((row) => row.map(innerOf));
+  if (!inner.flat().some(Boolean)) return [];
+  const proofsWith = (sign: number) =>
+    countProofs(
+      values.map((row, at) =>
+        row.map((value, column) =>
+          typeof value === 'object' && 'n' in value ? value.n : inner[at][column] && sign * inner[at][column],
+        ),
+      ),
+      (row, column) => Boolean(inner[row]?.[column]),
+    );
+  const [asMinus, asNothing] = [proofsWith(-1), proofsWith(0)];
+  return asMinus.map((count, column) => {
+    // Its name may be a year.
+    const isPlain = values.slice(1).some((row) => typeof row[column] === 'object');
+    return isPlain && count !== asNothing[column] ? count > asNothing[column] : undefined;
+  });
+}
+
 /** Its first cell may be empty or hold a number, as where the names follow in the second column. */
 const hasNameBefore = (row: readonly string[], column: number) =>
   Boolean(row[0]?.trim()) || row.slice(0, column).some((text) => /\p{L}/u.test(text));
@@ -255,6 +285,20 @@ function holdsCodes(texts: readonly string[]): boolean {
 /** The names of columns whose numbers nobody counts with: "505.202" and "32 301 347" are parted as they like. */
 const NUMBERED = /(?:^|[^\p{L}])(?:Nr|Nummer|Tel|Telefon|Telefax|Fax|Mobil|Handy)(?!\p{L})|\p{Ll}nummer(?!\p{L})/iu;
 const PARTED_DIGITS = /^\d+(?:[ .]\d+)+$/;
+
+/** As in "71 294", which can be two numbers as well as one. */
+const TWO_WHOLES = /^\d+ \d+$/;
+const ONE_WHOLE = /^[1-9]\d{0,2} \d{3}$/;
+const PARTED_BY_DOTS = /^[-+\u2212\u2013]?[1-9]\d{0,2}(?:\.\d{3})+(?:,\d+)?(?: ?(?:€|EUR))?$/;
+
+/** Whether cells of a column hold two numbers: some as "5 12", or the thousands of its table are parted by dots. */
+function holdsPairs(column: readonly string[], table: readonly string[]): boolean {
+  const pairs = column.map((text) => plainBlanks(text).trim()).filter((text) => TWO_WHOLES.test(text));
+  return (
+    pairs.length > 0 &&
+    (pairs.some((text) => !ONE_WHOLE.test(text)) || table.some((text) => PARTED_BY_DOTS.test(text.trim())))
+  );
+}
 
 /** An amount with a letter behind it, as in "12,50 A". */
 const LETTERED = /^(.*\d[.,]\d\d(?: ?(?:€|EUR))?) (\p{Lu})$/u;
@@ -337,7 +381,18 @@ export function parseTable(
     const plain = count(isPlain);
     return column > 0 && (plain > PLAIN_SHARE * count(inBrackets) || (plain > 0 && isOfMoney));
   });
+  const counting = countingBrackets(values, (value) => {
+    const inner = inBrackets(value);
+    const amount = inner ? parse(inner) : undefined;
+    return typeof amount === 'object' && 'n' in amount ? amount.n : undefined;
+  });
   const isCode = Array.from({ length: width }, (_, column) => holdsCodes(rows.map((row) => row[column]?.trim() ?? '')));
+  const hasPairs = Array.from({ length: width }, (_, column) =>
+    holdsPairs(
+      rows.map((row) => row[column] ?? ''),
+      rows.flat(),
+    ),
+  );
   const hasMinus = Array.from({ length: width }, (_, column) =>
     rows.some((row) => MINUS_AND_BLANKS.test(plainBlanks(row[column] ?? '').trim())),
   );
@@ -359,6 +414,7 @@ export function parseTable(
       if (amount) return amount;
       const text = rows[index][column].trim();
       if (isCode[column] && DIGITS.test(text)) return text;
+      if (hasPairs[column] && TWO_WHOLES.test(plainBlanks(text))) return text;
       if (index > 0 && NUMBERED.test(rows[0][column] ?? '') && PARTED_DIGITS.test(plainBlanks(text))) return text;
       // It names its row, and nobody counts with it.
       if (column === 0 && MARKED_YEAR.test(text)) return text;
@@ -370,8 +426,8 @@ export function parseTable(
       if (plus) return parsers[column](plus);
       const euro = EURO_BEFORE.exec(plainBlanks(text).replace(MINUS_AND_EURO, '$2 $1'))?.[1];
       if (euro && typeof value === 'string') return parsers[column](`${euro} €`);
-      const inner =
-        !isNumbering && !isOption && isAccount[column] && hasNameBefore(rows[index], column) && inBrackets(value);
+      const isMinus = counting[column] ?? (!isOption && isAccount[column]);
+      const inner = !isNumbering && isMinus && hasNameBefore(rows[index], column) && inBrackets(value);
       return inner ? parsers[column](`-${inner}`) : value;
     });
   });

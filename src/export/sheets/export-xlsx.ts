@@ -10,8 +10,9 @@ import {
   mapPages,
   titleAndLanguage,
 } from '../export-job.ts';
+import type { FlowPage } from '../text/flow-rows.ts';
 import { LeftOut } from '../text/left-out.ts';
-import { readFlowPage } from '../text/read-flow-page.ts';
+import { readFlowPageWithReds } from '../text/read-flow-page.ts';
 import { joinPartedCells } from '../text/tables/parted-cells.ts';
 import { withAllText } from '../text-copy/text-copy.ts';
 import {
@@ -23,6 +24,7 @@ import {
   partsThousandsWithDots,
   writesEnglishNumbers,
 } from './cell-value.ts';
+import { listsBothSigns, withRedMinus } from './red-minus.ts';
 import {
   hasLooseRows,
   isCutOffColumn,
@@ -40,17 +42,36 @@ const MOST_SAMPLES = 5000;
 const LEFT_OUT =
   'Einzelne Zeilen, die zu keiner Tabelle passten, fehlen. Mit „Ganze Seiten“ kommt der ganze Text in die Tabelle.';
 
+type SheetTexts = ReturnType<typeof sheetRows>;
+
+interface TableReading {
+  parse: typeof parseCellValue;
+  ofStatement: ReadonlySet<number>;
+  leftOut: LeftOut;
+  /** The same rows with other digits in the red numbers. */
+  withOtherReds?: SheetTexts;
+  /** Of the whole page. */
+  texts: readonly string[];
+}
+
 /** Every table by itself, because its columns say how its cells are to be read. */
 function parseTables(
-  { rows, tableStarts }: ReturnType<typeof sheetRows>,
-  parse: typeof parseCellValue,
-  ofStatement: ReadonlySet<number>,
-  leftOut: LeftOut,
+  { rows, tableStarts }: SheetTexts,
+  { parse, ofStatement, leftOut, withOtherReds, texts }: TableReading,
 ): CellValue[][] {
+  // With other digits a page could fall into other tables, which then say nothing.
+  const others = withOtherReds?.rows.length === rows.length ? withOtherReds.rows : rows;
+  const isOfBothSigns = others !== rows && listsBothSigns(texts);
   const bounds = [0, ...tableStarts, rows.length];
   return bounds.slice(1).flatMap((end, index) => {
     const table = rows.slice(bounds[index], end);
-    const values = parseTable(table, parse, ofStatement.has(table[0]?.length));
+    const read = parseTable(table, parse, ofStatement.has(table[0]?.length));
+    const isRed = (row: number, column: number) => {
+      const other = others[bounds[index] + row];
+      return other?.length === table[row].length && other[column] !== table[row][column];
+    };
+    const { values, unclear } = withRedMinus(read, isRed, isOfBothSigns);
+    leftOut.noteRedNumbers(unclear.map(([row, column]) => table[row][column]));
     return values.map((row, at) =>
       row.map((value, column) => {
         const text = table[at][column];
@@ -60,20 +81,35 @@ function parseTables(
   });
 }
 
+function joinPages(pages: readonly FlowPage[], content: SheetContent) {
+  const whole = joinPartedCells(joinPartedRows(pages));
+  return { whole, joined: content === 'tables' ? withCutOffColumns(whole) : whole };
+}
+
 export function exportXlsx(job: ExportJob, content: SheetContent): Promise<ExportedFile> {
-  return withAllText(job, async (proxy, { rulingsOf, scans }) => {
+  return withAllText(job, async (proxy, { rulingsOf, redRunsOf, scans }) => {
     const leftOut = new LeftOut();
     const read = await mapPages(proxy, job, (page) =>
-      readFlowPage(page, new Set(), rulingsOf?.(page.pageNumber), leftOut),
+      readFlowPageWithReds(page, rulingsOf?.(page.pageNumber), leftOut, redRunsOf?.(page.pageNumber)),
     );
-    const whole = joinPartedCells(joinPartedRows(read));
-    const joined = content === 'tables' ? withCutOffColumns(whole) : whole;
+    const { whole, joined } = joinPages(
+      read.map(({ page }) => page),
+      content,
+    );
+    const hasRed = read.some(({ withOtherReds }) => withOtherReds);
+    const others =
+      hasRed &&
+      joinPages(
+        read.map(({ page, withOtherReds = page }) => withOtherReds),
+        content,
+      );
     const ofStatement = statementWidths(joined);
     const pages = await mapBreathing(joined, (page, index) => ({
       name: `Seite ${job.pageNumbers[index]}`,
       texts: sheetRows(page, 'pages').rows.flat(),
       hasLooseRows: hasLooseRows(page) || isCutOffColumn(whole[index], joined[index - 1]),
       ...sheetRows(page, content, ofStatement),
+      withOtherReds: others ? sheetRows(others.joined[index], content, ofStatement) : undefined,
     }));
     leftOut.noteTextless(
       pages.map(({ texts }, index) => ({ pageNumber: job.pageNumbers[index], hasText: texts.some(Boolean) })),
@@ -89,7 +125,7 @@ export function exportXlsx(job: ExportJob, content: SheetContent): Promise<Expor
     const kept = pages.filter(({ tableStarts }) => content === 'pages' || tableStarts.length > 0);
     const sheets = await mapBreathing(kept, (page) => ({
       ...page,
-      rows: parseTables(page, parse, ofStatement, leftOut),
+      rows: parseTables(page, { ...page, parse, ofStatement, leftOut }),
     }));
     if (sheets.length === 0) {
       throw new ExportRefusal(

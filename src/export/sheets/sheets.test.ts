@@ -208,6 +208,31 @@ test('prices in brackets are no minus on offers with optional items, what is tak
   expect(noted[0][1]).toEqual({ ...number(79, 'integer'), mark: '¹²' });
 });
 
+test('totals tell whether numbers in brackets are minus or don’t count', () => {
+  const prices = (total: string) =>
+    parseTable(
+      [
+        ['Fliesen', '480,00'],
+        ['Heizung', '(190,00)'],
+        ['Montage', '220,00'],
+        ['Summe', total],
+      ],
+      parseCellValue,
+    )[1][1];
+  expect([prices('700,00'), prices('510,00')]).toEqual(['(190,00)', number(-190, 'decimal', 2)]);
+});
+
+test('two numbers in a cell stay two', () => {
+  const first = (...texts: string[]) =>
+    parseTable(
+      texts.map((text) => ['Anna', text]),
+      parseCellValue,
+    )[0][1];
+  expect(first('71 294', '103 700')).toMatchObject({ n: 71294 });
+  expect(first('71 294', '5 12')).toBe('71 294');
+  expect(first('71 294', '1.250')).toBe('71 294');
+});
+
 test('numbers of articles and telephones stay as they are written', () => {
   const [, row] = parseTable(
     [

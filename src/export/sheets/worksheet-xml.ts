@@ -49,8 +49,10 @@ export function writtenFormat({ n, format, decimals = 0, mark, written }: Number
   return written?.sign === 'brackets' ? `${shown};(${shown})` : shown;
 }
 
-/** Where the cell formats of numbers with a format of their own begin. */
+/** Where the cell formats of numbers with a format of their own begin. Behind them, all follow once more in red. */
 const FIRST_WRITTEN_STYLE = FIRST_OWN_STYLE + OWN_NUMBER_FORMATS.length;
+
+const countStyles = (writtenFormats: readonly string[]) => FIRST_WRITTEN_STYLE + writtenFormats.length;
 
 function styleOf(format: NumberCellFormat, decimals = USUAL_DECIMALS): number {
   if (format === 'integer' || decimals === USUAL_DECIMALS) return XLSX_STYLE_INDEX[format];
@@ -101,7 +103,8 @@ export function cellXml(
   const numberCell = (style: number, value: number) => `<c r="${reference}" s="${style}"><v>${value}</v></c>`;
   if (!('date' in cell)) {
     const marked = writtenFormats.indexOf(writtenFormat(cell) ?? '');
-    return numberCell(marked < 0 ? styleOf(cell.format, cell.decimals) : FIRST_WRITTEN_STYLE + marked, cell.n);
+    const style = marked < 0 ? styleOf(cell.format, cell.decimals) : FIRST_WRITTEN_STYLE + marked;
+    return numberCell(cell.isRed ? countStyles(writtenFormats) + style : style, cell.n);
   }
   const serial = excelSerialOf(cell.date);
   if (serial >= FIRST_SAFE_SERIAL) return numberCell(XLSX_STYLE_INDEX.date, serial);

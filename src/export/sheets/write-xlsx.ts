@@ -11,6 +11,7 @@ import {
   relationshipsPart,
   writeOoxmlPackage,
 } from '../ooxml-package.ts';
+import type { CellValue } from './cell-value.ts';
 import { type ExportSheet, MAIN_NS, OWN_NUMBER_FORMATS, worksheetXml, writtenFormat } from './worksheet-xml.ts';
 
 export interface WorkbookOptions {
@@ -28,25 +29,38 @@ const LONGEST_NAME = 31;
 const FIRST_OWN_FORMAT = 165;
 const numberStyle = (id: number) =>
   `<xf numFmtId="${id}" fontId="0" fillId="0" borderId="0" xfId="0" applyNumberFormat="1"/>`;
+const inRed = (style: string) =>
+  style.replace(/ fontId="\d"/, ' fontId="2"').replace(/(?: applyFont="1")?\/>$/, ' applyFont="1"/>');
 
-/** The cell formats stand in the order of `XLSX_STYLE_INDEX`; those of `OWN_NUMBER_FORMATS` and those that show numbers as written follow. */
-function stylesXml(writtenFormats: readonly string[]): string {
+/**
+ * The cell formats stand in the order of `XLSX_STYLE_INDEX`; those of `OWN_NUMBER_FORMATS` and those that show numbers as
+ * written follow, and then all of them in red, where some numbers are.
+ */
+function stylesXml(writtenFormats: readonly string[], hasRed: boolean): string {
   const codes = [...OWN_NUMBER_FORMATS, ...writtenFormats];
   const formats = codes.map(
     (code, index) => `<numFmt numFmtId="${FIRST_OWN_FORMAT + index}" formatCode="${escapeXml(code)}"/>`,
   );
   const styles = codes.map((_, index) => numberStyle(FIRST_OWN_FORMAT + index));
+  const cellFormats = [
+    '<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>',
+    ...[14, 4, 164, 10].map(numberStyle),
+    '<xf numFmtId="0" fontId="1" fillId="0" borderId="0" xfId="0" applyFont="1"/>',
+    ...styles,
+  ];
+  const all = hasRed ? [...cellFormats, ...cellFormats.map(inRed)] : cellFormats;
+  const redFont = hasRed ? '<font><sz val="11"/><color rgb="FFFF0000"/><name val="Calibri"/></font>' : '';
   return `<styleSheet xmlns="${MAIN_NS}">\
 <numFmts count="${1 + formats.length}"><numFmt numFmtId="164" formatCode="#,##0.00\\ &quot;€&quot;"/>${formats.join('')}</numFmts>\
-<fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts>\
+<fonts count="${hasRed ? 3 : 2}"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font>${redFont}</fonts>\
 <fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills>\
 <borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>\
 <cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>\
-<cellXfs count="${6 + styles.length}"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>\
-${[14, 4, 164, 10].map(numberStyle).join('')}\
-<xf numFmtId="0" fontId="1" fillId="0" borderId="0" xfId="0" applyFont="1"/>${styles.join('')}</cellXfs>\
+<cellXfs count="${all.length}">${all.join('')}</cellXfs>\
 <cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`;
 }
+
+const isRedCell = (cell: CellValue) => typeof cell === 'object' && 'n' in cell && cell.isRed;
 
 /** The number formats that show numbers as they were written, each once. */
 function writtenFormatsIn(sheets: readonly ExportSheet[]): string[] {
@@ -84,6 +98,7 @@ async function workbookParts(
     (name, index) => `<sheet name="${escapeXml(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`,
   );
   const writtenFormats = writtenFormatsIn(sheets);
+  const hasRed = sheets.some(({ rows }) => rows.some((row) => row.some(isRedCell)));
   const workbook = `<workbook xmlns="${MAIN_NS}" xmlns:r="${RELATIONS_NS}"><sheets>${entries.join('')}</sheets></workbook>`;
   return [
     { path: WORKBOOK_PATH, type: 'spreadsheetml.sheet.main', content: workbook },
@@ -91,7 +106,7 @@ async function workbookParts(
       ...sheets.map((_, index): Relationship => [`rId${index + 1}`, 'worksheet', `worksheets/sheet${index + 1}.xml`]),
       [`rId${sheets.length + 1}`, 'styles', 'styles.xml'],
     ]),
-    { path: 'xl/styles.xml', type: 'spreadsheetml.styles', content: stylesXml(writtenFormats) },
+    { path: 'xl/styles.xml', type: 'spreadsheetml.styles', content: stylesXml(writtenFormats, hasRed) },
     corePart(title, created),
     ...(await mapBreathing(sheets, (sheet, index) => ({
       path: `xl/worksheets/sheet${index + 1}.xml`,

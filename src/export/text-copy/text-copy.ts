@@ -4,12 +4,15 @@ import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { readOwnTexts } from '../../editing/own-text/own-text.ts';
 import { fieldRects } from '../../forms/fields/field-style.ts';
+import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { PdfError } from '../../pdf/pdf-error.ts';
 import { type Barriers, findRulings } from '../../pdf/text/tables/rulings.ts';
 import { removeHiddenLayers } from '../../protection/sanitising/remove-hidden-layers.ts';
 import { type ExportJob, withDrawnDocument, withEngineDocument } from '../export-job.ts';
+import { redRuns } from '../text/red-numbers.ts';
 import { drawAnnotationText } from './annotation-text.ts';
 import { partTextByColor } from './color-changes.ts';
 import { nameCoveredPlaces } from './covered-places.ts';
@@ -25,6 +28,16 @@ export function rulingsOrNone(doc: PDFDocument, pageNumber: number, fields?: Rec
     return findRulings(doc, pageNumber - 1, fields);
   } catch (error) {
     console.warn(error);
+  }
+}
+
+/** What a page draws in red, as spreadsheets show a minus; an export goes on without knowing it. */
+function redRunsOrNone(doc: PDFDocument, pageNumber: number): TextRun[] {
+  try {
+    return redRuns(readPageRuns(doc, doc.getPage(pageNumber - 1)).runs);
+  } catch (error) {
+    console.warn(error);
+    return [];
   }
 }
 
@@ -64,6 +77,8 @@ type RulingsOf = (pageNumber: number) => Barriers | undefined;
 
 interface PageSources {
   rulingsOf?: RulingsOf;
+  /** The texts of a page that are red. */
+  redRunsOf?: (pageNumber: number) => readonly TextRun[];
   /** The document without what was written into its pages here. */
   own?: PDFDocumentProxy;
   /** The letters of the texts that people have put on the pages themselves, by page number. They end its content. */
@@ -90,6 +105,7 @@ export function withAllText<Result>(
     const typed = new Map(job.pageNumbers.map((number) => [number, typedOn(number).join('')]));
     const scans = new Set(job.pageNumbers.filter((number) => isScanWithoutText(doc, doc.getPage(number - 1))));
     const rulingsOf = (pageNumber: number) => rulingsOrNone(doc, pageNumber, fields.get(pageNumber));
-    return withTextCopy(proxy, job, { doc }, (copy) => use(copy, { rulingsOf, own: proxy, typed, scans }));
+    const redRunsOf = (pageNumber: number) => redRunsOrNone(doc, pageNumber);
+    return withTextCopy(proxy, job, { doc }, (copy) => use(copy, { rulingsOf, redRunsOf, own: proxy, typed, scans }));
   });
 }

@@ -173,6 +173,20 @@ test('a list that is still to be filled in keeps its empty columns, also on a pa
   expect(read(rows, gridOf(xs, ys.slice(0, -1)))).toEqual([list]);
 });
 
+test('a planner without entries keeps its days, though nothing stands above the names', () => {
+  const days = ['1', '2', '3', '4', '5', '6'];
+  const names = ['Meier', 'Otto', 'Pohl', 'Vogel'];
+  const rows = [['', ...days], ...names.map((name) => [name, ...days.map(() => '')])];
+  const placed = rows.flatMap((row, y) =>
+    lineOf(706 - 20 * y, ...row.flatMap((text, x): Text[] => (text ? [[text, 55 + 60 * x]] : []))),
+  );
+  const [xs, ys] = [
+    [50, 110, 170, 230, 290, 350, 410, 470],
+    [620, 640, 660, 680, 700, 720],
+  ];
+  expect(read(placed, gridOf(xs, ys))).toEqual([rows]);
+});
+
 test('names above the lines of a table are those of its columns', () => {
   const items = [
     ...lineOf(712, ['Mean', 160]),

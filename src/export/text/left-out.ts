@@ -15,10 +15,13 @@ const MOST_PAGE_NUMBERS = 2;
 /** More of them are counted. */
 const MOST_NOTES = 8;
 
+const MOST_RED_NUMBERS = 3;
+
 export class LeftOut {
   /** By their text without its numbers, which change from page to page. */
   private readonly notes = new Map<string, string>();
   private readonly struck = new Set<string>();
+  private readonly redNumbers = new Set<string>();
   /** Indices. */
   private readonly unreadablePages: number[] = [];
   private readonly textlessPages: number[] = [];
@@ -52,6 +55,11 @@ export class LeftOut {
     }
   }
 
+  /** Nobody can tell whether they are minus or only stand out. */
+  noteRedNumbers(texts: readonly string[]): void {
+    for (const text of texts) this.redNumbers.add(withSingleBlanks(text).trim());
+  }
+
   noteUnreadable(pageNumber: number): void {
     this.unreadablePages.push(pageNumber - 1);
   }
@@ -69,7 +77,16 @@ export class LeftOut {
     const scans = this.textlessPages;
     const textless =
       scans.length > 0 ? [`Ohne Text: ${describePageList(scans)}. Bei Scans erst die Texterkennung nutzen.`] : [];
-    const all = [...unreadable, ...textless, ...this.notes.values()];
+    const red = [...this.redNumbers];
+    const rest = red.length - MOST_RED_NUMBERS;
+    const named = red.slice(0, MOST_RED_NUMBERS).map((text) => `„${text}“`);
+    const inRed =
+      red.length > 0
+        ? [
+            `Rote Zahlen ohne Minuszeichen zählen als Plus: ${named.join(', ')}${rest > 0 ? ` und ${rest} weitere` : ''}`,
+          ]
+        : [];
+    const all = [...unreadable, ...textless, ...inRed, ...this.notes.values()];
     const more = all.length - MOST_NOTES;
     const notes = more > 1 ? [...all.slice(0, MOST_NOTES), `und ${more} weitere`] : all;
     return notes.length > 0 ? { heading: 'Nicht übernommen', notes } : undefined;

@@ -1,6 +1,7 @@
 /** Reads what the flowing text and the tables of a page are made from. */
 
 import type { PDFPageProxy } from 'pdfjs-dist';
+import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Box } from '../../pdf/geometry/rect.ts';
 import { withInitialsInLine } from '../../pdf/text/initials.ts';
 import { holdUnknownWords, withoutRecognised } from '../../pdf/text/numbered-fonts.ts';
@@ -15,7 +16,7 @@ import { type EngineFont, parseFontName } from '../layout/fonts/export-fonts.ts'
 import { withFormulasInLine } from '../layout/formulas/formulas-in-line.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
 import { inStraightRows } from '../layout/paragraphs/straight-rows.ts';
-import { readSeenPage, type SeenPage, seenRulings } from '../layout/seen-page.ts';
+import { readSeenPage, type SeenPage, seenMatrix, seenRulings } from '../layout/seen-page.ts';
 import { withAccountMinus } from '../layout/signs/account-minus.ts';
 import { iconBullets, withDrawnBullets } from '../layout/signs/drawn-bullets.ts';
 import { withDrawnEuros } from '../layout/signs/drawn-euros.ts';
@@ -24,6 +25,7 @@ import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
+import { withOtherRedDigits } from './red-numbers.ts';
 import { struckWords, withoutStrikes } from './struck-words.ts';
 import { aroundUnknownSigns } from './unknown-signs.ts';
 
@@ -49,6 +51,21 @@ export async function readFlowPage(
   leftOut?: LeftOut,
 ): Promise<FlowPage> {
   return flowPageOf(await readPageText(page, barriers, leftOut), runningKeys);
+}
+
+/**
+ * Also the page as it would be read with other digits in its red numbers, which tells their cells from the others;
+ * `undefined` where it has none.
+ */
+export async function readFlowPageWithReds(
+  page: PDFPageProxy,
+  barriers: Barriers | undefined,
+  leftOut: LeftOut,
+  redRuns: readonly TextRun[] = [],
+): Promise<{ page: FlowPage; withOtherReds?: FlowPage }> {
+  const text = await readPageText(page, barriers, leftOut);
+  const items = withOtherRedDigits(text.items, redRuns, seenMatrix(page.getViewport({ scale: 1 })));
+  return { page: flowPageOf(text), withOtherReds: items === text.items ? undefined : flowPageOf({ ...text, items }) };
 }
 
 /** The same for text that is read on, whose lists keep their bullets. */

@@ -33,17 +33,22 @@ export interface PlacedBlock {
 const SMALLEST_FILLED_SHARE = 0.4;
 
 const FEWEST_ROWS_TO_FILL = 4;
+/** As in the days of a week above those of the month. */
+const MOST_NAME_ROWS = 2;
 
 /**
- * Whether a grid is a list that is still to be filled in, as one of temperatures: each row begins with its date or name.
- * The names of the other columns may stand on the page before.
+ * Whether a grid is a list that is still to be filled in, as one of temperatures or holidays: each row begins with its
+ * date or name, if it doesn't name the other columns. Those names may stand on the page before.
  */
 function isListToFill({ placed, columns }: RuledTable, rowsIn: readonly (readonly (readonly FlowRow[])[])[]): boolean {
   return (
     columns.length > 2 &&
     rowsIn.length >= FEWEST_ROWS_TO_FILL &&
     placed.length === rowsIn.length * columns.length &&
-    rowsIn.every(([first]) => first.length > 0)
+    rowsIn.every(([first, ...others], row) => {
+      const isNames = row < MOST_NAME_ROWS && others.every(({ length }) => length > 0);
+      return first.length > 0 || isNames;
+    })
   );
 }
 
