@@ -44,15 +44,6 @@ function boldFonts(fonts: ReadonlyMap<string, EngineFont>): Set<string> {
   return new Set(fonts.size < 2 ? [] : bold.map(([id]) => id));
 }
 
-export async function readFlowPage(
-  page: PDFPageProxy,
-  runningKeys: ReadonlySet<string>,
-  barriers?: Barriers,
-  leftOut?: LeftOut,
-): Promise<FlowPage> {
-  return flowPageOf(await readPageText(page, barriers, leftOut), runningKeys);
-}
-
 /**
  * Also the page as it would be read with other digits in its red numbers, which tells their cells from the others;
  * `undefined` where it has none.
