@@ -137,9 +137,35 @@ test.each([
     odf(`<office:presentation>${slides.join('')}</office:presentation>`),
     '1 Kommentar (nicht umgewandelt), 1 Foliennotiz (nicht umgewandelt)',
   ],
-  ['pptx', pptxWithNotes('Langsam sprechen'), '1 Foliennotiz (nicht umgewandelt)'],
-  ['pptx', pptxWithNotes(''), undefined],
+  ['pptx', pptxWithNotes('Langsam sprechen'), '1 Foliennotiz (nicht umgewandelt), Folie 2 (ausgeblendet)'],
+  ['pptx', pptxWithNotes(''), 'Folie 2 (ausgeblendet)'],
 ])('%s: what was written beside the text is named', namesWhatIsMissing);
+
+test.each([
+  [
+    'xlsx',
+    xlsx([
+      {
+        name: 'Posten',
+        columns: '<cols><col min="2" max="9" hidden="1"/></cols>',
+        rows:
+          '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c></row>' +
+          '<row r="2" hidden="1"><c r="A2"><v>3</v></c></row><row r="3" hidden="1"/>',
+      },
+    ]),
+  ],
+  [
+    'ods',
+    odf(
+      '<office:spreadsheet><table:table><table:table-column/><table:table-column table:visibility="collapse"/>' +
+        '<table:table-row><table:table-cell><text:p>1</text:p></table:table-cell><table:table-cell><text:p>2</text:p></table:table-cell></table:table-row>' +
+        '<table:table-row table:visibility="filter"><table:table-cell><text:p>3</text:p></table:table-cell></table:table-row>' +
+        '<table:table-row table:visibility="collapse"><table:table-cell/></table:table-row></table:table></office:spreadsheet>',
+    ),
+  ],
+])('%s: rows and columns that a filter or the writer hid are counted', (kind, bytes) =>
+  namesWhatIsMissing(kind, bytes, '1 Zeile (ausgeblendet), 1 Spalte (ausgeblendet)'),
+);
 
 test.each([
   ['xlsx', xlsx(sheets, [], '', { 'xl/worksheets/s1.xml': broken }), 'Tabelle „März“ (beschädigt)'],

@@ -11,6 +11,9 @@ const PLURALS: Record<string, string> = {
   Kommentar: 'Kommentare',
   Änderungsmarke: 'Änderungsmarken',
   Foliennotiz: 'Foliennotizen',
+  Tabellenblatt: 'Tabellenblätter',
+  Zeile: 'Zeilen',
+  Spalte: 'Spalten',
 };
 
 export class Gaps {
@@ -29,6 +32,11 @@ export class Gaps {
     const known = this.counts.get(key) ?? { what, why, count: 0 };
     known.count += times;
     this.counts.set(key, known);
+  }
+
+  /** What the writer of a table or a presentation hid, such as the rows that a filter left out. */
+  noteHidden(what: string, times = 1): void {
+    this.note(what, 'ausgeblendet', times);
   }
 
   /** What people wrote beside a text, a cell or a slide. */

@@ -146,7 +146,10 @@ async function readRows(table: Element, styles: OdfStyles, gaps: Gaps): Promise<
     if (isPauseDue()) await breathe();
     const first = place;
     place += repeated(row, 'table:number-rows-repeated');
-    if (isCollapsed(row)) continue;
+    if (isCollapsed(row)) {
+      if (row.textContent?.trim()) gaps.noteHidden('Zeile', place - first);
+      continue;
+    }
     const cells = readRow(row, rows.length, merged, styles, mayBeUnseen);
     if (cells.some(({ unseen }, column) => unseen && !hidden.has(column))) gaps.hasWhiteText = true;
     if (cells.some((cell, column) => isFilled(cell) && !hidden.has(column) && !isOnPaper(first, column)))
@@ -156,6 +159,8 @@ async function readRows(table: Element, styles: OdfStyles, gaps: Gaps): Promise<
     if (total > MOST_CELLS) throw new ConversionError(SHEET_TOO_LARGE);
     for (let index = 0; index < count; index++) rows.push(index > 0 ? [...cells] : cells);
   }
+  const isMissed = (column: number) => rows.some((row) => row[column] && isFilled(row[column]));
+  gaps.noteHidden('Spalte', [...hidden].filter(isMissed).length);
   joinMerged(rows, merged, { row: () => false, column: (index) => hidden.has(index) });
   return hidden.size > 0 ? rows.map((row) => row.filter((_, index) => !hidden.has(index))) : rows;
 }
@@ -191,10 +196,11 @@ function plainText(paragraph: Element): string {
 export async function readOds(bytes: Uint8Array, gaps?: Gaps): Promise<SourceSheet[]> {
   const opened = await openLargePackage(bytes, 'content.xml', NO_ODS, gaps);
   const styles = readOdfStyles(opened);
-  // What was last read from other workbooks is kept in hidden tables too.
-  const shown = allBelow(opened.part('content.xml'), 'table:table').filter(
-    (table) => !styles.byName.get(attribute(table, 'table:style-name') ?? '')?.hidden,
-  );
+  const tables = allBelow(opened.part('content.xml'), 'table:table');
+  const shown = tables.filter((table) => !styles.byName.get(attribute(table, 'table:style-name') ?? '')?.hidden);
+  // What was last read from other workbooks is kept in hidden tables too, under their addresses.
+  const isOwn = (table: Element) => !attribute(table, 'table:name')?.startsWith("'file:");
+  opened.gaps.noteHidden('Tabellenblatt', tables.filter((table) => !shown.includes(table) && isOwn(table)).length);
   for (const frame of shown.flatMap((table) => allBelow(table, 'draw:frame'))) {
     if (embeddedChart(frame, opened)) opened.gaps.note('Diagramm', 'in der Tabelle');
   }

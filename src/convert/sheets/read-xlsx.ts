@@ -152,6 +152,8 @@ async function readRows(
   const isHiddenColumn = (column: number) => hidden.some(([first, last]) => column >= first && column <= last);
   const widthOf = columnWidths(root);
   const hiddenRows = new Set<number>();
+  /** Only those with something in them. */
+  const missedColumns = new Set<number>();
   const rows: SourceCell[][] = [];
   let next = 0;
   let total = 0;
@@ -175,6 +177,7 @@ async function readRows(
       if (hidesZeros && read.numeric && Number(child(cell, 's:v')?.textContent) === 0) continue;
       // Formatted cells without text would only make the row long.
       if (!isFilled(read)) continue;
+      if (!isHidden && isHiddenColumn(column)) missedColumns.add(column);
       if (!isHidden && !isHiddenColumn(column) && !isOnPaper(index, column)) gaps?.printedInPart.add(name);
       const reach = read.numeric || workbook.wraps(cell) ? 1 : Math.ceil(longestLine(read.text) / widthOf(column));
       const unseen = !isGrounded && workbook.isWhite(cell);
@@ -190,7 +193,9 @@ async function readRows(
     if (total > room) throw new ConversionError(SHEET_TOO_LARGE);
     rows[index] = Array.from(cells, (cell) => cell ?? EMPTY_CELL);
     if (isHidden) hiddenRows.add(index);
+    if (isHidden && cells.length > 0) gaps?.noteHidden('Zeile');
   }
+  gaps?.noteHidden('Spalte', missedColumns.size);
   strikeByRules(root, rows, strikingLooks(workbook.styles));
   for (const { row, column, text } of ticks) {
     if (row >= ROW_LIMIT || column >= COLUMN_LIMIT) continue;

@@ -208,7 +208,10 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
       .map((name) => [Number(name.getAttribute('localSheetId')), name.textContent ?? '']),
   );
   for (const [index, sheet] of allBelow(workbook, 's:sheet').entries()) {
-    if (/hidden$/i.test(sheet.getAttribute('state') ?? '')) continue;
+    if (/hidden$/i.test(sheet.getAttribute('state') ?? '')) {
+      opened.gaps.noteHidden('Tabellenblatt');
+      continue;
+    }
     const path = relationships.get(attribute(sheet, 'r:id') ?? '')?.target ?? '';
     const name = sheet.getAttribute('name') ?? '';
     const root = opened.needed(path, `Tabelle „${name}“`);

@@ -394,7 +394,11 @@ export function readPptx(bytes: Uint8Array, gaps?: Gaps): SlideDeck {
   for (const entry of children(child(presentation, 'p:sldIdLst'), 'p:sldId')) {
     const path = relationships.get(attribute(entry, 'r:id') ?? '')?.target ?? '';
     const root = opened.needed(path, `Folie ${++count}`);
-    if (!root || /^(0|false)$/.test(root.getAttribute('show') ?? '')) continue;
+    if (!root) continue;
+    if (/^(0|false)$/.test(root.getAttribute('show') ?? '')) {
+      opened.gaps.noteHidden(`Folie ${count}`);
+      continue;
+    }
     putSlideNumber(root, count);
     const layout = related(path, 'slideLayouts/');
     const master = related(layout, 'slideMasters/');
