@@ -3,6 +3,8 @@ import { PDFDict, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { describe, expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
+import { pageGlyphs } from '../../pdf/content/page-glyphs.ts';
+import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
 import { readNumberArray } from '../../pdf/objects/dict-entries.ts';
@@ -344,9 +346,46 @@ describe('the other words keep their look', () => {
     ['one of an office program with serifs', 'Cambria', 'Caladea-Regular'],
   ])('letters that a subset lacks come from the same typeface or its free twin: %s', async (_, name, expected) => {
     const document = await pageWith('BT /F1 12 Tf 0 700 Td (Die Miete) Tj ET', { BaseFont: `ABCDEF+${name}` });
-    await replaceLineText(document, 0, line('Die Miete', 0, 700), 'Die Mieten');
+    await replaceLineText(document, 0, line('Die Miete', 0, 700), 'Die Burg');
     const fonts = (await drawnWords(document)).map(({ text, font }) => `${text} ${font?.replace(/-\d+$/, '')}`);
-    expect(fonts).toEqual([`Die ABCDEF+${name}`, `Mieten ${expected}`]);
+    expect(fonts).toEqual([`Die ABCDEF+${name}`, `Burg ${expected}`]);
+  });
+
+  test('a word keeps the letters that its font has when a few are missing, and its figures stay in their columns', async () => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Miete 120) Tj ET', { BaseFont: 'ABCDEF+Cambria' });
+    await replaceLineText(document, 0, line('Miete 120', 0, 700), 'Mieten 129');
+    await document.flush();
+    const glyphs = pageGlyphs(readPageRuns(document, document.getPage(0)));
+    const foreign = glyphs.filter(({ run }) => !run.info?.baseFont.startsWith('ABCDEF')).map(({ text }) => text);
+    expect(foreign).toEqual(['n', '9']);
+    const [one, two, nine] = glyphs.slice(-3).map(({ matrix, width }) => matrix[4] + width / 2);
+    expect(nine - two).toBeCloseTo(two - one);
+  });
+
+  test.each([
+    ['usual', 90, ['k']],
+    ['light', 40, ['B', 'a', 'l', 'k']],
+  ])('letters of the program stand among those of a %s font only where they are as dark', async (_, stem, expected) => {
+    const document = await pageWith('BT /F1 12 Tf 0 700 Td (Ein Ball) Tj ET');
+    const { context } = document;
+    const l = context.register(context.stream(`600 0 0 0 600 700 d1 250 0 ${stem} 700 re f`));
+    const font = document
+      .getPage(0)
+      .node.Resources()!
+      .lookup(PDFName.of('Font'), PDFDict)
+      .lookup(PDFName.of('F1'), PDFDict);
+    const drawn = {
+      Subtype: 'Type3',
+      FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+      CharProcs: { l },
+      Widths: Array.from({ length: 256 }, (_, code) => (code % 2 ? 600 : 560)),
+    };
+    for (const [key, value] of context.obj({ ...drawn, Encoding: 'WinAnsiEncoding', FirstChar: 0 }).entries())
+      font.set(key, value);
+    await replaceLineText(document, 0, line('Ein Ball', 0, 700, 57.6), 'Ein Balk');
+    await document.flush();
+    const glyphs = pageGlyphs(readPageRuns(document, document.getPage(0)));
+    expect(glyphs.filter(({ run }) => !run.info?.drawnByFile).map(({ text }) => text)).toEqual(expected);
   });
 
   test.each([

@@ -44,6 +44,11 @@ export class Alphabet {
     return this.look.style;
   }
 
+  /** The program has no light typefaces, so its letters would stand out among these. */
+  get isLight(): boolean {
+    return this.look.isThin && this.look.style.family !== 'mono';
+  }
+
   /** Of a typewriter face: whether Courier goes with it in this weight. Its regular lines are finer than those of most. */
   isLikeCourier(bold: boolean): boolean {
     return this.look.isThin || (bold && this.look.hasSerifs);

@@ -3,15 +3,13 @@
 import { PDFDict, type PDFDocument, type PDFFont, PDFName } from '@cantoo/pdf-lib';
 import { embedAccentedLetters, splitAccented } from '../../../pdf/fonts/accented-letters.ts';
 import { appFontWeight } from '../../../pdf/fonts/app-font.ts';
-import { topOf } from '../../../pdf/fonts/drawn-glyphs.ts';
-import type { FontInfo } from '../../../pdf/fonts/font-info.ts';
 import { designSize, typefaceName } from '../../../pdf/fonts/font-style.ts';
-import { lookalikeXHeight } from '../../../pdf/fonts/lookalikes.ts';
 import { canEncode, embedMatchingFont, type FontStyle } from '../../../pdf/fonts/standard-fonts.ts';
 import { embedTickSigns, TICK_SIGN_WIDTH, tickSignCode } from '../../../pdf/fonts/tick-signs.ts';
 import { fontKey } from '../../rich-text/draw-rich-text.ts';
 import type { Alphabet, PageAlphabets } from '../reading/page-alphabets.ts';
 import type { PlacedGlyph, TextPage } from '../reading/text-page.ts';
+import { type Fit, fitOf, heightOfCapital, heightsOf, isScaledByFile, scaledFitOf, smallHeight } from './letter-fit.ts';
 
 /** One character in one font. */
 export interface Sign {
@@ -21,8 +19,8 @@ export interface Sign {
   twoByte: boolean;
   /** In thousandths of the size. */
   width: number;
-  /** Shares of its width and height that a glyph of a foreign font takes, so that it goes with the letters around it. */
-  fit?: readonly [across: number, up: number];
+  /** For a glyph of a foreign font, so that it goes with the letters around it. */
+  fit?: Fit;
 }
 
 export type Face = (character: string) => Sign | undefined;
@@ -75,67 +73,6 @@ export function pageFaces({ alphabets }: TextPage, { run }: PlacedGlyph, wanted:
   return (wanted ? sisters : [own, ...sisters]).map(faceOfAlphabet);
 }
 
-/** The height of small letters in the fonts that the program brings, in thousandths of the size. */
-const X_HEIGHTS = { sans: 523, serif: 450, mono: 426 };
-const xHeightOf = (font: PDFFont, { family }: FontStyle) => lookalikeXHeight(font.name) ?? X_HEIGHTS[family];
-const FLAT_LETTERS = Array.from('xzvwunr');
-
-const within = (value: number, lowest: number, highest: number) => Math.min(highest, Math.max(lowest, value));
-/** Smaller differences are those between any two typefaces. */
-const rounded = (factor: number) => (Math.abs(factor - 1) < 0.03 ? 1 : factor);
-/** Some programs write any number where they don't know the height. */
-const plausible = (height: number | undefined, lowest: number, highest: number) =>
-  height && height > lowest && height < highest ? height : undefined;
-
-const topOfCode = (info: FontInfo | null, code: number) => {
-  const outline = info?.outline?.(code);
-  return outline && topOf(outline);
-};
-
-function smallHeight({ run: { info }, letters }: Alphabet): number | undefined {
-  const flat = FLAT_LETTERS.map((letter) => letters.get(letter)).find(Boolean);
-  return plausible(flat && topOfCode(info, flat.code), 350, 620) ?? plausible(info?.xHeight, 350, 620);
-}
-
-/** A font with drawn glyphs may draw them far larger or smaller than its size says. */
-const isScaledByFile = (alphabet: Alphabet) =>
-  alphabet.run.info?.drawnByFile === true && smallHeight(alphabet) === undefined;
-
-/** How much narrower and lower the page's font is than the program's, going by letters that the page shows. */
-function fitOf(alphabet: Alphabet, style: FontStyle, font: PDFFont): NonNullable<Sign['fit']> {
-  const { info } = alphabet.run;
-  const shown = [...alphabet.letters].filter(([text]) => /^[a-z]$/i.test(text));
-  if (!info || isScaledByFile(alphabet) || alphabet.isGarbled || shown.length < 4) return [1, 1];
-  const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0);
-  const own = sum(shown.map(([, { code }]) => info.width(code)));
-  const across = own / sum(shown.map(([text]) => font.widthOfTextAtSize(text, 1000)));
-  const height = xHeightOf(font, style);
-  const up = (smallHeight(alphabet) ?? height) / height;
-  return [rounded(within(across, 0.55, 1.3)), rounded(within(up, 0.88, 1.12))];
-}
-
-/**
- * The same for a font that the file draws at a scale of its own: only the letters on the page tell how large the
- * program's have to be. `size` is what they would be set in.
- */
-function scaledFitOf(
-  { letters }: Alphabet,
-  { run }: PlacedGlyph,
-  style: FontStyle,
-  size: number,
-  font: PDFFont,
-): NonNullable<Sign['fit']> {
-  const shown = [...letters].filter(([text]) => /^[a-z]$/i.test(text) && canEncode(font, text));
-  if (shown.length < 4 || !size) return [1, 1];
-  const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0);
-  const userSize = run.userSize || size;
-  const own = sum(shown.map(([, glyph]) => (glyph.width / (glyph.run.userSize || size)) * userSize));
-  const across = within(own / sum(shown.map(([text]) => font.widthOfTextAtSize(text, size))), 0.4, 2.5);
-  const flat = FLAT_LETTERS.map((letter) => letters.get(letter)).find(Boolean);
-  const up = (((flat && topOfCode(run.info, flat.code)) ?? 0) * userSize) / (xHeightOf(font, style) * size);
-  return [rounded(across), rounded(up > 0.7 * across && up < 1.4 * across ? up : across)];
-}
-
 /** Those of the text's letters that the page's font lacks but can be put together from it and an accent. */
 export async function accentedFace(
   document: PDFDocument,
@@ -162,13 +99,13 @@ export async function accentedFace(
     missing.map(({ accent }) => accent).join(''),
     run.info.baseFont,
   );
-  const fit = fitOf(alphabet, style, font);
+  const fitFor = fitOf(alphabet, style, font);
   const hex = (code: number, twoByte: boolean) => code.toString(16).padStart(twoByte ? 4 : 2, '0');
+  const { small } = heightsOf(font, style);
   const letters = missing.map(({ character, letter, accent }) => {
     const isCapital = character !== character.toLowerCase();
-    const height = isCapital
-      ? (plausible(topOfCode(run.info, letter.code) ?? run.info!.capHeight, 550, 850) ?? 700)
-      : (smallHeight(alphabet) ?? X_HEIGHTS[style.family]);
+    const [across, up] = fitFor('x');
+    const height = isCapital ? heightOfCapital(run.info!, letter.code) : (smallHeight(alphabet) ?? small);
     return {
       character,
       letter: { font: source, code: hex(letter.code, letter.twoByte), width: letter.width },
@@ -177,8 +114,8 @@ export async function accentedFace(
         code: font.encodeText(accent).asString(),
         width: font.widthOfTextAtSize(accent, 1000),
       },
-      fit,
-      rise: height - fit[1] * xHeightOf(font, style),
+      fit: [across, up] as const,
+      rise: height - up * small,
     };
   });
   const accented = embedAccentedLetters(document, run.info, letters);
@@ -212,11 +149,17 @@ export async function programFace(
   const alike = isOwnStyle ? font : await embedMatchingFont(document, alphabet.style, '', typeface);
   const isScaled = alphabet && isScaledByFile(alphabet);
   const usual = alphabet && !appFontWeight(typeface) ? fitOf(alphabet, alphabet.style, alike) : undefined;
-  const fit = isScaled && beside ? scaledFitOf(alphabet, beside, alphabet.style, size, alike) : usual;
+  const fitFor = isScaled && beside ? scaledFitOf(alphabet, beside, alphabet.style, size, alike) : usual;
   return (character) => {
     const bytes = font.encodeText(character).asBytes();
     const width = font.widthOfTextAtSize(character, 1000);
-    return { font: fontKey(page, font).decodeText(), code: codeOf(bytes), twoByte: bytes.length > 1, width, fit };
+    return {
+      font: fontKey(page, font).decodeText(),
+      code: codeOf(bytes),
+      twoByte: bytes.length > 1,
+      width,
+      fit: fitFor?.(character),
+    };
   };
 }
 

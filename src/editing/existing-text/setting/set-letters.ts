@@ -146,6 +146,9 @@ async function accentedLetters(context: Context, model: PlacedGlyph): Promise<Fa
   return accented.get(font);
 }
 
+/** The share of a word's letters that its own font has where it keeps them. */
+const LEAST_OF_ITS_OWN = 0.5;
+
 async function chooseSigns(
   context: Context,
   word: readonly NewLetter[],
@@ -168,14 +171,18 @@ async function chooseSigns(
   if (word.every((letter) => !needsSigns(letter) || !write(letter, inPage).includes(undefined))) {
     return word.map((letter) => (needsSigns(letter) ? (write(letter, inPage) as Sign[]) : undefined));
   }
-  // One word in another font is easier on the eye than single letters, but only where the old ones are understood.
-  const isUnderstood = !page.alphabets.get(model.run.font)!.isGarbled || word.every(needsSigns);
+  // A few letters as dark as the word's own hardly show among them. Otherwise one font for the whole word is easier on
+  // the eye, but only where the old letters are understood.
+  const characters = word.flatMap(charactersOf);
+  const alphabet = page.alphabets.get(model.run.font)!;
+  const keepsFont = !alphabet.isLight && characters.filter(inPage).length >= LEAST_OF_ITS_OWN * characters.length;
+  const isUnderstood = !alphabet.isGarbled || word.every(needsSigns);
   // A font that the person chose is to look like itself. Who only wants bold letters still wants these.
-  const isOwnFamily = usesPageFonts && style.family === page.alphabets.get(model.run.font)!.style.family;
+  const isOwnFamily = usesPageFonts && style.family === alphabet.style.family;
   const beside = isOwnFamily ? model : undefined;
   const seen = first.model.look.size;
   const whole =
-    isUnderstood && (await programFace(document, page, style, word.flatMap(charactersOf).join(''), beside, seen));
+    !keepsFont && isUnderstood && (await programFace(document, page, style, characters.join(''), beside, seen));
   if (whole) return word.map((letter) => write(letter, whole) as Sign[]);
 
   const signs: (Sign[] | undefined)[] = [];
@@ -246,19 +253,21 @@ function writtenLetter({ paragraph }: Context, letter: NewLetter, signs: (Sign[]
       // The matrix of a font that draws its own glyphs may be of any size, and upside down.
       const isAlien = source.run.info?.drawnByFile && sign.font !== source.run.font;
       const shape = isAlien ? [model.look.size, 0, 0, model.look.size] : [a, b, c, d];
-      const [across, up] = sign.fit ?? [1, 1];
+      const [across, up, room] = sign.fit ?? [1, 1];
+      const inked = (Math.abs(shape[0]) * across * sign.width) / 1000;
+      const taken = room === undefined ? inked : (Math.abs(shape[0]) * room) / 1000;
       const matrix: Matrix = [
         shape[0] * across,
         shape[1] * across,
         shape[2] * up,
         shape[3] * up,
-        x + host.x - first.x,
+        x + (taken - inked) / 2 + host.x - first.x,
         y,
       ];
       prints.push({ host, sign, fill, matrix: scaled(matrix, scale, lift) });
       // So much less between the letters only makes up for widths that the page's font has wrong.
       const isCorrection = sign.fit && tracking < -0.15 * size;
-      x += (Math.abs(matrix[0]) * sign.width) / 1000 + (isCorrection ? 0 : tracking);
+      x += taken + (isCorrection ? 0 : tracking);
     }
     width ??= x * scale;
   });
