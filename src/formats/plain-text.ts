@@ -22,11 +22,18 @@ const FOREIGN_WORDS: readonly [set: string, word: RegExp][] = [
   ['windows-1250', /[a-z][\xb3\xb9\xbf][a-z\xc0-\xff]|\xa3[a-z\xf3]{2}|[a-z]\x9c[klmnpw]|\xf1[cdkst]/],
   ['macintosh', /[a-z][\x8a\x9f\xa7][a-z]|[b-df-hj-np-tv-z]\x9a[b-df-hj-np-tv-z]/i],
 ];
+/** UTF-16 whose mark was left out: beside each plain letter stands an empty byte. */
+const UNMARKED: readonly [set: string, start: RegExp][] = [
+  ['utf-16le', /^(?:[^\0]\0){4}/],
+  ['utf-16be', /^(?:\0[^\0]){4}/],
+];
 /** The first byte of a text in UTF-16. */
 const LEAST_OF_MARK = 0xfe;
 
 export function decodePlainText(bytes: Uint8Array): string {
   const text = bytes[0] >= LEAST_OF_MARK ? '' : decodeLatin1(bytes);
+  const unmarked = UNMARKED.find(([, start]) => start.test(text))?.[0];
+  if (unmarked) return new TextDecoder(unmarked).decode(bytes);
   if (!DOS_WORD.test(text)) {
     return decodeTextFile(bytes, FOREIGN_WORDS.find(([, word]) => word.test(text))?.[0]);
   }

@@ -64,6 +64,13 @@ test('a list in the character set of DOS keeps its umlauts, and quotation marks 
 });
 
 test.each([
+  ['low', 'P\0r\0e\0i\0s\0 \x005\0 \0\xac\x20'],
+  ['high', '\0P\0r\0e\0i\0s\0 \x005\0 \x20\xac'],
+])('a list in UTF-16 without a mark, %s byte first, keeps its signs', (_, written) => {
+  expect(decodePlainText(bytesOf(written))).toBe('Preis 5 €');
+});
+
+test.each([
   ['Turkey', 'Ay\xfee Y\xfdld\xfdz', 'Ayşe Yıldız'],
   ['Poland', '\xa3ukasz Wi\x9cniewski', 'Łukasz Wiśniewski'],
   ['Ukraine', '\xd1\xe2\xb3\xf2\xeb\xe0\xed\xe0', 'Світлана'],
