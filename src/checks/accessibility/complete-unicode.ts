@@ -74,11 +74,22 @@ function hasWideRange(doc: PDFDocument, font: PDFDict): boolean {
   );
 }
 
+const CONTROL_CHARACTER = /^[^\P{Cc}\t\n\r]$/u;
+/** Fewer may be a hyphen or a blank. */
+const FEWEST_NUMBERS = 4;
+
+/** Some programs name the number of a glyph as its text, so that an A reads as "$" and a blank as nothing. */
+function namesNumbers(stated: ReadonlyMap<number, string>, codes: readonly number[]): boolean {
+  return codes.filter((code) => CONTROL_CHARACTER.test(stated.get(code) ?? '')).length >= FEWEST_NUMBERS;
+}
+
 function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   const { font, drawn, hidden } = shown;
   const [inner] = dictsAt(font, 'DescendantFonts');
-  const stated = readCodeTexts(doc, font) ?? new Map<number, string>();
   const codes = [...new Set([...drawn, ...hidden])];
+  const named = readCodeTexts(doc, font) ?? new Map<number, string>();
+  const isNumbered = namesNumbers(named, codes);
+  const stated = isNumbered ? new Map<number, string>() : named;
   const collection = decodePdfText(entryAt(dictAt(inner, 'CIDSystemInfo'), 'Ordering'));
   const encoding = entryAt(font, 'Encoding');
   // Where codes differ in length, nobody here can tell them apart.
@@ -88,7 +99,7 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   // Not all readers ask the font's file what its codes are called.
   const isSelfMade = !inner && stated.size === 0 && (!encoding || hasName(font, 'Subtype', 'Type3'));
   const isClear = (code: number) => {
-    if (isSelfMade) return false;
+    if (isSelfMade || isNumbered) return false;
     const text = stated.get(code);
     // The fonts for the euro say that it is a letter.
     if (text !== undefined) return !NO_TEXT.test(text) && info.decode(code) === text;
@@ -104,7 +115,7 @@ function completeFont(doc: PDFDocument, shown: ShownFont): boolean {
   const kept = isWide ? codes.map((code) => [code, stated.get(code) ?? ''] as const) : [...stated];
   const texts = new Map(kept.filter(([, text]) => !NO_TEXT.test(text)));
   for (const code of open) {
-    const text = info.decode(code) ?? find(code);
+    const text = (isNumbered ? undefined : info.decode(code)) ?? find(code);
     if (text && !NO_TEXT.test(text)) texts.set(code, text);
   }
   const isComplete = open.every((code) => texts.has(code));

@@ -29,11 +29,11 @@ test('marking puts missing fonts into the file', async () => {
 });
 
 /** Codes that are only numbers of glyphs, and nothing in the PDF that says what they mean. */
-async function withoutTexts(subset: boolean) {
+async function withoutTexts(subset: boolean, text = 'Grüße') {
   const source = await createPdf();
   source.registerFontkit(await import('@cantoo/fontkit'));
   const font = await source.embedFont(await loadFontFile('liberation/LiberationSans-Regular.ttf'), { subset });
-  source.addPage([200, 100]).drawText('Grüße', { x: 10, y: 50, size: 20, font });
+  source.addPage([200, 100]).drawText(text, { x: 10, y: 50, size: 20, font });
   const doc = await loadPdf(await savePdf(source));
   for (const dict of dictsAt(pageResources(doc.getPage(0)), 'Font')) dict.delete(pdfName('ToUnicode'));
   return doc;
@@ -44,6 +44,21 @@ test('text that only the font file can read becomes readable', async () => {
   expect(await popplerText(await savePdf(doc))).not.toContain('Grüße');
   await markPdfUa(doc);
   expect(await popplerText(await savePdf(doc))).toContain('Grüße');
+});
+
+test('numbers of glyphs that the file gives out as text are no text', async () => {
+  const sum = '(1+2)*5%';
+  const marked = async (subset: boolean) => {
+    const doc = await withoutTexts(subset, sum);
+    const [font] = dictsAt(pageResources(doc.getPage(0)), 'Font');
+    const map =
+      '1 beginbfrange\n<0000> <00FF> <0000>\nendbfrange endcmap CMapName currentdict /CMap defineresource pop';
+    font.set(pdfName('ToUnicode'), doc.context.register(doc.context.stream(map)));
+    await markPdfUa(doc);
+    return popplerText(await savePdf(doc));
+  };
+  expect(await marked(false)).toContain(sum);
+  await expect(marked(true)).rejects.toThrow(/nicht zu erkennen.*LiberationSans/);
 });
 
 test('a range of all codes, as scanners write it, becomes one that strict readers take', async () => {
