@@ -58,10 +58,12 @@ export function hasForeignScreen(state: PDFDict): boolean {
 
 export function removeForbiddenKeys(dict: PDFDict): void {
   deleteEntries(dict, 'Alternates', 'OPI');
-  if (!isGraphicsState(dict)) return;
-  deleteEntries(dict, 'TR', 'HTP');
-  if (!hasName(dict, 'TR2', 'Default')) deleteEntries(dict, 'TR2');
-  if (hasForeignScreen(dict)) deleteEntries(dict, 'HT');
+  // Those in a list of resources need not say what they are.
+  for (const state of [...(isGraphicsState(dict) ? [dict] : []), ...dictsAt(dict, 'ExtGState')]) {
+    deleteEntries(state, 'TR', 'HTP');
+    if (!hasName(state, 'TR2', 'Default')) deleteEntries(state, 'TR2');
+    if (hasForeignScreen(state)) deleteEntries(state, 'HT');
+  }
 }
 
 /** The layers in the order in which a reader lists them, with those of its groups. */

@@ -311,7 +311,7 @@ test('part 3 keeps a link to another file, which is no attachment', async () => 
 test('what readers pass over or complete by themselves is put in order, and the page looks as before', async () => {
   const drawing = '/Glow gs 1 0 0 rg strange /Vivid ri 10 10 40 40 re f BT /F 30 Tf 10 60 Td <41424> Tj ET';
   const doc = await documentWith(drawing, () => ({
-    resources: { Font: { F: helvetica() }, ExtGState: { Glow: { BM: 'Glow' } } },
+    resources: { Font: { F: helvetica() }, ExtGState: { Glow: { BM: 'Glow', HT: { HalftoneType: 10 } } } },
   }));
   const original = await savePdf(doc);
   const { bytes, claims, notes } = await converted(doc);
