@@ -40,6 +40,7 @@ export interface FileParser extends ObjectParser {
   parseHeader(): PDFHeader;
   parseIndirectObject(): Promise<PDFRef>;
   matchIndirectObjectHeader(): boolean;
+  tryToParseInvalidIndirectObject(): PDFRef | undefined;
   maybeParseCrossRefSection(): object | undefined;
   maybeParseTrailerDict(): unknown;
   maybeParseTrailer(): unknown;

@@ -88,6 +88,25 @@ patch(
     },
 );
 
+// Ghostscript breaks bookmarks off in the middle of their titles when it writes a file for the web. The library would
+// take everything up to the next end of an object for one, and the object that really ends there would be lost.
+patch(
+  parser,
+  'tryToParseInvalidIndirectObject',
+  (original) =>
+    function (this: Parser) {
+      const start = this.bytes.offset();
+      const ref = original.call(this);
+      const [text] = decodeLatin1(this.bytes.bytes.subarray(start, this.bytes.offset())).split('stream', 1);
+      const body = text.indexOf('obj') + 3;
+      const next = text.slice(body).search(/\d+ \d+ obj\b/);
+      if (!ref || next < 0) return ref;
+      this.context.delete(ref);
+      this.bytes.moveTo(start + body + next);
+      return undefined;
+    },
+);
+
 const emptyParser = PDFObjectParser.forBytes(new Uint8Array(), PDFContext.create());
 
 // Copies would hold every scan twice. So a stream's contents are a view into the file: never change or transfer them.

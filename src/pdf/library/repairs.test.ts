@@ -113,6 +113,13 @@ test('a page that names a wrong parent looks as before and keeps no page of an o
   ).resolves.toBeTruthy();
 });
 
+test('objects that break off leave the next one in the file', async () => {
+  const bookmarks = '5 0 obj <</Title(þÿ6 0 obj <</Title(þÿ7 0 obj <</Title(A)/Next 5 0 R>> endobj';
+  const { context } = await loadPdf(damaged('trailer', `${bookmarks}\ntrailer`));
+  const read = [5, 6, 7].map((number) => context.lookup(PDFRef.of(number))?.toString().replace(/\s+/g, ' '));
+  expect(read).toEqual([undefined, undefined, '<< /Title (A) /Next 5 0 R >>']);
+});
+
 test('a page whose turn is no number is upright, as readers show it', async () => {
   const doc = await loadPdf(damaged('/Parent 2 0 R', '/Parent 2 0 R/Rotate/N90'));
   expect(doc.getPage(0).getRotation().angle).toBe(0);
