@@ -6,6 +6,7 @@ import {
   type PDFDocument,
   PDFHeader,
   PDFHexString,
+  PDFInvalidObject,
   PDFNumber,
   type PDFObject,
   PDFString,
@@ -13,6 +14,7 @@ import {
 import { inherited } from '../../forms/fields/form-fields.ts';
 import { firstLineOf } from '../../pdf/document.ts';
 import type { ShownFont } from '../../pdf/fonts/shown-fonts.ts';
+import { indirectObjects } from '../../pdf/library/private-members.ts';
 import { listedTitle } from '../../pdf/metadata/xmp-claims.ts';
 import { readXmpPacket, type XmpPacket, xmpPropertyText } from '../../pdf/metadata/xmp-packet.ts';
 import { XMP_NAMESPACES } from '../../pdf/metadata/xmp-tree.ts';
@@ -165,6 +167,10 @@ const DEMANDS: { name: string; isMet(marked: Marked): boolean }[] = [
     name: 'Keine Seiten aus anderen Dateien',
     isMet: ({ doc }) =>
       !someDict(doc, (dict) => hasName(dict, 'Subtype', 'Form') && entryAt(dict, 'Ref') !== undefined),
+  },
+  {
+    name: 'Lesbare Objekte',
+    isMet: ({ doc }) => ![...indirectObjects(doc).values()].some((object) => object instanceof PDFInvalidObject),
   },
   { name: 'Jeder getaggte Inhalt nur einmal', isMet: ({ doc }) => !hasRepeatedForms(doc) },
 ];

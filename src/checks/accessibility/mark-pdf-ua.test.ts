@@ -1,4 +1,4 @@
-import { PDFHeader, PDFString } from '@cantoo/pdf-lib';
+import { PDFHeader, PDFInvalidObject, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { fontsNotEmbedded, popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { toHex } from '../../formats/bytes.ts';
@@ -159,6 +159,7 @@ test('what a marked document lacks is named, and put in order', async () => {
   const tags = K.map((tag) => doc.context.register(literal(doc.context, tag)));
   doc.context.assign(root, literal(doc.context, { K: tags, RoleMap: { P: 'H1' } }));
   doc.context.header = PDFHeader.forVersion(2, 0);
+  doc.context.register(PDFInvalidObject.of(new Uint8Array()));
   setEntries(doc.catalog, { StructTreeRoot: root, MarkInfo: { Marked: true } });
   doc.setTitle('Antrag');
   claimPdfUa(doc);
@@ -170,6 +171,7 @@ test('what a marked document lacks is named, and put in order', async () => {
     'Gültige Sprachkürzel',
     'Kennungen der Fußnoten',
     'Rollen der Formularfelder',
+    'Lesbare Objekte',
   ]);
   await mendMarked(doc);
   expect(unmetDemands(doc)).toEqual([]);

@@ -352,6 +352,13 @@ test.each<[what: string, content: string, make?: Parameters<typeof documentWith>
     'a picture in the text that is packed in the old way',
     'q 80 0 0 80 9 9 cm BI /W 10 /H 1 /BPC 8 /CS /G /F /LZW ID \x80\x0b\x60\x50\x22\x0c\x0c\x85\x01 EI Q',
   ],
+  [
+    'a drawn letter under the name of missing ones',
+    'BT /D 90 Tf 5 5 Td (a) Tj ET',
+    ({ stream }) => ({
+      resources: { Font: { D: drawnFont({ '.notdef': stream('700 0 d0 0 0 500 500 re f', {}) }, [700]) } },
+    }),
+  ],
   ['a clip that ends beyond all pages', '0 0 9999999999 9999999999 re W n 1 0 0 rg 0 0 50 50 re f'],
   [
     'groups within groups',

@@ -20,18 +20,26 @@ function listedWidth(font: PDFDict, code: number): number {
   return width instanceof PDFNumber ? width.asNumber() : 0;
 }
 
+/** The name for missing letters, which may not be shown. Some programs give it to letters that they do draw. */
+const MISSING = '.notdef';
+
+/** Of several names for a code, the last one counts. */
+function nameLetter(font: PDFDict, code: number, name: string): void {
+  const { context } = font;
+  const encoding = ensureDict(font, 'Encoding');
+  const differences = entryAt(encoding, 'Differences');
+  const list = differences instanceof PDFArray ? differences : context.obj([]);
+  list.push(context.obj(code));
+  list.push(pdfName(name));
+  encoding.set(pdfName('Differences'), list);
+}
+
 function addEmptyLetter(font: PDFDict, code: number, name: string | undefined): void {
   const { context } = font;
   const used = name || `empty${code}`;
   const drawing = context.flateStream(`${formatPdfNumber(listedWidth(font, code))} 0 d0`);
   ensureDict(font, 'CharProcs').set(pdfName(used), context.register(drawing));
-  if (name) return;
-  const encoding = ensureDict(font, 'Encoding');
-  const differences = entryAt(encoding, 'Differences');
-  const list = differences instanceof PDFArray ? differences : context.obj([]);
-  list.push(context.obj(code));
-  list.push(pdfName(used));
-  encoding.set(pdfName('Differences'), list);
+  if (!name) nameLetter(font, code, used);
 }
 
 function stateWidth(doc: PDFDocument, ref: PDFRef, width: number): void {
@@ -51,18 +59,24 @@ function stateWidth(doc: PDFDocument, ref: PDFRef, width: number): void {
 export function mendDrawnFont(doc: PDFDocument, font: PDFDict, codes: Iterable<number>): void {
   const { glyphName } = readSimpleFont(doc, font);
   for (const code of codes) {
-    const name = glyphName?.(code);
-    const letter = name ? dictAt(font, 'CharProcs')?.get(pdfName(name)) : undefined;
+    const stated = glyphName?.(code);
+    const letter = stated ? dictAt(font, 'CharProcs')?.get(pdfName(stated)) : undefined;
+    const name = stated === MISSING ? `letter${code}` : stated;
+    if (stated === MISSING) {
+      nameLetter(font, code, name!);
+      if (letter) ensureDict(font, 'CharProcs').set(pdfName(name!), letter);
+    }
     if (letter instanceof PDFRef) stateWidth(doc, letter, listedWidth(font, code));
     else if (!letter) addEmptyLetter(font, code, name);
   }
 }
 
-/** Every letter that is shown is there, and as wide as the font says. */
-export function hasSoundLetters(doc: PDFDocument, font: PDFDict, shown: ReadonlySet<number>): boolean {
+/** Every letter that is shown is there, and as wide as the font says. The first part of PDF/A takes letters of any name. */
+export function hasSoundLetters(doc: PDFDocument, font: PDFDict, shown: ReadonlySet<number>, part = 2): boolean {
   const glyphs = dictAt(font, 'CharProcs');
   const { glyphName } = readSimpleFont(doc, font);
   return [...shown].every((code) => {
+    if (part > 1 && glyphName?.(code) === MISSING) return false;
     const content = tryDecodeStream(doc, glyphs?.get(pdfName(glyphName?.(code) ?? '')));
     let stated: number | undefined;
     someContentOp(content ?? new Uint8Array(), ({ operator, operands }) => {

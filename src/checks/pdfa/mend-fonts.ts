@@ -401,7 +401,7 @@ function completeEntries(doc: PDFDocument, font: PDFDict): void {
 }
 
 function isFaulty(doc: PDFDocument, shown: ShownFont, part = 2): boolean {
-  if (hasName(shown.font, 'Subtype', 'Type3')) return !hasSoundLetters(doc, shown.font, shown.drawn);
+  if (hasName(shown.font, 'Subtype', 'Type3')) return !hasSoundLetters(doc, shown.font, shown.drawn, part);
   try {
     const open = openFont(doc, shown);
     // One that isn't in the file is for others to find.

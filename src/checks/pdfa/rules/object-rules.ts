@@ -5,6 +5,7 @@ import {
   type PDFDict,
   type PDFDocument,
   PDFHexString,
+  PDFInvalidObject,
   PDFName,
   PDFNumber,
   type PDFObject,
@@ -260,7 +261,10 @@ export function judgeObjects(doc: PDFDocument, claim: PdfaClaim, idle: ReadonlyS
     dictsAt(doc.catalog, 'OutputIntents').flatMap((one) => one.get(PDFName.of('DestOutputProfile')) ?? []),
   );
   if (profiles.size > 1) report('profiles', 'mehrere Ausgabebedingungen');
-  for (const object of indirectObjects(doc).values()) values.judge(object);
+  for (const object of indirectObjects(doc).values()) {
+    if (object instanceof PDFInvalidObject) report('further-entries', 'unlesbares Objekt');
+    else values.judge(object);
+  }
   walkDicts(doc, (dict, stream) => {
     for (const [key, value] of dict.entries()) {
       values.judge(key);

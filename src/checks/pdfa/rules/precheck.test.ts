@@ -1,12 +1,12 @@
 import { readFileSync } from 'node:fs';
-import { PDFHexString, PDFString } from '@cantoo/pdf-lib';
+import { PDFHexString, PDFInvalidObject, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { decodeLatin1, encodeLatin1, toHex } from '../../../formats/bytes.ts';
 import { decodeXmp, replaceXmp } from '../../../pdf/catalog-metadata.ts';
 import { loadPdf } from '../../../pdf/document.ts';
 import { XMP_NAMESPACES } from '../../../pdf/metadata/xmp-tree.ts';
 import { readConformanceClaims } from '../../conformance-claims.ts';
-import { type Builders, documentWith, helvetica, type Parts, spotSpace } from '../../print/print-fixture.ts';
+import { type Builders, documentWith, drawnFont, helvetica, type Parts, spotSpace } from '../../print/print-fixture.ts';
 import { fileFaults } from './file-rules.ts';
 import { parsePdfaClaim, precheckObjects, precheckPdfA, precheckPdfABytes } from './precheck.ts';
 import { isSoundPacket } from './xmp-form.ts';
@@ -244,6 +244,20 @@ test.each<[level: string, make: Parameters<typeof documentWith>[1], content: str
     'Name „Grün“ in unzulässigen Zeichen.',
   ],
   ['2b', () => ({}), 'BT <616> Tj ET', 'further-entries', 'unvollständiger Text.'],
+  [
+    '2b',
+    ({ context }) => ({ catalog: { X: context.register(PDFInvalidObject.of(encodeLatin1('<< /A [1'))) } }),
+    '',
+    'further-entries',
+    'unlesbares Objekt.',
+  ],
+  [
+    '2b',
+    ({ stream }) => ({ resources: { Font: { D: drawnFont({ '.notdef': stream('9 0 d0', {}) }, [9]) } } }),
+    'BT /D 9 Tf (a) Tj ET',
+    'font-files',
+    'Type-3-Schrift.',
+  ],
   ['2c', () => ({}), '', 'xmp-rules', 'pdfaid:conformance'],
   ['2b', () => ({}), `/Span <</ActualText (${'a'.repeat(40_000)})>> BDC EMC`, 'limits', 'überlanger Text.'],
   [
