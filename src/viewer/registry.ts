@@ -14,6 +14,7 @@ export interface EditorManager {
   endCurrentEditing: () => void;
   undo: () => void;
   redo: () => void;
+  getEditors: (pageIndex: number) => Iterable<unknown>;
 }
 
 export interface ViewerEntry {

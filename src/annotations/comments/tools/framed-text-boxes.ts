@@ -24,7 +24,7 @@ export interface FramedTextBox {
   shift: Point;
 }
 
-const isFramed = (annot: PDFDict) =>
+export const isFramed = (annot: PDFDict) =>
   !!colorAt(annot, 'C') || borderWidthOf(annot, 0) > 0 || numbersOf(annot, 'CL').length > 0;
 
 /** Where the first line stands in a box that the engine has written. */

@@ -25,6 +25,7 @@ import { keepOpacityOfMarkings } from './keep-opacity.ts';
 import { keepTypingInTextBoxes } from './keep-typing.ts';
 import { keepLateStrokes } from './late-strokes.ts';
 import { markSelectedText } from './marked-text.ts';
+import { showFrames } from './show-frames.ts';
 
 /** By finger the engine would mark the first word alone, and draw where one wants to scroll. */
 const ENGINE_EDITORS: Partial<Record<CommentToolId, number>> = {
@@ -64,6 +65,7 @@ function useEngineEditor({ id, proxy }: OpenDocument, ready: boolean): void {
     const leaving = new AbortController();
     if (ready && wanted === AnnotationEditorType.FREETEXT) keepLatePresses(id, leaving.signal);
     if (ready && wanted === AnnotationEditorType.INK) keepLateStrokes(id, leaving.signal);
+    if (ready && wanted !== EDITOR_MODE_NONE) showFrames(id, leaving.signal);
     return () => leaving.abort();
   }, [id, wanted, ready]);
   useEffect(keepTypingInTextBoxes, []);
