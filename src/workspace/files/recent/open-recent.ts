@@ -2,6 +2,7 @@
 
 import { notify } from '../../../ui/notify.ts';
 import { documentStore, type OpenDocument } from '../../documents/document-store.ts';
+import { takePlaceOfFile } from '../../documents/recovery/take-place-of-file.ts';
 import { openOnce } from '../already-open.ts';
 import { noteContent } from '../file-changes.ts';
 import { type FileHandle, requestAccess } from '../file-handle.ts';
@@ -40,7 +41,11 @@ async function openEntry(entry: RecentEntry): Promise<string | null> {
     void recentStore.getState().load();
     return null;
   }
-  if (unsaved) return openDocumentBytes(name, bytes, { handle, dirty: true, recentId: id });
+  if (unsaved) {
+    const reopened = await openDocumentBytes(name, bytes, { handle, dirty: true, recentId: id });
+    if (reopened) await takePlaceOfFile(reopened);
+    return reopened;
+  }
   // A copy that may be older than the file must not be saved over it without asking.
   const opened = await openDocumentBytes(name, bytes);
   if (handle && opened) {

@@ -497,6 +497,18 @@ test('work set aside outlives nine other documents, one of the same name, and op
   await soon(() => expect(recentNames()).toEqual(['Rechnung.pdf']));
 });
 
+test('work set aside takes the place of its file when that was opened again meanwhile', async () => {
+  const { id, handle, record } = await openFile('Rechnung.pdf', await makeForm());
+  await typeInto(record().proxy, 'name', 'Grace');
+  const closed = closeDocument(id);
+  await answerConfirm('later');
+  await closed;
+  const again = (await openDocumentBytes('Rechnung.pdf', await contentOf(handle), { handle }))!;
+  const reopened = (await openRecentEntry(recentStore.getState().items[0]))!;
+  expect(getDocument(again)).toBeUndefined();
+  expect(await textOf(getDocument(reopened)!.proxy, 'name')).toBe('Grace');
+});
+
 test.each([
   ['a browser that clears its storage', true, false, true],
   ['one that has granted to keep it', true, true, false],
