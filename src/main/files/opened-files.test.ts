@@ -1,4 +1,6 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -35,6 +37,28 @@ test('only files that the host read are written, also after they were deleted', 
   await expect(files.save(path('a.pdf'), 'text')).rejects.toThrow('Ungültige Anfrage.');
   expect(readFileSync(path('missing.pdf'), 'utf8')).toBe('since then');
 });
+
+test.skipIf(process.platform === 'win32')(
+  'drives that do not answer leave other files to be opened and saved',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'parvela-files-'));
+    const [near, ...silent] = ['near.pdf', '1.pdf', '2.pdf', '3.pdf', '4.pdf', '5.pdf'].map((name) =>
+      join(folder, name),
+    );
+    writeFileSync(near, 'old');
+    execFileSync('mkfifo', silent);
+    const files = openedFiles(join(folder, 'key'));
+    // Impatient people click again.
+    const waiting = [silent[0], silent[0], silent[0], silent[0]].map((path) => files.read([path]));
+    expect(await files.read([near])).toHaveLength(1);
+    waiting.push(...silent.slice(1).map((path) => files.read([path])));
+    expect(await files.save(near, Buffer.from('new'))).toBe(true);
+    for (const path of silent) await writeFile(path, 'late');
+    expect((await Promise.all(waiting)).map(([{ bytes }]) => Buffer.from(bytes).toString())).toEqual(
+      Array(8).fill('late'),
+    );
+  },
+);
 
 test('files of a command line belong to the folder it was typed in', () => {
   const line = ['parvela', 'a.pdf', '--flag=b.pdf', '/z/C.PDF', 'letter.rtf', '../scan.jpeg'];

@@ -8,6 +8,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { FileMarks, HostFile, OpenedFile } from '../../preload/bridge.ts';
+import { fewAtOnce } from './few-at-once.ts';
 import { replaceFile } from './replace-file.ts';
 
 export interface OpenedFiles {
@@ -77,11 +78,24 @@ export function openedFiles(keyFile: string): OpenedFiles {
     return path;
   };
   const read = async (path: string): Promise<OpenedFile> => ({ ...(await readWhole(path)), ticket: ticketFor(path) });
+  // The runtime has four threads for files. The others are left for saving.
+  const inTurn = fewAtOnce(2);
+  const running = new Map<string, Promise<OpenedFile | null>>();
+  /** Once for all who ask meanwhile: impatient people open a file again. */
+  const readOnce = (path: string) => {
+    const reading =
+      running.get(path) ??
+      inTurn(() => read(path))
+        .catch(() => null)
+        .finally(() => running.delete(path));
+    running.set(path, reading);
+    return reading;
+  };
   return {
     async read(paths) {
       const files: OpenedFile[] = [];
       for (const path of paths.map((given) => resolve(given))) {
-        const file = await read(path).catch(() => null);
+        const file = await readOnce(path);
         if (!file) continue;
         allowed.add(path);
         files.push(file);
