@@ -570,6 +570,25 @@ test('a tap on the next cell opens it, also where the handles of the last text l
   expect(errors).toEqual([]);
 });
 
+test('a tap on the next line at the foot of a form opens that line, though the room for the keyboard goes', async () => {
+  const doc = await PDFDocument.create();
+  const sheet = doc.addPage([595, 842]);
+  const lines = { Name: 150, Ort: 120, Datum: 90, Telefon: 60 };
+  for (const [label, y] of Object.entries(lines)) sheet.drawText(`${label}: ${'_'.repeat(40)}`, { x: 60, y, size: 11 });
+  const { page, errors } = await openProgram(PHONE);
+  await openFiles(page, asFile('Erklärung.pdf', await doc.save()));
+  await page.locator('.pv-slot').first().waitFor();
+  const fingers = await fingersOn(page);
+  for (const [label, y] of Object.entries(lines)) {
+    const box = (await page.locator('.pdfViewer .page').first().boundingBox())!;
+    const scale = box.width / 595;
+    await fingers.tap(box.x + 180 * scale, box.y + (842 - y - 3) * scale);
+    await page.getByText(`Auf der Linie „${label}“`).waitFor();
+    await page.keyboard.type(label.toUpperCase());
+  }
+  expect(errors).toEqual([]);
+});
+
 test('so does a click beside the border, under the handle that changes the width', async () => {
   const { page, errors } = await openProgram();
   await openFiles(page, await meterTable());

@@ -16,7 +16,7 @@ import {
 } from '../../viewer/page-view/text-boxes/type-ahead.ts';
 import { beginTyping } from '../../viewer/page-view/text-boxes/typed-fields.ts';
 import { CLICK_SLOP } from '../../viewer/placing/placement-mode.ts';
-import { type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
+import { contentCorner, type PageHit, pageHitAt } from '../../viewer/selection/page-hit.ts';
 import { getDocument, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import { toggleCheckMark } from '../own-text/check-mark.ts';
@@ -48,12 +48,21 @@ type Spot = Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>;
 
 const isTextSelected = () => getSelection()?.isCollapsed === false;
 
-/** What lies there by now. */
-const spotAt = ({ clientX, clientY }: Spot): Spot => ({
-  clientX,
-  clientY,
-  target: pressedElement({ clientX, clientY }),
-});
+/**
+ * Moves along with what was pressed: the room that an open text has for a keyboard goes with that text, and the page slips
+ * down under the finger. `corner` is where the content lay when the spot was pressed.
+ */
+function spotOnContent({ clientX, clientY, target }: Spot, container: HTMLElement, corner: readonly number[]): Spot {
+  return {
+    target,
+    get clientX() {
+      return clientX + contentCorner(container)[0] - corner[0];
+    },
+    get clientY() {
+      return clientY + contentCorner(container)[1] - corner[1];
+    },
+  };
+}
 
 /** What was pressed before anybody listened has to be dropped where nothing opens by a press. */
 export function dropEarlyPress({ viewer }: DirectView): void {
@@ -64,6 +73,13 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   const { documentId, opensText, signal } = view;
   const { container } = view.viewer;
   const hitOf = (spot: Spot) => pageHitAt(container, spot.clientX, spot.clientY, spot.target);
+  /** What lies there by now. */
+  const spotAt = (spot: Spot): Spot => {
+    const { clientX, clientY } = spot;
+    const target = pressedElement({ clientX, clientY });
+    return spotOnContent({ clientX, clientY, target }, container, contentCorner(container));
+  };
+  let pressedCorner = contentCorner(container);
 
   /** While an edit swaps the pages, there is none to press. A finger may have come down on one of the old ones. */
   const isSwapping = () => container.querySelector('.pv-freeze') !== null;
@@ -221,7 +237,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
   const answerTap = async (tap: Tap) => {
     const own = presses;
     const finger = { isAlone: () => isAlone(tap), isLast: () => presses === own };
-    let spot: Spot = tap;
+    let spot = spotOnContent(tap, container, pressedCorner);
     if (isBetweenPages(spot)) {
       spot = await onNewPages(spot);
       if (beginTyping(spot.target)) return;
@@ -251,6 +267,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
     'pointerdown',
     (event) => {
       presses++;
+      pressedCorner = contentCorner(container);
       pressedAt = event.button === 0 ? [event.clientX, event.clientY] : null;
     },
     { signal },
@@ -263,7 +280,7 @@ export function openByPress(view: DirectView, hovered: HoveredText, hideBar: () 
       pressedAt = null;
       if (!start || !canFill(event)) return;
       if (Math.hypot(event.clientX - start[0], event.clientY - start[1]) > CLICK_SLOP) return;
-      if (!isTextSelected()) answerPress(fill(event));
+      if (!isTextSelected()) answerPress(fill(spotOnContent(event, container, pressedCorner)));
     },
     { signal },
   );
