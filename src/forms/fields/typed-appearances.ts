@@ -82,23 +82,25 @@ export function completeTicks(doc: PDFDocument, fields: readonly FormField[]): v
   storeShownStates(doc);
 }
 
-/** Of a box that doesn't say whether it is ticked, readers show different things. */
+/** Of a box that doesn't say whether it is ticked, readers show different things, and some not even its frame. */
+export const lacksState = (widget: PDFDict) => !entryAt(widget, 'AS') && onNameOf(widget) !== undefined;
+
 export function storeShownStates(doc: PDFDocument): void {
   for (const widget of doc.getPages().flatMap(({ node }) => itemsOf(node.Annots()))) {
     if (!(widget instanceof PDFDict)) continue;
     const tick = foreignTick(widget);
     if (tick) for (const key of ['AS', 'V']) widget.set(pdfName(key), tick);
-    if (widget.has(pdfName('AS'))) continue;
-    const on = onNameOf(widget);
-    if (on) widget.set(pdfName('AS'), shownState(widget) === on ? on : OFF);
+    if (!lacksState(widget)) continue;
+    const on = onNameOf(widget)!;
+    widget.set(pdfName('AS'), shownState(widget) === on ? on : OFF);
   }
 }
 
-/** Whoever collects the answers in another program would get "ußal" for TeX's preset "Fußball". */
-function storePresetReadably(doc: PDFDocument, field: FormField): void {
+/** Other programs read "ußal" for TeX's preset "Fußball". */
+export function isPresetGarbled(field: FormField): boolean {
   const stored = field.type === 'combo' && inherited(field.dict, 'V');
   const isText = stored instanceof PDFString || stored instanceof PDFHexString;
-  if (isText && readEncodedTwice(stored.asBytes()) !== undefined) setFieldText(field, fieldValueText(doc, field));
+  return isText && readEncodedTwice(stored.asBytes()) !== undefined;
 }
 
 /** Else readers would draw every field anew, with fonts of their own, also those that nobody touched. */
@@ -106,7 +108,7 @@ export function stopReadersDrawing(doc: PDFDocument, fields: readonly FormField[
   const form = acroFormOf(doc);
   if (!flagAt(form, 'NeedAppearances')) return;
   completeTicks(doc, fields);
-  for (const field of fields) storePresetReadably(doc, field);
+  for (const field of fields) if (isPresetGarbled(field)) setFieldText(field, fieldValueText(doc, field));
   form?.set(pdfName('NeedAppearances'), PDFBool.False);
 }
 

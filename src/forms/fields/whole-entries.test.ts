@@ -1,9 +1,10 @@
-import { PDFBool, PDFString } from '@cantoo/pdf-lib';
+import { PDFBool, PDFHexString, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { pdfName } from '../../pdf/objects/dict-entries.ts';
-import { filledElsewhere } from './fields-fixture.ts';
+import { onNameOf } from './field-value.ts';
+import { filledElsewhere, makeForm } from './fields-fixture.ts';
 import { acroFormOf, allFields, FIELD_FLAGS } from './form-fields.ts';
 import { flattenForm } from './remove-fields.ts';
 import { withWholeEntries } from './whole-entries.ts';
@@ -43,6 +44,26 @@ test('of a form that is drawn by whoever prints it, rare letters reach the paper
   expect((await popplerText(await withWholeEntries(await stale('Ayşe')))).trim()).toBe('Ayşe');
   const common = await stale('Jörg');
   expect(await withWholeEntries(common)).toBe(common);
+});
+
+test.each([false, true])('a box ticked without a state is ticked on paper; left to readers: %s', async (isLeft) => {
+  const form = await loadPdf(await makeForm([{ name: 'Post', kind: 'checkbox' }]));
+  const [{ dict, widgets }] = allFields(form);
+  const on = onNameOf(widgets[0])!;
+  dict.set(pdfName('V'), on);
+  widgets[0].delete(pdfName('AS'));
+  if (isLeft) acroFormOf(form)!.set(pdfName('NeedAppearances'), PDFBool.True);
+  const printed = await loadPdf(await withWholeEntries(await savePdf(form)));
+  expect(allFields(printed)[0].widgets[0].get(pdfName('AS'))).toBe(on);
+});
+
+test('the preset entry of a TeX list is on paper as the page shows it', async () => {
+  const form = await makeForm([{ name: 'Ort', kind: 'dropdown', options: ['Ulm', 'Köln'] }], (doc) => {
+    const [{ dict }] = allFields(doc);
+    dict.set(pdfName('V'), PDFHexString.of('FEFFFEFF00004B00F600006C00006E'));
+    acroFormOf(doc)!.set(pdfName('NeedAppearances'), PDFBool.True);
+  });
+  expect((await popplerText(await withWholeEntries(form))).trim()).toBe('Köln');
 });
 
 test.each([
