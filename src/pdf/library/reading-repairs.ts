@@ -15,6 +15,7 @@ import { decodeLatin1 } from '../../formats/bytes.ts';
 import { breathe, isPauseDue } from '../pause.ts';
 import { decodeTextBytes } from '../text-bytes.ts';
 import './deleted-objects.ts';
+import { hasOnlyTable } from './only-table.ts';
 import { mendPageTree } from './page-tree-repair.ts';
 import { type ByteStream, type FileParser, fileParser, type ObjectParser, objectParser } from './parser.ts';
 import { patch, privateMember } from './patch.ts';
@@ -26,6 +27,7 @@ import { withoutUnfinishedChange } from './unfinished-change.ts';
 interface Parser extends FileParser {
   lastDict?: PDFDict;
   lengths?: Map<string, number[]>;
+  hasOnlyTable?: boolean;
 }
 
 const parser: Parser = fileParser;
@@ -119,13 +121,20 @@ patch(
     },
 );
 
+const TYPE = PDFName.of('Type');
+const LISTS = ['ObjStm', 'XRef'].map((name) => PDFName.of(name));
+
+// Programs that join files copy lists of objects that nobody reads any more. The library would put their objects in the
+// place of those that have their numbers now.
 patch(
   parser,
   'parseDict',
   (original) =>
     function (this: Parser, ref) {
-      this.lastDict = original.call(this, ref);
-      return this.lastDict;
+      const dict = original.call(this, ref);
+      if (this.hasOnlyTable && LISTS.some((list) => dict.get(TYPE) === list)) dict.delete(TYPE);
+      this.lastDict = dict;
+      return dict;
     },
 );
 
@@ -180,6 +189,7 @@ patch(
     async function (this: Parser) {
       const bytes = withoutUnfinishedChange(this.bytes.bytes);
       Object.assign(this.bytes, { bytes, length: bytes.length });
+      this.hasOnlyTable = hasOnlyTable(bytes);
       const context: ReadContext = await original.call(this);
       const beyond = (context.highestMention ?? 0) - context.largestObjectNumber;
       if (beyond > 0 && beyond < OUT_OF_REACH) context.largestObjectNumber += Math.ceil(beyond);

@@ -120,6 +120,17 @@ test('objects that break off leave the next one in the file', async () => {
   expect(read).toEqual([undefined, undefined, '<< /Title (A) /Next 5 0 R >>']);
 });
 
+test('objects of joined files keep their place, whatever old lists of objects lie beside them', async () => {
+  const list = '5 0 obj <</Type/ObjStm/N 1/First 4/Length 9>> stream\n4 0 (Alt)\nendstream endobj\n';
+  const table = 'xref\n0 1\n0000000000 65535 f \n';
+  const read = async (trailer: string) => {
+    const joined = SOUND.replace('trailer <<', `${list}${table}trailer <<${trailer}`);
+    const bytes = encodeLatin1(joined.replace('startxref\n0', `startxref\n${joined.indexOf(table)}`));
+    return String((await loadPdf(bytes)).context.lookup(PDFRef.of(4))).includes('Alt');
+  };
+  expect([await read(''), await read('/XRefStm 9')]).toEqual([false, true]);
+});
+
 test('a page whose turn is no number is upright, as readers show it', async () => {
   const doc = await loadPdf(damaged('/Parent 2 0 R', '/Parent 2 0 R/Rotate/N90'));
   expect(doc.getPage(0).getRotation().angle).toBe(0);
