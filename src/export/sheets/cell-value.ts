@@ -1,7 +1,5 @@
 /** Turns texts into the typed cells of a spreadsheet. Numbers are read the German way unless the document is English. */
 
-import { countProofs } from './proven-signs.ts';
-
 export type NumberCellFormat = 'integer' | 'decimal' | 'euro' | 'percent';
 
 interface NumberCell {
@@ -41,6 +39,8 @@ const LONG_MINUS = /^\u2014(?= ?\d)/;
 const NO_CENTS = /(?<=\d),(?:--|[-\u2013\u2014])(?= ?(?:€|EUR)?$)/;
 const EURO = /^(€ ?)?([-+\u2212\u2013]? ?[\d.,]+) ?(€|EUR)?$/;
 const PERCENT = /^([-+\u2212\u2013]? ?[\d.,]+) ?%$/;
+/** As in "-€ 12,50". */
+export const MINUS_AND_EURO = /^([-\u2212\u2013]) ?(€|EUR) ?(?=\d)/;
 /** Offices part the thousands with blanks: "-7 813 311,5 €". */
 const PARTED_BY_BLANKS =
   /^((?:€ ?)?[-\u2212\u2013]? ?)([1-9]\d{0,2}(?: \d{3})+)(?=(?:,\d+)?(?: ?[-\u2212\u2013])?(?: ?(?:€|EUR|%))?$)/;
@@ -50,8 +50,8 @@ const TAX_NUMBER = /^\d\d(?: \d{3}){3}$/;
 const PLUS_AND_DIGITS = /^\+ ?\d{5,}$/;
 const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
 /** Only one of the two ways of writing numbers allows 1,234,567, 1,234.5 and 0.25, or 1.234.567, 1.234,5 and 2,5. */
-const ONLY_ENGLISH = /(?<![\d.,])(?:\d{1,3}(?:(?:,\d{3}){2,}(?:\.\d+)?|,\d{3}\.\d+)|0\.\d+)(?![\d.,])/;
-const ONLY_GERMAN = /(?<![\d.,])(?:\d{1,3}(?:(?:\.\d{3}){2,}(?:,\d+)?|\.\d{3},\d+)|0,\d+|\d+,\d{1,2})(?![\d.,])/;
+export const ONLY_ENGLISH = /(?<![\d.,])(?:\d{1,3}(?:(?:,\d{3}){2,}(?:\.\d+)?|,\d{3}\.\d+)|0\.\d+)(?![\d.,])/;
+export const ONLY_GERMAN = /(?<![\d.,])(?:\d{1,3}(?:(?:\.\d{3}){2,}(?:,\d+)?|\.\d{3},\d+)|0,\d+|\d+,\d{1,2})(?![\d.,])/;
 /** More can't be kept exactly; it is rather the number of an account or a card. */
 const MOST_DIGITS = 15;
 
@@ -95,38 +95,6 @@ export function partsThousandsWithDots(texts: readonly string[]): boolean {
     words.size >= FEWEST_GERMAN_WORDS &&
     count(/(?<![\d.,])[1-9]\d{0,2}\.\d{3}(?![\d.,])/) > count(/(?<![\d.,])[1-9]\d{0,2},\d{3}(?![\d.,])/)
   );
-}
-
-/** In Switzerland apostrophes part the thousands. */
-const withoutApostrophes = (text: string) =>
-  text.replace(/^([-+\u2212\u2013(]?(?:(?:CHF|Fr\.|€) ?)?)(\d{1,3}(?:['’]\d{3})+)(?=\D|$)/, (written) =>
-    written.replace(/['’]/g, ''),
-  );
-
-/** Thousands and decimals in one number leave no doubt, nor do millions. */
-const PLAINLY_ENGLISH = /(?<![\d.,])\d{1,3}(?:(?:[,'’]\d{3})+\.\d+|(?:,\d{3}){2,})(?![\d.,])/;
-const PLAINLY_GERMAN = /(?<![\d.,])\d{1,3}(?:(?:[.'’]\d{3})+,\d+|(?:\.\d{3}){2,})(?![\d.,])/;
-
-/**
- * Reads a column in the notation that it is written in, whatever the rest of the document is written in: "12,400.75"
- * and "1,250". Where it doesn't tell, its table may.
- */
-function parserOf(column: readonly string[], table: readonly string[], parse: typeof parseCellValue) {
-  const ways = [
-    { parse: parseCellValue, signs: ONLY_GERMAN, plain: PLAINLY_GERMAN },
-    { parse: parseEnglishCellValue, signs: ONLY_ENGLISH, plain: PLAINLY_ENGLISH },
-  ];
-  const [own, other] = parse === parseCellValue ? ways : ways.toReversed();
-  const holds = (texts: readonly string[], pattern: RegExp) => texts.some((text) => pattern.test(text));
-  const isOther =
-    !holds(column, own.signs) &&
-    !holds(column, own.plain) &&
-    (holds(column, other.plain) || (holds(table, other.plain) && !holds(table, own.signs) && !holds(table, own.plain)));
-  const read = isOther ? other.parse : parse;
-  return (cell: string) => {
-    const value = read(withoutApostrophes(cell.trim()));
-    return typeof value === 'string' ? parse(cell) : value;
-  };
 }
 
 /** Behind a 10 it is rather a power. */
@@ -177,258 +145,4 @@ export function asWritten(value: CellValue, text: string): CellValue {
   const first = text.trim()[0];
   const sign = first === '+' ? 'plus' : first === '(' && value.n < 0 ? 'brackets' : undefined;
   return isGrouped || sign ? { ...value, written: { isGrouped, sign } } : value;
-}
-
-const IN_BRACKETS = /^\(((?:[1-9]\d{0,2}(?: \d{3})+(?:[.,]\d+)?|[\d.,]+)(?: ?(?:%|€|EUR))?)\)$/;
-
-/** Of the numbers in brackets, there are at least this many without; else brackets are how the column is written. */
-const PLAIN_SHARE = 0.5;
-
-/** As in "(1.204,00)" and "(1.204.000)", which are never shares. */
-const MONEY_IN_BRACKETS = /^\(\d{1,3}(?:([.,])\d{3})+(?!\1)[.,]\d\d\)$|^\(\d{1,3}([., ])\d{3}(?:\2\d{3})+\)$/;
-
-/** On offers, the prices of such items stand in brackets because they don't count; what is taken off does. */
-const OPTIONAL = /(?<!\p{L})(?:optional|(?:Alternativ|Bedarfs|Eventual|Wahl)position)/iu;
-const TAKEN_OFF = /Rabatt|Nachlass|Skonto|Abzug|abzüglich|Gutschrift/i;
-
-/** As in "12⁵⁰ €" and "12,⁵⁰". */
-const RAISED_CENTS = /^(\d+),?([⁰¹²³⁴-⁹]{2})(?= ?(?:€|EUR)?$)/;
-const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹';
-
-/** Price lists raise the cents. Marks of notes wouldn't stand behind each number of a column, all with two digits. */
-function withLevelCents(rows: readonly (readonly string[])[]): readonly (readonly string[])[] {
-  const width = Math.max(0, ...rows.map(({ length }) => length));
-  const isPrice = Array.from({ length: width }, (_, column) => {
-    const numbers = rows.map((row) => row[column]?.trim() ?? '').filter((text) => /^\d/.test(text));
-    const isPower = numbers.every((text) => text.startsWith('10'));
-    return numbers.length > 1 && !isPower && numbers.every((text) => RAISED_CENTS.test(text));
-  });
-  const level = (text: string) =>
-    text
-      .trim()
-      .replace(RAISED_CENTS, (_, whole: string, cents: string) =>
-        [whole, Array.from(cents, (digit) => RAISED.indexOf(digit)).join('')].join(','),
-      );
-  return isPrice.includes(true) ? rows.map((row) => row.map((text, at) => (isPrice[at] ? level(text) : text))) : rows;
-}
-
-/**
- * Whether the numbers in brackets of each column are minus, where its totals tell: with an offer, those of items on
- * request don't count.
- */
-function countingBrackets(
-  values: readonly (readonly CellValue[])[],
-  innerOf: (value: CellValue) => number | undefined,
-): (boolean | undefined)[] {
-  const inner = values.map((row) => row.map(innerOf));
-  if (!inner.flat().some(Boolean)) return [];
-  const proofsWith = (sign: number) =>
-    countProofs(
-      values.map((row, at) =>
-        row.map((value, column) =>
-          typeof value === 'object' && 'n' in value ? value.n : inner[at][column] && sign * inner[at][column],
-        ),
-      ),
-      (row, column) => Boolean(inner[row]?.[column]),
-    );
-  const [asMinus, asNothing] = [proofsWith(-1), proofsWith(0)];
-  return asMinus.map((count, column) => {
-    // Its name may be a year.
-    const isPlain = values.slice(1).some((row) => typeof row[column] === 'object');
-    return isPlain && count !== asNothing[column] ? count > asNothing[column] : undefined;
-  });
-}
-
-/** Its first cell may be empty or hold a number, as where the names follow in the second column. */
-const hasNameBefore = (row: readonly string[], column: number) =>
-  Boolean(row[0]?.trim()) || row.slice(0, column).some((text) => /\p{L}/u.test(text));
-
-/** As in "3-", which only counts beside amounts such as "184,50-". */
-const WHOLE_WITH_SIGN = /^([\d.,]*\d) ?[-\u2212\u2013]$/;
-const AMOUNT_WITH_SIGN = /\d[.,]\d\d ?[-\u2212\u2013]$/;
-
-/** As in "+269 533". By itself it could be a phone number, but not among numbers such as "-120 785". */
-const PLUS_AND_BLANKS = /^[+] ?([1-9]\d{0,2}(?: \d{3})+(?:[.,]\d+)?)$/;
-const MINUS_AND_BLANKS = /^[-\u2212\u2013] ?[1-9]\d{0,2}(?: \d{3})+(?:[.,]\d+)?$/;
-const plainBlanks = (text: string) => text.replace(/[\u00a0\u2009\u202f]/g, ' ');
-
-/** The name of a column whose amounts go without their currency. */
-const YEAR_IN_EURO = /^(?:19|20)\d\d (?:€|EUR)$/;
-const HAS_EURO = /€|EUR/;
-
-/** With cents it can only be an amount. The currency of the next cell can stand close behind it. */
-const EURO_BEFORE = /^EUR ?((?:[-+\u2212\u2013] ?)?\d[\d.,]*[.,]\d\d)(?: €)?$/;
-
-/** As in "€ (12,50)". */
-const EURO_AND_BRACKETS = /^€ ?\(([\d.,]+)\)$/;
-
-/** As in "-€ 12,50". */
-const MINUS_AND_EURO = /^([-\u2212\u2013]) ?(€|EUR) ?(?=\d)/;
-
-/** As in "(1)", "(2)" and "(3)" below the names of columns, which number these. */
-function numbersColumns(row: readonly string[]): boolean {
-  const numbers = row.flatMap((text) => /^\((\d{1,2})\)$/.exec(text.trim())?.[1] ?? []).map(Number);
-  return numbers.length > 1 && numbers.every((number, index) => number === numbers[0] + index);
-}
-
-const DIGITS = /^\d+$/;
-
-/** The year of a row, with the mark of a note. */
-const MARKED_YEAR = /^(?:19|20)\d\d ?[¹²³⁴-⁹]{1,2}$/;
-
-/** Postal codes and the like: digits of one length, and some begin with a zero. */
-function holdsCodes(texts: readonly string[]): boolean {
-  const digits = texts.filter((text) => DIGITS.test(text));
-  return digits.some((text) => /^0\d{2,}$/.test(text)) && digits.every(({ length }) => length === digits[0].length);
-}
-
-/** The names of columns whose numbers nobody counts with: "505.202" and "32 301 347" are parted as they like. */
-const NUMBERED = /(?:^|[^\p{L}])(?:Nr|Nummer|Tel|Telefon|Telefax|Fax|Mobil|Handy)(?!\p{L})|\p{Ll}nummer(?!\p{L})/iu;
-const PARTED_DIGITS = /^\d+(?:[ .]\d+)+$/;
-
-/** As in "71 294", which can be two numbers as well as one. */
-const TWO_WHOLES = /^\d+ \d+$/;
-const ONE_WHOLE = /^[1-9]\d{0,2} \d{3}$/;
-const PARTED_BY_DOTS = /^[-+\u2212\u2013]?[1-9]\d{0,2}(?:\.\d{3})+(?:,\d+)?(?: ?(?:€|EUR))?$/;
-
-/** Whether cells of a column hold two numbers: some as "5 12", or the thousands of its table are parted by dots. */
-function holdsPairs(column: readonly string[], table: readonly string[]): boolean {
-  const pairs = column.map((text) => plainBlanks(text).trim()).filter((text) => TWO_WHOLES.test(text));
-  return (
-    pairs.length > 0 &&
-    (pairs.some((text) => !ONE_WHOLE.test(text)) || table.some((text) => PARTED_BY_DOTS.test(text.trim())))
-  );
-}
-
-/** An amount with a letter behind it, as in "12,50 A". */
-const LETTERED = /^(.*\d[.,]\d\d(?: ?(?:€|EUR))?) (\p{Lu})$/u;
-const FEWEST_LETTERED = 2;
-/** Recognition leaves out the blank before these letters, or takes an S for a figure. */
-const MISREAD_SIDE = /^(.*\d[.,]\d\d) ?(?:(H)|8?S|[58$])$/;
-
-/** Of bank statements. Elsewhere, as in the books of a company, debit can be what counts as plus. */
-const ON_STATEMENT = /\b(?:Kontostand|Valuta|Wertstellung|Buchungstag|Bu\.?-Tag)\b/i;
-
-export const isStatement = (rows: readonly (readonly string[])[]) =>
-  rows.some((row) => row.some((text) => ON_STATEMENT.test(text)));
-
-/**
- * The amounts of a column whose letters say nothing about their size, such as that of a tax, or whether they are minus:
- * bank statements put an S (debit) or H (credit) behind them.
- */
-function withoutLetters(texts: readonly string[], isOfBank: boolean, parse: typeof parseCellValue) {
-  const lettered = texts.map((text) => LETTERED.exec(text.trim()) ?? undefined);
-  const letters = lettered.flatMap((match) => match?.[2] ?? []);
-  const areSides = letters.every((letter) => /[SH]/.test(letter));
-  if (areSides ? !isOfBank : letters.length < FEWEST_LETTERED) return [];
-  const hasSides = areSides && letters.length >= FEWEST_LETTERED;
-  return lettered.map((match, index): CellValue | undefined => {
-    const misread = match || !hasSides ? undefined : MISREAD_SIDE.exec(texts[index].trim());
-    const [, amount = '', letter = 'S'] = match ?? misread ?? [];
-    const value = amount && parse(amount);
-    if (typeof value !== 'object' || !('n' in value)) return undefined;
-    if (!areSides) return { ...value, mark: ` ${letter}` };
-    return value.n < 0 ? undefined : { ...value, n: letter === 'S' ? -value.n : value.n };
-  });
-}
-
-/**
- * Which columns of a bank statement hold only the S (debit) or H (credit) of the amounts before them. A ledger has them
- * too, but there debit can be what counts as plus.
- */
-function holdsSides(rows: readonly (readonly string[])[], column: number): boolean {
-  const sides = rows.filter((row) => /^[SH]$/.test(row[column]?.trim() ?? ''));
-  const others = rows.filter((row) => row[column]?.trim() && !sides.includes(row));
-  return (
-    sides.length >= FEWEST_LETTERED &&
-    others.every((row) => !/\d/.test(row[column])) &&
-    sides.every((row) => /\d[.,]\d\d(?: ?(?:€|EUR))?$/.test(row[column - 1]?.trim() ?? ''))
-  );
-}
-
-/**
- * The cells of a table. Accounts write -31.874 as "(31.874)": where the column also holds plain numbers, and the row has
- * a name. Elsewhere brackets hold shares, or the error of the number above.
- */
-export function parseTable(
-  written: readonly (readonly string[])[],
-  parse: typeof parseCellValue,
-  isOfBank = isStatement(written),
-): CellValue[][] {
-  const rows = withLevelCents(written);
-  const width = Math.max(0, ...rows.map(({ length }) => length));
-  const parsers = Array.from({ length: width }, (_, column) =>
-    parserOf(
-      rows.map((row) => row[column] ?? ''),
-      rows.flat(),
-      parse,
-    ),
-  );
-  const values = rows.map((row) => row.map((text, column) => parsers[column](text)));
-  const isPlain = (value: CellValue | undefined) => typeof value === 'object' && 'n' in value;
-  const inBrackets = (value: CellValue | undefined) =>
-    typeof value === 'string'
-      ? IN_BRACKETS.exec(plainBlanks(value).replace(EURO_AND_BRACKETS, '($1 €)'))?.[1]
-      : undefined;
-  const isOfMoney = rows.some((row) =>
-    row.some((text, column) => column > 0 && MONEY_IN_BRACKETS.test(plainBlanks(text)) && hasNameBefore(row, column)),
-  );
-  const hasOptions = rows.some((row) => row.some((text) => OPTIONAL.test(text)));
-  const hasSignsBehind = rows.some((row) => row.some((text) => AMOUNT_WITH_SIGN.test(text)));
-  const isAccount = Array.from({ length: width }, (_, column) => {
-    const count = (test: (value: CellValue | undefined) => unknown) =>
-      values.filter((row, index) => hasNameBefore(rows[index], column) && test(row[column])).length;
-    const plain = count(isPlain);
-    return column > 0 && (plain > PLAIN_SHARE * count(inBrackets) || (plain > 0 && isOfMoney));
-  });
-  const counting = countingBrackets(values, (value) => {
-    const inner = inBrackets(value);
-    const amount = inner ? parse(inner) : undefined;
-    return typeof amount === 'object' && 'n' in amount ? amount.n : undefined;
-  });
-  const isCode = Array.from({ length: width }, (_, column) => holdsCodes(rows.map((row) => row[column]?.trim() ?? '')));
-  const hasPairs = Array.from({ length: width }, (_, column) =>
-    holdsPairs(
-      rows.map((row) => row[column] ?? ''),
-      rows.flat(),
-    ),
-  );
-  const hasMinus = Array.from({ length: width }, (_, column) =>
-    rows.some((row) => MINUS_AND_BLANKS.test(plainBlanks(row[column] ?? '').trim())),
-  );
-  const amounts = Array.from({ length: width }, (_, column) =>
-    withoutLetters(
-      rows.map((row) => row[column] ?? ''),
-      isOfBank,
-      parsers[column],
-    ),
-  );
-  const hasSides = Array.from({ length: width }, (_, column) => isOfBank && column > 0 && holdsSides(rows, column));
-  return values.map((row, index) => {
-    const isNumbering = numbersColumns(rows[index]);
-    const isOption = hasOptions && !rows[index].some((text) => TAKEN_OFF.test(text));
-    return row.map((value, column) => {
-      const isDebit = hasSides[column + 1] && rows[index][column + 1]?.trim() === 'S';
-      if (isDebit && typeof value === 'object' && 'n' in value) return { ...value, n: -Math.abs(value.n) };
-      const amount = amounts[column][index];
-      if (amount) return amount;
-      const text = rows[index][column].trim();
-      if (isCode[column] && DIGITS.test(text)) return text;
-      if (hasPairs[column] && TWO_WHOLES.test(plainBlanks(text))) return text;
-      if (index > 0 && NUMBERED.test(rows[0][column] ?? '') && PARTED_DIGITS.test(plainBlanks(text))) return text;
-      // It names its row, and nobody counts with it.
-      if (column === 0 && MARKED_YEAR.test(text)) return text;
-      const isName = index === 0 && rows.length > 1 && YEAR_IN_EURO.test(text);
-      if (isName && !rows.slice(1).some((other) => HAS_EURO.test(other[column] ?? ''))) return text;
-      const whole = hasSignsBehind && column > 0 && WHOLE_WITH_SIGN.exec(text)?.[1];
-      if (whole && typeof value === 'string') return parsers[column](`-${whole}`);
-      const plus = hasMinus[column] && PLUS_AND_BLANKS.exec(plainBlanks(text))?.[1];
-      if (plus) return parsers[column](plus);
-      const euro = EURO_BEFORE.exec(plainBlanks(text).replace(MINUS_AND_EURO, '$2 $1'))?.[1];
-      if (euro && typeof value === 'string') return parsers[column](`${euro} €`);
-      const isMinus = counting[column] ?? (!isOption && isAccount[column]);
-      const inner = !isNumbering && isMinus && hasNameBefore(rows[index], column) && inBrackets(value);
-      return inner ? parsers[column](`-${inner}`) : value;
-    });
-  });
 }

@@ -20,10 +20,10 @@ import {
   type CellValue,
   parseCellValue,
   parseEnglishCellValue,
-  parseTable,
   partsThousandsWithDots,
   writesEnglishNumbers,
 } from './cell-value.ts';
+import { parseTable } from './parse-table.ts';
 import { listsBothSigns, withRedMinus } from './red-minus.ts';
 import {
   hasLooseRows,

@@ -104,7 +104,7 @@ export function countProofs(all: Grid, isDoubtful: IsDoubtful): number[] {
         if (taken === total || taken === other) continue;
         prove([other, taken, total], 0, (row) => {
           const [from, off, rest] = [other, taken, total].map((column) => grid[row][column]);
-          return from === undefined || off === undefined || !rest ? undefined : isSame(from - off, rest);
+          return !from || !off || !rest ? undefined : isSame(from - off, rest);
         });
       }
     }
@@ -112,8 +112,9 @@ export function countProofs(all: Grid, isDoubtful: IsDoubtful): number[] {
     for (let start = at - 2; start >= 0; start--) {
       const summed = columns.slice(start, at);
       prove([...summed, total], 0, (row) => {
-        const sum = summed.reduce((all, column) => all + (grid[row][column] ?? 0), 0);
-        return grid[row][total] === undefined ? undefined : isSame(sum, grid[row][total]);
+        const parts = summed.flatMap((column) => grid[row][column] || []);
+        const sum = parts.reduce((all, part) => all + part, 0);
+        return parts.length < 2 || !grid[row][total] ? undefined : isSame(sum, grid[row][total]);
       });
     }
   }

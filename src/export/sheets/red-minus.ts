@@ -7,7 +7,7 @@ type IsRed = (row: number, column: number) => boolean;
 
 /** The names of columns that hold what was gained as well as what was lost. */
 const WITH_BOTH_SIGNS =
-  /Sald(?:o|en)|Abweichung|Differenz|Veränderung|Ergebnis|Gewinn|Überschuss|Kontostand|Cashflow|Zu(?:gang|gänge|-)[^\p{L}]+(?:und )?Ab|\+ ?\/ ?[-\u2212\u2013]/iu;
+  /Sald(?:o|en)|Abweichung|Differenz|Veränderung|Ergebnis|Gewinn|Überschuss|Kontostand|Cashflow|Verfügbar|Deckungsbeitrag|Zu(?:gang|gänge|-)[^\p{L}]+(?:und )?Ab|\+ ?\/ ?[-\u2212\u2013]/iu;
 
 /** What lists of money that comes and goes are called. */
 const OF_BOTH_SIGNS =

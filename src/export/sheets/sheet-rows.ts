@@ -5,7 +5,7 @@ import type { FlowTable, MergedCell } from '../text/flow-text.ts';
 import { isNumeric } from '../text/tables/cells/numeric-text.ts';
 import { rowAtoms, usualBlank } from '../text/tables/cells/row-atoms.ts';
 import { filledIn } from '../text/tables/parted-cells.ts';
-import { isStatement } from './cell-value.ts';
+import { isStatement } from './parse-table.ts';
 import { partSides } from './part-sides.ts';
 
 export type SheetContent = 'tables' | 'pages';

@@ -10,10 +10,10 @@ import {
   type NumberCellFormat,
   parseCellValue,
   parseEnglishCellValue,
-  parseTable,
   partsThousandsWithDots,
   writesEnglishNumbers,
 } from './cell-value.ts';
+import { parseTable } from './parse-table.ts';
 import {
   hasLooseRows,
   isCutOffColumn,
@@ -220,6 +220,17 @@ test('totals tell whether numbers in brackets are minus or don’t count', () =>
       parseCellValue,
     )[1][1];
   expect([prices('700,00'), prices('510,00')]).toEqual(['(190,00)', number(-190, 'decimal', 2)]);
+});
+
+test('totals tell the notation of a small table', () => {
+  const rows = [
+    ['Net income', '1,250'],
+    ['Investment', '(1,875)'],
+    ['Dividends', '(400)'],
+    ['Change', '(1,025)'],
+  ];
+  expect(parseTable(rows, parseCellValue)[1][1]).toEqual(number(-1875, 'integer'));
+  expect(parseTable(rows.slice(0, 2), parseCellValue)[0][1]).toEqual(number(1.25, 'decimal', 3));
 });
 
 test('two numbers in a cell stay two', () => {

@@ -45,8 +45,8 @@ function boldFonts(fonts: ReadonlyMap<string, EngineFont>): Set<string> {
 }
 
 /**
- * Also the page as it would be read with other digits in its red numbers, which tells their cells from the others;
- * `undefined` where it has none.
+ * For tables: the page, and how it would be read with other digits in its red numbers, which tells their cells from the
+ * others; `undefined` where it has none.
  */
 export async function readFlowPageWithReds(
   page: PDFPageProxy,
@@ -59,7 +59,7 @@ export async function readFlowPageWithReds(
   return { page: flowPageOf(text), withOtherReds: items === text.items ? undefined : flowPageOf({ ...text, items }) };
 }
 
-/** The same for text that is read on, whose lists keep their bullets. */
+/** For text that is read on, whose lists keep their bullets. */
 export async function readFlowPageWithBullets(
   page: PDFPageProxy,
   {
