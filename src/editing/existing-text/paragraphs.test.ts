@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import type { PDFDocument } from '@cantoo/pdf-lib';
+import { describe, expect, test } from 'vitest';
 import { runsText } from '../rich-text/rich-runs.ts';
 import { replaceLineText, replaceParagraphText } from './edit-engine.ts';
 import { jointOfWords } from './reading/line-joints.ts';
@@ -229,13 +230,30 @@ test('a distance of lines lets no single line run over its neighbour', async () 
   await expect(edit).rejects.toThrow(/passt hier nicht/);
 });
 
-test('text keeps inside a box with round corners', async () => {
+describe('a box with round corners that its text has filled', () => {
   const { content, lines } = block(PROSE);
   const box =
     '64 650 m 396 650 l 398 650 400 652 400 654 c 400 756 l 400 758 398 760 396 760 c 64 760 l 62 760 60 758 60 756 c 60 654 l 60 652 62 650 64 650 c S';
-  const document = await pageWith(`${content} ${box}`);
-  const typing = typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da, und immer noch mehr davon');
-  await expect(typing).rejects.toThrow(/passt hier nicht/);
+  const type = (document: PDFDocument) =>
+    typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da, und immer noch mehr davon');
+
+  test('grows with it, and what stands below goes down', async () => {
+    const document = await pageWith(`${content} ${box} BT /F1 12 Tf 80 630 Td (Darunter) Tj ET`);
+    await type(document);
+    const words = await drawnWords(document);
+    const below = words.find(({ text }) => text === 'Darunter')!.y;
+    const last = Math.min(...words.filter(({ text }) => text !== 'Darunter').map(({ y }) => y));
+    const [, floor] = /64 (\S+) m 396 \1 l .* 60 756 c/.exec(contentOf(document)) ?? [];
+    expect(650 - Number(floor)).toBeGreaterThan(13);
+    expect(630 - below).toBeCloseTo(650 - Number(floor));
+    expect(last).toBeGreaterThan(Number(floor) + 2);
+  });
+
+  test('keeps its text out of what is below on a full page', async () => {
+    const rest = Array.from({ length: 42 }, (_, index) => `1 0 0 1 80 ${630 - 14 * index} Tm (Und so weiter) Tj`);
+    const document = await pageWith(`${content} ${box} BT /F1 12 Tf ${rest.join(' ')} ET`);
+    await expect(type(document)).rejects.toThrow(/passt hier nicht/);
+  });
 });
 
 test('a paragraph keeps off the text that goes on behind its last line', async () => {

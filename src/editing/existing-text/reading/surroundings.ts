@@ -241,7 +241,9 @@ export function endOfDrawnRow({ texts, frames }: Surroundings, lines: readonly E
     sides
       .flatMap((side) => [side.x1, side.x2])
       .some((side) => (side > x2 - 1 && side < left + 1) || (side > right - 1 && side < x1 + 1));
-  const isDrawn = Number.isFinite(ceiling - floor) && row.length > 0 && row.every(isBeside);
+  /** A text alone in its frame is a table of one cell. */
+  const isFramed = sides.some(({ x1 }) => x1 < left) && sides.some(({ x2 }) => x2 > right);
+  const isDrawn = Number.isFinite(ceiling - floor) && (row.length > 0 ? row.every(isBeside) : isFramed);
   return isDrawn ? Math.min(bottom, ...row.map(({ y }) => y)) : undefined;
 }
 
