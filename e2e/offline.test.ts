@@ -3,6 +3,7 @@
 import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { firstScreenScript } from '../scripts/first-screen.mjs';
@@ -14,6 +15,7 @@ import { TOOLS } from '../src/workspace/frame/tools.ts';
 import {
   asFile,
   button,
+  chooseFiles,
   closeBrowser,
   downloaded,
   makePdf,
@@ -73,7 +75,36 @@ test('all that comes before the first page of a document is less than 640 kB on 
   expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(640_000);
 });
 
+test('while the line is broken, a page shows although its comments have formats, and a form says what it lacks', async () => {
+  const doc = await PDFDocument.create();
+  const RC = PDFString.of('<body><p>Bitte <b>prüfen</b></p></body>');
+  const comment = { Type: 'Annot', Subtype: 'Text', Rect: [20, 20, 40, 40], RC };
+  doc.addPage([100, 100]).node.addAnnot(doc.context.register(doc.context.obj(comment)));
+  const { page, context } = await openProgram({}, served.address);
+  onTestFinished(() => context.close());
+  const lateParts = /engine\/forms-/;
+  // As on trains: nothing comes, and nothing says so.
+  await context.route(lateParts, () => {});
+  await openFiles(page, asFile('Entwurf.pdf', await doc.save()));
+
+  const later = await openProgram({}, served.address);
+  onTestFinished(() => later.context.close());
+  await later.context.route(lateParts, (route) => route.abort());
+  const form = asFile('Antrag.pdf', await makeXfaForm());
+  await chooseFiles(later.page, [form], () => press(later.page.locator('header'), 'Öffnen'));
+  await later.page.getByText('Antrag.pdf konnte nicht geöffnet werden. Ein Teil von Parvela ließ sich').waitFor();
+  await later.context.unroute(lateParts);
+  await openFiles(later.page, form);
+  await later.page.locator('.pdfViewer [xfaName=name] input').waitFor();
+});
+
 test('a new version waits until each window takes it; after the first visit all works without a server', async () => {
+  const worker = join(folder, 'sw.js');
+  const offline = readFileSync(worker, 'utf8');
+  // As parts of the engine's worker, whose names change with their content.
+  const part = join(folder, 'engine/old-part.mjs');
+  writeFileSync(part, 'old part');
+  writeFileSync(worker, offline.replace('"installed":{', '"installed":{"/engine/old-part.mjs":"1",'));
   const page = await installedProgram();
   const other = await page.context().newPage();
   await other.goto(page.url());
@@ -84,12 +115,10 @@ test('a new version waits until each window takes it; after the first visit all 
   // A file whose name stays, with content that only the new version can read.
   const l10n = join(folder, 'engine/l10n/index.json');
   writeFileSync(l10n, ` ${readFileSync(l10n, 'utf8')}`);
-  const worker = join(folder, 'sw.js');
+  rmSync(part);
   writeFileSync(
     worker,
-    readFileSync(worker, 'utf8')
-      .replace('"version":"', '"version":"new-')
-      .replace('index.json":"', 'index.json":"new-'),
+    offline.replace('"version":"', '"version":"new-').replace('index.json":"', 'index.json":"new-'),
   );
   await page.evaluate(async () => (await navigator.serviceWorker.getRegistration())?.update());
   await page.getByText('Eine neue Version von Parvela ist da.').waitFor();
@@ -101,6 +130,7 @@ test('a new version waits until each window takes it; after the first visit all 
   // Nobody asked the other window, which goes on with the files of its own version.
   await other.getByRole('tab', { name: 'Rechnung.pdf' }).waitFor();
   expect(await runs('/engine/l10n/index.json')).toBe(before);
+  expect(await runs('/engine/old-part.mjs')).toBe('old part');
   const followed = other.waitForEvent('load');
   await other.getByRole('button', { name: 'Neu laden' }).click();
   await followed;

@@ -63,7 +63,16 @@ function withNeeded(parts, first) {
   return needed;
 }
 
-/** Who asks for these parts before they are there ends with an error, waits for them, and starts again. */
+/** What the engine says of a form when these parts can't be fetched. `src/pdf/render-document.ts` looks for it. */
+const MISSING = 'late parts are missing';
+
+/** Milliseconds that a page waits for the formats of its comments. A broken line may never answer. */
+const PATIENCE = 3000;
+
+/**
+ * Who asks for these parts before they are there ends with an error, waits for them, and starts again. A comment has its
+ * text without formats, too, and those read later may get them.
+ */
 const WAITING = `
   class MissingPart extends MissingDataException {
     constructor(isNeeded) {
@@ -77,25 +86,31 @@ const WAITING = `
     constructor() {
       throw new MissingPart(true);
     }
-    static getRichTextAsHtml() {
+    static getRichTextAsHtml(text) {
       if (!isPlain) throw new MissingPart(false);
-      return null;
+      loadLateParts().catch(() => {});
+      return typeof text === 'string' ? { str: text.replace(/<[^>]*>/g, ' ').trim() } : null;
     }
   };
   let getXfaFontName, getXfaFontDict;
+  function loadLateParts() {
+    lateParts ??= import('./FILE').then(
+      (file) => {
+        [XFAFactory, getXfaFontName, getXfaFontDict] = file.default(SHARED);
+      },
+      () => {
+        lateParts = null;
+        throw new Error('${MISSING}');
+      },
+    );
+    return lateParts;
+  }
   async function waitForPart(error) {
     if (!(error instanceof MissingPart)) throw error;
-    lateParts ??= import('./FILE').then((file) => {
-      [XFAFactory, getXfaFontName, getXfaFontDict] = file.default(SHARED);
-    });
-    try {
-      await lateParts;
-    } catch (reason) {
-      lateParts = null;
-      // A comment has its text without formats, too.
-      if (error.isNeeded) throw reason;
-      isPlain = true;
-    }
+    if (error.isNeeded) return loadLateParts();
+    const patience = new Promise((resolve) => setTimeout(resolve, ${PATIENCE}));
+    await Promise.race([loadLateParts(), patience]).catch(() => {});
+    isPlain = true;
   }
 `;
 

@@ -118,9 +118,9 @@ async function answer(request: Request, path: string, clientId: string): Promise
   return response;
 }
 
-/** Parts of the version before are no longer listed, but their names never change. */
+/** Parts of the version before are no longer listed, but what has such a name never changes. */
 async function answerFromAnyVersion(request: Request, path: string): Promise<Response> {
-  return (await caches.match(keyOf(path, ''))) ?? fetch(request);
+  return (await caches.match(path, { ignoreSearch: true })) ?? fetch(request);
 }
 
 worker.addEventListener('install', (event) => event.waitUntil(install()));
@@ -137,5 +137,5 @@ worker.addEventListener('fetch', (event) => {
   if (request.method !== 'GET' || origin !== worker.location.origin || request.headers.has('range')) return;
   const path = pathname === '/' ? START_PAGE : pathname;
   if (path in installed || path in used) event.respondWith(answer(request, path, clientId));
-  else if (path.startsWith('/assets/')) event.respondWith(answerFromAnyVersion(request, path));
+  else if (/^\/(assets|engine)\//.test(path)) event.respondWith(answerFromAnyVersion(request, path));
 });

@@ -1,6 +1,6 @@
 /** What goes wrong with a PDF, as the one German sentence that the person reads. */
 
-type PdfErrorKind = 'damaged' | 'encryption' | 'password' | 'append';
+type PdfErrorKind = 'damaged' | 'encryption' | 'password' | 'append' | 'program';
 
 export class PdfError extends Error {
   readonly kind: PdfErrorKind;
@@ -24,5 +24,17 @@ export class PasswordError extends PdfError {
     );
     this.name = 'PasswordError';
     this.wrong = wrong;
+  }
+}
+
+/** A part of the program that the document needs couldn't be loaded. The file may be fine, and another try may work. */
+export class MissingPartError extends PdfError {
+  constructor(options?: ErrorOptions) {
+    super(
+      'program',
+      'Ein Teil von Parvela ließ sich nicht laden. Prüfe die Verbindung und versuche es noch einmal.',
+      options,
+    );
+    this.name = 'MissingPartError';
   }
 }

@@ -13,7 +13,7 @@ import {
   VerbosityLevel,
 } from 'pdfjs-dist';
 import { ENGINE_WORKER, RENDER_ASSETS_PATH, takeEngineWorker } from './engine-worker.ts';
-import { PasswordError } from './pdf-error.ts';
+import { MissingPartError, PasswordError } from './pdf-error.ts';
 import { mendedBytes } from './saved-by-engine.ts';
 import { loadXfaLayer } from './xfa/loaded-layer.ts';
 
@@ -159,7 +159,13 @@ async function lacksPages(doc: PDFDocumentProxy): Promise<boolean> {
   );
 }
 
-/** Fails with a PasswordError when the document needs another password, else with the engine's own error. */
+/** So says the engine's worker (`scripts/engine-late-parts.mjs`). */
+const LATE_PARTS_MISSING = /late parts are missing/;
+
+/**
+ * Fails with a PasswordError when the document needs another password, with a MissingPartError when the program can't load
+ * what it takes to show the form, else with the engine's own error.
+ */
 export async function openRenderDocument(bytes: Uint8Array, options: RenderOptions = {}): Promise<PDFDocumentProxy> {
   const task = createRenderLoadingTask(bytes, await workerOf(options), options);
   try {
@@ -174,6 +180,9 @@ export async function openRenderDocument(bytes: Uint8Array, options: RenderOptio
     if (error instanceof PasswordException) {
       throw new PasswordError(error.code === PasswordResponses.INCORRECT_PASSWORD, { cause: error });
     }
+    // The plain form beneath mostly says nothing but that one should wait.
+    if (error instanceof MissingPartError) throw error;
+    if (LATE_PARTS_MISSING.test(String(error))) throw new MissingPartError({ cause: error });
     if (options.xfa === false) {
       const mended = error instanceof InvalidPDFException && (await openMended(bytes, options));
       if (mended) return mended;
