@@ -49,6 +49,17 @@ export class NotWebDavError extends CloudError {
   }
 }
 
+/** The server agreed to a write, but the file isn't there as it was sent. */
+export class UnstoredError extends CloudError {
+  /** What lies there instead and is nobody's work: the old content, or a part of the new one. */
+  readonly remains?: Uint8Array;
+
+  constructor(remains?: Uint8Array) {
+    super('Der Server hat die Datei angenommen, aber nicht vollständig gespeichert.');
+    this.remains = remains;
+  }
+}
+
 /** Nothing for an error that isn't about the server. */
 export function statusOf(error: unknown): number | undefined {
   return error instanceof CloudError ? error.status : undefined;

@@ -4,7 +4,7 @@ import { bytesEqual } from '../../formats/bytes.ts';
 import { notify } from '../../ui/notify.ts';
 import { chunkWriter } from '../files/chunk-writer.ts';
 import { type FileHandle, WriteError } from '../files/file-handle.ts';
-import { CloudConflictError, cloudMessage, statusOf } from './cloud-error.ts';
+import { CloudConflictError, cloudMessage, statusOf, UnstoredError } from './cloud-error.ts';
 import { connectionTo } from './cloud-store.ts';
 import type { WebDavClient } from './webdav-client.ts';
 import type { CloudEntry } from './webdav-xml.ts';
@@ -21,13 +21,21 @@ const STAMP = new Intl.DateTimeFormat('de-DE', {
   minute: '2-digit',
 });
 
-/** "Vertrag (Kopie 21.12. 18.55).pdf"; further copies of the same minute carry a number. */
+/** Bytes. Nextcloud takes a few less than file systems do. */
+const LONGEST_NAME = 250;
+
+/** "Vertrag (Kopie 21.12. 18.55).pdf"; further copies of the same minute carry a number. Long names lose their end. */
 export function conflictCopyName(fileName: string, time = new Date(), number = 1): string {
   const { day, month, hour, minute } = Object.fromEntries(
     STAMP.formatToParts(time).map(({ type, value }) => [type, value]),
   );
   const stamp = `${day}.${month}. ${hour}.${minute}${number > 1 ? `, ${number}` : ''}`;
-  return fileName.replace(/(\.pdf)?$/i, (ending) => ` (Kopie ${stamp})${ending}`);
+  const [ending] = fileName.match(/(\.pdf)?$/i)!;
+  const addition = ` (Kopie ${stamp})${ending}`;
+  const letters = [...fileName.slice(0, fileName.length - ending.length)];
+  const length = () => new TextEncoder().encode(letters.join('') + addition).length;
+  while (length() > LONGEST_NAME) letters.pop();
+  return letters.join('') + addition;
 }
 
 const GONE = 404;
@@ -37,6 +45,9 @@ function reasonFor(status: number | undefined): string {
   if (status === GONE) return 'liegt nicht mehr an seinem Platz auf dem Server';
   return status === LOCKED ? 'ist auf dem Server gerade gesperrt' : 'wurde inzwischen auf dem Server geändert';
 }
+
+const unsaved = (error: unknown) =>
+  new WriteError(cloudMessage(error, 'Das Speichern auf dem Server hat nicht geklappt.'), { cause: error });
 
 export function cloudFileHandle(
   origin: WebDavClient,
@@ -102,12 +113,15 @@ export function cloudFileHandle(
       if (!(error instanceof CloudConflictError) && status !== GONE && status !== LOCKED) {
         if (status === 0) {
           unanswered.push(written);
+          if (error instanceof UnstoredError && error.remains) unanswered.push(error.remains);
           version = undefined;
         }
-        throw new WriteError(cloudMessage(error, 'Das Speichern auf dem Server hat nicht geklappt.'), { cause: error });
+        throw unsaved(error);
       }
       const before = name;
-      await writeBeside(written);
+      await writeBeside(written).catch((failure) => {
+        throw unsaved(failure);
+      });
       notify.info(`${before} ${reasonFor(status)}. Deine Fassung liegt daneben als „${name}“.`);
     }
     current = written;

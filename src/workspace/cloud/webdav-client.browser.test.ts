@@ -37,6 +37,9 @@ test('copies are named after the minute', () => {
   const time = new Date(2026, 11, 21, 18, 5);
   expect(conflictCopyName('Vertrag.PDF', time)).toBe('Vertrag (Kopie 21.12. 18.05).PDF');
   expect(conflictCopyName('Vertrag', time, 2)).toBe('Vertrag (Kopie 21.12. 18.05, 2)');
+  const long = conflictCopyName(`${'ü'.repeat(125)}.pdf`, time);
+  expect(long).toMatch(/^ü+ \(Kopie 21\.12\. 18\.05\)\.pdf$/);
+  expect(new TextEncoder().encode(long).length).toBeLessThanOrEqual(250);
 });
 
 const response = (href: string, properties: string, status = 'HTTP/1.1 200 OK') =>
@@ -248,6 +251,37 @@ test('a login page that agrees to everything has saved nothing', async () => {
   loginPage = false;
   await save('neuer');
   expect([handle.name, files.get('/dav/Akte.pdf')?.text]).toEqual(['Akte.pdf', 'neuer']);
+});
+
+const LOCK = multistatus(
+  response('/dav/Akte.pdf', '<x:activelock><x:locktoken><x:href>t</x:href></x:locktoken></x:activelock>'),
+);
+
+test.each([
+  ['a filter that answers for the server', 0, 200, false],
+  ['a filter that answers for a server with locks', 0, 200, true],
+  ['a server that keeps nothing', 0, 204, true],
+  ['a server that keeps the beginning', 3, 204, false],
+])('%s has saved nothing, and the next save replaces what is left', async (_, kept, status, hasLocks) => {
+  let isBroken = true;
+  const broken: typeof fetch = async (address, init) => {
+    if (hasLocks && init?.method === 'LOCK') return new Response(LOCK);
+    if (!isBroken || init?.method !== 'PUT') return plainServer(address, init);
+    if (status !== 200)
+      await plainServer(address, { ...init, body: (init.body as Uint8Array<ArrayBuffer>).slice(0, kept) });
+    return new Response(status === 200 ? 'Gesperrt' : null, { status, headers: { 'content-type': 'text/html' } });
+  };
+  const client = cloudClient({ url: `https://${status}-${hasLocks}.test/dav`, ...LOGIN }, broken);
+  const handle = cloudFileHandle(client, { path: '/Akte.pdf', name: 'Akte.pdf' }, '"1"', bytesOf('alt'));
+  const save = async (text: string) => {
+    const writer = await handle.openWriter();
+    await writer.write(bytesOf(text));
+    await writer.close();
+  };
+  await expect(save('neue Fassung')).rejects.toThrow('nicht vollständig gespeichert');
+  isBroken = false;
+  await save('neuste Fassung');
+  expect([handle.name, files.get('/dav/Akte.pdf')?.text]).toEqual(['Akte.pdf', 'neuste Fassung']);
 });
 
 test('a window that was closed while it saved leaves neither a conflict nor a lock in the way of the next', async () => {

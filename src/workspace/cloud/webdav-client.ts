@@ -2,14 +2,8 @@
 
 import { concatBytes, toBase64 } from '../../formats/bytes.ts';
 import { delay } from '../../pdf/pause.ts';
-import {
-  CloudConflictError,
-  errorForStatus,
-  NotWebDavError,
-  SilentServerError,
-  statusOf,
-  unreachableError,
-} from './cloud-error.ts';
+import { CloudConflictError, errorForStatus, SilentServerError, statusOf, unreachableError } from './cloud-error.ts';
+import { confirmWrite, isSameVersion, strong } from './confirm-write.ts';
 import { type DavAnswer, type DavRequest, fileLocks, makeLockOwner, SLOWEST_UPLOAD } from './webdav-lock.ts';
 import { type CloudEntry, parseDavResponse } from './webdav-xml.ts';
 
@@ -69,19 +63,7 @@ const MISSING = 404;
 
 const COLLATOR = new Intl.Collator('de');
 
-/** A server may call a version "weak" while it is young or compressed, and never finds a weak one when asked to compare. */
-const strong = (etag: string) => etag.replace(/^W\//, '');
-const isSameVersion = (found: string | undefined, known: string) => !!found && strong(found) === strong(known);
-
 const YOUNG_VERSION = 1100;
-
-/**
- * After a write the version may stay unknown. But where a page answers instead of the server, such as a network's
- * login, it has answered the write too, and nothing was written.
- */
-function unlessPage(error: unknown): undefined {
-  if (error instanceof NotWebDavError) throw error;
-}
 
 /** A page that takes a file has a version of its own, which says nothing about the file. */
 const isPage = (method: string, answer: Response) =>
@@ -157,7 +139,8 @@ export function cloudClient(
         throw unreachableError(host);
       });
       if (!answer.ok) throw errorForStatus(answer.status);
-      return { bytes, etag: isPage(method, answer) ? undefined : (answer.headers.get('etag') ?? undefined) };
+      if (isPage(method, answer)) return { bytes, isPage: true };
+      return { bytes, etag: answer.headers.get('etag') ?? undefined };
     };
     const sending = ((body?.length ?? 0) / SLOWEST_UPLOAD) * 1000;
     return whileAlive(sending, exchange, () => new SilentServerError(host));
@@ -183,11 +166,16 @@ export function cloudClient(
 
   const { lock, unlock } = fileLocks(request, root, owner);
 
-  const writeLocked = async (path: string, bytes: Uint8Array, token: string) => {
+  const confirm = (path: string, bytes: Uint8Array, answer: DavAnswer, isLocked: boolean, known?: string) => {
+    const look = async () => (await ask(path, '0', ENTRY_PROPERTIES))[0];
+    return confirmWrite({ bytes, answer, known, isLocked, look, read: () => request('GET', path) });
+  };
+
+  const writeLocked = async (path: string, bytes: Uint8Array, token: string, known?: string) => {
     for (let attempt = 1; ; attempt++) {
       try {
         const answer = await put(path, bytes, { if: `(<${token}>)` });
-        return answer.etag ?? (await etag(path).catch(unlessPage));
+        return await confirm(path, bytes, answer, true, known);
       } catch (error) {
         if (statusOf(error) !== 0 || error instanceof SilentServerError || attempt === ATTEMPTS) throw error;
       }
@@ -208,23 +196,18 @@ export function cloudClient(
     }
   };
 
-  /** The version that lies there right after a write may already be someone else's. */
-  const writeUnlocked = async (path: string, bytes: Uint8Array, condition: Record<string, string>) => {
-    const answer = await put(path, bytes, condition);
-    if (answer.etag) return answer.etag;
-    const now = (await ask(path, '0', ENTRY_PROPERTIES).catch(unlessPage))?.[0];
-    return now?.size === bytes.length ? now.etag : undefined;
-  };
+  const writeUnlocked = async (path: string, bytes: Uint8Array, condition: Record<string, string>, known?: string) =>
+    confirm(path, bytes, await put(path, bytes, condition), false, known);
 
   const writeIfUnchanged = async (path: string, bytes: Uint8Array, known: string) => {
     const condition = { 'if-match': strong(known) };
     try {
-      return await writeUnlocked(path, bytes, condition);
+      return await writeUnlocked(path, bytes, condition, known);
     } catch (error) {
       if (!(error instanceof CloudConflictError) || !isSameVersion(await etag(path), known)) throw error;
       // Some servers don't trust a version that is younger than a second.
       await new Promise((resolve) => setTimeout(resolve, YOUNG_VERSION));
-      return writeUnlocked(path, bytes, condition);
+      return writeUnlocked(path, bytes, condition, known);
     }
   };
 
@@ -252,7 +235,7 @@ export function cloudClient(
       if (!token) return known ? writeIfUnchanged(path, bytes, known) : writeUnlocked(path, bytes, {});
       return unlockAfter(path, token, async () => {
         if (known && !isSameVersion(await etag(path), known)) throw new CloudConflictError();
-        return writeLocked(path, bytes, token);
+        return writeLocked(path, bytes, token, known);
       });
     },
     async create(path, bytes) {

@@ -11,6 +11,8 @@ import { findLockToken } from './webdav-xml.ts';
 export interface DavAnswer {
   etag?: string;
   bytes: Uint8Array;
+  /** A web page has answered a write, which hardly any server does. */
+  isPage?: boolean;
 }
 
 interface DavQuestion {
