@@ -1,6 +1,7 @@
 /** Finds the e-invoice that a PDF carries as an attachment, and checks it. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { countInvoicesIn } from '../pdf/attachments/invoice-xml.ts';
 import { readTextContent } from '../pdf/text/page-text-items.ts';
 import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
 import { type Invoice, InvoiceError, OutdatedInvoiceError } from './invoice.ts';
@@ -68,9 +69,10 @@ function readInvoice(text: string): Invoice | 'invalid' | 'outdated' {
   }
 }
 
-async function isInvoice(proxy: PDFDocumentProxy, { id, content }: Attachment): Promise<boolean> {
+/** Its bytes, in a list that is empty for other XML. */
+async function invoiceIn(proxy: PDFDocumentProxy, { id, content }: Attachment): Promise<Uint8Array[]> {
   const xml = content ?? (await proxy.getAttachmentContent(id));
-  return !!xml && typeof readInvoice(decodeInvoiceXml(xml)) === 'object';
+  return xml && typeof readInvoice(decodeInvoiceXml(xml)) === 'object' ? [xml] : [];
 }
 
 /** Longer documents hold more than an invoice. */
@@ -111,8 +113,8 @@ export async function findEmbeddedInvoice(
     const schema = await checkInvoiceSchema(text);
     const encoding = isWrittenAsDeclared(xml) ? [] : [ODD_ENCODING];
     const rules = [...encoding, ...(schema ? [schema] : []), ...checkInvoiceRules(invoice)];
-    const others = await Promise.all(candidates.slice(index + 1).map((other) => isInvoice(proxy, other)));
-    const count = 1 + others.filter(Boolean).length;
+    const others = await Promise.all(candidates.slice(index + 1).map((other) => invoiceIn(proxy, other)));
+    const count = countInvoicesIn([xml, ...others.flat()]);
     return { invoice, rules, xml, fileName, count, notOnPages: await notOnPages(proxy, invoice) };
   }
   return reason;

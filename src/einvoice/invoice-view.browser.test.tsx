@@ -45,9 +45,11 @@ test('the first attachment that is an invoice counts, those with the usual names
   const found = await findEmbeddedInvoice(await pdfWith(...files));
   expect(found).toMatchObject({ fileName: 'Rechnung.XML', xml: encode(ubl), invoice: { syntax: 'UBL' } });
   expect(found).toMatchObject({ count: 1 });
-  expect(await findEmbeddedInvoice(await pdfWith(['a.xml', cii], files[2], ['b.xml', ubl]))).toMatchObject({
-    count: 2,
-  });
+  // The same invoice in two formats, and another one.
+  const both: typeof files = [['a.xml', cii], files[2], ['b.xml', ubl]];
+  expect(await findEmbeddedInvoice(await pdfWith(...both))).toMatchObject({ count: 1 });
+  const next = ubl.replace('2026-118', 'RE-8');
+  expect(await findEmbeddedInvoice(await pdfWith(...both, ['c.xml', next]))).toMatchObject({ count: 2 });
   expect(await findEmbeddedInvoice(await pdfWith(files[0], files[2]))).toBe('invalid');
   const draft = '<rsm:Invoice xmlns:rsm="urn:un:unece:uncefact:data:standard:CBFBUY:5"/>';
   expect(await findEmbeddedInvoice(await pdfWith(['ZUGFeRD-invoice.xml', draft]))).toBe('outdated');

@@ -13,7 +13,7 @@ import { missedInCopies } from '../pdf/carried-parts.ts';
 import { dictsAt, nameAt } from '../pdf/objects/dict-entries.ts';
 import { pluralCount } from '../ui/formats.ts';
 import { clashingFunctions } from './operations/copy-parts.ts';
-import { invoiceFiles } from './operations/several-invoices.ts';
+import { countInvoices, invoiceFiles, isEInvoice } from './operations/several-invoices.ts';
 
 /** Nobody has checked the new file, so it claims to follow no standard. */
 function missedFrom(source: PDFDocument): string[] {
@@ -35,9 +35,17 @@ function missedTotals(source: PDFDocument, parts: readonly (readonly number[])[]
   return totals.size > 0 ? [`die Berechnung von ${listWithMore([...totals])}`] : [];
 }
 
+/** Which pages belong to the invoice isn't known. */
+function partedInvoiceNote(source: PDFDocument, parts: readonly (readonly number[])[]): string {
+  const isWhole = parts.some((part) => new Set(part).size === source.getPageCount());
+  return !isWhole && isEInvoice(source) ? 'Als E-Rechnung gilt nur das Original.' : '';
+}
+
 /** Empty when nothing is missed. `parts` are the page indices of each new document. */
 export const missingNote = (source: PDFDocument, parts: readonly (readonly number[])[]) =>
-  noteOn([...missedFrom(source), ...missedTotals(source, parts)]);
+  [noteOn([...missedFrom(source), ...missedTotals(source, parts)]), partedInvoiceNote(source, parts)]
+    .filter(Boolean)
+    .join(' ');
 
 /** The same for pages that go into another document, which follows its own standards. */
 export const insertionNote = (source: PDFDocument, pages: readonly number[] = source.getPageIndices()) =>
@@ -143,8 +151,8 @@ export function attachmentsNote(source: PDFDocument): string {
 
 /** Pages for one customer would bring the amounts and accounts of the others. */
 function severalInvoicesNote(source: PDFDocument): string {
-  const { length } = invoiceFiles(source);
-  return length > 1 ? `Darunter sind die Daten von ${length} E-Rechnungen. Wer es bekommt, kann sie alle lesen.` : '';
+  const count = countInvoices(source);
+  return count > 1 ? `Darunter sind die Daten von ${count} E-Rechnungen. Wer es bekommt, kann sie alle lesen.` : '';
 }
 
 export const extractNotes = (source: PDFDocument, pages: readonly number[]) =>

@@ -49,13 +49,20 @@ async function partsOf(bytes: Uint8Array) {
   };
 }
 
-test('an extracted page has what belongs to the whole document', async () => {
-  const bytes = await extractPages(await invoice('<Rechnung/>', 'vertraulich'), [1]);
-  const parts = { files: ['factur-x.xml'], scripts: 1, intents: 1, isInvoice: true, level: 'vertraulich' };
-  expect(await partsOf(bytes)).toEqual(parts);
-  const { files } = await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': bytes });
-  expect(new TextDecoder().decode(files['factur-x.xml'])).toBe('<Rechnung/>');
-});
+test.each([
+  [[1, 0], 'factur-x.xml', true, ''],
+  [[1], 'factur-x (1).xml', false, 'Als E-Rechnung gilt nur das Original.'],
+])(
+  'extracted pages %j have what belongs to the whole document, which is an e-invoice with all pages only',
+  async (pages, name, isInvoice, note) => {
+    const source = await invoice('<Rechnung/>', 'vertraulich');
+    const bytes = await extractPages(source, pages);
+    expect(await partsOf(bytes)).toEqual({ files: [name], scripts: 1, intents: 1, isInvoice, level: 'vertraulich' });
+    expect(missingNote(await loadPdf(source), [pages])).toBe(note);
+    const { files } = await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': bytes });
+    expect(new TextDecoder().decode(files[name])).toBe('<Rechnung/>');
+  },
+);
 
 test('who deletes pages reads that the data of an e-invoice are still there', async () => {
   const note = ' Die Daten der E-Rechnung sind noch im Dokument, als Anlage „factur-x.xml“.';
@@ -67,7 +74,7 @@ test('of the parts of a document the first has its attachments', async () => {
   const parts = await splitIntoParts(await invoice('<Rechnung/>'), [[0], [1]]);
   const found = await Promise.all(parts.map(({ bytes }) => partsOf(bytes)));
   expect(found.map(({ files, scripts }) => [files, scripts])).toEqual([
-    [['factur-x.xml'], 1],
+    [['factur-x (1).xml'], 1],
     [[], 1],
   ]);
 });
@@ -89,7 +96,9 @@ test('an invoice under the name that its seller gave it counts among several', a
   attachFile(
     received,
     'RE-7.xml',
-    new TextEncoder().encode('<?xml version="1.0"?><!-- <Beleg> --><ubl:Invoice xmlns:ubl="u"/>'),
+    new TextEncoder().encode(
+      `<?xml version="1.0"?><!-- <Beleg> ${'Nutzungsrechte '.repeat(400)}--><ubl:Invoice xmlns:ubl="u"/>`,
+    ),
   );
   expect(invoiceDataNote(received)).toContain('„RE-7.xml“');
   const notes: string[] = [];
@@ -99,6 +108,29 @@ test('an invoice under the name that its seller gave it counts among several', a
   expect([isInvoice, names]).toEqual([false, ['RE-7.xml', 'factur-x (1).xml']]);
   expect(notes).toContainEqual(expect.stringContaining('nicht als E-Rechnung'));
   expect(extractNotes(await loadPdf(merged), [0])).toContain('die Daten von 2 E-Rechnungen');
+});
+
+const CII = (total: string) => `<rsm:CrossIndustryInvoice xmlns:rsm="r" xmlns:ram="a" xmlns:udt="u">
+<rsm:ExchangedDocument><ram:ID>RE-1</ram:ID><ram:IssueDateTime><udt:DateTimeString format="102">20261203</udt:DateTimeString>
+</ram:IssueDateTime></rsm:ExchangedDocument><ram:SellerTradeParty><ram:ID>7</ram:ID><ram:Name>Yılmaz</ram:Name></ram:SellerTradeParty>
+<ram:SpecifiedTradeSettlementHeaderMonetarySummation><ram:GrandTotalAmount>${total}</ram:GrandTotalAmount>
+</ram:SpecifiedTradeSettlementHeaderMonetarySummation></rsm:CrossIndustryInvoice>`;
+const UBL = `<Invoice xmlns="i" xmlns:cbc="b" xmlns:cac="a"><cbc:CustomizationID>x</cbc:CustomizationID><cbc:ID>RE-1</cbc:ID>
+<cbc:IssueDate>2026-12-03</cbc:IssueDate><cac:AccountingSupplierParty><cac:PartyName><cbc:Name>Bad</cbc:Name></cac:PartyName>
+<cbc:RegistrationName>Yılmaz</cbc:RegistrationName></cac:AccountingSupplierParty>
+<cbc:TaxInclusiveAmount currencyID="EUR">119.00</cbc:TaxInclusiveAmount></Invoice>`;
+
+test.each([
+  ['the same file', CII('119'), true],
+  ['the same invoice in another format', UBL, true],
+  ['one of its number over another total', CII('238'), false],
+])('an e-invoice that also holds %s under its number, behind a letter', async (_, other, isInvoice) => {
+  const doc = await loadPdf(await invoice(CII('119')));
+  attachFile(doc, 'RE-1.xml', new TextEncoder().encode(other));
+  const letter = await savePdf(await numberedPages(1));
+  const merged = await partsOf(await mergePdfs([{ bytes: letter }, { bytes: await savePdf(doc) }]));
+  const name = isInvoice ? 'factur-x.xml' : 'factur-x (1).xml';
+  expect([merged.files.toSorted(), merged.isInvoice]).toEqual([['RE-1.xml', name], isInvoice]);
 });
 
 test.each([

@@ -2,7 +2,7 @@
 
 import { type PDFDocument, PDFNull, type PDFObject } from '@cantoo/pdf-lib';
 import { longText } from '../../forms/fields/field-value.ts';
-import { copyEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { copyEmbeddedFiles, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { type PartsThat, partsThat } from '../../pdf/carried-parts.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
 import { copyInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
@@ -12,6 +12,7 @@ import { pdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import { stricterLevel } from '../../protection/sharing/sharing-policy.ts';
+import { endInvoices } from './several-invoices.ts';
 
 /** Actions may lead to pages, and through them to the whole file. */
 const PLACES = ['Page', 'Pages', 'Catalog', 'StructElem'];
@@ -91,6 +92,8 @@ interface Target {
   isNew: boolean;
   /** It has none yet. */
   isEmpty: boolean;
+  /** All pages of the source come. */
+  isWhole: boolean;
 }
 
 /** Made of several documents, it is as confidential as the strictest. */
@@ -105,10 +108,11 @@ type Copy = (source: PDFDocument, target: PDFDocument, state: Target) => void;
 export type CopiedPart = PartsThat<'copying', 'comes'>;
 
 const COPIES: Record<CopiedPart, Copy> = {
-  attachments(source, target, { isNew, isEmpty }) {
+  attachments(source, target, { isNew, isWhole }) {
+    const own = new Set(listEmbeddedFiles(target).map(({ id }) => id));
     copyEmbeddedFiles(source, target);
-    // The first document whose pages come makes the new one its invoice.
-    if (isNew && isEmpty) copyInvoiceEntries(source, target);
+    if (!isWhole) endInvoices(target, own);
+    else if (isNew) copyInvoiceEntries(source, target);
   },
   scripts: copyScripts,
   outputIntents: copyOutputIntents,

@@ -76,9 +76,9 @@ export async function insertPagesFrom(
       isLabelled && copies.map(({ ref }, copy) => [ref, labels?.[pageIndices[copy]] ?? placeLabel(pageIndices[copy])]),
     ),
   );
-  if (target !== doc) copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, without });
-  const isWhole = target !== doc && new Set(pageIndices).size === doc.getPageCount();
-  const outward = isWhole ? outwardTargetCopier(doc, target) : undefined;
+  const isWhole = new Set(pageIndices).size === doc.getPageCount();
+  if (target !== doc) copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, isWhole, without });
+  const outward = target !== doc && isWhole ? outwardTargetCopier(doc, target) : undefined;
   copyOutlineForPages(target, outline, pageIndices, at, bookmark, outward);
   adoptCopiedFields(target, doc, copies);
   if (tags) tags.add(doc, made);

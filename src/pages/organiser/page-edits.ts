@@ -238,7 +238,7 @@ export async function replaceWithPickedFile({ documentId, store, inTurn, edit }:
     let gone = '';
     const watch: PageStepWatch = {
       before: (doc) => {
-        gone = replacementNote(doc, pages[0]);
+        gone = replacementNote(doc, pages[0]) + invoiceDataNote(doc);
       },
       after: (doc, taken) => {
         replaced = taken.replaced ?? replaced;

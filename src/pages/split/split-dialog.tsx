@@ -11,7 +11,7 @@ import { errorMessage } from '../../ui/error-message.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
 import { losesRestrictions } from '../../workspace/documents/document-store.ts';
-import { attachmentNames } from '../../workspace/files/open-notices.ts';
+import { attachmentNames, INVOICE_ATTACHMENTS } from '../../workspace/files/open-notices.ts';
 import { countInvoices } from '../../workspace/tools/carries-invoice.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { LOST_RESTRICTIONS } from '../lost-restrictions.ts';
@@ -112,6 +112,9 @@ export function SplitDialog({
         {controls[mode]}
         {!!attached?.length && (
           <Hint>{attached.length === 1 ? 'Die Anlage kommt' : 'Die Anlagen kommen'} in den ersten Teil.</Hint>
+        )}
+        {attached?.some((name) => INVOICE_ATTACHMENTS.test(name)) && (
+          <Hint>Als E-Rechnung gilt nur das Original, keiner der Teile.</Hint>
         )}
         {invoices > 1 && (
           <Note tone="warn">

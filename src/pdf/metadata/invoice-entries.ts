@@ -33,11 +33,12 @@ export function dropInvoiceEntries(doc: PDFDocument): void {
     );
 }
 
-/** For a new document of this one's pages. */
+/** For a new document of this one's pages, also behind a letter. The first with such entries makes it its invoice. */
 export function copyInvoiceEntries(source: PDFDocument, target: PDFDocument): void {
   const copied = invoiceEntries(readXmpPacket(source));
-  if (copied.properties.length === 0) return;
-  const { properties, schemas } = entriesIn(readXmpPacket(target), (namespace) => !isInvoice(namespace));
+  const present = readXmpPacket(target);
+  if (copied.properties.length === 0 || invoiceEntries(present).properties.length > 0) return;
+  const { properties, schemas } = entriesIn(present, (namespace) => !isInvoice(namespace));
   writeXmpPacket(target, {
     properties: [...properties, ...copied.properties],
     schemas: [...schemas, ...copied.schemas],
