@@ -547,6 +547,33 @@ test('work set aside before the picture of its file is drawn takes the place of 
   expect(recentNames()).toEqual(['*Antrag.pdf']);
 });
 
+/** As another window does that the system has stopped in the middle of a write. Gives the way to end it. */
+async function blockStore(): Promise<() => void> {
+  const opening = indexedDB.open('parvela', 1);
+  await new Promise((resolve) => opening.addEventListener('success', resolve));
+  const values = opening.result.transaction('values', 'readwrite').objectStore('values');
+  let isBlocked = true;
+  const goOn = () => {
+    if (isBlocked) values.get('').onsuccess = goOn;
+  };
+  goOn();
+  return () => {
+    isBlocked = false;
+    opening.result.close();
+  };
+}
+
+test('a document reaches its file although the store of the browser does not answer', async () => {
+  const { id, handle, record } = await openFile('Antrag.pdf', await makeForm());
+  const release = await blockStore();
+  await editDocument(id, 'Seite einfügen', (doc) => void doc.addPage());
+  const pages = record().proxy.numPages;
+  expect(await saveDocument(id)).toBe(true);
+  release();
+  expect((await PDFDocument.load(await contentOf(handle))).getPageCount()).toBe(pages);
+  await soon(async () => expect(await storeKeys(`session:${id}`)).toEqual([]));
+});
+
 test('a document that the device cannot keep stays open', async () => {
   const { id, record } = await openFile('Scan.pdf', await makeForm());
   documentStore.getState().patch(id, { dirty: true });

@@ -165,6 +165,21 @@ async function offerOtherWay(id: string, reason: string): Promise<boolean | unde
   return false;
 }
 
+/** Milliseconds. A browser's store may stop answering, and then the file is all that is left to hold the work. */
+const STORE_PATIENCE = 5000;
+
+/** True when the device has answered. */
+function isSoonDone(work: Promise<unknown>): Promise<boolean> {
+  const tooLate = new Promise<boolean>((resolve) => setTimeout(resolve, STORE_PATIENCE, false));
+  return Promise.race([work.then(() => true), tooLate]);
+}
+
+async function keepCopyFirst(record: OpenDocument, bytes: Uint8Array): Promise<void> {
+  const keeping = keepBeforeSaving(record, bytes);
+  // The file may have been written by then.
+  if (!(await isSoonDone(keeping))) void keeping.then(dropOldRecords);
+}
+
 interface ReadyToSave {
   record: OpenDocument;
   bytes: Uint8Array;
@@ -203,7 +218,7 @@ async function save({ record, bytes, input, place }: ReadyToSave, signal?: Abort
     }),
   }));
   if (handle && handle !== record.handle) await takeFileOver(handle, id);
-  await dropOldRecords();
+  await isSoonDone(dropOldRecords());
   notify.ok(handle ? `${name} ist gespeichert.` : `${name} wird heruntergeladen.`);
   return { record: { ...record, ...(handle && { handle }) }, name, bytes };
 }
@@ -247,7 +262,7 @@ export async function saveDocument(id: string, { as = false } = {}): Promise<boo
     const bytes = await protectForSaving(record, current);
     const place = bytes && (await findHandle(record, as));
     if (!bytes || place === null) return null;
-    await keepBeforeSaving(record, current);
+    await keepCopyFirst(record, current);
     const ready = { record, bytes, input, place };
     return place?.serverFile ? { ready } : save(ready);
   });
