@@ -48,10 +48,15 @@ test.skipIf(process.platform === 'win32')(
     writeFileSync(near, 'old');
     execFileSync('mkfifo', silent);
     const files = openedFiles(join(folder, 'key'));
+    // From the dialog or the list of recent files, and with a double-click.
+    const reread = async ([path]: string[]) => {
+      const [{ ticket }] = await files.admit([path]);
+      return [await files.reread(path, ticket)];
+    };
     // Impatient people click again.
-    const waiting = [silent[0], silent[0], silent[0], silent[0]].map((path) => files.read([path]));
+    const waiting = [silent[0], silent[0], silent[0], silent[0]].map((path) => reread([path]));
     expect(await files.read([near])).toHaveLength(1);
-    waiting.push(...silent.slice(1).map((path) => files.read([path])));
+    waiting.push(...silent.slice(1).map((path, index) => (index % 2 ? reread : files.read)([path])));
     expect(await files.save(near, Buffer.from('new'))).toBe(true);
     for (const path of silent) await writeFile(path, 'late');
     expect((await Promise.all(waiting)).map(([{ bytes }]) => Buffer.from(bytes).toString())).toEqual(

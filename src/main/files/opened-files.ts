@@ -80,14 +80,10 @@ export function openedFiles(keyFile: string): OpenedFiles {
   const read = async (path: string): Promise<OpenedFile> => ({ ...(await readWhole(path)), ticket: ticketFor(path) });
   // The runtime has four threads for files. The others are left for saving.
   const inTurn = fewAtOnce(2);
-  const running = new Map<string, Promise<OpenedFile | null>>();
+  const running = new Map<string, Promise<OpenedFile>>();
   /** Once for all who ask meanwhile: impatient people open a file again. */
   const readOnce = (path: string) => {
-    const reading =
-      running.get(path) ??
-      inTurn(() => read(path))
-        .catch(() => null)
-        .finally(() => running.delete(path));
+    const reading = running.get(path) ?? inTurn(() => read(path)).finally(() => running.delete(path));
     running.set(path, reading);
     return reading;
   };
@@ -95,7 +91,7 @@ export function openedFiles(keyFile: string): OpenedFiles {
     async read(paths) {
       const files: OpenedFile[] = [];
       for (const path of paths.map((given) => resolve(given))) {
-        const file = await readOnce(path);
+        const file = await readOnce(path).catch(() => null);
         if (!file) continue;
         allowed.add(path);
         files.push(file);
@@ -114,7 +110,7 @@ export function openedFiles(keyFile: string): OpenedFiles {
       const file = checkTicket(path, ticket);
       // Also when it is gone: saving may write it anew.
       allowed.add(file);
-      return read(file);
+      return readOnce(file);
     },
     look: async (path, ticket) => readMarks(checkTicket(path, ticket)),
     async save(path, bytes) {
