@@ -233,7 +233,7 @@ test('a distance of lines lets no single line run over its neighbour', async () 
 describe('a box with round corners that its text has filled', () => {
   const { content, lines } = block(PROSE);
   const box =
-    '64 650 m 396 650 l 398 650 400 652 400 654 c 400 756 l 400 758 398 760 396 760 c 64 760 l 62 760 60 758 60 756 c 60 654 l 60 652 62 650 64 650 c S';
+    '84 650 m 376 650 l 389 650 400 661 400 674 c 400 736 l 400 749 389 760 376 760 c 84 760 l 71 760 60 749 60 736 c 60 674 l 60 661 71 650 84 650 c S';
   const type = (document: PDFDocument) =>
     typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da, und immer noch mehr davon');
 
@@ -243,10 +243,21 @@ describe('a box with round corners that its text has filled', () => {
     const words = await drawnWords(document);
     const below = words.find(({ text }) => text === 'Darunter')!.y;
     const last = Math.min(...words.filter(({ text }) => text !== 'Darunter').map(({ y }) => y));
-    const [, floor] = /64 (\S+) m 396 \1 l .* 60 756 c/.exec(contentOf(document)) ?? [];
+    const [, floor, corner] = /84 (\S+) m 376 \1 l .* 400 (\S+) c 400 736 l/.exec(contentOf(document)) ?? [];
+    expect(Number(corner) - Number(floor)).toBeCloseTo(24);
     expect(650 - Number(floor)).toBeGreaterThan(13);
     expect(630 - below).toBeCloseTo(650 - Number(floor));
     expect(last).toBeGreaterThan(Number(floor) + 2);
+  });
+
+  test.each([
+    ['goes on below', 'BT /F1 12 Tf 430 690 Td (Telefon) Tj 0 -50 Td (Mo bis Fr) Tj ET 420 620 100 90 re S'],
+    ['stands lower', 'BT /F1 12 Tf 430 630 Td (Telefon) Tj ET 420 610 100 60 re S'],
+  ])('leaves a box beside it as it is whose text %s', async (_, beside) => {
+    const document = await pageWith(`${content} ${box} ${beside} BT /F1 12 Tf 80 590 Td (Darunter) Tj ET`);
+    // Smaller letters may make enough room.
+    await type(document).catch((error) => expect(error.message).toMatch(/passt hier nicht/));
+    expect(contentOf(document)).toContain(beside);
   });
 
   test('keeps its text out of what is below on a full page', async () => {
@@ -254,6 +265,24 @@ describe('a box with round corners that its text has filled', () => {
     const document = await pageWith(`${content} ${box} BT /F1 12 Tf ${rest.join(' ')} ET`);
     await expect(type(document)).rejects.toThrow(/passt hier nicht/);
   });
+});
+
+test('text stays in its white box on a photo', async () => {
+  const { content, lines } = block(PROSE);
+  const photo = 'BI /W 1 /H 1 /CS /G /BPC 8 ID a EI';
+  const document = await pageWith(`q 600 0 0 800 0 0 cm ${photo} Q 1 g 60 648 340 64 re f 0 g ${content}`);
+  await typeOver(document, lines, 'zehn', 'zehn und noch viele Wörter mehr als da, und immer noch mehr davon');
+  const lowest = Math.min(...(await drawnWords(document)).map(({ y }) => y));
+  const [, floor] = /1 g 60 (\S+) 340 /.exec(contentOf(document)) ?? [];
+  expect(lowest).toBeLessThan(650);
+  expect(lowest).toBeGreaterThan(Number(floor) + 2);
+});
+
+test('an entry that is too long for a form’s printed box doesn’t move the form', async () => {
+  const form = '70 692 120 20 re S BT /F1 12 Tf 80 660 Td (Wohnort) Tj ET 70 632 120 20 re S';
+  const document = await pageWith(`BT /F1 12 Tf 80 698 Td (Anna Celik) Tj ET ${form}`);
+  await typeOver(document, [line('Anna Celik', 80, 698)], 'Celik', 'Maria Celik Gross').catch(() => {});
+  expect(contentOf(document)).toContain(form);
 });
 
 test('a paragraph keeps off the text that goes on behind its last line', async () => {

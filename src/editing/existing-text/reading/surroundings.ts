@@ -68,13 +68,15 @@ export function readSurroundings(
   );
   // The bounds of large artwork say nothing about where it paints.
   const colored = shapes.filter(({ shape }) => shape.filled && !shape.isBlank && isPlain(shape));
+  const coloredAreas = colored.map(({ shape, box }) => ({ ...box, op: shape.last }));
   /** White on white is no box for a reader, but on a coloured ground it is. A gradient is made of many stripes. */
   const isSeen = ({ shape, box: { x1, x2, y1, y2 } }: (typeof shapes)[0]) => {
     if (!shape.isBlank) return true;
     const [x, y] = [(x1 + x2) / 2, (y1 + y2) / 2];
-    const grounds = colored.filter((ground) => ground.shape.last < shape.first);
-    const isColored = ([x, y]: Point) =>
-      grounds.some(({ box }) => box.x1 < x && box.x2 > x && box.y1 < y && box.y2 > y);
+    // A picture may be of white paper, where lines with white behind each aren't in boxes.
+    const isPanel = y2 - y1 > 2 * size;
+    const grounds = [...coloredAreas, ...(isPanel ? pictures : [])].filter(({ op }) => op < shape.first);
+    const isColored = ([x, y]: Point) => grounds.some((box) => box.x1 < x && box.x2 > x && box.y1 < y && box.y2 > y);
     const beside: Point[] = [
       [x1 - 1, y],
       [x2 + 1, y],
@@ -237,13 +239,31 @@ export function endOfDrawnRow({ texts, frames }: Surroundings, lines: readonly E
   // Boxes to tick between two lines make no cells.
   const sides = frames.filter(({ y1, y2 }) => y1 < floor + BORDER && y2 > ceiling - BORDER);
   const row = texts.filter(({ y }) => y > floor && y < ceiling);
+  /** A box beside the lines that has an end of its own: its text would be torn apart, or moved without need. */
+  const goesOnBelow = (box: Box) => {
+    if (box.y1 > floor - BORDER || box.y2 < floor + BORDER) return false;
+    const inBox = texts.filter(({ x1, x2, y }) => x1 > box.x1 && x2 < box.x2 && y > box.y1 && y < box.y2);
+    const [above, below] = [inBox.filter(({ y }) => y > floor), inBox.filter(({ y }) => y < floor)];
+    if (below.length === 0) return false;
+    const isJoined = sides
+      .filter((side) => side !== box)
+      .flatMap(({ x1, x2 }) => [x1, x2])
+      .some((edge) => Math.min(Math.abs(edge - box.x1), Math.abs(edge - box.x2)) < BORDER);
+    if (above.length === 0) return !isJoined;
+    const [from, to] = [Math.max(...below.map(({ y }) => y)) + size / 2, Math.min(...above.map(({ y }) => y))];
+    const isDivided = frames.some(
+      ({ x1, x2, y1, y2 }) => x1 < box.x2 && x2 > box.x1 && [y1, y2].some((edge) => edge > from && edge < to),
+    );
+    return !isDivided;
+  };
   const isBeside = ({ x1, x2 }: Box) =>
     sides
       .flatMap((side) => [side.x1, side.x2])
       .some((side) => (side > x2 - 1 && side < left + 1) || (side > right - 1 && side < x1 + 1));
-  /** A text alone in its frame is a table of one cell. */
-  const isFramed = sides.some(({ x1 }) => x1 < left) && sides.some(({ x2 }) => x2 > right);
+  /** Running text alone in its frame is a table of one cell. A single line may be the entry in a form's printed box. */
+  const isFramed = lines.length > 1 && sides.some(({ x1 }) => x1 < left) && sides.some(({ x2 }) => x2 > right);
   const isDrawn = Number.isFinite(ceiling - floor) && (row.length > 0 ? row.every(isBeside) : isFramed);
+  if (isDrawn && frames.some((box) => (box.x1 > right || box.x2 < left) && goesOnBelow(box))) return undefined;
   return isDrawn ? Math.min(bottom, ...row.map(({ y }) => y)) : undefined;
 }
 

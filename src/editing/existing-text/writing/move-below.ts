@@ -38,11 +38,19 @@ function movedPath({ operator, operands, start, end }: ContentOp, step: Point): 
   return [{ start, end, text: [...numbers.map(formatPdfNumber), operator].join(' ') }];
 }
 
-/** Moves the ends of a path that lie further down, in the text's frame, than `from`. */
-function stretch({ ops, toFrame }: TextPage, { first, last, ctm }: Shape, from: number, step: Point): ContentEdit[] {
+/** Moves the ends of a path that lie further down, in the text's frame, than `from`. Round corners go along whole. */
+function stretch(
+  page: TextPage,
+  { first, last, ctm, points, isCurved }: Shape,
+  from: number,
+  step: Point,
+): ContentEdit[] {
+  const { ops, toFrame } = page;
   const inPath = stepIn(ctm, step);
+  const { y1, y2 } = boxInFrame(page, points);
+  const limit = isCurved ? (y1 + y2) / 2 : from;
   const moved = ([x, y]: Point): Point =>
-    transformPoint(toFrame, transformPoint(ctm, [x, y]))[1] < from ? [x + inPath[0], y + inPath[1]] : [x, y];
+    transformPoint(toFrame, transformPoint(ctm, [x, y]))[1] < limit ? [x + inPath[0], y + inPath[1]] : [x, y];
   return ops.slice(first, last + 1).flatMap(({ operator, operands, start, end }) => {
     if (!POINTS_OF[operator]) return [];
     const numbers = operands.map(operandNumber);
