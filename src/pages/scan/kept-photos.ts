@@ -5,6 +5,7 @@
 
 import { storeDelete, storeGet, storePut } from '../../workspace/documents/device-store.ts';
 import { holdDocument } from '../../workspace/documents/recovery/hold-document.ts';
+import { saveSession } from '../../workspace/documents/recovery/session.ts';
 import { settingsStore } from '../../workspace/settings/settings.ts';
 import type { Photo } from './scan-pages.ts';
 
@@ -35,11 +36,20 @@ export async function keptPhotos(): Promise<Photo[]> {
 
 let lastWrite: Promise<unknown> = Promise.resolve();
 
-/** None once they are in a document, or thrown away. One after another: reading the photos takes longer than deleting them. */
+/** None once they are thrown away. One after another: reading the photos takes longer than deleting them. */
 export function keepPhotos(photos: readonly Photo[]): Promise<void> {
   const write = lastWrite.then(() => writePhotos(photos));
   lastWrite = write.catch(() => {});
   return write;
+}
+
+/**
+ * They are in a document now. It has to lie on the device before they go: making it takes much memory, and that is when
+ * phones end a page.
+ */
+export function replacePhotos(): Promise<void> {
+  lastWrite = lastWrite.then(() => saveSession()).catch(console.error);
+  return keepPhotos([]);
 }
 
 async function writePhotos(photos: readonly Photo[]): Promise<void> {

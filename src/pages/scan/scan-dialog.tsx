@@ -15,7 +15,7 @@ import { notify } from '../../ui/notify.ts';
 import { documentStore, getDocument } from '../../workspace/documents/document-store.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { CornerEditor, type ScanShot } from './corner-editor.tsx';
-import { keepPhotos, keptPhotos } from './kept-photos.ts';
+import { keepPhotos, keptPhotos, replacePhotos } from './kept-photos.ts';
 import type { ScanLook } from './scan-image.ts';
 import { type Photo, photosToPdf, readPhoto } from './scan-pages.ts';
 
@@ -91,9 +91,10 @@ export function ScanDialog() {
   const [urls] = useState<string[]>([]);
   const [camera, files] = [useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null)];
   useEffect(() => () => urls.forEach(URL.revokeObjectURL), [urls]);
-  const close = () => {
+  const { close } = dialogStore.getState();
+  const discard = () => {
     void keepPhotos([]).catch(console.error);
-    dialogStore.getState().close();
+    close();
   };
   const show = (photos: readonly Photo[]) => {
     const added = photos.map((photo) => {
@@ -142,7 +143,7 @@ export function ScanDialog() {
     target.value = '';
     add(chosenFiles);
   };
-  const leave = useLeaving(() => shots.length > 0 && PHOTO_LOSS, close);
+  const leave = useLeaving(() => shots.length > 0 && PHOTO_LOSS, discard);
   const create = () =>
     work('PDF wird erstellt …', 'Das PDF ließ sich nicht erstellen.', async () => {
       const bytes = await photosToPdf(shots, look, (index) => {
@@ -151,7 +152,9 @@ export function ScanDialog() {
         setChosen(index);
       });
       // The photos may exist nowhere else: they go only once the document is there.
-      if (await openScan(bytes, shots.length)) close();
+      if (!(await openScan(bytes, shots.length))) return;
+      void replacePhotos().catch(console.error);
+      close();
     });
 
   const footer = (

@@ -310,7 +310,16 @@ test.each([
     expect(await contentOf(handle)).toEqual(before);
     expect(record().dirty).toBe(true);
     expect(shouldKeepLocally(record())).toBe(true);
-    expect(toastStore.getState().toasts.map(({ tone }) => tone)).toEqual(['info']);
+    const tones = () => toastStore.getState().toasts.map(({ tone }) => tone);
+    expect(tones()).toEqual(['info']);
+
+    vi.spyOn(URL, 'createObjectURL').mockImplementation(() => {
+      throw new Error('Der Arbeitsspeicher reicht nicht.');
+    });
+    const again = saveDocument(id);
+    await answerConfirm('download');
+    expect(await again).toBe(false);
+    expect(tones()).toEqual(['info', 'error']);
   },
 );
 

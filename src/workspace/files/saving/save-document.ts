@@ -91,11 +91,15 @@ function askAboutWaitingText(task: string): Promise<string | null> {
   );
 }
 
-/** Hands the document out as it would be saved. It counts as unsaved all the same: nobody knows whether it arrived. */
-export async function downloadDocument(id: string): Promise<void> {
+/**
+ * Hands the document out as it would be saved. It counts as unsaved all the same: nobody knows whether it arrived. True
+ * when it is on its way.
+ */
+export async function downloadDocument(id: string): Promise<boolean | undefined> {
   const download = async (record: OpenDocument) => {
     const bytes = await bytesForSaving(record);
     if (bytes) await downloadBytes(record.name, bytes);
+    return !!bytes;
   };
   const record = getDocument(id);
   // The task that waits for a server changes nothing before it has an answer.
@@ -103,10 +107,10 @@ export async function downloadDocument(id: string): Promise<void> {
     finishInput(record.proxy, true);
     const answer = hasDraft(id) ? await askAboutWaitingText(record.busy) : 'without';
     if (answer === 'without') return download(record);
-    if (answer !== 'stop') return;
+    if (answer !== 'stop') return false;
     getDocument(id)?.serverWait?.giveUp();
   }
-  if (await settleDrafts(id)) await runDocumentTask(id, 'Herunterladen', download);
+  return (await settleDrafts(id)) && runDocumentTask(id, 'Herunterladen', download);
 }
 
 /** Where to write instead when somebody else has changed the file: the same place, another one, or null for nowhere. */
@@ -158,8 +162,7 @@ async function offerOtherWay(id: string, reason: string): Promise<boolean | unde
     ],
   );
   if (answer === 'as') return saveDocument(id, { as: true });
-  if (answer === 'download') {
-    await downloadDocument(id);
+  if (answer === 'download' && (await downloadDocument(id))) {
     notify.info(`${record.name} wird heruntergeladen. Die ursprüngliche Datei ist unverändert.`);
   }
   return false;
