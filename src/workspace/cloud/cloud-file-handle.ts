@@ -5,7 +5,7 @@ import { notify } from '../../ui/notify.ts';
 import { chunkWriter } from '../files/chunk-writer.ts';
 import { type FileHandle, WriteError } from '../files/file-handle.ts';
 import { CloudConflictError, cloudMessage, statusOf, UnstoredError } from './cloud-error.ts';
-import { connectionTo } from './cloud-store.ts';
+import { loginFor } from './cloud-store.ts';
 import type { WebDavClient } from './webdav-client.ts';
 import type { CloudEntry } from './webdav-xml.ts';
 
@@ -154,8 +154,8 @@ export function cloudFileHandle(
       chunkWriter((written) => {
         // A save that was given up still has to find out what it leaves behind.
         const saved = last.then(() => {
-          const login = connectionTo(origin.account);
-          const current = login ? origin.signedIn(login) : origin;
+          // Whoever has signed out leaves no login behind in the documents that are still open.
+          const current = origin.signedIn(loginFor({ ...origin.account, name }));
           client = signal ? current.until(signal) : current;
           return save(written);
         });

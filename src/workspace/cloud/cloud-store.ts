@@ -2,8 +2,9 @@
 
 import { createStore } from '../../ui/create-store.ts';
 import { storeDelete, storeGet, storePut, storeUpdate } from '../documents/device-store.ts';
+import { type ServerFile, WriteError } from '../files/file-handle.ts';
 import { openSecret, sealSecret } from './secret-box.ts';
-import type { CloudConnection } from './webdav-client.ts';
+import { type CloudConnection, davRoot } from './webdav-client.ts';
 
 const KEY = 'cloud';
 
@@ -31,10 +32,12 @@ async function readStored(): Promise<StoredConnection | null> {
   return stored && password != null ? { ...stored, connection: { ...stored.connection, password } } : null;
 }
 
-/** The login for this person's files, when they are connected to that server. */
-export function connectionTo({ url, user }: Pick<CloudConnection, 'url' | 'user'>): CloudConnection | null {
+/** The login for a person's file. Fails when they aren't connected to its server, or have signed out there since. */
+export function loginFor({ name, url, user }: Pick<ServerFile, 'name' | 'url' | 'user'>): CloudConnection {
   const { connection } = cloudStore.getState();
-  return connection?.url === url && connection.user === user ? connection : null;
+  const root = davRoot({ url, user });
+  if (connection?.user === user && davRoot(connection) === root) return connection;
+  throw new WriteError(`${name} liegt auf ${new URL(root).host}, und Parvela ist dort nicht mehr angemeldet.`);
 }
 
 export const cloudStore = createStore<CloudState>((set, get) => {

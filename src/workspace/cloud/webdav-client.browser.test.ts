@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { toastStore } from '../../ui/notify.ts';
 import { connectionProblem } from './cloud-address.ts';
 import { cloudFileHandle, conflictCopyName } from './cloud-file-handle.ts';
@@ -90,6 +90,7 @@ beforeEach(() => {
   afterWrite = () => {};
   loginPage = false;
   toastStore.setState({ toasts: [] });
+  cloudStore.setState({ connection: { url: 'https://cloud.test/dav', ...LOGIN } });
 });
 
 /** A network's login page answers instead of the server. */
@@ -239,8 +240,21 @@ test('an open document is saved with the new password after the old one has expi
   };
   await expect(save()).rejects.toThrow('Passwort');
   cloudStore.setState({ connection: { ...connection, password: 'neu' } });
-  onTestFinished(() => cloudStore.setState({ connection: null }));
   await save();
+  expect(files.get('/dav/Akte.pdf')?.text).toBe('neu');
+});
+
+test('after signing out, an open document isn’t saved under the old login until the person is back', async () => {
+  const { save } = await openAkte('"1"');
+  await cloudStore.getState().forget();
+  await expect(save('neu')).rejects.toThrow(
+    'Akte.pdf liegt auf cloud.test, und Parvela ist dort nicht mehr angemeldet.',
+  );
+  cloudStore.setState({ connection: { url: 'https://cloud.test/dav', user: 'grace', password: 'x' } });
+  await expect(save('neu')).rejects.toThrow('nicht mehr angemeldet');
+  expect([asked, files.get('/dav/Akte.pdf')?.text]).toEqual([[], 'alt']);
+  cloudStore.setState({ connection: { url: 'https://cloud.test/dav/', ...LOGIN } });
+  await save('neu');
   expect(files.get('/dav/Akte.pdf')?.text).toBe('neu');
 });
 
@@ -271,7 +285,9 @@ test.each([
       await plainServer(address, { ...init, body: (init.body as Uint8Array<ArrayBuffer>).slice(0, kept) });
     return new Response(status === 200 ? 'Gesperrt' : null, { status, headers: { 'content-type': 'text/html' } });
   };
-  const client = cloudClient({ url: `https://${status}-${hasLocks}.test/dav`, ...LOGIN }, broken);
+  const connection = { url: `https://${status}-${hasLocks}.test/dav`, ...LOGIN };
+  cloudStore.setState({ connection });
+  const client = cloudClient(connection, broken);
   const handle = cloudFileHandle(client, { path: '/Akte.pdf', name: 'Akte.pdf' }, '"1"', bytesOf('alt'));
   const save = async (text: string) => {
     const writer = await handle.openWriter();
