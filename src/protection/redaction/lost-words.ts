@@ -4,6 +4,7 @@ import { breathe, type PageStep } from '../../pdf/pause.ts';
 import { LOOSE_ACCENTS, withWholeLetters } from '../../pdf/text/loose-accents.ts';
 import { withOneI, withoutForeignMarks } from './finding/foreign-letters.ts';
 import { closeLetterSpacing } from './finding/letter-spacing.ts';
+import { partedWords } from './finding/parted-words.ts';
 import { inOneForm, WRITTEN_NUMBER } from './finding/written-numbers.ts';
 import type { SortedItem } from './invisible-text.ts';
 
@@ -103,6 +104,11 @@ export class LostWords {
       else this.noteCovered(fold(word));
       // Letters set with wide gaps may hold several words in a row.
       if (covered.length >= SHORTEST_PIECE) this.noteCovered(fold(covered.join('')));
+    }
+    for (const { word, index } of partedWords(text)) {
+      // With the gap.
+      const around = fates.slice(index, index + word.length + 1);
+      if (around.every((fate) => fate === 'covered')) this.noteCovered(fold(word));
     }
     const words = [...text.matchAll(WORD)];
     const isCovered = words.map(({ 0: word, index }) => fates.slice(index, index + word.length).includes('covered'));

@@ -5,6 +5,7 @@
 
 import { breathe, mapBreathing, type PageStep } from '../../pdf/pause.ts';
 import { closeLetterSpacing } from './finding/letter-spacing.ts';
+import { partedWords } from './finding/parted-words.ts';
 import { maskMatch } from './finding/sensitive-matches.ts';
 import type { SortedItem } from './invisible-text.ts';
 import { fold, IN_PIECES, spellings, tellsSomething, WORD } from './lost-words.ts';
@@ -98,6 +99,9 @@ export class MarkedNames {
     const words = wholeWords(closeLetterSpacing(text));
     const names = words.filter(({ isName, isNumber }) => isName || isNumber);
     const isPassage = words.length > LONGEST_PASSAGE || 2 * names.length < words.length;
+    // A name that its mark covers in two parts, and nothing else.
+    const [parted] = words.length === 2 ? partedWords(text) : [];
+    if (parted) names.push(wordAt(parted.word, parted.word, 0));
     for (const { text, isNumber } of isPassage ? names.filter(({ isNumber }) => isNumber) : names) {
       const name = fold(text);
       const isLong = name.length >= (isNumber ? SHORTEST.number : SHORTEST.name);
@@ -111,7 +115,9 @@ export class MarkedNames {
     const words = [WORD, IN_PIECES]
       .flatMap((pattern) => matchesOf(whole, pattern))
       .filter(({ isName, isNumber }) => isName || isNumber);
-    return [...new Set(words.map(({ text }) => fold(text)))].flatMap((word) => this.nameIn(word) ?? []);
+    const parted = partedWords(whole).map(({ word }) => word);
+    const texts = [...words.map(({ text }) => text), ...parted];
+    return [...new Set(texts.map(fold))].flatMap((word) => this.nameIn(word) ?? []);
   }
 
   private nameIn(word: string): string | undefined {

@@ -4,6 +4,7 @@ import { ibanCheckDigitsOk } from '../../../formats/iban.ts';
 import { literalSource } from '../../../viewer/search/search-pattern.ts';
 import { BROKEN_WORD, NEXT_CELL } from './cell-breaks.ts';
 import { asMisread, UNKNOWN_LETTERS, withOneI, withoutForeignMarks, withUnknownLetters } from './foreign-letters.ts';
+import { isParted } from './parted-words.ts';
 import { inOneForm, MONTH_NAMES } from './written-numbers.ts';
 
 interface SensitivePattern {
@@ -399,7 +400,7 @@ export function findSensitiveMatches(
     for (const { 0: match, index } of typed.matchAll(pattern)) add('term', 'Begriff', index, match);
     const spread = new RegExp(`${before}${sourceOf(term, SPREAD)}${after}`, 'giu');
     for (const { 0: match, index } of typed.matchAll(spread))
-      if (LONE_LETTER.test(match)) add('term', 'Begriff', index, match);
+      if (LONE_LETTER.test(match) || isParted(match, term)) add('term', 'Begriff', index, match);
     if (LONG_NUMBER.test(term)) {
       const signs = Array.from(term.replace(BETWEEN_GROUPS, ''), (sign) => literalSource(sign));
       const grouped = new RegExp(`${before}${signs.join(`${BETWEEN_GROUPS.source}{0,3}`)}${after}`, 'giu');
