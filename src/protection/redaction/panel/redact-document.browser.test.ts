@@ -4,6 +4,7 @@ import { savePdf } from '../../../pdf/document.ts';
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
+import { redoEdit, undoEdit } from '../../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
 import { rawDocument } from '../../secrets-fixture.ts';
@@ -38,4 +39,19 @@ test('a document whose name holds redacted words is renamed, so that exports and
   await expect.poll(choices).toContain('rename');
   promptStore.getState().confirm!.resolve('rename');
   await expect.poll(() => getDocument(id)?.name).toBe('Befund […] (geschwärzt).pdf');
+});
+
+test('copies of a document that was saved while its redaction was undone are named when that is redone', async () => {
+  const doc = await numberedPages(1);
+  addRedactionMark(doc, 0, { rect: [20, 30, 80, 60] }, { reason: '' });
+  const id = (await openDocumentBytes('Befund Wolf.pdf', await savePdf(doc)))!;
+  await recentStore.getState().clear();
+  await recentStore.getState().forget(...recentStore.getState().items);
+  await redactDocument(id, { metadata: true, log: false });
+  await undoEdit(id);
+  await recentStore.getState().remember(getDocument(id)!);
+  const offers = () => toastStore.getState().toasts.filter(({ action }) => action?.label === 'Kopien löschen');
+  expect(offers()).toEqual([]);
+  await redoEdit(id);
+  await expect.poll(() => offers().map(({ text }) => text)).toEqual([expect.stringContaining('„Befund Wolf.pdf“')]);
 });

@@ -13,14 +13,13 @@ import { documentStore, getDocument, type OpenDocument } from '../../../workspac
 import { runDocumentTask } from '../../../workspace/documents/document-task.ts';
 import { currentBytes, replaceDocumentBytes } from '../../../workspace/documents/edit-document.ts';
 import { replaceSessionRecord } from '../../../workspace/documents/recovery/session.ts';
-import { listVersions, versionStore } from '../../../workspace/documents/versions/version-store.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
-import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
 import { croppedWarning } from '../../sanitising/cropped-text.ts';
 import { type RedactionReport, redactedAreas } from '../apply-redactions.ts';
 import { redactBytes } from '../redact-bytes.ts';
 import { describeReadable, describeRemains, writeRedactionLog } from '../redaction-log.ts';
+import { offerAgainWhenRedone, offerToForgetCopies } from './unredacted-copies.ts';
 
 interface RedactionRun {
   text: string;
@@ -74,42 +73,6 @@ async function redactWithProgress({ id, name, password }: OpenDocument, bytes: U
   }
 }
 
-async function recentCopies(names: readonly string[]) {
-  await recentStore.getState().load();
-  return recentStore.getState().items.filter(({ name, unsaved }) => names.includes(name) && !unsaved);
-}
-
-/** Also those made since the offer, as by opening the original again. */
-async function forgetCopies(names: readonly string[]): Promise<void> {
-  try {
-    await Promise.all([
-      ...names.map((name) => versionStore.getState().forget(name)),
-      recentStore.getState().forget(...(await recentCopies(names))),
-    ]);
-    notify.ok('Die Kopien sind gelöscht. Die Datei selbst bleibt, wo sie ist.');
-  } catch {
-    notify.error('Die Kopien ließen sich nicht löschen.');
-  }
-}
-
-/** The original stays where it is. Its copies on this device are easily forgotten, so the person is told of them. */
-async function offerToForgetCopies({ name, formerNames = [] }: OpenDocument): Promise<void> {
-  const names = [...new Set([name, ...formerNames])];
-  const [recent] = await Promise.all([recentCopies(names), ...names.map((name) => versionStore.getState().load(name))]);
-  const { byName } = versionStore.getState();
-  const kept = names.filter(
-    (name) => recent.some((copy) => copy.name === name) || listVersions(byName, name).length > 0,
-  );
-  if (kept.length === 0) return;
-  notify.lasting(
-    `Parvela bewahrt noch ungeschwärzte Kopien von ${listWithMore(kept.map((name) => `„${name}“`))} auf.`,
-    {
-      label: 'Kopien löschen',
-      run: () => void forgetCopies(names),
-    },
-  );
-}
-
 const redactedName = (name: string) => `${stripExtension(name)} (geschwärzt).pdf`;
 
 async function warnOfRemains({ id, name }: OpenDocument, report: RedactionReport): Promise<void> {
@@ -160,6 +123,7 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
     if (result.report.pages.length === 0) return void notify.info('Es gibt keine Markierungen zum Schwärzen.');
     const file = { name: redactedName(record.name), handle: undefined };
     await replaceDocumentBytes(id, result.bytes, 'Schwärzen', before, file);
+    offerAgainWhenRedone(record);
     signal.throwIfAborted();
     notify.ok(describeRemoved(result.report));
     // The copy kept against a crash is still the unredacted one.
