@@ -13,6 +13,7 @@ import { missedInCopies } from '../pdf/carried-parts.ts';
 import { dictsAt, nameAt } from '../pdf/objects/dict-entries.ts';
 import { pluralCount } from '../ui/formats.ts';
 import { clashingFunctions } from './operations/copy-parts.ts';
+import { countPartedLinks } from './operations/parted-links.ts';
 import { countInvoices, invoiceFiles, isEInvoice } from './operations/several-invoices.ts';
 
 /** Nobody has checked the new file, so it claims to follow no standard. */
@@ -24,7 +25,7 @@ function missedFrom(source: PDFDocument): string[] {
 const noteOn = (missed: readonly string[]) => (missed.length > 0 ? `Nur im Original: ${missed.join(', ')}.` : '');
 
 /** `parts` are the page indices that stay together. */
-function missedTotals(source: PDFDocument, parts: readonly (readonly number[])[]): string[] {
+function missedBetween(source: PDFDocument, parts: readonly (readonly number[])[]): string[] {
   const pages = source.getPages();
   const totalsOf = (part: readonly number[]) =>
     partedCalculations(
@@ -32,7 +33,11 @@ function missedTotals(source: PDFDocument, parts: readonly (readonly number[])[]
       part.map((index) => pages[index]),
     );
   const totals = new Set(parts.flatMap(totalsOf));
-  return totals.size > 0 ? [`die Berechnung von ${listWithMore([...totals])}`] : [];
+  const links = countPartedLinks(source, parts);
+  return [
+    ...(totals.size > 0 ? [`die Berechnung von ${listWithMore([...totals])}`] : []),
+    ...(links > 0 ? [links === 1 ? 'ein Link auf eine andere Seite' : `${links} Links auf andere Seiten`] : []),
+  ];
 }
 
 /** Which pages belong to the invoice isn't known. */
@@ -43,17 +48,17 @@ function partedInvoiceNote(source: PDFDocument, parts: readonly (readonly number
 
 /** Empty when nothing is missed. `parts` are the page indices of each new document. */
 export const missingNote = (source: PDFDocument, parts: readonly (readonly number[])[]) =>
-  [noteOn([...missedFrom(source), ...missedTotals(source, parts)]), partedInvoiceNote(source, parts)]
+  [noteOn([...missedFrom(source), ...missedBetween(source, parts)]), partedInvoiceNote(source, parts)]
     .filter(Boolean)
     .join(' ');
 
 /** The same for pages that go into another document, which follows its own standards. */
 export const insertionNote = (source: PDFDocument, pages: readonly number[] = source.getPageIndices()) =>
-  noteOn([...missedInCopies(source), ...missedTotals(source, [pages])]);
+  noteOn([...missedInCopies(source), ...missedBetween(source, [pages])]);
 
 /** The same where the attachments stay behind: one of them may be the data of an e-invoice. */
 export const pastingNote = (source: PDFDocument, pages: readonly number[]) =>
-  noteOn([...attachmentsOf(source), ...missedInCopies(source), ...missedTotals(source, [pages])]);
+  noteOn([...attachmentsOf(source), ...missedInCopies(source), ...missedBetween(source, [pages])]);
 
 /** Call it before the pages of `source` are in `target`. */
 export function scriptsNote(target: PDFDocument, source: PDFDocument): string {

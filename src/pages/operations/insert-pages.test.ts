@@ -1,6 +1,7 @@
 import { PDFBool, PDFDict, type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
+import { addLink } from '../../annotations/links/links.ts';
 import { collectFieldValues } from '../../forms/exchange/field-values.ts';
 import { fillForm } from '../../forms/exchange/fill-form.ts';
 import { readActionScript, setActionScript } from '../../forms/fields/field-scripts.ts';
@@ -187,6 +188,23 @@ test('a total whose fields are gone stays, also where the other file has fields 
     await recalculateForm(doc);
     expect(fieldValueText(doc, fieldNamed(doc, name))).toBe('580');
   }
+});
+
+test('links between pages that are parted are named, and only those', async () => {
+  const doc = await numberedPages(3);
+  const links = [
+    [0, 1],
+    [0, 2],
+    [1, 0],
+    [2, 2],
+  ];
+  for (const [from, page] of links) addLink(doc, from, [0, 0, 9, 9], { kind: 'page', page });
+  expect([[[0, 1, 2]], [[0, 1], [2]], [[0], [1], [2]], [[2]]].map((parts) => missingNote(doc, parts))).toEqual([
+    '',
+    'Nur im Original: ein Link auf eine andere Seite.',
+    'Nur im Original: 3 Links auf andere Seiten.',
+    '',
+  ]);
 });
 
 test('a total that leaves some of its fields behind keeps its value, and is named', async () => {
