@@ -70,8 +70,12 @@ test('who deletes pages reads that the data of an e-invoice are still there', as
   expect(invoiceDataNote(await numberedPages(1))).toBe('');
 });
 
-test('of the parts of a document the first has its attachments', async () => {
-  const parts = await splitIntoParts(await invoice('<Rechnung/>'), [[0], [1]]);
+test('of the parts of a document the first has its attachments, also where a page names them', async () => {
+  const source = await loadPdf(await invoice('<Rechnung/>'));
+  source.getPage(1).node.set(PDFName.of('AF'), source.context.obj([listEmbeddedFiles(source)[0].spec]));
+  const parts = await splitIntoParts(await savePdf(source), [[0], [1]]);
+  const objects = (await loadPdf(parts[1].bytes)).context.enumerateIndirectObjects();
+  expect(objects.filter(([, object]) => String(object).includes('/EmbeddedFile'))).toEqual([]);
   const found = await Promise.all(parts.map(({ bytes }) => partsOf(bytes)));
   expect(found.map(({ files, scripts }) => [files, scripts])).toEqual([
     [['factur-x (1).xml'], 1],

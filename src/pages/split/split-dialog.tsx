@@ -118,7 +118,7 @@ export function SplitDialog({
         )}
         {invoices > 1 && (
           <Note tone="warn">
-            {`Darunter sind die Daten von ${invoices} E-Rechnungen. Wer den ersten Teil bekommt, kann sie alle lesen.`}
+            {`Darunter sind die Daten von ${invoices} E-Rechnungen. Wer den ersten Teil bekommt, kann sie alle lesen. Als E-Rechnung gelten nur die ursprünglichen Dateien.`}
           </Note>
         )}
         {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}

@@ -132,6 +132,16 @@ function writeAssociatedFiles(owner: PDFDict, specs: PDFObject[]): void {
   else owner.delete(AF);
 }
 
+/** For a page that goes into another document: attachments come with the document's list or not at all, never unseen. */
+export function dropListedFiles(doc: PDFDocument, page: PDFDict): void {
+  if (!page.has(AF)) return;
+  const listed = new Set(listEmbeddedFiles(doc).map(({ spec }) => spec));
+  writeAssociatedFiles(
+    page,
+    associatedFiles(doc, page).filter((spec) => !listed.has(spec)),
+  );
+}
+
 /** For readers that know only the old file name entry. */
 export function asciiFileEntry(name: string): PDFString {
   return PDFString.of(escapePdfString(name.replace(/[^\x20-\x7e]/gu, '_')));

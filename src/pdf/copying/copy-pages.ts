@@ -14,6 +14,7 @@ import {
   type PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib';
+import { dropListedFiles } from '../attachments/embedded-files.ts';
 import { resolveDict, resolveItems, resolveText } from '../object-readers.ts';
 import { pdfName } from '../objects/dict-entries.ts';
 import { endSignature } from '../objects/end-signature.ts';
@@ -135,6 +136,7 @@ function copyDistinctPages(
       if (value) dict.set(pdfName(key), value);
     }
     for (const key of PAGE_PLACE_KEYS) dict.delete(key);
+    if (!inPlace) dropListedFiles(source, dict);
     // Lists of its own: the library changes them in place, and pages may share theirs.
     const streams = contentStreams(page);
     if (dict.has(Contents)) dict.set(Contents, streams.length === 1 ? streams[0] : source.context.obj(streams));
