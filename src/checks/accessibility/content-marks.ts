@@ -6,7 +6,7 @@ import { dictEntry, operandText } from '../../pdf/content/operands.ts';
 import { dictAt, dictOf, entryAt, hasName, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import {
-  MAX_FORM_DEPTH,
+  MAX_SEARCH_DEPTH,
   pageResources,
   resourcesOf,
   tryDecodeStream,
@@ -117,7 +117,9 @@ class MarkReader {
     const known = this.known.get(way) ?? new Map<PDFObject, MarkFaults>();
     this.known.set(way, known);
     const found = known.get(form) ?? { ...SOUND };
-    if (known.has(form) || depth > MAX_FORM_DEPTH) return found;
+    if (known.has(form)) return found;
+    // Nobody knows what stands there, so it counts as untagged.
+    if (depth > MAX_SEARCH_DEPTH) return { ...SOUND, isLoose: !around.isTagged && !around.isArtifact };
     // Ends the search in a form that draws itself.
     known.set(form, found);
     const dict = dictOf(form)!;

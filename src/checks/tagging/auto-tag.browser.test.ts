@@ -1,4 +1,4 @@
-import { type PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFName, PDFNumber, PDFString } from '@cantoo/pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
 import { expectSoundChange } from '../../../scripts/judges/changed-document.ts';
 import { drawnPage } from '../../../scripts/judges/drawn-page.ts';
@@ -71,6 +71,35 @@ test.each([
   expect(page.outline).toEqual(outline);
   expect(page.ids).toHaveLength(1);
   expect(failed).toEqual([]);
+});
+
+test('text that lies in very many forms is read, too', async () => {
+  const doc = await documentOf('/Fm Do');
+  const { context } = doc;
+  const objects = dictAt(pageResources(doc.getPage(0)), 'XObject')!;
+  for (let depth = 0; depth < 30; depth++) {
+    const Resources = { XObject: { Fm: objects.get(PDFName.of('Fm'))! } };
+    const around = literal(context, { Subtype: 'Form', BBox: [0, 0, 600, 800], Resources });
+    objects.set(PDFName.of('Fm'), context.register(context.stream('/Fm Do', around as never)));
+  }
+  const { page, failed } = await repair(doc);
+  expect(page.outline).toEqual(['P Im Formular']);
+  expect(failed).toEqual([]);
+});
+
+test('a page that is listed twice is read in both places', async () => {
+  const texts = ['Der Rat kam am Abend', 'zusammen und beriet.'].map((text, row) => show(text, 50, 700 - 12 * row));
+  const doc = await documentOf(show('Bericht', 50, 750, 'F 20') + texts.join(''));
+  const tree = doc.catalog.Pages();
+  tree.Kids().push(tree.Kids().get(0));
+  tree.set(PDFName.of('Count'), PDFNumber.of(2));
+  const { proxy, failed } = await repair(await loadPdf(await savePdf(doc)));
+  expect(failed).toEqual([]);
+  for (const number of [1, 2])
+    expect((await readTaggedPage(proxy, number)).outline).toEqual([
+      'H1 Bericht',
+      'P Der Rat kam am Abend zusammen und beriet.',
+    ]);
 });
 
 test('a page printed as one form, in which another holds half of it, has its headings and paragraphs', async () => {

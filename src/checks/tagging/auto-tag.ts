@@ -16,6 +16,7 @@ import { markPage, readPageSource } from './mark-page.ts';
 import { contentIdRemovals, dropOldMarks } from './old-marks.ts';
 import { addPageElements } from './page-elements.ts';
 import { unwrapPrintedText } from './printed-text.ts';
+import { partRepeatedPages } from './repeated-pages.ts';
 import { formOwnersIn } from './text-in-forms.ts';
 import { TreeBuilder } from './tree-builder.ts';
 
@@ -45,6 +46,7 @@ export async function autoTag(
   const tree = new TreeBuilder(doc);
   const headings = new HeadingLevels();
   const counts = { pages: 0, blocks: 0, figures: 0, tables: 0, annotations: 0 };
+  partRepeatedPages(doc);
   const pages = doc.getPages();
   const unwrapped = new Set<PDFObject>();
   const formOwners = formOwnersIn(pages);

@@ -3,7 +3,7 @@
 import type { PDFDict, PDFDocument, PDFObject } from '@cantoo/pdf-lib';
 import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
 import { dictAt, dictOf, entryAt, hasName } from '../../pdf/objects/dict-entries.ts';
-import { MAX_FORM_DEPTH, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
+import { MAX_SEARCH_DEPTH, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { hasContentId, opensArtifact, sequenceWatcher } from '../marked-content.ts';
 import { TEXT_SHOW_OPS } from '../structure-tables.ts';
 import { drawnName } from './content-spans.ts';
@@ -20,7 +20,7 @@ function formSearch(
   return function draws(doc: PDFDocument, op: ContentOp, resources: Resources, depth = 0): boolean {
     const form = op.operator === 'Do' ? entryAt(dictAt(resources, 'XObject'), drawnName(op)) : undefined;
     const dict = dictOf(form);
-    if (!form || !dict || !hasName(dict, 'Subtype', 'Form') || depth > MAX_FORM_DEPTH) return false;
+    if (!form || !dict || !hasName(dict, 'Subtype', 'Form') || depth > MAX_SEARCH_DEPTH) return false;
     if (!known.has(form)) {
       // Ends the search in a form that draws itself.
       known.set(form, false);

@@ -7,6 +7,8 @@ import { deleteEntries, dictAt, ensureDict, hasName, pdfName } from '../objects/
 
 /** Forms inside forms; deeper ones are malformed or hostile. */
 export const MAX_FORM_DEPTH = 12;
+/** For searches that read each form once, so that deep ones cost no more than others: all that the stack has room for. */
+export const MAX_SEARCH_DEPTH = 1000;
 
 /** Undefined when it is no stream or its filters can't be decoded. */
 export function tryDecodeStream(doc: PDFDocument, stream: PDFObject | undefined): Uint8Array | undefined {
