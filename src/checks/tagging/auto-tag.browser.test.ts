@@ -563,6 +563,60 @@ test.each([
     ],
   ],
   [
+    'names that are centred above short texts',
+    [],
+    [
+      ...['Name', 'Ort'].map((text, col) => show(text, 95 + 150 * col, 742, 'B 10')),
+      ...['Ada;Ulm', 'Jan;Kiel', 'Mia;Jena'].flatMap((cells, row) =>
+        cells.split(';').map((text, col) => show(text, 50 + 150 * col, 728 - 14 * row)),
+      ),
+    ],
+    [
+      'Table/TR/TH Name',
+      'Table/TR/TH Ort',
+      ...['Ada', 'Ulm', 'Jan', 'Kiel', 'Mia', 'Jena'].map((text) => `Table/TR/TD ${text}`),
+    ],
+  ],
+  [
+    'cells as close together as words',
+    [],
+    [
+      ...['Name', 'Aufgabe', 'Preis'].map((text, col) => show(text, [50, 84, 150][col], 742, 'B 10')),
+      ...['Frau Ott;Heizung lesen;9', 'Herr Alt;Briefe holen;8', 'Frau Ost;Fenster putzen;7'].flatMap((cells, row) =>
+        cells.split(';').map((text, col) => show(text, [50, 94, 164][col], 728 - 14 * row)),
+      ),
+    ],
+    [
+      ...['Name', 'Aufgabe', 'Preis'].map((text) => `Table/TR/TH ${text}`),
+      ...['Frau Ott', 'Heizung lesen', '9', 'Herr Alt', 'Briefe holen', '8', 'Frau Ost', 'Fenster putzen', '7'].map(
+        (text) => `Table/TR/TD ${text}`,
+      ),
+    ],
+  ],
+  [
+    'a table of contents',
+    [],
+    [
+      show('Inhalt', 50, 750, 'B 16'),
+      ...['1;Befund;2', '2;Ergebnis;4', '3;Anhang;9'].flatMap((cells, row) =>
+        cells.split(';').map((text, col) => show(text, [50, 65, 400][col], 720 - 18 * row, 'B 10')),
+      ),
+      show('Der Rat', 50, 640),
+    ],
+    ['H1 Inhalt', 'P 1 Befund 2', 'P 2 Ergebnis 4', 'P 3 Anhang 9', 'P Der Rat'],
+  ],
+  [
+    'the parts of a formula',
+    [],
+    [
+      show('Der Rat', 50, 742),
+      ...['a = b;(1)', 'x = y;(2)'].flatMap((cells, row) =>
+        cells.split(';').map((text, col) => show(text, 150 + 200 * col, 712 - 20 * row)),
+      ),
+    ],
+    ['P Der Rat', 'P a = b (1) x = y (2)'],
+  ],
+  [
     'paragraphs that only their indents part',
     [],
     [

@@ -61,11 +61,14 @@ export function partBoldTops(text: PageBlocks, runs: readonly TextRun[]): void {
   });
 }
 
-/** Turns these blocks into headings of the lowest level. `owners` are those of the runs. */
+/**
+ * Turns these blocks into headings of the lowest level. `owners` are those of the runs; `plain` are none, however bold.
+ */
 export function findBoldHeadings(
   text: PageBlocks,
   runs: readonly TextRun[],
   owners: ReadonlyMap<number, SpanOwner>,
+  plain: ReadonlySet<PageBlocks['blocks'][number]> = new Set(),
 ): void {
   const { blocks } = text;
   const letters = { all: 0, bold: 0 };
@@ -92,7 +95,7 @@ export function findBoldHeadings(
   // Upwards, because a heading can be told by the one below it.
   for (let index = blocks.length - 2; index >= 0; index--) {
     const block = blocks[index];
-    if (block.kind === 'heading' || !isBold(index) || !isTitle(block.text)) continue;
+    if (block.kind === 'heading' || plain.has(block) || !isBold(index) || !isTitle(block.text)) continue;
     if (isBold(index + 1) && !isOver(index)) continue;
     const isAbove = belowOf(index).some(
       (below) => below.top < block.top && sharedWidth(placeLine(block.lines[0]), placeLine(below.lines[0])) > 0,

@@ -8,7 +8,8 @@ import type { Stretch } from '../../pdf/text/reading-order.ts';
 import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
 import { detectTables, type TextTable } from '../../pdf/text/tables/text-tables.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
-import { areNotes } from './parted-blocks.ts';
+import type { CellItems } from './close-cells.ts';
+import { areNotes, type JoinedRows } from './parted-blocks.ts';
 
 const WORDS_OF_A_LINE = 4;
 
@@ -80,6 +81,29 @@ function isList(table: TextTable): boolean {
   return table.columns.length === 2 && (marks.every(isMark) || isNumbering(marks));
 }
 
+const MATH_SIGN = /[=<>≤≥≈≡∼∝±×·∑∏∫√∂∇∞∈∀∃→⇒]/;
+const FUNCTIONS = /\b(?:sin|cos|tan|log|exp|lim|max|min|sup|inf|det|arg|mod)\b/g;
+
+/** The parts of fractions, sums and matrices stand in rows and columns too, but name nothing. */
+function isFormula({ cells }: TextTable): boolean {
+  const texts = cells.flat().map((text) => text.replace(FUNCTIONS, ''));
+  return texts.some((text) => MATH_SIGN.test(text)) && !texts.some((text) => /\p{L}{4}/u.test(text));
+}
+
+const CONTENTS =
+  /^\s*(?:inhalt|inhaltsverzeichnis|inhaltsübersicht|contents|table of contents|verzeichnis .*|\S+verzeichnis)\s*$/iu;
+const LEADER = /(?:[.…·_]\s?){4,}\s*$/;
+
+/** Whether the last column holds the numbers of pages, to which dots lead, or below a heading that says so. */
+function isContents({ rows, cells }: TextTable, { blocks }: PageBlocks): boolean {
+  const pages = cells.map((row) => row[row.length - 1].replace(/^[.…·_\s]+/, '').trim());
+  const numbers = pages.map(Number);
+  const areRising = numbers.every((number, row) => Number.isInteger(number) && number >= (numbers[row - 1] ?? 1));
+  const isLed = cells.some((row) => LEADER.test(row.slice(0, -1).join(' ')) || /^[.…·_]{2}/.test(row[row.length - 1]));
+  const isBelowTitle = () => blocks.some(({ text, top }) => top > rows[0].y + rows[0].size && CONTENTS.test(text));
+  return areRising && pages.every(Boolean) && (isLed || isBelowTitle());
+}
+
 const holdsNotes = ({ rows, columns, cells }: TextTable, stretches: readonly Stretch[]) =>
   columns.length === 2 &&
   areNotes(
@@ -88,11 +112,12 @@ const holdsNotes = ({ rows, columns, cells }: TextTable, stretches: readonly Str
   );
 
 /** A table that stands in one column of the page shows only when that column is looked at alone. */
-function tablesInColumns({ rows, columns }: TextTable, items: readonly PageTextItem[]): TextTable[] {
+function tablesInColumns({ rows, columns }: TextTable, { items, starts }: CellItems): TextTable[] {
   const [top, bottom] = [rows[0].y + 1, rows.at(-1)!.y - 1];
   return columns.flatMap(([left, right]) =>
     detectTables(
       items.filter(({ transform: [, , , , x, y] }) => x >= left - 1 && x <= right && y >= bottom && y <= top),
+      starts,
     ),
   );
 }
@@ -101,16 +126,20 @@ interface DataTables {
   tables: TextTable[];
   /** The rows at which the items of lists begin that are numbered without a dot. */
   items: TextTable['rows'];
+  /** The entries of a table of contents, and formulas. */
+  joined: JoinedRows[];
 }
 
 export function findDataTables(
   items: readonly PageTextItem[],
   text: PageBlocks,
   isWanted: (item: PageTextItem) => boolean,
+  inCells: (items: readonly PageTextItem[]) => CellItems,
 ): DataTables {
   const found = areasOf(items, text, isWanted)
+    .map(inCells)
     .flatMap((area) =>
-      detectTables(area).flatMap((table) =>
+      detectTables(area.items, area.starts).flatMap((table) =>
         table.columns.every((_, column) => isProse(columnTexts(table, column)))
           ? tablesInColumns(table, area)
           : [table],
@@ -118,8 +147,16 @@ export function findDataTables(
     )
     .filter((table) => !isList(table) && !holdsNotes(table, text.stretches));
   const lists = found.filter(isCounted);
+  const contents = found.filter((table) => isContents(table, text));
+  const formulas = found.filter(isFormula);
+  const others = new Set([...lists, ...contents, ...formulas]);
+  const extentOf = ({ columns }: TextTable) => ({ left: columns[0][0], right: columns[columns.length - 1][1] });
   return {
-    tables: found.filter((table) => !lists.includes(table)),
+    tables: found.filter((table) => !others.has(table)),
+    joined: [
+      ...contents.flatMap((table) => table.rows.map((row) => ({ rows: [row], ...extentOf(table) }))),
+      ...formulas.map((table) => ({ rows: table.rows, ...extentOf(table) })),
+    ],
     items: lists.flatMap(({ rows, cells }) => rows.filter((_, row) => cells[row][0])),
   };
 }

@@ -14,6 +14,7 @@ import { findNumberedHeadings } from './numbered-headings.ts';
 import { findPageTables } from './page-tables.ts';
 import {
   joinNumbers,
+  joinRows,
   partAtBullets,
   partAtNumbers,
   partAtTables,
@@ -89,9 +90,10 @@ export function readPageLayout(
   partCloseParagraphs(text);
   partBoldTops(text, runs);
   findNumberedHeadings(text);
-  const { tables: grids, listItems, cellOf } = findPageTables(runs, items, text, drawn.tables);
+  const { tables: grids, listItems, joined, cellOf } = findPageTables(runs, items, text, drawn.tables);
   joinNumbers(text);
   partAtNumbers(text, listItems);
+  const plain = joinRows(text, joined);
   const inCells = grids.length > 0 ? runs.filter((run) => cellOf(run)) : [];
   if (inCells.length > 0) partAtTables(text, (line) => inCells.some((run) => runOnLine(line, run)));
   const found = grids.map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
@@ -104,7 +106,7 @@ export function readPageLayout(
     const owner = cell ?? before ?? ownerOnLine(run, text) ?? ownerOnLine(middleOf(run), text);
     owners.set(run.index, owner ?? ownerOnLine(run, text, runAcrossLine) ?? EXTRA);
   }
-  findBoldHeadings(text, runs, owners);
+  findBoldHeadings(text, runs, owners, plain);
   for (const [index, owner] of ownersOfForms(text.blocks, (run) => blockOf(run, text))) owners.set(index, owner);
   const tables = found.map(({ table, head, body }) => ({
     ...table,

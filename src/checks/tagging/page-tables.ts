@@ -13,11 +13,14 @@ import {
   tablesWithHiddenRows,
 } from '../../pdf/text/tables/ruled-tables.ts';
 import { findTableCell, type TableCellRef, type TextTable } from '../../pdf/text/tables/text-tables.ts';
+import { closeCells } from './close-cells.ts';
 import { findDataTables } from './data-tables.ts';
+import type { JoinedRows } from './parted-blocks.ts';
 
 interface PageTables {
   tables: PageTable[];
   listItems: TextTable['rows'];
+  joined: readonly JoinedRows[];
   cellOf(run: TextRun): TableCellRef | null;
 }
 
@@ -69,11 +72,12 @@ export function findPageTables(
     const table = whole[inside.get(item)?.table ?? -1];
     return !table || !ruled.includes(table);
   };
-  const data = findDataTables(items, text, isBeside);
+  const data = findDataTables(items, text, isBeside, closeCells(runs));
   const loose = onlyFilled(data.tables, findTableCell);
   return {
     tables: [...ruled, ...loose],
     listItems: data.items,
+    joined: data.joined,
     cellOf(run) {
       const cell = findTableCell(run, loose);
       return findRuledCell(run, ruled) ?? (cell && { ...cell, table: ruled.length + cell.table });

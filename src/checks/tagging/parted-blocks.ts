@@ -114,6 +114,42 @@ export function partAtNumbers(text: PageBlocks, starts: readonly { y: number; si
   );
 }
 
+/** Rows of the page, or a part of their width, whose pieces are read as one text. */
+export interface JoinedRows {
+  rows: readonly { y: number; size: number }[];
+  left: number;
+  right: number;
+}
+
+/** Makes one paragraph of each, and gives their blocks. */
+export function joinRows(text: PageBlocks, joined: readonly JoinedRows[]): Set<Block> {
+  const blocks = new Map<JoinedRows, Block>();
+  if (joined.length === 0) return new Set();
+  const groupOf = (row: Row) =>
+    joined.find(
+      ({ rows, left, right }) =>
+        row.left > left - row.size &&
+        row.right < right + row.size &&
+        rows.some(({ y, size }) => Math.abs(y - row.baseline) < 0.4 * size),
+    );
+  text.blocks = text.blocks
+    .flatMap((block) => partBlock(block, (row, above) => groupOf(row) !== groupOf(above)))
+    .flatMap((part): Block[] => {
+      const group = groupOf(rowsOf(part)[0]);
+      const known = group && blocks.get(group);
+      if (!group) return [part];
+      const lines = [...(known?.lines ?? []), ...part.lines];
+      const own = Object.assign(known ?? part, {
+        kind: 'paragraph',
+        lines,
+        text: joinBlockLines(lines.map((line) => line.text)),
+      });
+      blocks.set(group, own);
+      return known ? [] : [own];
+    });
+  return new Set(blocks.values());
+}
+
 /** In text sizes. */
 const [LEAST_INDENT, WIDEST_INDENT] = [0.8, 3.5];
 const SAME_EDGE = 0.1;

@@ -25,17 +25,17 @@ export interface ChunkLine {
 interface ItemLine {
   y: number;
   size: number;
-  items: NormalizedTextItem[];
+  items: (NormalizedTextItem & { isStart: boolean })[];
 }
 
-/** The lines of the text that runs from left to right, top to bottom. */
-export function groupChunkLines(items: readonly PageTextItem[]): ChunkLine[] {
+/** The lines of the text that runs from left to right, top to bottom. `starts` begin a chunk wherever they stand. */
+export function groupChunkLines(items: readonly PageTextItem[], starts?: ReadonlySet<PageTextItem>): ChunkLine[] {
   const blankOf = wordBlanks(items);
   const horizontal = items
     .flatMap((item, index) => {
       const placed = normalizeTextItem(item, index);
       return placed && Math.abs(item.transform[1]) < 0.001 && placed.ux > 0
-        ? [{ ...placed, blank: blankOf(item) }]
+        ? [{ ...placed, blank: blankOf(item), isStart: starts?.has(item) ?? false }]
         : [];
     })
     .sort((a, b) => b.y - a.y || a.x - b.x);
@@ -65,9 +65,9 @@ function firstLineFor({ y, size }: NormalizedTextItem, lines: readonly ItemLine[
 function chunksOf({ items, size }: ItemLine): Chunk[] {
   const chunks: Chunk[] = [];
   let blankBefore = 0;
-  for (const { str, x, width, blank = 0 } of items.sort((a, b) => a.x - b.x)) {
+  for (const { str, x, width, blank = 0, isStart } of items.sort((a, b) => a.x - b.x)) {
     const last = chunks.at(-1);
-    if (last && x - last.x2 - blankBefore < 0.9 * size) {
+    if (last && !isStart && x - last.x2 - blankBefore < 0.9 * size) {
       last.text += x - last.x2 > 0.12 * size ? ` ${str}` : str;
       last.x2 = Math.max(last.x2, x + width);
     } else {

@@ -12,6 +12,8 @@ export interface TextTable {
   columns: Column[];
   /** By row and column; an empty cell has an empty text. */
   cells: string[][];
+  /** Where the names of the columns stand, if they are in the first row: a name can be centred above the next column. */
+  names?: Column[];
 }
 
 export interface TableCellRef {
@@ -76,13 +78,39 @@ function joinNames(columns: readonly Column[], run: readonly ChunkLine[]): Colum
   });
 }
 
-/** Here a row may take several lines. */
-export function detectTables(items: readonly PageTextItem[]): TextTable[] {
-  return groupTableRuns(joinWrappedRows(groupChunkLines(items))).flatMap((run) => {
-    const columns = joinNames(mergeColumns(run), run);
-    if (columns.length < 2) return [];
+/** The columns below the first row, if it has a name for each of them. Their order tells which, wherever they stand. */
+function namedColumns([{ chunks: names }, ...body]: readonly ChunkLine[]): Column[] | undefined {
+  const columns = body.length > 1 ? mergeColumns(body) : [];
+  const isNamed = names.every(
+    ({ x1, x2 }, column) =>
+      x1 < (columns[column + 1]?.[0] ?? Number.POSITIVE_INFINITY) &&
+      x2 > (columns[column - 1]?.[1] ?? Number.NEGATIVE_INFINITY),
+  );
+  return names.length === columns.length && isNamed ? columns : undefined;
+}
+
+/** Here a row may take several lines. `starts` are the items that begin a cell, however close they stand to another. */
+export function detectTables(items: readonly PageTextItem[], starts?: ReadonlySet<PageTextItem>): TextTable[] {
+  return groupTableRuns(joinWrappedRows(groupChunkLines(items, starts))).flatMap((run) => {
     const rows = run.map(({ y, size, wrapped }) => ({ y, size, wrapped }));
-    return [{ rows, columns, cells: run.map((line) => cellsForLine(line, columns)) }];
+    const named = namedColumns(run);
+    const columns = named ?? joinNames(mergeColumns(run), run);
+    if (columns.length < 2) return [];
+    const cells = run.map((line) => cellsForLine(line, columns));
+    if (!named) return [{ rows, columns, cells }];
+    const [{ chunks }] = run;
+    const names = chunks.map(({ x1, x2 }): Column => [x1, x2]);
+    return [
+      {
+        rows,
+        columns,
+        cells: cells.with(
+          0,
+          chunks.map(({ text }) => text),
+        ),
+        names,
+      },
+    ];
   });
 }
 
@@ -92,12 +120,18 @@ export function findTableCell(
   tables: readonly TextTable[],
 ): TableCellRef | null {
   const x = origin[0] + 0.5;
-  for (const [table, { rows, columns }] of tables.entries()) {
+  for (const [table, { rows, columns: below, names }] of tables.entries()) {
     const row = rows.findIndex(({ y, size, wrapped }) => {
       const isNear = (baseline: number) => Math.abs(origin[1] - baseline) < 0.45 * Math.max(size, userSize);
       return isNear(y) || wrapped?.some(isNear);
     });
-    if (row < 0 || x < columns[0][0] - 2 || x > columns.at(-1)![1] + 2) continue;
+    const columns = (row === 0 && names) || below;
+    if (
+      row < 0 ||
+      x < Math.min(columns[0][0], below[0][0]) - 2 ||
+      x > Math.max(columns.at(-1)![1], below.at(-1)![1]) + 2
+    )
+      continue;
     const inside = columnAt(columns, x);
     const distances = columns.map(([start, end]) => Math.min(Math.abs(x - start), Math.abs(x - end)));
     return { kind: 'cell', table, row, col: inside >= 0 ? inside : distances.indexOf(Math.min(...distances)) };

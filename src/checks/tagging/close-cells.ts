@@ -1,0 +1,148 @@
+/**
+ * Spreadsheets and word processors set the cells of a table without borders as close together as words. They draw each
+ * cell by itself, though, and in rows below each other the cells begin or end in the same places.
+ */
+
+import type { TextRun } from '../../pdf/content/text-runs.ts';
+import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
+import { letterStops } from '../../pdf/text/text-item-quad.ts';
+
+/** The room between two pieces of text that were drawn one after the other. */
+type Seam = [from: number, to: number];
+
+interface Row {
+  y: number;
+  size: number;
+  seams: Seam[];
+  /** What stands between them. */
+  cells: [left: number, right: number][];
+}
+
+/** In text sizes. */
+const LEAST_GAP = 0.1;
+const WIDEST_PITCH = 2.2;
+/** In points. */
+const OFF_PLACE = 0.5;
+/** Of the seams of a row: words that are drawn one by one stand below each other only by chance. */
+const LEAST_SHARE = 0.6;
+const FEWEST_ROWS = 3;
+
+function rowsOf(runs: readonly TextRun[]): Row[] {
+  const rows: TextRun[][] = [];
+  const level = runs.filter(({ dir, glyphs }) => dir[0] > 0.999 && glyphs > 0);
+  for (const run of level.sort((a, b) => b.origin[1] - a.origin[1])) {
+    const last = rows.at(-1)?.[0];
+    if (last && last.origin[1] - run.origin[1] < 0.3 * last.userSize) rows.at(-1)!.push(run);
+    else rows.push([run]);
+  }
+  return rows.map((row) => {
+    const [{ origin, userSize: size }] = row;
+    const seams: Seam[] = [];
+    row.sort((a, b) => a.origin[0] - b.origin[0]);
+    for (const [index, next] of row.slice(1).entries()) {
+      const seam: Seam = [row[index].end[0], next.origin[0]];
+      if (seam[1] - seam[0] > LEAST_GAP * size) seams.push(seam);
+    }
+    const starts = [row[0].origin[0], ...seams.map(([, to]) => to)];
+    const ends = [...seams.map(([from]) => from), row[row.length - 1].end[0]];
+    return { y: origin[1], size, seams, cells: starts.map((start, index) => [start, ends[index]]) };
+  });
+}
+
+const isBelow = (above: Row, row: Row) =>
+  above.y - row.y < WIDEST_PITCH * above.size && Math.abs(above.size - row.size) < 0.1 * above.size;
+
+const sharedSeams = (row: Row, other: Row) =>
+  row.seams.filter((seam) => other.seams.some((same) => seam.some((x, side) => Math.abs(x - same[side]) < OFF_PLACE)));
+
+/** Whether each cell begins, ends or has its middle where the one above does. */
+const areCellsInLine = (above: Row, row: Row) =>
+  above.cells.length === row.cells.length &&
+  row.cells.every(([from, to], column) => {
+    const [left, right] = above.cells[column];
+    return [from - left, to - right, (from + to - left - right) / 2].some((off) => Math.abs(off) < OFF_PLACE);
+  });
+
+function areAlike(above: Row, row: Row): boolean {
+  const most = Math.max(above.seams.length, row.seams.length);
+  const shared = sharedSeams(row, above).length;
+  return isBelow(above, row) && shared > 0 && (shared >= LEAST_SHARE * most || areCellsInLine(above, row));
+}
+
+/** The rows of tables with the seams between their cells. */
+function rowsOfTables(rows: readonly Row[]): Row[] {
+  const groups: Row[][] = [];
+  for (const [index, row] of rows.entries()) {
+    if (index > 0 && areAlike(rows[index - 1], row)) groups.at(-1)!.push(row);
+    else groups.push([row]);
+  }
+  return groups.flatMap((group, index) => {
+    if (group.length < FEWEST_ROWS) return [];
+    const [first] = group;
+    const isEven = group.every(({ seams }) => seams.length === first.seams.length);
+    const parted = group.map((row, at) => {
+      const beside = [group[at - 1], group[at + 1]].filter((other) => other !== undefined);
+      const shared = new Set(beside.flatMap((other) => sharedSeams(row, other)));
+      return isEven ? row : { ...row, seams: row.seams.filter((seam) => shared.has(seam)) };
+    });
+    // The names of the columns are often set in another way than what stands below them.
+    const names = groups[index - 1]?.at(-1);
+    const areNames = names && isBelow(names, first) && names.seams.length === first.seams.length;
+    return areNames ? [names, ...parted] : parted;
+  });
+}
+
+/** Dots belong to the text from which they lead to the next cell. */
+const LEADER = /^\s*[.…·_]{2}/;
+
+/** Before the blank that is nearest to a seam. */
+function cutAt(item: PageTextItem, [from, to]: Seam): [PageTextItem, PageTextItem] | undefined {
+  const [, , , , x, y] = item.transform;
+  const stops = letterStops(item);
+  const middle = ((from + to) / 2 - x) / item.width;
+  const blanks = [...item.str.matchAll(/(?<=\S)\s+(?=\S)/g)].map(({ 0: { length }, index }) => ({ index, length }));
+  const offOf = ({ index, length }: (typeof blanks)[number]) =>
+    Math.abs((stops[index] + stops[index + length]) / 2 - middle);
+  const [blank] = blanks.sort((a, b) => offOf(a) - offOf(b));
+  if (!blank || LEADER.test(item.str.slice(blank.index))) return undefined;
+  const rest = { ...item, letterStops: undefined, letterEnds: undefined, wordReach: undefined };
+  return [
+    { ...rest, str: item.str.slice(0, blank.index), width: from - x },
+    {
+      ...rest,
+      str: item.str.slice(blank.index + blank.length),
+      transform: [...item.transform.slice(0, 4), to, y],
+      width: x + item.width - to,
+    },
+  ];
+}
+
+export interface CellItems {
+  items: PageTextItem[];
+  /** Those that begin a cell, however close they stand to the one before. */
+  starts: Set<PageTextItem>;
+}
+
+/** Gives a function that parts items where the cells of a table do. */
+export function closeCells(runs: readonly TextRun[]): (items: readonly PageTextItem[]) => CellItems {
+  const rows = rowsOfTables(rowsOf(runs));
+  return (items) => {
+    const starts = new Set<PageTextItem>();
+    const parted = items.flatMap((item) => {
+      const row = rows.find(({ y, size }) => Math.abs(item.transform[5] - y) < 0.3 * size);
+      const parts = [item];
+      for (const seam of row?.seams ?? []) {
+        const last = parts[parts.length - 1];
+        const [left, right] = [last.transform[4], last.transform[4] + last.width];
+        if (Math.abs(left - seam[1]) < OFF_PLACE && !LEADER.test(last.str)) starts.add(last);
+        const cut = seam[0] > left && seam[1] < right ? cutAt(last, seam) : undefined;
+        if (!cut) continue;
+        if (starts.delete(last)) starts.add(cut[0]);
+        parts.splice(-1, 1, ...cut);
+        starts.add(cut[1]);
+      }
+      return parts;
+    });
+    return { items: parted, starts };
+  };
+}
