@@ -142,6 +142,23 @@ test('a new version waits until each window takes it; after the first visit all 
   await expect.poll(() => page.title()).toBe('Ohne Netz.pdf · Parvela');
 });
 
+test('a new version that is only half on the server is not taken', async () => {
+  const page = await installedProgram();
+  const worker = join(folder, 'sw.js');
+  const whole = readFileSync(worker, 'utf8');
+  onTestFinished(() => writeFileSync(worker, whole));
+  const half = whole.replace('"version":"', '"version":"half-');
+  writeFileSync(worker, half.replace('"installed":{', '"installed":{"/assets/not-yet-there.js":"",'));
+  const state = await page.evaluate(async () => {
+    const registration = (await navigator.serviceWorker.getRegistration())!;
+    await registration.update();
+    const next = registration.installing ?? registration.waiting!;
+    while (next.state === 'installing') await new Promise((resolve) => setTimeout(resolve, 50));
+    return next.state;
+  });
+  expect(state).toBe('redundant');
+});
+
 test('without a net every tool opens and a Word file reaches the archive; recognition says what it lacks', async () => {
   const page = await installedProgram();
   stopServer();

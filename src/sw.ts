@@ -42,11 +42,18 @@ const PARALLEL = 6;
 /** A file that changes gets a new key, so unchanged ones are taken over from the version before. */
 const keyOf = (path: string, revision: string) => `${path}?${revision}`;
 
+/** Every server knows their types. */
+const KNOWN_TYPE = /\.(m?js|css|wasm|gz)$/;
+
+/** While a new version is being put up, many servers answer with the start page for what isn't there yet. */
+const isFile = (path: string, { ok, headers }: Response) =>
+  ok && !(KNOWN_TYPE.test(path) && headers.get('Content-Type')?.startsWith('text/html'));
+
 async function keep(cache: Cache, path: string, revision: string) {
   const key = keyOf(path, revision);
   const known = await caches.match(key);
   const response = known ?? (await fetch(path, { cache: 'no-cache' }));
-  if (!response.ok) throw new Error(`${path}: ${response.status}`);
+  if (!isFile(path, response)) throw new Error(`${path}: ${response.status}`);
   await cache.put(key, response);
 }
 
@@ -111,7 +118,7 @@ async function answer(request: Request, path: string, clientId: string): Promise
   const known = await caches.match(key);
   if (known) return known;
   const response = await fetch(request);
-  if (response.ok && path in used) {
+  if (path in used && isFile(path, response)) {
     const copy = response.clone();
     void caches.open(CACHE).then((cache) => cache.put(key, copy));
   }
