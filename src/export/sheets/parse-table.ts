@@ -16,9 +16,9 @@ const withoutApostrophes = (text: string) =>
     written.replace(/['’]/g, ''),
   );
 
-/** Thousands and decimals in one number leave no doubt, nor do millions. */
-const PLAINLY_ENGLISH = /(?<![\d.,])\d{1,3}(?:(?:[,'’]\d{3})+\.\d+|(?:,\d{3}){2,})(?![\d.,])/;
-const PLAINLY_GERMAN = /(?<![\d.,])\d{1,3}(?:(?:[.'’]\d{3})+,\d+|(?:\.\d{3}){2,})(?![\d.,])/;
+/** Thousands and decimals in one number leave no doubt, nor do millions, nor a zero before the sign. */
+const PLAINLY_ENGLISH = /(?<![\d.,])(?:0\.\d+|\d{1,3}(?:(?:[,'’]\d{3})+\.\d+|(?:,\d{3}){2,}))(?![\d.,])/;
+const PLAINLY_GERMAN = /(?<![\d.,])(?:0,\d+|\d{1,3}(?:(?:[.'’]\d{3})+,\d+|(?:\.\d{3}){2,}))(?![\d.,])/;
 
 /**
  * Reads a column in the notation that it is written in, whatever the rest of the document is written in: "12,400.75"

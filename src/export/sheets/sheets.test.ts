@@ -91,6 +91,14 @@ test('brackets make a number negative beside plain ones, but not where they hold
   );
 });
 
+test('beside "0.284", "1.635" is no number of thousands, though the document is German', () => {
+  const rows = [
+    ['Openness', '0.284'],
+    ['Inflation', '1.635**'],
+  ];
+  expect(parseTable(rows, parseCellValue)[1][1]).toMatchObject({ n: 1.635, mark: '**' });
+});
+
 test('numbers in brackets that count the columns stay as they are', () => {
   const rows = [
     ['Branche', 'Betriebe', 'Umsatz'],

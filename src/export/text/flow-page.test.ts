@@ -203,6 +203,30 @@ test('names above the lines of a table are those of its columns', () => {
   ]);
 });
 
+test('the names of a table without a line above them end where the lines between them do', () => {
+  const items = [
+    ...lineOf(706, ['Public', 210]),
+    ...lineOf(696, ['State', 52], ['Private', 310]),
+    ...lineOf(686, ['2020', 165], ['2021', 235]),
+    ...lineOf(666, ['Ohio', 52], ['23,041', 165], ['9,510', 240], ['4,510', 315]),
+    ...lineOf(646, ['Iowa', 52], ['21,900', 165], ['8,082', 240], ['1,082', 315]),
+  ];
+  const rulings = {
+    horizontal: [{ at: 700, from: 150, to: 300 }, ...[680, 660, 640].map((at) => ({ at, from: 50, to: 370 }))],
+    vertical: [150, 225, 300].map((at) => ({ at, from: 640, to: at === 225 ? 700 : 720 })),
+    width: 595,
+    height: 842,
+  };
+  expect(read(items, rulings)).toEqual([
+    [
+      ['State', 'Public', '', 'Private'],
+      ['', '2020', '2021', ''],
+      ['Ohio', '23,041', '9,510', '4,510'],
+      ['Iowa', '21,900', '8,082', '1,082'],
+    ],
+  ]);
+});
+
 test('bold names stand above the lines of a table whose cells are words', () => {
   const names = lineOf(705, ['Name', 52], ['Montag', 160], ['Dienstag', 255]);
   const items = [

@@ -243,6 +243,46 @@ test('units in the middle below several names belong to all of them, also beside
   expect(table.merged).toContainEqual({ row: 2, column: 1, rows: 1, columns: 3 });
 });
 
+test('a unit below the middle of six names and one of its own below the last share all columns between them', () => {
+  const numbers = (y: number, name: string): Parameters<typeof rowsOf>[0] => [
+    y,
+    [name, 50],
+    ...[140, 190, 240, 290, 340, 400].map((left, index): [string, number] => [`${index + 2}1,${index}`, left]),
+  ];
+  const [table] = tablesOf(
+    [
+      700,
+      ['Land', 50],
+      ...[2020, 2021, 2022, 2023].map((year, at): [string, number] => [`${year}`, 140 + 50 * at]),
+      ['mehr', 340],
+      ['Anteil', 397],
+    ],
+    [688, ['1 000', 238], ['%', 410]],
+    numbers(676, 'Bayern'),
+    numbers(664, 'Berlin'),
+    numbers(652, 'Bremen'),
+  );
+  expect(table.rows.slice(0, 2)).toEqual([
+    ['Land', '2020', '2021', '2022', '2023', 'mehr', 'Anteil'],
+    ['', '1 000', '', '', '', '', '%'],
+  ]);
+  expect(table.merged).toContainEqual({ row: 1, column: 1, rows: 1, columns: 5 });
+});
+
+test('a name in the middle above years is that of all, and not only of the middle one', () => {
+  const [table] = tablesOf(
+    [700, ['Wintersemester', 205]],
+    [688, ['2018/19', 150], ['2019/20', 222], ['2020/21', 294]],
+    [676, ['Insgesamt', 50], ['736 093', 150], ['563 698', 222], ['132 870', 294]],
+    [664, ['weiblich', 50], ['279 889', 150], ['370 300', 222], ['28 441', 299]],
+    [652, ['im Ausland', 50], ['31 924', 155], ['219 956', 222], ['148 056', 294]],
+  );
+  expect(table.rows.slice(0, 2)).toEqual([
+    ['', 'Wintersemester', '', ''],
+    ['', '2018/19', '2019/20', '2020/21'],
+  ]);
+});
+
 test('years in the middle of a table name the rows below them', () => {
   const rowsOfYear = (top: number, year: string): Parameters<typeof rowsOf> => [
     [top, [year, 168]],

@@ -269,10 +269,36 @@ function outerSides({ horizontal, vertical }: Rulings): RulingLine[] {
   );
 }
 
+/** In points. */
+const LOWEST_TOP_ROW = 8;
+const HIGHEST_TOP_ROW = 50;
+
+/** Many also have no line above their first row: it ends where the lines between its cells do. */
+function openTops({ horizontal, vertical }: Rulings): RulingLine[] {
+  const lines = wholeLines(horizontal);
+  const ends = [...new Set(vertical.map(({ to }) => to))].sort((a, b) => b - a);
+  return ends.flatMap((at, index) => {
+    if (ends[index - 1] - at < DOUBLE_LINE) return [];
+    const places = edges(vertical.filter(({ to }) => Math.abs(to - at) < 1).map((line) => line.at));
+    const [left, right] = [places[0], places[places.length - 1]];
+    const isOver = ({ from, to }: RulingLine) => from < left + DOUBLE_LINE && to > right - DOUBLE_LINE;
+    const isTouched = (line: RulingLine) =>
+      line.at > at - DOUBLE_LINE && line.at < at + DOUBLE_LINE && line.from < right && line.to > left;
+    const goesOn = vertical.some((line) => line.from < at + 1 && line.to > at + 1 && line.at > left && line.at < right);
+    const below = lines.filter((line) => line.at < at && line.at > at - HIGHEST_TOP_ROW && isOver(line));
+    if (lines.some(isTouched) || goesOn || below.length === 0 || at - below[0].at < LOWEST_TOP_ROW) return [];
+    // A single one may stand beside a name over all other columns, whose own lines end below it.
+    const endsBelow = (line: RulingLine) => Math.abs(line.to - below[0].at) < DOUBLE_LINE && line.at > right + 1;
+    if (places.length < 2 && vertical.filter(endsBelow).length < 2) return [];
+    return { at, from: Math.min(...below.map(({ from }) => from)), to: Math.max(...below.map(({ to }) => to)) };
+  });
+}
+
 export function findRuledTables(rulings: Rulings, tallest?: number): RuledTable[] {
   const places = [rulings.horizontal, rulings.vertical].map(countPlaces);
   if (places[0] < 3 || places[1] < 1 || places.some((count) => count > MOST_PLACES)) return [];
-  const closed = { ...rulings, vertical: [...rulings.vertical, ...outerSides(rulings)] };
+  const framed = { ...rulings, horizontal: [...rulings.horizontal, ...openTops(rulings)] };
+  const closed = { ...framed, vertical: [...rulings.vertical, ...outerSides(framed)] };
   return groupCells(gridCells(closed, tallest), DOUBLE_LINE)
     .map(tableOf)
     .filter(({ rows, columns }) => rows.length > 1 && columns.length > 1);

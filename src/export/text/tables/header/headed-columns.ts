@@ -222,3 +222,44 @@ export function columnsBelowNames(
   }
   return best;
 }
+
+/** Of the distance between two columns; one column more or less would lie half of it off. */
+const OFF_CENTRE_OF_GROUP = 0.4;
+/** The same, for one that stands nearer to the middle of a single name. */
+const OFF_CENTRE_BESIDE_NAME = 0.25;
+
+/**
+ * The columns of units that share all columns of numbers between them, each in the middle below the names of its own: as
+ * "1 000" below five years, and "%" below the change. `lines` are those above the units.
+ */
+export function columnsOfUnits(
+  units: readonly Atom[],
+  lines: readonly { atoms: readonly Atom[] }[],
+  columns: readonly Column[],
+): Span[] | undefined {
+  if (!areUnits(units)) return undefined;
+  const names = columns.map((_, column) =>
+    lines.flatMap(({ atoms }) => atoms).findLast((atom) => headedColumns(atom, columns).every((at) => at === column)),
+  );
+  const start = Math.max(1, names.lastIndexOf(undefined) + 1);
+  if (columns.length - start <= units.length) return undefined;
+  const middles = names.map((name) => (name ? middleOf(name) : 0));
+  const step = (middles[columns.length - 1] - middles[start]) / (columns.length - 1 - start);
+  // For every column the best way to end before it with the units so far.
+  let ways = new Map<number, { cost: number; spans: Span[] }>([[start, { cost: 0, spans: [] }]]);
+  for (const unit of units) {
+    const offOf = (middle: number) => Math.abs(middle - middleOf(unit)) / step;
+    const reach = Math.min(OFF_CENTRE_OF_GROUP, OFF_CENTRE_BESIDE_NAME + Math.min(...middles.slice(start).map(offOf)));
+    const longer: typeof ways = new Map();
+    for (const [first, way] of ways) {
+      for (let last = first; last < columns.length; last++) {
+        const off = offOf((middles[first] + middles[last]) / 2);
+        const cost = way.cost + off ** 2;
+        if (off > reach || (longer.get(last + 1)?.cost ?? Number.POSITIVE_INFINITY) <= cost) continue;
+        longer.set(last + 1, { cost, spans: [...way.spans, [first, last]] });
+      }
+    }
+    ways = longer;
+  }
+  return ways.get(columns.length)?.spans;
+}

@@ -8,7 +8,7 @@ import { YEAR } from '../cells/numeric-text.ts';
 import { type Atom, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
 import { isDivided, OPEN_END, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';
 import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
-import { areAligned, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
+import { areAligned, columnsOfUnits, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
 import { areColumnNumbers, nameCountedGroups } from './names-or-values.ts';
 import { areUnits } from './units.ts';
 
@@ -212,6 +212,21 @@ function isOverNeighbours(upper: TableLine | undefined, line: TableLine, atom: A
   );
 }
 
+/** As "2021", "2020/21" and "2021-2022". */
+const YEARS = /^(?:19|20)\d\d(?: ?[/\u2013-] ?(?:\d\d){1,2})?$/;
+
+/** Whether a text stands in the middle above three years or more that have no other, and not only above the one below it. */
+function isOverYears(heading: Atom, atom: Atom, upper: TableLine, { atoms }: TableLine): boolean {
+  const isBare = (other: Atom) =>
+    YEARS.test(other.text) && upper.atoms.every((text) => text === heading || sharedWidth(text, other) <= 0);
+  const at = atoms.indexOf(atom);
+  const [before, behind] = [atoms.slice(0, at).toReversed(), atoms.slice(at + 1)].map((beside) => {
+    const end = beside.findIndex((other) => !isBare(other));
+    return beside.slice(0, end < 0 ? undefined : end);
+  });
+  return isBare(atom) && before.length > 0 && before.length === behind.length;
+}
+
 /** Names that are centred beside a group and the names of its columns stand on the line of the group. */
 export function liftCentred(lines: readonly TableLine[], columns: readonly Column[]): readonly TableLine[] {
   const [upper, middle, lower, ...more] = lines;
@@ -289,6 +304,7 @@ export function findHeadings(
       isBelowSeveral(atoms, open) ||
       (nameCountedGroups(names, lines[index + 1]) && open.some(({ last }) => isAboveAll(last, names))) ||
       areUnitsOfGroups(lines.slice(0, index), atoms, columns) ||
+      columnsOfUnits(atoms, lines.slice(0, index), columns) !== undefined ||
       (upper !== undefined && areFullRows(upper, line, body, columns));
     for (const atom of atoms) {
       const under = headedColumns(atom, columns);
@@ -296,9 +312,9 @@ export function findHeadings(
       const [heading] = above;
       // As "(95% CI)" below "Hazard ratio", on the line of the names that stand below groups.
       const isRest =
-        /^\(.*\p{L}.*\)$/u.test(atom.text) &&
+        /^\((?:.*\p{L}.*|±)\)$/u.test(atom.text) &&
         heading?.columns[0] === heading?.columns[1] &&
-        !atoms.some((other) => other !== atom && other.text.startsWith('('));
+        !atoms.some((other) => other.text !== atom.text && other.text.startsWith('('));
       // A text reaches into no other column whose own name stands beside its next line.
       const reachesOver = atoms.some((other) => {
         const [column, end] = headedColumns(other, columns);
@@ -313,6 +329,7 @@ export function findHeadings(
         !isOwn(atom) &&
         !(PARTS.test(heading.last.text) && /^\p{Lu}/u.test(atom.text)) &&
         !(index === 1 && isOverNeighbours(upper, line, atom)) &&
+        !(upper && isOverYears(heading.last, atom, upper, line)) &&
         !isOverGroups(heading.last, line, lines.slice(index + 1), columns[0]) &&
         areAligned(heading.last, atom) &&
         (heading.baseline - baseline) / atom.size < WIDEST_PITCH &&

@@ -6,7 +6,7 @@ import type { MergedCell } from '../../flow-text.ts';
 import type { Atom } from '../cells/row-atoms.ts';
 import type { TableLine } from '../rows/table-rows.ts';
 import { type Column, columnsUnder, middleOf } from '../table-columns.ts';
-import { areAligned, columnsBelowNames, columnsOver, columnsOverRepeated } from './headed-columns.ts';
+import { areAligned, columnsBelowNames, columnsOfUnits, columnsOver, columnsOverRepeated } from './headed-columns.ts';
 import { areUnitsOfGroups, findHeadings, liftCentred, partHeadings } from './headings.ts';
 import { isNumber } from './names-or-values.ts';
 import { areUnits } from './units.ts';
@@ -163,7 +163,9 @@ export function readHeader(
   // A row of units is one below all columns, also those that have none.
   const lowest = lines.at(-1);
   const ofLowest = headings.filter(({ baseline }) => baseline === lowest?.baseline);
-  const areOwn = lowest && areUnits(lowest.atoms) && !areUnitsOfGroups(lines.slice(0, -1), lowest.atoms, columns);
+  const shared = lowest && columnsOfUnits(lowest.atoms, lines.slice(0, -1), columns);
+  const areOwn =
+    shared ?? (lowest && areUnits(lowest.atoms) && !areUnitsOfGroups(lines.slice(0, -1), lowest.atoms, columns));
   const unitRow = areOwn && ofLowest.every(({ text }) => text.length === 1) ? 1 : 0;
   for (const { baseline } of lines.toReversed()) {
     const beside = headings
@@ -178,8 +180,10 @@ export function readHeader(
     // Groups can also be of unlike width, where each name stands exactly in the middle of its own.
     const areCentred = usual.every(([first, last], at) => isCentred(beside[at].last, columns, first, last));
     const spans = (widths.size > 1 && !areCentred && columnsOverRepeated(beside, names)) || usual;
+    const ofUnits = baseline === lowest?.baseline && beside.length === shared?.length ? shared : undefined;
     const found = spans.map((span, index) => {
-      const [first, last] = columnsBelowNames(beside, index, headings, span, heights, columns) ?? span;
+      const [first, last] =
+        ofUnits?.[index] ?? columnsBelowNames(beside, index, headings, span, heights, columns) ?? span;
       return { text: beside[index].text, height: Math.max(...heights.slice(first, last + 1)), first, last };
     });
     for (const { height, first, last } of found) heights.fill(height + 1, first, last + 1);
