@@ -102,6 +102,13 @@ describe('groupTextLines', () => {
 });
 
 describe('findParagraphLines', () => {
+  it('keeps a paragraph whole after a letter was fitted into one of its words', () => {
+    const fitted = item('ß', 15, 88, { size: 11.25, width: 5, fontName: 'g_f2' });
+    const items = [item('Wir danken Frau', 0, 100), item('Gro', 0, 88), fitted, item(' herzlich und', 20, 88)];
+    const lines = groupTextLines([...items, item('grüßen Sie', 0, 76)]);
+    for (const line of lines) expect(findParagraphLines(lines, line)).toHaveLength(3);
+  });
+
   const wide = { width: 300 };
   const paragraphOf = (items: PageTextItem[], index: number) => {
     const lines = groupTextLines(items);

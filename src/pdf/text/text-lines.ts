@@ -18,7 +18,7 @@ export interface TextLine {
   dir: [number, number];
   /** From the origin to the end of the last item, along `dir`. */
   width: number;
-  /** The largest text size in the line. */
+  /** The largest text size in the line, without single letters that only make up for a smaller typeface. */
   size: number;
   /** Indices of the items in the list that was grouped, in line order. */
   items: number[];
@@ -148,11 +148,21 @@ function toTextLine(items: NormalizedTextItem[]): TextLine {
     origin: [first.x, first.y],
     dir: [first.ux, first.uy],
     width: along(first, last) + last.width,
-    size: items.reduce((largest, item) => Math.max(largest, item.size), 0),
+    size: largestSize(items),
     items: items.map((item) => item.index),
     fontName: first.fontName,
     fonts: fontsByUse(items),
   };
+}
+
+/** A letter that the text's font lacks may be drawn in another one by so much larger, to be as high as its neighbours. */
+const LARGEST_FIT = 1.13;
+
+function largestSize(items: readonly NormalizedTextItem[]): number {
+  const longest = items.reduce((best, item) => (item.str.length > best.str.length ? item : best));
+  const isFitted = ({ size, fontName }: NormalizedTextItem) =>
+    fontName !== longest.fontName && size < LARGEST_FIT * longest.size;
+  return items.reduce((largest, item) => (isFitted(item) ? largest : Math.max(largest, item.size)), longest.size);
 }
 
 function fontsByUse(items: readonly NormalizedTextItem[]): string[] {
