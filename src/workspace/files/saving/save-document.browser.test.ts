@@ -70,6 +70,7 @@ afterEach(() => {
   documentStore.setState({ docs: [], active: null });
   toastStore.setState({ toasts: [] });
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 test('a filled form is clean after saving, and its card opens it filled in', async () => {
@@ -322,6 +323,18 @@ test.each([
     expect(tones()).toEqual(['info', 'error']);
   },
 );
+
+test('where no other place can be chosen, a downloaded copy leaves the document unsaved in its own file', async () => {
+  vi.stubGlobal('showSaveFilePicker', undefined);
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  const { id, handle, record } = await openFile('Protokoll.pdf', await makeForm());
+  const before = await contentOf(handle);
+  await editDocument(id, 'Seite drehen', (doc) => doc.getPage(0).setRotation(degrees(90)));
+  expect(await saveDocument(id, { as: true })).toBe(true);
+  expect(click).toHaveBeenCalledOnce();
+  expect(record().dirty).toBe(true);
+  expect(await contentOf(handle)).toEqual(before);
+});
 
 test('a file that someone else has changed since is replaced only after a question', async () => {
   const { id, handle, record } = await openFile('Geteilt.pdf', await makeForm());

@@ -148,6 +148,14 @@ async function writeFile(
   return target;
 }
 
+/** Beside the document's own file, which doesn't get the changes: the document stays unsaved. */
+async function downloadCopy(id: string): Promise<boolean | undefined> {
+  const isHandedOut = await downloadDocument(id);
+  const name = getDocument(id)?.name;
+  if (isHandedOut && name) notify.info(`${name} wird heruntergeladen. Die ursprüngliche Datei ist unverändert.`);
+  return isHandedOut;
+}
+
 /** The document stays unsaved until one of the other ways has worked. */
 async function offerOtherWay(id: string, reason: string): Promise<boolean | undefined> {
   const record = getDocument(id);
@@ -162,9 +170,7 @@ async function offerOtherWay(id: string, reason: string): Promise<boolean | unde
     ],
   );
   if (answer === 'as') return saveDocument(id, { as: true });
-  if (answer === 'download' && (await downloadDocument(id))) {
-    notify.info(`${record.name} wird heruntergeladen. Die ursprüngliche Datei ist unverändert.`);
-  }
+  if (answer === 'download') await downloadCopy(id);
   return false;
 }
 
@@ -258,6 +264,8 @@ function saveOnServer(ready: ReadyToSave): ReturnType<typeof save> {
  * be written, nothing when it failed. With `as` it always asks for a place.
  */
 export async function saveDocument(id: string, { as = false } = {}): Promise<boolean | undefined> {
+  // Without a picker, only files on a server are written. Their colleagues would wait for what lies in the downloads.
+  if (as && !hasSavePicker() && getDocument(id)?.handle) return downloadCopy(id);
   if (!(await settleDrafts(id))) return false;
   const done = await runDocumentTask(id, 'Speichern', async (record) => {
     const current = await bytesWhileTyping(record);
