@@ -606,6 +606,30 @@ test.each([
     ['H1 Inhalt', 'P 1 Befund 2', 'P 2 Ergebnis 4', 'P 3 Anhang 9', 'P Der Rat'],
   ],
   [
+    'a numbered heading below that of the page, beside another column of text',
+    [],
+    [
+      show('3', 400, 760) + show('BEFUND', 420, 760),
+      ...[
+        'Der Rat kam am Abend zusammen,',
+        'beriet lange über den Haushalt',
+        'und stimmte ihm zu, wie er es',
+        'immer im Mai getan hat, wenn',
+        'die Zahlen vorliegen.',
+      ].map((text, row) => show(text, 50, 730 - 14 * row)),
+      show('3', 320, 730, 'B 14') + show('Befund', 345, 730, 'B 14'),
+      ...['Es fanden sich drei Risse in', 'der Mauer an der Nordseite und', 'einer, der bis zur Krone reicht.'].map(
+        (text, row) => show(text, 320, 702 - 14 * row),
+      ),
+    ],
+    [
+      'P Der Rat',
+      'P 3 BEFUND',
+      'H1 3 Befund',
+      'P Es fanden sich drei Risse in der Mauer an der Nordseite und einer, der bis zur Krone reicht.',
+    ],
+  ],
+  [
     'the parts of a formula',
     [],
     [

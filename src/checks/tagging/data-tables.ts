@@ -23,15 +23,18 @@ function isProse(texts: readonly string[]): boolean {
   );
 }
 
-/** "1 Einleitung" in large type, right below a table of contents. With more beside it, it is a row. */
+/** "1 Einleitung" in large type, right below a table of contents. With more beside it in its column of the page, it is a row. */
 function numberedHeadings({ blocks, stretches }: PageBlocks): Set<TextLine> {
-  const lines = stretches.flatMap((stretch) => stretch.lines);
+  const linesAround = (own: readonly TextLine[]) => {
+    const column = stretches.find(({ isColumn, lines }) => isColumn && lines.some(({ line }) => own.includes(line)));
+    return column?.lines ?? stretches.flatMap(({ lines }) => lines);
+  };
   return new Set(
     blocks.flatMap(({ kind, text, lines: own }) => {
       if (kind !== 'heading' || !/^\s*\d{1,2}(?:\.\d{1,2})*\.?\s+\p{L}/u.test(text)) return [];
-      const isBeside = ({ line, baseline }: (typeof lines)[number]) =>
+      const isBeside = ({ line, baseline }: Stretch['lines'][number]) =>
         !own.includes(line) && own.some(({ origin: [, y], size }) => Math.abs(baseline - y) < 0.3 * size);
-      return lines.some(isBeside) ? [] : own;
+      return linesAround(own).some(isBeside) ? [] : own;
     }),
   );
 }
