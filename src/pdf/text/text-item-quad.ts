@@ -12,7 +12,7 @@ export function textItemQuad(item: PageTextItem, start: number, end: number, pad
   const stops = letterStops(item);
   const margin = textSize(item) * padding;
   const last = (item.letterStops && item.letterEnds?.[end - 1]) ?? stops[end] ?? 1;
-  const rises = item.wordReach ? [] : (item.letterRises?.slice(start, end) ?? []);
+  const rises = item.letterRises?.slice(start, end) ?? [];
   const edges = rises.length > 0 ? risenEdges(LETTER_EDGES, rises, textSize(item)) : LETTER_EDGES;
   return quadBetween(item, (stops[start] ?? 0) * item.width - margin, last * item.width + margin, edges);
 }

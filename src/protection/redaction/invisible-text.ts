@@ -88,6 +88,18 @@ function keptRuns(fates: readonly Fate[]): [start: number, end: number][] {
   return runs;
 }
 
+/**
+ * On a scan that lies askew each recognised word stands on a line of its own, and stays there: a mark on it, now or later,
+ * lies where the word is printed.
+ */
+function linesOf({ str, wordReach, letterRises }: PageTextItem, run: [start: number, end: number]) {
+  if (!wordReach || !letterRises?.some((rise) => rise !== letterRises[0])) return [{ run, rise: 0 }];
+  return Array.from(str.slice(...run).matchAll(/\s*\S+\s*/g), ({ 0: word, index }) => {
+    const start = run[0] + index;
+    return { run: [start, start + word.length] as const, rise: letterRises[start + word.search(/\S/)] };
+  });
+}
+
 export class InvisibleText {
   private readonly fonts: InvisibleFonts;
 
@@ -104,14 +116,17 @@ export class InvisibleText {
       const size = Math.hypot(c, d) || 1;
       const [dx, dy] = [a, b].map((part) => part / (Math.hypot(a, b) || 1));
       const stops = letterStops(item);
-      for (const [start, end] of item.width ? keptRuns(fates) : []) {
+      const runs = item.width ? keptRuns(fates) : [];
+      for (const { run, rise } of runs.flatMap((run) => linesOf(item, run))) {
+        const [start, end] = run;
         const text = item.str.slice(start, end);
         if (!text.trim()) continue;
         const { name, codes, width } = this.fonts.encode(text);
         fonts[name] = this.fonts.ref(name);
         const stretch = (100 * item.width * (stops[end] - stops[start])) / (width * size || 1);
         const along = item.width * (item.dir === 'rtl' ? 1 - stops[end] : stops[start]);
-        const matrix = [dx, dy, -dy, dx, x + dx * along, y + dy * along].map(formatPdfNumber).join(' ');
+        const place = [x + dx * along - dy * rise, y + dy * along + dx * rise];
+        const matrix = [dx, dy, -dy, dx, ...place].map(formatPdfNumber).join(' ');
         lines.push(`/${name} ${formatPdfNumber(size)} Tf ${formatPdfNumber(stretch)} Tz ${matrix} Tm <${codes}> Tj`);
       }
     }
