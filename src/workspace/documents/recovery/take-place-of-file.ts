@@ -7,11 +7,17 @@ import { documentsOf, openingsOf } from '../../files/already-open.ts';
 import { isChangedElsewhere } from '../../files/file-changes.ts';
 import { removeDocument } from '../../files/saving/close-document.ts';
 import { documentStore, getDocument, type OpenDocument } from '../document-store.ts';
-import { hasDraft } from '../open-drafts.ts';
+import { hasDraft, openFinding } from '../open-drafts.ts';
 import { hasUnsavedInput } from '../pending-input.ts';
 
 const isUntouched = (record: OpenDocument) =>
-  !record.dirty && !record.busy && record.version === 0 && !hasUnsavedInput(record) && !hasDraft(record.id);
+  !record.dirty &&
+  !record.busy &&
+  record.version === 0 &&
+  !hasUnsavedInput(record) &&
+  !hasDraft(record.id) &&
+  // Such as text that was recognised for minutes.
+  !openFinding(record.id);
 
 export async function takePlaceOfFile(id: string): Promise<void> {
   const handle = getDocument(id)?.handle;

@@ -519,15 +519,20 @@ test('work set aside outlives nine other documents, one of the same name, and op
   await soon(() => expect(recentNames()).toEqual(['Rechnung.pdf']));
 });
 
-test('work set aside takes the place of its file when that was opened again meanwhile', async () => {
+test.each([
+  ['takes the place of its file when that was opened again meanwhile', false],
+  ['leaves its file open when a tool has found something in it', true],
+])('work set aside %s', async (_, isFound) => {
   const { id, handle, record } = await openFile('Rechnung.pdf', await makeForm());
   await typeInto(record().proxy, 'name', 'Grace');
   const closed = closeDocument(id);
   await answerConfirm('later');
   await closed;
   const again = (await openDocumentBytes('Rechnung.pdf', await contentOf(handle), { handle }))!;
+  const found = (documentId: string) => (isFound && documentId === again ? {} : undefined);
+  registerFinding({ found, title: '', text: '', take: async () => true });
   const reopened = (await openRecentEntry(recentStore.getState().items[0]))!;
-  expect(getDocument(again)).toBeUndefined();
+  expect(!!getDocument(again)).toBe(isFound);
   expect(await textOf(getDocument(reopened)!.proxy, 'name')).toBe('Grace');
 });
 
