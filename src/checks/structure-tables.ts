@@ -1,5 +1,7 @@
 /** The fixed names that tagged content is judged against. */
 
+import { TEXT_SHOW_OPS } from '../pdf/content/content-ops.ts';
+
 /** The standard structure types of PDF 1.7. */
 export const STANDARD_STRUCTURE_TYPES: ReadonlySet<string> = new Set(
   (
@@ -8,9 +10,6 @@ export const STANDARD_STRUCTURE_TYPES: ReadonlySet<string> = new Set(
     'Ruby RB RT RP Warichu WT WP Figure Formula Form'
   ).split(' '),
 );
-
-/** The content operators that show text. */
-export const TEXT_SHOW_OPS: ReadonlySet<string> = new Set(['Tj', 'TJ', "'", '"']);
 
 /** The content operators that put marks on the page. */
 export const PAINTING_OPERATORS: ReadonlySet<string> = new Set([

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { runJudge } from '../../scripts/judges/judge.ts';
 import { popplerText } from '../../scripts/judges/pdf-judges.ts';
+import { stampHeaderFooter } from '../editing/marks/page-marks.ts';
 import { createPdf, loadPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { checkFigures } from './figures/figures.ts';
@@ -238,6 +239,18 @@ test('twenty letters are no text yet, twenty-one are', async () => {
   const doc = await createPdf();
   for (const count of [20, 21]) doc.addPage([200, 50]).drawText('x'.repeat(count), { x: 5, y: 20, size: 10 });
   expect((await recognizer.recognize(await savePdf(doc))).map(({ page }) => page)).toEqual([1]);
+});
+
+test('a scan with a long footer of the program is read, and only once', async () => {
+  const doc = await loadPdf(await scannedPdf([{ lines }]));
+  const empty = { left: '', center: '', right: '' };
+  const footer = { ...empty, center: 'Belege für Dezember, Seite {seite} von {seiten}' };
+  const look = { size: 9, margin: 20, color: [0, 0, 0] as const, startNumber: 1 };
+  await stampHeaderFooter(doc, { ...look, header: empty, footer });
+  const stamped = await savePdf(doc);
+  const results = await recognizer.recognize(stamped);
+  expect(results.map(({ page }) => page)).toEqual([1]);
+  expect(await recognizer.recognize(await withLayer(stamped, results))).toEqual([]);
 });
 
 test('what a page shows as text already is not written a second time', async () => {

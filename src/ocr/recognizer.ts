@@ -2,6 +2,8 @@
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { withRenderDocument } from '../pages/with-render-document.ts';
+import { isScanWithoutText } from '../pdf/content/stamped-scans.ts';
+import { pdfDocumentCache } from '../pdf/document-cache.ts';
 import type { Matrix } from '../pdf/geometry/matrix.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import { countKnownLetters } from '../pdf/text/numbered-fonts.ts';
@@ -21,17 +23,26 @@ const TESTED_AT_ONCE = 8;
 /** Each takes a core and some 150 MB. */
 const MOST_WORKERS = 4;
 
-async function pageHasText(proxy: PDFDocumentProxy, pageNumber: number): Promise<boolean> {
-  const { items } = await readTextContent(await proxy.getPage(pageNumber));
-  return countKnownLetters(items) > MOST_LETTERS_WITHOUT_TEXT;
+interface ReadDocument {
+  proxy: PDFDocumentProxy;
+  bytes: Uint8Array;
+  password?: string;
 }
 
-async function pagesWithoutText(proxy: PDFDocumentProxy, pageNumbers: readonly number[], signal: AbortSignal) {
+async function pageHasText({ proxy, bytes, password }: ReadDocument, pageNumber: number): Promise<boolean> {
+  const { items } = await readTextContent(await proxy.getPage(pageNumber));
+  if (countKnownLetters(items) <= MOST_LETTERS_WITHOUT_TEXT) return false;
+  // Its footer or a note that it is paid may be longer, and says nothing of what is on the paper.
+  const doc = await pdfDocumentCache(bytes, password).catch(() => undefined);
+  return !doc || !isScanWithoutText(doc, doc.getPage(pageNumber - 1));
+}
+
+async function pagesWithoutText(document: ReadDocument, pageNumbers: readonly number[], signal: AbortSignal) {
   const found: number[] = [];
   for (let from = 0; from < pageNumbers.length; from += TESTED_AT_ONCE) {
     signal.throwIfAborted();
     const some = pageNumbers.slice(from, from + TESTED_AT_ONCE);
-    const hasText = await Promise.all(some.map((pageNumber) => pageHasText(proxy, pageNumber)));
+    const hasText = await Promise.all(some.map((pageNumber) => pageHasText(document, pageNumber)));
     found.push(...some.filter((_, index) => !hasText[index]));
   }
   return found;
@@ -114,7 +125,9 @@ export class Recognizer {
     signal?.addEventListener('abort', cancel);
     try {
       const open = (data: Uint8Array) => openRenderDocument(data, { password });
-      return await withRenderDocument({ open }, bytes, (proxy) => this.readPages(proxy, options, life));
+      return await withRenderDocument({ open }, bytes, (proxy) =>
+        this.readPages({ proxy, bytes, password }, options, life),
+      );
     } catch (error) {
       // The next file gets fresh workers.
       if (!life.aborted) this.terminate();
@@ -142,11 +155,12 @@ export class Recognizer {
     return this.workers[index];
   }
 
-  private async readPages(proxy: PDFDocumentProxy, options: RecognizeOptions, life: AbortSignal) {
+  private async readPages(document: ReadDocument, options: RecognizeOptions, life: AbortSignal) {
+    const { proxy } = document;
     // The pages of a dynamic form are laid out when it is shown; none of them is a scan.
     if (proxy.isPureXfa) return [];
     const listed = options.pageNumbers ?? Array.from({ length: proxy.numPages }, (_, index) => index + 1);
-    const pageNumbers = options.includeText ? listed : await pagesWithoutText(proxy, listed, life);
+    const pageNumbers = options.includeText ? listed : await pagesWithoutText(document, listed, life);
     const total = pageNumbers.length;
     const { fractions } = this;
     const results: OcrPageResult[] = [];

@@ -1,7 +1,7 @@
 /** How the marks in the pages' content stand to each other and to the tags, also in the forms that the pages draw. */
 
 import type { PDFDict, PDFDocument, PDFObject } from '@cantoo/pdf-lib';
-import { type ContentOp, someContentOp } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, someContentOp, TEXT_SHOW_OPS } from '../../pdf/content/content-ops.ts';
 import { dictEntry, operandText } from '../../pdf/content/operands.ts';
 import { dictAt, dictOf, entryAt, hasName, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
@@ -14,7 +14,7 @@ import {
 } from '../../pdf/resources/stream-content.ts';
 import { readDocumentLanguage, textAt } from '../catalog-readers.ts';
 import { hasTag, opensArtifact, opensSequence } from '../marked-content.ts';
-import { PAINTING_OPERATORS, TEXT_SHOW_OPS } from '../structure-tables.ts';
+import { PAINTING_OPERATORS } from '../structure-tables.ts';
 import { elementFinders } from '../tagged-content.ts';
 import { isLanguageTag } from './language-tag.ts';
 import { namesLanguage } from './struct-tree.ts';

@@ -2,11 +2,11 @@
 
 import type { PDFDocument, PDFPage } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { type ContentOp, someContentOp } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, someContentOp, TEXT_SHOW_OPS } from '../../pdf/content/content-ops.ts';
 import { readPageContent } from '../../pdf/content/page-content.ts';
 import { shownOperand } from '../../pdf/content/text-runs.ts';
 import { breathe } from '../../pdf/pause.ts';
-import { PAINTING_OPERATORS, TEXT_SHOW_OPS } from '../structure-tables.ts';
+import { PAINTING_OPERATORS } from '../structure-tables.ts';
 import { readTextAhead, textOfPage } from '../text-ahead.ts';
 
 /** Reads only up to the first hit. A page that can't be read has none. */

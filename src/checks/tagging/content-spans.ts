@@ -1,10 +1,9 @@
 /** Cuts a page's operations into the stretches that each get one mark. */
 
-import type { ContentOp } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, TEXT_SHOW_OPS } from '../../pdf/content/content-ops.ts';
 import { dictEntry, operandFlag, operandNumber } from '../../pdf/content/operands.ts';
 import type { TableCellRef } from '../../pdf/text/tables/text-tables.ts';
 import { opensArtifact, sequenceWatcher } from '../marked-content.ts';
-import { TEXT_SHOW_OPS } from '../structure-tables.ts';
 
 /**
  * "form" is a form that holds text of the page: `position` is its first block, `block` the one block that it holds if

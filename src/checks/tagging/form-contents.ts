@@ -1,11 +1,10 @@
 /** What lies in the forms that an operation draws, however deep. */
 
 import type { PDFDict, PDFDocument, PDFObject } from '@cantoo/pdf-lib';
-import { type ContentOp, parseContentOps } from '../../pdf/content/content-ops.ts';
+import { type ContentOp, parseContentOps, TEXT_SHOW_OPS } from '../../pdf/content/content-ops.ts';
 import { dictAt, dictOf, entryAt, hasName } from '../../pdf/objects/dict-entries.ts';
 import { MAX_SEARCH_DEPTH, resourcesOf, tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { hasContentId, opensArtifact, sequenceWatcher } from '../marked-content.ts';
-import { TEXT_SHOW_OPS } from '../structure-tables.ts';
 import { drawnName } from './content-spans.ts';
 
 type Resources = PDFDict | undefined;

@@ -5,6 +5,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { readOwnTexts } from '../../editing/own-text/own-text.ts';
 import { fieldRects } from '../../forms/fields/field-style.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
+import { isScanWithoutText } from '../../pdf/content/stamped-scans.ts';
 import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
@@ -18,7 +19,6 @@ import { partTextByColor } from './color-changes.ts';
 import { nameCoveredPlaces } from './covered-places.ts';
 import { partCutOffCells } from './cut-off-cells.ts';
 import { showSoftHyphens } from './soft-hyphens.ts';
-import { isScanWithoutText } from './stamped-scans.ts';
 import { moveStampsAside } from './stamps-aside.ts';
 import { moveTypedAside } from './typed-aside.ts';
 

@@ -1,9 +1,9 @@
 /** The places that typing on a page leads to: those that it draws, and on a scan those that its picture shows. */
 
-import { isScanWithoutText } from '../../export/text-copy/stamped-scans.ts';
+import { picturedText } from '../../pdf/content/pictured-text.ts';
+import { isScanWithoutText } from '../../pdf/content/stamped-scans.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { picturedText } from '../../protection/redaction/finding/pictured-text.ts';
 import { loadPageSlots, type PageSlots, readPageSlots, type ShownDocument } from './page-slots.ts';
 
 /** Pages count from 1. */

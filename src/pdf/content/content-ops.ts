@@ -12,6 +12,9 @@ export interface ContentOp {
   end: number;
 }
 
+/** The operators that show text. */
+export const TEXT_SHOW_OPS: ReadonlySet<string> = new Set(['Tj', 'TJ', "'", '"']);
+
 /** Gives `visit` one operation after the other, until it answers true; says whether it did. */
 export function someContentOp(data: Uint8Array, visit: (op: ContentOp) => unknown): boolean {
   const lexer = new ContentLexer(data);

@@ -6,11 +6,11 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PageViewport, PDFDocumentProxy } from 'pdfjs-dist';
 import { findPieces, type Ink, type InkPiece } from '../../forms/detection/scans/scan-ink.ts';
+import { picturedText } from '../../pdf/content/pictured-text.ts';
 import type { Quad } from '../../pdf/geometry/quad.ts';
 import { type GrayImage, grayRows } from '../../pdf/raster/gray-page.ts';
 import { type PageCanvas, withPageCanvas } from '../../pdf/raster/page-canvas.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { picturedText } from './finding/pictured-text.ts';
 import { isOnLine, lineSpans, nearestLine, type Span, shared } from './printed-lines.ts';
 
 /** In pixels: 200 to the inch on A4. */

@@ -3,6 +3,7 @@
 import type { PDFDocument } from '@cantoo/pdf-lib';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { writtenText } from '../../../pdf/annotations/drawn-text.ts';
+import { picturedText } from '../../../pdf/content/pictured-text.ts';
 import type { Quad } from '../../../pdf/geometry/quad.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { endsInAccent } from '../../../pdf/text/loose-accents.ts';
@@ -24,7 +25,6 @@ import { findInLinks } from './link-targets.ts';
 import { hasTextInFills, holdsLooseLetters } from './loose-letters.ts';
 import { findMisreadNumbers, findMisreadTerms } from './misread-words.ts';
 import { findMistypedIbans, MISTYPED_IBAN } from './mistyped-ibans.ts';
-import { picturedText } from './pictured-text.ts';
 import { placedWords, withoutGaps } from './placed-items.ts';
 import { findInAddresses, spokenAddress } from './printed-addresses.ts';
 import {

@@ -1,14 +1,13 @@
 /** Scans whose only text was added to them, such as a note that they are paid: the text of the paper is missing all the same. */
 
 import { type PDFDict, type PDFDocument, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
-import { TEXT_SHOW_OPS } from '../../checks/structure-tables.ts';
-import { parseContentOps } from '../../pdf/content/content-ops.ts';
-import { findMarkedSpans } from '../../pdf/content/marked-spans.ts';
-import { readPageContent } from '../../pdf/content/page-content.ts';
-import { STAMP_MARKER_KEY } from '../../pdf/content/stamp-markers.ts';
-import { dictAt, hasName } from '../../pdf/objects/dict-entries.ts';
-import { pageResources } from '../../pdf/resources/stream-content.ts';
-import { picturedText } from '../../protection/redaction/finding/pictured-text.ts';
+import { dictAt, hasName } from '../objects/dict-entries.ts';
+import { pageResources } from '../resources/stream-content.ts';
+import { parseContentOps, TEXT_SHOW_OPS } from './content-ops.ts';
+import { findMarkedSpans } from './marked-spans.ts';
+import { readPageContent } from './page-content.ts';
+import { picturedText } from './pictured-text.ts';
+import { STAMP_MARKER_KEY } from './stamp-markers.ts';
 
 function drawsForms(resources: PDFDict | undefined): boolean {
   const forms = dictAt(resources, 'XObject')?.values() ?? [];

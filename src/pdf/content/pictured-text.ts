@@ -1,11 +1,11 @@
 /** Whether a page is a picture, and what of its text can be searched. */
 
 import { type PDFDict, type PDFDocument, type PDFPage, PDFStream } from '@cantoo/pdf-lib';
-import { decodeLatin1 } from '../../../formats/bytes.ts';
-import { readPageContent } from '../../../pdf/content/page-content.ts';
-import { REDACTED_POINT, SCANNED_POINT } from '../../../pdf/content/redacted-point.ts';
-import { dictAt, hasName, numberAt } from '../../../pdf/objects/dict-entries.ts';
-import { pageResources, tryDecodeStream } from '../../../pdf/resources/stream-content.ts';
+import { decodeLatin1 } from '../../formats/bytes.ts';
+import { dictAt, hasName, numberAt } from '../objects/dict-entries.ts';
+import { pageResources, tryDecodeStream } from '../resources/stream-content.ts';
+import { readPageContent } from './page-content.ts';
+import { REDACTED_POINT, SCANNED_POINT } from './redacted-point.ts';
 
 /** Pixels of the shorter and the longer side: fewer make no readable page. Receipts are narrow. */
 const SMALLEST_SCAN = [400, 800];
