@@ -158,6 +158,17 @@ function isInColumn(row: FlowRow, { rows, columns }: Found): boolean {
   return isNear && row.left > columns[0][1] && row.right < columns.at(-1)![1] + 2 && columns.slice(1).some(isBelow);
 }
 
+/** Whether a text beside a table was written among its rows: then it rather is a cell than text next to the table. */
+function isAmongRows({ baseline, written = 0 }: FlowRow, { rows }: Found): boolean {
+  const places = rows.map((row) => row.written ?? 0);
+  return (
+    baseline < rows[0].baseline + 1 &&
+    baseline > rows[rows.length - 1].baseline - 1 &&
+    written > Math.min(...places) &&
+    written < Math.max(...places)
+  );
+}
+
 const ENDS_SENTENCE = /[.:!?]["“”»«')]?$/;
 const ITEM = /^[•●▪◦‣∙·∗■□○] /;
 /** In text sizes, from the margin. Further in, a bullet is a sign of a chart. */
@@ -268,7 +279,7 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
     return [
       {
         ...part,
-        ...(tables.some((table) => isInColumn(part, table)) && { isInColumn: true }),
+        ...(tables.some((table) => isInColumn(part, table) || isAmongRows(part, table)) && { isInColumn: true }),
         ...(tables.some(isBelow) && { isBelowTable: true }),
       },
     ];

@@ -157,7 +157,11 @@ function haveNames(all: readonly (readonly PlacedLine[])[]): boolean {
   return columns.some((names) => {
     const others = columns.filter((column) => column !== names);
     const pitch = median(others.flatMap(pitchesOf));
-    const rows = inRows(names).map(([first]) => first);
+    const isLevel = (row: PlacedLine) => others.every((column) => column.some(onHeightOf(row)));
+    // Below the name of a group stand those of its columns, beside which nothing does.
+    const rows = inRows(names)
+      .map(([first]) => first)
+      .filter((row, index) => index !== 1 || isLevel(row));
     if (columns.length < FEWEST_NAMED_COLUMNS || rows.length < FEWEST_ROWS || !pitch) return false;
     const bands = rows.map((row, index) =>
       columns.flat().filter(({ baseline }) => {
@@ -167,7 +171,7 @@ function haveNames(all: readonly (readonly PlacedLine[])[]): boolean {
     );
     return (
       (median(pitchesOf(names)) ?? 0) > ROOM_BETWEEN_NAMES * pitch &&
-      rows.every((row) => others.every((column) => column.some(onHeightOf(row)))) &&
+      rows.every(isLevel) &&
       others.every((column) => sentencesAcross(column, bands) === 0)
     );
   });
@@ -267,6 +271,47 @@ function areItemsBeside(columns: readonly (readonly PlacedLine[])[]): boolean {
   );
 }
 
+/**
+ * The texts in the order they were written, parted wherever one stands in an earlier column than that before it: the rows
+ * of a table that was written cell by cell.
+ */
+function writtenRows(columns: readonly (readonly PlacedLine[])[]): PlacedLine[][][] {
+  const texts = columns
+    .toSorted((a, b) => extentOf(a).left - extentOf(b).left)
+    .flatMap((lines, column) => lines.map((line) => ({ line, column })))
+    .sort((a, b) => a.line.line.items[0] - b.line.line.items[0]);
+  const rows: PlacedLine[][][] = [];
+  for (const [index, { line, column }] of texts.entries()) {
+    if (index === 0 || column < texts[index - 1].column) rows.push(columns.map(() => []));
+    rows.at(-1)![column].push(line);
+  }
+  return rows;
+}
+
+const FEWEST_WRAPPED_ROWS = 2;
+
+/**
+ * One column is a table by itself, and each of its rows was written together with the text beside it, whose further lines
+ * reach below no other row. A page that was written line by line says nothing of its rows.
+ */
+function areWrittenInRows(columns: readonly (readonly PlacedLine[])[]): boolean {
+  const rows = writtenRows(columns);
+  const full = rows.filter((cells) => cells.every(({ length }) => length > 0));
+  const heights = rows.map((cells) => cells.flat().map(({ baseline }) => baseline));
+  const isTableRow = (cell: readonly PlacedLine[]) => inRows(cell).some(({ length }) => length > 1);
+  const isWrapped = (cells: readonly (readonly PlacedLine[])[]) =>
+    cells.slice(1).some(([first], index) => first.baseline > cells[index].at(-1)!.baseline + 1);
+  return (
+    full.length >= FEWEST_ROWS &&
+    full.length >= LEAST_ROWS_OF_TABLE * rows.length &&
+    heights.every((own, index) => index === 0 || Math.max(...own) < Math.min(...heights[index - 1])) &&
+    full.filter(isWrapped).length >= FEWEST_WRAPPED_ROWS &&
+    columns.some(
+      (_, column) => full.filter((cells) => isTableRow(cells[column])).length >= LEAST_ROWS_OF_TABLE * full.length,
+    )
+  );
+}
+
 const areBeside = (a: readonly PlacedLine[], b: readonly PlacedLine[]) => {
   const [top, bottom] = [Math.min(a[0].baseline, b[0].baseline), Math.max(a.at(-1)!.baseline, b.at(-1)!.baseline)];
   return top >= bottom && sharedWidth(extentOf(a), extentOf(b)) < 0;
@@ -352,6 +397,7 @@ function joinColumns(stretches: readonly Stretch[], rulings: Barriers | undefine
       goOnBeside(lines) ||
       areNamesBeside(lines) ||
       areItemsBeside(lines) ||
+      areWrittenInRows(lines) ||
       goOnAsRows(columns, [joined.at(-1), next])
     );
   };
