@@ -246,3 +246,45 @@ test('a line above the names of the columns is no heading of rows, though such s
   ];
   expect(tablesOf(items)[0][0]).toBe('Bezeichnung|November|Anteil|Jahr bisher');
 });
+
+/** Words with narrow blanks between them, and more room behind a full stop or colon. */
+const spaced = (text: string, left: number): LineText[] => {
+  let x = left;
+  return text.split(' ').map((word): LineText => {
+    const start = x;
+    x += 5 * word.length + (/[.:]$/.test(word) ? 5 : 3);
+    return [word, start];
+  });
+};
+
+test('the room behind a full stop or colon parts no name of several columns', () => {
+  const land = (y: number, name: string, ...values: string[]): [number, ...LineText[]] => [
+    y,
+    ...(name ? spaced(name, 50) : []),
+    ...values.map((value, column): LineText => [value, 200 + 50 * column]),
+  ];
+  const [table] = tablesOf([
+    [700, ['Land', 50], ...spaced('Einwohner am 31. Dezember', 220)],
+    land(688, '', '2020', '2021', '2022', '2023'),
+    land(670, 'Freie Stadt Bremen', '20,1', '21,5', '22,7', '23,9'),
+    land(658, 'Freie Stadt Hamburg', '30,1', '31,5', '32,7', '33,9'),
+    land(646, 'Land Hessen gesamt', '40,1', '41,5', '42,7', '43,9'),
+  ]);
+  expect(table.slice(0, 2)).toEqual(['Land|Einwohner am 31. Dezember|||', '|2020|2021|2022|2023']);
+});
+
+test('the name of a group is no second line of the row above, where rows stand as near', () => {
+  const [table] = tablesOf([
+    [700, ['Characteristic', 50], ['Placebo', 215], ['Treatment', 335]],
+    [686.6, ['Age, years', 50], ['25.0', 215], ['20.1', 335]],
+    [673.2, ['Sex, n', 50]],
+    [657.6, ['Female', 60], ['32', 215], ['67', 335]],
+    [644.2, ['Male', 60], ['46', 215], ['16', 335]],
+    [628.6, ['Body mass index', 50], ['28.0', 215], ['49.8', 335]],
+    [615.2, ['Smoking, n', 50]],
+    [599.6, ['Never', 60], ['12', 215], ['87', 335]],
+    [586.2, ['Former', 60], ['99', 215], ['73', 335]],
+    [570.6, ['Current', 60], ['70', 215], ['66', 335]],
+  ]);
+  expect(table.slice(1, 4)).toEqual(['Age, years|25.0|20.1', 'Sex, n||', 'Female|32|67']);
+});

@@ -2,7 +2,7 @@
 
 import type { FlowWord } from '../flow-rows.ts';
 import { isNumeric, UNIT, YEAR } from './cells/numeric-text.ts';
-import { type Atom, atomOf, CLEAR_GAP, SMALLEST_GAP, WIDER_THAN_BLANK } from './cells/row-atoms.ts';
+import { type Atom, atomOf, CLEAR_GAP, SMALLEST_GAP, WIDER_THAN_BLANK, widestBlankBehind } from './cells/row-atoms.ts';
 
 export type Column = [left: number, right: number];
 
@@ -404,7 +404,8 @@ export function partAtColumns(atom: Atom, columns: readonly Column[], blank: num
       const isParted = isNumeric(next.text)
         ? isBelow && !isYear
         : [beginsColumn, endsColumn].some((is) => is(before, columns[own[0]]) && is(next, columns[column])) ||
-          (gapAt(end) > WIDER_THAN_BLANK * blank && (isBelow || isAligned(before, columns[own[0]])));
+          (gapAt(end) > widestBlankBehind(words[end - 1].text, blank) &&
+            (isBelow || isAligned(before, columns[own[0]])));
       if (!isParted) continue;
       rests[start] = [before, ...rests[end]];
       break;

@@ -66,16 +66,21 @@ export function usualBlank(rows: readonly FlowRow[], fallback = USUAL_BLANK): nu
   return narrow < MUCH_NARROWER * usual ? narrow : usual;
 }
 
+/** Behind a full stop or colon some leave more room than between words, as in "Art. 5", "1. Name" and "Davon: Frauen". */
+const END_OF_PHRASE = /(?:\p{L}[.:]|^\d{1,2}\.)$/u;
+
+/** The widest gap behind a word, in text sizes, that can still be a mere blank. */
+export const widestBlankBehind = (word: string, blank: number) =>
+  Math.max(WIDER_THAN_BLANK * blank, END_OF_PHRASE.test(word) ? WIDEST_ABBREVIATION_GAP : 0);
+
 /** Cuts a text wherever another column may begin; the columns then show which cuts hold. */
 function atomsOf({ words, size, bold }: FlowPiece, blank: number): Atom[] {
-  const widest = Math.max(SMALLEST_GAP, WIDER_THAN_BLANK * blank);
   const parts: FlowWord[][] = [];
   for (const word of words) {
     const part = parts.at(-1);
     const last = part?.at(-1);
     const before = part?.findLast(({ text }) => !UNIT.test(text)) ?? last;
-    // Behind a full stop some leave more room than between words, as in "Art. 5" and "1. Name".
-    const room = /(?:\p{L}|^\d{1,2})\.$/u.test(last?.text ?? '') ? Math.max(widest, WIDEST_ABBREVIATION_GAP) : widest;
+    const room = Math.max(SMALLEST_GAP, widestBlankBehind(last?.text ?? '', blank));
     const isNear = last && (word.left - last.right) / size < room;
     if (part && last && isNear && (isOneNumber(last.text, word.text) || !arePair(before!.text, word.text)))
       part.push(word);

@@ -5,7 +5,7 @@ import { sharedWidth } from '../../../../pdf/text/placed-lines.ts';
 import type { Barriers } from '../../../../pdf/text/tables/rulings.ts';
 import { withinWord } from '../cells/broken-words.ts';
 import { YEAR } from '../cells/numeric-text.ts';
-import { type Atom, WIDER_THAN_BLANK } from '../cells/row-atoms.ts';
+import { type Atom, widestBlankBehind } from '../cells/row-atoms.ts';
 import { isDivided, OPEN_END, type TableLine, WIDEST_PITCH } from '../rows/table-rows.ts';
 import { areNumberedNames, type Column, cutAtColumns, isAligned, middleOf } from '../table-columns.ts';
 import { areAligned, columnsOfUnits, columnsOver, type Heading, headedColumns, type Span } from './headed-columns.ts';
@@ -36,7 +36,10 @@ function headsRepeated({ atoms }: TableLine, further: readonly TableLine[]): boo
 export function partHeadings(lines: readonly TableLine[], columns: readonly Column[], blank: number): TableLine[] {
   const named = new Set<number>();
   const areBlanks = ({ words, size }: Atom) =>
-    words.every(({ left }, index) => index === 0 || (left - words[index - 1].right) / size < WIDER_THAN_BLANK * blank);
+    words.slice(1).every(({ left }, index) => {
+      const before = words[index];
+      return (left - before.right) / size < widestBlankBehind(before.text, blank);
+    });
   // As in "1,000 acres" and "in 1 000": in the middle of its columns, and its words begin and end elsewhere than they do.
   const isOneName = (atom: Atom, [first, last]: [number, number], canBeOne: boolean) => {
     const off = middleOf(atom) - (columns[first][0] + columns[last][1]) / 2;
@@ -86,9 +89,10 @@ export function partHeadings(lines: readonly TableLine[], columns: readonly Colu
       if (isInBrackets || isOneName(atom, [first, last], canBeOne)) return atom;
       if (under.some((column) => named.has(column))) {
         const parts = cutAtColumns(atom, columns);
+        const isApart = (part: Atom, { words, right }: Atom) =>
+          (part.left - right) / part.size > widestBlankBehind(words[words.length - 1].text, blank);
         const isOwn = (part: Atom, index: number) =>
-          isAligned(part, columns[first + index]) &&
-          (index === 0 || (part.left - parts[index - 1].right) / part.size > WIDER_THAN_BLANK * blank);
+          isAligned(part, columns[first + index]) && (index === 0 || isApart(part, parts[index - 1]));
         return parts.every(isOwn) ? parts : atom;
       }
       const isBare = under.some((column) => !others.some((other) => other.has(column)));

@@ -88,6 +88,8 @@ interface Pitch {
   nearest: number;
   /** Of lines that both fill several columns. */
   usual: number;
+  /** Rows with numbers below each other stand as near as this, and more than once. */
+  nearestNumbers: number;
   /** What fills the first column mostly stands further from the line above than lines of one text do. */
   areRowsApart: boolean;
   areNamesRare: boolean;
@@ -124,6 +126,10 @@ function isCutName(above: TableLine, { atoms }: TableLine, columns: readonly Col
   return upper.bold === atom.bold && !isNumber(atom) && !isNumber(upper) && hadNoRoom(upper, atom, columns[0]);
 }
 
+const FEWEST_NEAR_ROWS = 2;
+/** In text sizes. */
+const SAME_DISTANCE = 0.01;
+
 function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch {
   const distances = lines.slice(1).map((line, index) => distanceOf(lines[index], line));
   const ofRows = distances.filter((_, index) => lines[index].atoms.length > 1 && lines[index + 1].atoms.length > 1);
@@ -131,10 +137,15 @@ function pitchOf(lines: readonly TableLine[], columns: readonly Column[]): Pitch
   const isSmaller = (index: number) => lines[index + 1].size < SMALL_PRINT * lines[index].size;
   const ofLines = distances.filter((distance, index) => distance >= NARROWEST_PITCH && !isSmaller(index));
   const nearest = Math.min(...ofLines);
+  const cells = lines.map((line) => textsByColumn(line, columns));
+  const haveNumbers = (upper: ReadonlyMap<number, Atom>, lower: ReadonlyMap<number, Atom>) =>
+    [...lower].some(([column, atom]) => column > 0 && isNumber(atom) && isNumeric(upper.get(column)?.text ?? ''));
+  const ofNumbers = distances.filter((_, index) => haveNumbers(cells[index], cells[index + 1])).sort((a, b) => a - b);
   const ofNames = distances.filter((_, index) => columnsUnder(lines[index + 1].atoms[0], columns)[0] === 0);
   return {
     nearest,
     usual: median(ofRows) ?? 0,
+    nearestNumbers: ofNumbers[FEWEST_NEAR_ROWS - 1] ?? Number.POSITIVE_INFINITY,
     beginsWithName: isAlone(lines[0], columns) && !isNumber(lines[0].atoms[0]),
     areNamesRare: areNamesRare(lines, columns),
     areNamesNumbered: lines.some(({ atoms: [{ text }] }) => ITEM_NUMBER.test(text)),
@@ -311,7 +322,8 @@ function goesOn(group: readonly TableLine[], line: TableLine, columns: readonly 
     hadNoRoom(filled.get(column)!, atom, columns[column]);
   if (!cells.has(0) && texts.length === cells.size && texts.some(isUnfinished)) return true;
   // The last line of a text may hold only a date or the like, beside the rest of its row.
-  const isNear = distance < 0.92 * pitch.usual && distance < pitch.usual - rounding;
+  const areRowsAsNear = pitch.nearestNumbers < distance + SAME_DISTANCE;
+  const isNear = distance < 0.92 * pitch.usual && distance < pitch.usual - rounding && !areRowsAsNear;
   const isCut = hadNoRoom(upper, only, columns[column]) && /\p{L}.* /u.test(upper.text);
   const isEnd = filled.size === 1 && column > 0 && cells.has(0) && !isNumber(upper);
   if (isEnd && texts.length === 1 && (isNear || (isCut && OPEN_END.test(upper.text)))) return true;
