@@ -1,6 +1,7 @@
 /** Of all that is set like a table, what is one: text in columns and lists with a tab behind their marks are not. */
 
 import type { TextRun } from '../../pdf/content/text-runs.ts';
+import { arePageNumbers, isContentsTitle } from '../../pdf/text/contents.ts';
 import { justifiedLines } from '../../pdf/text/justified-lines.ts';
 import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
@@ -93,18 +94,14 @@ function isFormula({ cells }: TextTable): boolean {
   return texts.some((text) => MATH_SIGN.test(text)) && !texts.some((text) => /\p{L}{4}/u.test(text));
 }
 
-const CONTENTS =
-  /^\s*(?:inhalt|inhaltsverzeichnis|inhaltsübersicht|contents|table of contents|verzeichnis .*|\S+verzeichnis)\s*$/iu;
 const LEADER = /(?:[.…·_]\s?){4,}\s*$/;
 
 /** Whether the last column holds the numbers of pages, to which dots lead, or below a heading that says so. */
 function isContents({ rows, cells }: TextTable, { blocks }: PageBlocks): boolean {
   const pages = cells.map((row) => row[row.length - 1].replace(/^[.…·_\s]+/, '').trim());
-  const numbers = pages.map(Number);
-  const areRising = numbers.every((number, row) => Number.isInteger(number) && number >= (numbers[row - 1] ?? 1));
   const isLed = cells.some((row) => LEADER.test(row.slice(0, -1).join(' ')) || /^[.…·_]{2}/.test(row[row.length - 1]));
-  const isBelowTitle = () => blocks.some(({ text, top }) => top > rows[0].y + rows[0].size && CONTENTS.test(text));
-  return areRising && pages.every(Boolean) && (isLed || isBelowTitle());
+  const isBelowTitle = () => blocks.some(({ text, top }) => top > rows[0].y + rows[0].size && isContentsTitle(text));
+  return arePageNumbers(pages) && (isLed || isBelowTitle());
 }
 
 const holdsNotes = ({ rows, columns, cells }: TextTable, stretches: readonly Stretch[]) =>

@@ -810,6 +810,16 @@ test('contents with the numbers of their sections are no table', () => {
   expect(read(items)).toHaveLength(3);
 });
 
+test('contents without dots are told by their title; a list of prices is data', () => {
+  const entries = [
+    ...lineOf(690, ['1', 50], ['Einleitung', 70], ['2', 390]),
+    ...lineOf(678, ['2', 50], ['Methode', 70], ['5', 390]),
+    ...lineOf(666, ['3', 50], ['Ergebnisse', 70], ['9', 390]),
+  ];
+  expect(read([...lineOf(712, ['Inhaltsverzeichnis', 50]), ...entries])).toHaveLength(4);
+  expect(read([...lineOf(712, ['Preisverzeichnis', 50]), ...entries])).toHaveLength(2);
+});
+
 test('a title with wide blanks stays above its table', () => {
   const items = [
     ...lineOf(720, ['Stunden', 50, 13], ['März', 108, 13], ['2024', 147, 13]),

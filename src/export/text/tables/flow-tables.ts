@@ -1,5 +1,6 @@
 /** The tables of a page with all that belongs to them, also where it was read apart from them. */
 
+import { arePageNumbers, isContentsTitle } from '../../../pdf/text/contents.ts';
 import { sharedWidth } from '../../../pdf/text/placed-lines.ts';
 import type { RuledTable } from '../../../pdf/text/tables/ruled-tables.ts';
 import type { Barriers } from '../../../pdf/text/tables/rulings.ts';
@@ -27,7 +28,7 @@ import { hasNumbers } from './header/names-or-values.ts';
 import { HEADER_DISTANCE, isHeaderPart, namesColumns, reachOf } from './header/rows-above.ts';
 import { withLoneRows } from './lone-rows.ts';
 import { LONGEST_CELL_LINE } from './no-table.ts';
-import { distance } from './rows/centred-rows.ts';
+import { distance, plainRows } from './rows/centred-rows.ts';
 import { isUnit, NARROWEST_PITCH, OPEN_END } from './rows/table-rows.ts';
 import { tablesOf } from './table-cells.ts';
 import type { Column } from './table-columns.ts';
@@ -192,6 +193,17 @@ function isOfText(row: FlowRow, above: FlowPart | Found | undefined, margin: num
   );
 }
 
+/** The entries of a table of contents are rows of text, also where no dots lead to their pages. */
+function withoutContents(stretch: readonly (FlowPart | Found)[]): (FlowPart | Found)[] {
+  return stretch.flatMap((part, index) => {
+    const title = stretch[index - 1];
+    if (!isFound(part) || !title || !isRow(title) || title.pieces.length > 1) return part;
+    const rows = plainRows(part.rows);
+    const areEntries = rows.every(({ pieces }) => pieces.length > 1) && isContentsTitle(title.pieces[0].text);
+    return areEntries && arePageNumbers(rows.map(({ pieces }) => pieces[pieces.length - 1].text)) ? rows : part;
+  });
+}
+
 /** The rows with those that make a table put together. */
 export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly RuledTable[] = []): FlowPage {
   const stretches = page.map((parts) =>
@@ -202,18 +214,20 @@ export function withTables(page: FlowPage, rulings?: Barriers, boxes: readonly R
   const blank = usualBlank(stretches.flat().filter(isRow));
   const found = stretches.map((stretch) =>
     withLoneRows(
-      findInStretch(
-        joinStretchedLines(
-          joinFilledLines(
-            joinLetterUnits(
-              partBeforeEmpty(
-                partAtRightEdges(partNumberedNames(partAfterYears(partPairs(partNamesAboveMarks(stretch))))),
+      withoutContents(
+        findInStretch(
+          joinStretchedLines(
+            joinFilledLines(
+              joinLetterUnits(
+                partBeforeEmpty(
+                  partAtRightEdges(partNumberedNames(partAfterYears(partPairs(partNamesAboveMarks(stretch))))),
+                ),
               ),
             ),
           ),
+          blank,
+          rulings,
         ),
-        blank,
-        rulings,
       ),
       blank,
     ),
