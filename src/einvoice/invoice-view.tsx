@@ -10,7 +10,7 @@ import { Note } from '../ui/controls/note.tsx';
 import { ViewHeader } from '../ui/controls/view-header.tsx';
 import { useLoaded } from '../ui/use-loaded.ts';
 import { documentStore, type OpenDocument } from '../workspace/documents/document-store.ts';
-import { downloadBytes } from '../workspace/files/files.ts';
+import { offerDownload } from '../workspace/files/files.ts';
 import { findEmbeddedInvoice, type InvoiceSearch } from './embedded-invoice.ts';
 import { InvoiceChecks } from './invoice-checks.tsx';
 import { InvoicePage } from './invoice-page.tsx';
@@ -92,7 +92,7 @@ export function InvoiceView({ doc: { id, proxy } }: { doc: OpenDocument }) {
           <Button
             size="sm"
             icon={<Download className="max-sm:hidden" />}
-            onClick={() => downloadBytes(found.fileName, found.xml, 'application/xml')}
+            onClick={() => offerDownload(found.fileName, found.xml, 'application/xml')}
           >
             XML speichern
           </Button>

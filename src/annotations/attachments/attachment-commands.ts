@@ -60,7 +60,7 @@ export async function openAttachment(documentId: string, filename: string, conte
 
 export async function saveAttachment(filename: string, content: Content): Promise<void> {
   try {
-    downloadBytes(filename, await content, mimeTypeFor(filename));
+    await downloadBytes(filename, await content, mimeTypeFor(filename));
   } catch (error) {
     notify.error(`„${filename}“ lässt sich nicht speichern. ${errorMessage(error)}`);
   }

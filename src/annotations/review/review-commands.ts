@@ -41,7 +41,7 @@ export async function downloadCopy(documentId: string, label: string, remark: st
   if (!(await settleDrafts(documentId))) return false;
   return runDocumentTask(documentId, label, async (record) => {
     const bytes = await bytesForSaving(record);
-    if (bytes) downloadBytes(`${stripExtension(record.name)} (${safeFileName(remark)}).pdf`, bytes);
+    if (bytes) await downloadBytes(`${stripExtension(record.name)} (${safeFileName(remark)}).pdf`, bytes);
     return !!bytes;
   });
 }

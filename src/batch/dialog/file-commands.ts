@@ -7,7 +7,7 @@ import { errorMessage } from '../../ui/error-message.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { MOST_NOTICES, notify } from '../../ui/notify.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
-import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
+import { downloadBytes, offerDownload, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes, reportUnreadable } from '../../workspace/files/open-document.ts';
 import { detectConversionKind, looksLikePdf } from '../../workspace/files/open-files.ts';
 import { pickFiles, pickFolder } from '../../workspace/files/pick-files.ts';
@@ -105,20 +105,23 @@ export const filesOfOpenDocuments: FileSource = () =>
       .docs.map(async (doc) => ({ name: doc.name, bytes: await bytesAsFile(doc), isProtected: !!doc.protection })),
   );
 
-export function downloadResults(results: readonly BatchSuccess[]): void {
+/** True once they are on their way. */
+export async function downloadResults(results: readonly BatchSuccess[]): Promise<boolean> {
   try {
     if (results.length === 1) {
-      downloadBytes(baseName(results[0].name), results[0].bytes);
-      return;
+      await downloadBytes(baseName(results[0].name), results[0].bytes);
+      return true;
     }
     const unique = uniqueNamer([], String);
     const zip = createZipCollector();
     // A letter often lies beside its own PDF. That one keeps the name, or the letter's would replace it in the folder.
     const inOrder = results.toSorted((a, b) => Number(!!a.isConverted) - Number(!!b.isConverted));
     for (const { name, bytes } of inOrder) zip.add({ name: unique(name), bytes });
-    downloadBytes('Ergebnisse.zip', zip.finish());
+    await downloadBytes('Ergebnisse.zip', zip.finish());
+    return true;
   } catch (error) {
     notify.error(errorMessage(error));
+    return false;
   }
 }
 
@@ -129,10 +132,10 @@ export async function openResults(results: readonly BatchSuccess[]): Promise<voi
   }
 }
 
-export function downloadAction(action: BatchAction): void {
+export async function downloadAction(action: BatchAction): Promise<void> {
   const fileName = `${action.name}.json`;
-  downloadBytes(fileName, serializeActionFile(action), 'application/json');
-  notify.ok(`„${action.name}“ als Datei gespeichert.`);
+  if (await offerDownload(fileName, serializeActionFile(action), 'application/json'))
+    notify.ok(`„${action.name}“ als Datei gespeichert.`);
 }
 
 /** `undefined` when the person cancels or has been told what is wrong with the file. */

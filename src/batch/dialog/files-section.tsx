@@ -27,9 +27,8 @@ function FileLine({ file, result }: Omit<FileEntry, 'key'>) {
 }
 
 function ResultButtons({ results, onCollect }: { results: readonly BatchSuccess[]; onCollect: () => void }) {
-  const download = () => {
-    downloadResults(results);
-    onCollect();
+  const download = async () => {
+    if (await downloadResults(results)) onCollect();
   };
   const open = () => {
     dialogStore.getState().close();

@@ -32,7 +32,7 @@ export async function createInvoice(invoice: Invoice, format: InvoiceFormat): Pr
   const xml = format === 'xrechnung-ubl' ? writeUblInvoice(invoice) : writeCiiInvoice(invoice);
   await expectValid(xml);
   if (format !== 'zugferd') {
-    downloadBytes(`${name}.xml`, xml, 'application/xml');
+    await downloadBytes(`${name}.xml`, xml, 'application/xml');
     notify.ok(`${name}.xml wird heruntergeladen.`);
     return;
   }

@@ -165,7 +165,7 @@ export async function runExport(
       };
       const { name, blob, notice, changes } = await makeFile(job, record);
       signal.throwIfAborted();
-      downloadBytes(name, blob);
+      await downloadBytes(name, blob);
       if (notice) notify[notice.tone](notice.text);
       const missing = missingNote(id, blob);
       if (missing) notify.info(missing);

@@ -21,7 +21,7 @@ import { FORM_DATA_FORMATS, type FormDataFormat, writeFormData } from './write-f
 export async function exportFormData(doc: OpenDocument, format: FormDataFormat): Promise<void> {
   try {
     const text = writeFormData(await pdfDocumentCache(await currentBytes(doc), doc.password), format, doc.name);
-    downloadBytes(`${stripExtension(doc.name)}.${format}`, text, FORM_DATA_FORMATS[format].type);
+    await downloadBytes(`${stripExtension(doc.name)}.${format}`, text, FORM_DATA_FORMATS[format].type);
   } catch (error) {
     notify.error(`Formulardaten exportieren hat nicht geklappt. ${errorMessage(error)}`);
   }

@@ -23,7 +23,7 @@ import { useRun } from '../../ui/use-run.ts';
 import { losesRestrictions, type OpenDocument } from '../../workspace/documents/document-store.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { isSigned } from '../../workspace/documents/file-marks.ts';
-import { downloadBytes, readFileBytes } from '../../workspace/files/files.ts';
+import { offerDownload, readFileBytes } from '../../workspace/files/files.ts';
 import { openDocumentBytes } from '../../workspace/files/open-document.ts';
 import { collectFieldValues } from '../exchange/field-values.ts';
 import { reportSkipped, reportUnfit } from '../exchange/form-data-commands.ts';
@@ -99,22 +99,27 @@ function KeptEntries({ fields }: { fields: readonly FieldInfo[] }) {
   );
 }
 
-/** The one PDF is as confidential as its form. */
+/** False when the archive didn't get out. The one PDF is as confidential as its form. */
 async function handOut(
   file: Blob,
   count: number,
   { name, protection, confidential }: OpenDocument,
   output: MailMergeOptions['output'],
-): Promise<void> {
+  onClose: () => void,
+): Promise<boolean> {
   const base = stripExtension(name);
   if (output === 'zip') {
-    downloadBytes(`${base} Serie.zip`, file, ZIP_TYPE);
+    // After that the person can try again, with the columns as they were chosen.
+    if (!(await offerDownload(`${base} Serie.zip`, file, ZIP_TYPE))) return false;
+    onClose();
     notify.ok(`${count} ausgefüllte Formulare als ZIP gespeichert.`);
-  } else if (
-    await openDocumentBytes(`${base} Serie.pdf`, await readFileBytes(file), { dirty: true, protection, confidential })
-  ) {
-    notify.ok(`${count} ausgefüllte Formulare in einem PDF.`);
+    return true;
   }
+  onClose();
+  const options = { dirty: true, protection, confidential };
+  if (await openDocumentBytes(`${base} Serie.pdf`, await readFileBytes(file), options))
+    notify.ok(`${count} ausgefüllte Formulare in einem PDF.`);
+  return true;
 }
 
 function reportUndrawn(names: readonly string[]): void {
@@ -159,8 +164,7 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
       }
     });
     if (!result) return;
-    onClose();
-    await handOut(result.file, rows.length, doc, output);
+    if (!(await handOut(result.file, rows.length, doc, output, onClose))) return;
     reportSkipped(result.skipped);
     reportUndrawn(result.undrawn);
     reportCut(result.cut);

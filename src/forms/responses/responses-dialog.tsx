@@ -12,6 +12,7 @@ import { EmptyState } from '../../ui/controls/empty-state.tsx';
 import { Note } from '../../ui/controls/note.tsx';
 import { RunStatus } from '../../ui/controls/run-status.tsx';
 import { dialogStore } from '../../ui/dialog-store.ts';
+import { errorMessage } from '../../ui/error-message.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { notify } from '../../ui/notify.ts';
 import { useRun } from '../../ui/use-run.ts';
@@ -60,15 +61,15 @@ async function chooseFolder(): Promise<ReturnedFile[]> {
 /** True when it is saved. */
 async function saveTable(rows: string[][], format: 'xlsx' | 'csv'): Promise<boolean> {
   try {
-    if (format === 'csv') downloadBytes('Antworten.csv', csvText(rows), 'text/csv;charset=utf-8');
+    if (format === 'csv') await downloadBytes('Antworten.csv', csvText(rows), 'text/csv;charset=utf-8');
     else {
       const workbook = await writeXlsx([responsesSheet(rows)], { title: 'Antworten', headers: [new Set([0])] });
-      downloadBytes('Antworten.xlsx', workbook, XLSX_TYPE);
+      await downloadBytes('Antworten.xlsx', workbook, XLSX_TYPE);
     }
     notify.ok(`${pluralCount(rows.length - 1, 'Antwort', 'Antworten')} als Tabelle gespeichert.`);
     return true;
   } catch (error) {
-    notify.error((error as Error).message);
+    notify.error(errorMessage(error));
     return false;
   }
 }

@@ -100,7 +100,7 @@ export async function extract(organiser: Organiser, pages: number[], output: 'ta
   await withExtract(organiser, 'Extrahieren', pages, async (bytes, extracted, record, source) => {
     const name = `${stripExtension(record.name)} (${describePageList(extracted)}).pdf`;
     if (output === 'tab') await openPageCopies(record, [{ name, bytes }]);
-    else downloadBytes(name, bytes);
+    else await downloadBytes(name, bytes);
     const notes = extractNotes(source, extracted);
     if (notes) notify.info(notes);
     void noteStayingText(extracted.map((index) => source.getPage(index)));

@@ -102,7 +102,7 @@ export function splitDocument(id: string, plan: SplitPlan, wanted: SplitOutput):
         archive.add({ name: unique(name), bytes });
         await breathe();
       }
-      downloadBytes(`${stripExtension(record.name)} (geteilt).zip`, archive.finish());
+      await downloadBytes(`${stripExtension(record.name)} (geteilt).zip`, archive.finish());
       notify.ok(`${parts.length === 1 ? '1 Teil wird' : `${parts.length} Teile werden`} als ZIP heruntergeladen.`);
     }
   });

@@ -29,7 +29,7 @@ function downloadCopies(documentId: string, recipients: readonly string[], templ
       onProgress,
     );
     signal.throwIfAborted();
-    downloadBytes(file.name, file.bytes, file.type);
+    await downloadBytes(file.name, file.bytes, file.type);
     notify.ok(
       recipients.length === 1 ? 'Eine Ausfertigung erstellt.' : `${recipients.length} Ausfertigungen erstellt.`,
     );

@@ -27,7 +27,7 @@ async function handOver(name: string, bytes: Uint8Array, way: ShareWay): Promise
       if (error instanceof DOMException && error.name === 'AbortError') return false;
     }
   }
-  downloadBytes(name, bytes);
+  await downloadBytes(name, bytes);
   return true;
 }
 

@@ -3,6 +3,7 @@
 import { plainFileName } from '../../formats/file-names.ts';
 import { blobInPieces } from '../../formats/large-blob.ts';
 import { breathe } from '../../pdf/pause.ts';
+import { notify } from '../../ui/notify.ts';
 
 const LINK_LIFETIME = 60_000;
 const LARGE = 16 * 1024 * 1024;
@@ -44,17 +45,28 @@ export async function unchangedFile(bytes: Uint8Array): Promise<Blob | undefined
   return isReadable && file;
 }
 
-/** Hands a file to the browser's downloads: at once, but for a large one. A text is written as UTF-8. */
+/**
+ * Hands a file to the browser's downloads: at once, but for a large one. A text is written as UTF-8. Wait for it before
+ * you report anything: it fails, with a sentence for the person, when there is no file to hand out.
+ */
 export async function downloadBytes(
   name: string,
   data: Uint8Array | Blob | string,
   type = 'application/pdf',
 ): Promise<void> {
-  let blob: Blob;
-  if (data instanceof Blob) blob = data;
-  else if (data instanceof Uint8Array && data.length > LARGE) blob = await blobInPieces(data, type);
-  else blob = new Blob([data as Uint8Array<ArrayBuffer> | string], { type });
-  const url = URL.createObjectURL(blob);
+  let url: string;
+  try {
+    let blob: Blob;
+    if (data instanceof Blob) {
+      blob = data;
+      // One for which the browser had no room looks like any other until it is read.
+      await blob.slice(0, 1).arrayBuffer();
+    } else if (data instanceof Uint8Array && data.length > LARGE) blob = await blobInPieces(data, type);
+    else blob = new Blob([data as Uint8Array<ArrayBuffer> | string], { type });
+    url = URL.createObjectURL(blob);
+  } catch (cause) {
+    throw new Error('Die Datei ließ sich nicht herunterladen. Vielleicht ist der Speicher voll.', { cause });
+  }
   const link = document.createElement('a');
   link.href = url;
   link.download = plainFileName(name);
@@ -62,4 +74,16 @@ export async function downloadBytes(
   link.click();
   link.remove();
   setTimeout(() => URL.revokeObjectURL(url), LINK_LIFETIME);
+}
+
+/** For buttons outside a task, which would report the failure. True once the file is on its way. */
+export async function offerDownload(...file: Parameters<typeof downloadBytes>): Promise<boolean> {
+  try {
+    await downloadBytes(...file);
+    return true;
+  } catch (error) {
+    console.error(error);
+    notify.error(`${file[0]}: ${(error as Error).message}`);
+    return false;
+  }
 }

@@ -87,14 +87,15 @@ export async function exportComments(documentId: string, format: 'csv' | 'xfdf' 
     const threads = format === 'xfdf' ? listed : await withMarkedWords(proxy, listed);
     signal.throwIfAborted();
     const base = stripExtension(name);
-    if (format === 'csv') downloadBytes(`${base} Kommentare.csv`, writeCommentsCsv(threads), 'text/csv;charset=utf-8');
+    if (format === 'csv')
+      await downloadBytes(`${base} Kommentare.csv`, writeCommentsCsv(threads), 'text/csv;charset=utf-8');
     else if (format === 'xfdf') {
       const doc = await pdfDocumentCache(bytes, password);
       // A page that can't be read must not keep the comments from leaving.
       const looks = await pageLooks({ doc, proxy }).catch(() => []);
       signal.throwIfAborted();
       const xfdf = writeCommentsXfdf(threads, name, doc, looks);
-      downloadBytes(`${base}.xfdf`, xfdf, 'application/vnd.adobe.xfdf');
+      await downloadBytes(`${base}.xfdf`, xfdf, 'application/vnd.adobe.xfdf');
       const missing = notInXfdf(threads);
       if (missing.length > 0) notify.info(`Nicht in der XFDF-Datei: ${missing.join(', ')}.`);
     } else {

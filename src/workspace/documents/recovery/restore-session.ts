@@ -1,7 +1,7 @@
 /** At start: brings unsaved documents back, and from then on keeps what changes. */
 
 import { notify } from '../../../ui/notify.ts';
-import { downloadBytes } from '../../files/files.ts';
+import { offerDownload } from '../../files/files.ts';
 import { fileOf } from '../../files/kept-file.ts';
 import { openDocumentBytes } from '../../files/open-document.ts';
 import { recentStore } from '../../files/recent/recent-store.ts';
@@ -54,6 +54,20 @@ async function splitOldList(): Promise<void> {
 /** A page that is being reloaded, or a window just closed, may hold its documents for a moment longer. */
 const CLOSING_TIME = 2000;
 
+function offerAsFile(id: string, name: string, bytes: Uint8Array): void {
+  notify.error(`${name} ließ sich nicht wiederherstellen.`, {
+    label: 'Als Datei sichern',
+    run: async () => {
+      if (!(await offerDownload(name, bytes))) return offerAsFile(id, name, bytes);
+      // Nobody knows whether it arrives.
+      notify.lasting(`${name} wird heruntergeladen. Prüfe, ob die Datei angekommen ist.`, {
+        label: 'Sicherheitskopie löschen',
+        run: () => void dropKeptBytes(id),
+      });
+    },
+  });
+}
+
 /** True when the document is open again. Its record stays on the device until it is saved or closed. */
 async function restoreDocument(id: string, behind: () => boolean): Promise<boolean> {
   const record = await storeGet<SessionRecord>(SESSION_PREFIX + id);
@@ -70,17 +84,7 @@ async function restoreDocument(id: string, behind: () => boolean): Promise<boole
     return true;
   } catch (error) {
     console.error(error);
-    notify.error(`${name} ließ sich nicht wiederherstellen.`, {
-      label: 'Als Datei sichern',
-      run: () => {
-        void downloadBytes(name, bytes);
-        // Nobody knows whether it arrives.
-        notify.lasting(`${name} wird heruntergeladen. Prüfe, ob die Datei angekommen ist.`, {
-          label: 'Sicherheitskopie löschen',
-          run: () => void dropKeptBytes(id),
-        });
-      },
-    });
+    offerAsFile(id, name, bytes);
     return false;
   }
 }
