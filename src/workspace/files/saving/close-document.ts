@@ -2,6 +2,7 @@
 
 import { notify } from '../../../ui/notify.ts';
 import { askConfirm, type ConfirmChoice } from '../../../ui/prompt-store.ts';
+import { storeDelete } from '../../documents/device-store.ts';
 import {
   documentStore,
   getDocument,
@@ -18,6 +19,7 @@ import { dropOldRecords } from '../../documents/recovery/session.ts';
 import { recentStore } from '../recent/recent-store.ts';
 import { saveDocument } from './save-document.ts';
 import { settleDrafts } from './settle-drafts.ts';
+import { isSoonDone } from './store-patience.ts';
 
 /** Views still draw from the engine document for a moment. */
 const ENGINE_DOCUMENT_STAYS = 1000;
@@ -55,12 +57,15 @@ export async function keepForLater(id: string): Promise<boolean> {
   for (let record = getDocument(id); record && kept !== changeKey(record); record = getDocument(id)) {
     kept = changeKey(record);
     try {
+      // Asked before the write, which would else come through at any time, beside a document that has gone on.
+      if (!(await isSoonDone(storeDelete(entry)))) throw new Error('The store of the device does not answer.');
       await recentStore.getState().keepUnsaved(entry, record, await currentBytes(record));
       documentStore.getState().patch(id, { recentId: entry });
     } catch (error) {
       console.error(error);
       notify.error(
         `„${record.name}“ ließ sich auf diesem Gerät nicht aufbewahren und bleibt deshalb offen. Speichere es als Datei.`,
+        { label: 'Speichern', run: () => void saveDocument(id) },
       );
       return false;
     }
@@ -108,7 +113,8 @@ async function closeAfterAsking(id: string): Promise<void> {
       if (isBeingChanged(id)) await documentTaskQueue.get(id);
       if (!(await keepForLater(id))) return;
     }
-    if (answer === 'discard' && record.recentId) await recentStore.getState().forget({ id: record.recentId });
+    if (answer === 'discard' && record.recentId)
+      await isSoonDone(recentStore.getState().forget({ id: record.recentId }));
   }
   const last = getDocument(id);
   if (last) removeDocument(last);

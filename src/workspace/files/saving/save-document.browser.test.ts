@@ -601,6 +601,32 @@ test('a document reaches its file although the store of the browser does not ans
   await soon(async () => expect(await storeKeys(`session:${id}`)).toEqual([]));
 });
 
+test('while the store of the browser does not answer, a document set aside stays open, and can be saved or discarded', async () => {
+  const { id, handle, record } = await openFile('Antrag.pdf', await makeForm());
+  const { id: other } = await openFile('Brief.pdf', await makeForm());
+  await recentStore.getState().keepUnsaved('aside', getDocument(other)!, getDocument(other)!.bytes);
+  documentStore.getState().patch(other, { dirty: true, recentId: 'aside' });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const release = await blockStore();
+  await editDocument(id, 'Seite einfügen', (doc) => void doc.addPage());
+  const pages = record().proxy.numPages;
+  const closed = closeDocument(id);
+  await answerConfirm('later');
+  await closed;
+  const { tone, action } = toastStore.getState().toasts.at(-1)!;
+  expect(tone).toBe('error');
+  action!.run();
+  await expect.poll(() => record().dirty, { timeout: 15_000 }).toBe(false);
+  expect((await PDFDocument.load(await contentOf(handle))).getPageCount()).toBe(pages);
+  const discarded = closeDocument(other);
+  await answerConfirm('discard');
+  await discarded;
+  expect(getDocument(other)).toBeUndefined();
+  release();
+  // Nothing of it arrives later.
+  await soon(() => expect(recentNames()).toEqual(['Antrag.pdf']));
+});
+
 test('a document that the device cannot keep stays open', async () => {
   const { id, record } = await openFile('Scan.pdf', await makeForm());
   documentStore.getState().patch(id, { dirty: true });

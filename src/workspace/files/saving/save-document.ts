@@ -23,6 +23,7 @@ import { hasSavePicker, pickSaveHandle } from '../pick-files.ts';
 import { recentStore } from '../recent/recent-store.ts';
 import { bytesForSaving, protectForSaving } from './bytes-for-saving.ts';
 import { settleDrafts } from './settle-drafts.ts';
+import { isSoonDone } from './store-patience.ts';
 
 /**
  * The platform opens its pickers and its question for access only shortly after a click or a key. Preparing a large
@@ -174,15 +175,7 @@ async function offerOtherWay(id: string, reason: string): Promise<boolean | unde
   return false;
 }
 
-/** Milliseconds. A browser's store may stop answering, and then the file is all that is left to hold the work. */
-const STORE_PATIENCE = 5000;
-
-/** True when the device has answered. */
-function isSoonDone(work: Promise<unknown>): Promise<boolean> {
-  const tooLate = new Promise<boolean>((resolve) => setTimeout(resolve, STORE_PATIENCE, false));
-  return Promise.race([work.then(() => true), tooLate]);
-}
-
+/** When the device doesn't answer, the file is all that is left to hold the work. */
 async function keepCopyFirst(record: OpenDocument, bytes: Uint8Array): Promise<void> {
   const keeping = keepBeforeSaving(record, bytes);
   // The file may have been written by then.
