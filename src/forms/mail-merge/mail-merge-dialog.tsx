@@ -117,8 +117,10 @@ async function handOut(
   }
   onClose();
   const options = { dirty: true, protection, confidential };
-  if (await openDocumentBytes(`${base} Serie.pdf`, await readFileBytes(file), options))
-    notify.ok(`${count} ausgefüllte Formulare in einem PDF.`);
+  const open = async () => openDocumentBytes(`${base} Serie.pdf`, await readFileBytes(file), options);
+  const report = (error: unknown) =>
+    notify.error(`Das Serienausfüllen hat nicht geklappt. ${errorMessage(error, '')}`.trim());
+  if (await open().catch(report)) notify.ok(`${count} ausgefüllte Formulare in einem PDF.`);
   return true;
 }
 
