@@ -3,7 +3,9 @@ import { numberedPages } from '../../../pages/pages-fixture.ts';
 import { savePdf } from '../../../pdf/document.ts';
 import { toastStore } from '../../../ui/notify.ts';
 import { promptStore } from '../../../ui/prompt-store.ts';
+import { storeKeys, WHOLE_PREFIX } from '../../../workspace/documents/device-store.ts';
 import { documentStore, getDocument } from '../../../workspace/documents/document-store.ts';
+import { saveSession } from '../../../workspace/documents/recovery/session.ts';
 import { redoEdit, undoEdit } from '../../../workspace/documents/undo.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
@@ -54,4 +56,21 @@ test('copies of a document that was saved while its redaction was undone are nam
   expect(offers()).toEqual([]);
   await redoEdit(id);
   await expect.poll(() => offers().map(({ text }) => text)).toEqual([expect.stringContaining('„Befund Wolf.pdf“')]);
+});
+
+test('redoing a redaction also replaces the copy that is kept against a crash', async () => {
+  const doc = await numberedPages(1);
+  const [page] = doc.getPages();
+  // Of a large document, the device keeps one state whole, and of later ones only what is new in them.
+  const picture = doc.context.register(doc.context.stream(new Uint8Array(9_000_000)));
+  page.node.newXObject('Large', picture);
+  addRedactionMark(doc, 0, { rect: [20, 30, 80, 60] }, { reason: '' });
+  const id = (await openDocumentBytes('Befund Wolf.pdf', await savePdf(doc), { dirty: true }))!;
+  const keptStates = async () => (await storeKeys(WHOLE_PREFIX)).filter((key) => key.endsWith(id)).length;
+  await redactDocument(id, { metadata: true, log: false });
+  await undoEdit(id);
+  await saveSession();
+  await expect.poll(keptStates).toBe(1);
+  await redoEdit(id);
+  await expect.poll(keptStates).toBe(0);
 });

@@ -3,6 +3,7 @@
 import { listWithMore } from '../../../formats/list-text.ts';
 import { notify } from '../../../ui/notify.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
+import { replaceSessionRecord } from '../../../workspace/documents/recovery/session.ts';
 import { listVersions, versionStore } from '../../../workspace/documents/versions/version-store.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
 
@@ -61,6 +62,8 @@ export function offerAgainWhenRedone({ id }: OpenDocument): void {
     else if (undone && stepOf(record) === redacting) {
       void offerFor(namesOf(undone));
       undone = undefined;
+      // The copy kept against a crash still holds what was there meanwhile.
+      void replaceSessionRecord(id);
     }
   });
 }
