@@ -34,10 +34,16 @@ async function programOf(authorName: string) {
 async function placeOf(page: Page, word: string) {
   await page.locator('.pv-freeze').waitFor({ state: 'detached' });
   return words(page, word).evaluate((span, text) => {
+    // A word with letters that its font lacks lies there in pieces.
+    const letters: { node: Node; offset: number }[] = [];
+    const pieces = document.createTreeWalker(span, NodeFilter.SHOW_TEXT);
+    for (let node = pieces.nextNode(); node; node = pieces.nextNode())
+      for (let offset = 0; offset < node.textContent!.length; offset++) letters.push({ node, offset });
     const start = span.textContent.indexOf(text);
+    const [first, last] = [letters[start], letters[start + text.length - 1]];
     const range = new Range();
-    range.setStart(span.firstChild!, start);
-    range.setEnd(span.firstChild!, start + text.length);
+    range.setStart(first.node, first.offset);
+    range.setEnd(last.node, last.offset + 1);
     const { x, y, width, height } = range.getBoundingClientRect();
     return { x, y: y + height / 2, width };
   }, word);
