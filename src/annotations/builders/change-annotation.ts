@@ -37,6 +37,12 @@ function annotToChange(doc: PDFDocument, pageIndex: number, id: string): PDFDict
   return annot;
 }
 
+/** Readers show a member of a group with the text of the group's first annotation. */
+export function wordedTogether(annot: PDFDict): PDFDict[] {
+  const leader = hasName(annot, 'RT', 'Group') ? dictAt(annot, 'IRT') : undefined;
+  return leader ? [annot, leader] : [annot];
+}
+
 export async function setAnnotationContents(
   doc: PDFDocument,
   pageIndex: number,
@@ -45,9 +51,7 @@ export async function setAnnotationContents(
 ): Promise<boolean> {
   const annot = annotToChange(doc, pageIndex, id);
   if (!annot) return false;
-  // Readers show a member of a group with the text of the group's first annotation.
-  const leader = hasName(annot, 'RT', 'Group') ? dictAt(annot, 'IRT') : undefined;
-  for (const dict of leader ? [annot, leader] : [annot]) {
+  for (const dict of wordedTogether(annot)) {
     // The rich text would win over the new one.
     setEntries(dict, { Contents: pdfText(text), M: pdfDate(), RC: undefined });
     if (isFreeText(dict) || isMeasurement(dict)) await redrawAnnotation(doc, dict, doc.getPage(pageIndex));
@@ -123,17 +127,24 @@ export function moveAnnotation(doc: PDFDocument, pageIndex: number, id: string, 
   return true;
 }
 
-/** Takes an annotation off its page with all that hangs on it there: replies at every depth, its group, their pop-ups. */
-export function removeThread(doc: PDFDocument, pageIndex: number, first: PDFDict): void {
-  noteComments(doc, [pageIndex]);
+/** An annotation with all that hangs on it on its page: replies at every depth, its group, their pop-ups. */
+export function threadOf(doc: PDFDocument, pageIndex: number, first: PDFDict): PDFDict[] {
   const all = listPageAnnotations(doc, pageIndex);
-  const thread = new Set<PDFObject | undefined>([first]);
+  const thread = new Set([first]);
   for (const member of thread) {
-    const popup = dictAt(member as PDFDict, 'Popup');
+    const popup = dictAt(member, 'Popup');
     for (const { dict } of all) {
       if (dict === popup || (dictAt(dict, 'IRT') ?? dictAt(dict, 'Parent')) === member) thread.add(dict);
     }
   }
+  return [...thread];
+}
+
+/** Takes an annotation off its page with all that hangs on it there. */
+export function removeThread(doc: PDFDocument, pageIndex: number, first: PDFDict): void {
+  noteComments(doc, [pageIndex]);
+  const thread = new Set<PDFObject | undefined>(threadOf(doc, pageIndex, first));
+  const all = listPageAnnotations(doc, pageIndex);
   const annots = annotsToChange(doc, pageIndex);
   for (let index = annots.size() - 1; index >= 0; index--) if (thread.has(annots.lookup(index))) annots.remove(index);
   // The structure tree may still lead to them, which would keep their text in the file.

@@ -1,6 +1,6 @@
 /** Undoable steps that add or change comments. They are appended to a signed document, whose signatures stay valid. */
 
-import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib';
+import type { PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { hexToRgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import type { PageQuads } from '../../viewer/selection/selection-quads.ts';
@@ -11,7 +11,7 @@ import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { currentAuthor } from '../../workspace/settings/settings.ts';
 import { addReply, addStickyNote, addTextMarkupAnnotation, type MarkupSubtype } from '../builders/add-annotations.ts';
 import type { AnnotationStyle } from '../builders/annotation-fields.ts';
-import { deleteAnnotation, setAnnotationContents } from '../builders/change-annotation.ts';
+import { deleteAnnotation, setAnnotationContents, threadOf, wordedTogether } from '../builders/change-annotation.ts';
 import { getAnnotationDict } from '../builders/find-annotation.ts';
 import type { CommentItem } from './comment-item.ts';
 import { confirmLockedChange } from './locked-comments.ts';
@@ -67,17 +67,21 @@ export function addComment(documentId: string, pageNumber: number, point: Point,
   ]);
 }
 
-/** `change` gives false or null when the comment is gone, or is stored so that no id addresses it. */
+/**
+ * `change` gives false or null when the comment is gone, or is stored so that no id addresses it. `withIt` gives it and all
+ * that changes along with it.
+ */
 export function changeComment(
   documentId: string,
   label: string,
   changed: readonly WrittenComment[],
   change: (doc: PDFDocument) => unknown,
+  withIt = (_doc: PDFDocument, _pageIndex: number, annot: PDFDict) => [annot],
 ) {
   return editComments(documentId, label, async (doc) => {
     for (const { page, id } of changed) {
       const annot = getAnnotationDict(doc, page - 1, id);
-      if (annot) await confirmLockedChange(documentId, page - 1, annot);
+      if (annot) await confirmLockedChange(documentId, page - 1, withIt(doc, page - 1, annot));
     }
     if (!(await change(doc))) throw new Error('Der Kommentar ist nicht mehr da oder lässt sich nicht ändern.');
   });
@@ -92,17 +96,27 @@ export async function replyToComment(documentId: string, { page, id }: CommentIt
   return isDone && reply ? writtenComment(page, reply) : undefined;
 }
 
-export function rewriteComments(documentId: string, comments: readonly WrittenComment[], text: string) {
-  return changeComment(documentId, 'Kommentar bearbeiten', comments, async (doc) => {
+export function rewriteComments(
+  documentId: string,
+  comments: readonly WrittenComment[],
+  text: string,
+  label = 'Kommentar bearbeiten',
+) {
+  const rewrite = async (doc: PDFDocument) => {
     for (const { page, id } of comments) if (!(await setAnnotationContents(doc, page - 1, id, text))) return false;
     return true;
-  });
+  };
+  return changeComment(documentId, label, comments, rewrite, (_doc, _page, annot) => wordedTogether(annot));
+}
+
+/** With its answers. */
+export function removeComment(documentId: string, label: string, comment: WrittenComment) {
+  const { id, page } = comment;
+  return changeComment(documentId, label, [comment], (doc) => deleteAnnotation(doc, page - 1, id), threadOf);
 }
 
 const deleteWritten = lastingEdit('deletedComment', (documentId, comment: WrittenComment) =>
-  changeComment(documentId, 'Kommentar löschen', [comment], (doc) =>
-    deleteAnnotation(doc, comment.page - 1, comment.id),
-  ),
+  removeComment(documentId, 'Kommentar löschen', comment),
 );
 
 export const deleteComment = (documentId: string, { page, id }: CommentItem) => deleteWritten(documentId, { page, id });

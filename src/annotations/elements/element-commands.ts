@@ -7,14 +7,12 @@ import { createStore } from '../../ui/create-store.ts';
 import { flashStore } from '../../viewer/overlays/flash-store.ts';
 import { goToPage } from '../../viewer/view-commands.ts';
 import {
-  deleteAnnotation,
   moveAnnotation,
   readAnnotationStyle,
-  setAnnotationContents,
   setAnnotationRect,
   setAnnotationStyle,
 } from '../builders/change-annotation.ts';
-import { changeComment } from '../comments/comment-commands.ts';
+import { changeComment, removeComment, rewriteComments } from '../comments/comment-commands.ts';
 import { deleteLink } from '../links/link-commands.ts';
 import { changedRect, type SeenBox } from './element-geometry.ts';
 import type { AnnotationElement, ElementItem } from './element-item.ts';
@@ -41,11 +39,7 @@ export async function deleteElement(documentId: string, element: ElementItem) {
     if (keyEditedInPlace(documentId) === key) textPlacementStore.getState().set(null);
     return changeText(documentId, page, element.own.id, { text: '' });
   }
-  if (element.kind !== 'link') {
-    return changeComment(documentId, `${label} löschen`, [element], (doc) =>
-      deleteAnnotation(doc, page - 1, element.id),
-    );
-  }
+  if (element.kind !== 'link') return removeComment(documentId, `${label} löschen`, element);
   // The links behind it move up, and with them their keys.
   const { byDoc, select } = elementSelectionStore.getState();
   if (byDoc[documentId]?.startsWith(`l:${element.link.page}:`)) select(documentId, null);
@@ -53,9 +47,7 @@ export async function deleteElement(documentId: string, element: ElementItem) {
 }
 
 export function changeElementContents(documentId: string, element: AnnotationElement, text: string) {
-  return changeComment(documentId, 'Kommentar ändern', [element], (doc) =>
-    setAnnotationContents(doc, element.page - 1, element.id, text),
-  );
+  return rewriteComments(documentId, [element], text, 'Kommentar ändern');
 }
 
 export function changeAnnotationStyle(

@@ -8,6 +8,7 @@ import { lastingEdit } from '../../workspace/documents/lasting-edit.ts';
 import { noteDraftsIn, registerDraftEditor } from '../../workspace/documents/open-drafts.ts';
 import { createToolState } from '../../workspace/documents/tool-state.ts';
 import { currentAuthor } from '../../workspace/settings/settings.ts';
+import { threadOf } from '../builders/change-annotation.ts';
 import { listPageAnnotations } from '../builders/find-annotation.ts';
 import { editComments } from '../comments/comment-commands.ts';
 import { confirmLockedChange } from '../comments/locked-comments.ts';
@@ -128,7 +129,7 @@ export function deleteMeasurement(documentId: string, measurement: ListedMeasure
   return editComments(documentId, 'Messung löschen', async (doc) => {
     const { page, index } = measurement;
     const annot = listPageAnnotations(doc, page)[index]?.dict;
-    if (annot) await confirmLockedChange(documentId, page, annot);
+    if (annot) await confirmLockedChange(documentId, page, threadOf(doc, page, annot));
     removeMeasurement(doc, measurement);
   });
 }

@@ -17,6 +17,7 @@ import { getDocument } from '../../workspace/documents/document-store.ts';
 import { editDocument } from '../../workspace/documents/edit-document.ts';
 import { caretPoint } from '../appearances/note-and-caret.ts';
 import { between, cornersOf, distance } from '../appearances/text-markup.ts';
+import { confirmSettling } from './confirm-settling.ts';
 import { findLineAtPoint, lettersBefore, suggestedText } from './suggested-line.ts';
 import { findSuggestion, removeSuggestion, type SuggestionItem } from './suggestions.ts';
 
@@ -81,8 +82,10 @@ async function flowsOn(
   }
 }
 
-export async function acceptSuggestion(documentId: string, { pageIndex, id }: SuggestionItem): Promise<void> {
+export async function acceptSuggestion(documentId: string, suggestion: SuggestionItem): Promise<void> {
+  const { pageIndex, id } = suggestion;
   const isDone = await editDocument(documentId, 'Vorschlag übernehmen', async (doc) => {
+    await confirmSettling(documentId, doc, suggestion);
     // Read only now: a suggestion accepted just before may have changed the same line.
     const page = await getDocument(documentId)?.proxy.getPage(pageIndex + 1);
     if (page) await applySuggestion(doc, pageIndex, id, await measuredTextItems(page));

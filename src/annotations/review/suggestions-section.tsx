@@ -9,12 +9,17 @@ import { useLoaded } from '../../ui/use-loaded.ts';
 import { goToPage, uncoverPages } from '../../viewer/view-commands.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
 import { editComments } from '../comments/comment-commands.ts';
+import { confirmSettling } from './confirm-settling.ts';
 import { listSuggestions, removeSuggestion, type SuggestionItem } from './suggestions.ts';
 
 function SuggestionCard({ documentId, suggestion }: { documentId: string; suggestion: SuggestionItem }) {
   const { id, pageIndex, kind, anchor, text, author } = suggestion;
   const accept = async () => (await import('./apply-suggestion.ts')).acceptSuggestion(documentId, suggestion);
-  const reject = () => editComments(documentId, 'Vorschlag ablehnen', (doc) => removeSuggestion(doc, pageIndex, id));
+  const reject = () =>
+    editComments(documentId, 'Vorschlag ablehnen', async (doc) => {
+      await confirmSettling(documentId, doc, suggestion);
+      removeSuggestion(doc, pageIndex, id);
+    });
   return (
     <div className="flex flex-col gap-2 rounded-panel border border-line p-2">
       <button

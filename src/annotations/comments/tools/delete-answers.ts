@@ -1,19 +1,37 @@
 /**
  * The engine takes a comment that is deleted on the page off it, and leaves what answered it behind: as notes that nobody sees.
  * Here they go along, and the document notes that the comment was dealt with, as for one that is deleted in the list.
+ * Nobody can be asked at this point, so answers that are locked stay, as notes of their own.
  */
 
-import { PDFRef } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
+import { ANNOT_FLAGS, annotFlags } from '../../../pdf/annotations/annotation-look.ts';
 import { loadPdf } from '../../../pdf/document.ts';
 import { appendToPdf } from '../../../pdf/incremental-save.ts';
 import { pdfName } from '../../../pdf/objects/dict-entries.ts';
 import { PdfError } from '../../../pdf/pdf-error.ts';
 import type { DeletedDrawing } from '../../../workspace/files/converters.ts';
-import { removeThread } from '../../builders/change-annotation.ts';
+import { setEntries } from '../../appearances/annotation-entries.ts';
+import { removeThread, threadOf } from '../../builders/change-annotation.ts';
 import { annotationId, listPageAnnotations } from '../../builders/find-annotation.ts';
 import { noteComments } from '../../builders/settled-comments.ts';
+import { isLocked } from '../locked-comments.ts';
 
 const ANSWERED = pdfName('IRT');
+
+function standAlone(annot: PDFDict): void {
+  setEntries(annot, { IRT: undefined, RT: undefined, F: annotFlags(annot) & ~ANNOT_FLAGS.hidden });
+}
+
+function removeAnswers(doc: PDFDocument, pageIndex: number, id: string): void {
+  const answersNow = () =>
+    listPageAnnotations(doc, pageIndex).flatMap(({ dict }) => {
+      const answered = dict.get(ANSWERED);
+      return answered instanceof PDFRef && annotationId(answered) === id ? [dict] : [];
+    });
+  for (const answer of answersNow()) threadOf(doc, pageIndex, answer).filter(isLocked).forEach(standAlone);
+  for (const answer of answersNow()) removeThread(doc, pageIndex, answer);
+}
 
 /** `deleted` are the comments that the engine has just taken out of `bytes`; `before` is the file that had them. */
 export async function deleteAnswers(
@@ -29,10 +47,7 @@ export async function deleteAnswers(
       (doc) => {
         for (const { id, pageIndex } of deleted) {
           noteComments(doc, [pageIndex], earlier);
-          for (const { dict } of listPageAnnotations(doc, pageIndex)) {
-            const answered = dict.get(ANSWERED);
-            if (answered instanceof PDFRef && annotationId(answered) === id) removeThread(doc, pageIndex, dict);
-          }
+          removeAnswers(doc, pageIndex, id);
         }
       },
       password,
