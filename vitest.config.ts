@@ -46,7 +46,7 @@ export default defineConfig({
           name: 'browser',
           env: { PARVELA_INVOICES: invoices, PARVELA_MISSING_JUDGES: missingJudges().join(' ') },
           include: ['{src,scripts}/**/*.browser.test.{ts,tsx}'],
-          setupFiles: ['scripts/judges/browser-setup.ts'],
+          setupFiles: ['scripts/empty-device.ts', 'scripts/judges/browser-setup.ts'],
           testTimeout: 180_000,
           ...PATIENT,
           maxWorkers: BROWSERS,
