@@ -11,14 +11,17 @@ function isMarkupAnnotation(annot: PDFDict): boolean {
   return !['Link', 'Widget', 'Popup', undefined].includes(nameAt(annot, 'Subtype'));
 }
 
+/** Where a rectangle would be in the document that is compared. */
+type PlaceOf = (rect: readonly number[]) => readonly number[];
+
 /**
  * Its own name (NM), or else one made of what it is. Never the object number: two people's first notes on copies of
  * one file get the same.
  */
-export function annotationName(annot: PDFDict, pageIndex: number): string {
+export function annotationName(annot: PDFDict, pageIndex: number, placeOf: PlaceOf = (rect) => rect): string {
   const own = textOf(annot, 'NM');
   if (own) return own;
-  const rect = numbersOf(annot, 'Rect').map(Math.round);
+  const rect = placeOf(numbersOf(annot, 'Rect')).map(Math.round);
   const parts = [pageIndex, nameAt(annot, 'Subtype'), rect, textOf(annot, 'T'), textOf(annot, 'Contents')];
   return toHex(sha256(new TextEncoder().encode(parts.join('|'))).subarray(0, 16));
 }
@@ -31,12 +34,17 @@ export interface NamedAnnotation extends PageAnnotation {
 }
 
 /** All but links, fields and pop-ups. `place` is the page's index in the document that they are compared with. */
-export function namedAnnotations(doc: PDFDocument, pageIndex: number, place = pageIndex): NamedAnnotation[] {
+export function namedAnnotations(
+  doc: PDFDocument,
+  pageIndex: number,
+  place = pageIndex,
+  placeOf?: PlaceOf,
+): NamedAnnotation[] {
   const seen = new Map<string, number>();
   return listPageAnnotations(doc, pageIndex)
     .filter(({ dict }) => isMarkupAnnotation(dict))
     .map((annot) => {
-      const identity = annotationName(annot.dict, place);
+      const identity = annotationName(annot.dict, place, placeOf);
       const count = (seen.get(identity) ?? 0) + 1;
       seen.set(identity, count);
       return { ...annot, identity, name: count > 1 ? `${identity}-${count}` : identity };

@@ -1,9 +1,8 @@
 /** Scales pages to a paper size, with their comments and fields. */
 
-import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage } from '@cantoo/pdf-lib';
+import { type PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage } from '@cantoo/pdf-lib';
 import { scaleOwnTexts } from '../../editing/own-text/own-text.ts';
 import { concatBytes, encodeLatin1 } from '../../formats/bytes.ts';
-import { scaleFontSize } from '../../forms/fields/field-style.ts';
 import { formatPdfNumber } from '../../pdf/content/content-write.ts';
 import { isolateContent, readPageContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { cropRect } from '../../pdf/geometry/crop-rect.ts';
@@ -15,20 +14,18 @@ import {
   dictOf,
   dictsAt,
   entryAt,
-  hasName,
-  itemsOf,
   numberArray,
   numberAt,
   pdfName,
-  readNumberArray,
 } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { pageResources } from '../../pdf/resources/stream-content.ts';
 import type { Resample } from '../compress/compress-document.ts';
 import { type CutResult, cutOutside } from './outside/cut-outside.ts';
 import { quarterTurns, visibleSize } from './page-boxes.ts';
+import { scaleAnnotation } from './scale-annotation.ts';
 import { scaleDestinations } from './scale-destinations.ts';
-import { type LengthChange, scaleMeasure, scaleViewports } from './scale-measures.ts';
+import { type LengthChange, scaleViewports } from './scale-measures.ts';
 
 export type PaperSize = readonly [width: number, height: number];
 
@@ -39,22 +36,6 @@ export const PAPER_SIZES = {
   A5: [419.53, 595.28],
   Letter: [612, 792],
 } as const satisfies Record<string, PaperSize>;
-
-/** The entries of an annotation that hold places on the page. */
-const PLACES = ['Rect', 'QuadPoints', 'Vertices', 'L', 'CL', 'RD'];
-
-/** New arrays throughout: annotations may share theirs. */
-function scaleAnnotation(doc: PDFDocument, annotation: PDFDict, change: LengthChange): void {
-  const factor = change.perUnit;
-  scaleMeasure(annotation, change);
-  if (annotation.has(pdfName('DA')) || hasName(annotation, 'Subtype', 'Widget')) scaleFontSize(doc, annotation, factor);
-  const scaled = (list: PDFObject | undefined) => (readNumberArray(list) ?? []).map((value) => value * factor);
-  for (const key of [...PLACES, 'InkList']) {
-    const list = entryAt(annotation, key);
-    if (!(list instanceof PDFArray)) continue;
-    annotation.set(pdfName(key), annotation.context.obj(key === 'InkList' ? itemsOf(list).map(scaled) : scaled(list)));
-  }
-}
 
 /** Gradients and tiles are anchored to the page, whatever matrix its content draws with. */
 function scalePatterns(page: PDFPage, scaling: Matrix): void {

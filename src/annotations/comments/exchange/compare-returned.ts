@@ -20,6 +20,7 @@ interface Comparison {
   file: CommentFile;
   /** Undefined when no page looks like one of the document. */
   places: PagePlaces | undefined;
+  shifts?: PageMatch['shifts'];
   /** Of the pages with comments the first that has another place now. */
   moved?: number;
   /** Of the pages with comments the first that isn't the same at its place. */
@@ -73,7 +74,7 @@ async function compare(record: OpenDocument, file: CommentFile, passwords: reado
   if (!proxy) return [];
   try {
     const match = await matchPages({ doc, proxy: record.proxy }, { doc: copy.doc, proxy });
-    return [{ file, ...differences(commented, match?.places, match?.same) }];
+    return [{ file, ...differences(commented, match?.places, match?.same), shifts: match?.shifts }];
   } finally {
     void proxy.loadingTask.destroy();
   }
@@ -120,8 +121,8 @@ export async function compareReturned(
     const comparison = compared.find((one) => one.file === file);
     if (!comparison) wanted.push(file);
     else if (await isWanted(comparison)) {
-      const { places, otherPages } = comparison;
-      wanted.push({ ...file, places, otherPages });
+      const { places, shifts, otherPages } = comparison;
+      wanted.push({ ...file, places, shifts, otherPages });
     }
   }
   return wanted;

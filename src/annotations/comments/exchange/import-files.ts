@@ -7,7 +7,7 @@ import { pdfDocumentCache } from '../../../pdf/document-cache.ts';
 import { PasswordError } from '../../../pdf/pdf-error.ts';
 import { noteComments } from '../../builders/settled-comments.ts';
 import type { CommentImportResult } from './import-result.ts';
-import type { PagePlaces } from './match-pages.ts';
+import type { PageMatch, PagePlaces } from './match-pages.ts';
 import { mergeCommentsFromPdf } from './merge-comments.ts';
 import { importXfdfComments } from './read-xfdf.ts';
 import { commentsOn, type UnsureComment } from './unsure-places.ts';
@@ -17,6 +17,8 @@ export interface CommentFile {
   bytes: Uint8Array;
   /** Where its pages are in the document; the same places when absent. */
   places?: PagePlaces;
+  /** How its pages lie on the document's, by their index in the file. */
+  shifts?: PageMatch['shifts'];
   /** The document's pages that show something else than the file's. */
   otherPages?: readonly number[];
 }
@@ -52,11 +54,11 @@ export async function importCommentFiles(
   const leftOut = new Map<string, number>();
   const unreadable: string[] = [];
   const unsure: UnsureComment[] = [];
-  for (const { name, bytes, places, otherPages = [] } of files) {
+  for (const { name, bytes, places, shifts, otherPages = [] } of files) {
     const before = new Set(commentsOn(doc, otherPages).map(({ annot }) => annot));
     try {
       const result = isPdf(bytes)
-        ? await mergeCommentsFromPdf(doc, (await openReturned(bytes, passwords)).doc, places, withSettled)
+        ? await mergeCommentsFromPdf(doc, (await openReturned(bytes, passwords)).doc, places, withSettled, shifts)
         : await importXfdfComments(doc, decodeXmlFile(bytes), places, withSettled);
       added += result.added;
       hasSettled ||= !!result.hasSettled;

@@ -6,10 +6,12 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { bytesEqual, toHex } from '../../../formats/bytes.ts';
 import { readPageContent } from '../../../pdf/content/page-content.ts';
 import { contentStreams, usedResources } from '../../../pdf/copying/used-resources.ts';
+import type { Point } from '../../../pdf/geometry/matrix.ts';
 import { dictAt } from '../../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { pageResources } from '../../../pdf/resources/stream-content.ts';
 import { readTextContent } from '../../../pdf/text/page-text-items.ts';
+import { findShift, isMoved, type PageShift, textStarts } from './page-shift.ts';
 
 /** For each page of the copy the index that it has in the document; undefined when it is gone. */
 export type PagePlaces = readonly (number | undefined)[];
@@ -18,6 +20,8 @@ export interface PageMatch {
   places: PagePlaces;
   /** Pages of the copy that show the very same there. All others only resemble their place, as two invoices do. */
   same: ReadonlySet<number>;
+  /** How what these pages of the copy show was moved or scaled since. */
+  shifts?: ReadonlyMap<number, PageShift>;
 }
 
 /** One file, as both libraries read it. */
@@ -43,6 +47,8 @@ export interface PageLook {
    */
   mark: string;
   words: ReadonlySet<string>;
+  /** Only of pages that can be read: their letters alone, on paper of whatever size, and where each piece of text starts. */
+  text?: { mark: string; starts: ReadonlyMap<string, Point> };
 }
 
 const MARK_BYTES = 6;
@@ -62,6 +68,7 @@ export async function pageLooks({ doc, proxy }: ReadFile): Promise<PageLook[]> {
     looks.push({
       mark: markOf(Math.round(page.getWidth()), Math.round(page.getHeight()), letters, pictures, drawing),
       words: new Set(text.split(/\s+/).filter(Boolean)),
+      text: letters ? { mark: markOf(letters), starts: textStarts(items) } : undefined,
     });
     await breathe();
   }
@@ -166,10 +173,25 @@ export async function matchLooks(
   return { places, same };
 }
 
+function withShifts(match: PageMatch, looks: readonly PageLook[], copied: readonly PageLook[]): PageMatch {
+  const same = new Set(match.same);
+  const shifts = new Map<number, PageShift>();
+  for (const [index, place] of match.places.entries()) {
+    const [text, now] = [copied[index].text, place === undefined ? undefined : looks[place].text];
+    const shift = text && text.mark === now?.mark ? findShift(text.starts, now.starts) : undefined;
+    if (!shift) continue;
+    same.add(index);
+    if (isMoved(shift)) shifts.set(index, shift);
+  }
+  return { places: match.places, same, ...(shifts.size > 0 && { shifts }) };
+}
+
 export async function matchPages(file: ReadFile, copy: ReadFile): Promise<PageMatch | undefined> {
   if (await hasSamePages(file.doc, copy.doc)) {
     const places = copy.doc.getPageIndices();
     return { places, same: new Set(places) };
   }
-  return matchLooks(await pageLooks(file), await pageLooks(copy));
+  const [looks, copied] = [await pageLooks(file), await pageLooks(copy)];
+  const match = await matchLooks(looks, copied);
+  return match && withShifts(match, looks, copied);
 }

@@ -13,7 +13,8 @@ import type { PageAnnotation } from '../../builders/find-annotation.ts';
 import { settledAmong } from '../../builders/settled-comments.ts';
 import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
-import type { PagePlaces } from './match-pages.ts';
+import type { PageMatch, PagePlaces } from './match-pages.ts';
+import { shiftRect, takeAlong } from './page-shift.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 
 /** What ties an annotation to its own copy of the document. */
@@ -34,6 +35,7 @@ export async function mergeCommentsFromPdf(
   source: PDFDocument,
   places: PagePlaces = source.getPageIndices(),
   withSettled = false,
+  shifts?: PageMatch['shifts'],
 ): Promise<CommentImportResult> {
   // One copier, so that shared fonts come once. An action may lead to a page, and through it to the whole file.
   const copier = objectCopier(source, doc, {
@@ -46,7 +48,8 @@ export async function mergeCommentsFromPdf(
 
   for (const [sourceIndex, pageIndex] of places.entries()) {
     await breathe();
-    const returned = namedAnnotations(source, sourceIndex, pageIndex);
+    const shift = shifts?.get(sourceIndex);
+    const returned = namedAnnotations(source, sourceIndex, pageIndex, shift && ((rect) => shiftRect(rect, shift)));
     if (pageIndex === undefined || pageIndex >= doc.getPageCount()) {
       leftOut.push(...returned.map(() => ON_MISSING_PAGES));
       continue;
@@ -75,6 +78,7 @@ export async function mergeCommentsFromPdf(
         const alone = dict.clone();
         deleteEntries(alone, ...TIES);
         const copy = copier.copy(alone) as PDFDict;
+        if (shift) takeAlong(doc, copy, shift);
         authors.push(textOf(dict, 'T'));
         if (known) {
           if (changedAt(copy) === changedAt(known.dict)) setEntries(copy, { M: pdfDate() });
