@@ -8,13 +8,14 @@ import { listWithMore } from '../formats/list-text.ts';
 import { allFields } from '../forms/fields/form-fields.ts';
 import { partedCalculations } from '../forms/rules/parted-calculations.ts';
 import { pageAnnots } from '../pdf/annotations/annotation-look.ts';
-import { listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
+import { type EmbeddedFile, listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { missedInCopies } from '../pdf/carried-parts.ts';
 import { dictsAt, nameAt } from '../pdf/objects/dict-entries.ts';
 import { pluralCount } from '../ui/formats.ts';
 import { clashingFunctions } from './operations/copy-parts.ts';
+import { fileOrigins, filesWithPages } from './operations/file-origins.ts';
 import { countPartedLinks } from './operations/parted-links.ts';
-import { countInvoices, invoiceFiles, isEInvoice } from './operations/several-invoices.ts';
+import { countInvoices, invoiceFiles, isFound } from './operations/several-invoices.ts';
 
 /** Nobody has checked the new file, so it claims to follow no standard. */
 function missedFrom(source: PDFDocument): string[] {
@@ -40,10 +41,14 @@ function missedBetween(source: PDFDocument, parts: readonly (readonly number[])[
   ];
 }
 
-/** Which pages belong to the invoice isn't known. */
+/** Unless it came to the document with pages of its own, which ones belong to the invoice isn't known. */
 function partedInvoiceNote(source: PDFDocument, parts: readonly (readonly number[])[]): string {
-  const isWhole = parts.some((part) => new Set(part).size === source.getPageCount());
-  return !isWhole && isEInvoice(source) ? 'Als E-Rechnung gilt nur das Original.' : '';
+  const found = fileOrigins(source).filter(({ file }) => isFound(file));
+  const isIn = (pages: readonly number[]) => parts.some((part) => pages.every((index) => part.includes(index)));
+  const stays = found.some(({ pages, isWhole }) =>
+    pages.length > 0 ? isWhole && isIn(pages) : isIn(source.getPageIndices()),
+  );
+  return found.length > 0 && !stays ? 'Als E-Rechnung gilt nur das Original.' : '';
 }
 
 /** Empty when nothing is missed. `parts` are the page indices of each new document. */
@@ -147,18 +152,51 @@ export function printLayoutNote(source: PDFDocument): string {
 }
 
 /** Attachments come along without being seen. */
-export function attachmentsNote(source: PDFDocument): string {
-  const files = listEmbeddedFiles(source);
+export function attachmentsNote(files: readonly EmbeddedFile[]): string {
   if (files.length === 0) return '';
   if (files.length > 1) return `Die ${files.length} Anlagen sind auch im neuen Dokument.`;
   return `Die Anlage „${files[0].name || files[0].id}“ ist auch im neuen Dokument.`;
 }
 
 /** Pages for one customer would bring the amounts and accounts of the others. */
-function severalInvoicesNote(source: PDFDocument): string {
-  const count = countInvoices(source);
+function severalInvoicesNote(source: PDFDocument, files: readonly EmbeddedFile[]): string {
+  const ids = new Set(files.map(({ id }) => id));
+  const count = countInvoices(
+    source,
+    invoiceFiles(source).filter(({ id }) => ids.has(id)),
+  );
   return count > 1 ? `Darunter sind die Daten von ${count} E-Rechnungen. Wer es bekommt, kann sie alle lesen.` : '';
 }
 
-export const extractNotes = (source: PDFDocument, pages: readonly number[]) =>
-  [attachmentsNote(source), severalInvoicesNote(source), missingNote(source, [pages])].filter(Boolean).join(' ');
+export function extractNotes(source: PDFDocument, pages: readonly number[]): string {
+  const files = filesWithPages(source, pages);
+  return [attachmentsNote(files), severalInvoicesNote(source, files), missingNote(source, [pages])]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/** Before a document is split: where its attachments go, and which of the parts are e-invoices. */
+export function splitNotes(source: PDFDocument): { hints: string[]; warning?: string } {
+  const origins = fileOrigins(source);
+  if (origins.length === 0) return { hints: [] };
+  const isInvoice = new Set(invoiceFiles(source).map(({ id }) => id));
+  const loose = origins.filter(({ pages }) => pages.length === 0);
+  const hints: string[] = [];
+  if (loose.length === origins.length)
+    hints.push(`${loose.length === 1 ? 'Die Anlage kommt' : 'Die Anlagen kommen'} in den ersten Teil.`);
+  else {
+    const others = loose.length > 0 ? ' Die übrigen kommen in den ersten Teil.' : '';
+    hints.push(`Anlagen kommen in den Teil mit den Seiten, mit denen sie ins Dokument gekommen sind.${others}`);
+  }
+  if (origins.some(({ file, pages }) => pages.length > 0 && isInvoice.has(file.id)))
+    hints.push('Als E-Rechnung gilt ein Teil, der alle Seiten einer Rechnung hat und die Daten keiner anderen.');
+  else if (loose.some(({ file }) => isFound(file)))
+    hints.push('Als E-Rechnung gilt nur das Original, keiner der Teile.');
+  const looseInvoices = loose.map(({ file }) => file).filter(({ id }) => isInvoice.has(id));
+  const count = countInvoices(source, looseInvoices);
+  if (count < 2) return { hints };
+  return {
+    hints,
+    warning: `Im ersten Teil sind danach die Daten von ${count} E-Rechnungen. Wer ihn bekommt, kann sie alle lesen. Als E-Rechnung gelten nur die ursprünglichen Dateien.`,
+  };
+}

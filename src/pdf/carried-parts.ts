@@ -92,6 +92,15 @@ const CARRIED_PARTS = {
     redacting: 'searched',
     archiving: 'stays',
   },
+  /** Which attachments came with which pages. */
+  fileOrigins: {
+    entries: { pages: ['PVHerkunft'] },
+    editing: 'stays',
+    copying: 'follows',
+    cleaning: 'none',
+    redacting: 'searched',
+    archiving: 'stays',
+  },
   /** Only for the original's bytes. The fields come with their looks. */
   signatures: {
     missed: 'die digitalen Signaturen',

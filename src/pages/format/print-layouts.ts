@@ -81,7 +81,8 @@ async function layOut(
   const { wholePictures } = await cutOutside(source, source.getPages(), resample);
   onWhole?.(wholePictures);
   const doc = await createPdf();
-  copyParts(source, doc, { isNew: true, isEmpty: true, isWhole: true, without: ['attachments', 'scripts'] });
+  const state = { isNew: true, isEmpty: true, isWhole: true, pageIndices: source.getPageIndices(), copies: [] };
+  copyParts(source, doc, { ...state, without: ['attachments', 'scripts'] });
   const pages = await copyPages(doc, source, source.getPageIndices());
   const cellWidth = (sheet[0] - gap * (columns + 1)) / columns;
   const cellHeight = (sheet[1] - gap * (rows + 1)) / rows;

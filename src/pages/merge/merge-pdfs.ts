@@ -1,6 +1,7 @@
 /** One new PDF from the pages of several. */
 
 import { stripExtension } from '../../formats/file-names.ts';
+import { listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { createPdf, savePdf } from '../../pdf/document.ts';
 import { dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
 import { hasRedactedPage } from '../../pdf/metadata/title-from-name.ts';
@@ -57,6 +58,7 @@ export async function mergePdfs(
   const severalInvoices = numberInvoices(merged);
   if (severalInvoices) dropInvoiceEntries(merged);
   missing.add(severalInvoices);
-  for (const text of [markedNote(merged.getPages()), attachmentsNote(merged), ...missing]) if (text) note?.(text);
+  for (const text of [markedNote(merged.getPages()), attachmentsNote(listEmbeddedFiles(merged)), ...missing])
+    if (text) note?.(text);
   return savePdf(merged);
 }

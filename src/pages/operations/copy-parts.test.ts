@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { runJudge } from '../../../scripts/judges/judge.ts';
 import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
 import { allFields } from '../../forms/fields/form-fields.ts';
-import { attachFile, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { attachFile, embeddedFileBytes, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { readXmpText, replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { flattenNameTree } from '../../pdf/object-readers.ts';
@@ -12,12 +12,19 @@ import { addRedactionMark } from '../../protection/redaction/redaction-marks.ts'
 import { MARKED_TEXT_WARNING } from '../../protection/sanitising/staying-text.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import type { LevelId } from '../../protection/sharing/sharing-policy.ts';
-import { extractNotes, insertionNote, invoiceDataNote, missingNote, printLayoutNote } from '../copy-notes.ts';
+import {
+  extractNotes,
+  insertionNote,
+  invoiceDataNote,
+  missingNote,
+  printLayoutNote,
+  splitNotes,
+} from '../copy-notes.ts';
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { splitIntoParts } from '../split/split-document.ts';
 import { extractPages, insertPdfFile } from './insert-pages.ts';
-import { numberInvoices } from './several-invoices.ts';
+import { endDeletedInvoices, numberInvoices } from './several-invoices.ts';
 
 const DESCRIPTION = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
 <rdf:Description xmlns:fx="urn:factur-x:pdfa:CrossIndustryDocument:invoice:1p0#" fx:DocumentFileName="factur-x.xml"/>
@@ -111,7 +118,63 @@ test('an invoice under the name that its seller gave it counts among several', a
   const { isInvoice, files: names } = await partsOf(merged);
   expect([isInvoice, names]).toEqual([false, ['RE-7.xml', 'factur-x (1).xml']]);
   expect(notes).toContainEqual(expect.stringContaining('nicht als E-Rechnung'));
-  expect(extractNotes(await loadPdf(merged), [0])).toContain('die Daten von 2 E-Rechnungen');
+  const taken = await loadPdf(merged);
+  expect(extractNotes(taken, [0, 1])).toContain('die Daten von 2 E-Rechnungen');
+  expect(extractNotes(taken, [0])).not.toContain('E-Rechnungen');
+});
+
+test.each([
+  ['as they were', [[0, 1], [2], [3, 4]], ['<Eins/> as invoice', '', '<Zwei/> as invoice']],
+  [
+    'with the letter between them',
+    [
+      [0, 1, 2],
+      [3, 4],
+    ],
+    ['<Eins/> as invoice', '<Zwei/> as invoice'],
+  ],
+  ['through the first', [[0], [1, 2, 3, 4]], ['<Eins/>', '<Zwei/> as invoice']],
+  ['through both', [[0], [1, 2, 3], [4]], ['<Eins/>', '<Zwei/>', '']],
+  ['without the end', [[0, 1, 2, 3]], ['<Eins/>, <Zwei/>']],
+])('two invoices that were merged around a letter are split %s: each has its own data', async (_, pages, expected) => {
+  const files = [await invoice('<Eins/>'), await savePdf(await numberedPages(1)), await invoice('<Zwei/>')];
+  const merged = await mergePdfs(files.map((bytes) => ({ bytes })));
+  const parts = await splitIntoParts(await mergePdfs([{ bytes: merged }]), pages);
+  const found = parts.map(async ({ bytes }) => {
+    const doc = await loadPdf(bytes);
+    const texts = listEmbeddedFiles(doc).map((file) => new TextDecoder().decode(embeddedFileBytes(doc, file)));
+    const { files: names, isInvoice } = await partsOf(bytes);
+    expect(names.includes('factur-x.xml')).toBe(isInvoice);
+    return texts.join(', ') + (isInvoice ? ' as invoice' : '');
+  });
+  expect(await Promise.all(found)).toEqual(expected);
+});
+
+test.each([
+  ['a letter', [2], false, true],
+  ['a page of the invoice', [0], false, true],
+  ['all pages of the invoice', [0, 1], false, false],
+  ['the page that shows the invoice', [0], true, false],
+])('a document of an invoice and a letter without %s', async (_, leaving, areInvoice, isInvoice) => {
+  const files = [await invoice('<Eins/>'), await savePdf(await numberedPages(1))];
+  const doc = await loadPdf(await mergePdfs(files.map((bytes) => ({ bytes }))));
+  endDeletedInvoices(doc, leaving, areInvoice);
+  const name = isInvoice ? 'factur-x.xml' : 'factur-x (1).xml';
+  expect(await partsOf(await savePdf(doc))).toMatchObject({ files: [name], isInvoice });
+});
+
+test('before a document is split it is said who gets which attachments', async () => {
+  const [one, two] = [await invoice('<Eins/>'), await invoice('<Zwei/>')];
+  const merged = await loadPdf(await mergePdfs([{ bytes: one }, { bytes: two }]));
+  expect(splitNotes(merged)).toEqual({
+    hints: [expect.stringContaining('mit denen sie ins Dokument gekommen sind.'), expect.stringContaining('ein Teil')],
+  });
+  const attached = await loadPdf(one);
+  attachFile(attached, 'zweite.xml', new TextEncoder().encode('<Invoice>2</Invoice>'));
+  expect(splitNotes(attached)).toEqual({
+    hints: ['Die Anlagen kommen in den ersten Teil.', 'Als E-Rechnung gilt nur das Original, keiner der Teile.'],
+    warning: expect.stringContaining('von 2 E-Rechnungen'),
+  });
 });
 
 const CII = (total: string) => `<rsm:CrossIndustryInvoice xmlns:rsm="r" xmlns:ram="a" xmlns:udt="u">

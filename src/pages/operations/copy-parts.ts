@@ -1,6 +1,6 @@
 /** What belongs to a document as a whole comes along when its pages go into another. */
 
-import { type PDFDocument, PDFNull, type PDFObject } from '@cantoo/pdf-lib';
+import { type PDFDocument, PDFNull, type PDFObject, type PDFPage } from '@cantoo/pdf-lib';
 import { longText } from '../../forms/fields/field-value.ts';
 import { copyEmbeddedFiles, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { type PartsThat, partsThat } from '../../pdf/carried-parts.ts';
@@ -12,7 +12,15 @@ import { pdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import { stricterLevel } from '../../protection/sharing/sharing-policy.ts';
-import { endInvoices } from './several-invoices.ts';
+import {
+  countOwnPages,
+  fileOrigins,
+  filesWithPages,
+  forgetOrigin,
+  markOrigin,
+  type PartOfWhole,
+} from './file-origins.ts';
+import { endInvoices, isEInvoice } from './several-invoices.ts';
 
 /** Actions may lead to pages, and through them to the whole file. */
 const PLACES = ['Page', 'Pages', 'Catalog', 'StructElem'];
@@ -94,6 +102,11 @@ interface Target {
   isEmpty: boolean;
   /** All pages of the source come. */
   isWhole: boolean;
+  /** Their indices in the source, and what has become of them. */
+  pageIndices: readonly number[];
+  copies: readonly PDFPage[];
+  /** Set where the source is split. */
+  part?: PartOfWhole;
 }
 
 /** Made of several documents, it is as confidential as the strictest. */
@@ -103,17 +116,37 @@ function copyLevel(source: PDFDocument, target: PDFDocument, { isNew, isEmpty }:
     writeProtectionLevel(target, isEmpty ? level : stricterLevel(level, readProtectionLevel(target)));
 }
 
+/** An invoice without some of the pages that it came with is none any more. */
+function copyFiles(source: PDFDocument, target: PDFDocument, state: Target): void {
+  const { isNew, isWhole, pageIndices, copies, part } = state;
+  const own = listEmbeddedFiles(target);
+  const files = filesWithPages(source, pageIndices, part);
+  for (const shared of copyEmbeddedFiles(source, target, files)) forgetOrigin(target, shared);
+  const ownIds = new Set(own.map(({ id }) => id));
+  const added = listEmbeddedFiles(target).filter(({ id }) => !ownIds.has(id));
+  const others = added.length > 0 && !isNew ? target.getPages().filter((page) => !copies.includes(page)) : [];
+  markOrigin(
+    target,
+    others.map((page, place) => [page, place]),
+    own,
+  );
+  markOrigin(
+    target,
+    copies.map((page, index) => [page, pageIndices[index]]),
+    added,
+    countOwnPages(source),
+  );
+  const staying = fileOrigins(target).filter(({ pages, isWhole: hasAll }) => (pages.length > 0 ? hasAll : isWhole));
+  endInvoices(target, new Set([...ownIds, ...staying.map(({ file }) => file.id)]));
+  if (isNew && (isWhole || isEInvoice(target))) copyInvoiceEntries(source, target);
+}
+
 type Copy = (source: PDFDocument, target: PDFDocument, state: Target) => void;
 
 export type CopiedPart = PartsThat<'copying', 'comes'>;
 
 const COPIES: Record<CopiedPart, Copy> = {
-  attachments(source, target, { isNew, isWhole }) {
-    const own = new Set(listEmbeddedFiles(target).map(({ id }) => id));
-    copyEmbeddedFiles(source, target);
-    if (!isWhole) endInvoices(target, own);
-    else if (isNew) copyInvoiceEntries(source, target);
-  },
+  attachments: copyFiles,
   scripts: copyScripts,
   outputIntents: copyOutputIntents,
   protectionLevel: copyLevel,

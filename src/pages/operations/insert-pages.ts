@@ -16,10 +16,12 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { type CopiedPart, copyParts } from './copy-parts.ts';
 import { copyTagsInto, type TagCopier, tagCopier } from './copy-tags.ts';
+import type { PartOfWhole } from './file-origins.ts';
 import { copyOutlineForPages, outwardTargetCopier, readPageOutline } from './page-bookmarks.ts';
 import { adoptCopiedFields } from './page-fields.ts';
 import { setPageList } from './page-order.ts';
 import { makeFieldsSelfContained } from './self-contained-fields.ts';
+import { restoreInvoice } from './several-invoices.ts';
 
 /** A document that pages are taken from, with what is read once however often that happens. */
 interface PageSource {
@@ -51,6 +53,7 @@ interface InsertOptions {
   tags?: TagCopier;
   /** What of the whole document isn't to come with this piece of it. */
   without?: readonly CopiedPart[];
+  part?: PartOfWhole;
 }
 
 /** Gives the number of pages inserted. */
@@ -59,7 +62,7 @@ export async function insertPagesFrom(
   source: PDFDocument | PageSource,
   pageIndices: readonly number[],
   at = target.getPageCount(),
-  { bookmark, tags, without }: InsertOptions = {},
+  { bookmark, tags, without, part }: InsertOptions = {},
 ): Promise<number> {
   const { doc, resolveDestination, outline } = asSource(source);
   await drawChangedFields(doc, { onlyChanged: true });
@@ -77,7 +80,10 @@ export async function insertPagesFrom(
     ),
   );
   const isWhole = new Set(pageIndices).size === doc.getPageCount();
-  if (target !== doc) copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, isWhole, without });
+  if (target !== doc) {
+    const state = { isNew: !!tags, isEmpty: pages.length === 0, isWhole, pageIndices, copies, part };
+    copyParts(doc, target, { ...state, without });
+  }
   const outward = target !== doc && isWhole ? outwardTargetCopier(doc, target) : undefined;
   copyOutlineForPages(target, outline, pageIndices, at, bookmark, outward);
   adoptCopiedFields(target, doc, copies);
@@ -124,13 +130,14 @@ function copyDescription(from: PDFDocument, to: PDFDocument): void {
 export async function pagesToNewPdf(
   source: PDFDocument | PageSource,
   pageIndices: readonly number[],
-  options: Pick<InsertOptions, 'without'> = {},
+  options: Pick<InsertOptions, 'without' | 'part'> = {},
 ): Promise<Uint8Array> {
   const from = asSource(source);
   const doc = await createPdf();
   const tags = tagCopier(doc);
   await insertPagesFrom(doc, from, pageIndices, undefined, { ...options, tags });
   tags.finish();
+  restoreInvoice(doc);
   copyDescription(from.doc, doc);
   return savePdf(doc);
 }

@@ -10,34 +10,47 @@ import {
   listEmbeddedFiles,
   renameFile,
 } from '../../pdf/attachments/embedded-files.ts';
-import { countInvoicesIn, isInvoiceXml, isXmlName } from '../../pdf/attachments/invoice-xml.ts';
+import { conformanceLevel, countInvoicesIn, isInvoiceXml, isXmlName } from '../../pdf/attachments/invoice-xml.ts';
+import { declareInvoice, dropInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
 import { resolveDict } from '../../pdf/object-readers.ts';
-import { pdfName } from '../../pdf/objects/dict-entries.ts';
+import { entryAt, hasName, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { INVOICE_ATTACHMENTS } from '../../workspace/files/open-notices.ts';
+import { fileOrigins } from './file-origins.ts';
 
-const isFound = ({ name }: EmbeddedFile) => INVOICE_ATTACHMENTS.test(name);
+/** Programs find an invoice by such a name. */
+export const isFound = ({ name }: Pick<EmbeddedFile, 'name'>) => INVOICE_ATTACHMENTS.test(name);
+
+/** Files of one name are numbered when they come together. */
+const plainName = ({ name }: EmbeddedFile) => name.replace(/ \(\d+\)(?=\.xml$)/i, '');
 
 /** Also those that were numbered here, and those under the names that their sellers gave them. */
 export const invoiceFiles = (doc: PDFDocument): EmbeddedFile[] =>
   listEmbeddedFiles(doc).filter(
     (file) =>
-      isFound({ ...file, name: file.name.replace(/ \(\d+\)(?=\.xml$)/i, '') }) ||
-      (isXmlName(file.name) && isInvoiceXml(embeddedFileBytes(doc, file))),
+      isFound({ name: plainName(file) }) || (isXmlName(file.name) && isInvoiceXml(embeddedFileBytes(doc, file))),
   );
 
-/** Programs find an invoice in it by its name. */
 export const isEInvoice = (doc: PDFDocument): boolean => listEmbeddedFiles(doc).some(isFound);
 
 /** Invoices, not files. */
-export function countInvoices(doc: PDFDocument): number {
-  return countInvoicesIn(invoiceFiles(doc).map((file) => embeddedFileBytes(doc, file) ?? new Uint8Array()));
+export function countInvoices(doc: PDFDocument, files: readonly EmbeddedFile[] = invoiceFiles(doc)): number {
+  return countInvoicesIn(files.map((file) => embeddedFileBytes(doc, file) ?? new Uint8Array()));
 }
+
+/** What the file of an invoice was called before it came to others. */
+const EARLIER_NAME = pdfName('PVName');
 
 /** Programs no longer find them by their names. */
 function makePlain(doc: PDFDocument, files: readonly EmbeddedFile[], firstNumber = 1): void {
   const taken = new Set(listEmbeddedFiles(doc).map(({ name }) => name));
   for (const file of files) {
-    resolveDict(doc, file.spec)?.set(pdfName('AFRelationship'), pdfName('Supplement'));
+    const spec = resolveDict(doc, file.spec);
+    const earlierName = plainName(file);
+    // Otherwise it has lost pages before, and was none any more.
+    const wasInvoice = isFound({ name: earlierName }) && !hasName(spec, 'AFRelationship', 'Supplement');
+    if (wasInvoice) spec?.set(EARLIER_NAME, pdfText(earlierName));
+    spec?.set(pdfName('AFRelationship'), pdfName('Supplement'));
     if (!isFound(file)) continue;
     let numbered = file.name;
     for (let number = firstNumber; taken.has(numbered); number++)
@@ -49,10 +62,32 @@ function makePlain(doc: PDFDocument, files: readonly EmbeddedFile[], firstNumber
 
 /** For those that came with some of their pages only, which needn't be the invoice's. `own` are the ids of the others. */
 export function endInvoices(doc: PDFDocument, own: ReadonlySet<string>): void {
-  makePlain(
-    doc,
-    invoiceFiles(doc).filter(({ id }) => !own.has(id)),
-  );
+  const ended = invoiceFiles(doc).filter(({ id }) => !own.has(id));
+  makePlain(doc, ended);
+  for (const { spec } of ended) resolveDict(doc, spec)?.delete(EARLIER_NAME);
+}
+
+/** Before pages are deleted, with `isParted` those that show the document's invoice: it would be booked without them. */
+export function endDeletedInvoices(doc: PDFDocument, leaving: readonly number[], isParted = false): void {
+  const isGone = (pages: readonly number[]) => pages.length > 0 && pages.every((index) => leaving.includes(index));
+  const staying = fileOrigins(doc).filter(({ file, pages }) => !isGone(pages) && !(isParted && isFound(file)));
+  const wasInvoice = isEInvoice(doc);
+  endInvoices(doc, new Set(staying.map(({ file }) => file.id)));
+  if (wasInvoice && !isEInvoice(doc)) dropInvoiceEntries(doc);
+}
+
+/** For a new document that holds an invoice from among several, with all its pages and no other one: it is that again. */
+export function restoreInvoice(doc: PDFDocument): void {
+  const invoices = invoiceFiles(doc);
+  const earlierName = ({ spec }: EmbeddedFile) => decodePdfText(entryAt(resolveDict(doc, spec), 'PVName'));
+  const numbered = invoices.find(earlierName);
+  if (!numbered || invoices.some(isFound) || countInvoices(doc, invoices) !== 1) return;
+  const name = earlierName(numbered);
+  const spec = resolveDict(doc, numbered.spec);
+  spec?.delete(EARLIER_NAME);
+  spec?.set(pdfName('AFRelationship'), pdfName('Alternative'));
+  renameFile(doc, numbered, name);
+  declareInvoice(doc, name, conformanceLevel(embeddedFileBytes(doc, numbered) ?? new Uint8Array()));
 }
 
 /**

@@ -1,6 +1,7 @@
 /** Asks where a document is to be split, and what becomes of the parts. */
 
 import { type ReactNode, useState } from 'react';
+import { pdfDocumentCache } from '../../pdf/document-cache.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { FormDialog } from '../../ui/controls/form-dialog.tsx';
 import { Hint } from '../../ui/controls/hint.tsx';
@@ -10,10 +11,10 @@ import { TextField, TextInput } from '../../ui/controls/text-input.tsx';
 import { errorMessage } from '../../ui/error-message.ts';
 import { pluralCount } from '../../ui/formats.ts';
 import { useLoaded } from '../../ui/use-loaded.ts';
-import { losesRestrictions } from '../../workspace/documents/document-store.ts';
-import { attachmentNames, INVOICE_ATTACHMENTS } from '../../workspace/files/open-notices.ts';
-import { countInvoices } from '../../workspace/tools/carries-invoice.ts';
+import { losesRestrictions, type OpenDocument } from '../../workspace/documents/document-store.ts';
+import { attachmentNames } from '../../workspace/files/open-notices.ts';
 import type { DocumentProps } from '../../workspace/tools/contributions.ts';
+import { splitNotes } from '../copy-notes.ts';
 import { LOST_RESTRICTIONS } from '../lost-restrictions.ts';
 import { type SplitOutput, splitDocument } from './split-command.ts';
 import { planSplit, type SplitChoice, type SplitMode } from './split-plan.ts';
@@ -36,6 +37,12 @@ function FieldInLine({ before, after, children }: { before: string; after: strin
   );
 }
 
+/** Most documents have no attachments, and needn't be read for them. */
+async function notesOn({ proxy, bytes, password }: OpenDocument) {
+  const names = await attachmentNames(proxy);
+  return names.length > 0 ? splitNotes(await pdfDocumentCache(bytes, password)) : undefined;
+}
+
 export function SplitDialog({
   doc,
   selected,
@@ -45,8 +52,7 @@ export function SplitDialog({
   const [texts, setTexts] = useState({ every: '1', ranges: '', size: '10' });
   const [error, setError] = useState<string>();
   const { numPages } = doc.proxy;
-  const { value: attached } = useLoaded(() => attachmentNames(doc.proxy), [doc.proxy]);
-  const { value: invoices = 0 } = useLoaded(() => countInvoices(doc.proxy), [doc.proxy]);
+  const { value: notes } = useLoaded(() => notesOn(doc), [doc.bytes]);
 
   const start = async (output: SplitOutput) => {
     const choice: SplitChoice = { mode, ...texts, selected };
@@ -110,17 +116,10 @@ export function SplitDialog({
       <div className="flex min-h-36 flex-col gap-4 text-label">
         <SegmentedControl label="Teilen nach" value={mode} onChange={changeMode} options={MODES} />
         {controls[mode]}
-        {!!attached?.length && (
-          <Hint>{attached.length === 1 ? 'Die Anlage kommt' : 'Die Anlagen kommen'} in den ersten Teil.</Hint>
-        )}
-        {attached?.some((name) => INVOICE_ATTACHMENTS.test(name)) && (
-          <Hint>Als E-Rechnung gilt nur das Original, keiner der Teile.</Hint>
-        )}
-        {invoices > 1 && (
-          <Note tone="warn">
-            {`Darunter sind die Daten von ${invoices} E-Rechnungen. Wer den ersten Teil bekommt, kann sie alle lesen. Als E-Rechnung gelten nur die ursprünglichen Dateien.`}
-          </Note>
-        )}
+        {notes?.hints.map((text) => (
+          <Hint key={text}>{text}</Hint>
+        ))}
+        {notes?.warning && <Note tone="warn">{notes.warning}</Note>}
         {losesRestrictions(doc) && <Note tone="warn">{LOST_RESTRICTIONS}</Note>}
         {doc.protection && (
           <Note tone="warn">

@@ -1,4 +1,4 @@
-/** Makes the parts of a document. It is read once, however many parts are made or tried. The first has its attachments. */
+/** Makes the parts of a document. It is read once, however many parts are made or tried. */
 
 import { breathe } from '../../pdf/pause.ts';
 import { loadPageSource, pagesToNewPdf } from '../operations/insert-pages.ts';
@@ -15,7 +15,7 @@ async function partMaker(bytes: Uint8Array, password: string | undefined) {
   const source = await loadPageSource(bytes, password);
   const makePart = async (pages: readonly number[], isFirst: boolean): Promise<SplitPart> => {
     await breathe();
-    return { pages, bytes: await pagesToNewPdf(source, pages, { without: isFirst ? [] : ['attachments'] }) };
+    return { pages, bytes: await pagesToNewPdf(source, pages, { part: isFirst ? 'first' : 'later' }) };
   };
   return { pageCount: source.doc.getPageCount(), makePart };
 }

@@ -215,19 +215,28 @@ export function renameFile(doc: PDFDocument, { id, spec }: Pick<EmbeddedFile, 'i
 }
 
 /**
- * All files of `source`, as they are stored there. One that `target` has already isn't taken twice. Another one of the
- * same name gets a number: who saves all files or looks for one by its name would get only one of the two.
+ * Files of `source`, as they are stored there. One that `target` has already isn't taken twice; these are given back. Another
+ * one of the same name gets a number: who saves all files or looks for one by its name would get only one of the two.
  */
-export function copyEmbeddedFiles(source: PDFDocument, target: PDFDocument): void {
+export function copyEmbeddedFiles(
+  source: PDFDocument,
+  target: PDFDocument,
+  files: readonly EmbeddedFile[],
+): EmbeddedFile[] {
   const present = listEmbeddedFiles(target);
+  const shared: EmbeddedFile[] = [];
   const uniqueName = uniqueNamer(present.map(({ name }) => name));
   const { copy } = objectCopier(source, target, {
     standIn: (_, object) => (hasName(dictOf(object), 'Type', 'Page') ? PDFNull : undefined),
   });
-  for (const { id, name, spec, stream } of listEmbeddedFiles(source)) {
+  for (const { id, name, spec, stream } of files) {
     const isSame = (other: EmbeddedFile) =>
       other.name === name && !!stream && !!other.stream && bytesEqual(other.stream.getContents(), stream.getContents());
-    if (present.some(isSame)) continue;
+    const same = present.find(isSame);
+    if (same) {
+      shared.push(same);
+      continue;
+    }
     const copied = copy(spec);
     const free = name && uniqueName(name);
     const dict = resolveDict(target, copied);
@@ -235,6 +244,7 @@ export function copyEmbeddedFiles(source: PDFDocument, target: PDFDocument): voi
     const key = free === name ? id || name : free;
     enterFile(target, key, copied instanceof PDFRef ? copied : target.context.register(copied));
   }
+  return shared;
 }
 
 /** Removes the file listed under `id`; its bytes leave the document when that is saved. */

@@ -51,5 +51,21 @@ function invoiceKey(bytes: Uint8Array): string {
   return xml;
 }
 
+const LEVELS: [profile: RegExp, level: string][] = [
+  [/:minimum$/i, 'MINIMUM'],
+  [/:basicwl$/i, 'BASIC WL'],
+  [/:basic$/i, 'BASIC'],
+  [/:extended$/i, 'EXTENDED'],
+  [/xrechnung/i, 'XRECHNUNG'],
+];
+
+/** As the description of a PDF names the profile that its invoice follows. */
+export function conformanceLevel(bytes: Uint8Array): string {
+  const xml = decodeXmlFile(bytes);
+  const profile =
+    textAfter(xml, 'GuidelineSpecifiedDocumentContextParameter', 'ID') || textAfter(xml, 'CustomizationID');
+  return LEVELS.find(([pattern]) => pattern.test(profile))?.[1] ?? 'EN 16931';
+}
+
 /** Some sellers attach an invoice twice: under the name by which programs find it, and under its number. */
 export const countInvoicesIn = (files: readonly Uint8Array[]): number => new Set(files.map(invoiceKey)).size;

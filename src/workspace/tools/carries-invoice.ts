@@ -5,7 +5,7 @@ import { countInvoicesIn, isInvoiceXml, isXmlName } from '../../pdf/attachments/
 import { INVOICE_ATTACHMENTS, listAttachments } from '../files/open-notices.ts';
 
 /** Invoices, not files. */
-export async function countInvoices(proxy: PDFDocumentProxy): Promise<number> {
+async function countInvoices(proxy: PDFDocumentProxy): Promise<number> {
   const files = (await listAttachments(proxy)).filter(([, { filename }]) => isXmlName(filename));
   const found = await Promise.all(
     files.map(async ([id, { filename, content }]) => {
