@@ -5,7 +5,7 @@ import { countInvoicesIn } from '../pdf/attachments/invoice-xml.ts';
 import { readTextContent } from '../pdf/text/page-text-items.ts';
 import { INVOICE_ATTACHMENTS } from '../workspace/files/open-notices.ts';
 import { type Invoice, InvoiceError, OutdatedInvoiceError } from './invoice.ts';
-import { pageDifferences } from './page-differences.ts';
+import { namesInvoice, pageDifferences } from './page-differences.ts';
 import { decodeInvoiceXml, isWrittenAsDeclared, parseInvoice } from './reading/parse-invoice.ts';
 import { checkInvoiceRules } from './rules/check-rules.ts';
 import type { InvoiceRuleResult } from './rules/rule-values.ts';
@@ -78,14 +78,33 @@ async function invoiceIn(proxy: PDFDocumentProxy, { id, content }: Attachment): 
 /** Longer documents hold more than an invoice. */
 const MOST_PAGES = 50;
 
-async function notOnPages(proxy: PDFDocumentProxy, invoice: Invoice): Promise<string[]> {
-  if (proxy.numPages > MOST_PAGES) return [];
-  let text = '';
+/** Undefined for a document that is too long. */
+async function readPageTexts(proxy: PDFDocumentProxy): Promise<string[] | undefined> {
+  if (proxy.numPages > MOST_PAGES) return undefined;
+  const texts: string[] = [];
   for (let pageNumber = 1; pageNumber <= proxy.numPages; pageNumber++) {
     const { items } = await readTextContent(await proxy.getPage(pageNumber));
-    text += items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('');
+    texts.push(items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join(''));
   }
-  return pageDifferences(invoice, text);
+  return texts;
+}
+
+async function notOnPages(proxy: PDFDocumentProxy, invoice: Invoice): Promise<string[]> {
+  const texts = await readPageTexts(proxy);
+  return texts ? pageDifferences(invoice, texts.join('')) : [];
+}
+
+/** Whether the pages at these indices are those that show the invoice: without them the document is none any more. */
+export async function areInvoicePages(proxy: PDFDocumentProxy, pageIndices: readonly number[]): Promise<boolean> {
+  for (const { id, content } of await listCandidates(proxy)) {
+    const xml = content ?? (await proxy.getAttachmentContent(id));
+    const invoice = xml && readInvoice(decodeInvoiceXml(xml));
+    if (!invoice || typeof invoice === 'string') continue;
+    const texts = (await readPageTexts(proxy)) ?? [];
+    const others = texts.filter((_, index) => !pageIndices.includes(index));
+    return namesInvoice(invoice, texts.join('\n')) && !namesInvoice(invoice, others.join('\n'));
+  }
+  return false;
 }
 
 const ODD_ENCODING: InvoiceRuleResult = {

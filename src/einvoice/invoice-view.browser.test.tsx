@@ -7,7 +7,7 @@ import { page } from 'vitest/browser';
 import { createPdf, savePdf } from '../pdf/document.ts';
 import { openRenderDocument } from '../pdf/render-document.ts';
 import type { OpenDocument } from '../workspace/documents/document-store.ts';
-import { findEmbeddedInvoice } from './embedded-invoice.ts';
+import { areInvoicePages, findEmbeddedInvoice } from './embedded-invoice.ts';
 import cii from './fixtures/invoice.cii.xml?raw';
 import ubl from './fixtures/invoice.ubl.xml?raw';
 import { InvoicePage } from './invoice-page.tsx';
@@ -65,6 +65,15 @@ test('an invoice that hangs on a page as a file is found, also where zeros fill 
   pdf.addPage().node.addAnnot(context.register(context.obj(note)));
   const found = await findEmbeddedInvoice(await openRenderDocument(await savePdf(pdf)));
   expect(found).toMatchObject({ fileName: 'Daten.xml', invoice: { syntax: 'CII' } });
+});
+
+test('the pages that name number and total show the invoice, a list of hours for it does not', async () => {
+  const pdf = await createPdf();
+  for (const text of ['Rechnung 2026-118, Summe 152,90 EUR', 'Stunden zu Rechnung 2026-118: 7,75'])
+    pdf.addPage().drawText(text);
+  await pdf.attach(encode(cii), 'factur-x.xml');
+  const proxy = await openRenderDocument(await savePdf(pdf));
+  expect([await areInvoicePages(proxy, [0]), await areInvoicePages(proxy, [1])]).toEqual([true, false]);
 });
 
 test('an invoice that was paid in cash says so, without an account or terms', async () => {

@@ -44,6 +44,16 @@ function namesDate(text: string, date: string): boolean {
 
 const PRINTED_IBAN = /DE\d{20}|AT\d{18}|IBAN\W?[A-Z]{2}\d{13}/;
 
+/** Pages with an advance may name only what is left to pay. */
+const sumsOf = ({ totals }: Invoice) => [totals.gross, totals.due].filter((sum) => sum !== undefined);
+
+/** Whether pages with this text can be those of the invoice: a list of hours or the seller's terms lack one of the two. */
+export function namesInvoice(invoice: Invoice, pageText: string): boolean {
+  const text = squeeze(pageText);
+  const isNumbered = namesNumber(text, invoice.number) || namesNumber(pageText, invoice.number);
+  return isNumbered && sumsOf(invoice).some((sum) => namesAmount(text, sum));
+}
+
 interface Fact {
   /** As people read it. */
   told: string;
@@ -52,7 +62,8 @@ interface Fact {
   isMissing: boolean;
 }
 
-function factsOf({ number, issueDate, totals, payment, currency }: Invoice, pageText: string): Fact[] {
+function factsOf(invoice: Invoice, pageText: string): Fact[] {
+  const { number, issueDate, payment, currency } = invoice;
   const text = squeeze(pageText);
   const facts: Fact[] = [];
   const add = (told: string, isNamed: boolean, isExpected = true) =>
@@ -60,8 +71,7 @@ function factsOf({ number, issueDate, totals, payment, currency }: Invoice, page
   if (number) add(`Nummer ${number}`, namesNumber(text, number) || namesNumber(pageText, number));
   const day = /^\d{4}-\d\d-\d\d/.exec(issueDate ?? '')?.[0];
   if (day) add(`Rechnungsdatum ${formatInvoiceDate(day)}`, namesDate(text, day), PRINTED_DATE.test(text));
-  // Pages with an advance may name only what is left to pay.
-  const sums = [totals.gross, totals.due].filter((sum) => sum !== undefined);
+  const sums = sumsOf(invoice);
   if (sums.length > 0) {
     const isNamed = sums.some((sum) => namesAmount(text, sum));
     add(`Gesamtbetrag ${formatMoney(sums[0], currency)}`, isNamed);

@@ -11,6 +11,7 @@ import { getDocument } from '../../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../../workspace/documents/document-task.ts';
 import { currentBytes } from '../../workspace/documents/edit-document.ts';
 import { notifyUndoable } from '../../workspace/documents/undo.ts';
+import { attachmentNames, INVOICE_ATTACHMENTS } from '../../workspace/files/open-notices.ts';
 import { pickFiles } from '../../workspace/files/pick-files.ts';
 import {
   deletedCommentsNote,
@@ -24,6 +25,7 @@ import { filesToPdfs } from '../files-to-pdf.ts';
 import { lockNote, originOf, type PageOrigin, receivePages } from '../lost-restrictions.ts';
 import { movedOrder } from '../operations/page-order.ts';
 import { areUntagged } from '../operations/page-tags.ts';
+import { isEInvoice } from '../operations/several-invoices.ts';
 import { pageRun } from '../page-range.ts';
 import { describePageList } from '../page-texts.ts';
 import type { Organiser } from './organiser-store.ts';
@@ -34,6 +36,14 @@ const labelFor = (count: number, verb: string) => `${count === 1 ? 'Seite' : 'Se
 
 export function rotate({ inTurn, edit }: Organiser, pages: number[], turn: 90 | -90) {
   return inTurn({ pages }, ({ pages }) => edit(labelFor(pages.length, 'drehen'), { kind: 'rotate', pages, turn }));
+}
+
+/** Whether the document is an e-invoice and these are its pages. */
+async function holdInvoice(documentId: string, pages: readonly number[]): Promise<boolean> {
+  const { proxy } = getDocument(documentId) ?? {};
+  if (!proxy || !(await attachmentNames(proxy)).some((name) => INVOICE_ATTACHMENTS.test(name))) return false;
+  const { areInvoicePages } = await import('../../einvoice/embedded-invoice.ts');
+  return areInvoicePages(proxy, pages).catch(() => false);
 }
 
 /** True when they are gone. */
@@ -49,15 +59,20 @@ async function removeNow(
     return false;
   }
   let note = '';
+  let wasInvoice = false;
   const watch: PageStepWatch = {
     before: (doc) => {
-      note = (areCopied ? '' : deletedCommentsNote(doc, pages)) + deletionNote(doc, pages) + invoiceDataNote(doc);
+      note = (areCopied ? '' : deletedCommentsNote(doc, pages)) + deletionNote(doc, pages);
+      wasInvoice = isEInvoice(doc);
     },
-    after: (_, { lost }) => {
+    after: (doc, { lost }) => {
+      if (wasInvoice && !isEInvoice(doc)) note += ' Das Dokument gilt nicht mehr als E-Rechnung.';
+      note += invoiceDataNote(doc);
       if (lost) note += lostWaysNote(lost);
     },
   };
-  const done = await edit(labelFor(pages.length, 'löschen'), { kind: 'delete', pages }, watch);
+  const areInvoice = await holdInvoice(documentId, pages);
+  const done = await edit(labelFor(pages.length, 'löschen'), { kind: 'delete', pages, areInvoice }, watch);
   if (!done) return false;
   if (isStillChosen()) store.setState({ selected: new Set() });
   notifyUndoable(documentId, `${describePageList(pages)} gelöscht.${note}`);

@@ -17,7 +17,7 @@ import { insertionNote, scriptsNote } from '../copy-notes.ts';
 import { deletePages, type LostWays, replacePage } from '../operations/delete-pages.ts';
 import { duplicatePages, insertPdfFile } from '../operations/insert-pages.ts';
 import { insertBlankPage, movedOrder, movePages, rotatePages } from '../operations/page-order.ts';
-import { numberInvoices } from '../operations/several-invoices.ts';
+import { endDeletedInvoices, numberInvoices } from '../operations/several-invoices.ts';
 import { pageRun } from '../page-range.ts';
 
 interface InsertedFile {
@@ -29,7 +29,7 @@ interface InsertedFile {
 
 export type PageStep =
   | { kind: 'rotate'; pages: readonly number[]; turn: number }
-  | { kind: 'delete'; pages: readonly number[] }
+  | { kind: 'delete'; pages: readonly number[]; areInvoice?: boolean }
   | { kind: 'move'; pages: readonly number[]; place: number }
   | { kind: 'duplicate'; pages: readonly number[]; place: number }
   | { kind: 'blank'; place: number }
@@ -82,6 +82,7 @@ async function takeStep(doc: PDFDocument, step: PageStep): Promise<TakenStep> {
     case 'replace':
       return { origins: before, replaced: await replacePage(doc, step.page, step.bytes) };
     case 'delete':
+      endDeletedInvoices(doc, step.pages, step.areInvoice);
       return {
         lost: deletePages(doc, step.pages),
         origins: before.filter((index) => !step.pages.includes(index)),
