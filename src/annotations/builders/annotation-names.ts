@@ -14,16 +14,19 @@ function isMarkupAnnotation(annot: PDFDict): boolean {
 /** Where a rectangle would be in the document that is compared. */
 type PlaceOf = (rect: readonly number[]) => readonly number[];
 
+/** Made of what it is. This is all that is left to know it by once a program has dropped its name. */
+export function describedName(annot: PDFDict, pageIndex: number, placeOf: PlaceOf = (rect) => rect): string {
+  const rect = placeOf(numbersOf(annot, 'Rect')).map(Math.round);
+  const parts = [pageIndex, nameAt(annot, 'Subtype'), rect, textOf(annot, 'T'), textOf(annot, 'Contents')];
+  return toHex(sha256(new TextEncoder().encode(parts.join('|'))).subarray(0, 16));
+}
+
 /**
  * Its own name (NM), or else one made of what it is. Never the object number: two people's first notes on copies of
  * one file get the same.
  */
-export function annotationName(annot: PDFDict, pageIndex: number, placeOf: PlaceOf = (rect) => rect): string {
-  const own = textOf(annot, 'NM');
-  if (own) return own;
-  const rect = placeOf(numbersOf(annot, 'Rect')).map(Math.round);
-  const parts = [pageIndex, nameAt(annot, 'Subtype'), rect, textOf(annot, 'T'), textOf(annot, 'Contents')];
-  return toHex(sha256(new TextEncoder().encode(parts.join('|'))).subarray(0, 16));
+export function annotationName(annot: PDFDict, pageIndex: number, placeOf?: PlaceOf): string {
+  return textOf(annot, 'NM') || describedName(annot, pageIndex, placeOf);
 }
 
 export interface NamedAnnotation extends PageAnnotation {

@@ -10,7 +10,7 @@ import { loadPdf } from '../../pdf/document.ts';
 import { dictAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
 import { setEntries, textOf } from '../appearances/annotation-entries.ts';
-import { namedAnnotations } from './annotation-names.ts';
+import { describedName, namedAnnotations } from './annotation-names.ts';
 
 const CATALOG_KEY = 'PARVELA_Kommentare';
 const BYTE_RANGE = pdfName('ByteRange');
@@ -32,7 +32,10 @@ function readMarks(doc: PDFDocument): Set<string> {
 }
 
 function marksOn(doc: PDFDocument, pageIndex: number): string[] {
-  return namedAnnotations(doc, pageIndex).map(({ dict, name }) => markOf(name, textOf(dict, 'Contents')));
+  return namedAnnotations(doc, pageIndex).flatMap(({ dict, name }) =>
+    // Some programs drop the names.
+    [name, describedName(dict, pageIndex)].map((known) => markOf(known, textOf(dict, 'Contents'))),
+  );
 }
 
 /** 1 only says that there is a place to sign, which may be empty. */

@@ -566,6 +566,24 @@ test('a comment without a name that was changed in the returned copy replaces th
   }
 });
 
+const withoutNames = (bytes: Uint8Array, NM?: () => ReturnType<typeof pdfText>) =>
+  modifyPdf(bytes, (doc) => {
+    for (const { dict } of listPageAnnotations(doc, 0)) setEntries(dict, { NM: NM?.() });
+  });
+
+test('comments come once, also from programs that drop their names or give new ones; deleted ones stay away', async () => {
+  const sent = await made((doc) => {
+    for (const kind of ['note', 'highlight']) COMMENT_KINDS[kind](doc);
+    addReply(doc, 0, idsOn(doc)[0], { color: BLUE, contents: 'Stimmt.' });
+  });
+  let count = 0;
+  const renamed = await withoutNames(sent, () => pdfText(`neu-${count++}`));
+  for (const copy of [await withoutNames(sent), renamed, await xfdfOf(renamed)])
+    expect((await imported(sent, [copy])).notice).toBe('Keine neuen Kommentare.');
+  const settled = await modifyPdf(sent, (doc) => removeThread(doc, 0, listPageAnnotations(doc, 0)[0].dict));
+  expect((await imported(settled, [await withoutNames(sent)])).notice).toContain('bleibt weg');
+});
+
 test('a returned PDF brings its answers, and nothing of its pages', async () => {
   const original = await made((doc) => note(doc, 'A'));
   const returned = await modifyPdf(original, (doc) => {

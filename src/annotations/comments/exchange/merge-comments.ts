@@ -5,8 +5,8 @@ import { collectFieldValues } from '../../../forms/exchange/field-values.ts';
 import { objectCopier } from '../../../pdf/copying/object-copier.ts';
 import { deleteEntries, dictAt, dictOf, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../../pdf/pause.ts';
-import { pdfDate } from '../../../pdf/pdf-strings.ts';
-import { numbersOf, setEntries, textOf } from '../../appearances/annotation-entries.ts';
+import { pdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
+import { numbersOf, rectOf, setEntries, textOf } from '../../appearances/annotation-entries.ts';
 import { appendAnnotation } from '../../builders/annotation-fields.ts';
 import { namedAnnotations } from '../../builders/annotation-names.ts';
 import type { PageAnnotation } from '../../builders/find-annotation.ts';
@@ -15,6 +15,7 @@ import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
 import type { PageMatch, PagePlaces } from './match-pages.ts';
 import { shiftRect, takeAlong } from './page-shift.ts';
+import { describeAnnotation, findRenamed } from './renamed-comments.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 
 /** What ties an annotation to its own copy of the document. */
@@ -57,6 +58,17 @@ export async function mergeCommentsFromPdf(
     const present = new Map<string, PageAnnotation>(
       namedAnnotations(doc, pageIndex).map((annot) => [annot.identity, annot]),
     );
+    const names = new Set(returned.map(({ identity }) => identity));
+    const renamed = findRenamed(
+      [...present].flatMap(([identity, annot]) =>
+        names.has(identity) ? [] : [[annot, describeAnnotation(annot.dict)] as const],
+      ),
+      returned.flatMap(({ identity, dict }) => {
+        const rect = shift ? shiftRect(rectOf(dict), shift) : rectOf(dict);
+        return present.has(identity) ? [] : [[identity, describeAnnotation(dict, rect)] as const];
+      }),
+    );
+    for (const [identity, annot] of renamed) present.set(identity, annot);
     const settled = settledAmong(
       doc,
       returned.map(({ dict, identity, name }) => ({
@@ -82,6 +94,8 @@ export async function mergeCommentsFromPdf(
         authors.push(textOf(dict, 'T'));
         if (known) {
           if (changedAt(copy) === changedAt(known.dict)) setEntries(copy, { M: pdfDate() });
+          // By its name the other copies know it.
+          if (textOf(known.dict, 'NM')) setEntries(copy, { NM: pdfText(textOf(known.dict, 'NM')) });
           for (const key of known.dict.keys()) if (!TIES.includes(key.decodeText())) known.dict.delete(key);
           for (const [key, value] of copy.entries()) known.dict.set(key, value);
         } else {

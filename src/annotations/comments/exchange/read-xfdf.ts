@@ -1,6 +1,7 @@
 /** Brings the comments of an XFDF file into a document: each only once, and replies under what they answer. */
 
 import { PDFDict, type PDFDocument, type PDFRef } from '@cantoo/pdf-lib';
+import { groupBy } from '../../../formats/group-by.ts';
 import { parseXml } from '../../../formats/xml.ts';
 import { readXfdf } from '../../../forms/exchange/read-form-xml.ts';
 import { normalizeRect } from '../../../pdf/geometry/rect.ts';
@@ -18,6 +19,7 @@ import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
 import type { PagePlaces } from './match-pages.ts';
 import { looksOther, takeLookAnew } from './moved-comment.ts';
+import { type DescribedComment, describeAnnotation, findRenamed } from './renamed-comments.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 import { STATE_ENTRIES } from './write-xfdf.ts';
 import { addCommentElement, addReplyElement } from './xfdf-elements.ts';
@@ -60,6 +62,14 @@ function isKnownLink(doc: PDFDocument, pageIndex: number, element: Element): boo
   const isThere = (annot: PDFDict) => rectOf(annot).every((edge, side) => Math.abs(edge - rect[side]) < 1);
   return listPageAnnotations(doc, pageIndex).some(({ dict }) => hasName(dict, 'Subtype', 'Link') && isThere(dict));
 }
+
+const describeElement = (element: Element): DescribedComment => ({
+  kind: element.localName.toLowerCase(),
+  rect: normalizeRect(parseNumberList(element.getAttribute('rect'))),
+  author: element.getAttribute('title') ?? '',
+  text: contentsOf(element),
+  made: element.getAttribute('creationdate') ?? '',
+});
 
 /** True when the file's comment says or shows something else than the document's, and is no older. */
 async function takeNewer(doc: PDFDocument, pageIndex: number, element: Element, ref?: PDFRef): Promise<boolean> {
@@ -108,11 +118,24 @@ export async function importXfdfComments(
     const pageIndex = (places ? places[pageInFile] : pageInFile) ?? -1;
     return { pageInFile, pageIndex, isMissing: !doc.getPageIndices().includes(pageIndex) };
   };
-  const namesOn = ({ pageInFile, pageIndex }: ReturnType<typeof placeOf>) => {
-    const onPage =
-      namesByPage.get(pageIndex) ??
-      new Map(namedAnnotations(doc, pageIndex, pageInFile).map(({ name, ref }) => [name, ref]));
-    namesByPage.set(pageIndex, onPage);
+  const byPlace = groupBy(elements, (element) => placeOf(element).pageIndex);
+  const readNames = ({ pageInFile, pageIndex }: ReturnType<typeof placeOf>) => {
+    const known = namedAnnotations(doc, pageIndex, pageInFile);
+    const onPage = new Map(known.map(({ name, ref }) => [name, ref]));
+    const returned = byPlace.get(pageIndex) ?? [];
+    const given = new Set(returned.map((element) => names.get(element)));
+    const renamed = findRenamed(
+      known.filter(({ name }) => !given.has(name)).map(({ dict, ref }) => [ref, describeAnnotation(dict)]),
+      returned
+        .map((element) => [names.get(element)!, describeElement(element)] as const)
+        .filter(([name]) => name && !onPage.has(name)),
+    );
+    for (const [name, ref] of renamed) onPage.set(name, ref);
+    return onPage;
+  };
+  const namesOn = (place: ReturnType<typeof placeOf>) => {
+    const onPage = namesByPage.get(place.pageIndex) ?? readNames(place);
+    namesByPage.set(place.pageIndex, onPage);
     return onPage;
   };
   const byName = new Map(elements.map((element) => [names.get(element), element]));
