@@ -5,7 +5,8 @@ import { runJudge } from '../../../scripts/judges/judge.ts';
 import { replaceXmp } from '../../pdf/catalog-metadata.ts';
 import { pageGlyphs } from '../../pdf/content/page-glyphs.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
-import { loadPdf, savePdf } from '../../pdf/document.ts';
+import { createPdf, loadPdf, savePdf } from '../../pdf/document.ts';
+import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import { writeToUnicode } from '../../pdf/fonts/to-unicode.ts';
 import { readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { runsText } from '../rich-text/rich-runs.ts';
@@ -349,6 +350,19 @@ describe('the other words keep their look', () => {
     await replaceLineText(document, 0, line('Die Miete', 0, 700), 'Die Burg');
     const fonts = (await drawnWords(document)).map(({ text, font }) => `${text} ${font?.replace(/-\d+$/, '')}`);
     expect(fonts).toEqual([`Die ABCDEF+${name}`, `Burg ${expected}`]);
+  });
+
+  test('letters that a heading of the program lacks are as dark as the others, whatever else the page shows', async () => {
+    const made = await createPdf();
+    const page = made.addPage();
+    page.drawText('Leistung', { x: 0, y: 700, size: 12, font: await embedAppFont(made, 'semibold') });
+    page.drawText('Arbeit', { x: 0, y: 600, size: 12, font: await embedAppFont(made) });
+    const document = await loadPdf(await savePdf(made));
+    await replaceLineText(document, 0, line('Leistung', 0, 700, 51), 'Arbeit');
+    await document.flush();
+    const heading = pageGlyphs(readPageRuns(document, document.getPage(0))).filter(({ matrix }) => matrix[5] === 700);
+    const weights = heading.map(({ text, run }) => `${text} ${run.info?.baseFont.split('-')[1]}`);
+    expect(weights).toEqual(Array.from('Arbeit', (letter) => `${letter} SemiBold`));
   });
 
   test('a word keeps the letters that its font has when a few are missing, and its figures stay in their columns', async () => {

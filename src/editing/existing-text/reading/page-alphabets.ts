@@ -6,6 +6,7 @@
 import { groupBy } from '../../../formats/group-by.ts';
 import { type Glyph, isInvisible, isPartOf } from '../../../pdf/content/page-glyphs.ts';
 import type { TextRun } from '../../../pdf/content/text-runs.ts';
+import { appFontWeight } from '../../../pdf/fonts/app-font.ts';
 import { styleOfStems } from '../../../pdf/fonts/drawn-glyphs.ts';
 import { isMadeUpName } from '../../../pdf/fonts/font-style.ts';
 import { type FontStyle, standardFontStyle } from '../../../pdf/fonts/standard-fonts.ts';
@@ -147,7 +148,9 @@ function styleOf(run: TextRun, letters: ReadonlyMap<string, Glyph>, drawn: Retur
   const isUnnamed = !name || isMadeUpName(name);
   const style = standardFontStyle(info);
   const stated = isUnnamed ? info?.fileStyle?.() : undefined;
-  style.bold = drawn?.bold ?? (style.bold || (stated?.bold ?? false));
+  // The stems of the program's semibold are hardly darker than those of some regular typefaces.
+  const weight = appFontWeight(name);
+  style.bold = weight ? weight !== 'regular' : (drawn?.bold ?? (style.bold || (stated?.bold ?? false)));
   style.italic = drawn?.italic ?? (style.italic || (stated?.italic ?? false));
   const mayBeFixed = drawn || isUnnamed || style.family !== 'serif';
   if (style.family === 'mono' || (mayBeFixed && hasFixedWidth(run, letters))) return { ...style, family: 'mono' };
