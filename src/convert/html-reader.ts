@@ -8,6 +8,7 @@ import type { FlowAlign, FlowBlock, FlowCell, FlowDocument, FlowImage, FlowList,
 import { LINE_BREAK, normalizeRuns, shifted, splitLineSeparators } from './flow-runs.ts';
 import { Gaps } from './gaps.ts';
 import { hiddenByStyles } from './hidden-by-styles.ts';
+import { listFormats } from './list-formats.ts';
 import { formulaText } from './package/formula-text.ts';
 import { isElement } from './package/office-package.ts';
 import { withTypedSigns } from './package/symbol-fonts.ts';
@@ -141,11 +142,13 @@ class HtmlReader {
   private readonly aroundBlocks = new Set<Element>();
   private readonly hidden: Set<Element>;
   private readonly struck: Set<Element>;
+  private readonly formats: Map<Element, string>;
 
   constructor(page: Document, withForms: boolean) {
     this.withForms = withForms;
     this.hidden = hiddenByStyles(page);
     this.struck = struckByStyles(page);
+    this.formats = listFormats(page);
     // Asking each element by itself would take minutes where thousands were never closed.
     for (const block of page.querySelectorAll(HELD_BLOCKS)) {
       for (let at = block.parentElement; at && !this.aroundBlocks.has(at); at = at.parentElement) {
@@ -226,7 +229,7 @@ class HtmlReader {
     const first = step > 0 ? 1 : Array.from(element.children).filter(({ localName }) => localName === 'li').length;
     const start = Number.parseInt(element.getAttribute('start') ?? '', 10) || first;
     if (list.ordered && start > 1) list.start = start;
-    const format = FORMAT_BY_SIGN[element.getAttribute('type') ?? ''] ?? 'decimal';
+    const usual = this.formats.get(element) ?? FORMAT_BY_SIGN[element.getAttribute('type') ?? ''] ?? 'decimal';
     let number = start - step;
     for (const item of element.children) {
       const isList = /^[uo]l$/.test(item.localName);
@@ -248,7 +251,8 @@ class HtmlReader {
       if (pictures.length > 0) list.pictures = atItem(list.pictures, at, pictures);
       if (list.ordered && !isList) {
         number = Number.parseInt(item.getAttribute('value') ?? '', 10) || number + step;
-        const label = `${numberText(number, format)}.`;
+        const written = numberText(number, this.formats.get(item) ?? usual);
+        const label = written && `${written}.`;
         if (label !== `${start + at}.`) list.labels = atItem(list.labels, at, label);
       }
       if (inner.length === 0) continue;

@@ -285,6 +285,17 @@ test('Word: a section says itself whether it begins on a new page', () => {
   expect(outline(readDocx(docx({ body })).blocks)).toEqual(['p Titel', 'p Spalten', 'pagebreak', 'p Anhang']);
 });
 
+test('Word: numbers with leading zeros, which it writes for newer and older programs, keep them', () => {
+  const mc = 'xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006"';
+  const formats =
+    `<mc:AlternateContent ${mc}><mc:Choice Requires="w14"><w:numFmt w:val="custom" w:format="001, 002, 003, ..."/>` +
+    '</mc:Choice><mc:Fallback><w:numFmt w:val="decimal"/></mc:Fallback></mc:AlternateContent>';
+  const numbering =
+    `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="7"/>${formats}<w:lvlText w:val="%1"/></w:lvl>` +
+    '</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>';
+  expect(outline(readDocx(docx({ body: numbered('Akte', 1), numbering })).blocks)).toEqual(['ol 7 007Akte']);
+});
+
 test('Word: cells keep their lines, spans and inner tables; the strict form reads alike', () => {
   const cell = (content: string, properties = '') => `<w:tc><w:tcPr>${properties}</w:tcPr>${content}</w:tc>`;
   const inner = `<w:tbl><w:tr>${cell(p(t('i')))}${cell(p(t('j')))}</w:tr></w:tbl>`;
@@ -1166,6 +1177,22 @@ test('words that a page’s style sheet writes are text, its icons and what only
   expect(outline(readHtml(page).blocks)).toEqual(['p Gratis', 'p 12,50 €', 'p Anna Tipp: neu Nr. 5']);
 });
 
+test('HTML: amounts keep the sign that only a style sheet gives them', () => {
+  const page = '<style>.out::before, p::before { content: "-" }</style><p>Miete <b class="out">850,00 €</b></p>';
+  expect(outline(readHtml(page).blocks)).toEqual(['p Miete -850,00 €']);
+});
+
+test('HTML: lists are numbered as their styles say', () => {
+  const styles =
+    '<style>.k { list-style: upper-roman } .d { list-style-type: none } ' +
+    '.d > li::before { content: counter(lst-1) "." counter(lst-2, lower-latin) ". " }</style>';
+  const page =
+    '<ol style="list-style-type: lower-alpha"><li>a<li style="list-style-type: decimal">b</ol><ol class="k"><li>c</ol>' +
+    '<ol class="d"><li>d</ol><ol style="list-style: none"><li>e</ol>';
+  expect(outline(readHtml(styles + page).blocks)).toEqual(['ol 1 a.a|b', 'ol 1 I.c', 'ol 1 a.d', 'ol 1 e']);
+  expect(readHtml(page).blocks.at(-1)).toMatchObject({ labels: [''] });
+});
+
 test('HTML: cells that reach into further rows keep the columns in line', () => {
   const { blocks } = readHtml('<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td>d<td>e</table>');
   expect(outline(blocks)).toEqual(['table a|b / |c / d|e']);
@@ -1227,6 +1254,13 @@ test('OpenDocument text: what was filled into fields and chosen from lists stays
   const choice = `<f:fieldmark xmlns:f="urn:f" xmlns:field="urn:f" field:type="FORMDROPDOWN">${settings}</f:fieldmark>`;
   const { blocks } = readOdt(odf(`<office:text><text:p>Bis ${date} per ${choice}</text:p></office:text>`));
   expect(outline(blocks)).toEqual(['p Bis 31.01.2027 per Karte']);
+});
+
+test('OpenDocument text: paragraphs that a field hides stay hidden', () => {
+  const paragraph = (text: string, hidden: string) =>
+    `<text:p><text:hidden-paragraph text:condition="ooow:x==1"${hidden}/>${text}</text:p>`;
+  const texts = paragraph('Mahngebühr 5,00 €', ' text:is-hidden="true"') + paragraph('Betrag 100,00 €', '');
+  expect(outline(readOdt(odf(`<office:text>${texts}</office:text>`)).blocks)).toEqual(['p Betrag 100,00 €']);
 });
 
 test('OpenDocument text: lists restart and go on where the writer said so', () => {

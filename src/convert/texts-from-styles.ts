@@ -5,6 +5,10 @@ import { MOST_RULES, pageRules } from './page-rules.ts';
 const PLACE = /::?(before|after)$/;
 /** Signs of icon fonts, separators and dots that only hold the layout say nothing. */
 const WORDS = /[\p{L}\p{N}\p{Sc}%]/u;
+/** Account statements may mark what went out by nothing else. */
+const NUMBER_SIGN = /^[-\u2212\u2013+]$/;
+const says = (text: string, { textContent }: Element) =>
+  WORDS.test(text) || (NUMBER_SIGN.test(text) && /^\s*\d[\d.,]*[\s\p{Sc}]*$/u.test(textContent ?? ''));
 
 /** What `content` holds as plain strings; no text where it holds counters, pictures or attributes. */
 function writtenText(content: string): string {
@@ -29,7 +33,8 @@ export function writeTextsFromStyles(page: Document): void {
       const text = isUnseen(style) ? '' : writtenText(style.content);
       const owner = selector.trim().replace(PLACE, '') || '*';
       // The last rule counts, also where it takes the text away.
-      for (const element of page.body.querySelectorAll(owner)) texts[place].set(element, WORDS.test(text) ? text : '');
+      for (const element of page.body.querySelectorAll(owner))
+        texts[place].set(element, says(text, element) ? text : '');
     }
   }
   for (const [element, text] of texts.before) if (text) element.prepend(text);

@@ -4,7 +4,7 @@ import type { TabStop } from '../../pdf/typesetting/styled-text.ts';
 import type { FlowAlign } from '../flow-document.ts';
 import { allBelow, attribute, below, child, children, type OfficePackage } from '../package/office-package.ts';
 import { boxState } from '../package/symbol-fonts.ts';
-import { numberText } from './number-text.ts';
+import { FORMAT_BY_SIGN, numberText } from './number-text.ts';
 
 /** On when present, unless its value says otherwise. */
 export function isOn(element: Element | undefined): boolean {
@@ -180,6 +180,12 @@ function withoutGaps<Value extends object>(value: Value): Value {
   return Object.fromEntries(Object.entries(value).filter(([, entry]) => entry !== undefined)) as Value;
 }
 
+/** Formats that Word had no name for at first stand in an alternative, by the numbers that they begin with. */
+function numberFormat(level: Element): string {
+  const format = child(level, 'w:numFmt') ?? below(child(level, 'mc:AlternateContent'), 'w:numFmt');
+  return FORMAT_BY_SIGN[attribute(format, 'w:format') ?? ''] ?? attribute(format, 'w:val') ?? 'bullet';
+}
+
 const bulletFont = (level: Element) => attribute(child(child(level, 'w:rPr'), 'w:rFonts'), 'w:ascii') ?? '';
 
 function readLevels(element: Element): NumberingLevel[] {
@@ -188,7 +194,7 @@ function readLevels(element: Element): NumberingLevel[] {
     const depth = Number(attribute(level, 'w:ilvl') ?? 0);
     if (!(depth >= 0 && depth < 9)) continue;
     levels[depth] = {
-      format: attribute(child(level, 'w:numFmt'), 'w:val') ?? 'bullet',
+      format: numberFormat(level),
       text: attribute(child(level, 'w:lvlText'), 'w:val') ?? `%${depth + 1}.`,
       start: Number.parseInt(attribute(child(level, 'w:start'), 'w:val') ?? '1', 10) || 0,
       done: boxState(attribute(child(level, 'w:lvlText'), 'w:val') ?? '', bulletFont(level)),

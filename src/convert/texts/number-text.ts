@@ -41,6 +41,9 @@ export const FORMAT_BY_SIGN: Record<string, string> = {
   i: 'lowerRoman',
   I: 'upperRoman',
   '01, 02, 03, ...': 'decimalZero',
+  '001, 002, 003, ...': '001',
+  '0001, 0002, 0003, ...': '0001',
+  '00001, 00002, 00003, ...': '00001',
   '1st': 'ordinal',
 };
 
@@ -57,5 +60,6 @@ export function numberText(number: number, format: string): string {
   }
   if (format === 'numberInDash') return `- ${number} -`;
   if (format === 'ordinal') return `${number}.`;
-  return format === 'decimalZero' ? String(number).padStart(2, '0') : String(number);
+  const digits = /^0+1$/.test(format) ? format.length : format === 'decimalZero' ? 2 : 1;
+  return String(number).padStart(digits, '0');
 }

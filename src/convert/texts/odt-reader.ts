@@ -94,6 +94,12 @@ function firstBlock(parent: Element): Element | undefined {
   return undefined;
 }
 
+/** Fields may take their whole paragraph away, such as a fee that only some of a series of letters are to name. */
+function isHiddenByField(paragraph: Element): boolean {
+  const fields = allBelow(paragraph, 'text:hidden-paragraph');
+  return fields.length > 0 && fields.every((field) => attribute(field, 'text:is-hidden') === 'true');
+}
+
 /** A list where only lines have room. Its pictures go to `aside`. */
 function labelledLines(list: FlowList, aside: FlowBlock[]): FlowRun[][] {
   return list.items.flatMap((runs, at) => {
@@ -209,6 +215,7 @@ class OdtReader {
 
   /** Without the fields that say "no". */
   private textRuns(element: Element): FlowRun[] {
+    if (isHiddenByField(element)) return [];
     const look = this.lookOf(element);
     const { capitals: isCapital, white, grounded } = look;
     const read = this.runs(element, isNamed(element, 'text:h') ? { capitals: isCapital, white, grounded } : look);
@@ -461,7 +468,7 @@ class OdtReader {
     if (attribute(element, 'text:display') === 'none' || attribute(element, 'text:is-hidden') === 'true') return [];
     if (localName === 'h' || localName === 'p') {
       const runs = this.textRuns(element);
-      if (runs.length === 0) return this.aside(element);
+      if (runs.length === 0) return isHiddenByField(element) ? [] : this.aside(element);
       const isAbove = (drawing: Element) => !!textOf(drawing) && isFrameAbove(drawing, element, this.opened);
       const before = this.aside(element, isAbove);
       const after = this.aside(element, (drawing) => !isAbove(drawing));
