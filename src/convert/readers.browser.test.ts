@@ -6,6 +6,7 @@ import {
   PIXEL,
   wordParagraph as p,
   pptx,
+  RELATED,
   relationships,
   wordText as t,
   WORD,
@@ -456,6 +457,34 @@ test('spreadsheets: letterhead and bank details stand around the cells, once for
     'styles.xml': unzipSync(odf(master))['content.xml'],
   });
   expect(outline(sheetsToFlow(await readOds(file), 'T').blocks).slice(1)).toEqual(['p Muster AG,', 'table x']);
+});
+
+test('Excel: a picture in a cell stands there, not the error that older programs are to show', async () => {
+  const bytes = xlsx(
+    [
+      {
+        name: 'A',
+        rows: '<row r="1"><c r="A1" t="e" vm="1"><v>#VALUE!</v></c><c r="B1" t="e"><v>#DIV/0!</v></c></row>',
+      },
+    ],
+    [],
+    '',
+    {
+      'xl/metadata.xml':
+        '<metadata xmlns:x="urn:x"><futureMetadata><bk><x:rvb i="0"/></bk></futureMetadata>' +
+        '<valueMetadata><bk><rc t="1" v="0"/></bk></valueMetadata></metadata>',
+      'xl/richData/rdrichvalue.xml': '<rvData><rv s="0"><v>0</v><v>5</v><v>Lampe</v></rv></rvData>',
+      'xl/richData/rdrichvaluestructure.xml':
+        '<rvStructures><s><k n="_rvRel:LocalImageIdentifier"/><k n="CalcOrigin"/><k n="Text"/></s></rvStructures>',
+      'xl/richData/richValueRel.xml': `<richValueRels ${RELATED}><rel r:id="img"/></richValueRels>`,
+      'xl/richData/_rels/richValueRel.xml.rels': relationships({ img: '../media/a.png' }),
+      'xl/media/a.png': PIXEL,
+    },
+  );
+  const [{ rows }] = await readXlsx(bytes);
+  expect(rows[0]).toMatchObject([{ text: '', picture: { type: 'png', alt: 'Lampe' } }, { text: '#DIV/0!' }]);
+  const table = sheetsToFlow(await readXlsx(bytes), 'A').blocks.find(({ kind }) => kind === 'table') as FlowTable;
+  expect(table.rows[0][0].pictures).toHaveLength(1);
 });
 
 test('spreadsheets keep their pictures, also without any text', async () => {
@@ -1088,6 +1117,31 @@ test('OpenDocument text: formulas and the numbers of charts stay', () => {
   const text = `<office:text>${object('F')}${object('C')}</office:text>`;
   const { blocks } = readOdt(odf(text, { 'F/content.xml': math, 'C/content.xml': chart }));
   expect(outline(blocks)).toEqual(['p E=mc²', 'table |2024 / Nord|1,5']);
+});
+
+test('OpenDocument slides: cells beside merged ones stay in their columns', () => {
+  const cell = (text: string, rest = '') => `<table:table-cell ${rest}><text:p>${text}</text:p></table:table-cell>`;
+  const rows = [
+    cell('Basis', 'table:number-rows-spanned="2"') + cell('netto') + cell('9,99 €'),
+    `<table:covered-table-cell/>${cell('brutto')}${cell('11,89 €')}`,
+    `${cell('gratis', 'table:number-columns-spanned="2"')}<table:covered-table-cell/>${cell('0,00 €')}`,
+  ].map((cells) => `<table:table-row>${cells}</table:table-row>`);
+  const place = 'svg:x="1in" svg:y="1in" svg:width="4in" svg:height="1in"';
+  const frame = `<draw:frame ${place}><table:table>${rows.join('')}</table:table></draw:frame>`;
+  const [item] = readOdp(odf(`<draw:page>${frame}</draw:page>`)).slides[0].items;
+  expect(outline([item as FlowTable])).toEqual(['table Basis|netto|9,99 € / |brutto|11,89 € / gratis|0,00 €']);
+});
+
+test('OpenDocument: turned pictures stay turned', () => {
+  const place = 'svg:width="2in" svg:height="1in" draw:transform="rotate (-1.5707963) translate (3in 1in)"';
+  const frame = `<draw:frame ${place}><draw:image xlink:href="Pictures/a.png"/></draw:frame>`;
+  const others = { 'Pictures/a.png': PIXEL };
+  const [image] = readOdp(odf(`<draw:page>${frame}</draw:page>`, others)).slides[0].items;
+  expect(image).toMatchObject({ kind: 'image', view: { turns: 1 } });
+  const { x, y, w, h } = (image as { box: Record<'x' | 'y' | 'w' | 'h', number> }).box;
+  expect([x, y, w, h].map(Math.round)).toEqual([144, 72, 72, 144]);
+  const { blocks } = readOdt(odf(`<office:text><text:p>${frame}</text:p></office:text>`, others));
+  expect(blocks).toMatchObject([{ kind: 'image', width: 72, view: { turns: 1 } }]);
 });
 
 test('OpenDocument slides: frames, groups and pictures', () => {

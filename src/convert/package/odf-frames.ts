@@ -1,9 +1,9 @@
 /** Pictures in OpenDocument files. */
 
 import type { FlowImage, Picture } from '../flow-document.ts';
-import { clippedView } from './odf-clip.ts';
 import { odfLength } from './odf-length.ts';
 import { embeddedChart, embeddedFormula } from './odf-objects.ts';
+import { frameView } from './odf-view.ts';
 import { attribute, child, children, type OfficePackage, textOf } from './office-package.ts';
 
 /** Neither shown nor printed. */
@@ -22,7 +22,7 @@ export function readFrame(frame: Element, opened: OfficePackage): FlowImage[] {
   const picture = isCopy ? null : framePicture(frame, opened);
   if (!picture) return [];
   const alt = textOf(child(frame, 'svg:title')) ?? textOf(child(frame, 'svg:desc'));
-  const width = odfLength(attribute(frame, 'svg:width'));
-  const seen = clippedView(frame, picture.bytes, opened);
+  const seen = frameView(frame, picture.bytes, opened);
+  const width = odfLength(attribute(frame, (seen.view?.turns ?? 0) % 2 ? 'svg:height' : 'svg:width'));
   return [{ kind: 'image', ...picture, ...seen, alt, ...(width > 0 && { width }) }];
 }

@@ -86,8 +86,10 @@ function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
       return { text: value === '1' ? 'WAHR' : 'FALSCH', numeric: false };
     case 'str':
       return asText(value);
-    case 'e':
-      return { text: value, numeric: false };
+    case 'e': {
+      const picture = workbook.pictureIn(cell);
+      return picture ? { ...EMPTY_CELL, picture } : { text: value, numeric: false };
+    }
     case 'd':
       return { text: isoDateText(value), numeric: true };
   }
@@ -108,6 +110,7 @@ function hiddenColumns(root: Element): [first: number, last: number][] {
 
 /** What Excel gives a column that nobody has drawn wider. */
 const USUAL_WIDTH = 8.43;
+const POINTS_PER_LETTER = 5.25;
 
 /** In letters, by column. */
 function columnWidths(root: Element): (column: number) => number {
@@ -184,6 +187,7 @@ async function readRows(
       if (unseen && gaps && !isHidden && !isHiddenColumn(column)) gaps.hasWhiteText = true;
       cells[column] = {
         ...read,
+        ...(read.picture && { picture: { ...read.picture, width: widthOf(column) * POINTS_PER_LETTER } }),
         ...(reach > 1 && { reach }),
         ...(workbook.isStruck(cell) && { strike: true }),
         ...(unseen && { unseen }),

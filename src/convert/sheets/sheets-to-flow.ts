@@ -126,12 +126,13 @@ function spanAt(row: readonly SourceCell[], start: number): number {
 function toRow(row: readonly SourceCell[], header: boolean): FlowCell[] {
   const cells: FlowCell[] = [];
   for (let at = 0; at < row.length; ) {
-    const { text, numeric, strike, unseen, parts, covered } = row[at];
+    const { text, numeric, strike, unseen, parts, covered, picture } = row[at];
     const span = spanAt(row, at);
     // What a format or a tick box added belongs to none of the pieces.
     const inParts = parts && !strike && joinRunText(parts) === text;
     cells.push({
       runs: inParts ? parts : text ? [{ text, ...(strike && { strike }), ...(unseen && { unseen }) }] : [],
+      ...(picture && { pictures: [picture] }),
       ...(header && { header }),
       ...(numeric && { align: 'right' }),
       ...(covered === 'above' && { joined: true }),

@@ -14,6 +14,8 @@ export interface SourceCell {
   parts?: FlowRun[];
   /** Belongs to the merged cell on that side. */
   covered?: 'left' | 'above';
+  /** Stands in it in place of a text. */
+  picture?: FlowImage;
   /** How many columns of the sheet a long text takes up when those beside it are empty. */
   reach?: number;
 }
@@ -32,7 +34,7 @@ export const EMPTY_CELL: SourceCell = { text: '', numeric: false };
 export const COVERED_LEFT: SourceCell = { ...EMPTY_CELL, covered: 'left' };
 export const COVERED_ABOVE: SourceCell = { ...EMPTY_CELL, covered: 'above' };
 
-export const isFilled = ({ text }: SourceCell): boolean => /\S/.test(text);
+export const isFilled = ({ text, picture }: SourceCell): boolean => !!picture || /\S/.test(text);
 
 /** In letters. */
 export const longestLine = (text: string): number =>

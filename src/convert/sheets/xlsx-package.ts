@@ -17,6 +17,7 @@ import {
 } from '../package/office-package.ts';
 import { pictureView } from '../package/picture-view.ts';
 import { isSymbolFont, withTypedSigns } from '../package/symbol-fonts.ts';
+import { cellPictures } from './cell-pictures.ts';
 import { marginPictures } from './margin-pictures.ts';
 import { readTicks, type SheetTick } from './sheet-ticks.ts';
 import { whiteLooks } from './white-cells.ts';
@@ -115,6 +116,8 @@ export interface XlsxWorkbook {
   signFontOf(cell: Element): string;
   /** Written in white on nothing but paper, as far as its own look tells. */
   isWhite(cell: Element): boolean;
+  /** In place of the error that the cell holds for older programs. */
+  pictureIn(cell: Element): FlowImage | undefined;
   /** What is true or false there shows as a ticked or empty box. */
   isTick(cell: Element): boolean;
   /** The sheet's looks that depend on conditions. */
@@ -278,6 +281,7 @@ function workbookIn(opened: OfficePackage): XlsxWorkbook {
       if (!white[look] || FORMAT_COLOR.test(formats[look]?.code ?? '')) return false;
       return !hasOwnLooks(cell);
     },
+    pictureIn: cellPictures(opened),
     isTick: (cell) => ticks[Number(cell.getAttribute('s') ?? 0)] ?? false,
     wraps: (cell) => wrapping[Number(cell.getAttribute('s') ?? 0)] ?? false,
     dayOffset: from1904 ? DAYS_TO_1904 : 0,

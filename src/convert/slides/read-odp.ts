@@ -15,11 +15,12 @@ import { capitals, joinWith, LINE_BREAK, normalizeRuns, shifted } from '../flow-
 import type { Gaps } from '../gaps.ts';
 import { rowsWithTitle } from '../package/chart-table.ts';
 import { formulaText } from '../package/formula-text.ts';
-import { clippedView } from '../package/odf-clip.ts';
+import { cellsInColumns } from '../package/odf-cells.ts';
 import { framePicture, isHiddenShape } from '../package/odf-frames.ts';
 import { odfLength } from '../package/odf-length.ts';
 import { embeddedChart, embeddedFormula } from '../package/odf-objects.ts';
 import { type OdfStyles, readOdfStyles } from '../package/odf-styles.ts';
+import { frameView, radiansOf } from '../package/odf-view.ts';
 import {
   allBelow,
   attribute,
@@ -178,9 +179,6 @@ function readParagraphs(container: Element, context: Context, presentationClass:
   return paragraphs;
 }
 
-/** Counterclockwise. */
-const radiansOf = (transform = '') => Number(/rotate\s*\(([^)]*)\)/.exec(transform)?.[1] ?? 0) || 0;
-
 /** "rotate (0.5) translate (1cm 2cm)" stands in place of a turned shape's corner; this is the corner before turning. */
 function turnedCorner(transform: string, w: number, h: number): [x: number, y: number] {
   const angle = radiansOf(transform);
@@ -209,13 +207,11 @@ function boxOf(element: Element): SlideBox | undefined {
 
 function readTable(table: Element, context: Context): FlowCell[][] {
   return allBelow(table, 'table:table-row').map((row) =>
-    Array.from(row.children)
-      .filter((cell) => isNamed(cell, 'table:table-cell'))
-      .map((cell): FlowCell => {
-        const lines = readParagraphs(cell, context, '').map(({ runs }) => runs);
-        const span = Number(attribute(cell, 'table:number-columns-spanned') ?? 1);
-        return { runs: normalizeRuns(joinWith(LINE_BREAK, lines)), ...(span > 1 && span < 100 && { span }) };
-      }),
+    Array.from(cellsInColumns(row)).flatMap(({ cell, span, count }): FlowCell[] => {
+      const lines = cell ? readParagraphs(cell, context, '').map(({ runs }) => runs) : [];
+      const runs = normalizeRuns(joinWith(LINE_BREAK, lines));
+      return Array(count).fill({ runs, ...(!cell && { joined: true }), ...(span > 1 && { span }) });
+    }),
   );
 }
 
@@ -235,9 +231,10 @@ function readItem(element: Element, context: Context): SlideItem | undefined {
   if (image) {
     const picture = framePicture(element, opened);
     const alt = textOf(child(element, 'svg:desc') ?? child(element, 'svg:title')) ?? '';
-    return picture
-      ? { kind: 'image', box, ...picture, ...clippedView(element, picture.bytes, opened), alt }
-      : undefined;
+    if (!picture) return undefined;
+    const seen = frameView(element, picture.bytes, opened);
+    const isTurned = (seen.view?.turns ?? 0) % 2 === 1;
+    return { kind: 'image', box: isTurned ? turnedBox(box) : box, ...picture, ...seen, alt };
   }
   const presentationClass = attribute(element, 'presentation:class') ?? '';
   const paragraphs = readParagraphs(child(element, 'draw:text-box') ?? element, context, presentationClass);

@@ -13,6 +13,7 @@ import {
 } from '../flow-runs.ts';
 import type { Gaps } from '../gaps.ts';
 import { formulaText } from '../package/formula-text.ts';
+import { cellsInColumns } from '../package/odf-cells.ts';
 import { hasDrawnGround, type OdfColors } from '../package/odf-colors.ts';
 import { isHiddenShape, readFrame } from '../package/odf-frames.ts';
 import { embeddedChart, embeddedFormula } from '../package/odf-objects.ts';
@@ -362,17 +363,9 @@ class OdtReader {
 
   private row(row: Element, inHeader: boolean, aside: FlowBlock[]): FlowCell[] {
     const cells: FlowCell[] = [];
-    /** Covered cells that belong to the one on their left; others go on from above. */
-    let covered = 0;
-    for (const cell of row.children) {
-      const count = Math.min(64, Number(attribute(cell, 'table:number-columns-repeated') ?? 1) || 1);
-      if (isNamed(cell, 'table:covered-table-cell')) {
-        for (let at = 0; at < count; at++) {
-          if (covered > 0) covered--;
-          else cells.push({ runs: [], joined: true });
-        }
-      } else if (isNamed(cell, 'table:table-cell')) {
-        const span = Number(attribute(cell, 'table:number-columns-spanned') ?? 1);
+    for (const { cell, span, count } of cellsInColumns(row)) {
+      let read: FlowCell = { runs: [], joined: true };
+      if (cell) {
         const paragraph = child(cell, 'text:p');
         const style = paragraph && this.styleOf(paragraph);
         const header = inHeader || !!style?.tableHeading;
@@ -382,16 +375,15 @@ class OdtReader {
         this.inCell = false;
         const pictures = anchored.filter((block) => block.kind === 'image');
         aside.push(...anchored.filter((block) => block.kind !== 'image'));
-        const read: FlowCell = {
+        read = {
           runs,
           ...(pictures.length > 0 && { pictures }),
           ...(header && { header }),
           ...(style?.align === 'right' && { align: 'right' }),
-          ...(span > 1 && span < 100 && { span }),
+          ...(span > 1 && { span }),
         };
-        for (let at = 0; at < count; at++) cells.push(read);
-        covered = span - 1;
       }
+      for (let at = 0; at < count; at++) cells.push(read);
     }
     return cells;
   }
