@@ -40,6 +40,7 @@ import {
   columnIndexOf,
   DATE_FORMAT_IDS,
   isHiddenLine,
+  lacksResult,
   openLargeXlsx,
   ROW_LIMIT,
   stringText,
@@ -98,9 +99,6 @@ function readCell(cell: Element, workbook: XlsxWorkbook): SourceCell {
   if (!Number.isFinite(number)) return { text: value, numeric: false };
   return { text: numberText(number, workbook.formatOf(cell), workbook.dayOffset), numeric: true };
 }
-
-/** Excel always writes one; a text may be empty. Programs that make files without it leave the entry out or empty. */
-const lacksResult = (cell: Element) => !child(cell, 's:v')?.textContent && cell.getAttribute('t') !== 'str';
 
 function hiddenColumns(root: Element): [first: number, last: number][] {
   return allBelow(below(root, 's:cols'), 's:col')
@@ -175,7 +173,7 @@ async function readRows(
       const column = place ? columnIndexOf(place) : follows;
       follows = column + 1;
       if (column >= COLUMN_LIMIT) continue;
-      if (child(cell, 's:f') && lacksResult(cell)) gaps?.note('Formel', 'ohne gespeichertes Ergebnis');
+      if (lacksResult(cell)) gaps?.note('Formel', 'ohne gespeichertes Ergebnis');
       const read = readCell(cell, workbook);
       if (hidesZeros && read.numeric && Number(child(cell, 's:v')?.textContent) === 0) continue;
       // Formatted cells without text would only make the row long.

@@ -81,6 +81,13 @@ const DAYS_TO_1904 = 1462;
 export const isHiddenLine = (element: Element, size: 'width' | 'ht') =>
   /^(1|true)$/.test(element.getAttribute('hidden') ?? '') || Number(element.getAttribute(size) ?? 1) === 0;
 
+/**
+ * A formula that nobody has calculated yet. Excel always writes a result, and only a text may be empty; programs that
+ * merely write tables leave it out or empty.
+ */
+export const lacksResult = (cell: Element) =>
+  !!child(cell, 's:f') && !child(cell, 's:v')?.textContent && cell.getAttribute('t') !== 'str';
+
 /** "C7" is column 2. A reference without letters is column 0. */
 export function columnIndexOf(reference: string): number {
   const letters = /^[A-Z]+/.exec(reference)?.[0] ?? 'A';

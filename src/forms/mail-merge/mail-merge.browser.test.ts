@@ -56,7 +56,7 @@ test('reads dates of the 1904 calendar, times, numbers, amounts, percentages, po
     'xl/workbook.xml': `<workbook ${ns}><workbookPr date1904="1"/><sheets><sheet r:id="a"/></sheets></workbook>`,
     'xl/_rels/workbook.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="${relations}/worksheet" Target="s.xml"/></Relationships>`,
     'xl/styles.xml': `<styleSheet ${ns}><numFmts><numFmt numFmtId="164" formatCode="00000"/></numFmts><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="164"/><xf numFmtId="20"/><xf numFmtId="4"/><xf numFmtId="10"/></cellXfs></styleSheet>`,
-    'xl/s.xml': `<worksheet ${ns}><sheetData><row hidden="1"><c r="B1" t="b"><v>1</v></c></row><row r="5"><c s="1"><v>43829</v></c><c><v>1234.5</v></c><c s="2"><v>1067</v></c><c s="3"><v>0.6041666666666666</v></c><c t="d"><v>2024-01-31</v></c><c s="4"><v>12.5</v></c><c s="5"><v>0.19</v></c><c r="H5"><f>1+1</f></c><c t="str"><f>A9</f><v></v></c></row></sheetData></worksheet>`,
+    'xl/s.xml': `<worksheet ${ns}><sheetData><row hidden="1"><c r="B1" t="b"><v>1</v></c></row><row r="5"><c s="1"><v>43829</v></c><c><v>1234.5</v></c><c s="2"><v>1067</v></c><c s="3"><v>0.6041666666666666</v></c><c t="d"><v>2024-01-31</v></c><c s="4"><v>12.5</v></c><c s="5"><v>0.19</v></c><c r="H5"><f>1+1</f><v/></c><c t="str"><f>A9</f><v></v></c></row></sheetData></worksheet>`,
   };
   const file = writeZip(Object.entries(parts).map(([name, bytes]) => ({ name, bytes })));
   const uncalculated: string[] = [];

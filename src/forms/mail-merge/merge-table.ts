@@ -19,6 +19,7 @@ import {
   columnIndexOf,
   DATE_FORMAT_IDS,
   isHiddenLine,
+  lacksResult,
   openXlsx,
   stringText,
   type XlsxWorkbook,
@@ -150,8 +151,7 @@ function readMergeXlsx(bytes: Uint8Array, { onEmpty, onHidden }: TableNotes): st
       const reference = cell.getAttribute('r');
       // Some programs write no references; their cells simply follow each other.
       column = reference ? columnIndexOf(reference) : column + 1;
-      // Programs that only write tables leave it to the next one to reckon.
-      if (child(cell, 's:f') && !child(cell, 's:v')) onEmpty?.(reference ?? `Spalte ${column + 1}`);
+      if (lacksResult(cell)) onEmpty?.(reference ?? `Spalte ${column + 1}`);
       if (column < COLUMN_LIMIT) texts[column] = cellText(workbook, cell);
     }
     if (isHiddenLine(row, 'ht') && texts.some((text) => text.trim())) onHidden?.();
