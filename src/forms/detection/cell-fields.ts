@@ -142,7 +142,11 @@ function namesOfPlaces(
     const named = row.slice(from, end < 0 ? undefined : end);
     // A higher cell names several rows.
     const own = named.filter((other) => heightOf(other) < 1.5 * heightOf(cell));
-    return own.findLast((other) => isWordy(names.get(other)!)) ?? own.at(-1) ?? named[0];
+    const wordy = own.findLast((other) => isWordy(names.get(other)!));
+    if (wordy) return wordy;
+    // A price before its total is an entry of its own column, and what it is the price of stands further ahead.
+    const isEntry = end > 0 && named.every((other) => isWordy(columnName(other) ?? ''));
+    return (isEntry && rowName(row[end])) || own.at(-1) || named[0];
   };
   const isHeadRow = (head: Box) =>
     table.every((other) => !isNear(other.y1, head.y1) || !isNear(other.y2, head.y2) || !places.has(other));

@@ -109,6 +109,16 @@ describe('detectFields', () => {
       'checkbox ja Kästchen; checkbox nein Kästchen; text ort_datum Unterstriche',
     ],
     [
+      'the total of a row behind its price, which is no name',
+      '50 500 400 40 re 150 500 m 150 540 l 250 500 m 250 540 l 350 500 m 350 540 l 50 520 m 450 520 l S',
+      [
+        ...['Artikel', 'Menge', 'Preis', 'Summe'].map((head, column) => formText(head, 54 + 100 * column, 526)),
+        formText('Mütze', 54, 506),
+        formText('15,75', 254, 506),
+      ],
+      'text mutze_menge Rahmen; text mutze_summe Rahmen',
+    ],
+    [
       'captions of two lines, and one line below another that has a place of its own',
       '150 500 m 250 500 l S 150 460 m 250 460 l S 150 448 m 250 448 l S',
       [
