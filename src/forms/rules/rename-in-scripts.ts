@@ -1,10 +1,10 @@
 /** Scripts and actions go by the names of fields. This lets them follow when fields are renamed. */
 
-import { PDFArray, PDFDict, type PDFDocument, PDFHexString, type PDFObject, PDFString } from '@cantoo/pdf-lib';
-import { dictAt, entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { PDFArray, type PDFDict, type PDFDocument, PDFHexString, type PDFObject, PDFString } from '@cantoo/pdf-lib';
+import { entryAt, itemsOf } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { longText } from '../fields/field-value.ts';
-import { ownDict } from '../fields/form-fields.ts';
+import { changeActions } from './change-actions.ts';
 import { JS_STRING_PATTERN, jsLiteral, unquoteJsString } from './script-strings.ts';
 
 /** Gives a name as it is now. */
@@ -41,36 +41,16 @@ function renameEntry(doc: PDFDocument, entry: PDFObject | undefined, renamed: Re
   return renamed(name) === name ? undefined : pdfText(renamed(name));
 }
 
-/** More actions in a row than these go in a circle. */
-const MOST_ACTIONS = 50;
-
-/** Undefined where nothing in it goes by a renamed field. Else a copy: fields may share their actions. */
-function renameInAction(doc: PDFDocument, action: PDFDict, renamed: Renamed, depth = 0): PDFDict | undefined {
-  const next = entryAt(action, 'Next');
-  const script = longText(doc, entryAt(action, 'JS'));
-  const newScript = script && renameInScript(script, renamed);
-  const changes = {
-    // Hiding and showing, resetting and sending.
-    T: renameEntry(doc, entryAt(action, 'T'), renamed),
-    Fields: renameEntry(doc, entryAt(action, 'Fields'), renamed),
-    JS: newScript && newScript !== script ? pdfText(newScript) : undefined,
-    Next: next instanceof PDFDict && depth < MOST_ACTIONS ? renameInAction(doc, next, renamed, depth + 1) : undefined,
-  };
-  if (!Object.values(changes).some(Boolean)) return undefined;
-  const copy = action.clone();
-  for (const [key, value] of Object.entries(changes)) if (value) copy.set(pdfName(key), value);
-  return copy;
-}
-
 /** In all that a field or widget does by itself or when it is pressed, except its calculation. */
 export function renameInActions(doc: PDFDocument, dict: PDFDict, renamed: Renamed): void {
-  const pressed = dictAt(dict, 'A');
-  const action = pressed && renameInAction(doc, pressed, renamed);
-  if (action) dict.set(pdfName('A'), action);
-  const events = dictAt(dict, 'AA');
-  for (const key of events?.keys() ?? []) {
-    const event = key === pdfName('C') ? undefined : events?.lookup(key);
-    const changed = event instanceof PDFDict && renameInAction(doc, event, renamed);
-    if (changed) ownDict(dict, 'AA').set(key, changed);
-  }
+  changeActions(dict, (action) => {
+    const script = longText(doc, entryAt(action, 'JS'));
+    const newScript = script && renameInScript(script, renamed);
+    return {
+      // Hiding and showing, resetting and sending.
+      T: renameEntry(doc, entryAt(action, 'T'), renamed),
+      Fields: renameEntry(doc, entryAt(action, 'Fields'), renamed),
+      JS: newScript && newScript !== script ? pdfText(newScript) : undefined,
+    };
+  });
 }

@@ -4,6 +4,7 @@ import { expectQpdfAccepts } from '../../../scripts/judges/pdf-judges.ts';
 import { addLink } from '../../annotations/links/links.ts';
 import { collectFieldValues } from '../../forms/exchange/field-values.ts';
 import { fillForm } from '../../forms/exchange/fill-form.ts';
+import { createFields } from '../../forms/fields/create-field.ts';
 import { readActionScript, setActionScript } from '../../forms/fields/field-scripts.ts';
 import { fieldValueText, setFieldText } from '../../forms/fields/field-value.ts';
 import { fieldNamed, formula, makeForm } from '../../forms/fields/fields-fixture.ts';
@@ -14,7 +15,7 @@ import { ANNOT_FLAGS, annotFlags } from '../../pdf/annotations/annotation-look.t
 import { drawnText } from '../../pdf/annotations/drawn-text.ts';
 import { linkedPages, marksIn } from '../../pdf/copying/linked-pages-fixture.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
-import { deleteEntries, dictAt, dictsAt, entryAt, flagAt } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, dictsAt, entryAt, flagAt, itemsOf, numberAt } from '../../pdf/objects/dict-entries.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
 import { decodePdfText, pdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
@@ -104,6 +105,32 @@ test('rules, scripts and buttons of inserted and duplicated forms go by the new 
   expect(readAllRules(doc).get('hinweis_2')?.showWhen).toEqual({ field: 'menge_2', value: 'menge' });
   const calculated = dictsAt(dictAt(doc.catalog, 'AcroForm'), 'CO').map((field) => decodePdfText(entryAt(field, 'T')));
   expect(calculated.filter((name) => name.startsWith('summe'))).toEqual(['summe', 'summe_2', 'summe_2_2']);
+});
+
+test('a button that empties or sends a form leaves the others of the file alone', async () => {
+  const order = () =>
+    makeForm([{ name: 'ware' }, { name: 'leeren' }], (doc) => {
+      const Next = { S: 'SubmitForm', Flags: 35 };
+      fieldNamed(doc, 'leeren').dict.set(PDFName.of('A'), doc.context.obj({ S: 'ResetForm', Next }));
+    });
+  const doc = await loadPdf(await order());
+  const means = (name: string) => {
+    const action = dictAt(fieldNamed(doc, name).dict, 'A');
+    return [action, dictAt(action, 'Next')].map((one) => itemsOf(entryAt(one, 'Fields')).map(decodePdfText).join());
+  };
+  // A second order on a copy of the page, then somebody else's.
+  await duplicatePages(doc, [0]);
+  await insertPagesFrom(doc, await loadPdf(await order()), [0]);
+  expect(means('leeren')).toEqual(['ware,leeren', 'ware,leeren']);
+  expect(means('leeren_2')).toEqual(['ware_2,leeren_2', 'ware_2,leeren_2']);
+  expect(means('leeren_3')).toEqual(['ware_3,leeren_3', 'ware_3,leeren_3']);
+  expect(numberAt(dictAt(dictAt(fieldNamed(doc, 'leeren').dict, 'A'), 'Next'), 'Flags')).toBe(34);
+  // One more page of the same form belongs to it.
+  const form = await loadPdf(await order());
+  form.addPage();
+  await createFields(form, [{ kind: 'text', name: 'ort', page: 1, rect: [50, 50, 150, 70] }]);
+  await duplicatePages(form, [1]);
+  expect(dictAt(fieldNamed(form, 'leeren').dict, 'A')?.has(PDFName.of('Fields'))).toBe(false);
 });
 
 test('a form that leaves a merged file alone has its names again, and whatever goes by them follows', async () => {

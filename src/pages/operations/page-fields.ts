@@ -3,6 +3,7 @@
 import { PDFBool, PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFPage, PDFRef } from '@cantoo/pdf-lib';
 import { readActionScript } from '../../forms/fields/field-scripts.ts';
 import { allFields, type FormField } from '../../forms/fields/form-fields.ts';
+import { limitToOwnForm } from '../../forms/rules/form-wide-actions.ts';
 import { endPartedCalculations } from '../../forms/rules/parted-calculations.ts';
 import { renameInRules } from '../../forms/rules/stored-rules.ts';
 import { keepFieldKids } from '../../pdf/copying/copy-pages.ts';
@@ -164,9 +165,14 @@ export function adoptCopiedFields(target: PDFDocument, source: PDFDocument, copi
   };
   const copies = new Set(fields);
   const isCopy = ({ nodes }: FormField) => nodes.some((node) => ancestryOf(node).some((dict) => copies.has(dict)));
-  const copied = allFields(target).filter(isCopy);
+  const all = allFields(target);
+  const copied = all.filter(isCopy);
+  const others = all.filter((field) => !isCopy(field));
   if (source !== target) endPartedCalculations(target, copied, source, renamed);
   renameInRules(target, copied, renamed);
+  // A copy of some pages of a form belongs to it.
+  const isOtherForm = source !== target || copied.length === others.length;
+  if (isOtherForm && others.length > 0) for (const form of [others, copied]) limitToOwnForm(target, form);
   if (source !== target) adoptFormDefaults(target, source, fields);
   adoptCalculations(target, source, chains.flat(), renamed);
 }
