@@ -23,8 +23,8 @@ const MOST_INK = 0.04;
 const DARKEST_GROUND = 110;
 
 /** Underscores and dots are ink themselves, and so are the borders between boxes for letters. */
-const isChecked = ({ reason, letters, kind }: DetectedField) =>
-  !letters && kind !== 'checkbox' && reason !== 'Unterstriche' && reason !== 'Punktlinie';
+const isChecked = ({ reason, letters, kind, isOpaque }: DetectedField) =>
+  !letters && !isOpaque && kind !== 'checkbox' && reason !== 'Unterstriche' && reason !== 'Punktlinie';
 
 function isBlank(image: GrayImage, ink: Ink, { x1, y1, x2, y2 }: Box): boolean {
   let [dark, light, count] = [0, 0, 0];

@@ -113,7 +113,7 @@ export function roomIn(
 const isLeftOf = (a: Box, b: Box) => isNear(a.x2, b.x1) && a.y1 < (b.y1 + b.y2) / 2 && a.y2 > (b.y1 + b.y2) / 2;
 const isAbove = (a: Box, b: Box) => isNear(a.y1, b.y2) && a.x1 < (b.x1 + b.x2) / 2 && a.x2 > (b.x1 + b.x2) / 2;
 
-const isWordy = (name: string) => /\p{L}{2}/u.test(name) && !/^[^\p{L}]*\d/u.test(name);
+const isWordy = (name: string) => /\p{L}{2}/u.test(name) && !/^[^\p{L}]*\d/u.test(name) && !UNIT.test(name);
 
 /** The cells in a direction, the nearest first. */
 function cellsFrom(table: readonly Box[], from: Box, isNext: (other: Box, cell: Box) => boolean): Box[] {

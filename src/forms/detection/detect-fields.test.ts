@@ -4,7 +4,7 @@ import { embedAppFont } from '../../pdf/fonts/app-font.ts';
 import type { GrayImage } from '../../pdf/raster/gray-page.ts';
 import { createFields } from '../fields/create-field.ts';
 import { uniqueFieldName } from '../fields/field-names.ts';
-import { widgetColor } from '../fields/field-style.ts';
+import { widgetColor, widgetRect } from '../fields/field-style.ts';
 import { allFields } from '../fields/form-fields.ts';
 import { detectFields, detectFieldsOn } from './detect-fields.ts';
 import { formPage, formText } from './form-fixture.ts';
@@ -19,10 +19,15 @@ describe('detectFields', () => {
       lines.map((line, index) => formText(line, 50, 500 - 50 * index)),
     );
     await createFields(pdf, detectFields(pdf, 0, items, new Set()));
-    const fills = allFields(pdf).map(({ name, dict }) => [name, widgetColor(dict, 'BG')]);
+    const fills = allFields(pdf).map(({ name, dict }) => [
+      name,
+      widgetColor(dict, 'BG'),
+      Math.round(widgetRect(dict)[0]),
+    ]);
+    // It begins at the printed "DE": whoever enters the whole number would have that twice.
     expect(fills).toEqual([
-      ['iban', [1]],
-      ['bic', []],
+      ['iban', [1], 85],
+      ['bic', [], 76],
     ]);
   });
 
@@ -109,14 +114,16 @@ describe('detectFields', () => {
       'checkbox ja Kästchen; checkbox nein Kästchen; text ort_datum Unterstriche',
     ],
     [
-      'the total of a row behind its price, which is no name',
-      '50 500 400 40 re 150 500 m 150 540 l 250 500 m 250 540 l 350 500 m 350 540 l 50 520 m 450 520 l S',
+      'places behind a price or a unit, which are no names of rows',
+      '50 480 400 60 re 150 480 m 150 540 l 250 480 m 250 540 l 350 480 m 350 540 l 50 500 m 450 500 l 50 520 m 450 520 l S',
       [
         ...['Artikel', 'Menge', 'Preis', 'Summe'].map((head, column) => formText(head, 54 + 100 * column, 526)),
         formText('Mütze', 54, 506),
         formText('15,75', 254, 506),
+        formText('Honig', 54, 486),
+        formText('Stk.', 254, 486),
       ],
-      'text mutze_menge Rahmen; text mutze_summe Rahmen',
+      'text mutze_menge Rahmen; text mutze_summe Rahmen; text honig_menge Rahmen; text honig_summe Rahmen',
     ],
     [
       'captions of two lines, and one line below another that has a place of its own',

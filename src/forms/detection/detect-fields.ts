@@ -55,7 +55,7 @@ export interface DetectedField {
   letters?: number;
   /** Of places for day, month and year: which of them. */
   datePart?: number;
-  /** Strokes stand between the places for letters: under an entry, they would read as ones. */
+  /** What is printed there would read as a part of the entry: strokes between the places for letters, or a "DE". */
   isOpaque?: boolean;
   /** The left and right ends of these places. */
   letterSpans?: [x1: number, x2: number][];
@@ -88,7 +88,8 @@ export function detectFields(
 ): DetectedField[] {
   const page = readFormPage(document, pageIndex, items);
   const back = oppositeTurn(page.turn);
-  return detectFieldsOn(page, usedNames).map((field) => {
+  return detectFieldsOn(page, usedNames).map((found) => {
+    const field = withPrintedCountry(found, page);
     const [x1, y1, x2, y2] = field.rect;
     const box = turnBox({ x1, y1, x2, y2 }, back);
     return { ...field, rect: [box.x1, box.y1, box.x2, box.y2], page: pageIndex };
@@ -96,6 +97,27 @@ export function detectFields(
 }
 
 type Find = Omit<DetectedField, 'page'>;
+
+/** In points. */
+const WIDEST_GAP_AFTER_COUNTRY = 8;
+
+/**
+ * "IBAN: DE__ ____": on paper the country is there already. Tables and the person's own data hold the whole number, so a
+ * field for it begins at the country and covers it.
+ */
+function withPrintedCountry(field: Find, { items, runs }: FormPage): Find {
+  const { rect, label = '', reason, letters } = field;
+  if (letters || !LINES.includes(reason) || !/^IBAN/i.test(label)) return field;
+  const middle = (rect[1] + rect[3]) / 2;
+  const country = items
+    .flatMap((item) => {
+      const at = /\bDE(?=[\s_|]*$|[\s_|]*_)/.exec(item.str ?? '');
+      const bounds = at && letterBounds(item, at.index, at.index + 2, runs);
+      return bounds ? [bounds] : [];
+    })
+    .find(([, y1, x2, y2]) => y1 < middle && middle < y2 + 4 && Math.abs(rect[0] - x2) < WIDEST_GAP_AFTER_COUNTRY);
+  return country ? { ...field, rect: [country[0], rect[1], rect[2], rect[3]], isOpaque: true } : field;
+}
 
 /**
  * The fields of a page as it is read; with `withShort`, also on two to four underscores, and on the short lines that

@@ -66,15 +66,17 @@ test('odd names survive XML, and numbered ones keep their order in JSON', async 
 });
 
 test('numbers and dates in groups go into the cells of their field', async () => {
-  const doc = await loadPdf(await makeForm(['iban', 'geburtstag', 'preis'].map((name) => ({ name }))));
-  for (const [name, length] of Object.entries({ iban: 22, geburtstag: 8, preis: 3 })) {
+  const doc = await loadPdf(await makeForm(['iban', 'kontonummer', 'geburtstag', 'preis'].map((name) => ({ name }))));
+  for (const [name, length] of Object.entries({ iban: 22, kontonummer: 20, geburtstag: 8, preis: 3 })) {
     const { dict } = fieldNamed(doc, name);
     dict.set(pdfName('MaxLen'), doc.context.obj(length));
   }
-  const given = { iban: 'DE02 1203 0000 0000 2020 51', geburtstag: '01.02.1990', preis: '1.50' };
+  const iban = 'DE02 1203 0000 0000 2020 51';
+  // The country is printed in front of twenty cells.
+  const given = { iban, kontonummer: iban, geburtstag: '01.02.1990', preis: '1.50' };
   expect((await fillForm(doc, values(given))).skipped).toEqual(['preis']);
   expect(collectFieldValues(doc)).toEqual(
-    values({ iban: 'DE02120300000000202051', geburtstag: '01021990', preis: '' }),
+    values({ iban: 'DE02120300000000202051', kontonummer: '02120300000000202051', geburtstag: '01021990', preis: '' }),
   );
 });
 
