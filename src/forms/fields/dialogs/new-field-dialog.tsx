@@ -11,6 +11,7 @@ import { actionFromInput, type FieldAction } from '../button-actions.ts';
 import { BUTTON_ACTIONS } from '../field-tables.ts';
 import { writeNewFields } from '../write-new-fields.ts';
 import { dropNewField, type NewFieldDraft, newFieldStore, typedAboutField } from './new-field-draft.ts';
+import { typedOptions } from './typed-options.ts';
 
 const actionInputs = (pageCount: number): Partial<Record<FieldAction['kind'], TextFieldProps>> => ({
   url: { label: 'Webadresse', placeholder: 'https://…', inputMode: 'url' },
@@ -40,8 +41,7 @@ export function NewFieldDialog({ doc, draft }: { doc: OpenDocument; draft: NewFi
     const action = kind === 'button' ? actionFromInput(actionKind, texts.target, doc.proxy.numPages) : undefined;
     if (typeof action === 'string') return setError(action);
     // An option has one value, which may well hold a comma: "2,5 kg".
-    const entries = kind === 'radio' ? [texts.entries] : texts.entries.split(/[\n,;]/);
-    const options = entries.map((entry) => entry.trim()).filter(Boolean);
+    const options = kind === 'radio' ? [texts.entries.trim()].filter(Boolean) : typedOptions(texts.entries);
     close();
     const name = typedName || label || kind;
     const field = { kind, page, rect, name, label: label || undefined, options, required, action };
