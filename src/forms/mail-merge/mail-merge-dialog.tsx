@@ -216,6 +216,11 @@ export function MailMergeDialog({ doc, fields, rules, table, onClose, onOtherTab
             {`${table.hidden === 1 ? 'Eine Zeile ist' : `${table.hidden} Zeilen sind`} in der Tabelle ausgeblendet, etwa durch einen Filter. Auch dafür entstehen Formulare.`}
           </Note>
         )}
+        {table.otherSheets.length > 0 && (
+          <Note tone="warn">
+            {`Nur das erste Blatt der Tabelle wird gelesen. Ohne Formulare bleibt: ${listWithMore(table.otherSheets)}.`}
+          </Note>
+        )}
         {table.titles.length > 0 && (
           <Hint>{`Ohne die Zeile „${listWithMore(table.titles)}“ über den Namen der Spalten.`}</Hint>
         )}

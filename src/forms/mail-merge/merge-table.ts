@@ -24,6 +24,7 @@ import {
   stringText,
   type XlsxWorkbook,
 } from '../../convert/sheets/xlsx-package.ts';
+import { withoutGuard } from '../../formats/csv.ts';
 import { decodePlainText } from '../../formats/plain-text.ts';
 
 /** Its message is for the person to read. */
@@ -138,12 +139,17 @@ interface TableNotes {
   onEmpty?: (cell: string) => void;
   /** For each row with text that a filter or the person hides. */
   onHidden?: () => void;
+  /** Gets the name of each further sheet with a list of its own: only the first is read. */
+  onOtherSheet?: (name: string) => void;
 }
 
-function readMergeXlsx(bytes: Uint8Array, { onEmpty, onHidden }: TableNotes): string[][] {
+const isList = (sheet: Element) => allBelow(sheet, 's:row').filter((row) => row.textContent?.trim()).length > 1;
+
+function readMergeXlsx(bytes: Uint8Array, { onEmpty, onHidden, onOtherSheet }: TableNotes): string[][] {
   const workbook = openWorkbook(bytes);
-  const [sheet] = workbook.sheets;
+  const [sheet, ...others] = workbook.sheets;
   if (!sheet) throw new MergeTableError('Die Excel-Tabelle hat kein Arbeitsblatt.');
+  for (const { name, root } of others) if (isList(root)) onOtherSheet?.(name);
   return allBelow(sheet.root, 's:row').map((row) => {
     const texts: string[] = [];
     let column = -1;
@@ -168,7 +174,7 @@ export function readMergeTable(bytes: Uint8Array, notes: TableNotes = {}): strin
     throw new MergeTableError('Die Tabelle braucht eine Kopfzeile und mindestens eine Zeile mit Daten.');
   }
   const length = rows.reduce((most, row) => Math.max(most, row.length), 0);
-  return rows.map((row) => Array.from({ length }, (_, column) => row[column]?.trim() ?? ''));
+  return rows.map((row) => Array.from({ length }, (_, column) => withoutGuard(row[column]?.trim() ?? '')));
 }
 
 const TOTAL_LABEL =

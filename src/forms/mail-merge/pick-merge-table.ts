@@ -20,6 +20,8 @@ export interface MergeTable {
   totals: string[];
   /** How many rows a filter or the person hides in the table. */
   hidden: number;
+  /** The names of further sheets with lists, which are not read. */
+  otherSheets: string[];
 }
 
 const firstTexts = (rows: readonly string[][]) => rows.map((row) => row.find(Boolean)!);
@@ -31,10 +33,12 @@ export async function pickMergeTable(fields: readonly FieldInfo[]): Promise<Merg
   const { name } = picked.file;
   try {
     const empty: string[] = [];
+    const otherSheets: string[] = [];
     let hidden = 0;
     const all = readMergeTable(await readFileBytes(picked.file), {
       onEmpty: (cell) => empty.push(cell),
       onHidden: () => hidden++,
+      onOtherSheet: (sheet) => otherSheets.push(sheet),
     });
     if (empty.length > 0) {
       const cells = listWithMore(empty);
@@ -46,7 +50,8 @@ export async function pickMergeTable(fields: readonly FieldInfo[]): Promise<Merg
     const [header, ...rows] = all.slice(above);
     const count = countDataRows(rows);
     const titles = firstTexts(all.slice(0, above));
-    return { name, header, rows: rows.slice(0, count), titles, totals: firstTexts(rows.slice(count)), hidden };
+    const totals = firstTexts(rows.slice(count));
+    return { name, header, rows: rows.slice(0, count), titles, totals, hidden, otherSheets };
   } catch (error) {
     const unreadable = `${name} ist keine lesbare Tabelle. Erwartet wird CSV oder Excel (.xlsx).`;
     notify.error(error instanceof MergeTableError ? error.message : unreadable);
