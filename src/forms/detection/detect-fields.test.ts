@@ -151,6 +151,12 @@ describe('detectFields', () => {
       'multiline anschrift Großer Rahmen 151 501 249 559',
     ],
     [
+      'boxes for an account number, of which the first two are printed',
+      '100 500 14 14 re 114 500 14 14 re 128 500 14 14 re 142 500 14 14 re 156 500 14 14 re 170 500 14 14 re 184 500 14 14 re 198 500 14 14 re S',
+      [formText('IBAN', 100, 520), formText('D', 104, 503), formText('E', 118, 503)],
+      'text iban Rahmen 128 500 212 514',
+    ],
+    [
       'boxes for single letters',
       '100 500 14 14 re 114 500 14 14 re 128 500 14 14 re 142 500 14 14 re S',
       [formText('Geburtsdatum', 30, 503)],

@@ -72,6 +72,8 @@ const FILLED_LINE = new RegExp(`${DATE_RUN.source}|${GROUPED_RUN.source}|${/_{5,
 const TIME_RUN = /(?<!_)_{2,4} ?: ?_{2,4}(?!_)/;
 const YEAR_RUN = /(?<=(?<![p{L}\d])(?:19|20))__(?!_)/;
 const SHORT_RUN = new RegExp(`${TIME_RUN.source}|${YEAR_RUN.source}|(?<![\\p{L}\\d_])_{2,4}(?![\\p{L}\\d_])`, 'gu');
+/** In the first boxes for an account number stands the country, which is no name of the others. */
+const PRINTED_LETTERS = /^\p{Lu}( ?\p{Lu})?$/u;
 /** In points: less than the blank between two such places. */
 const INSET = 1.5;
 /** A line to sign on gets this much room above it. */
@@ -116,7 +118,9 @@ function withPrintedCountry(field: Find, { items, runs }: FormPage): Find {
       return bounds ? [bounds] : [];
     })
     .find(([, y1, x2, y2]) => y1 < middle && middle < y2 + 4 && Math.abs(rect[0] - x2) < WIDEST_GAP_AFTER_COUNTRY);
-  return country ? { ...field, rect: [country[0], rect[1], rect[2], rect[3]], isOpaque: true } : field;
+  if (!country) return field;
+  const [x1, y1] = country;
+  return { ...field, rect: [x1, Math.min(y1, rect[1]), rect[2], rect[3]], isOpaque: true };
 }
 
 /**
@@ -125,6 +129,7 @@ function withPrintedCountry(field: Find, { items, runs }: FormPage): Find {
  */
 export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort = false): Find[] {
   const labels = findLabels(page.items, page.runs);
+  const labelsOfBoxes = labels.filter(({ text }) => !PRINTED_LETTERS.test(text));
   const words = [...wordBoxes(page.items), ...(page.print ?? [])];
   const signs = findTickSigns(page.items, page.runs);
   const candidates = [
@@ -168,7 +173,11 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
     const ofGrid = reason === 'Rahmen' && !letters ? findGridLabel(labels, rect, otherRects) : undefined;
     const ofTick = isUnnamedTick(place);
     const ofDate = datePart ? finds.at(-1)?.label : undefined;
-    const label = place.label || ofDate || ofGrid || (ofTick ? tickLabels.get(rect) : findLabel(labels, rect, hints));
+    const label =
+      place.label ||
+      ofDate ||
+      ofGrid ||
+      (ofTick ? tickLabels.get(rect) : findLabel(letters ? labelsOfBoxes : labels, rect, hints));
     if (label && FOR_OTHERS.test(label)) continue;
     // The format of a date needs its points.
     const kind = letters || datePart !== undefined ? place.kind : kindFromLabel(place.kind, label);

@@ -49,7 +49,7 @@ export function cleanLabel(text: string): string {
       .replace(/^(?:[€$%=]\s+)+(?=\p{L})/u, '')
       .replace(/(?<=\p{L})[,;]$/u, '')
       // The country is printed in front of the digits.
-      .replace(/(?<=^IBAN):?\s*DE$/, '')
+      .replace(/(?<=^IBAN):?\s*D ?E$/, '')
   );
 }
 
