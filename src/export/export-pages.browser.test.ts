@@ -348,8 +348,12 @@ test('a table on a turned page arrives in Excel as values, and opens again with 
   await expect(exported(pdf, 'xlsx', [2])).rejects.toThrow(ExportRefusal);
 });
 
+/** What a scan shows in place of letters. Recognised text is hidden. */
+const scannedAt = (text: string, x: number, y: number) =>
+  `${Array.from(text, (_, letter) => `${x + 6 * letter} ${y} 2 8 re f`).join(' ')} 3 Tr ${textAt(text, x, y)}`;
+
 test('what only its red colour shows as minus arrives in Excel as minus and red; where nothing tells, the person reads of it', async () => {
-  const table = (total: string) =>
+  const table = (total: string, drawnAt: typeof scannedAt) =>
     [
       ['Posten', 'Betrag'],
       ['Verkauf', '500,00'],
@@ -359,12 +363,13 @@ test('what only its red colour shows as minus arrives in Excel as minus and red;
     ]
       .flatMap((row, y) =>
         row.map(
-          (text, x) => `${/^(?:120|9),50/.test(text) ? '1 0 0 rg' : '0 g'} ${textAt(text, 60 + 120 * x, 500 - 16 * y)}`,
+          (text, x) =>
+            `${/^(?:120|9),50/.test(text) ? '1 0 0 rg' : '0 g'} ${drawnAt(text, 60 + 120 * x, 500 - 16 * y)}`,
         ),
       )
       .join('');
-  const read = async (total: string) => {
-    const { bytes, changes } = await exported(await pdfOf([{ content: table(total) }]), 'xlsx');
+  const read = async (total: string, drawnAt: typeof scannedAt = textAt) => {
+    const { bytes, changes } = await exported(await pdfOf([{ content: table(total, drawnAt) }]), 'xlsx');
     const [sheet, styles] = ['worksheets/sheet1', 'styles'].map((part) => xmlOf(bytes, `xl/${part}.xml`));
     const [formats, fonts] = [all(styles, 'cellXfs xf'), all(styles, 'fonts font')];
     const isRed = (cell: Element) =>
@@ -372,7 +377,9 @@ test('what only its red colour shows as minus arrives in Excel as minus and red;
     const cells = all(sheet, 'c').filter((cell) => cell.querySelector('v'));
     return { values: cells.map((cell) => [Number(cell.textContent), Boolean(isRed(cell))]), notes: changes?.notes };
   };
-  expect(await read('370,00')).toEqual({
+  const whole = await read('370,00');
+  expect(await read('370,00', scannedAt)).toEqual(whole);
+  expect(whole).toEqual({
     values: [
       [500, false],
       [-120.5, true],

@@ -15,7 +15,7 @@ import { readFonts } from '../layout/fonts/engine-fonts.ts';
 import { type EngineFont, parseFontName } from '../layout/fonts/export-fonts.ts';
 import { withFormulasInLine } from '../layout/formulas/formulas-in-line.ts';
 import { readPaintedBoxes } from '../layout/painted-boxes.ts';
-import { inStraightRows } from '../layout/paragraphs/straight-rows.ts';
+import { climbOfRows, inStraightRows } from '../layout/paragraphs/straight-rows.ts';
 import { readSeenPage, type SeenPage, seenMatrix, seenRulings } from '../layout/seen-page.ts';
 import { withAccountMinus } from '../layout/signs/account-minus.ts';
 import { iconBullets, withDrawnBullets } from '../layout/signs/drawn-bullets.ts';
@@ -25,7 +25,8 @@ import { doBoxesTouch, readTickBoxes } from '../layout/signs/tick-boxes.ts';
 import { flowPageOf } from './flow-page.ts';
 import type { FlowPage } from './flow-rows.ts';
 import type { LeftOut } from './left-out.ts';
-import { withOtherRedDigits } from './red-numbers.ts';
+import { stretchesOf, withOtherRedDigits } from './red-numbers.ts';
+import { redPrint } from './scanned-red.ts';
 import { struckWords, withoutStrikes } from './struck-words.ts';
 import { aroundUnknownSigns } from './unknown-signs.ts';
 
@@ -55,7 +56,9 @@ export async function readFlowPageWithReds(
   redRuns: readonly TextRun[] = [],
 ): Promise<{ page: FlowPage; withOtherReds?: FlowPage }> {
   const text = await readPageText(page, barriers, leftOut);
-  const items = withOtherRedDigits(text.items, redRuns, seenMatrix(page.getViewport({ scale: 1 })));
+  const drawn = stretchesOf(redRuns, seenMatrix(page.getViewport({ scale: 1 })));
+  const printed = await redPrint(page, text.seen, text.climb);
+  const items = withOtherRedDigits(text.items, [...drawn, ...printed]);
   return { page: flowPageOf(text), withOtherReds: items === text.items ? undefined : flowPageOf({ ...text, items }) };
 }
 
@@ -90,7 +93,9 @@ async function readPageText(
   const seen = await readSeenPage(page, { exactly: true, isHeavy, fonts, ownCount });
   const { shapes, strokes } = await readPaintedBoxes(page, seen.matrix);
   const ticks = await readTickBoxes(page, seen.matrix, { strokes, signs: signBoxes(seen.icons) });
-  const written = inFormulas(inStraightRows(withInitialsInLine(seen.items)), strokes);
+  const whole = withInitialsInLine(seen.items);
+  const climb = climbOfRows(whole);
+  const written = inFormulas(inStraightRows(whole, climb), strokes);
   const drawn = barriers && withoutStrikes(seenRulings(barriers, seen), seen.items);
   const rulings = drawn && { ...drawn, width: seen.width, height: seen.height };
   const signed = withAccountMinus(inLine({ ...seen, items: written }), rulings);
@@ -103,6 +108,8 @@ async function readPageText(
   const isTick = (shape: Box) => boxes.some((tick) => doBoxesTouch(tick, shape));
   return {
     items,
+    seen: seen.items,
+    climb,
     icons: seen.icons,
     shapes: shapes.filter((shape) => !isTick(shape)),
     strokes,

@@ -4,7 +4,7 @@
  */
 
 import { colorToRgb, type TextRun } from '../../pdf/content/text-runs.ts';
-import { type Matrix, transformPoint } from '../../pdf/geometry/matrix.ts';
+import { type Matrix, type Point, transformPoint } from '../../pdf/geometry/matrix.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import { letterStops } from '../../pdf/text/text-item-quad.ts';
 import { itemSize } from '../layout/seen-page.ts';
@@ -22,41 +22,48 @@ export const redRuns = (runs: readonly TextRun[]) =>
     return isRed && run.renderMode !== 3 && run.glyphs > 0;
   });
 
-interface Stretch {
-  left: number;
-  right: number;
-  baseline: number;
-}
+/** Where a line of text begins and ends on its baseline, in the coordinates of the items. */
+export type Stretch = readonly [from: Point, to: Point];
 
 /** The last digit of each number. */
-const NUMBER = /\d(?:[\d.,'’ \u00a0\u2009\u202f]*\d)?/g;
+export const NUMBER = /\d(?:[\d.,'’ \u00a0\u2009\u202f]*\d)?/g;
 const otherDigit = (digit: string) => (digit === '9' ? '8' : String(Number(digit) + 1));
 
-/** The same items where none is red. `matrix` leads from the page's own coordinates to the items'. */
+/** `matrix` leads from the page's own coordinates to the items'. */
+export const stretchesOf = (runs: readonly TextRun[], matrix: Matrix) =>
+  runs.map(({ origin, end }): Stretch => [transformPoint(matrix, origin), transformPoint(matrix, end)]);
+
+/** Of the text's size: how far a number is from the line that it belongs to. */
+const NEAR = 0.25;
+
+function isOn([[x1, y1], [x2, y2]]: Stretch, [x, y]: Point, size: number): boolean {
+  const length = Math.hypot(x2 - x1, y2 - y1) || 1;
+  const along = ((x - x1) * (x2 - x1) + (y - y1) * (y2 - y1)) / length;
+  const beside = ((x - x1) * (y2 - y1) - (y - y1) * (x2 - x1)) / length;
+  return along > 0 && along < length && Math.abs(beside) < NEAR * size;
+}
+
+/** From the start of an item along its baseline. */
+export function pointAlong({ transform: [a, b, , , x, y], width }: PageTextItem, share: number): Point {
+  const length = Math.hypot(a, b) || 1;
+  return [x + (share * width * a) / length, y + (share * width * b) / length];
+}
+
+/** The same items where none is red. */
 export function withOtherRedDigits<Item extends PageTextItem>(
   items: readonly Item[],
-  runs: readonly TextRun[],
-  matrix: Matrix,
+  stretches: readonly Stretch[],
 ): readonly Item[] {
-  const stretches = runs.map(({ origin, end }): Stretch => {
-    const [[x1, y1], [x2]] = [transformPoint(matrix, origin), transformPoint(matrix, end)];
-    return { left: Math.min(x1, x2), right: Math.max(x1, x2), baseline: y1 };
-  });
   if (stretches.length === 0) return items;
   let isChanged = false;
   const changed = items.map((item) => {
-    const [x, y] = item.transform.slice(4);
+    if (!/\d/.test(item.str)) return item;
     const size = itemSize(item);
-    const near = stretches.filter(
-      ({ left, right, baseline }) =>
-        Math.abs(baseline - y) < size / 4 && right > x - size / 4 && left < x + item.width + size / 4,
-    );
-    if (near.length === 0 || !/\d/.test(item.str)) return item;
     const stops = letterStops(item);
     const str = item.str.replace(NUMBER, (number, start: number) => {
       const last = start + number.length - 1;
-      const middle = x + ((stops[last] + stops[last + 1]) / 2) * item.width;
-      const isRed = near.some(({ left, right }) => middle > left && middle < right);
+      const middle = pointAlong(item, (stops[last] + stops[last + 1]) / 2);
+      const isRed = stretches.some((stretch) => isOn(stretch, middle, size));
       return isRed ? number.slice(0, -1) + otherDigit(number.slice(-1)) : number;
     });
     if (str === item.str) return item;

@@ -44,13 +44,17 @@ function climbOf(steps: readonly Step[]): number {
   return middle ? middle.up / middle.across : 0;
 }
 
-/** Needs measured items; those of pages whose text is drawn stay as they are. */
-export function inStraightRows<Item extends PageTextItem>(items: Item[]): Item[] {
+/** How far the rows of the page climb per point; 0 on pages whose text is drawn. Needs measured items. */
+export function climbOfRows(items: readonly PageTextItem[]): number {
   const recognised = items.filter((item) => isHidden(item) && isLevel(item));
-  if (recognised.length < items.length / 2) return items;
+  if (recognised.length < items.length / 2) return 0;
   const steps = stepsOf(recognised);
   const climb = climbOf(steps);
-  if (steps.length < FEWEST_STEPS || Math.abs(climb) < FLATTEST || Math.abs(climb) > STEEPEST) return items;
+  return steps.length < FEWEST_STEPS || Math.abs(climb) < FLATTEST || Math.abs(climb) > STEEPEST ? 0 : climb;
+}
+
+export function inStraightRows<Item extends PageTextItem>(items: Item[], climb = climbOfRows(items)): Item[] {
+  if (climb === 0) return items;
   return items.map((item) => {
     const [a, b, c, d, x, y] = item.transform;
     return { ...item, transform: [a, b, c, d, x, y - climb * x] };
