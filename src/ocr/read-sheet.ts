@@ -38,6 +38,7 @@ import { addLostBlanks } from './words/lost-blanks.ts';
 import { mayBeSentence, withoutFlatWords, withoutRulings, withoutScribbles } from './words/not-text.ts';
 import { blurredFigures, insertLine, readLightLetters, readPassedOver } from './words/passed-over.ts';
 import { readLines } from './words/read-lines.ts';
+import { inRowsOfTable } from './words/rows-of-table.ts';
 import { mendSectionSigns } from './words/section-signs.ts';
 import { mendSharpS } from './words/sharp-s.ts';
 import { readShortWords } from './words/short-words.ts';
@@ -147,7 +148,7 @@ async function readPrepared(worker: OcrWorker, prepared: PreparedSheet): Promise
   const legible = withoutNonsense(lines);
   const kept = withoutScribbles(legible);
   const boxes = kept.flatMap(({ words }) => words.map(({ bbox }) => bbox));
-  const found = whole.isIllegible ? whole : assess(kept);
+  const found = whole.isIllegible ? whole : assess(inRowsOfTable(kept));
   const isPartlyIllegible =
     !whole.isIllegible &&
     (!isUncovered ||

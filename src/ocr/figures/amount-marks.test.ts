@@ -9,9 +9,11 @@ test.each<[string, string, boolean]>([
   ['3.39,40', '339,40', false],
   ['37:5,08', '375,08', false],
   ['12.34,567,89', '1.234.567,89', false],
+  ['4.:349.70', '4.349,70', false],
+  ['1..5:37.19', '1.537,19', false],
 ])('%s is meant as %s', (read, text, isSure) => expect(withMendedMarks(read)).toEqual({ text, isSure }));
 
-test.each(['1.234,56', '339,40', '12/26', '01.12,26', '31,12,26', '8,533.59', '01.12.2026', '3.1'])(
+test.each(['1.234,56', '339,40', '12/26', '01.12,26', '31,12,26', '8,533.59', '01.12.2026', '3.1', '3.2.10', '12:30'])(
   '%s stays',
   (text) => expect(withMendedMarks(text)).toBeUndefined(),
 );

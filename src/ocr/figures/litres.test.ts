@@ -24,6 +24,7 @@ test.each([
   ['"5 l" with feet', '51', withFeet(98), '5? l?'],
   ['"51"', '51', withFlag(98), '51'],
   ['"51" of plain strokes', '51', plain(94), '51'],
+  ['"51" with feet', '51', withFeet(97), '51'],
   ['"51" in bold type', '51', inBold(99), '51'],
   ['"51)"', '51)', plain(102), '51)'],
 ])('%s that was read as one word', (_, text, boxes, expected) => {

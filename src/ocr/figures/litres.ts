@@ -35,6 +35,8 @@ const [FEET, STEM, LEAST_FEET] = [0.12, 0.5, 0.24];
 const BROADER = 1.5;
 /** Of the same: the least blank before a unit, the least where all signs are equally wide, and the widest. */
 const [BLANK, WIDE_BLANK, WIDEST_BLANK] = [0.3, 0.42, 1.5];
+/** In typefaces with feet, a "1" is as narrow as a litre, and stands almost as far apart, most of all behind another "1". */
+const BLANK_BEFORE_FEET = [0.36, 0.46];
 /** Of the same: how far a line between two words reaches below the digits. */
 const BELOW = 0.12;
 
@@ -89,7 +91,8 @@ function apartFromFigure(image: GrayImage, word: Reading, figure: string, marks:
   if (!last) return [word];
   const gap = (last.x1 - digit.x2) / last.size;
   const confidence = Math.min(word.confidence, DOUBTFUL);
-  if (isLitre(last) && gap > BLANK) {
+  const least = last.hasFeet ? BLANK_BEFORE_FEET[Number(isLitre(digit))] : BLANK;
+  if (isLitre(last) && gap > least) {
     return [
       { text: figure, confidence, bbox: { ...word.bbox, x1: digit.x2 } },
       { text: `l${marks}`, confidence, bbox: { ...word.bbox, x0: last.x1 } },
