@@ -26,16 +26,19 @@ test.each<[string, [number, number], number, boolean]>([
   expect(found.map(({ picture }) => picture !== undefined)).toEqual([differs]);
 });
 
-test('one other digit in small type counts, however little of the page it is', async () => {
-  const bill = async (amount: string) => {
+test.each<[string, number, string, number, boolean]>([
+  ['a 6 for an 8 in small type', 8, 'Summe 1.264,56 EUR', 0, true],
+  ['text that another program set a hair beside its place', 10, 'Summe 1.284,56 EUR', 0.25, false],
+])('%s', async (_, size, amount, aside, differs) => {
+  const bill = async (text: string, by = 0) => {
     const doc = await PDFDocument.create();
-    doc.addPage([595, 842]).drawText(amount, { x: 100, y: 500, size: 9 });
+    doc.addPage([595, 842]).drawText(text, { x: 100 + by, y: 500 + by, size });
     const proxy = await openRenderDocument(await doc.save());
     onTestFinished(() => proxy.loadingTask.destroy());
     return proxy;
   };
   const found: PageDifference[] = [];
-  const versions = [await bill('Summe 1.234,56 EUR'), await bill('Summe 1.294,56 EUR')] as const;
+  const versions = [await bill('Summe 1.284,56 EUR'), await bill(amount, aside)] as const;
   await comparePictures([...versions], new AbortController().signal, (difference) => found.push(difference));
-  expect(found[0].picture).toBeDefined();
+  expect(found.map(({ picture }) => picture !== undefined)).toEqual([differs]);
 });

@@ -1,9 +1,10 @@
 /** Compares two versions as they look, one pair of pages at a time. */
 
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { renderGrayByWidth } from '../../pdf/raster/gray-page.ts';
+import { renderGrayByScale, renderGrayByWidth } from '../../pdf/raster/gray-page.ts';
 import { encodePixels } from '../../pdf/raster/pixels.ts';
 import type { Pair } from './compare-versions.ts';
+import { hasOtherSign } from './other-sign.ts';
 import { diffGrayImages } from './picture-diff.ts';
 
 const DIFF_RENDER_WIDTH = 640;
@@ -13,6 +14,8 @@ const A4_HEIGHT = 842;
 const LARGEST = 4;
 /** Up to this share of differing pixels two pages count as the same, unless a sign is another one. */
 const NOISE = 0.0003;
+/** Pixels per point at which a 6 and an 8 in small type can be told apart. */
+const CLOSE_LOOK = 3.2;
 
 export interface PageDifference {
   page: number;
@@ -38,6 +41,18 @@ async function grayPage(proxy: PDFDocumentProxy, pageNumber: number, width: numb
   return image;
 }
 
+/** Gives the difference of pages that look the same at first, when a sign on them is another one. */
+async function lookClosely(versions: Pair<PDFDocumentProxy>, pageNumber: number) {
+  const [before, after] = await Promise.all(
+    versions.map(async (proxy) => {
+      const image = await renderGrayByScale(proxy, pageNumber, CLOSE_LOOK);
+      (await proxy.getPage(pageNumber)).cleanup();
+      return image;
+    }),
+  );
+  return hasOtherSign(before, after) ? diffGrayImages(before, after) : undefined;
+}
+
 /** The pictures' addresses hold until the signal is aborted. */
 export async function comparePictures(
   versions: Pair<PDFDocumentProxy>,
@@ -52,10 +67,11 @@ export async function comparePictures(
     const only = !after ? 'old' : !before ? 'new' : undefined;
     const diff = diffGrayImages(before, after);
     const changed = only ? 1 : diff.changed;
-    const differs = diff.hasOtherSign || changed * factor ** 2 > NOISE;
-    const png = differs ? await encodePixels(diff, 'image/png') : undefined;
+    const differs = changed * factor ** 2 > NOISE;
+    const shown = differs ? diff : diff.isSame ? undefined : await lookClosely(versions, page);
+    const png = shown && (await encodePixels(shown, 'image/png'));
     signal.throwIfAborted();
-    const { width, height } = diff;
+    const { width, height } = shown ?? diff;
     const url = png && URL.createObjectURL(new Blob([png], { type: 'image/png' }));
     if (url) signal.addEventListener('abort', () => URL.revokeObjectURL(url));
     onPage({ page, changed, only, picture: url ? { url, width, height } : undefined });

@@ -8,28 +8,15 @@ const ONLY_OLD = [214, 40, 57];
 const ONLY_NEW = [6, 140, 80];
 /** How strongly what is the same still shows. */
 const FADE = 0.3;
-/**
- * Of 255, on average over nine pixels. Pages that another program wrote anew, a hair beside their place, stay below;
- * another digit is above, unless it is as much alike as 8 and 9 in small type.
- */
-const OTHER_SIGN = 33;
 
 const grayAt = (image: GrayImage | undefined, x: number, y: number) =>
   image && x >= 0 && y >= 0 && x < image.width && y < image.height ? image.data[y * image.width + x] : 255;
 
-function isOtherSign(before: GrayImage | undefined, after: GrayImage | undefined, x: number, y: number): boolean {
-  let sum = 0;
-  for (let row = y - 1; row <= y + 1; row++) {
-    for (let column = x - 1; column <= x + 1; column++) sum += grayAt(after, column, row) - grayAt(before, column, row);
-  }
-  return Math.abs(sum) > 9 * OTHER_SIGN;
-}
-
 interface Difference extends Pixels {
   /** The share of pixels that differ. */
   changed: number;
-  /** Whether at least one letter or digit is another, however little of the page that is. */
-  hasOtherSign: boolean;
+  /** Every pixel has the very same gray. */
+  isSame: boolean;
 }
 
 /** A missing page, and what lies beyond the smaller one, counts as white. */
@@ -38,11 +25,11 @@ export function diffGrayImages(before?: GrayImage, after?: GrayImage): Differenc
   const height = Math.max(before?.height ?? 1, after?.height ?? 1);
   const data = new Uint8ClampedArray(width * height * 4).fill(255);
   let count = 0;
-  let hasOtherSign = false;
+  let isSame = true;
   for (let y = 0, at = 0; y < height; y++) {
     for (let x = 0; x < width; x++, at += 4) {
       const [old, gray] = [grayAt(before, x, y), grayAt(after, x, y)];
-      if (!hasOtherSign && gray !== old) hasOtherSign = isOtherSign(before, after, x, y);
+      if (gray !== old) isSame = false;
       const wasInk = old < INK_THRESHOLD;
       const isInk = gray < INK_THRESHOLD;
       if (wasInk !== isInk) {
@@ -51,5 +38,5 @@ export function diffGrayImages(before?: GrayImage, after?: GrayImage): Differenc
       } else if (gray < 255) data.fill(Math.round(255 - (255 - gray) * FADE), at, at + 3);
     }
   }
-  return { width, height, data, changed: count / (width * height), hasOtherSign };
+  return { width, height, data, changed: count / (width * height), isSame };
 }

@@ -55,3 +55,16 @@ export async function renderGrayByWidth(
 ): Promise<GrayImage> {
   return withPageCanvas(await proxy.getPage(pageNumber), { width, rounding: 'nearest' }, toGray);
 }
+
+/** Pixels of what every device can draw on; larger pages are drawn at a smaller scale. */
+const MOST_PIXELS = 16_000_000;
+
+/** `scale` is in pixels per point. */
+export async function renderGrayByScale(
+  proxy: PDFDocumentProxy,
+  pageNumber: number,
+  scale: number,
+): Promise<GrayImage> {
+  const options = { scale, maxPixels: MOST_PIXELS, rounding: 'nearest' } as const;
+  return withPageCanvas(await proxy.getPage(pageNumber), options, toGray);
+}
