@@ -72,6 +72,23 @@ test('page numbers are written upright, found again and removed without a trace'
   expect(errors).toEqual([]);
 });
 
+test('the dialog for Bates numbers names a page, however far back, whose text they would cover', async () => {
+  const { page, errors } = await openProgram();
+  const file = await pdfWith('Akte.pdf', (doc) => {
+    for (let number = 1; number <= 25; number++) doc.addPage([595, 842]);
+    doc.getPage(24).drawText('Summe 1.289,50 EUR', { x: 480, y: 20, size: 10 });
+  });
+  await openFiles(page, file);
+  const panel = await openEditTool(page);
+  await panel.getByRole('button', { name: 'Bates-Nummerierung' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Bates-Nummerierung' });
+  const note = dialog.getByText('Auf Seite 25 steht an dieser Stelle schon Text.');
+  await note.waitFor();
+  await dialog.getByRole('radio', { name: 'Links' }).click();
+  await note.waitFor({ state: 'detached' });
+  expect(errors).toEqual([]);
+});
+
 /** Half a second of a plain tone. */
 function toneFile(): Buffer {
   const samples = 4000;

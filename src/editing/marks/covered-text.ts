@@ -1,4 +1,4 @@
-/** Whether a header or footer would be written over text that the pages have there already. */
+/** Whether texts along the edges would be written over some that the pages have there already. */
 
 import type { PageViewport, PDFDocumentProxy } from 'pdfjs-dist';
 import { type PageTextItem, pageTextItems } from '../../pdf/text/page-text-items.ts';
@@ -9,8 +9,9 @@ import { alignedX } from './stamp-text.ts';
 /** In points from the upper left corner of the page as seen. */
 type Box = [left: number, top: number, right: number, bottom: number];
 
-/** The pages of a document have their texts in much the same places. */
-const MOST_PAGES = 20;
+/** What is to be written, as in the options for headers and footers. */
+export type EdgeTexts = Pick<HeaderFooterOptions, 'header' | 'footer' | 'size' | 'margin' | 'pages'>;
+
 /** Width of a letter and height above the baseline, as shares of the size. */
 const LETTER = 0.55;
 const ASCENT = 0.8;
@@ -24,7 +25,7 @@ function boxOfItem({ transform: [a, b, c, d, x, y], width, height }: PageTextIte
   return [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)];
 }
 
-function boxesOfMarks(options: HeaderFooterOptions, { width, height }: PageViewport): Box[] {
+function boxesOfMarks(options: EdgeTexts, { width, height }: PageViewport): Box[] {
   const { size, margin } = options;
   return (['header', 'footer'] as const).flatMap((edge) =>
     MARK_SLOTS.flatMap((slot): Box[] => {
@@ -40,11 +41,11 @@ function boxesOfMarks(options: HeaderFooterOptions, { width, height }: PageViewp
 /** The first such page, counted from 0. */
 export async function findCoveredPage(
   proxy: PDFDocumentProxy,
-  options: HeaderFooterOptions,
+  options: EdgeTexts,
   signal: AbortSignal,
 ): Promise<number | undefined> {
   const pages = options.pages ?? Array.from({ length: proxy.numPages }, (_, index) => index);
-  for (const index of pages.slice(0, MOST_PAGES)) {
+  for (const index of pages) {
     const page = await proxy.getPage(index + 1);
     const viewport = page.getViewport({ scale: 1 });
     const marks = boxesOfMarks(options, viewport);

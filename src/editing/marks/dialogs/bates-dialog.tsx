@@ -9,6 +9,7 @@ import { MARK_SLOTS, type MarkSlot, SLOT_LABELS } from '../mark-tables.ts';
 import { type BatesOptions, batesLabel, stampBates } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
 import { writePageMarks } from '../write-page-marks.ts';
+import { CoveredNote } from './covered-note.tsx';
 import { MarkDialogFrame, type MarkDialogProps } from './mark-dialog-frame.tsx';
 import { ReplaceExistingToggle } from './replace-existing-toggle.tsx';
 
@@ -42,6 +43,8 @@ export function BatesDialog({ doc, onClose }: MarkDialogProps) {
     margin: 20,
     replace: count > 0 && replace,
   };
+  const none = { left: '', center: '', right: '' };
+  const texts = { header: none, footer: none, [position]: { ...none, [slot]: batesLabel(options, 0) } };
   const confirm = async () => {
     onClose();
     let numbers = { first: '', last: '' };
@@ -87,6 +90,12 @@ export function BatesDialog({ doc, onClose }: MarkDialogProps) {
         <LabelledChoice label="Position" value={position} onChange={setPosition} options={POSITIONS} />
         <LabelledChoice label="Ausrichtung" value={slot} onChange={setSlot} options={SLOTS} />
       </div>
+      <CoveredNote
+        doc={doc}
+        texts={{ ...texts, size: options.size, margin: options.margin }}
+        replace={options.replace}
+        remedy="Eine andere Position oder Ausrichtung"
+      />
       <p className="text-label text-muted">
         Erste Seite: <strong className="font-semibold text-ink">{batesLabel(options, 0)}</strong>
       </p>

@@ -2,26 +2,20 @@
 
 import { useState } from 'react';
 import type { Rgb } from '../../../pdf/geometry/colors.ts';
-import { delay } from '../../../pdf/pause.ts';
 import { textLoss } from '../../../ui/close-after-asking.ts';
-import { Note } from '../../../ui/controls/note.tsx';
 import { NumberField, typedNumber } from '../../../ui/controls/number-field.tsx';
 import { TextInput } from '../../../ui/controls/text-input.tsx';
-import { useLoaded } from '../../../ui/use-loaded.ts';
 import type { OpenDocument } from '../../../workspace/documents/document-store.ts';
-import { findCoveredPage } from '../covered-text.ts';
 import { addedTexts, dropHeader, type HeaderDraft, headerDraftStore } from '../header-draft.ts';
 import { MARK_SLOTS, SLOT_LABELS } from '../mark-tables.ts';
 import { type HeaderFooterOptions, type SlotTexts, stampHeaderFooter } from '../page-marks.ts';
 import { stampCountOf } from '../stamp-count.ts';
 import { writePageMarks } from '../write-page-marks.ts';
+import { CoveredNote } from './covered-note.tsx';
 import { MarkDialogFrame } from './mark-dialog-frame.tsx';
 import { PageRangeField } from './page-range-field.tsx';
 import { ReplaceExistingToggle } from './replace-existing-toggle.tsx';
 import { usePageChoice } from './use-page-choice.ts';
-
-/** Milliseconds without a change before the pages are looked at. */
-const TYPING_PAUSE = 350;
 
 const COLOR: Rgb = [0.094, 0.133, 0.212];
 
@@ -76,15 +70,6 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
     replace: count > 0 && replace,
   };
   const previewPage = choice.pages?.[0] ?? 0;
-  const covered = useLoaded(
-    async (signal) => {
-      await delay(TYPING_PAUSE, signal);
-      // Those that go would count as text in the way.
-      return options.replace ? undefined : findCoveredPage(doc.proxy, options, signal);
-    },
-    [doc.proxy, JSON.stringify(options)],
-    { keep: true },
-  ).value;
   const title = numbersOnly ? 'Seitenzahlen' : 'Kopf- und Fußzeile';
   const confirm = () => {
     if (!choice.check()) return;
@@ -117,12 +102,7 @@ export function HeaderFooterDialog({ doc, draft }: { doc: OpenDocument; draft: H
         <NumberField label="Abstand zum Rand (pt)" min={0} max={200} value={margin} onChange={setMargin} />
         <NumberField label="Beginnen mit Nummer" min={1} value={startNumber} onChange={setStartNumber} />
       </div>
-      {covered !== undefined && (
-        <Note tone="warn" role="status">
-          Auf Seite {covered + 1} steht an dieser Stelle schon Text. Ein anderer Abstand zum Rand hält beides
-          auseinander.
-        </Note>
-      )}
+      <CoveredNote doc={doc} texts={options} replace={options.replace} remedy="Ein anderer Abstand zum Rand" />
       <PageRangeField value={choice.text} onChange={choice.setText} count={pageCount} />
       <ReplaceExistingToggle count={count} what="Kopf- oder Fußzeilen" replace={replace} onChange={setReplace} />
     </MarkDialogFrame>
