@@ -57,12 +57,29 @@ function sizeShown({ div, rotation, parentRotation, parentDimensions }: TextBox)
   return { width: size[0] / parentDimensions[0], height: size[1] / parentDimensions[1] };
 }
 
+/** Those of the file whose size is that of their text. */
+const measured = new WeakSet<TextBox>();
+
+/**
+ * One that the file already has comes with the size of its frame and of the line to what it is about. Near the edge of the
+ * page its text would move in by as much, and take both along once a word changes.
+ */
+function placeKept(box: TextBox, place: () => void): void {
+  const { width, height } = box;
+  Object.assign(box, box.isAttachedToDOM ? sizeShown(box) : { width: 0, height: 0 });
+  place();
+  if (box.isAttachedToDOM && box.width) measured.add(box);
+  else Object.assign(box, { width, height });
+}
+
 /** Has to be called before the first page is there. */
 export function wrapTextBoxes(): void {
   changeTextBoxes<TextBox>((prototype) => {
     const { fixAndSetPosition, editorDivInput } = prototype;
     prototype.fixAndSetPosition = function (rotation) {
-      fixAndSetPosition.call(this, rotation);
+      const place = () => fixAndSetPosition.call(this, rotation);
+      if (this.annotationElementId && !measured.has(this)) placeKept(this, place);
+      else place();
       if (!wrapAtEdge(this) || !this.width || !this.isAttachedToDOM) return;
       const size = sizeShown(this);
       if (!size.width) return;
