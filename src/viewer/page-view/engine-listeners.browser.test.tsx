@@ -38,3 +38,21 @@ test('a picture dropped on the window or pasted beside the pages never gets onto
     expect(readViewState(doc.id).editorMode).toBe(mode);
   }
 });
+
+test('a copied text box that is pasted while the page is still being drawn gets onto it', async () => {
+  const doc = await openTestDocument(await makePages([A5]));
+  shown = await showDocument(doc);
+  const { editor } = await until(() => shown.entry.editor && shown.entry);
+  await setEditorMode(doc.id, AnnotationEditorType.FREETEXT);
+  await until(() => readViewState(doc.id).editorMode === AnnotationEditorType.FREETEXT);
+  const layer = await until(() => (editor as unknown as { currentLayer?: object }).currentLayer);
+  let isDrawn = false;
+  Object.defineProperty(editor, 'currentLayer', { get: () => (isDrawn ? layer : undefined) });
+  const text = { annotationType: 3, color: [0, 0, 0], fontSize: 12, value: 'Hallo', pageIndex: 0, rotation: 0 };
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('application/pdfjs', JSON.stringify([{ ...text, rect: [50, 50, 90, 70], isCopy: true }]));
+  document.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  expect(hasFormInput(doc)).toBe(false);
+  isDrawn = true;
+  await until(() => hasFormInput(doc));
+});

@@ -7,6 +7,10 @@ import { AnnotationEditorUIManager } from 'pdfjs-dist';
 import { isDialogOpen, isTypingTarget, matchesShortcut } from '../../ui/shortcut.ts';
 
 interface WindowListeners {
+  /** Undefined until the page in view is drawn. */
+  currentLayer: object | undefined;
+  /** Ends with the document's version that the view shows. */
+  _signal: AbortSignal | null;
   hasSelection: boolean;
   copy(event: ClipboardEvent): void;
   cut(event: ClipboardEvent): void;
@@ -22,6 +26,13 @@ const { copy, cut, paste, keydown } = prototype;
 /** Under this type the engine keeps annotations that were copied on a page. */
 const COPIED_ANNOTATIONS = 'application/pdfjs';
 
+/** After each change the pages are drawn anew, and the engine fails at what is pasted before. */
+async function whenPageIsDrawn(engine: WindowListeners): Promise<void> {
+  while (!engine.currentLayer && engine._signal && !engine._signal.aborted) {
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+  }
+}
+
 const UNDO_KEYS = ['Strg+Z', 'Strg+Umschalt+Z', 'Strg+Y'];
 
 /** Has to be called before the first document is shown. */
@@ -36,8 +47,15 @@ export function tameEngineListeners(): void {
     if (this.hasSelection && !isTypingTarget(event)) cut.call(this, event);
   };
   prototype.paste = async function (event) {
-    const isMeant = !isTypingTarget(event) && event.clipboardData?.types.includes(COPIED_ANNOTATIONS);
-    if (isMeant) await paste.call(this, event);
+    const copied = !isTypingTarget(event) && event.clipboardData?.getData(COPIED_ANNOTATIONS);
+    if (!copied) return;
+    event.preventDefault();
+    await whenPageIsDrawn(this);
+    if (!this.currentLayer) return;
+    // The clipboard can't be read any more once the event is over.
+    const clipboardData = new DataTransfer();
+    clipboardData.setData(COPIED_ANNOTATIONS, copied);
+    await paste.call(this, new ClipboardEvent('paste', { clipboardData }));
   };
   prototype.keydown = function (event) {
     // Undo has one order for all that was done, which the window's own shortcut keeps.
