@@ -169,7 +169,7 @@ function severalInvoicesNote(source: PDFDocument, files: readonly EmbeddedFile[]
 }
 
 export function extractNotes(source: PDFDocument, pages: readonly number[]): string {
-  const files = filesWithPages(source, pages);
+  const files = filesWithPages(fileOrigins(source), pages);
   return [attachmentsNote(files), severalInvoicesNote(source, files), missingNote(source, [pages])]
     .filter(Boolean)
     .join(' ');

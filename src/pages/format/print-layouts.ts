@@ -81,7 +81,7 @@ async function layOut(
   const { wholePictures } = await cutOutside(source, source.getPages(), resample);
   onWhole?.(wholePictures);
   const doc = await createPdf();
-  const state = { isNew: true, isEmpty: true, isWhole: true, pageIndices: source.getPageIndices(), copies: [] };
+  const state = { isNew: true, isEmpty: true, isWhole: true, pageIndices: [], copies: [], files: [] };
   copyParts(source, doc, { ...state, without: ['attachments', 'scripts'] });
   const pages = await copyPages(doc, source, source.getPageIndices());
   const cellWidth = (sheet[0] - gap * (columns + 1)) / columns;

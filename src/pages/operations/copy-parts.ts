@@ -2,7 +2,7 @@
 
 import { type PDFDocument, PDFNull, type PDFObject, type PDFPage } from '@cantoo/pdf-lib';
 import { longText } from '../../forms/fields/field-value.ts';
-import { copyEmbeddedFiles, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
+import { copyEmbeddedFiles, type EmbeddedFile, listEmbeddedFiles } from '../../pdf/attachments/embedded-files.ts';
 import { type PartsThat, partsThat } from '../../pdf/carried-parts.ts';
 import { objectCopier } from '../../pdf/copying/object-copier.ts';
 import { copyInvoiceEntries } from '../../pdf/metadata/invoice-entries.ts';
@@ -12,14 +12,7 @@ import { pdfText } from '../../pdf/pdf-strings.ts';
 import { tryDecodeStream } from '../../pdf/resources/stream-content.ts';
 import { readProtectionLevel, writeProtectionLevel } from '../../protection/sharing/protection-level.ts';
 import { stricterLevel } from '../../protection/sharing/sharing-policy.ts';
-import {
-  countOwnPages,
-  fileOrigins,
-  filesWithPages,
-  forgetOrigin,
-  markOrigin,
-  type PartOfWhole,
-} from './file-origins.ts';
+import { countOwnPages, fileOrigins, forgetOrigin, markOrigin } from './file-origins.ts';
 import { endInvoices, isEInvoice } from './several-invoices.ts';
 
 /** Actions may lead to pages, and through them to the whole file. */
@@ -105,8 +98,8 @@ interface Target {
   /** Their indices in the source, and what has become of them. */
   pageIndices: readonly number[];
   copies: readonly PDFPage[];
-  /** Set where the source is split. */
-  part?: PartOfWhole;
+  /** Those of the source that go with them. */
+  files: readonly EmbeddedFile[];
 }
 
 /** Made of several documents, it is as confidential as the strictest. */
@@ -117,27 +110,32 @@ function copyLevel(source: PDFDocument, target: PDFDocument, { isNew, isEmpty }:
 }
 
 /** An invoice without some of the pages that it came with is none any more. */
-function copyFiles(source: PDFDocument, target: PDFDocument, state: Target): void {
-  const { isNew, isWhole, pageIndices, copies, part } = state;
+function copyFiles(source: PDFDocument, target: PDFDocument, { isNew, isWhole, files, pageIndices, copies }: Target) {
   const own = listEmbeddedFiles(target);
-  const files = filesWithPages(source, pageIndices, part);
   for (const shared of copyEmbeddedFiles(source, target, files)) forgetOrigin(target, shared);
   const ownIds = new Set(own.map(({ id }) => id));
-  const added = listEmbeddedFiles(target).filter(({ id }) => !ownIds.has(id));
-  const others = added.length > 0 && !isNew ? target.getPages().filter((page) => !copies.includes(page)) : [];
-  markOrigin(
-    target,
-    others.map((page, place) => [page, place]),
-    own,
-  );
-  markOrigin(
-    target,
-    copies.map((page, index) => [page, pageIndices[index]]),
-    added,
-    countOwnPages(source),
-  );
-  const staying = fileOrigins(target).filter(({ pages, isWhole: hasAll }) => (pages.length > 0 ? hasAll : isWhole));
-  endInvoices(target, new Set([...ownIds, ...staying.map(({ file }) => file.id)]));
+  const added = files.length > 0 ? listEmbeddedFiles(target).filter(({ id }) => !ownIds.has(id)) : [];
+  if (added.length > 0) {
+    const others = isNew ? [] : target.getPages().filter((page) => !copies.includes(page));
+    markOrigin(
+      target,
+      others.map((page, place) => [page, place]),
+      own,
+    );
+    markOrigin(
+      target,
+      copies.map((page, index) => [page, pageIndices[index]]),
+      added,
+      countOwnPages(source),
+    );
+    const parted = fileOrigins(target, added, copies).filter(({ pages, isWhole: hasAll }) =>
+      pages.length > 0 ? !hasAll : !isWhole,
+    );
+    endInvoices(
+      target,
+      parted.map(({ file }) => file),
+    );
+  }
   if (isNew && (isWhole || isEInvoice(target))) copyInvoiceEntries(source, target);
 }
 

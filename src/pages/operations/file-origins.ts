@@ -20,27 +20,32 @@ function readMark(entry: PDFObject | undefined): { mark: string; number: number 
 
 const markOf = ({ node }: PDFPage) => readMark(entryAt(node, ORIGIN));
 
-interface FileOrigin {
+export interface FileOrigin {
   file: EmbeddedFile;
-  /** The indices of the pages it came with; empty for a file of the whole document. */
+  /** Indices in the list of the pages it came with; empty for a file of the whole document. */
   pages: number[];
   /** All that it came with are still there. */
   isWhole: boolean;
 }
 
-export function fileOrigins(doc: PDFDocument): FileOrigin[] {
+export function fileOrigins(
+  doc: PDFDocument,
+  files: readonly EmbeddedFile[] = listEmbeddedFiles(doc),
+  pages: readonly PDFPage[] = doc.getPages(),
+): FileOrigin[] {
+  if (files.length === 0) return [];
   const places = new Map<string, Map<number, number[]>>();
-  for (const [index, page] of doc.getPages().entries()) {
+  for (const [index, page] of pages.entries()) {
     const { mark, number } = markOf(page) ?? {};
     if (mark === undefined || number === undefined) continue;
     const group = places.get(mark) ?? new Map<number, number[]>();
     places.set(mark, group.set(number, [...(group.get(number) ?? []), index]));
   }
-  return listEmbeddedFiles(doc).map((file) => {
+  return files.map((file) => {
     const { mark = '', number } = readMark(entryAt(resolveDict(doc, file.spec), ORIGIN)) ?? {};
     const group = places.get(mark);
-    const pages = [...(group?.values() ?? [])].flat().sort((a, b) => a - b);
-    return { file, pages, isWhole: group?.size === number };
+    const indices = [...(group?.values() ?? [])].flat().sort((a, b) => a - b);
+    return { file, pages: indices, isWhole: group?.size === number };
   });
 }
 
@@ -71,10 +76,14 @@ export const countOwnPages = (doc: PDFDocument) => doc.getPages().filter((page) 
 /** Of the parts that a document is split into the first gets what belongs to the whole, and none gets a file twice. */
 export type PartOfWhole = 'first' | 'later';
 
-/** The attachments that go with these pages. */
-export function filesWithPages(doc: PDFDocument, pageIndices: readonly number[], part?: PartOfWhole): EmbeddedFile[] {
+/** Those of a document's attachments that go with these pages. */
+export function filesWithPages(
+  files: readonly FileOrigin[],
+  pageIndices: readonly number[],
+  part?: PartOfWhole,
+): EmbeddedFile[] {
   const chosen = new Set(pageIndices);
-  return fileOrigins(doc).flatMap(({ file, pages }) => {
+  return files.flatMap(({ file, pages }) => {
     const isOfWhole = pages.length === 0;
     const comes = isOfWhole ? part !== 'later' : (part ? pages.slice(0, 1) : pages).some((index) => chosen.has(index));
     return comes ? file : [];

@@ -16,7 +16,7 @@ import { decodePdfText } from '../../pdf/pdf-strings.ts';
 import { ONLY_FIELDS } from '../../pdf/xfa/hidden-pages.ts';
 import { type CopiedPart, copyParts } from './copy-parts.ts';
 import { copyTagsInto, type TagCopier, tagCopier } from './copy-tags.ts';
-import type { PartOfWhole } from './file-origins.ts';
+import { type FileOrigin, fileOrigins, filesWithPages, type PartOfWhole } from './file-origins.ts';
 import { copyOutlineForPages, outwardTargetCopier, readPageOutline } from './page-bookmarks.ts';
 import { adoptCopiedFields } from './page-fields.ts';
 import { setPageList } from './page-order.ts';
@@ -28,6 +28,7 @@ interface PageSource {
   doc: PDFDocument;
   resolveDestination: DestinationResolver;
   outline: readonly OutlineNode[];
+  files: readonly FileOrigin[];
 }
 
 /** Fails for a dynamic XFA form, whose pages only say "please wait". */
@@ -37,7 +38,7 @@ function pageSource(doc: PDFDocument): PageSource {
   if (isDynamic) throw new Error(ONLY_FIELDS);
   makeFieldsSelfContained(doc);
   const resolveDestination = destinationResolver(doc);
-  return { doc, resolveDestination, outline: readPageOutline(doc, resolveDestination) };
+  return { doc, resolveDestination, outline: readPageOutline(doc, resolveDestination), files: fileOrigins(doc) };
 }
 
 export async function loadPageSource(bytes: Uint8Array, password?: string): Promise<PageSource> {
@@ -64,7 +65,7 @@ export async function insertPagesFrom(
   at = target.getPageCount(),
   { bookmark, tags, without, part }: InsertOptions = {},
 ): Promise<number> {
-  const { doc, resolveDestination, outline } = asSource(source);
+  const { doc, resolveDestination, outline, files } = asSource(source);
   await drawChangedFields(doc, { onlyChanged: true });
   if (target !== doc) await agreeOnDrawing(target, doc);
   const made = new Map<PDFRef, PDFObject>();
@@ -81,8 +82,8 @@ export async function insertPagesFrom(
   );
   const isWhole = new Set(pageIndices).size === doc.getPageCount();
   if (target !== doc) {
-    const state = { isNew: !!tags, isEmpty: pages.length === 0, isWhole, pageIndices, copies, part };
-    copyParts(doc, target, { ...state, without });
+    const coming = { isWhole, pageIndices, copies, files: filesWithPages(files, pageIndices, part) };
+    copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, ...coming, without });
   }
   const outward = target !== doc && isWhole ? outwardTargetCopier(doc, target) : undefined;
   copyOutlineForPages(target, outline, pageIndices, at, bookmark, outward);

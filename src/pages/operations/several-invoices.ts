@@ -25,8 +25,11 @@ export const isFound = ({ name }: Pick<EmbeddedFile, 'name'>) => INVOICE_ATTACHM
 const plainName = ({ name }: EmbeddedFile) => name.replace(/ \(\d+\)(?=\.xml$)/i, '');
 
 /** Also those that were numbered here, and those under the names that their sellers gave them. */
-export const invoiceFiles = (doc: PDFDocument): EmbeddedFile[] =>
-  listEmbeddedFiles(doc).filter(
+export const invoiceFiles = (
+  doc: PDFDocument,
+  files: readonly EmbeddedFile[] = listEmbeddedFiles(doc),
+): EmbeddedFile[] =>
+  files.filter(
     (file) =>
       isFound({ name: plainName(file) }) || (isXmlName(file.name) && isInvoiceXml(embeddedFileBytes(doc, file))),
   );
@@ -60,9 +63,10 @@ function makePlain(doc: PDFDocument, files: readonly EmbeddedFile[], firstNumber
   }
 }
 
-/** For those that came with some of their pages only, which needn't be the invoice's. `own` are the ids of the others. */
-export function endInvoices(doc: PDFDocument, own: ReadonlySet<string>): void {
-  const ended = invoiceFiles(doc).filter(({ id }) => !own.has(id));
+/** For those among the files that came with some of their pages only, which needn't be the invoice's. */
+export function endInvoices(doc: PDFDocument, files: readonly EmbeddedFile[]): void {
+  const ended = invoiceFiles(doc, files);
+  if (ended.length === 0) return;
   makePlain(doc, ended);
   for (const { spec } of ended) resolveDict(doc, spec)?.delete(EARLIER_NAME);
 }
@@ -70,9 +74,12 @@ export function endInvoices(doc: PDFDocument, own: ReadonlySet<string>): void {
 /** Before pages are deleted, with `isParted` those that show the document's invoice: it would be booked without them. */
 export function endDeletedInvoices(doc: PDFDocument, leaving: readonly number[], isParted = false): void {
   const isGone = (pages: readonly number[]) => pages.length > 0 && pages.every((index) => leaving.includes(index));
-  const staying = fileOrigins(doc).filter(({ file, pages }) => !isGone(pages) && !(isParted && isFound(file)));
+  const ended = fileOrigins(doc).filter(({ file, pages }) => isGone(pages) || (isParted && isFound(file)));
   const wasInvoice = isEInvoice(doc);
-  endInvoices(doc, new Set(staying.map(({ file }) => file.id)));
+  endInvoices(
+    doc,
+    ended.map(({ file }) => file),
+  );
   if (wasInvoice && !isEInvoice(doc)) dropInvoiceEntries(doc);
 }
 
