@@ -15,7 +15,7 @@ import { pluralCount } from '../ui/formats.ts';
 import { clashingFunctions } from './operations/copy-parts.ts';
 import { fileOrigins, filesWithPages } from './operations/file-origins.ts';
 import { countPartedLinks } from './operations/parted-links.ts';
-import { countInvoices, invoiceFiles, isFound } from './operations/several-invoices.ts';
+import { countInvoices, invoiceFiles, isEInvoice } from './operations/several-invoices.ts';
 
 /** Nobody has checked the new file, so it claims to follow no standard. */
 function missedFrom(source: PDFDocument): string[] {
@@ -43,12 +43,12 @@ function missedBetween(source: PDFDocument, parts: readonly (readonly number[])[
 
 /** Unless it came to the document with pages of its own, which ones belong to the invoice isn't known. */
 function partedInvoiceNote(source: PDFDocument, parts: readonly (readonly number[])[]): string {
-  const found = fileOrigins(source).filter(({ file }) => isFound(file));
+  if (!isEInvoice(source)) return '';
   const isIn = (pages: readonly number[]) => parts.some((part) => pages.every((index) => part.includes(index)));
-  const stays = found.some(({ pages, isWhole }) =>
-    pages.length > 0 ? isWhole && isIn(pages) : isIn(source.getPageIndices()),
+  const stays = fileOrigins(source, invoiceFiles(source)).some(
+    ({ pages, isWhole }) => isWhole && isIn(pages ?? source.getPageIndices()),
   );
-  return found.length > 0 && !stays ? 'Als E-Rechnung gilt nur das Original.' : '';
+  return stays ? '' : 'Als E-Rechnung gilt nur das Original.';
 }
 
 /** Empty when nothing is missed. `parts` are the page indices of each new document. */
@@ -169,7 +169,8 @@ function severalInvoicesNote(source: PDFDocument, files: readonly EmbeddedFile[]
 }
 
 export function extractNotes(source: PDFDocument, pages: readonly number[]): string {
-  const files = filesWithPages(fileOrigins(source), pages);
+  const isWhole = new Set(pages).size === source.getPageCount();
+  const files = filesWithPages(fileOrigins(source), pages, { isWhole });
   return [attachmentsNote(files), severalInvoicesNote(source, files), missingNote(source, [pages])]
     .filter(Boolean)
     .join(' ');
@@ -178,25 +179,27 @@ export function extractNotes(source: PDFDocument, pages: readonly number[]): str
 /** Before a document is split: where its attachments go, and which of the parts are e-invoices. */
 export function splitNotes(source: PDFDocument): { hints: string[]; warning?: string } {
   const origins = fileOrigins(source);
-  if (origins.length === 0) return { hints: [] };
-  const isInvoice = new Set(invoiceFiles(source).map(({ id }) => id));
-  const loose = origins.filter(({ pages }) => pages.length === 0);
+  const loose = origins.flatMap(({ file, pages }) => (pages ? [] : file));
   const hints: string[] = [];
-  if (loose.length === origins.length)
-    hints.push(`${loose.length === 1 ? 'Die Anlage kommt' : 'Die Anlagen kommen'} in den ersten Teil.`);
-  else {
-    const others = loose.length > 0 ? ' Die übrigen kommen in den ersten Teil.' : '';
-    hints.push(`Anlagen kommen in den Teil mit den Seiten, mit denen sie ins Dokument gekommen sind.${others}`);
+  if (loose.length < origins.length)
+    hints.push('Anlagen kommen in den Teil mit den Seiten, mit denen sie ins Dokument gekommen sind.');
+  if (loose.length > 0) {
+    const which = loose.length < origins.length ? 'übrigen ' : '';
+    hints.push(`Die ${which}${loose.length === 1 ? 'Anlage kommt' : 'Anlagen kommen'} in den ersten Teil.`);
   }
-  if (origins.some(({ file, pages }) => pages.length > 0 && isInvoice.has(file.id)))
+  if (origins.some(({ pages }) => pages?.length === 0))
+    hints.push('Anlagen, deren Seiten gelöscht sind, bleiben im Original.');
+  const invoices = invoiceFiles(source);
+  const looseInvoices = invoiceFiles(source, loose);
+  const areBound = looseInvoices.length < invoices.length;
+  if (areBound)
     hints.push('Als E-Rechnung gilt ein Teil, der alle Seiten einer Rechnung hat und die Daten keiner anderen.');
-  else if (loose.some(({ file }) => isFound(file)))
-    hints.push('Als E-Rechnung gilt nur das Original, keiner der Teile.');
-  const looseInvoices = loose.map(({ file }) => file).filter(({ id }) => isInvoice.has(id));
+  else if (invoices.length > 0) hints.push('Als E-Rechnung gilt nur das Original, keiner der Teile.');
   const count = countInvoices(source, looseInvoices);
-  if (count < 2) return { hints };
+  if (count === 0 || countInvoices(source, invoices) < 2) return { hints };
+  const data = count === 1 ? 'einer E-Rechnung' : `von ${count} E-Rechnungen`;
   return {
     hints,
-    warning: `Im ersten Teil sind danach die Daten von ${count} E-Rechnungen. Wer ihn bekommt, kann sie alle lesen. Als E-Rechnung gelten nur die ursprünglichen Dateien.`,
+    warning: `In den ersten Teil kommen die Daten ${data}, deren Seiten nicht bekannt sind. Wer ihn bekommt, kann sie lesen.`,
   };
 }

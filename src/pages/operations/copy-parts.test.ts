@@ -23,6 +23,7 @@ import {
 import { mergePdfs } from '../merge/merge-pdfs.ts';
 import { numberedPages } from '../pages-fixture.ts';
 import { splitIntoParts } from '../split/split-document.ts';
+import { deletePages } from './delete-pages.ts';
 import { extractPages, insertPdfFile } from './insert-pages.ts';
 import { endDeletedInvoices, numberInvoices } from './several-invoices.ts';
 
@@ -150,6 +151,26 @@ test.each([
   expect(await Promise.all(found)).toEqual(expected);
 });
 
+test('an invoice that pages of others were inserted into is split like merged ones', async () => {
+  const doc = await loadPdf(await invoice('<Eins/>'));
+  const own = new Set(listEmbeddedFiles(doc).map(({ id }) => id));
+  await insertPdfFile(doc, await invoice('<Zwei/>'), 2);
+  await insertPdfFile(doc, await invoice('<Drei/>'), 1);
+  numberInvoices(doc, own);
+  const notes = [[1, 2], [1]].map((pages) => missingNote(doc, [pages]));
+  expect(notes).toEqual(['', 'Als E-Rechnung gilt nur das Original.']);
+  const parts = await splitIntoParts(await savePdf(doc), [
+    [0, 3],
+    [1, 2],
+    [4, 5],
+  ]);
+  const found = parts.map(async ({ bytes }) => {
+    const { files } = await runJudge('pdfdetach', ['-saveall', 'a.pdf'], { 'a.pdf': bytes });
+    return new TextDecoder().decode(files['factur-x.xml']);
+  });
+  expect(await Promise.all(found)).toEqual(['<Eins/>', '<Drei/>', '<Zwei/>']);
+});
+
 test.each([
   ['a letter', [2], false, true],
   ['a page of the invoice', [0], false, true],
@@ -175,6 +196,15 @@ test('before a document is split it is said who gets which attachments', async (
     hints: ['Die Anlagen kommen in den ersten Teil.', 'Als E-Rechnung gilt nur das Original, keiner der Teile.'],
     warning: expect.stringContaining('von 2 E-Rechnungen'),
   });
+});
+
+test('the data of an invoice whose pages are deleted stay in the document when others leave it', async () => {
+  const files = [await invoice('<Eins/>'), await invoice('<Zwei/>')];
+  const doc = await loadPdf(await mergePdfs(files.map((bytes) => ({ bytes }))));
+  deletePages(doc, [2, 3]);
+  expect(splitNotes(doc).hints).toContain('Anlagen, deren Seiten gelöscht sind, bleiben im Original.');
+  const [first] = await splitIntoParts(await savePdf(doc), [[0], [1]]);
+  expect((await partsOf(first.bytes)).files).toEqual(['factur-x (1).xml']);
 });
 
 const CII = (total: string) => `<rsm:CrossIndustryInvoice xmlns:rsm="r" xmlns:ram="a" xmlns:udt="u">

@@ -116,7 +116,8 @@ function copyFiles(source: PDFDocument, target: PDFDocument, { isNew, isWhole, f
   const ownIds = new Set(own.map(({ id }) => id));
   const added = files.length > 0 ? listEmbeddedFiles(target).filter(({ id }) => !ownIds.has(id)) : [];
   if (added.length > 0) {
-    const others = isNew ? [] : target.getPages().filter((page) => !copies.includes(page));
+    const copied = new Set(copies.map(({ ref }) => ref));
+    const others = isNew ? [] : target.getPages().filter(({ ref }) => !copied.has(ref));
     markOrigin(
       target,
       others.map((page, place) => [page, place]),
@@ -129,7 +130,7 @@ function copyFiles(source: PDFDocument, target: PDFDocument, { isNew, isWhole, f
       countOwnPages(source),
     );
     const parted = fileOrigins(target, added, copies).filter(({ pages, isWhole: hasAll }) =>
-      pages.length > 0 ? !hasAll : !isWhole,
+      pages ? !hasAll : !isWhole,
     );
     endInvoices(
       target,

@@ -22,8 +22,8 @@ const markOf = ({ node }: PDFPage) => readMark(entryAt(node, ORIGIN));
 
 export interface FileOrigin {
   file: EmbeddedFile;
-  /** Indices in the list of the pages it came with; empty for a file of the whole document. */
-  pages: number[];
+  /** Indices in the list of the pages it came with, of which none may be left; undefined for a file of the whole document. */
+  pages: number[] | undefined;
   /** All that it came with are still there. */
   isWhole: boolean;
 }
@@ -42,10 +42,10 @@ export function fileOrigins(
     places.set(mark, group.set(number, [...(group.get(number) ?? []), index]));
   }
   return files.map((file) => {
-    const { mark = '', number } = readMark(entryAt(resolveDict(doc, file.spec), ORIGIN)) ?? {};
-    const group = places.get(mark);
-    const indices = [...(group?.values() ?? [])].flat().sort((a, b) => a - b);
-    return { file, pages: indices, isWhole: group?.size === number };
+    const { mark, number } = readMark(entryAt(resolveDict(doc, file.spec), ORIGIN)) ?? {};
+    if (mark === undefined) return { file, pages: undefined, isWhole: true };
+    const group = places.get(mark) ?? new Map<number, number[]>();
+    return { file, pages: [...group.values()].flat().sort((a, b) => a - b), isWhole: group.size === number };
   });
 }
 
@@ -76,16 +76,14 @@ export const countOwnPages = (doc: PDFDocument) => doc.getPages().filter((page) 
 /** Of the parts that a document is split into the first gets what belongs to the whole, and none gets a file twice. */
 export type PartOfWhole = 'first' | 'later';
 
-/** Those of a document's attachments that go with these pages. */
+/** Those of a document's attachments that go with these pages. One whose own pages are deleted goes with all pages only. */
 export function filesWithPages(
   files: readonly FileOrigin[],
   pageIndices: readonly number[],
-  part?: PartOfWhole,
+  { isWhole, part }: { isWhole: boolean; part?: PartOfWhole },
 ): EmbeddedFile[] {
   const chosen = new Set(pageIndices);
-  return files.flatMap(({ file, pages }) => {
-    const isOfWhole = pages.length === 0;
-    const comes = isOfWhole ? part !== 'later' : (part ? pages.slice(0, 1) : pages).some((index) => chosen.has(index));
-    return comes ? file : [];
-  });
+  const comes = (pages: readonly number[] | undefined) =>
+    pages ? isWhole || (part ? pages.slice(0, 1) : pages).some((index) => chosen.has(index)) : part !== 'later';
+  return files.filter(({ pages }) => comes(pages)).map(({ file }) => file);
 }

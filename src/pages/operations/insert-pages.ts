@@ -82,7 +82,7 @@ export async function insertPagesFrom(
   );
   const isWhole = new Set(pageIndices).size === doc.getPageCount();
   if (target !== doc) {
-    const coming = { isWhole, pageIndices, copies, files: filesWithPages(files, pageIndices, part) };
+    const coming = { isWhole, pageIndices, copies, files: filesWithPages(files, pageIndices, { isWhole, part }) };
     copyParts(doc, target, { isNew: !!tags, isEmpty: pages.length === 0, ...coming, without });
   }
   const outward = target !== doc && isWhole ? outwardTargetCopier(doc, target) : undefined;

@@ -73,7 +73,7 @@ export function endInvoices(doc: PDFDocument, files: readonly EmbeddedFile[]): v
 
 /** Before pages are deleted, with `isParted` those that show the document's invoice: it would be booked without them. */
 export function endDeletedInvoices(doc: PDFDocument, leaving: readonly number[], isParted = false): void {
-  const isGone = (pages: readonly number[]) => pages.length > 0 && pages.every((index) => leaving.includes(index));
+  const isGone = (pages: readonly number[] | undefined) => pages?.every((index) => leaving.includes(index));
   const ended = fileOrigins(doc).filter(({ file, pages }) => isGone(pages) || (isParted && isFound(file)));
   const wasInvoice = isEInvoice(doc);
   endInvoices(
