@@ -19,7 +19,7 @@ import { INVOICE_ATTACHMENTS } from '../../workspace/files/open-notices.ts';
 import { fileOrigins } from './file-origins.ts';
 
 /** Programs find an invoice by such a name. */
-export const isFound = ({ name }: Pick<EmbeddedFile, 'name'>) => INVOICE_ATTACHMENTS.test(name);
+const isFound = ({ name }: Pick<EmbeddedFile, 'name'>) => INVOICE_ATTACHMENTS.test(name);
 
 /** Files of one name are numbered when they come together. */
 const plainName = ({ name }: EmbeddedFile) => name.replace(/ \(\d+\)(?=\.xml$)/i, '');
