@@ -1,4 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import { keepCommentDraft } from '../../../annotations/comments/list/comment-drafts.ts';
+import { listComments } from '../../../annotations/comments/list-comments.ts';
 import { numberedPages } from '../../../pages/pages-fixture.ts';
 import { savePdf } from '../../../pdf/document.ts';
 import { toastStore } from '../../../ui/notify.ts';
@@ -41,6 +43,20 @@ test('a document whose name holds redacted words is renamed, so that exports and
   await expect.poll(choices).toContain('rename');
   promptStore.getState().confirm!.resolve('rename');
   await expect.poll(() => getDocument(id)?.name).toBe('Befund […] (geschwärzt).pdf');
+});
+
+test('a reply that is still being typed is looked through, too, instead of coming into the redacted file unseen', async () => {
+  const { doc, page, add, text } = await rawDocument();
+  page('BT /Times 20 Tf 20 300 Td (Wolf) Tj ET', {
+    Annots: [add({ Type: 'Annot', Subtype: 'Text', Rect: [300, 20, 320, 40], Contents: text('Frist?') })],
+  });
+  addRedactionMark(doc, 0, { rect: [15, 290, 90, 325] }, { reason: '' });
+  const id = (await openDocumentBytes('Befund.pdf', await savePdf(doc)))!;
+  const comment = (await listComments(getDocument(id)!.proxy)).find(({ contents }) => contents === 'Frist?')!;
+  keepCommentDraft(id, { mode: 'reply', text: 'Wolf fragen', comment });
+  void redactDocument(id, { metadata: true, log: false });
+  await expect.poll(() => promptStore.getState().confirm?.body ?? '').toContain('noch in Kommentaren');
+  promptStore.getState().confirm!.resolve('ok');
 });
 
 test('copies of a document that was saved while its redaction was undone are named when that is redone', async () => {

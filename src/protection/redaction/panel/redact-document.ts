@@ -12,6 +12,7 @@ import { askConfirm, type ConfirmChoice } from '../../../ui/prompt-store.ts';
 import { documentStore, getDocument, type OpenDocument } from '../../../workspace/documents/document-store.ts';
 import { runDocumentTask } from '../../../workspace/documents/document-task.ts';
 import { currentBytes, replaceDocumentBytes } from '../../../workspace/documents/edit-document.ts';
+import { writeDrafts } from '../../../workspace/documents/open-drafts.ts';
 import { replaceSessionRecord } from '../../../workspace/documents/recovery/session.ts';
 import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { currentAuthor } from '../../../workspace/settings/settings.ts';
@@ -115,6 +116,8 @@ export interface RedactChoices {
 }
 
 export async function redactDocument(id: string, { metadata, log }: RedactChoices): Promise<void> {
+  // Saving would write it into the redacted document, where nobody looks for the redacted words any more.
+  await writeDrafts(id);
   const done = await runDocumentTask(id, 'Schwärzen', async (record, { signal }) => {
     if (record.proxy.isPureXfa) throw new Error(ONLY_FIELDS);
     const before = await currentBytes(record);
