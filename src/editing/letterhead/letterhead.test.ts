@@ -1,4 +1,12 @@
-import { degrees, PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import {
+  concatTransformationMatrix,
+  degrees,
+  drawObject,
+  PDFDocument,
+  PDFName,
+  popGraphicsState,
+  pushGraphicsState,
+} from '@cantoo/pdf-lib';
 import { expect, test } from 'vitest';
 import { popplerPicture } from '../../../scripts/judges/pdf-judges.ts';
 import { readPageMarks } from '../../checks/accessibility/content-marks.ts';
@@ -9,6 +17,7 @@ import { readPageContent } from '../../pdf/content/page-content.ts';
 import { readPageRuns } from '../../pdf/content/page-runs.ts';
 import { drawTickOrCross } from '../own-text/tick-marks.ts';
 import { letterheadTexts, makeDin5008Letterhead, senderName } from './din5008-letterhead.ts';
+import { pagesHidingPaper } from './hidden-paper.ts';
 import { applyLetterhead, type Paper } from './letterhead.ts';
 
 async function letter(pages: number): Promise<PDFDocument> {
@@ -41,6 +50,31 @@ test.each([
   const doc = await letter(3);
   await applyLetterhead(doc, { color: [1, 0, 0], pages });
   expect([0, 1, 2].map((page) => /1 0 0 rg.*Tj/s.test(contentOf(doc, page)))).toEqual(expected);
+});
+
+test('pages filled by a scan hide a letterhead; a photo beside text or a transparent picture does not', async () => {
+  const doc = await letter(3);
+  const image = (entries: object) =>
+    doc.context.register(
+      doc.context.stream('0', {
+        Type: 'XObject',
+        Subtype: 'Image',
+        Width: 1,
+        Height: 1,
+        BitsPerComponent: 8,
+        ...entries,
+      }),
+    );
+  const show = (index: number, [width, height]: [number, number], entries: object) => {
+    const page = doc.getPage(index);
+    const name = page.node.newXObject('Bild', image({ ColorSpace: 'DeviceGray', ...entries }));
+    page.pushOperators(pushGraphicsState(), concatTransformationMatrix(width, 0, 0, height, 0, 0));
+    page.pushOperators(drawObject(name), popGraphicsState());
+  };
+  show(0, [600, 800], {});
+  show(1, [600, 300], {});
+  show(2, [600, 800], { SMask: image({ ColorSpace: 'DeviceGray' }) });
+  expect(pagesHidingPaper(doc, [0, 1, 2])).toEqual([0]);
 });
 
 test('the letterhead leaves no gaps for what is not known', () => {

@@ -19,7 +19,7 @@ export type Paper =
   /** A PDF: its first page for the document's first page, its second one, if there is one, for all others. */
   { letterhead: Uint8Array } | { color: Readonly<Rgb> };
 
-function chosenPages(doc: PDFDocument, pages: LetterheadPages): number[] {
+export function chosenPages(doc: PDFDocument, pages: LetterheadPages): number[] {
   const all = doc.getPageIndices();
   if (pages === 'all') return all;
   return pages === 'first' ? all.slice(0, 1) : all.slice(1);
