@@ -112,8 +112,13 @@ test('a date is shared out among the places for its day, month and year', () => 
   expect([...rowValues(fields, own, ['01', '02', '1980']).values()]).toEqual(['01', '02', '1980']);
 });
 
-test.each([
+test.each<[string[], string[]]>([
   [['Name des Kindes', 'Geburtsdatum'], []],
+  [['Familienname des Kindes', 'Vorname', 'geb. am', 'Klasse'], []],
+  [
+    ['Name des Kindes', 'Vorname', 'Nachname', 'Geburtsdatum'],
+    ['Eva', 'Lang', '1.2.1980'],
+  ],
   [
     ['Vorname des Kindes', 'Nachname des Kindes', 'Geburtsdatum', 'Name', 'Geburtsdatum'],
     ['Eva Lang', '1.2.1980'],
@@ -122,7 +127,7 @@ test.each([
     ['Name', 'Geb.-Name', 'Geburtsdatum'],
     ['Eva Lang', '1.2.1980'],
   ],
-])('the birth date belongs to whom the fields before it name: %j', (labels, expected) => {
+])('a birth date and the rest of a name belong to whom the fields before them name: %j', (labels, expected) => {
   const fields = labels.map(
     (label, index): FieldInfo => ({ name: `f${index}`, label, type: 'text', kind: 'Text', required: false, pages: [] }),
   );

@@ -91,10 +91,24 @@ const PARTS: Partial<Record<MatchKey, { neighbour: MatchKey; part: MatchKey; who
 /** Fields between the two, such as a title. */
 const NEAR = 2;
 
+const REST_OF_NAME: Partial<Record<MatchKey, MatchKey>> = { vorname: 'nachname', nachname: 'vorname' };
+
+/** "Vorname" behind "Familienname des Kindes" is the child's, unless a "Nachname" follows and begins another person. */
+function isRestOfRelative(fields: readonly FieldInfo[], keys: readonly (MatchKey | undefined)[], index: number) {
+  const key = keys[index];
+  const rest = key && REST_OF_NAME[key];
+  const before = fields[index - 1];
+  return !!rest && keys[index + 1] !== rest && !!before && asksForName(before) && isAboutRelative(before);
+}
+
 /** "Geburtsdatum" behind "Name des Kindes" is the child's. */
-function isOfRelativeNamedBefore(fields: readonly FieldInfo[], index: number): boolean {
-  const named = fields.slice(Math.max(0, index - NEAR), index).findLast((field) => asksForName(field));
-  return !!named && isAboutRelative(named);
+function isOfRelativeNamedBefore(
+  fields: readonly FieldInfo[],
+  keys: readonly (MatchKey | undefined)[],
+  index: number,
+): boolean {
+  const named = fields.findLastIndex((field, at) => at < index && at >= index - NEAR && asksForName(field));
+  return named >= 0 && (isAboutRelative(fields[named]) || isRestOfRelative(fields, keys, named));
 }
 
 function keyAmong(keys: readonly (MatchKey | undefined)[], index: number): MatchKey | undefined {
@@ -135,7 +149,8 @@ export function suggestAutofill(
     const held = values.get(name);
     if (type !== 'text' || (typeof held === 'string' && held.trim())) return [];
     const key = keyAmong(keys, index);
-    if (key === 'geburtsdatum' && isOfRelativeNamedBefore(fields, index)) return [];
+    if (key === 'geburtsdatum' && isOfRelativeNamedBefore(fields, keys, index)) return [];
+    if (isRestOfRelative(fields, keys, index)) return [];
     const whole = key && profileValue(key, profile, multiline);
     const value = whole && (partOfDate(whole, datePartOf(fields, index)) ?? whole);
     return value ? [{ field: name, label: label ?? name, value }] : [];
