@@ -28,8 +28,13 @@ function withKnownLayout<Font extends object>(font: Font, bytes: Uint8Array): Fo
   return font;
 }
 
-async function embed(doc: PDFDocument, file: Promise<Uint8Array>): Promise<PDFFont> {
-  const [fontkit, bytes] = await Promise.all([import('@cantoo/fontkit'), file]);
+/** `earlier` come first, however long their files take: the library names the fonts by their order. */
+async function embed(
+  doc: PDFDocument,
+  file: Promise<Uint8Array>,
+  earlier: readonly Promise<PDFFont>[],
+): Promise<PDFFont> {
+  const [fontkit, bytes] = await Promise.all([import('@cantoo/fontkit'), file, Promise.allSettled(earlier)]);
   doc.registerFontkit({ create: (data) => withKnownLayout(fontkit.create(data), data) });
   // Ligatures change what is written: "(c)" would become "©", "--" a dash and "->" an arrow.
   return doc.embedFont(bytes, { subset: true, features: { liga: false } });
@@ -65,7 +70,9 @@ export async function embedSubset(doc: PDFDocument, name: string, load: Load): P
   // A saved document has its subset written: letters drawn from now on need a new one.
   if (known && !isFontWritten(await known)) return known;
   const lender = lenders.get(doc);
-  const font = lender ? borrow(doc, embedSubset(lender, name, load)) : embed(doc, fontFile(name, load));
+  const font = lender
+    ? borrow(doc, embedSubset(lender, name, load))
+    : embed(doc, fontFile(name, load), [...fonts.values()]);
   fonts.set(name, font);
   font.catch(() => fonts.delete(name));
   return font;
