@@ -102,10 +102,19 @@ function withRoomBelow(paragraph: OldParagraph, missing: number): OldParagraph |
   return withinMargins(readParagraph(page, readPageRuns(page.doc, page), anchors));
 }
 
-/** Shares of the size that a text may shrink to where it has filled its table cell. */
+/** Shares of the size that a text may shrink to where it has filled its table cell or frame. */
 const SMALLER = [0.9, 0.8, 0.75];
 /** Letters may be this much narrower before the next smaller size looks better. */
 const LEAST_SQUEEZE = 0.9;
+
+function layOutIfItFits(...text: Parameters<typeof layOut>): PlacedLine[] | undefined {
+  try {
+    return layOut(...text);
+  } catch (error) {
+    if (error instanceof TextEditError) return undefined;
+    throw error;
+  }
+}
 
 async function setInPlace(
   paragraph: OldParagraph,
@@ -117,18 +126,20 @@ async function setInPlace(
     return layOut(paragraph, letters, layout);
   } catch (error) {
     const { around, lines } = paragraph;
-    const isCell = layout.wrap === false ? hasNeighbours(around, lines[0]) : standsInRow(around, lines);
+    const isCell =
+      layout.wrap === false
+        ? hasNeighbours(around, lines[0])
+        : standsInRow(around, lines) || endOfDrawnRow(around, lines) !== undefined;
     if (!isNoRoom(error) || !isCell || text.override.size) throw error;
     let smallest: PlacedLine[] | undefined;
     const { size } = baseStyle(paragraph);
-    for (const share of SMALLER) {
-      const smaller = { ...text, override: { ...text.override, size: share * size } };
-      const lines = await lettersFor(paragraph, smaller)
-        .then((set) => layOut(paragraph, set, layout))
-        .catch(() => undefined);
-      if (lines?.every(({ letters }) => letters.every(({ squeeze }) => squeeze > LEAST_SQUEEZE))) return lines;
-      smallest = lines ?? smallest;
-    }
+    for (const room of [withinMargins(paragraph), paragraph])
+      for (const share of SMALLER) {
+        const smaller = { ...text, override: { ...text.override, size: share * size } };
+        const lines = layOutIfItFits(room, await lettersFor(paragraph, smaller), layout);
+        if (lines?.every(({ letters }) => letters.every(({ squeeze }) => squeeze > LEAST_SQUEEZE))) return lines;
+        smallest = lines ?? smallest;
+      }
     if (!smallest) throw error;
     return smallest;
   }

@@ -263,7 +263,10 @@ describe('a box with round corners that its text has filled', () => {
   test('keeps its text out of what is below on a full page', async () => {
     const rest = Array.from({ length: 42 }, (_, index) => `1 0 0 1 80 ${630 - 14 * index} Tm (Und so weiter) Tj`);
     const document = await pageWith(`${content} ${box} BT /F1 12 Tf ${rest.join(' ')} ET`);
-    await expect(type(document)).rejects.toThrow(/passt hier nicht/);
+    await type(document);
+    const typed = (await drawnWords(document)).filter(({ text }) => !/^(Und|so|weiter)$/.test(text));
+    expect(typed.map(({ text }) => text)).toContain('davon');
+    expect(Math.min(...typed.map(({ y }) => y))).toBeGreaterThan(652);
   });
 });
 

@@ -325,3 +325,19 @@ test('a label never runs into the form field below it', async () => {
   await typeOver(document, [label], 'datum', typed).catch(() => undefined);
   expect((await wordsOf(document)).filter((word) => / \d+,6[789]\d$/.test(word))).toEqual([]);
 });
+
+/** Two boxes to fill in, close below the prose. */
+const FORM =
+  'BT /F1 12 Tf 1 0 0 1 80 642 Tm (Ort) Tj 1 0 0 1 220 642 Tm (Datum) Tj ET 70 612 120 24 re S 210 612 120 24 re S';
+
+test.each([
+  ['in its frame leaves', '70 660 250 60 re S', true],
+  ['between its boxes leaves', '70 740 250 24 re S', true],
+  ['above it takes along', '', false],
+])('a longer text %s the rest of a form', async (_, drawn, stays) => {
+  const document = await pageWith(`${drawn} ${content} ${FORM}`);
+  await typeOver(document, lines, 'zehn', MORE);
+  expect((await drawnWords(document)).map(({ text }) => text)).toContain('Wörter');
+  expect(contentOf(document).includes(`${drawn} BT`) || !drawn).toBe(true);
+  expect(contentOf(document).includes(FORM)).toBe(stays);
+});

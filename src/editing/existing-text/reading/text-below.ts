@@ -20,6 +20,7 @@ import { annotationsOfKind } from './followers.ts';
 import { splitRow } from './grown-row.ts';
 import type { OldLine } from './line-letters.ts';
 import type { OldParagraph } from './old-paragraph.ts';
+import { topOfForm } from './printed-form.ts';
 import { ASCENT, DESCENT, endOfDrawnRow, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
 import { AMOUNT } from './text-alignment.ts';
 import { boxInFrame, type PlacedGlyph, type TextPage } from './text-page.ts';
@@ -319,6 +320,7 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   const isInColumn = ({ x1, x2 }: Box) => x2 > column.x1 && x1 < column.x2;
   /** What reaches across columns ends them. */
   const isAcross = (box: Box) => isInColumn(box) && (box.x1 < column.x1 - SPILL || box.x2 > column.x2 + SPILL);
+  const form = topOfForm(paragraph, from) ?? -Infinity;
   const others = [...textPieces(page), ...drawnPieces(page, paragraph)]
     .filter(
       (piece) =>
@@ -327,7 +329,7 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
         !isFoldMark(piece) &&
         (!piece.isFixed || (piece.kind === 'text' && piece.y2 < footTop)),
     )
-    .map((piece) => (isAcross(piece) ? { ...piece, isFixed: true } : piece));
+    .map((piece) => (isAcross(piece) || piece.y2 < form + near ? { ...piece, isFixed: true } : piece));
   const isBlank = ({ drawn }: Piece) => 'text' in drawn && !drawn.text.trim();
   // A thin border belongs to where most of it lies.
   const isAbove = ({ y1, y2 }: Piece) => (y2 - y1 < near ? (y1 + y2) / 2 : y2) > from + near;
@@ -348,7 +350,10 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   // Columns that fill the page end on one height.
   const endBeside = (around.column?.endBeside ?? Infinity) - DESCENT * size;
   const bodyEnd = endBeside < footTop ? endBeside : -Infinity;
-  let lowest = from;
+  // A frame around the text alone grows with it.
+  const next = Math.max(...seen.map(({ y2 }) => y2));
+  const floors = passing.map(({ y1 }) => y1).filter((y) => y > next && y < from);
+  let lowest = floors.length > 0 ? Math.max(...floors) : from;
   let end = { to: -Infinity, gap: 0 };
   for (const { y1, y2, isFixed } of inTheWay) {
     const gap = lowest - Math.max(y2 + FOOT_GAP * size, bodyEnd);
