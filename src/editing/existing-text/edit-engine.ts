@@ -159,7 +159,7 @@ async function setInTallerRow(
 }
 
 /** In text sizes: texts of a table's row that stand closer read as one, and would be edited together from then on. */
-const BETWEEN_CELLS = 0.9;
+const BETWEEN_CELLS = 0.95;
 
 const keptApart = (paragraph: OldParagraph) => ({
   ...paragraph,
@@ -174,7 +174,11 @@ async function setApart(neat: OldParagraph, text: NewText, letters: readonly Set
   if (endOfDrawnRow(neat.around, neat.lines) !== undefined) return undefined;
   const apart = keptApart(neat);
   const missing = missingHeight(apart, letters, layout);
-  const roomy = missing ? withRoomBelow(apart, missing - roomInRow(apart)) : undefined;
+  if (!missing) {
+    const lines = layOutIfItFits(apart, letters, layout);
+    return lines && { paragraph: apart, lines };
+  }
+  const roomy = withRoomBelow(apart, missing - roomInRow(apart));
   if (!roomy) return undefined;
   const paragraph = keptApart(roomy);
   return { paragraph, lines: layOutWithRoom(paragraph, await lettersFor(paragraph, text), layout) };

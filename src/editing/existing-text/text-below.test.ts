@@ -341,3 +341,10 @@ test.each([
   expect(contentOf(document).includes(`${drawn} BT`) || !drawn).toBe(true);
   expect(contentOf(document).includes(FORM)).toBe(stays);
 });
+
+test('the top of a table close below a paragraph is no underline, and makes room for a further line', async () => {
+  const table = 'BT /F1 12 Tf 1 0 0 1 90 660 Tm (Miete) Tj 1 0 0 1 140 660 Tm (700) Tj ET';
+  const document = await pageWith(`${content} 89 668.2 m 145 668.2 l S ${table}`);
+  await typeOver(document, lines, 'zehn', MORE);
+  expect(contentOf(document)).toContain('89 654.2 m 145 654.2 l');
+});

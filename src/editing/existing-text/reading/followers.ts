@@ -46,6 +46,19 @@ const REACH = { underline: 0.3, strike: 0.3, background: 0.15, link: 0.6, mark: 
 
 const HUGGING = 0.05;
 
+/** Words are underlined from end to end, and parts of them from letter to letter. The top of a table below ends anywhere. */
+function endsWithinLetter(
+  { letters: all, size }: OldLine,
+  letters: readonly Letter[],
+  [before, , behind]: Rect,
+): boolean {
+  const [first, last] = [all.indexOf(letters[0]), all.indexOf(letters[letters.length - 1])];
+  const isInWord = (index: number) =>
+    index > 0 && index < all.length && !isBlank(all[index - 1]) && !isBlank(all[index]);
+  const isOff = (margin: number) => Math.abs(margin) > HUGGING * size;
+  return (isInWord(first) && isOff(before)) || (isInWord(last + 1) && isOff(behind));
+}
+
 export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follower[] {
   const shapes = page.scene.shapes
     .filter(({ isCurved, points, isBlank }) => !isCurved && !isBlank && points.length > 1 && points.length <= 5)
@@ -71,6 +84,7 @@ export function findFollowers(page: TextPage, lines: readonly OldLine[]): Follow
       const isCell = letters.length === line.letters.length && overhang > HUGGING * line.size;
       const isShading = kind === 'background' && (isCell || letters.every(isBlank));
       if (overhang > REACH[kind] * line.size || isShading) continue;
+      if ((kind === 'underline' || kind === 'strike') && endsWithinLetter(line, letters, margins)) continue;
       followers.push({ kind, ...source, letters: new Set(letters), margins });
       break;
     }

@@ -16,7 +16,7 @@ import { boxInFrame, type TextPage } from './text-page.ts';
 
 /** Points between the borders of two cells that touch. */
 const BORDER = 1.5;
-/** One alone may stand in any letter. */
+/** Boxes, and rows of a table. One alone may stand in any letter. */
 const FEWEST_BOXES = 2;
 /** Fewer are the places for date and signature below a letter, which go along with it. */
 const FEWEST_LINES = 3;
@@ -78,10 +78,18 @@ const isRestOfFrame = (cell: Slot, others: readonly Slot[]) =>
       y2 - y1 > cell.y2 - cell.y1 + BORDER,
   );
 
+/** Rules below headings run from the margin on; a line to write on has what it is for before it. */
+const isNamed = ({ x1, baseline = 0 }: Slot, texts: readonly PageTextItem[]) =>
+  texts.some(({ width, transform: [, , , size, x, y] }) => {
+    const gap = x1 - x - width;
+    return Math.abs(y - baseline) < size / 2 && gap > -BORDER && gap < size;
+  });
+
 /** Places to write in that stay where they are, if there are enough of them for a form. */
-function placesOfForm(slots: readonly Slot[]): Slot[] {
+function placesOfForm(slots: readonly Slot[], texts: readonly PageTextItem[]): Slot[] {
   const ofKind = (...kinds: SlotKind[]) => slots.filter(({ kind }) => kinds.includes(kind));
-  const [ticks, lines] = [ofKind('check'), ofKind('line')];
+  const ticks = ofKind('check');
+  const lines = ofKind('line').filter((line) => isNamed(line, texts));
   const cells = ofKind('cell', 'box');
   const rows = rowsOf(cells.filter((cell) => !isRestOfFrame(cell, cells)));
   const tables = rows.filter((row) => row.length > 1);
@@ -90,30 +98,33 @@ function placesOfForm(slots: readonly Slot[]): Slot[] {
     ...rows.filter((row) => row.length === 1 && (isAsked(row, ticks) || isEntry(row))),
     // Between the rows of a price list, headings may stand alone too.
     ...(asked.length < tables.length / 2 ? [] : asked),
-  ].flat();
+  ];
   const heights = new Set(lines.map(({ y1 }) => Math.round(y1)));
   return [
-    ...(boxes.length < FEWEST_BOXES ? [] : boxes),
+    ...(boxes.length < FEWEST_BOXES ? [] : boxes.flat()),
     ...(heights.size < FEWEST_LINES ? [] : lines),
     ...(ticks.length < FEWEST_TICKS ? [] : ticks),
   ];
 }
 
-/**
- * Where a text stands in a form, in a frame or between its boxes: the height in the text's frame at which that goes on
- * below `from`, with the names of its first boxes.
- */
-export function topOfForm({ page, lines, around }: OldParagraph, from: number): number | undefined {
+export interface PrintedForm {
+  /** The height in the text's frame at which it goes on below the text, with the names of its first boxes. */
+  top: number;
+  /** The text stands in one of its frames or between its boxes, and isn't only what comes before them. */
+  holdsText: boolean;
+}
+
+/** `from` is the height below which the form has to lie. */
+export function findForm({ page, lines, around }: OldParagraph, from: number): PrintedForm | undefined {
   const { doc } = page.page;
   const texts = [...around.texts, ...lines.map(stretchOf)];
   const items = texts.map((text) => itemOf(page, text));
-  const places = placesOfForm(findSlots(doc, doc.getPages().indexOf(page.page), items, page)).map(
-    ({ x1, y1, x2, y2 }) => boxInFrame(page, cornersOf([x1, y1, x2, y2])),
-  );
+  const slots = findSlots(doc, doc.getPages().indexOf(page.page), items, page);
+  const places = placesOfForm(slots, items).map(({ x1, y1, x2, y2 }) => boxInFrame(page, cornersOf([x1, y1, x2, y2])));
   const below = places.filter(({ y2 }) => y2 < from);
-  const isInside = endOfDrawnRow(around, lines) !== undefined || places.some(({ y1 }) => y1 > lines[0].y);
-  if (below.length === 0 || !isInside) return undefined;
+  if (below.length === 0) return undefined;
+  const holdsText = endOfDrawnRow(around, lines) !== undefined || places.some(({ y1 }) => y1 > lines[0].y);
   const top = Math.max(...below.map(({ y2 }) => y2));
   const names = texts.filter(({ y1, y2 }) => y2 < from && y2 > top && y1 < top + NAME_GAP * (y2 - y1));
-  return Math.max(top, ...names.map(({ y2 }) => y2));
+  return { top: Math.max(top, ...names.map(({ y2 }) => y2)), holdsText };
 }

@@ -20,7 +20,7 @@ import { annotationsOfKind } from './followers.ts';
 import { splitRow } from './grown-row.ts';
 import type { OldLine } from './line-letters.ts';
 import type { OldParagraph } from './old-paragraph.ts';
-import { topOfForm } from './printed-form.ts';
+import { findForm } from './printed-form.ts';
 import { ASCENT, DESCENT, endOfDrawnRow, hasMarker, type Surroundings, standsInRow } from './surroundings.ts';
 import { AMOUNT } from './text-alignment.ts';
 import { boxInFrame, type PlacedGlyph, type TextPage } from './text-page.ts';
@@ -287,8 +287,15 @@ function endOfTypedRow({ texts: all, frames }: Surroundings, lines: readonly Old
   return goesOn ? undefined : end;
 }
 
-/** `undefined` unless all of it can go down by the distance. */
+/** `undefined` unless all of it can go down by the distance, a form only together with the text before it. */
 export function findBelow(paragraph: OldParagraph, distance: number): Below | undefined {
+  const form = findForm(paragraph, paragraph.lines[paragraph.lines.length - 1].y);
+  const above = form && findAbove(paragraph, distance, form.top);
+  return above || form?.holdsText ? above : findAbove(paragraph, distance);
+}
+
+/** From the height `limit` on, everything stays where it is. */
+function findAbove(paragraph: OldParagraph, distance: number, limit = -Infinity): Below | undefined {
   const { page, lines } = paragraph;
   const around = withinColumn(paragraph.around);
   const column = around.column ?? WHOLE_PAGE;
@@ -306,9 +313,9 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   /** A border of a row may lie as close under its text as a line that underlines a word. */
   const underlines = ({ x1, x2, y1 }: Piece) =>
     around.texts.some((text) => x1 > text.x1 - 2 && x2 < text.x2 + 2 && Math.abs(text.y - y1) < size);
-  /** As below a heading. */
+  /** As below a heading, or on top of a table. What underlines the text itself is none of the pieces. */
   const isRule = ({ x1, x2, y1, y2 }: Piece) =>
-    y2 - y1 < 0.15 * size && y2 < last.y && x1 < last.right && x2 > last.right + 2 * size;
+    y2 - y1 < 0.15 * size && y2 < last.y - 0.15 * size && x1 < last.right && x2 > last.left + 2 * size;
   const isBorder = (piece: Piece) =>
     piece.kind !== 'text' && (rowEnd !== undefined || isRule(piece)) && !underlines(piece);
   // The sides of a cell may end right under its text.
@@ -320,7 +327,6 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
   const isInColumn = ({ x1, x2 }: Box) => x2 > column.x1 && x1 < column.x2;
   /** What reaches across columns ends them. */
   const isAcross = (box: Box) => isInColumn(box) && (box.x1 < column.x1 - SPILL || box.x2 > column.x2 + SPILL);
-  const form = topOfForm(paragraph, from) ?? -Infinity;
   const others = [...textPieces(page), ...drawnPieces(page, paragraph)]
     .filter(
       (piece) =>
@@ -329,7 +335,7 @@ export function findBelow(paragraph: OldParagraph, distance: number): Below | un
         !isFoldMark(piece) &&
         (!piece.isFixed || (piece.kind === 'text' && piece.y2 < footTop)),
     )
-    .map((piece) => (isAcross(piece) || piece.y2 < form + near ? { ...piece, isFixed: true } : piece));
+    .map((piece) => (isAcross(piece) || piece.y2 < limit + near ? { ...piece, isFixed: true } : piece));
   const isBlank = ({ drawn }: Piece) => 'text' in drawn && !drawn.text.trim();
   // A thin border belongs to where most of it lies.
   const isAbove = ({ y1, y2 }: Piece) => (y2 - y1 < near ? (y1 + y2) / 2 : y2) > from + near;
