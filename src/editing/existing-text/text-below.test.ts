@@ -342,6 +342,15 @@ test.each([
   expect(contentOf(document).includes(FORM)).toBe(stays);
 });
 
+test('a longer letter takes its blank space before it moves the slip to be sent back', async () => {
+  const slip = '0 420 m 600 420 l S BT /F1 12 Tf 1 0 0 1 80 400 Tm (Antwort) Tj ET';
+  const answer = `${slip} ${FORM.replaceAll(' 642 ', ' 380 ').replaceAll(' 612 ', ' 350 ')}`;
+  const document = await pageWith(`${content.replace(/ ET$/, '')} 0 -28 Td (Gruss) Tj ET ${answer}`);
+  await typeOver(document, lines, 'zehn', MORE);
+  expect(await wordsOf(document)).toContain('Gruss 80,630');
+  expect(contentOf(document)).toContain(answer);
+});
+
 test('the top of a table close below a paragraph is no underline, and makes room for a further line', async () => {
   const table = 'BT /F1 12 Tf 1 0 0 1 90 660 Tm (Miete) Tj 1 0 0 1 140 660 Tm (700) Tj ET';
   const document = await pageWith(`${content} 89 668.2 m 145 668.2 l S ${table}`);

@@ -359,11 +359,13 @@ function findAbove(paragraph: OldParagraph, distance: number, limit = -Infinity)
   // A frame around the text alone grows with it.
   const next = Math.max(...seen.map(({ y2 }) => y2));
   const floors = passing.map(({ y1 }) => y1).filter((y) => y > next && y < from);
+  /** Of a slip to be cut off, the line to cut along and its heading stay too. */
+  const isBeforeForm = limit > -Infinity;
   let lowest = floors.length > 0 ? Math.max(...floors) : from;
   let end = { to: -Infinity, gap: 0 };
   for (const { y1, y2, isFixed } of inTheWay) {
     const gap = lowest - Math.max(y2 + FOOT_GAP * size, bodyEnd);
-    if ((isFixed || y2 < footTop) && gap > end.gap) end = { to: y2 + 0.01, gap };
+    if ((isFixed || y2 < footTop || isBeforeForm) && gap > end.gap) end = { to: y2 + 0.01, gap };
     if (isFixed) break;
     lowest = Math.min(lowest, y1);
   }
