@@ -113,6 +113,28 @@ test('a new layer takes the place of the old one and of its font, but not of oth
   expect((await popplerText(bytes)).match(/\S+/g)).toEqual(['Stempel', 'neu']);
 });
 
+test('what another program recognised and keeps in a form is replaced too, but not a form that shows something', async () => {
+  const bytes = await modifyPdf(await scan(), (doc) => {
+    const page = doc.getPage(0);
+    const Font = { F: doc.context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' }) };
+    const form = (content: string) => {
+      const entries = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 300, 200], Resources: { Font } };
+      return page.node.newXObject('Fm', doc.context.register(doc.context.stream(content, entries)));
+    };
+    const text = (mode: number, y: number, word: string) => `BT ${mode} Tr /F 12 Tf 50 ${y} Td (${word}) Tj ET`;
+    const forms = [
+      form(text(3, 100, 'alt')),
+      form(text(0, 170, 'Stempel')),
+      form(`${text(3, 40, 'Rand')} 9 9 m 20 9 l S`),
+    ];
+    const drawn = doc.context.stream(forms.map((name) => `q ${name} Do Q`).join(' '));
+    page.node.set(PDFName.Contents, doc.context.register(drawn));
+  });
+  const read = await modifyPdf(bytes, (doc) => addOcrTextLayers(doc, [resultFor(doc, 0, [word('neu')])]));
+  expect((await popplerText(read)).match(/\S+/g)?.sort()).toEqual(['Rand', 'Stempel', 'neu']);
+  expect((await loadPdf(read)).getPage(0).node.normalizedEntries().XObject.keys()).toHaveLength(2);
+});
+
 test('stretching has limits, and words that cannot be placed leave the page as it is', async () => {
   const doc = await loadPdf(await scan());
   const before = doc.getPage(0).node.toString();

@@ -1,6 +1,6 @@
 /** Recognised words as invisible text on their pages, in place of what an earlier recognition wrote, a scanner's too. */
 
-import type { PDFDocument, PDFPage, PDFRef } from '@cantoo/pdf-lib';
+import { type PDFDocument, type PDFObject, type PDFPage, type PDFRef, PDFStream } from '@cantoo/pdf-lib';
 import { parseContentOps } from '../pdf/content/content-ops.ts';
 import { formatPdfNumber } from '../pdf/content/content-write.ts';
 import { preparePageDrawing, readPageContent, spliceContent } from '../pdf/content/page-content.ts';
@@ -8,8 +8,9 @@ import { coveredAreas } from '../pdf/content/redacted-point.ts';
 import { interpretTextRuns } from '../pdf/content/text-runs.ts';
 import { dropUnusedResourcesBreathing } from '../pdf/content/unused-resources.ts';
 import { embedAppFont } from '../pdf/fonts/app-font.ts';
-import { dictAt } from '../pdf/objects/dict-entries.ts';
+import { dictAt, hasName } from '../pdf/objects/dict-entries.ts';
 import { breathe } from '../pdf/pause.ts';
+import { pageResources, tryDecodeStream } from '../pdf/resources/stream-content.ts';
 import { oppositeTurn, type PageTurn, TURN_MATRICES, turnPoint } from '../pdf/text/page-turn.ts';
 import { InvisibleFonts } from '../pdf/typesetting/invisible-fonts.ts';
 import type { OcrPageResult, OcrWord } from './words/words.ts';
@@ -43,8 +44,25 @@ function layerFonts(page: PDFPage) {
   return entries.filter(([name]) => name.decodeText().startsWith(FONT_PREFIX));
 }
 
+/** What sets up text or marks it, but paints nothing by itself. */
+const PAINTS_NOTHING = /^(?:[qQgGkKn'"]|cm|gs|BT|ET|T[A-Za-z*]|[BE]MC|BDC|rg|RG|cs|CS|scn?|SCN?|re|W\*?)$/;
+
+/** Many programs keep what they recognised in forms of its own, by the names under which the page draws them. */
+function hiddenForms(page: PDFPage): Map<string, PDFObject> {
+  const entries = dictAt(pageResources(page), 'XObject')?.entries() ?? [];
+  const hidden = entries.filter(([, ref]) => {
+    const form = page.doc.context.lookup(ref);
+    if (!(form instanceof PDFStream) || !hasName(form.dict, 'Subtype', 'Form')) return false;
+    const ops = parseContentOps(tryDecodeStream(page.doc, form) ?? new Uint8Array());
+    if (!ops.every(({ operator }) => PAINTS_NOTHING.test(operator))) return false;
+    const runs = interpretTextRuns(ops, () => null);
+    return runs.length > 0 && runs.every(({ renderMode }) => renderMode === INVISIBLE);
+  });
+  return new Map(hidden.map(([name, ref]) => [name.decodeText(), ref]));
+}
+
 /** What a scanner recognised lies in the same place and goes as well. `undefined` when there is nothing hidden. */
-function contentWithoutLayer(page: PDFPage): Uint8Array | undefined {
+function contentWithoutLayer(page: PDFPage, forms: ReadonlyMap<string, PDFObject>): Uint8Array | undefined {
   const content = readPageContent(page.doc, page);
   const ops = parseContentOps(content);
   const runs = new Map(interpretTextRuns(ops, () => null).map((run) => [run.index, run]));
@@ -65,13 +83,17 @@ function contentWithoutLayer(page: PDFPage): Uint8Array | undefined {
       if (own.length > 0 && foreign.length === 0 && !hasShown) edits.push({ start, end: op.end, text: '' });
       // Other programs may rely on the state that such a block leaves, and text behind a hidden word on its width.
       else edits.push(...(hasShown ? own : [...own, ...foreign].sort((one, other) => one.start - other.start)));
+    } else if (op.operator === 'Do' && op.operands[0]?.type === 'name' && forms.has(op.operands[0].value)) {
+      edits.push({ start: op.start, end: op.end, text: '' });
     }
   }
   return edits.length > 0 ? spliceContent(content, edits) : undefined;
 }
 
-function addOcrTextLayer(page: PDFPage, words: readonly OcrWord[], turn: PageTurn, fonts: InvisibleFonts): void {
-  preparePageDrawing(page.doc, page, contentWithoutLayer(page));
+/** Gives the forms that the page no longer draws. */
+function addOcrTextLayer(page: PDFPage, words: readonly OcrWord[], turn: PageTurn, fonts: InvisibleFonts): PDFObject[] {
+  const forms = hiddenForms(page);
+  preparePageDrawing(page.doc, page, contentWithoutLayer(page, forms));
   // Pages often share their resources: one entry serves them all.
   const names = new Map(layerFonts(page).map(([name, ref]) => [ref, name]));
   const nameOf = (ref: PDFRef) => {
@@ -90,6 +112,7 @@ function addOcrTextLayer(page: PDFPage, words: readonly OcrWord[], turn: PageTur
   const layer = ['q', ...upright, 'BT', `${INVISIBLE} Tr`, ...shown, 'ET', 'Q', ''].join('\n');
   const { context } = page.doc;
   page.node.addContentStream(context.register(context.flateStream(`\n${layer}`)));
+  return [...forms.values()];
 }
 
 /** Gives the words written, and on how many pages. Pages that are gone, or have no usable word, stay untouched. */
@@ -99,7 +122,7 @@ export async function addOcrTextLayers(
 ): Promise<{ words: number; pages: number }> {
   const pages = doc.getPages();
   const byObjectNumber = new Map(pages.map((page) => [page.ref.objectNumber, page]));
-  const earlierFonts = new Set(pages.flatMap((page) => layerFonts(page).map(([, ref]) => ref)));
+  const earlier = new Set<PDFObject>(pages.flatMap((page) => layerFonts(page).map(([, ref]) => ref)));
   const written = { words: 0, pages: 0 };
   let fonts: InvisibleFonts | undefined;
   for (const result of results) {
@@ -108,11 +131,11 @@ export async function addOcrTextLayers(
     const words = withoutRedacted(page, result).filter(isWritable);
     if (words.length === 0) continue;
     fonts ??= new InvisibleFonts(doc, await embedAppFont(doc));
-    addOcrTextLayer(page, words, result.turn, fonts);
+    for (const form of addOcrTextLayer(page, words, result.turn, fonts)) earlier.add(form);
     written.words += words.length;
     written.pages++;
     await breathe();
   }
-  if (fonts && earlierFonts.size > 0) await dropUnusedResourcesBreathing(doc, earlierFonts);
+  if (fonts && earlier.size > 0) await dropUnusedResourcesBreathing(doc, earlier);
   return written;
 }
