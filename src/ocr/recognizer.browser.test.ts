@@ -279,6 +279,18 @@ test.each([
   },
 );
 
+test('the poor text of another program is replaced also where it is hidden without being marked as hidden', async () => {
+  const doc = await loadPdf(await scannedPdf([{ lines }]));
+  for (const [index, line] of lines.entries()) {
+    const y = SCAN.height - SCAN.top - index * SCAN.size * 1.5;
+    const poor = line.replace('ü', 'ii');
+    doc.getPage(0).drawText(poor, { x: SCAN.left, y, size: SCAN.size, opacity: 0 });
+  }
+  const bytes = await savePdf(doc);
+  const read = await withLayer(bytes, await recognizer.recognize(bytes, { includeText: true }));
+  expect((await popplerText(read)).match(/\S+/g)).toEqual(lines.join(' ').split(' '));
+});
+
 test('a sheet that lies on its head or on its side is read, and its words run along their print', async () => {
   const text = ['Der Mieter übernimmt die laufenden', 'Reparaturen der Räume und die Pflege'];
   const slants = [0, 180, 90, 270];

@@ -2,6 +2,7 @@
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { withRenderDocument } from '../pages/with-render-document.ts';
+import { loadPageRuns } from '../pdf/content/page-runs.ts';
 import { isScanWithoutText } from '../pdf/content/stamped-scans.ts';
 import { pdfDocumentCache } from '../pdf/document-cache.ts';
 import type { Matrix } from '../pdf/geometry/matrix.ts';
@@ -69,6 +70,7 @@ async function drawPage(proxy: PDFDocumentProxy, pageNumber: number, signal: Abo
 }
 
 async function recognizePage(
+  { bytes, password }: ReadDocument,
   engine: OcrWorker,
   { page, sheet }: Awaited<ReturnType<typeof drawPage>>,
   signal: AbortSignal,
@@ -79,7 +81,14 @@ async function recognizePage(
     return again;
   };
   const reading = await readSheetInWorker(engine, sheet, drawAgain, signal);
-  return withoutShownText(page, { page: page.pageNumber, objectNumber: page.ref?.num, ...reading });
+  const { pageNumber } = page;
+  // A file that can be shown but not changed takes no text either.
+  const readRuns = () =>
+    loadPageRuns(bytes, pageNumber - 1, password).then(
+      ({ runs }) => runs,
+      () => [],
+    );
+  return withoutShownText(page, { page: pageNumber, objectNumber: page.ref?.num, ...reading }, readRuns);
 }
 
 export interface OcrProgress {
@@ -186,7 +195,7 @@ export class Recognizer {
     const readWith = async (index: number) => {
       for (let drawing = takePage(); drawing; drawing = takePage()) {
         const worker = await this.workerAt(index, life);
-        const result = await recognizePage(worker, await drawing, life);
+        const result = await recognizePage(document, worker, await drawing, life);
         life.throwIfAborted();
         fractions[index] = 0;
         results.push(result);

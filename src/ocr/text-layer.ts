@@ -4,6 +4,7 @@ import { type PDFDocument, type PDFObject, type PDFPage, type PDFRef, PDFStream 
 import { parseContentOps } from '../pdf/content/content-ops.ts';
 import { formatPdfNumber } from '../pdf/content/content-write.ts';
 import { preparePageDrawing, readPageContent, spliceContent } from '../pdf/content/page-content.ts';
+import { readPageRuns } from '../pdf/content/page-runs.ts';
 import { coveredAreas } from '../pdf/content/redacted-point.ts';
 import { interpretTextRuns } from '../pdf/content/text-runs.ts';
 import { dropUnusedResourcesBreathing } from '../pdf/content/unused-resources.ts';
@@ -63,9 +64,8 @@ function hiddenForms(page: PDFPage): Map<string, PDFObject> {
 
 /** What a scanner recognised lies in the same place and goes as well. `undefined` when there is nothing hidden. */
 function contentWithoutLayer(page: PDFPage, forms: ReadonlyMap<string, PDFObject>): Uint8Array | undefined {
-  const content = readPageContent(page.doc, page);
-  const ops = parseContentOps(content);
-  const runs = new Map(interpretTextRuns(ops, () => null).map((run) => [run.index, run]));
+  const { content, ops, runs: all } = readPageRuns(page.doc, page);
+  const runs = new Map(all.map((run) => [run.index, run]));
   const edits: { start: number; end: number; text: string }[] = [];
   let block = { start: 0, own: [] as typeof edits, foreign: [] as typeof edits, hasShown: false };
   for (const [index, op] of ops.entries()) {
