@@ -5,7 +5,10 @@ import type { Pixels } from '../../pdf/raster/pixels.ts';
 
 /** Levels by which ink is darker than its paper in some light. */
 const LEAST_INK = 48;
-/** Of the green and blue light that it takes away, what red ink takes away of the red at most: in small print of a coarse scan, twice as much as on paper. Black takes all. */
+/**
+ * Of the green and blue light that it takes away, what red ink takes away of the red at most: in small print of a coarse
+ * scan, twice as much as on paper. Black takes all.
+ */
 const MOST_RED_TAKEN = 0.68;
 /** How far green and blue may be apart, as a share of the stronger one: neither orange nor pink. */
 const MOST_TINT = 0.2;
