@@ -94,7 +94,7 @@ const CARRIED_PARTS = {
   },
   /** Which attachments came with which pages. */
   fileOrigins: {
-    entries: { pages: ['PVHerkunft'] },
+    entries: { pages: ['PVOrigin'] },
     editing: 'stays',
     copying: 'follows',
     cleaning: 'none',

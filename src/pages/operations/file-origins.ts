@@ -11,7 +11,7 @@ import { entryAt, itemsOf, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { decodePdfText } from '../../pdf/pdf-strings.ts';
 
 /** On a page: the mark that it shares with its files, and its place among their pages. On a file: the mark and their number. */
-const ORIGIN = 'PVHerkunft';
+const ORIGIN = 'PVOrigin';
 
 function readMark(entry: PDFObject | undefined): { mark: string; number: number } | undefined {
   const [mark, number] = itemsOf(entry);
