@@ -1524,9 +1524,27 @@ test('Excel: a sheet too large to be parsed at once is read whole', async () => 
   ]);
 });
 
-test('Word: words on both sides of a page break stay apart', () => {
-  const { blocks } = readDocx(docx({ body: p(`${t('Ende')}<w:r><w:br w:type="page"/></w:r>${t('Anlage')}`) }));
-  expect(outline(blocks)).toEqual(['p Ende', 'p Anlage', 'pagebreak']);
+test('Word: what follows a page break in its paragraph stands on the next page', () => {
+  const pageEnd = '<w:r><w:br w:type="page"/></w:r>';
+  const picture = `<w:r><w:drawing><a:blip ${RELATED} r:embed="i"/></w:drawing></w:r>`;
+  const numbered = '<w:numPr><w:numId w:val="1"/></w:numPr>';
+  const read = (body: string) =>
+    outline(
+      readDocx(
+        docx({ body, numbering: NUMBERING, targets: { i: 'media/a.png' }, others: { 'word/media/a.png': PIXEL } }),
+      ).blocks,
+    );
+  expect(read(p(t('Ende') + pageEnd + t('Anlage')))).toEqual(['p Ende', 'pagebreak', 'p Anlage']);
+  expect(read(p(t('Ende') + pageEnd) + p(t('Anlage')))).toEqual(['p Ende', 'pagebreak', 'p Anlage']);
+  expect(read(p(t('Plan') + pageEnd + picture))).toEqual(['p Plan', 'pagebreak', 'image']);
+  expect(read(p(t('a') + pageEnd + t('b'), numbered) + p(t('c'), numbered))).toEqual([
+    'ol 1 a',
+    'pagebreak',
+    'p b',
+    'ol 2 c',
+  ]);
+  const cell = `<w:tbl><w:tr><w:tc>${p(t('x') + pageEnd + t('y'))}</w:tc></w:tr></w:tbl>`;
+  expect(read(cell)).toEqual(['table x\u2028y']);
 });
 
 test('Word: an empty item counts for those below it', () => {

@@ -3,6 +3,7 @@
 import type { FlowImage } from '../flow-document.ts';
 import { attribute, child, children, isNamed, type OfficePackage } from '../package/office-package.ts';
 import { pictureView } from '../package/picture-view.ts';
+import { endsPage } from './page-ends.ts';
 
 type Relationships = ReturnType<OfficePackage['relationships']>;
 
@@ -20,30 +21,46 @@ export interface Drawings {
   charts: Element[];
 }
 
-/** Adds the pictures and text boxes below an element to `found`. What is drawn twice for older programs is read once. */
+export const noDrawings = (): Drawings => ({ images: [], boxes: [], letters: [], diagrams: [], charts: [] });
+
+/** For table cells, which no page can end in. */
+export const joinDrawings = (pages: readonly Drawings[]): Drawings => ({
+  images: pages.flatMap(({ images }) => images),
+  boxes: pages.flatMap(({ boxes }) => boxes),
+  letters: pages.flatMap(({ letters }) => letters),
+  diagrams: pages.flatMap(({ diagrams }) => diagrams),
+  charts: pages.flatMap(({ charts }) => charts),
+});
+
+/**
+ * Adds the pictures and text boxes below an element to those `found`, which begin anew where a page ends in the text. What is
+ * drawn twice for older programs is read once.
+ */
 export function readDrawings(
   opened: OfficePackage,
   relationships: Relationships,
   element: Element,
-  found: Drawings,
+  found: Drawings[],
 ): void {
   const pictureOf = (inner: Element, name: 'r:embed' | 'r:id') =>
     readPicture(opened, relationships, inner, attribute(inner, name));
   for (const inner of element.children) {
     if (isNamed(inner, 'w:del') || isNamed(inner, 'w:moveFrom')) continue;
     if (/^(1|true)$/.test(child(inner, 'wp:docPr')?.getAttribute('hidden') ?? '')) continue;
-    if (isNamed(inner, 'w:txbxContent')) found.boxes.push(inner);
-    else if (isNamed(inner, 'v:textpath')) found.letters.push(inner.getAttribute('string') ?? '');
-    else if (isNamed(inner, 'dgm:relIds')) found.diagrams.push(element);
-    else if (isNamed(inner, 'c:chart')) found.charts.push(element);
+    const { images, boxes, letters, diagrams, charts } = found.at(-1)!;
+    if (endsPage(inner)) found.push(noDrawings());
+    else if (isNamed(inner, 'w:txbxContent')) boxes.push(inner);
+    else if (isNamed(inner, 'v:textpath')) letters.push(inner.getAttribute('string') ?? '');
+    else if (isNamed(inner, 'dgm:relIds')) diagrams.push(element);
+    else if (isNamed(inner, 'c:chart')) charts.push(element);
     else if (isNamed(inner, 'mc:AlternateContent')) {
-      const count = () => Object.values(found).reduce((sum, { length }) => sum + length, 0);
+      const count = () => Object.values(found.at(-1)!).reduce((sum, { length }) => sum + length, 0);
       const before = count();
       for (const choice of children(inner, 'mc:Choice')) readDrawings(opened, relationships, choice, found);
       const fallback = child(inner, 'mc:Fallback');
       if (fallback && before === count()) readDrawings(opened, relationships, fallback, found);
-    } else if (isNamed(inner, 'a:blip')) found.images.push(...pictureOf(inner, 'r:embed'));
-    else if (isNamed(inner, 'v:imagedata')) found.images.push(...pictureOf(inner, 'r:id'));
+    } else if (isNamed(inner, 'a:blip')) images.push(...pictureOf(inner, 'r:embed'));
+    else if (isNamed(inner, 'v:imagedata')) images.push(...pictureOf(inner, 'r:id'));
     else if (inner.firstElementChild && !isNamed(inner, 'w:tbl')) readDrawings(opened, relationships, inner, found);
   }
 }

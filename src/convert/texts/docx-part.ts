@@ -17,9 +17,10 @@ import {
 } from '../package/office-package.ts';
 import { boxesAbove } from './boxes-above.ts';
 import { boxesInRows } from './boxes-in-rows.ts';
-import { type Drawings, readDrawings } from './docx-drawings.ts';
-import { pageBreak, type RunContext, readRuns } from './docx-runs.ts';
+import { type Drawings, joinDrawings, noDrawings, readDrawings } from './docx-drawings.ts';
+import { type RunContext, readRuns } from './docx-runs.ts';
 import { isOn, type ListLabel, type ParagraphStyle, readAlign } from './docx-styles.ts';
+import { textsOfPages, withoutPageEnds } from './page-ends.ts';
 
 const TWENTIETHS = 20;
 
@@ -92,11 +93,12 @@ export class DocxPart {
   }
 
   private runs(parts: readonly Element[]): FlowRun[] {
-    return normalizeRuns(parts.flatMap((part) => this.ownRuns(part)));
+    return normalizeRuns(withoutPageEnds(parts.flatMap((part) => this.ownRuns(part))));
   }
 
-  private drawings(parts: readonly Element[]): Drawings {
-    const found: Drawings = { images: [], boxes: [], letters: [], diagrams: [], charts: [] };
+  /** Page by page. */
+  private drawings(parts: readonly Element[]): Drawings[] {
+    const found = [noDrawings()];
     for (const part of parts) readDrawings(this.opened, this.context.relationships, part, found);
     return found;
   }
@@ -168,48 +170,48 @@ export class DocxPart {
       if (blocks.at(-1)?.kind !== 'pagebreak') blocks.push({ kind: 'pagebreak' });
     };
 
+    const addBoxes = (some: readonly Element[]) => {
+      const all = boxesInRows(some);
+      blocks.push(...all.flatMap((box) => (Array.isArray(box) ? this.boxTable(box) : this.blocks(box))));
+    };
+
     const addParagraph = (paragraph: Element) => {
       const parts = paragraphParts(paragraph);
       if (parts.length === 0) return;
       const properties = child(paragraph, 'w:pPr');
       const style = this.context.styles.paragraph(attribute(child(properties, 'w:pStyle'), 'w:val') ?? '');
-      const runs = this.runs(parts);
-      const breaks = parts.map(pageBreak).find((one) => one !== 'none');
-      if (breaks === 'before' || (blocks.length > 0 && isOn(child(properties, 'w:pageBreakBefore')))) breakPage();
-      const { images, boxes, letters, diagrams, charts } = this.drawings(parts);
+      const texts = textsOfPages(parts.flatMap((part) => this.ownRuns(part)));
+      if (blocks.length > 0 && isOn(child(properties, 'w:pageBreakBefore'))) breakPage();
       // Empty items aren't drawn, but those below them keep their numbers.
-      const isCounted = runs.length > 0 || (isEmpty(paragraph) && !child(properties, 'w:sectPr'));
+      const isCounted =
+        texts.some(({ length }) => length > 0) || (isEmpty(paragraph) && !child(properties, 'w:sectPr'));
       const numbering = isCounted ? this.numberingOf(paragraph) : undefined;
-      const label = numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
-      const addBoxes = (some: readonly Element[]) => {
-        const all = boxesInRows(some);
-        blocks.push(...all.flatMap((box) => (Array.isArray(box) ? this.boxTable(box) : this.blocks(box))));
-      };
-      const isItem = runs.length > 0 && !!numbering && !!label && style.level === undefined;
-      const above = runs.length > 0 && !isItem ? boxesAbove(boxes, paragraph) : [];
-      // Rows of boxes stay together.
-      const isSplit = above.length === boxes.length || !boxesInRows(boxes).some(Array.isArray);
-      if (isSplit) addBoxes(above);
-      if (isItem) {
-        open = this.addItem(blocks, open, numbering, label, runs, images);
-      } else {
-        if (runs.length > 0 || images.length > 0) open = undefined;
-        if (runs.length > 0) blocks.push(this.textBlock(runs, style, properties, label));
-        blocks.push(...images);
-      }
-      addBoxes(isSplit ? boxes.filter((box) => !above.includes(box)) : boxes);
-      for (const text of letters) if (text.trim()) blocks.push({ kind: 'paragraph', runs: [{ text, bold: true }] });
-      for (const diagram of diagrams) {
-        const items = diagramTexts(this.opened, this.context.relationships, diagram);
-        if (items.length > 0) blocks.push({ kind: 'list', ordered: false, items });
-      }
-      for (const frame of charts) {
-        const chart = chartTable(this.opened, this.context.relationships, frame);
-        if (chart?.title) blocks.push({ kind: 'paragraph', runs: [{ text: chart.title, bold: true }] });
-        if (chart) blocks.push({ kind: 'table', rows: chart.rows, sheet: true });
+      let label = numbering && this.context.styles.nextLabel(numbering.id, numbering.depth);
+      const drawings = this.drawings(parts);
+      for (let page = 0; page < Math.max(texts.length, drawings.length); page++) {
+        if (page > 0) breakPage();
+        const runs = texts[page] ?? [];
+        const drawn = drawings[page] ?? noDrawings();
+        const { images, boxes } = drawn;
+        const isItem = runs.length > 0 && !!numbering && !!label && style.level === undefined;
+        const above = runs.length > 0 && !isItem ? boxesAbove(boxes, paragraph) : [];
+        // Rows of boxes stay together.
+        const isSplit = above.length === boxes.length || !boxesInRows(boxes).some(Array.isArray);
+        if (isSplit) addBoxes(above);
+        if (isItem) {
+          open = this.addItem(blocks, open, numbering, label!, runs, images);
+        } else {
+          if (runs.length > 0 || images.length > 0) open = undefined;
+          if (runs.length > 0) blocks.push(this.textBlock(runs, style, properties, label));
+          blocks.push(...images);
+        }
+        // What goes on on the next page isn't numbered again.
+        if (runs.length > 0) label = undefined;
+        addBoxes(isSplit ? boxes.filter((box) => !above.includes(box)) : boxes);
+        this.addDrawnTexts(blocks, drawn);
       }
       const section = child(properties, 'w:sectPr');
-      if (breaks === 'after' || (section && !goesOnBelow(section))) breakPage();
+      if (section && !goesOnBelow(section)) breakPage();
     };
 
     const walk = (element: Element) => {
@@ -227,6 +229,19 @@ export class DocxPart {
     };
     if (parent) walk(parent);
     return blocks;
+  }
+
+  private addDrawnTexts(blocks: FlowBlock[], { letters, diagrams, charts }: Drawings): void {
+    for (const text of letters) if (text.trim()) blocks.push({ kind: 'paragraph', runs: [{ text, bold: true }] });
+    for (const diagram of diagrams) {
+      const items = diagramTexts(this.opened, this.context.relationships, diagram);
+      if (items.length > 0) blocks.push({ kind: 'list', ordered: false, items });
+    }
+    for (const frame of charts) {
+      const chart = chartTable(this.opened, this.context.relationships, frame);
+      if (chart?.title) blocks.push({ kind: 'paragraph', runs: [{ text: chart.title, bold: true }] });
+      if (chart) blocks.push({ kind: 'table', rows: chart.rows, sheet: true });
+    }
   }
 
   private boxTable(boxes: readonly (Element | undefined)[][]): FlowBlock[] {
@@ -269,7 +284,7 @@ export class DocxPart {
           // Columns such as "Pos." often hold nothing but the numbers that Word counts.
           if (runs.length === 0) lines.push(label?.ordered ? [{ text: label.text }] : []);
           else lines.push(label ? [{ text: `${label.text} ` }, ...runs] : runs);
-          const { images, boxes, letters, diagrams, charts } = this.drawings(parts);
+          const { images, boxes, letters, diagrams, charts } = joinDrawings(this.drawings(parts));
           pictures.push(...images);
           for (const box of boxes) walk(box);
           for (const text of letters) if (text.trim()) lines.push([{ text, bold: true }]);

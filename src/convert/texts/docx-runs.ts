@@ -17,6 +17,7 @@ import { symbolSign, withTypedSigns } from '../package/symbol-fonts.ts';
 import { webLink } from '../web-link.ts';
 import { type DocxStyles, isOn, readLook, readTabStops, type TextLook } from './docx-styles.ts';
 import { type TabbedRun, withFillLines } from './fill-lines.ts';
+import { endsPage, PAGE_END } from './page-ends.ts';
 import { resultlessText } from './resultless-field.ts';
 
 export interface RunContext {
@@ -116,10 +117,9 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
         case 'tab':
         case 'ptab':
           return add(' ', true);
-        // Also one that ends the page: what follows it begins a line.
         case 'br':
         case 'cr':
-          return add(LINE_BREAK);
+          return add(endsPage(element) ? PAGE_END : LINE_BREAK);
         case 'noBreakHyphen':
           return add('-');
         case 'sym':
@@ -177,15 +177,4 @@ export function readRuns(parent: Element, context: RunContext, base: TextLook = 
   const properties = child(parent, 'w:pPr');
   const styleId = attribute(child(properties, 'w:pStyle'), 'w:val') ?? '';
   return withFillLines(runs, parent, readTabStops(properties) ?? context.styles.paragraph(styleId).tabStops);
-}
-
-/** Whether the paragraph breaks the page, and if so, whether text stands before the break. */
-export function pageBreak(paragraph: Element): 'none' | 'before' | 'after' {
-  if (!below(paragraph, 'w:br')) return 'none';
-  let textBefore = false;
-  for (const element of paragraph.getElementsByTagName('*')) {
-    if (isNamed(element, 'w:t') && element.textContent?.trim()) textBefore = true;
-    if (isNamed(element, 'w:br') && attribute(element, 'w:type') === 'page') return textBefore ? 'after' : 'before';
-  }
-  return 'none';
 }
