@@ -10,7 +10,7 @@ import { useSecondFinger } from '../../ui/use-second-finger.ts';
 import { focusPages } from '../../viewer/view-commands.ts';
 import { CropOverlay } from './crop-overlay.tsx';
 import { cropFromScreen } from './crop-rect.ts';
-import { frameCenter, frameViewportBox, type ScreenBox, seenOffset } from './image-geometry.ts';
+import { clipToPage, frameCenter, frameViewportBox, type ScreenBox, seenOffset } from './image-geometry.ts';
 import { writeMove } from './image-moves.ts';
 import { ImageToolbar } from './image-toolbar.tsx';
 import { useGhost } from './use-ghost.ts';
@@ -179,7 +179,7 @@ export function ImageBox({ viewId, page, image, place, pageImages, isSelected, s
         aria-label={image.clip ? `${name}, zugeschnitten` : name}
         aria-pressed={isSelected}
         className={classes('pv-image-control pv-image-box', isSelected && 'pv-selected', drag && 'pv-dragged')}
-        style={shown}
+        style={drag ? shown : { ...shown, clipPath: clipToPage(box, viewport) }}
         onPointerDown={(event) => press(event, 'move')}
         onPointerMove={move}
         onPointerUp={release}

@@ -18,7 +18,7 @@ import { savePdf } from '../../pdf/document.ts';
 import { type Matrix, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
 import { cropImage, findImageAgain, reframeImage, removeImage, replaceImage } from './image-edits.ts';
-import { alignFrame, alignmentBox, isAxisAligned, rotateFrame, seenOffset } from './image-geometry.ts';
+import { alignFrame, alignmentBox, clipToPage, isAxisAligned, rotateFrame, seenOffset } from './image-geometry.ts';
 import { drawUprightImage, embedUprightImage } from './upright-image.ts';
 
 /** As much of a photo as the program reads: its size, and how the camera was held (1 upright, 6 a quarter turn). */
@@ -109,6 +109,15 @@ test('a new picture lies whole and centred in what was visible', async () => {
   await replaceWith(doc, photo(20, 10));
   expect(contentOf(doc)).toContain('/PvIm2 Do');
   await expect(replaceWith(doc, new Uint8Array(9))).rejects.toThrow('weder PNG');
+  // A browser cuts pictures to size with a clip that stays.
+  const { doc: printed } = await pageWith('q 100 0 100 100 re W n q 400 0 0 100 0 0 cm /Im Do Q Q');
+  await replaceWith(printed, photo(10, 10));
+  expect(frames(printed)).toEqual([[100, 0, 0, 100, 100, 0]]);
+});
+
+test('the box of an image ends with its page', () => {
+  const page = { width: 100, height: 200 };
+  expect(clipToPage({ left: -10, top: 20, width: 150, height: 300 }, page)).toBe('inset(-4px 40px 120px 10px)');
 });
 
 test('a photo taken upright stands upright, on turned pages too, and so does what takes its place', async () => {
@@ -176,7 +185,8 @@ test.each([
 
 test.each([
   ['a scan on a turned page', 90, '200 0 0 100 0 0', [0, 100, -50, 0, 125, 0]],
-  ['a picture that is placed mirrored', 0, '200 0 0 -100 0 100', [200, 0, 0, 100, 0, 0]],
+  ['a picture that is placed upside down', 0, '200 0 0 -100 0 100', [200, 0, 0, 100, 0, 0]],
+  ['a picture that looks the other way', 0, '-200 0 0 100 200 0', [200, 0, 0, 100, 0, 0]],
 ])('what replaces %s stands upright', async (_, turn, matrix, expected) => {
   const { doc, page } = await pageWith(`q ${matrix} cm /Im Do Q`);
   page.setRotation(degrees(turn));

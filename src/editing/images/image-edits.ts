@@ -14,13 +14,14 @@ import {
 } from '../../pdf/content/image-placements.ts';
 import { operandsMatrix } from '../../pdf/content/operands.ts';
 import { spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
+import { readPageScene } from '../../pdf/content/page-scene.ts';
 import { dropUnusedResources, listedResources } from '../../pdf/content/unused-resources.ts';
 import { jpegOrientation, TURNS } from '../../pdf/drawing/images-to-pdf.ts';
 import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { cmOperator, IDENTITY_MATRIX, invertMatrix, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { dropDescription, eraseOwnTags } from './image-description.ts';
 import { frameCorners } from './image-geometry.ts';
-import { liftOutOfClip } from './lift-image.ts';
+import { liftOutOfClip, seenPart } from './lift-image.ts';
 import { embedUprightImage } from './upright-image.ts';
 
 /** [x, y, width, height] in the image's unit square. */
@@ -167,14 +168,30 @@ function uprightness([, , c, d]: Matrix, turn: number): number {
   return (d * Math.cos(radians) - c * Math.sin(radians)) / (Math.hypot(c, d) || 1);
 }
 
+/** Upside down, and left to right. */
+const MIRRORS: readonly Matrix[] = [
+  [1, 0, 0, -1, 0, 1],
+  [-1, 0, 0, 1, 1, 0],
+];
+
+/** What can be seen of the image: web pages cut pictures to size with a clip of their own. */
+function visibleFrame({ ops, image }: LocatedImage): Matrix {
+  const clip = readPageScene(ops).settings.get(image.op)?.clip;
+  const [x, y, width, height] = (clip && seenPart(image, clip)) ?? [0, 0, 0, 0];
+  return width > 0 && height > 0 ? multiplyMatrix([width, 0, 0, height, x, y], image.matrix) : image.frame;
+}
+
 /** The frame in which a new picture stands as the old one was seen, not as its file stores it. */
-function seenFrame({ page, image }: LocatedImage): Matrix {
+function seenFrame(located: LocatedImage): Matrix {
+  const { page, image } = located;
   const turn = pageRotation(page);
+  const visible = visibleFrame(located);
   const mostUpright = (frames: Matrix[]) =>
     frames.reduce((a, b) => (uprightness(b, turn) > uprightness(a, turn) + 0.01 ? b : a));
-  const stored = mostUpright([image.frame, multiplyMatrix(invertMatrix(storedTurn(page, image.name)), image.frame)]);
-  // Pictures whose rows are stored from the bottom up are placed mirrored.
-  const frame = stored[0] * stored[3] < stored[1] * stored[2] ? multiplyMatrix([1, 0, 0, -1, 0, 1], stored) : stored;
+  const stored = mostUpright([visible, multiplyMatrix(invertMatrix(storedTurn(page, image.name)), visible)]);
+  // Pictures whose rows are stored from the bottom up are placed mirrored, others to look the other way.
+  const isMirrored = stored[0] * stored[3] < stored[1] * stored[2];
+  const frame = isMirrored ? mostUpright(MIRRORS.map((mirror) => multiplyMatrix(mirror, stored))) : stored;
   // A scan is stored as it went through the scanner, and its page is turned until it stands.
   return turn === 0 ? frame : mostUpright([1, 3, 6, 8].map((orientation) => multiplyMatrix(TURNS[orientation], frame)));
 }

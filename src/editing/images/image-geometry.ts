@@ -61,6 +61,18 @@ export function frameViewportBox(frame: Matrix, viewport: ToScreen): ScreenBox {
   return { left, top, width: right - left, height: bottom - top };
 }
 
+/** Pixels around a box for its outline. */
+const OUTLINE = 4;
+
+/**
+ * What of a box lies on its page, as a CSS clip. The background of a printed web page reaches far beyond, and its box
+ * would take the presses meant for the pictures of the next page.
+ */
+export function clipToPage(box: ScreenBox, page: { width: number; height: number }): string {
+  const beyond = [-box.top, box.left + box.width - page.width, box.top + box.height - page.height, -box.left];
+  return `inset(${beyond.map((side) => `${side > 0 ? side : -OUTLINE}px`).join(' ')})`;
+}
+
 const ALMOST_NONE = 1e-6;
 
 /** Upright, upside down, mirrored or turned by a quarter. */

@@ -1,7 +1,7 @@
 /** A picture that shares its clip with other content, as in a table cell, would vanish behind that clip when it is moved. */
 
 import { formatPdfNumber, serializeOperation } from '../../pdf/content/content-write.ts';
-import type { LocatedImage } from '../../pdf/content/image-placements.ts';
+import type { ImagePlacement, LocatedImage } from '../../pdf/content/image-placements.ts';
 import { isolateAndAppend, spliceContent, writePageContent } from '../../pdf/content/page-content.ts';
 import { readPageScene } from '../../pdf/content/page-scene.ts';
 import { cropRect, intersection } from '../../pdf/geometry/crop-rect.ts';
@@ -12,6 +12,15 @@ import { frameCorners } from './image-geometry.ts';
 
 const holds = (outer: Rect, inner: Rect) =>
   intersection(growRect(outer, 0.5), inner).every((side, index) => side === inner[index]);
+
+/** What a clip leaves of a picture, in its unit square, or null where it cuts nothing off. */
+export function seenPart({ corners, clip: crop, matrix }: ImagePlacement, clip: Rect): ImagePlacement['clip'] {
+  if (!crop && holds(clip, boundingRect(corners))) return null;
+  const toUnit = invertMatrix(matrix);
+  const seen = boundingRect(cornersOf(clip).map((corner) => transformPoint(toUnit, corner)));
+  const [x1, y1, x2, y2] = intersection(seen, [0, 0, 1, 1]);
+  return [x1, y1, x2 - x1, y2 - y1];
+}
 
 /**
  * Draws the picture behind the page's content instead, cut as it was seen. False where no clip is in its way.
@@ -28,16 +37,13 @@ export function liftOutOfClip(
   if (!shared || holds(shared, intersection(boundingRect(frameCorners(frame)), cropRect(page)))) return false;
 
   const { clip = shared, marks, painting } = readPageScene(ops).settings.get(image.op)!;
-  const toUnit = invertMatrix(image.matrix);
-  const seen = boundingRect(cornersOf(clip).map((corner) => transformPoint(toUnit, corner)));
-  const [x1, y1, x2, y2] = intersection(seen, [0, 0, 1, 1]);
-  const isCut = image.clip || !holds(clip, boundingRect(image.corners));
-  const crop = isCut ? `${[x1, y1, x2 - x1, y2 - y1].map(formatPdfNumber).join(' ')} re W n ` : '';
+  const crop = seenPart(image, clip);
   const drawn = [
     'q',
     ...painting.map(serializeOperation),
     cmOperator(matrix),
-    crop + serializeOperation(ops[image.op]),
+    crop ? `${crop.map(formatPdfNumber).join(' ')} re W n` : '',
+    serializeOperation(ops[image.op]),
     'Q',
   ];
   const block = [...marks.map(markReopener(page, ops)), ...drawn, ...marks.map(() => 'EMC')];
