@@ -225,6 +225,33 @@ describe('detectFields', () => {
       'text datum Unterstriche; text datum_2 Unterstriche; text datum_3 Unterstriche; text geboren_am Unterstriche; text geboren_am_2 Unterstriche; text geboren_am_3 Unterstriche',
     ],
     [
+      'one place for a time and one for an amount, and two for a street and a town',
+      '',
+      [
+        formText('Datum und Uhrzeit: ____:____ Uhr', 50, 500),
+        formText('Betrag: ____ , ____ €', 50, 450),
+        formText('wohnhaft ________, ________', 50, 400),
+      ],
+      'text datum_und_uhrzeit Unterstriche; text betrag Unterstriche; text wohnhaft Unterstriche; text feld Unterstriche',
+    ],
+    [
+      'letters as rings to tick, and letters that are none',
+      '',
+      [
+        formText('Schwimmer: O ja  O nein', 50, 500),
+        ...['o Turnen', 'o Judo'].map((text, row) => formText(text, 50, 450 - 14 * row)),
+        formText('Blutgruppe O positiv', 50, 400),
+        formText('O Tannenbaum, o Tannenbaum', 50, 350),
+      ],
+      'checkbox ja Kästchen; checkbox nein Kästchen; checkbox turnen Kästchen; checkbox judo Kästchen',
+    ],
+    [
+      'a line above a table, of which two sides end as far below it as they stand beside it',
+      '100 600 m 300 600 l 60 500 m 60 560 l 420 400 m 420 480 l S',
+      [formText('Name:', 60, 602)],
+      'text name Schreiblinie',
+    ],
+    [
       'a line right below a table',
       '50 500 200 20 re S',
       [formText('Datum: __________', 50, 488)],

@@ -72,6 +72,9 @@ const FILLED_LINE = new RegExp(`${DATE_RUN.source}|${GROUPED_RUN.source}|${/_{5,
 const TIME_RUN = /(?<!_)_{2,4} ?: ?_{2,4}(?!_)/;
 const YEAR_RUN = /(?<=(?<![p{L}\d])(?:19|20))__(?!_)/;
 const SHORT_RUN = new RegExp(`${TIME_RUN.source}|${YEAR_RUN.source}|(?<![\\p{L}\\d_])_{2,4}(?![\\p{L}\\d_])`, 'gu');
+/** "Beginn: ____:____ Uhr" and "Betrag: ____ , ____ €": one entry, for which the printed sign is covered. */
+const SIGNED_RUN = /(?<![\p{L}\d_])_{2,} ?([:,]) ?_{2,}(?![\p{L}\d_])/gu;
+const CURRENCY = /^(€|EUR)|(€|EUR)$/;
 /** In the first boxes for an account number stands the country, which is no name of the others. */
 const PRINTED_LETTERS = /^\p{Lu}( ?\p{Lu})?$/u;
 /** In points: less than the blank between two such places. */
@@ -139,6 +142,7 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
     ...findWritingLines(page, words, withShort).map(
       (rect): Candidate => ({ kind: 'text', rect, reason: 'Schreiblinie' }),
     ),
+    ...(withShort ? [] : findSignedRuns(page)),
     ...findFilledLines(page),
     ...(withShort ? findShortRuns(page) : []),
     // A box at the end of a text belongs to no words.
@@ -180,7 +184,7 @@ export function detectFieldsOn(page: FormPage, usedNames: Set<string>, withShort
       (ofTick ? tickLabels.get(rect) : findLabel(letters ? labelsOfBoxes : labels, rect, hints));
     if (label && FOR_OTHERS.test(label)) continue;
     // The format of a date needs its points.
-    const kind = letters || datePart !== undefined ? place.kind : kindFromLabel(place.kind, label);
+    const kind = letters || datePart !== undefined || place.isNoDate ? place.kind : kindFromLabel(place.kind, label);
     const name = nameOfFind({ kind, label }, usedNames);
     const high: Rect = [rect[0], rect[1], rect[2], rect[1] + SIGNATURE_HEIGHT];
     const room = isLine && kind === 'signature' ? roomOnLine(high, page.cells, words, others) : rect;
@@ -238,6 +242,8 @@ function overlaps(a: Rect, b: Rect): boolean {
 interface Candidate extends Omit<Find, 'name'> {
   /** Of a tick box whose words stand before it. */
   answer?: string;
+  /** Also below "Datum und Uhrzeit". */
+  isNoDate?: true;
 }
 
 /** Cells of tables, and boxes made of single lines. */
@@ -341,6 +347,34 @@ function findFilledLines({ items, runs }: FormPage): Candidate[] {
       ];
     }),
   );
+}
+
+function findSignedRuns({ items, runs }: FormPage): Candidate[] {
+  return items.flatMap((item) => {
+    const text = item.str ?? '';
+    let before = 0;
+    return [...text.matchAll(SIGNED_RUN)].flatMap(({ index, 0: fill, 1: sign }): Candidate[] => {
+      const words = cleanLabel(text.slice(before, index));
+      const end = index + fill.length;
+      before = end;
+      const around = [text.slice(end).trim() || textBehind(item, items), text.slice(0, index).trim()];
+      const bounds = letterBounds(item, index, end, runs);
+      // Two places with a comma between them may be for a street and a town.
+      if (!bounds || (sign === ',' && !around.some((one) => CURRENCY.test(one)))) return [];
+      const [x1, bottom, x2] = bounds;
+      const label = /\p{L}{2}/u.test(words) ? words : undefined;
+      return [
+        {
+          kind: 'text',
+          rect: [x1, bottom, x2, bottom + 16],
+          reason: 'Unterstriche',
+          label,
+          isOpaque: true,
+          isNoDate: true,
+        },
+      ];
+    });
+  });
 }
 
 /** Two digits of an hour, a minute or a year have their own places, so that the print between them stays free. */

@@ -21,7 +21,7 @@ import { joinDots } from './dotted-lines.ts';
 import type { FormRun } from './letter-bounds.ts';
 import { findPaintedPlaces } from './painted-places.ts';
 import { findTallColumns, TALLEST_COLUMN } from './tall-columns.ts';
-import { joinBrackets } from './tick-signs.ts';
+import { joinBrackets, withRings } from './tick-signs.ts';
 import { centreIn, isCheckCell, isRealWord, type WordBox, wordBoxes } from './word-boxes.ts';
 
 /** More cells than this are a drawing. */
@@ -121,7 +121,7 @@ export function readFormPage(
   const { ops, runs } = pageRuns ?? readPageRuns(document, page);
   const turned = turn || !shapes ? readShapes(document, page, ops, TURN_MATRICES[turn]) : shapes;
   const drawn = turned.map((part) => ({ ...part, ...findPaintedPlaces(part.ops, part.start) }));
-  const placed = joinBrackets(items.map((item) => turnItem(item, turn)));
+  const placed = withRings(joinBrackets(items.map((item) => turnItem(item, turn))));
   const words = wordBoxes(placed).filter(isRealWord);
   const outlined = drawn.flatMap((part) => [...part.whiteBoxes, ...part.roundedBoxes, ...part.tintedPlaces]);
   const charts = findCharts(

@@ -38,6 +38,33 @@ export function joinBrackets(items: readonly PageTextItem[]): PageTextItem[] {
   return joined;
 }
 
+/** A letter that stands alone; behind a comma it begins a line of a song. */
+const LETTER_RING = /(?<!\S)(?<!,\s*)[Oo](?=\s+\p{L}|\s*$)/gu;
+/** Of the text's size: how far answers below each other stand apart. */
+const NEXT_ROW = 2.5;
+const MOST_WORDS = 4;
+
+/** Forms written in a hurry have "O ja  O nein". One such letter alone may be a blood group. */
+export function withRings(items: readonly PageTextItem[]): PageTextItem[] {
+  const found = items.filter(({ str }) => str && str.search(LETTER_RING) >= 0);
+  const countIn = (item: PageTextItem) => item.str.match(LETTER_RING)?.length ?? 0;
+  const isShortAnswer = ({ str }: PageTextItem) =>
+    /^[Oo]\s+[^,]+$/.test(str) && str.split(/\s+/).length <= MOST_WORDS + 1;
+  const isBelow = (a: PageTextItem, b: PageTextItem) =>
+    Math.abs(a.transform[4] - b.transform[4]) < 1 &&
+    Math.abs(a.transform[5] - b.transform[5]) < NEXT_ROW * a.height &&
+    isShortAnswer(a) &&
+    isShortAnswer(b);
+  const rings = new Set(
+    found.filter(
+      (item) =>
+        found.reduce((count, other) => count + (isOnLine(item, other) ? countIn(other) : 0), 0) > 1 ||
+        found.some((other) => other !== item && isBelow(item, other)),
+    ),
+  );
+  return items.map((item) => (rings.has(item) ? { ...item, str: item.str.replace(LETTER_RING, '○') } : item));
+}
+
 export interface TickSign {
   rect: Rect;
   /** Whether words stand behind it on its line. */

@@ -69,11 +69,11 @@ export function findWritingLines(
   /** Of a frame with round corners: its sides begin as far above or below the line as they stand beside its ends. */
   const isRounded = ({ y, left, right }: Line) =>
     [(side: RulingLine) => side.from - y, (side: RulingLine) => y - side.to].some((away) => {
-      const isCorner = (radius: number, side: RulingLine) => radius > 1 && Math.abs(away(side) - radius) <= 1;
-      return (
-        rulings.vertical.some((side) => isCorner(left - side.at, side)) &&
-        rulings.vertical.some((side) => isCorner(side.at - right, side))
-      );
+      const radii = (beside: (side: RulingLine) => number) =>
+        rulings.vertical.filter((side) => beside(side) > 1 && Math.abs(away(side) - beside(side)) <= 1).map(beside);
+      const rightRadii = radii((side) => side.at - right);
+      // The rows of a table below have many sides, of which some stand like this by chance.
+      return radii((side) => left - side.at).some((one) => rightRadii.some((other) => Math.abs(one - other) <= 1));
     });
   const isEdge = (line: Line) =>
     isRounded(line) ||
