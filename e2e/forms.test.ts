@@ -75,6 +75,31 @@ test('drawn fields calculate as one types, in both views, and the file keeps val
   await context.close();
 });
 
+test('an option that its group has already is refused while the dialog still holds what was typed', async () => {
+  const { page, context, errors } = await openFormsTool(await makePdf('Anmeldung.pdf'));
+  const dialog = page.getByRole('dialog');
+  await button(page, 'Option').click();
+  for (const [row, value] of ['Judo', 'Turnen'].entries()) {
+    const { x, y } = (await page.locator('.pdfViewer .page').first().boundingBox())!;
+    await page.mouse.move(x + 80, y + 200 + 50 * row);
+    await page.mouse.down();
+    await page.mouse.move(x + 100, y + 220 + 50 * row, { steps: 3 });
+    await page.mouse.up();
+    await dialog.getByLabel('Gruppe').fill('kurs');
+    await dialog.getByLabel('Wert dieser Option').fill('Judo');
+    await dialog.getByLabel('Wert dieser Option').press('Enter');
+    if (value !== 'Judo') {
+      await dialog.getByText('Die Gruppe hat schon eine Option „Judo“.').waitFor();
+      expect(await dialog.getByLabel('Gruppe').inputValue()).toBe('kurs');
+      await dialog.getByLabel('Wert dieser Option').fill(value);
+      await button(page, 'Anlegen').click();
+    }
+    await expect.poll(() => field(page, 'kurs').count()).toBe(row + 1);
+  }
+  expect(errors).toEqual([]);
+  await context.close();
+});
+
 test('a flat form gets its fields, is filled in and flattened', async () => {
   const doc = await PDFDocument.create();
   doc.addPage([595, 842]).drawText('Name: __________\nOrt: __________\nLand: __________', { x: 60, y: 760, size: 12 });

@@ -152,13 +152,37 @@ function widgetEntries(doc: PDFDocument, { kind, rect, page: pageIndex, label, n
   };
 }
 
-/** The option's value is the name of its state. Only where a name can't hold it, or the group does so already, a list says it. */
-async function addOption(doc: PDFDocument, group: FormField, field: NewField): Promise<PDFRef> {
-  if (!group.ref || group.widgets.includes(group.dict)) throw nameTaken(field.name);
-  const values = fieldOptions(group).map(({ value }) => value);
-  const value = field.options?.[0] ?? `Option ${values.length + 1}`;
+/** Throws when no new field can have that name. */
+function checkFreeName(name: string, taken: ReadonlySet<string>, fields: ReadonlyMap<string, FormField>): void {
+  if (name.split('.').includes('')) throw new Error(MISPLACED_POINT);
+  const clash = taken.has(name) ? name : groupNamesOf(name).find((group) => fields.has(group));
+  if (clash) throw nameTaken(clash);
+}
+
+/** Throws when the group can't have such an option. */
+function newOptionValue({ name, options }: Pick<NewField, 'name' | 'options'>, group?: FormField): string {
+  if (group && (!group.ref || group.widgets.includes(group.dict))) throw nameTaken(name);
+  const values = group ? fieldOptions(group).map(({ value }) => value) : [];
+  const value = options?.[0] ?? `Option ${values.length + 1}`;
   if (value === 'Off') throw new Error('„Off“ steht für keine Auswahl. Gib der Option einen anderen Wert.');
   if (values.includes(value)) throw new Error(`Die Gruppe hat schon eine Option „${value}“.`);
+  return value;
+}
+
+/** Throws what `createFields` would, for an option that is to join the group of its name or begin it. */
+export function checkNewOption(doc: PDFDocument, option: Pick<NewField, 'name' | 'options'>): void {
+  const present = allFields(doc);
+  const fields = fieldsByName(present);
+  const named = fields.get(option.name);
+  const group = named?.type === 'radio' ? named : undefined;
+  if (!group) checkFreeName(option.name, fieldNameSet(doc, present), fields);
+  newOptionValue(option, group);
+}
+
+/** The option's value is the name of its state. Only where a name can't hold it, or the group does so already, a list says it. */
+async function addOption(doc: PDFDocument, group: FormField, field: NewField): Promise<PDFRef> {
+  const value = newOptionValue(field, group);
+  const values = fieldOptions(group).map((option) => option.value);
   let state = value;
   if (inherited(group.dict, 'Opt') || /[^ -~¡-ÿ]/.test(value)) {
     const states = group.widgets.map(onStateOf);
@@ -203,9 +227,7 @@ export async function createFields(doc: PDFDocument, newFields: readonly NewFiel
     await breathe();
     const { kind, name } = field;
     if (kind !== 'radio' || fields.get(name)?.type !== 'radio') {
-      if (name.split('.').includes('')) throw new Error(MISPLACED_POINT);
-      const clash = taken.has(name) ? name : groupNamesOf(name).find((group) => fields.has(group));
-      if (clash) throw nameTaken(clash);
+      checkFreeName(name, taken, fields);
       fields.set(name, await addField(doc, field));
       for (const one of [name, ...groupNamesOf(name)]) taken.add(one);
     }

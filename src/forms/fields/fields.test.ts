@@ -12,7 +12,7 @@ import { fillForm } from '../exchange/fill-form.ts';
 import { matchColumns } from '../mail-merge/merge-columns.ts';
 import { readResponseFile, responsesTable } from '../responses/responses.ts';
 import { actionFromInput, type FieldAction } from './button-actions.ts';
-import { createFields, type NewField } from './create-field.ts';
+import { checkNewOption, createFields, type NewField } from './create-field.ts';
 import { placeTexts, rectFromTexts } from './dialogs/field-place.ts';
 import { listFields } from './field-info.ts';
 import { readFieldProps, writeFieldProps } from './field-props.ts';
@@ -99,7 +99,9 @@ test.each<[Partial<NewField>, string]>([
   [{ name: 'Art', kind: 'radio', options: ['Ja'] }, 'schon eine Option „Ja“'],
 ])('%j would make the form ambiguous', async (field, message) => {
   const doc = await loadPdf(await foreignForm());
-  await expect(createFields(doc, [{ kind: 'text', name: '', page: 0, rect, ...field }])).rejects.toThrow(message);
+  const wanted: NewField = { kind: 'text', name: '', page: 0, rect, ...field };
+  if (wanted.kind === 'radio') expect(() => checkNewOption(doc, wanted)).toThrow(message);
+  await expect(createFields(doc, [wanted])).rejects.toThrow(message);
 });
 
 test('a tick stays visible where a script that filled the form has readers draw all fields anew', async () => {
