@@ -4,10 +4,12 @@ import { hasJudge, runJudge } from '../../../scripts/judges/judge.ts';
 import { popplerText } from '../../../scripts/judges/pdf-judges.ts';
 import { loadPdf, savePdf } from '../../pdf/document.ts';
 import { dictAt, entryAt, flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
+import { setActionScript } from '../fields/field-scripts.ts';
 import { onStateOf } from '../fields/field-value.ts';
 import { fieldNamed, foreignForm, formula, makeForm } from '../fields/fields-fixture.ts';
 import { acroFormOf, setFlag } from '../fields/form-fields.ts';
 import { clearForm } from '../fields/whole-form.ts';
+import { unfitEntries } from '../rules/entry-checks.ts';
 import { collectFieldValues } from './field-values.ts';
 import { fillForm } from './fill-form.ts';
 import type { FormValue } from './form-values.ts';
@@ -78,6 +80,27 @@ test('numbers and dates in groups go into the cells of their field', async () =>
   expect(collectFieldValues(doc)).toEqual(
     values({ iban: 'DE02120300000000202051', kontonummer: '02120300000000202051', geburtstag: '01021990', preis: '' }),
   );
+});
+
+test('dates as databases write them are put the way the field asks for', async () => {
+  const form = await makeForm([
+    { name: 'am', kind: 'date' },
+    { name: 'zellen' },
+    { name: 'aktenzeichen' },
+    { name: 'iso', kind: 'date' },
+  ]);
+  const doc = await loadPdf(form);
+  fieldNamed(doc, 'zellen').dict.set(pdfName('MaxLen'), doc.context.obj(8));
+  setActionScript(fieldNamed(doc, 'iso').dict, 'F', 'AFDate_FormatEx("yyyy-mm-dd");');
+  const given = values({
+    am: '2026-02-03 00:00:00',
+    zellen: '2026-02-03',
+    aktenzeichen: '2026-02-03',
+    iso: '2026-02-03',
+  });
+  expect(unfitEntries(doc)(given)).toEqual([]);
+  await fillForm(doc, given);
+  expect([...collectFieldValues(doc).values()]).toEqual(['03.02.2026', '03022026', '2026-02-03', '2026-02-03']);
 });
 
 test('values that do not fit are skipped, the rest is written and calculated', async () => {

@@ -5,6 +5,7 @@ import { flagAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { pdfText } from '../../pdf/pdf-strings.ts';
 import { drawFields, lacksDrawing, nameStates } from '../fields/draw-field.ts';
 import { readableFieldName } from '../fields/field-names.ts';
+import { readActionScript } from '../fields/field-scripts.ts';
 import {
   chosenValues,
   fieldOptions,
@@ -26,6 +27,7 @@ import {
 import { isDrawnShort } from '../fields/missing-letters.ts';
 import { textForCells } from '../fields/text-for-cells.ts';
 import { isDue, stopReadersDrawing, storeShownStates } from '../fields/typed-appearances.ts';
+import { dateForField } from '../rules/date-check.ts';
 import { recalculateForm } from '../rules/stored-rules.ts';
 import { type FormValue, type FormValues, formValueText } from './form-values.ts';
 
@@ -51,7 +53,7 @@ function textOf(value: FormValue): string {
 
 function fillText(doc: PDFDocument, field: FormField, value: FormValue): Outcome {
   const limit = inheritedNumber(field.dict, 'MaxLen') || Number.POSITIVE_INFINITY;
-  const given = textOf(value);
+  const given = dateForField(textOf(value), readActionScript(doc, field.dict, 'F'));
   if (given === fieldValueText(doc, field)) return 'taken';
   const text = textForCells(given, limit, hasFlag(field.dict, 'comb'));
   if (text === fieldValueText(doc, field)) return 'taken';

@@ -1,6 +1,7 @@
 /** "__.__.____" on a form is three fields side by side, for the day, the month and the year. */
 
 import type { FieldInfo } from './field-info.ts';
+import { withGermanDate } from './iso-date.ts';
 
 const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
 /** In points: the width of a point with its blanks. */
@@ -22,5 +23,5 @@ export function datePartOf(fields: readonly FieldInfo[], index: number): number 
 
 /** Undefined for any text that is no date. */
 export function partOfDate(text: string, part: number | undefined): string | undefined {
-  return part === undefined ? undefined : DATE.exec(text.trim())?.[part + 1];
+  return part === undefined ? undefined : DATE.exec(withGermanDate(text).trim())?.[part + 1];
 }

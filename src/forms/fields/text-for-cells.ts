@@ -1,5 +1,7 @@
 /** Fits numbers and dates into fields of limited length, which mostly have a cell for each letter. */
 
+import { withGermanDate } from './iso-date.ts';
+
 /** Numbers that people write in groups, such as an IBAN. */
 const GROUPED_NUMBER = /^([A-Z]{1,2} ?)?\d[\d ]*$/i;
 /** Many forms print the country in front of the twenty cells for its digits. */
@@ -7,8 +9,9 @@ const [GERMAN_IBAN, DIGITS_AFTER_COUNTRY] = [/^DE\d{20}$/i, 20];
 const DATE = /^\d\d\.\d\d\.\d{4}$/;
 
 /** Fields with a cell for each letter have none for the blanks of a number, and often none for the dots of a date. */
-export function textForCells(text: string, limit: number, hasCells: boolean): string {
-  const isTooLong = text.length > limit;
+export function textForCells(given: string, limit: number, hasCells: boolean): string {
+  const isTooLong = given.length > limit;
+  const text = isTooLong ? withGermanDate(given) : given;
   if (GROUPED_NUMBER.test(text) && (isTooLong || hasCells)) {
     const number = text.replaceAll(' ', '');
     return limit === DIGITS_AFTER_COUNTRY && GERMAN_IBAN.test(number) ? number.slice(2) : number;

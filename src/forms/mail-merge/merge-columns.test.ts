@@ -36,6 +36,13 @@ test('fields without a column are named with the columns that go nowhere, but no
   expect([left.fields.map(({ name }) => name), left.columns]).toEqual([['Name'], ['Nachname']]);
 });
 
+test('a date of a database is parted into the fields for its day, month and year', () => {
+  const part = (name: string, x: number) =>
+    ({ name, type: 'text', label: 'Datum', at: { page: 1, rect: [x, 0, x + 20, 10] } }) as unknown as FieldInfo;
+  const fields = [part('datum', 0), part('datum_2', 25), part('datum_3', 50)];
+  expect([...rowValues(fields, new Map([['datum', 0]]), ['2026-02-03']).values()]).toEqual(['03', '02', '2026']);
+});
+
 test('entries of a filled form are named where no cell replaces them', () => {
   const text = (name: string) => ({ name, type: 'text' }) as unknown as FieldInfo;
   const choice = (name: string) => ({ name, type: 'radio', options: ['ledig', 'verwitwet'] }) as unknown as FieldInfo;

@@ -1,5 +1,6 @@
 /** Whether a typed date exists, for fields that ask for one. */
 
+import { withGermanDate } from '../fields/iso-date.ts';
 import { unquoteJsString } from './script-strings.ts';
 
 const DATE_SCRIPT = /AFDate_FormatEx\(\s*("[^"]*"|'[^']*')/;
@@ -8,10 +9,19 @@ const GERMAN_LETTERS: Record<string, string> = { d: 'T', m: 'M', y: 'J' };
 /** What is wrong with a text, or null. An empty one always passes. */
 export type DateCheck = (text: string) => string | null;
 
+function formatOf(script = ''): string {
+  const quoted = DATE_SCRIPT.exec(script)?.[1];
+  return quoted ? unquoteJsString(quoted) : '';
+}
+
+/** Tables from databases write "2026-02-03", which a field that begins with the day would take for another date. */
+export function dateForField(text: string, formatScript?: string): string {
+  return /^\W*d/.test(formatOf(formatScript)) ? withGermanDate(text) : text;
+}
+
 /** Only for days that are written in digits: the names of months differ from language to language. */
-export function dateCheck(formatScript = ''): DateCheck | undefined {
-  const quoted = DATE_SCRIPT.exec(formatScript)?.[1];
-  const format = quoted ? unquoteJsString(quoted) : '';
+export function dateCheck(formatScript?: string): DateCheck | undefined {
+  const format = formatOf(formatScript);
   const asked = format.match(/d+|m+|y+/g);
   if (asked?.length !== 3 || asked.some((part) => /[dm]{3}/.test(part))) return undefined;
   const message = `Bitte ein gültiges Datum eingeben (${format.replace(/[dmy]/g, (letter) => GERMAN_LETTERS[letter])}).`;

@@ -6,7 +6,7 @@ import type { FormValues } from '../exchange/form-values.ts';
 import { isNoWord } from '../exchange/tick-words.ts';
 import { readActionScript } from '../fields/field-scripts.ts';
 import { allFields } from '../fields/form-fields.ts';
-import { dateCheck } from './date-check.ts';
+import { dateCheck, dateForField } from './date-check.ts';
 import { checkValue } from './field-rules.ts';
 import { numberFields } from './number-fields.ts';
 import { isNumberText } from './numbers.ts';
@@ -25,10 +25,11 @@ export function unfitEntries(doc: PDFDocument): (values: FormValues) => string[]
     if (type === 'checkbox') checks.set(name, [(text) => isNoWord(text) || ticksBox(field, text)]);
     if (type !== 'text') continue;
     const check = rules.get(name)?.check;
-    const wrongDate = dateCheck(readActionScript(doc, dict, 'F'));
+    const format = readActionScript(doc, dict, 'F');
+    const wrongDate = dateCheck(format);
     checks.set(name, [
       ...(numbers.has(name) ? [isNumberText] : []),
-      ...(wrongDate ? [(text: string) => wrongDate(text) === null] : []),
+      ...(wrongDate ? [(text: string) => wrongDate(dateForField(text, format)) === null] : []),
       ...(check ? [(text: string) => checkValue(check, text) === null] : []),
     ]);
   }
