@@ -1,5 +1,6 @@
 /** Puts the rules of a form in order and applies them: the same steps for what is being typed and for the stored form. */
 
+import { entryAmount } from './entry-amount.ts';
 import type { Aggregate, Calculation, FieldRules, ShowWhen } from './field-rules.ts';
 import { evaluateFormula, formulaFieldNames, type NumberLookup, parseFormula } from './formula.ts';
 import { numberToValue, parseNumberText } from './numbers.ts';
@@ -125,7 +126,10 @@ function hasInputs({ inputs, needsAll }: PreparedCalculation, exists: (name: str
 }
 
 export function applyRules(steps: readonly RuleStep[], form: RuledForm): void {
-  const lookup = (name: string) => parseNumberText(form.value(name));
+  const lookup = (name: string) => {
+    if (!form.exists(name)) return 0;
+    return form.isText(name) ? parseNumberText(form.value(name)) : (entryAmount(form.value(name)) ?? 0);
+  };
   for (const { name, showWhen, calculation } of steps) {
     // A field whose page was taken away says nothing about others.
     if (showWhen && form.exists(showWhen.field)) {

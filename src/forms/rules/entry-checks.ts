@@ -7,8 +7,9 @@ import { isNoWord } from '../exchange/tick-words.ts';
 import { readActionScript } from '../fields/field-scripts.ts';
 import { allFields } from '../fields/form-fields.ts';
 import { dateCheck, dateForField } from './date-check.ts';
+import { entryAmount } from './entry-amount.ts';
 import { checkValue } from './field-rules.ts';
-import { numberFields } from './number-fields.ts';
+import { calculationInputs, numberFields } from './number-fields.ts';
 import { isNumberText } from './numbers.ts';
 import { readAllRules } from './stored-rules.ts';
 
@@ -19,10 +20,13 @@ export function unfitEntries(doc: PDFDocument): (values: FormValues) => string[]
   const fields = allFields(doc);
   const rules = readAllRules(doc, fields);
   const numbers = numberFields(doc);
+  const inputs = calculationInputs(rules, new Set(fields.map(({ name }) => name)));
   const checks = new Map<string, IsFit[]>();
   for (const field of fields) {
     const { name, type, dict } = field;
     if (type === 'checkbox') checks.set(name, [(text) => isNoWord(text) || ticksBox(field, text)]);
+    const isCounted = inputs.has(name) && (type === 'combo' || type === 'list' || type === 'radio');
+    if (isCounted) checks.set(name, [(text) => entryAmount(text) !== undefined]);
     if (type !== 'text') continue;
     const check = rules.get(name)?.check;
     const format = readActionScript(doc, dict, 'F');

@@ -66,6 +66,27 @@ test('totals and visibility follow what is typed, and reach the saved file', asy
   expect((await popplerText(bytes)).split(/\s+/)).toEqual(['3,00', '1,5', '4,50', 'Leeren', '']);
 });
 
+test('chosen entries count the price in them, and one without a clear price is named', async () => {
+  const courses = ['Turnen 12,50 €', 'Reise 1.200 €', 'Gruppe 3'];
+  const doc = await show(
+    await makeForm([
+      { name: 'Kurs', kind: 'dropdown', options: courses },
+      { name: 'Summe', kind: 'number', rules: { calculation: { kind: 'aggregate', op: 'SUM', fields: ['Kurs'] } } },
+    ]),
+  );
+  const list = document.querySelector<HTMLSelectElement>('select[name="Kurs"]')!;
+  const totals: string[] = [];
+  for (const course of courses) {
+    await userEvent.selectOptions(list, course);
+    totals.push(input('Summe').value);
+  }
+  expect(totals).toEqual(['12,50', '1.200,00', '0,00']);
+  expect(await recalculateForm(await loadPdf(await currentBytes(doc)))).toEqual([]);
+  list.focus();
+  await userEvent.tab();
+  await until(() => list.title.includes('„Gruppe 3“ zählt in der Berechnung als 0'));
+});
+
 test('each key reaches what follows from it, over any number of steps', async () => {
   await show(
     await makeForm([

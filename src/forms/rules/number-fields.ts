@@ -12,14 +12,18 @@ import { readAllRules } from './stored-rules.ts';
 /** By name. */
 export type NumberFields = Map<string, { format: NumberFormat | null; isCalculated: boolean }>;
 
+/** The names of the fields that calculations read. */
+export function calculationInputs(rules: ReadonlyMap<string, FieldRules>, names: ReadonlySet<string>): Set<string> {
+  const inputsOf = ([name, { calculation }]: [string, FieldRules]) =>
+    (calculation && prepareCalculation(withFieldsOfGroups(calculation, name, names))?.inputs) ?? [];
+  return new Set([...rules].flatMap(inputsOf));
+}
+
 /** The text fields that are shown as numbers, are calculated, or are read by a calculation. */
 export function numberFields(doc: PDFDocument): NumberFields {
   const fields = allFields(doc);
   const rules = readAllRules(doc, fields);
-  const names = new Set(fields.map(({ name }) => name));
-  const inputsOf = ([name, { calculation }]: [string, FieldRules]) =>
-    (calculation && prepareCalculation(withFieldsOfGroups(calculation, name, names))?.inputs) ?? [];
-  const inputs = new Set([...rules].flatMap(inputsOf));
+  const inputs = calculationInputs(rules, new Set(fields.map(({ name }) => name)));
   const found: NumberFields = new Map();
   for (const { name, type, dict } of fields) {
     const format = parseNumberFormat(readActionScript(doc, dict, 'F'));

@@ -12,7 +12,8 @@ export interface NumberFormat {
 }
 
 /** "500,- €" has no cents either. */
-const withoutUnits = (text: string) => text.replace(/[\s€%]/g, '').replace(/,[-–—]+$/, '');
+const withoutUnits = (text: string) =>
+  text.replace(/[\s€%]|(?<!\p{L})(?:EUR|Euro)(?!\p{L})/giu, '').replace(/,[-–—]+$/, '');
 
 function readNumber(text: string): number | undefined {
   let digits = withoutUnits(text);

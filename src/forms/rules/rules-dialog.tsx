@@ -1,6 +1,7 @@
 /** The dialog for a field's calculation, check and visibility. */
 
 import { memo, useCallback, useMemo, useState } from 'react';
+import { listWithMore } from '../../formats/list-text.ts';
 import { Button } from '../../ui/controls/button.tsx';
 import { Checkbox } from '../../ui/controls/checkbox.tsx';
 import { ErrorLine } from '../../ui/controls/error-line.tsx';
@@ -25,6 +26,7 @@ import {
   parseBound,
   type RulesDraft,
   rulesToDraft,
+  uncountedEntries,
 } from './rules-draft.ts';
 
 const optionsOf = <Key extends string>(labels: Record<Key, string>) =>
@@ -218,6 +220,7 @@ export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRu
       ? formulaProblem(draft.formula, field.name, new Set(others.map(({ name }) => name)))
       : undefined;
   const names = useMemo(() => new Set(fields.map(({ name }) => name)), [fields]);
+  const uncounted = isText && rules.calculation ? uncountedEntries(rules.calculation, withValues) : [];
   const isCircle = !orderRules(new Map(logic).set(field.name, rules), names);
   const isIncomplete =
     (isText && draft.calculation === 'aggregate' && draft.fields.length === 0) ||
@@ -253,6 +256,9 @@ export function FieldRulesDialog({ doc, field, fields, logic, onClose }: FieldRu
             <FormulaInputs draft={draft} change={change} others={withValues} problem={problem} />
           )}
         </div>
+      )}
+      {uncounted.length > 0 && (
+        <Hint>Zählt als 0, weil darin kein eindeutiger Betrag steht: {listWithMore(uncounted)}.</Hint>
       )}
       <ErrorLine>
         {isCircle && 'So hinge die Berechnung im Kreis: Ein Feld würde sich über andere aus sich selbst berechnen.'}

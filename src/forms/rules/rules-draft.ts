@@ -1,6 +1,9 @@
 /** The rules dialog's entries as they are typed, and the rules that come of them. */
 
+import type { FieldInfo } from '../fields/field-info.ts';
 import { formatDecimal, parseDecimal } from '../fields/field-tables.ts';
+import { prepareCalculation } from './apply-rules.ts';
+import { entryAmount } from './entry-amount.ts';
 import type { Aggregate, Calculation, Check, FieldRules } from './field-rules.ts';
 import { escapeFieldName, FormulaError, formulaFieldNames, parseFormula } from './formula.ts';
 import { typedToValue } from './numbers.ts';
@@ -76,4 +79,14 @@ export function appendToFormula(formula: string, name: string): string {
   const start = formula.trimEnd();
   const joint = !start ? '' : /[-+*/(]$/.test(start) ? ' ' : ' * ';
   return start + joint + escapeFieldName(name);
+}
+
+/** The entries of lists and options that the calculation reads but can't count, such as „Gruppe 3“. */
+export function uncountedEntries(calculation: Calculation, fields: readonly FieldInfo[]): string[] {
+  const inputs = new Set(prepareCalculation(calculation)?.inputs);
+  return fields
+    .filter(({ name }) => inputs.has(name))
+    .flatMap(({ options = [], optionValues = options }) => optionValues)
+    .filter((entry) => entryAmount(entry) === undefined)
+    .map((entry) => `„${entry}“`);
 }

@@ -3,6 +3,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { applyRules, orderRules, type RuleStep, stepsAfter } from './apply-rules.ts';
 import { type DateCheck, dateCheck } from './date-check.ts';
+import { entryAmount } from './entry-amount.ts';
 import { checkValue, type FieldRules, hasRules } from './field-rules.ts';
 import { foreignCalculation, outdatedFields } from './foreign-calculations.ts';
 import {
@@ -261,8 +262,10 @@ export class FieldRulesEngine {
     const wrong = (logic?.check && checkValue(logic.check, value)) ?? wrongDate?.(value);
     if (wrong) return wrong;
     // A total would count it as nothing.
-    const isNoNumber = type === 'text' && this.numbers.has(name) && value.trim() !== '' && !isNumberText(value);
-    return isNoNumber ? 'Bitte eine Zahl eingeben.' : null;
+    if (!this.numbers.has(name) || !value.trim()) return null;
+    if (type === 'text') return isNumberText(value) ? null : 'Bitte eine Zahl eingeben.';
+    if (type === 'checkbox' || entryAmount(value) !== undefined) return null;
+    return `„${value}“ zählt in der Berechnung als 0, weil darin kein eindeutiger Betrag steht.`;
   }
 
   /** The fields whose stored result doesn't fit the other entries: those that a signature locks, or all others. */
