@@ -85,6 +85,9 @@ test.each([
   ['1234.5', numberFormat(3, "' kg'"), '1234,50 kg'],
   ['-0.001', numberFormat(0), '0.00'],
   ['0.125', PERCENT, '12,5%'],
+  ['0.475', numberFormat(2), '0,48'],
+  ['-30.075', numberFormat(2), '-30,08'],
+  ['1e21', numberFormat(3), '1000000000000000000000,00'],
   ['k. A.', numberFormat(2), 'k. A.'],
   ['1.5', parseNumberFormat('AFDate_FormatEx("dd.mm.yyyy");'), '1.5'],
 ])('showing %s', (value, format, shown) => {

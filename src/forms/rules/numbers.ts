@@ -64,7 +64,7 @@ const NUMBER_SCRIPT = new RegExp(
   String.raw`AFNumber_Format\(\s*(\d+)\s*,\s*(\d)\s*,\s*\d\s*,\s*\d\s*,\s*(${JS_STRING_PATTERN}|'[^']*')\s*,\s*(true|false)`,
 );
 const PERCENT_SCRIPT = /AFPercent_Format\(\s*(\d+)\s*,\s*(\d)/;
-/** `toFixed` takes no more. */
+/** Rounding takes no more. */
 const MOST_DECIMALS = 100;
 
 export function parseNumberFormat(script = ''): NumberFormat | null {
@@ -83,7 +83,12 @@ export function parseNumberFormat(script = ''): NumberFormat | null {
 function formatNumber(number: number, format: NumberFormat): string {
   const { decimals, sep, percent, currency, currencyBefore } = format;
   const shown = percent ? number * 100 : number;
-  const rounded = Math.abs(shown).toFixed(decimals);
+  // Half a cent counts up, also where the binary fraction lies a little below it: 19 % of 2,50 are 0,48.
+  const rounded = Number(Math.abs(shown).toPrecision(15)).toLocaleString('en-US', {
+    useGrouping: false,
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: decimals,
+  });
   const [whole, fraction] = rounded.split('.');
   const sign = shown < 0 && Number(rounded) !== 0 ? '-' : '';
   const grouped = whole.replace(/\B(?=(\d{3})+$)/g, [',', '', '.'][sep] ?? '');
