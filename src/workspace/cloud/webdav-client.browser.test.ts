@@ -115,7 +115,9 @@ const plainServer: typeof fetch = async (address, { method, headers, body } = {}
   const expected = condition.get('if-match');
   if (expected && expected !== `"${file?.version}"`) return new Response('', { status: 412 });
   if (file && condition.get('if-none-match')) return new Response('', { status: 412 });
-  files.set(path, { text: new TextDecoder().decode(body as Uint8Array), version: (file?.version ?? 0) + 1 });
+  // A blob leaves the window free while a large file goes out.
+  expect(body).toBeInstanceOf(Blob);
+  files.set(path, { text: await (body as Blob).text(), version: (file?.version ?? 0) + 1 });
   afterWrite();
   afterWrite = () => {};
   return new Response(null, { status: 204 });
@@ -281,8 +283,7 @@ test.each([
   const broken: typeof fetch = async (address, init) => {
     if (hasLocks && init?.method === 'LOCK') return new Response(LOCK);
     if (!isBroken || init?.method !== 'PUT') return plainServer(address, init);
-    if (status !== 200)
-      await plainServer(address, { ...init, body: (init.body as Uint8Array<ArrayBuffer>).slice(0, kept) });
+    if (status !== 200) await plainServer(address, { ...init, body: (init.body as Blob).slice(0, kept) });
     return new Response(status === 200 ? 'Gesperrt' : null, { status, headers: { 'content-type': 'text/html' } });
   };
   const connection = { url: `https://${status}-${hasLocks}.test/dav`, ...LOGIN };

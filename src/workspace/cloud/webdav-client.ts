@@ -124,7 +124,8 @@ export function cloudClient(
       const answer = await send(addressOf(path), {
         method,
         headers: { authorization: `Basic ${login}`, ...headers },
-        body: body as BodyInit | undefined,
+        // Bytes that aren't in a blob are copied while the window stands still, for seconds in a large file.
+        body: body instanceof Uint8Array ? new Blob([body as Uint8Array<ArrayBuffer>]) : body,
         credentials: 'omit',
         // An older copy would pass for the version on the server.
         cache: 'no-store',
