@@ -685,3 +685,91 @@ test.each([
   );
   expect(lines).toEqual(outline);
 });
+
+test('headers that name the chapter are artifacts, but no title that several slides share', async () => {
+  const chapters = ['Grundlagen', 'Messwerte'];
+  const page = (chapter: number, begins: boolean) =>
+    [
+      show(`KAPITEL ${chapter + 1}. ${chapters[chapter].toUpperCase()}`, 300, 800, 'F 9'),
+      ...(begins ? [show(chapters[chapter], 50, 740, 'B 16')] : []),
+      ...['Hier steht ein langer Text, der in der', 'zweiten Zeile noch immer weitergeht.'].map((text, row) =>
+        show(text, 50, 700 - 12 * row),
+      ),
+    ].join('');
+  const book = await repair(await documentOf(page(0, true), page(0, false), page(1, true), page(1, false)));
+  const read = async (number: number) =>
+    (await readTaggedPage(book.proxy, number)).outline.map((line) => line.split(' ').slice(0, 2).join(' '));
+  expect([await read(1), await read(2), await read(3), await read(4)]).toEqual([
+    ['H1 Grundlagen', 'P Hier'],
+    ['P Hier'],
+    ['H1 Messwerte', 'P Hier'],
+    ['P Hier'],
+  ]);
+  const slide = (title: string, text: string) => show(title, 50, 780, 'B 24') + show(text, 50, 700);
+  const slides = await repair(
+    await documentOf(
+      slide('Wege', 'Wir bauen.'),
+      slide('Wege', 'Sie kosten Geld.'),
+      ...['Geld', 'Zeit', 'Ende'].map((title) => slide(title, 'Noch Fragen?')),
+    ),
+  );
+  expect((await readTaggedPage(slides.proxy, 2)).outline).toEqual(['H1 Wege', 'P Sie kosten Geld.']);
+});
+
+test('an indented list lies within its item, and the text below a list is none of it', async () => {
+  const items: [string, string, number][] = [
+    ['1.', 'Wege bauen', 60],
+    ['a.', 'am Hafen', 78],
+    ['b.', 'im Park', 78],
+    ['2.', 'Geld sammeln', 60],
+  ];
+  const { page, failed } = await repair(
+    await documentOf(
+      [
+        ...items.map(
+          ([mark, text, left], row) => show(mark, left, 700 - 13 * row) + show(text, left + 14, 700 - 13 * row),
+        ),
+        ...['Danach kommt ein Absatz, der so breit ist, dass er', 'in der zweiten Zeile noch weitergeht.'].map(
+          (text, row) => show(text, 50, 647 - 12 * row),
+        ),
+      ].join(''),
+    ),
+  );
+  expect(failed).toEqual([]);
+  expect(page.outline.map((line) => line.split(' ').slice(0, 3).join(' '))).toEqual([
+    'L/LI/LBody 1. Wege',
+    'L/LI/LBody/L/LI/LBody a. am',
+    'L/LI/LBody/L/LI/LBody b. im',
+    'L/LI/LBody 2. Geld',
+    'P Danach kommt',
+  ]);
+});
+
+test('all rows of names above the columns of a table are its head', async () => {
+  const [left, top] = [50, 700];
+  const columns = [0, 100, 160, 220];
+  const line = (x1: number, y1: number, x2: number, y2: number) =>
+    `${left + x1} ${top - y1} m ${left + x2} ${top - y2} l S\n`;
+  const cell = (text: string, column: number, row: number, font: string) =>
+    show(text, left + columns[column] + 4, top - 20 * row - 14, font);
+  const rows = ['Kita;310;290', 'Bad;420;433', 'Park;120;99'].map((row) => row.split(';'));
+  const { page } = await repair(
+    await documentOf(
+      [
+        ...[0, 2, 3, 4, 5].map((row) => line(0, 20 * row, 220, 20 * row)),
+        line(100, 20, 220, 20),
+        ...[0, 100, 220].map((x) => line(x, 0, x, 100)),
+        line(160, 20, 160, 100),
+        cell('Amt', 0, 0, 'B 10') +
+          cell('Kosten 2026', 1, 0, 'B 10') +
+          cell('Plan', 1, 1, 'B 10') +
+          cell('Ist', 2, 1, 'B 10'),
+        ...rows.flatMap((texts, row) => texts.map((text, column) => cell(text, column, row + 2, 'F 10'))),
+      ].join(''),
+    ),
+  );
+  expect(page.outline.map((text) => text.replace('Table/TR/', ''))).toEqual([
+    ...['Amt', 'Kosten 2026', 'Plan', 'Ist'].map((text) => `TH ${text}`),
+    ...rows.flat().map((text) => `TD ${text}`),
+  ]);
+});

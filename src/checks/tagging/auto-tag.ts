@@ -17,6 +17,7 @@ import { contentIdRemovals, dropOldMarks } from './old-marks.ts';
 import { addPageElements } from './page-elements.ts';
 import { unwrapPrintedText } from './printed-text.ts';
 import { partRepeatedPages } from './repeated-pages.ts';
+import { RunningHeads } from './running-heads.ts';
 import { formOwnersIn } from './text-in-forms.ts';
 import { TreeBuilder } from './tree-builder.ts';
 
@@ -45,14 +46,20 @@ export async function autoTag(
   dropOldMarks(doc);
   const tree = new TreeBuilder(doc);
   const headings = new HeadingLevels();
+  const running = new RunningHeads();
   const counts = { pages: 0, blocks: 0, figures: 0, tables: 0, annotations: 0 };
   partRepeatedPages(doc);
   const pages = doc.getPages();
   const unwrapped = new Set<PDFObject>();
   const formOwners = formOwnersIn(pages);
   await writePageContents(async (write) => {
+    let next = await itemsOf(0);
+    let last: typeof next = [];
     for (const [index, page] of pages.entries()) {
-      const items = await itemsOf(index);
+      const items = next;
+      next = index + 1 < pages.length ? await itemsOf(index + 1) : [];
+      const heads = { running, around: [last, next] };
+      last = items;
       await breathe();
       signal?.throwIfAborted();
       const printed = unwrapPrintedText(page, items, runningKeys, (ops) => formOwners(index, ops));
@@ -60,7 +67,8 @@ export async function autoTag(
       const source = readPageSource(page);
       const { content, ops } = source;
       const runs = interpretTextRuns(ops, pageFontResolver(doc, page));
-      const text = { runs, items, runningKeys, headings, formOwners: formOwners(index, ops), places: printed.places };
+      const { places } = printed;
+      const text = { runs, items, runningKeys, headings, heads, formOwners: formOwners(index, ops), places };
       const { edits, marked, layout } = markPage(page, source, text);
       // Where a span ends at the very byte at which an old sequence begins, its end has to come first.
       const changes = [...edits, ...contentIdRemovals(ops)];

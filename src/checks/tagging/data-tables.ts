@@ -1,12 +1,10 @@
 /** Of all that is set like a table, what is one: text in columns and lists with a tab behind their marks are not. */
 
-import type { TextRun } from '../../pdf/content/text-runs.ts';
 import { arePageNumbers, isContentsTitle } from '../../pdf/text/contents.ts';
 import { justifiedLines } from '../../pdf/text/justified-lines.ts';
 import { LIST_ITEM_START, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { Stretch } from '../../pdf/text/reading-order.ts';
-import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
 import { detectTables, type TextTable } from '../../pdf/text/tables/text-tables.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import type { CellItems } from './close-cells.ts';
@@ -159,27 +157,4 @@ export function findDataTables(
     ],
     items: lists.flatMap(({ rows, cells }) => rows.filter((_, row) => cells[row][0])),
   };
-}
-
-/** The style in which most of the letters are set; of equals the first. */
-export function heaviestStyle(runs: readonly TextRun[]): string | undefined {
-  const weights = new Map<string, number>();
-  for (const { info, fill, userSize, glyphs } of runs) {
-    const style = `${info?.bold ? 'bold' : ''}|${fill.values.map((value) => value.toFixed(2))}|${Math.round(userSize)}`;
-    weights.set(style, (weights.get(style) ?? 0) + glyphs);
-  }
-  return [...weights].sort((a, b) => b[1] - a[1])[0]?.[0];
-}
-
-/** Whether the one line inside the table stands below its first row, as books and theses set off the names of columns. */
-export function isHeadSetOff({ rows, columns, cells }: TextTable, rules: readonly RulingLine[]): boolean {
-  if (rows.length < 3 || !cells[0].slice(1).every((text) => text?.trim())) return false;
-  const [left, right] = [columns[0][0], columns[columns.length - 1][0]];
-  const across = rules.filter(({ from, to }) => from < left + rows[0].size && to > right);
-  const isRuledBelow = (row: number) => {
-    const [above, below] = [rows[row], rows[row + 1]];
-    const lowest = Math.min(above.y, ...(above.wrapped ?? []));
-    return across.some(({ at }) => at < lowest && at > below.y + 0.5 * below.size);
-  };
-  return isRuledBelow(0) && !rows.slice(2).some((_, index) => isRuledBelow(index + 1));
 }

@@ -14,6 +14,7 @@ import type { HeadingLevels } from './heading-levels.ts';
 import { dropInnerArtifacts } from './old-marks.ts';
 import { blockOfOwner, type PageLayout, roleOf } from './page-layout.ts';
 import { findPageSpans } from './page-spans.ts';
+import type { RunningHeads } from './running-heads.ts';
 import { readSheetLayout } from './sheet-layout.ts';
 import type { FormOwners } from './text-in-forms.ts';
 import { gapCuts } from './wide-gaps.ts';
@@ -44,6 +45,8 @@ interface PageText {
   /** They tell headers and footers, which become artifacts. */
   runningKeys: ReadonlySet<string>;
   headings: HeadingLevels;
+  /** Finds headers that name the chapter, with the text of the pages before and after. */
+  heads?: { running: RunningHeads; around: readonly (readonly PageTextItem[])[] };
   formOwners?: FormOwners;
   /** Where the pages lie on a sheet of several. */
   places?: readonly Rect[];
@@ -75,7 +78,7 @@ function rejoinRows({ owners }: PageLayout, parted: ReadonlySet<number>): void {
 export function markPage(
   page: PDFPage,
   { ops, parted }: PageSource,
-  { runs, items, runningKeys, headings, formOwners, places = [] }: PageText,
+  { runs, items, runningKeys, headings, heads, formOwners, places = [] }: PageText,
   old?: OldTags,
 ): MarkedPage {
   const { width, height } = page.getSize();
@@ -86,6 +89,7 @@ export function markPage(
   };
   const layout = readSheetLayout(places, runs, items, runningKeys, drawn, formOwners);
   rejoinRows(layout, parted);
+  heads?.running.leaveOut(layout, items, heads.around);
   const owners = new Map([...layout.owners, ...(old?.forms ?? [])]);
   const spans = findPageSpans(page, ops, owners, old?.isMarked).filter(({ owner }) => owner.kind !== 'tagged');
   dropInnerArtifacts(page, ops, spans);

@@ -4,7 +4,8 @@ import { PDFNumber, type PDFPage, type PDFRef } from '@cantoo/pdf-lib';
 import { groupBy } from '../../formats/group-by.ts';
 import { pdfName } from '../../pdf/objects/dict-entries.ts';
 import { ownerKey, type SpanOwner } from './content-spans.ts';
-import { type PageLayout, roleOf } from './page-layout.ts';
+import { NestedLists } from './nested-lists.ts';
+import { blockOfOwner, type PageLayout, roleOf } from './page-layout.ts';
 import type { Group, TreeBuilder } from './tree-builder.ts';
 
 /** One owner for each element; a table is stood for by one of its cells. */
@@ -43,15 +44,17 @@ export function addPageElements(
   const indicesByOwner = groupBy(marked.keys(), (index) => ownerKey(marked[index]));
   const elements: PDFRef[] = [];
 
-  const addContent = (parent: Group, owner: SpanOwner, spans: Record<string, number> = {}) => {
+  const addContent = (parent: Group, owner: SpanOwner, spans: Record<string, number> = {}): Group => {
     const indices = indicesByOwner.get(ownerKey(owner)) ?? [];
     const ids = indices.map((index) => firstId + index);
     const role = roleOf(owner, layout);
     const isBare = ids.length === 1 && parent === tree.document;
-    const { ref, dict } = tree.addElement(parent, role, isBare ? PDFNumber.of(ids[0]) : context.obj(ids), page);
+    const kids = context.obj(ids);
+    const { ref, dict } = tree.addElement(parent, role, isBare ? PDFNumber.of(ids[0]) : kids, page);
     const attributes = { ...(role === 'TH' && { Scope: 'Column' }), ...spans };
     if (Object.keys(attributes).length > 0) dict.set(pdfName('A'), context.obj({ O: 'Table', ...attributes }));
     for (const index of indices) elements[index] = ref;
+    return { ref, kids };
   };
 
   const addTable = (table: number) => {
@@ -73,11 +76,16 @@ export function addPageElements(
   };
 
   const owners = inReadingOrder(marked, layout);
-  let list: Group | undefined;
+  let lists = new NestedLists(tree);
   for (const owner of owners) {
-    list = roleOf(owner, layout) === 'LBody' ? (list ?? tree.addGroup(tree.document, 'L')) : undefined;
+    const block = layout.blocks[blockOfOwner(owner) ?? -1];
+    if (block && roleOf(owner, layout) === 'LBody') {
+      lists.add(block, (item) => addContent(item, owner));
+      continue;
+    }
+    lists = new NestedLists(tree);
     if (owner.kind === 'cell') addTable(owner.table);
-    else addContent(list ? tree.addGroup(list, 'LI') : tree.document, owner);
+    else addContent(tree.document, owner);
   }
   return { owners, elements };
 }

@@ -4,18 +4,18 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import { type PageTable, type RuledTable, spreadTexts } from '../../pdf/text/tables/ruled-tables.ts';
+import type { PageTable, RuledTable } from '../../pdf/text/tables/ruled-tables.ts';
 import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
-import { hasHeaderRow } from '../../pdf/text/tables/text-tables.ts';
 import { findBoldHeadings, partBoldTops } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
-import { heaviestStyle, isHeadSetOff } from './data-tables.ts';
+import { countHeadRows } from './head-rows.ts';
 import { findNumberedHeadings } from './numbered-headings.ts';
 import { findPageTables } from './page-tables.ts';
 import {
   joinNumbers,
   joinRows,
   partAtBullets,
+  partAtGaps,
   partAtNumbers,
   partAtTables,
   partCloseParagraphs,
@@ -25,7 +25,8 @@ import { runAcrossLine, runOnLine } from './run-on-line.ts';
 import type { FormOwners } from './text-in-forms.ts';
 
 export interface PlacedTable extends PageTable {
-  hasHeader: boolean;
+  /** How many of its first rows name the columns. */
+  headRows: number;
   /** Its place in the reading order, measured in indices of blocks. */
   position: number;
 }
@@ -87,6 +88,7 @@ export function readPageLayout(
   const text = analyzePageBlocks(items, runningKeys);
   partNotes(text);
   partAtBullets(text, drawn.bullets);
+  partAtGaps(text);
   partCloseParagraphs(text);
   partBoldTops(text, runs);
   findNumberedHeadings(text);
@@ -96,11 +98,11 @@ export function readPageLayout(
   const plain = joinRows(text, joined);
   const inCells = grids.length > 0 ? runs.filter((run) => cellOf(run)) : [];
   if (inCells.length > 0) partAtTables(text, (line) => inCells.some((run) => runOnLine(line, run)));
-  const found = grids.map((table) => ({ table, head: [] as TextRun[], body: [] as TextRun[] }));
+  const found = grids.map((table) => ({ table, rows: table.rows.map((): TextRun[] => []) }));
   const owners = new Map<number, SpanOwner>();
   for (const [index, run] of runs.entries()) {
     const cell = cellOf(run);
-    if (cell) found[cell.table][cell.row === 0 ? 'head' : 'body'].push(run);
+    if (cell) found[cell.table].rows[cell.row].push(run);
     const last = runs[index - 1];
     const before = last && goesOnFrom(last, run) ? owners.get(last.index) : undefined;
     const owner = cell ?? before ?? ownerOnLine(run, text) ?? ownerOnLine(middleOf(run), text);
@@ -108,13 +110,10 @@ export function readPageLayout(
   }
   findBoldHeadings(text, runs, owners, plain);
   for (const [index, owner] of ownersOfForms(text.blocks, (run) => blockOf(run, text))) owners.set(index, owner);
-  const tables = found.map(({ table, head, body }) => ({
+  const tables = found.map(({ table, rows }) => ({
     ...table,
-    hasHeader:
-      (head.length > 0 && heaviestStyle(head) !== heaviestStyle(body)) ||
-      hasHeaderRow(spreadTexts(table)) ||
-      isHeadSetOff(table, drawn.rules()),
-    position: positionOf(table, [...head, ...body], text),
+    headRows: countHeadRows(table, rows, drawn.rules),
+    position: positionOf(table, rows.flat(), text),
   }));
   return { blocks: text.blocks, tables, owners };
 }
@@ -127,7 +126,7 @@ export function blockOfOwner(owner: SpanOwner): number | undefined {
 /** The structure type that the owner's content is marked with. */
 export function roleOf(owner: SpanOwner, { blocks, tables }: PageLayout): string {
   if (owner.kind === 'figure') return 'Figure';
-  if (owner.kind === 'cell') return owner.row === 0 && tables[owner.table].hasHeader ? 'TH' : 'TD';
+  if (owner.kind === 'cell') return owner.row < tables[owner.table].headRows ? 'TH' : 'TD';
   const block = blockOfOwner(owner);
   if (block === undefined) return 'P';
   const { kind, level = 1 } = blocks[block];

@@ -4,7 +4,7 @@ import { median } from '../../formats/arithmetic.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { joinBlockLines, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import { LEADS_TO_NUMBER } from '../../pdf/text/paragraphs.ts';
-import { placeLine } from '../../pdf/text/placed-lines.ts';
+import { LONE_MARKER, placeLine } from '../../pdf/text/placed-lines.ts';
 import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { isBulletOf } from './drawn-bullets.ts';
 
@@ -150,6 +150,44 @@ export function joinRows(text: PageBlocks, joined: readonly JoinedRows[]): Set<B
   return new Set(blocks.values());
 }
 
+const isSentenceEnd = (text: string) => /[.!?:]["“”»«)]*$/.test(text);
+
+/** More room than between the lines of a paragraph, in text sizes; and a row that begins by so much further left. */
+const PARAGRAPH_GAP = 0.3;
+const OUTDENT = 0.8;
+
+/** Behind a bullet or number that stands by itself. */
+const textLeft = ({ lines, left }: Row) =>
+  lines.length > 1 && LONE_MARKER.test(lines[0].text) ? placeLine(lines[1]).left : left;
+
+/** The text below a list isn't part of its last item, nor are paragraphs one that have only little room between them. */
+export function partAtGaps(text: PageBlocks): void {
+  const rows = text.blocks.map(rowsOf);
+  const distance = (row: Row, above: Row) => (above.baseline - row.baseline) / Math.max(above.size, row.size);
+  const distances = rows.flatMap((own) => own.slice(1).map((row, index) => distance(row, own[index])));
+  const usual = distances.sort((a, b) => a - b)[Math.floor(distances.length / 4)];
+  const ends = new Map(
+    text.stretches.flatMap(({ lines }) => {
+      const end = Math.max(...lines.map(({ right }) => right));
+      return lines.map(({ line }) => [line, end] as const);
+    }),
+  );
+  const isShort = (row: Row) => (ends.get(row.lines[0]) ?? 0) - row.right > WIDEST_INDENT * row.size;
+  const isLast = (row: Row) => isSentenceEnd(row.text) || isShort(row);
+  const isLeftOf = (row: Row, left: number) => row.left < left - OUTDENT * row.size;
+  const endsItem = (row: Row, above: Row) =>
+    isLeftOf(row, above.left) ? isLast(above) : isLeftOf(row, textLeft(above)) && isShort(above);
+  text.blocks = text.blocks.flatMap((block) => {
+    if (block.kind === 'heading') return [block];
+    const isItem = block.kind === 'item';
+    return partBlock(
+      block,
+      (row, above) =>
+        (isLast(above) && distance(row, above) > usual + PARAGRAPH_GAP) || (isItem && endsItem(row, above)),
+    );
+  });
+}
+
 /** In text sizes. */
 const [LEAST_INDENT, WIDEST_INDENT] = [0.8, 3.5];
 const SAME_EDGE = 0.1;
@@ -174,7 +212,7 @@ export function partCloseParagraphs(text: PageBlocks): void {
     );
     // Where all lines but the first are indented, they hang below it.
     if (!isEven || !rows.slice(1).some(isAtEdge)) return [block];
-    const isEnd = (row: Row) => /[.!?:]["“”»«)]*$/.test(row.text) || end - row.right > WIDEST_INDENT * row.size;
+    const isEnd = (row: Row) => isSentenceEnd(row.text) || end - row.right > WIDEST_INDENT * row.size;
     return partBlock(block, (row, above) => !isAtEdge(row) && isEnd(above));
   });
 }

@@ -21,7 +21,7 @@ export function placeLine(line: TextLine, [ux, uy]: TextLine['dir'] = line.dir):
 }
 
 /** A bullet or number by itself, which some programs set in another size and a little above or below its text. */
-export const LONE_MARKER = /^\s*(?:[•●▪◦‣∙·○■□\uf095\uf0a7\uf0b7\uf0d8–—-]|\(?(?:\d{1,3}|[a-z])[.)]?)\s*$/;
+export const LONE_MARKER = /^\s*(?:[•●▪◦‣∙·▶►▸➢➤○■□✓✔\uf095\uf0a7\uf0b7\uf0d8–—-]|\(?(?:\d{1,3}|[a-z])[.)]?)\s*$/;
 const MARKER_REACH = { beside: 3, rise: 0.35 };
 
 /** In points. */
