@@ -1,7 +1,7 @@
 /** The rows at the top of a table that name its columns. */
 
 import type { TextRun } from '../../pdf/content/text-runs.ts';
-import { type PageTable, spreadTexts } from '../../pdf/text/tables/ruled-tables.ts';
+import { spreadTexts } from '../../pdf/text/tables/ruled-tables.ts';
 import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
 import { hasHeaderRow, type TextTable } from '../../pdf/text/tables/text-tables.ts';
 
@@ -30,7 +30,7 @@ function isHeadSetOff({ rows, columns, cells }: TextTable, rules: readonly Rulin
 
 /** `rows` are the texts of each row. Below a name that several columns share, each of them has one of its own. */
 export function countHeadRows(
-  table: PageTable,
+  table: TextTable,
   rows: readonly (readonly TextRun[])[],
   rules: () => readonly RulingLine[],
 ): number {

@@ -4,8 +4,9 @@ import type { TextRun } from '../../pdf/content/text-runs.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
 import { analyzePageBlocks, type PageBlocks } from '../../pdf/text/page-blocks.ts';
 import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
-import type { PageTable, RuledTable } from '../../pdf/text/tables/ruled-tables.ts';
+import type { RuledTable } from '../../pdf/text/tables/ruled-tables.ts';
 import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
+import type { TextTable } from '../../pdf/text/tables/text-tables.ts';
 import { findBoldHeadings, partBoldTops } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
 import { countHeadRows } from './head-rows.ts';
@@ -24,7 +25,7 @@ import {
 import { runAcrossLine, runOnLine } from './run-on-line.ts';
 import type { FormOwners } from './text-in-forms.ts';
 
-export interface PlacedTable extends PageTable {
+export interface PlacedTable extends TextTable {
   /** How many of its first rows name the columns. */
   headRows: number;
   /** Its place in the reading order, measured in indices of blocks. */
@@ -73,7 +74,7 @@ function ownerOnLine(run: TextRun, text: PageBlocks, isOn = runOnLine): SpanOwne
 }
 
 /** Before the first block made of its own text; by height alone it would slip into the next column of the page. */
-function positionOf({ rows: [first] }: PageTable, runs: readonly TextRun[], text: PageBlocks): number {
+function positionOf({ rows: [first] }: TextTable, runs: readonly TextRun[], text: PageBlocks): number {
   const own = runs.map((run) => blockOf(run, text)).find((index) => index >= 0);
   return (own ?? text.blocks.filter(({ top }) => top > first.y + first.size + 1).length) - 0.25;
 }

@@ -8,7 +8,6 @@ import {
   divideHiddenRows,
   fillRuledTables,
   findRuledCell,
-  type PageTable,
   type RuledTable,
   tablesWithHiddenRows,
 } from '../../pdf/text/tables/ruled-tables.ts';
@@ -18,7 +17,7 @@ import { findDataTables } from './data-tables.ts';
 import type { JoinedRows } from './parted-blocks.ts';
 
 interface PageTables {
-  tables: PageTable[];
+  tables: TextTable[];
   listItems: TextTable['rows'];
   joined: readonly JoinedRows[];
   cellOf(run: TextRun): TableCellRef | null;
@@ -28,7 +27,7 @@ interface PageTables {
  * Whether the text can be told apart by its cells. Some programs write a whole row, or a number and its heading, in one
  * go; and the pieces of a formula fill only a few of the cells they seem to have.
  */
-function isFilled({ rows, columns, placed }: PageTable, cells: readonly TableCellRef[]): boolean {
+function isFilled({ rows, columns, placed }: TextTable, cells: readonly TableCellRef[]): boolean {
   const filled = rows.map((_, row) => new Set(cells.filter((cell) => cell.row === row).map(({ col }) => col)).size);
   const sum = filled.reduce((total, count) => total + count, 0);
   const size = placed?.length ?? rows.length * columns.length;

@@ -5,10 +5,12 @@ import { type NormalizedTextItem, normalizeTextItem } from './text-lines.ts';
 import { wordBlanks } from './word-blanks.ts';
 
 /** Items that stand close together. */
-interface Chunk {
+export interface Chunk {
   text: string;
   x1: number;
   x2: number;
+  /** Whether it stands in the middle of two rows of a table. */
+  isTall?: boolean;
 }
 
 export interface ChunkLine {

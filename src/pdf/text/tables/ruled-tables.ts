@@ -5,23 +5,14 @@ import type { TextRun } from '../../content/text-runs.ts';
 import type { Box } from '../../geometry/rect.ts';
 import type { PageTextItem } from '../page-text-items.ts';
 import { findBoxesAndSegments, type RulingLine, type Rulings, rulingsOf } from './rulings.ts';
+import type { CellPlace } from './shared-cells.ts';
 import { gridCells, groupCells } from './table-cells.ts';
 import type { TableCellRef, TextTable } from './text-tables.ts';
 
 /** A cell with its place; `rows` and `cols` say how many it covers. */
-interface PlacedCell extends Box {
-  row: number;
-  col: number;
-  rows: number;
-  cols: number;
-}
+interface PlacedCell extends CellPlace, Box {}
 
-export interface PageTable extends TextTable {
-  /** Only for a table with lines; all others have one cell in each column of each row. */
-  placed?: PlacedCell[];
-}
-
-export interface RuledTable extends PageTable {
+export interface RuledTable extends TextTable {
   placed: PlacedCell[];
 }
 
@@ -232,7 +223,7 @@ export function divideHiddenRows(
 }
 
 /** The texts by row and column, where a cell that covers several columns has its text in each. */
-export const spreadTexts = ({ cells, placed }: PageTable): string[][] =>
+export const spreadTexts = ({ cells, placed }: TextTable): string[][] =>
   cells.map((texts, row) =>
     texts.map((text, column) => {
       const over = placed?.find((cell) => cell.row === row && cell.col <= column && column < cell.col + cell.cols);

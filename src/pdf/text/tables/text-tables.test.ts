@@ -94,3 +94,34 @@ test.each([
 ])('"%s" above numbers makes a header: %s', (first, isHeader) => {
   expect(hasHeaderRow([first, '1.234,50 €', '3 Stk.', '\u22124'].map((text) => ['Wort', text]))).toBe(isHeader);
 });
+
+test('names above several columns, names beside several rows and a sum below columns keep these apart', () => {
+  const cells = (y: number, ...places: [string, number, number?][]) =>
+    places.map(([text, x, width = 30]) => item(text, x, y, width));
+  const head = [...cells(200, ['2025', 125], ['2026', 225]), ...cells(193, ['Amt', 10])];
+  const names = cells(186, ['Plan', 100], ['Ist', 150], ['Plan', 200], ['Ist', 250]);
+  const body = [170, 156].flatMap((y) => cells(y, ['Kita', 10], ['310', 100], ['290', 150], ['52', 200], ['48', 250]));
+  const sum = cells(142, ['Summe beider Jahre', 10, 220], ['1.400', 250]);
+  const tables = detectTables([...head, ...names, ...body, ...sum]);
+  expect(tables.map(({ cells: texts }) => texts)).toEqual([
+    [
+      ['Amt', '2025', '', '2026', ''],
+      ['', 'Plan', 'Ist', 'Plan', 'Ist'],
+      ['Kita', '310', '290', '52', '48'],
+      ['Kita', '310', '290', '52', '48'],
+      ['Summe beider Jahre', '', '', '', '1.400'],
+    ],
+  ]);
+  expect(tables[0].placed?.filter(({ rows, cols }) => rows * cols > 1)).toEqual([
+    { row: 0, col: 0, rows: 2, cols: 1 },
+    { row: 0, col: 1, rows: 1, cols: 2 },
+    { row: 0, col: 3, rows: 1, cols: 2 },
+    { row: 4, col: 0, rows: 1, cols: 4 },
+  ]);
+  const cellAt = (x: number, y: number) => findTableCell({ origin: [x, y], userSize: 10 }, tables);
+  expect([cellAt(10, 193), cellAt(225, 200), cellAt(250, 142)]).toMatchObject([
+    { row: 0, col: 0 },
+    { row: 0, col: 3 },
+    { row: 4, col: 4 },
+  ]);
+});

@@ -2,18 +2,12 @@
 
 import { type ChunkLine, groupChunkLines } from '../chunk-lines.ts';
 import type { PageTextItem } from '../page-text-items.ts';
+import { type Column, findSharedCells, joinTallCells, type TableCells } from './shared-cells.ts';
 import { joinWrappedRows, lastBaseline } from './wrapped-rows.ts';
 
-type Column = [start: number, end: number];
-
-export interface TextTable {
+export interface TextTable extends TableCells {
   /** Baseline and text size, top to bottom, and the baselines of further lines. */
   rows: Pick<ChunkLine, 'y' | 'size' | 'wrapped'>[];
-  columns: Column[];
-  /** By row and column; an empty cell has an empty text. */
-  cells: string[][];
-  /** Where the names of the columns stand, if they are in the first row: a name can be centred above the next column. */
-  names?: Column[];
 }
 
 export interface TableCellRef {
@@ -89,28 +83,25 @@ function namedColumns([{ chunks: names }, ...body]: readonly ChunkLine[]): Colum
   return names.length === columns.length && isNamed ? columns : undefined;
 }
 
+/** The columns of these rows, and where their names stand if that is elsewhere. */
+function columnsOf(run: readonly ChunkLine[]): TableCells {
+  const named = namedColumns(run);
+  const columns = named ?? joinNames(mergeColumns(run), run);
+  const cells = run.map((line) => cellsForLine(line, columns));
+  if (!named) return { columns, cells };
+  const [{ chunks }] = run;
+  const names = chunks.map(({ x1, x2 }): Column => [x1, x2]);
+  const first = chunks.map(({ text }) => text);
+  return { columns, cells: cells.with(0, first), names };
+}
+
 /** Here a row may take several lines. `starts` are the items that begin a cell, however close they stand to another. */
 export function detectTables(items: readonly PageTextItem[], starts?: ReadonlySet<PageTextItem>): TextTable[] {
-  return groupTableRuns(joinWrappedRows(groupChunkLines(items, starts))).flatMap((run) => {
+  const lines = joinWrappedRows(joinTallCells(groupChunkLines(items, starts)));
+  return groupTableRuns(lines).flatMap((run) => {
     const rows = run.map(({ y, size, wrapped }) => ({ y, size, wrapped }));
-    const named = namedColumns(run);
-    const columns = named ?? joinNames(mergeColumns(run), run);
-    if (columns.length < 2) return [];
-    const cells = run.map((line) => cellsForLine(line, columns));
-    if (!named) return [{ rows, columns, cells }];
-    const [{ chunks }] = run;
-    const names = chunks.map(({ x1, x2 }): Column => [x1, x2]);
-    return [
-      {
-        rows,
-        columns,
-        cells: cells.with(
-          0,
-          chunks.map(({ text }) => text),
-        ),
-        names,
-      },
-    ];
+    const found = findSharedCells(run, columnsOf) ?? columnsOf(run);
+    return found.columns.length < 2 ? [] : [{ rows, ...found }];
   });
 }
 
@@ -120,12 +111,13 @@ export function findTableCell(
   tables: readonly TextTable[],
 ): TableCellRef | null {
   const x = origin[0] + 0.5;
-  for (const [table, { rows, columns: below, names }] of tables.entries()) {
+  for (const [table, { rows, columns: below, names, shared }] of tables.entries()) {
     const row = rows.findIndex(({ y, size, wrapped }) => {
       const isNear = (baseline: number) => Math.abs(origin[1] - baseline) < 0.45 * Math.max(size, userSize);
       return isNear(y) || wrapped?.some(isNear);
     });
-    const columns = (row === 0 && names) || below;
+    const texts = shared?.get(row);
+    const columns = texts?.map(({ x1, x2 }): Column => [x1, x2]) ?? ((row === 0 && names) || below);
     if (
       row < 0 ||
       x < Math.min(columns[0][0], below[0][0]) - 2 ||
@@ -134,7 +126,8 @@ export function findTableCell(
       continue;
     const inside = columnAt(columns, x);
     const distances = columns.map(([start, end]) => Math.min(Math.abs(x - start), Math.abs(x - end)));
-    return { kind: 'cell', table, row, col: inside >= 0 ? inside : distances.indexOf(Math.min(...distances)) };
+    const place = inside >= 0 ? inside : distances.indexOf(Math.min(...distances));
+    return { kind: 'cell', table, row, col: texts?.[place].col ?? place };
   }
   return null;
 }
