@@ -75,7 +75,8 @@ test('numbers and dates in groups go into the cells of their field', async () =>
   }
   const iban = 'DE02 1203 0000 0000 2020 51';
   // The country is printed in front of twenty cells.
-  const given = { iban, kontonummer: iban, geburtstag: '01.02.1990', preis: '1.50' };
+  setFlag(fieldNamed(doc, 'geburtstag'), 'comb', true);
+  const given = { iban, kontonummer: iban, geburtstag: '1.2.1990', preis: '1.50' };
   expect((await fillForm(doc, values(given))).skipped).toEqual(['preis']);
   expect(collectFieldValues(doc)).toEqual(
     values({ iban: 'DE02120300000000202051', kontonummer: '02120300000000202051', geburtstag: '01021990', preis: '' }),

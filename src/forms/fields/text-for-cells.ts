@@ -6,7 +6,8 @@ import { withGermanDate } from './iso-date.ts';
 const GROUPED_NUMBER = /^([A-Z]{1,2} ?)?\d[\d ]*$/i;
 /** Many forms print the country in front of the twenty cells for its digits. */
 const [GERMAN_IBAN, DIGITS_AFTER_COUNTRY] = [/^DE\d{20}$/i, 20];
-const DATE = /^\d\d\.\d\d\.\d{4}$/;
+const DATE = /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/;
+const DIGITS_OF_DATE = 8;
 
 /** Fields with a cell for each letter have none for the blanks of a number, and often none for the dots of a date. */
 export function textForCells(given: string, limit: number, hasCells: boolean): string {
@@ -16,5 +17,8 @@ export function textForCells(given: string, limit: number, hasCells: boolean): s
     const number = text.replaceAll(' ', '');
     return limit === DIGITS_AFTER_COUNTRY && GERMAN_IBAN.test(number) ? number.slice(2) : number;
   }
-  return isTooLong && DATE.test(text) ? text.replaceAll('.', '') : text;
+  const [, day, month, year] = DATE.exec(text) ?? [];
+  // "3.2.2026" would fill eight cells as well, and put its dots where the day and the month belong.
+  const isInDigits = year && (isTooLong || (hasCells && limit === DIGITS_OF_DATE));
+  return isInDigits ? `${day.padStart(2, '0')}${month.padStart(2, '0')}${year}` : text;
 }
