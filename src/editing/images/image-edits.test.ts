@@ -17,6 +17,7 @@ import { readPageScene } from '../../pdf/content/page-scene.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { type Matrix, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
+import { readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { cropImage, findImageAgain, reframeImage, removeImage, replaceImage } from './image-edits.ts';
 import { alignFrame, alignmentBox, clipToPage, isAxisAligned, rotateFrame, seenOffset } from './image-geometry.ts';
 import { drawUprightImage, embedUprightImage } from './upright-image.ts';
@@ -73,6 +74,25 @@ test('the edge that hides part of an image moves along', async () => {
   const { doc, image } = await pageWith('q 50 60 200 100 re W n q 200 0 0 100 50 60 cm /Im Do Q Q');
   reframeImage(doc, 0, image.op, translateMatrix(image.frame, 100, 0));
   expect(contentOf(doc)).toMatch(/^q 1 0 0 1 100 0 cm 50 60 200 100 re W n/);
+});
+
+test('a link over an image goes where the image goes, and no other', async () => {
+  const { doc, page, image } = await pageWith('q 200 0 0 100 50 60 cm /Im Do Q');
+  const links = [
+    [50, 60, 251, 160],
+    [60, 70, 100, 80],
+  ].map((Rect) => doc.context.register(doc.context.obj({ Type: 'Annot', Subtype: 'Link', Rect })));
+  page.node.set(PDFName.of('Annots'), doc.context.obj(links));
+  const places = () =>
+    links.map((link) => rounded(readNumberArray(doc.context.lookup(link, PDFDict).lookup(PDFName.of('Rect')))!));
+  reframeImage(doc, 0, image.op, translateMatrix(image.frame, 100, 10));
+  expect(places()).toEqual([
+    [150, 70, 351, 170],
+    [60, 70, 100, 80],
+  ]);
+  cropImage(doc, 0, listPageImages(doc, 0)[0].op, [0.5, 0, 0.5, 1]);
+  reframeImage(doc, 0, listPageImages(doc, 0)[0].op, [100, 0, 0, 100, 0, 0]);
+  expect(places()[0]).toEqual([0, 0, 100.5, 100]);
 });
 
 test('an edge that other things share stays where it is', async () => {

@@ -21,6 +21,7 @@ import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { cmOperator, IDENTITY_MATRIX, invertMatrix, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { dropDescription, eraseOwnTags } from './image-description.ts';
 import { frameCorners } from './image-geometry.ts';
+import { moveOwnLinks } from './image-links.ts';
 import { liftOutOfClip, seenPart } from './lift-image.ts';
 import { embedUprightImage } from './upright-image.ts';
 
@@ -100,6 +101,7 @@ export function reframeImage(doc: PDFDocument, pageIndex: number, op: number, fr
   const located = locateImage(doc, pageIndex, op);
   const { page, data, ops, image } = located;
   const matrix = reframeMatrix(image, frame);
+  moveOwnLinks(page, visibleFrame(located), multiplyMatrix(invertMatrix(image.frame), frame));
   const block = ownClipBlock(ops, image);
   if (liftOutOfClip(located, block ?? image.start, frame, matrix)) return;
   if (block === null) {
@@ -127,7 +129,11 @@ function isAlone(ops: readonly ContentOp[], { start, op }: ImagePlacement): bool
 
 /** Shows only the rectangle, or the whole image again. */
 export function cropImage(doc: PDFDocument, pageIndex: number, op: number, crop: CropRect | null): void {
-  const { page, data, ops, image } = locateImage(doc, pageIndex, op);
+  const located = locateImage(doc, pageIndex, op);
+  const { page, data, ops, image } = located;
+  const [x, y, width, height] = crop ?? [0, 0, 1, 1];
+  const frame = multiplyMatrix([width, 0, 0, height, x, y], image.matrix);
+  moveOwnLinks(page, visibleFrame(located), multiplyMatrix(invertMatrix(image.frame), frame));
   const oldClip = { start: ops[image.start].start, end: ops[op].start };
   const clip = crop ? `${crop.map(formatPdfNumber).join(' ')} re W n ` : '';
   const { end } = ops[op];
