@@ -115,6 +115,23 @@ test('an empty field takes a signature once, even with its type and its widget a
   expect(listUnsignedSignatureFields(await loadPdf(await extractPages(original, [1])))).toHaveLength(1);
 });
 
+test('the signature itself names the fields that its field locks', async () => {
+  const original = await makeFile(({ context, catalog }) => {
+    const Lock = context.register(context.obj({ Action: 'Include', Fields: [pdfText('Kaufpreis')] }));
+    const field = context.register(context.obj({ T: pdfText('Bank'), FT: 'Sig', Lock }));
+    catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [field] }));
+  });
+  const referencesOf = async (options: { field?: string }) => {
+    const signed = await signPdf(original, { identity, ...options });
+    expect(await pdfsigVerdicts(signed)).toEqual(['Signature is Valid.']);
+    return /\/Reference .*?endobj/s.exec(decodeLatin1(signed.subarray(original.length)))?.[0];
+  };
+  expect(await referencesOf({ field: 'Bank' })).toMatch(
+    /\/FieldMDP\s.*\/Action \/Include\s+\/Fields \[ <[\dA-F]+> \].*\/Data \d+ 0 R/s,
+  );
+  expect(await referencesOf({})).toBeUndefined();
+});
+
 const locked = async (userPassword: string) =>
   encryptWithPassword(await makeFile(), { userPassword, ownerPassword: 'Chef', permissions: DEFAULT_PERMISSIONS });
 

@@ -25,7 +25,13 @@ import { fieldPageNumber, widgetSize } from '../../validation/signature-fields.t
 import { isSigned } from '../../workspace/documents/file-marks.ts';
 import { PLACEHOLDERS, prepareByteRange, SigningError } from './byte-range.ts';
 import { buildSignatureAppearance } from './signature-appearance.ts';
-import { addSignatureField, findUnsignedField, type SignaturePlace, signedForm } from './signature-field.ts';
+import {
+  addSignatureField,
+  findUnsignedField,
+  lockReferences,
+  type SignaturePlace,
+  signedForm,
+} from './signature-field.ts';
 import { buildSignedData } from './signed-data.ts';
 
 /** With neither `field` nor `place` the signature is invisible. */
@@ -102,6 +108,7 @@ async function addSignature(bytes: Uint8Array, doc: PDFDocument, options: SignOp
   const time = new Date();
   const name = displayName(identity.certificate.subject) || 'Unbekannt';
   const [reason, location] = [options.reason?.trim() ?? '', options.location?.trim() ?? ''];
+  const locks = field && lockReferences(doc, field);
   const value = doc.context.register(
     doc.context.obj({
       Type: 'Sig',
@@ -112,6 +119,7 @@ async function addSignature(bytes: Uint8Array, doc: PDFDocument, options: SignOp
       Name: pdfText(name),
       ...(reason && { Reason: pdfText(reason) }),
       ...(location && { Location: pdfText(location) }),
+      ...(locks && { Reference: locks }),
     }),
   );
   const form = signedForm(doc);

@@ -1,6 +1,14 @@
 /** Finds or makes the field that takes a signature, and touches as little of the document as it can. */
 
-import { PDFArray, type PDFDict, type PDFDocument, PDFName, type PDFPage, type PDFRef } from '@cantoo/pdf-lib';
+import {
+  PDFArray,
+  type PDFDict,
+  type PDFDocument,
+  PDFName,
+  type PDFObject,
+  type PDFPage,
+  type PDFRef,
+} from '@cantoo/pdf-lib';
 import { readableFieldName } from '../../forms/fields/field-names.ts';
 import { hasFlag } from '../../forms/fields/form-fields.ts';
 import type { Rect } from '../../pdf/geometry/rect.ts';
@@ -56,6 +64,30 @@ export function findUnsignedField(doc: PDFDocument, name: string): FormField {
   const field = named.find((candidate) => isFree(doc, candidate));
   if (!field) throw new SigningError(`Das Feld „${readableFieldName(name)}“ ist bereits signiert.`);
   return field;
+}
+
+/**
+ * What the signature has to say of the fields that its own field locks; undefined when it locks none. Other programs
+ * look for the lock there, and would else take a changed amount for one that may still be filled in.
+ */
+export function lockReferences(doc: PDFDocument, { dict }: FormField): PDFObject | undefined {
+  const lock = resolveDict(doc, dict.get(PDFName.of('Lock')));
+  const action = resolveObject(doc, lock?.get(PDFName.of('Action')));
+  if (!lock || !(action instanceof PDFName)) return undefined;
+  const names = resolveItems(doc, lock.get(PDFName.of('Fields'))).flatMap((name) => resolveObject(doc, name) ?? []);
+  return doc.context.obj([
+    {
+      Type: 'SigRef',
+      TransformMethod: 'FieldMDP',
+      TransformParams: {
+        Type: 'TransformParams',
+        V: PDFName.of('1.2'),
+        Action: action,
+        ...(action !== PDFName.of('All') && { Fields: names }),
+      },
+      Data: doc.context.trailerInfo.Root,
+    },
+  ]);
 }
 
 function findFreeFieldName(doc: PDFDocument): string {
