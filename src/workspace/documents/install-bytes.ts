@@ -57,14 +57,14 @@ export async function installBytes(
     return installBytes(record, drawn, entered, change, typed);
   }
   documentStore.getState().patch(id, (current) => ({
+    dirty: true,
+    storedFile: undefined,
     ...change(current),
     bytes,
     proxy,
     version: current.version + 1,
-    dirty: true,
     hasInput: false,
     savedInput: '',
-    storedFile: undefined,
   }));
   trackFormEdits(id, proxy);
   // What is drawn in the old view ends up in the store only when that view lets go of it.
@@ -114,7 +114,7 @@ export async function replaceDocumentBytes(
   // Bytes that only take up what was drawn are no step besides.
   const isStep = !installed || drawn.length === 0;
   await installBytes(record, bytes, known, (current) => {
-    const { undo, name, handle } = current;
+    const { undo, name, handle, dirty, storedFile } = current;
     const typed = typedSinceStep(current, known);
     const step = {
       bytes: withoutCaches(before),
@@ -124,7 +124,9 @@ export async function replaceDocumentBytes(
       file: file && { name, handle },
     };
     return {
-      ...file,
+      // Bytes that only take up what was entered say no more than the file does once that is saved.
+      ...(installed && { dirty, storedFile }),
+      ...(file && { ...file, dirty: true }),
       undo: capUndoHistory(
         basedOn(bytes, [...undo, ...drawn.map((entry) => ({ ...entry, typed })), ...(isStep ? [step] : [])]),
       ),

@@ -117,6 +117,13 @@ test('a document counts as saved only from the moment of saving until it differs
     [() => draw(record(), 'a', 40), true],
     [() => saveDocument(id), false],
     [() => record().proxy.annotationStorage.remove('pdfjs_internal_editor_a'), true],
+    [() => draw(record(), 'b', 80), true],
+    [() => saveDocument(id), false],
+    // As on leaving the document for another one.
+    [() => commitAnnotations(id), false],
+    [() => undoEdit(id), true],
+    [() => draw(record(), 'c', 120), true],
+    [() => commitAnnotations(id), true],
   ];
   const seen: boolean[] = [];
   for (const [step] of steps) {
