@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { loadPdf, modifyPdf } from '../../pdf/document.ts';
 import { readOutline, writeOutline } from '../../pdf/outline/outline.ts';
+import { toastStore } from '../../ui/notify.ts';
 import { openTestDocument } from '../../viewer/view-fixture.tsx';
 import { closedDrafts } from '../../workspace/documents/closed-drafts.ts';
 import { getDocument } from '../../workspace/documents/document-store.ts';
@@ -8,7 +9,7 @@ import { draftRecords, reopenDrafts, writeDrafts } from '../../workspace/documen
 import { blankPages } from '../comment-fixture.ts';
 import { deleteLink, retargetLink } from '../links/link-commands.ts';
 import { addLink, listLinks } from '../links/links.ts';
-import { addBookmark, editBookmark } from './bookmark-commands.ts';
+import { addBookmark, bookmarkHeadings, editBookmark } from './bookmark-commands.ts';
 import { outlineFromHeadings } from './headings.ts';
 import { draftTitle } from './title-draft.ts';
 
@@ -49,4 +50,23 @@ test('a title that was being typed is that of its bookmark after a crash, also i
   reopenDrafts(again, typing, kept);
   await expect.poll(async () => (await marksOf(again))[0]).toEqual(['Miete']);
   expect(draftRecords(again)).toBeNull();
+});
+
+test('whoever has bookmarks made from headings learns of those that are too small for one', async () => {
+  const bytes = await modifyPdf(await blankPages(), (doc) => {
+    const lines = ['Sie ist bis zum dritten Werktag zu zahlen.', 'Sie beträgt drei Kaltmieten und wird verzinst.'];
+    const page = doc.addPage([595, 842]);
+    page.drawText('Mietvertrag', { x: 60, y: 700, size: 20 });
+    for (const [index, title] of ['§ 1 Miete', '§ 2 Kaution'].entries()) {
+      page.drawText(title, { x: 60, y: 640 - 100 * index, size: 12.5 });
+      page.drawText(lines[index], { x: 60, y: 600 - 100 * index, size: 10 });
+      page.drawText(lines[index], { x: 60, y: 586 - 100 * index, size: 10 });
+    }
+  });
+  const { id } = await openTestDocument(bytes);
+  await bookmarkHeadings(id);
+  expect((await marksOf(id))[0]).toEqual(['Mietvertrag']);
+  expect(toastStore.getState().toasts.at(-1)?.text).toBe(
+    '1 Lesezeichen angelegt. Kleinere Überschriften ohne Lesezeichen: 2.',
+  );
 });

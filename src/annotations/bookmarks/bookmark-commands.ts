@@ -95,8 +95,12 @@ async function confirmReplacing(count: number): Promise<boolean> {
 }
 
 export async function bookmarkHeadings(documentId: string): Promise<void> {
+  let smaller = 0;
+  const countSmaller = (count: number) => {
+    smaller = count;
+  };
   const found = await runReadingTask(documentId, 'Überschriften suchen', async ({ proxy }, walk) => ({
-    headings: await headingsOfDocument(proxy, walk),
+    headings: await headingsOfDocument(proxy, walk, countSmaller),
     hasBookmarks: !!(await proxy.getOutline())?.length,
   }));
   if (!found) return;
@@ -107,7 +111,8 @@ export async function bookmarkHeadings(documentId: string): Promise<void> {
   if (hasBookmarks && !(await confirmReplacing(headings.length))) return;
   const step: OutlineStep = { kind: 'replace', nodes: outlineFromHeadings(headings) };
   const isDone = await editOutline(documentId, { label: 'Lesezeichen aus Überschriften', step });
-  if (isDone) notify.ok(`${headings.length} Lesezeichen angelegt.`);
+  const rest = smaller > 0 ? ` Kleinere Überschriften ohne Lesezeichen: ${smaller}.` : '';
+  if (isDone) notify.ok(`${headings.length} Lesezeichen angelegt.${rest}`);
 }
 
 export function followBookmark(documentId: string, { url, dest }: Bookmark): void {

@@ -29,10 +29,16 @@ export async function headingsOfPage(proxy: PDFDocumentProxy, pageNumber: number
     }));
 }
 
-/** Those of the first two levels. */
-export async function headingsOfDocument(proxy: PDFDocumentProxy, walk?: PageWalk): Promise<Heading[]> {
-  const headings = await collectFromPages(proxy.numPages, (pageNumber) => headingsOfPage(proxy, pageNumber), walk);
-  return headings.filter(({ level }) => level <= 2);
+/** Those of the first two levels. `onSmaller` is told how many others there are. */
+export async function headingsOfDocument(
+  proxy: PDFDocumentProxy,
+  walk?: PageWalk,
+  onSmaller?: (count: number) => void,
+): Promise<Heading[]> {
+  const all = await collectFromPages(proxy.numPages, (pageNumber) => headingsOfPage(proxy, pageNumber), walk);
+  const headings = all.filter(({ level }) => level <= 2);
+  onSmaller?.(all.length - headings.length);
+  return headings;
 }
 
 export function outlineFromHeadings(headings: readonly Heading[]): OutlineNode[] {
