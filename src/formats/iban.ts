@@ -15,3 +15,10 @@ export function ibanCheckDigitsOk(text: string): boolean {
 export function groupIban(iban: string): string {
   return iban.replace(/\s/g, '').replace(/.{4}/g, '$& ').trimEnd();
 }
+
+/** The number of the account alone, as older letters name it, with its leading zeros and without. */
+export function accountNumbersOf(iban: string): string[] {
+  const [, german, austrian] = /^(?:DE\d{10}(\d{10})|AT\d{7}(\d{11}))$/i.exec(iban) ?? [];
+  const number = german ?? austrian;
+  return number ? [number, number.replace(/^0+/, '')] : [];
+}

@@ -17,6 +17,12 @@ test('a short word counts inside a longer one no sooner because it is spelled wi
   expect(texts.map((text) => lost.foundIn(text))).toEqual([true, false, true]);
 });
 
+test('the number of an account is lost with its IBAN', () => {
+  const lost = new LostWords();
+  lost.noteText('DE89 3704 0044 0532 0130 00');
+  expect(lost.blackOut('Kto 532013000, BLZ 37040044')).toBe('Kto […], BLZ 37040044');
+});
+
 test('a full name is lost where only other people carry its parts', () => {
   const lost = new LostWords();
   const line = (str: string, fate: string) =>

@@ -1,5 +1,6 @@
 /** The words that redacting has taken out, to recognise them where the file repeats them. */
 
+import { accountNumbersOf } from '../../formats/iban.ts';
 import { breathe, type PageStep } from '../../pdf/pause.ts';
 import { LOOSE_ACCENTS, withWholeLetters } from '../../pdf/text/loose-accents.ts';
 import { withOneI, withoutForeignMarks } from './finding/foreign-letters.ts';
@@ -137,6 +138,7 @@ export class LostWords {
       this.covered.add(spelling);
       if (word.length >= SHORTEST_PART) this.coveredParts.add(spelling);
     }
+    for (const number of accountNumbersOf(word)) this.covered.add(number);
   }
 
   private noteStanding(word: string): void {

@@ -18,6 +18,7 @@ test.each([
   ['[Schönfeld]', 'a.schoenfeld@example.de, Hauptstraße', [2], ['Sc•••••ld']],
   ['[Çiğdem Yıldırım]', 'cigdem_yildirim@example.de, YILDIRIM', [2], ['Çi••em', 'Yı••••ım']],
   ['Konto [DE89 3704 0044 0532 0130 00]', 'IBAN: DE89370400440532013000', [2], ['DE••••••••00']],
+  ['Konto [DE89 3704 0044 0532 0130 00]', 'Kontonummer 532013000, BLZ 37040044', [2], ['53•••••00']],
   ['geboren am [14.03.1967]', 'geb. 14. März 1967', [2], ['14••••••67']],
   ['geboren am [14. 3. 1967] in Ulm', '*14.03.67 (59 Jahre), 12.03.67', [2], ['14•••••••67']],
   ['geboren am [14.03.1967]', 'Bescheid vom 15.03.1967, Nr. 14.03.1967.2', [], []],

@@ -3,6 +3,7 @@
  * the marks, and finds them where the pages still show them.
  */
 
+import { accountNumbersOf } from '../../formats/iban.ts';
 import { breathe, mapBreathing, type PageStep } from '../../pdf/pause.ts';
 import { closeLetterSpacing } from './finding/letter-spacing.ts';
 import { partedWords } from './finding/parted-words.ts';
@@ -107,6 +108,7 @@ export class MarkedNames {
       const isLong = name.length >= (isNumber ? SHORTEST.number : SHORTEST.name);
       if (isLong && tellsSomething(name) && ![NO_NAME, NO_PERSON, NO_NUMBER].some((pattern) => pattern.test(text)))
         for (const spelling of spellings(name)) this.names.set(spelling, text);
+      for (const number of accountNumbersOf(name)) if (number.length >= SHORTEST.number) this.names.set(number, number);
     }
   }
 
