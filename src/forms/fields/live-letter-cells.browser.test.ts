@@ -16,6 +16,7 @@ async function fieldWithCells(cells: number, hasLines = false): Promise<HTMLInpu
   const bytes = await makePages([A5], (pdf) => {
     const field = pdf.getForm().createTextField('Feld');
     field.setMaxLength(cells);
+    if (!hasLines) field.enableCombing();
     if (hasLines) field.enableMultiline();
     field.addToPage(pdf.getPage(0), { x: 40, y: 400, width: 300, height: 20 });
   });
@@ -29,6 +30,9 @@ test.each([
   { cells: 22, value: 'DE89 3704 0044 0532 01', typed: '3', kept: 'DE89370400440532013' },
   { cells: 22, value: '', typed: 'DE89 3704 0044 0532 0130 00', kept: 'DE89370400440532013000' },
   { cells: 8, value: '03.07.19', typed: '5', kept: '0307195' },
+  { cells: 8, value: '3.2.199', typed: '0', kept: '03021990' },
+  { cells: 8, value: '13.2.199', typed: '0', kept: '13021990' },
+  { cells: 10, value: '3.2.199', typed: '0', kept: '3.2.199' },
   { cells: 8, value: 'Anna Lun', typed: 'd', kept: 'Anna Lun' },
 ])('$typed after $value in $cells cells', async ({ cells, value, typed, kept }) => {
   const input = await fieldWithCells(cells);

@@ -12,8 +12,15 @@ import { textForCells } from './text-for-cells.ts';
 /** While its year is typed. */
 const BEGUN_DATE = /^\d\d\.\d\d\.\d{3}$/;
 
+/** It fits into eight cells, but its dots would stand where the day and the month belong. */
+const SHORT_DATE = /^\d\.\d\.\d{4}$/;
+
 /** The whole text without its blanks or dots where only these keep it from fitting. */
-function fittingText(whole: string, limit: number): string | null {
+function fittingText(whole: string, { maxLength: limit, classList }: HTMLInputElement): string | null {
+  if (SHORT_DATE.test(whole) && classList.contains('comb')) {
+    const digits = textForCells(whole, limit, true);
+    return digits === whole ? null : digits;
+  }
   if (whole.length <= limit) return null;
   const text = BEGUN_DATE.test(whole) ? whole.replaceAll('.', '') : textForCells(whole, limit, false);
   return text === whole || text.length > limit ? null : text;
@@ -44,10 +51,10 @@ function makeRoom(event: InputEvent): boolean {
   const { target: input, data } = event;
   if (!isLimited(input) || !data || !event.cancelable) return false;
   const [before, after] = around(input);
-  const text = fittingText(before + data + after, input.maxLength);
+  const text = fittingText(before + data + after, input);
   if (text === null) return false;
   event.preventDefault();
-  const caret = (before + data).replace(/[ .]/g, '').length;
+  const caret = after ? (before + data).replace(/[ .]/g, '').length : text.length;
   input.select();
   // The only way that the browser can take back.
   document.execCommand('insertText', false, text);
@@ -64,10 +71,10 @@ function makeRoomForWords(container: HTMLElement, signal: AbortSignal): void {
   const end = ({ target: input, data }: CompositionEvent) => {
     if (!isLimited(input)) return;
     const [before, after] = surroundings;
-    const text = fittingText(before + data + after, input.maxLength);
+    const text = fittingText(before + data + after, input);
     if (text === null) return;
     input.value = text;
-    const caret = (before + data).replace(/[ .]/g, '').length;
+    const caret = after ? (before + data).replace(/[ .]/g, '').length : text.length;
     input.setSelectionRange(caret, caret);
     input.dispatchEvent(new InputEvent('input', { bubbles: true }));
   };
