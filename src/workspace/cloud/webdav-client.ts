@@ -1,6 +1,7 @@
 /** Talks to a Nextcloud or any other WebDAV server. */
 
 import { concatBytes, toBase64 } from '../../formats/bytes.ts';
+import { blobInPieces } from '../../formats/large-blob.ts';
 import { delay } from '../../pdf/pause.ts';
 import { CloudConflictError, errorForStatus, SilentServerError, statusOf, unreachableError } from './cloud-error.ts';
 import { confirmWrite, isSameVersion, strong } from './confirm-write.ts';
@@ -109,6 +110,18 @@ async function readBody(answer: Response, onChunk: () => void): Promise<Uint8Arr
   return concatBytes(...chunks);
 }
 
+/** Plain bytes are copied while the window stands still, for seconds in a large file. */
+async function bodyOf(bytes: Uint8Array): Promise<BodyInit> {
+  try {
+    const blob = await blobInPieces(bytes);
+    // One for which the browser had no room looks like any other until it is read.
+    await blob.slice(0, 1).arrayBuffer();
+    return blob;
+  } catch {
+    return bytes as Uint8Array<ArrayBuffer>;
+  }
+}
+
 export function cloudClient(
   connection: CloudConnection,
   send: typeof fetch = (...all) => fetch(...all),
@@ -124,8 +137,7 @@ export function cloudClient(
       const answer = await send(addressOf(path), {
         method,
         headers: { authorization: `Basic ${login}`, ...headers },
-        // Bytes that aren't in a blob are copied while the window stands still, for seconds in a large file.
-        body: body instanceof Uint8Array ? new Blob([body as Uint8Array<ArrayBuffer>]) : body,
+        body: body instanceof Uint8Array ? await bodyOf(body) : body,
         credentials: 'omit',
         // An older copy would pass for the version on the server.
         cache: 'no-store',

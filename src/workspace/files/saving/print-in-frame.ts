@@ -1,5 +1,6 @@
 /** Prints a PDF through an invisible frame and the platform's own print dialog. */
 
+import { blobInPieces } from '../../../formats/large-blob.ts';
 import { notify } from '../../../ui/notify.ts';
 import type { OpenDocument } from '../../documents/document-store.ts';
 
@@ -35,9 +36,13 @@ function openInWindow(blob: Blob): void {
   }
 }
 
-export function printInFrame(bytes: Uint8Array, { name, proxy }: OpenDocument, onSilence: () => void): void {
+export async function printInFrame(
+  bytes: Uint8Array,
+  { name, proxy }: OpenDocument,
+  onSilence: () => void,
+): Promise<void> {
   const drawingTime = proxy.numPages * PAGE_TIME;
-  const blob = new Blob([bytes as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
+  const blob = await blobInPieces(bytes, 'application/pdf');
   const url = URL.createObjectURL(blob);
   const frame = document.createElement('iframe');
   frame.title = `Druck: ${name}`;

@@ -39,5 +39,5 @@ export async function printRecord(record: OpenDocument, context: TaskContext): P
   // From the frame, the browser would save the file among the downloads, without its password, and print nothing.
   if (!navigator.pdfViewerEnabled) return drawPages(context);
   const { printInFrame } = await import('./print-in-frame.ts');
-  printInFrame(bytes, record, () => void runDocumentTask(record.id, 'Drucken', (_, task) => drawPages(task)));
+  await printInFrame(bytes, record, () => void runDocumentTask(record.id, 'Drucken', (_, task) => drawPages(task)));
 }
