@@ -95,6 +95,7 @@ test.each([
     'die lange Liefe\u00adrung kommt',
   ],
   ['a hyphen of its own', linesOf('bitte per E-', 'Mail'), 'bitte per E-Mail'],
+  ['a hyphen behind a number', linesOf('mit einer 10-', 'jährigen Garantie'), 'mit einer 10-jährigen Garantie'],
   ['an address', linesOf('Anna Alt', 'Am langen Weg 12', 'Ulm'), 'Anna Alt\nAm langen Weg 12\nUlm'],
   [
     'a full address',

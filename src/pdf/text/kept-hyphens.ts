@@ -28,6 +28,9 @@ export function isEnglishCompound(before: string, next: string): boolean {
 export const areJoinedAdjectives = (before: string, next: string): boolean =>
   /(?:lich|isch|deutsch)-$/i.test(before) && /^\p{Ll}{3,}(?:lich|isch)(?:e[mnrs]?)?(?!\p{L})/u.test(next);
 
+/** As in "10-jährig", "EU-weit" and "T-förmig": no syllable ends like these. `before` ends the line, hyphen included. */
+export const endsInOwnPart = (before: string): boolean => /(?:[\d\p{Lu}]|(?<!\p{L})\p{L})[-\u2010]$/u.test(before);
+
 /** "Ein- und Ausgang". `before` ends the line, hyphen included; `word` is the first one of the next line. */
 export function goesOnWithConjunction(before: string, word: string): boolean {
   return CONJUNCTION.test(word) && !DIVIDED_WORD.test(before + word);

@@ -316,6 +316,8 @@ it.each([
   ['Ein-', 'und Ausgang', 'Ein- und Ausgang'],
   ['Frau Müller-', 'Lüdenscheidt', 'Frau Müller-Lüdenscheidt'],
   ['ein 24-', 'stündiger Dienst', 'ein 24-stündiger Dienst'],
+  ['eine EU-', 'weite Regel', 'eine EU-weite Regel'],
+  ['die T-', 'förmige Küche', 'die T-förmige Küche'],
   ['Preis -', 'Leistung', 'Preis - Leistung'],
   ['Kündi\u00AD', 'gung', 'Kündigung'],
   ['drei-', 'bis viermal', 'drei- bis viermal'],

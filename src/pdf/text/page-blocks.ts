@@ -7,6 +7,7 @@ import { withInitialsInLine } from './initials.ts';
 import { justifiedLines } from './justified-lines.ts';
 import {
   areJoinedAdjectives,
+  endsInOwnPart,
   goesOnWithConjunction,
   isAddressDivided,
   isEnglishCompound,
@@ -297,9 +298,9 @@ function lineBefore(line: string, next: string): string {
   if (!/[\p{L}\p{N}][-\u2010]$/u.test(line) || !/^[\p{L}\p{N}]/u.test(next)) return `${line} `;
   if (isInAddress(line, next)) return line;
   if (goesOnWithConjunction(line, next.split(/\s/)[0])) return `${line} `;
-  if (isEnglishCompound(line, next) || areJoinedAdjectives(line, next)) return line;
-  // "Müller-Lüdenscheidt" and "24-stündig" keep the hyphen; only within a word does it stand for the division.
-  return /\p{L}.$/u.test(line) && /^\p{Ll}/u.test(next) ? line.slice(0, -1) : line;
+  if (endsInOwnPart(line) || isEnglishCompound(line, next) || areJoinedAdjectives(line, next)) return line;
+  // "Müller-Lüdenscheidt" keeps the hyphen; only within a word does it stand for the division.
+  return /^\p{Ll}/u.test(next) ? line.slice(0, -1) : line;
 }
 
 /** Lines as flowing text; a word that was divided at the end of a line becomes whole again. */

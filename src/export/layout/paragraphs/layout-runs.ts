@@ -2,6 +2,7 @@
 
 import {
   areJoinedAdjectives,
+  endsInOwnPart,
   goesOnWithConjunction,
   isAddressDivided,
   isEnglishCompound,
@@ -134,7 +135,8 @@ function joinLines(runs: readonly StyledRun[], next: string): string {
   if (isAddressDivided(text, next)) return '';
   if (!/[^\s-][-\u2010\u00ad]$/.test(text) || /^\s/.test(next)) return /\s$/.test(text) ? '' : ' ';
   if (goesOnWithConjunction(text, next.split(/\s/)[0])) return ' ';
-  if (isEnglishCompound(text, next) || areJoinedAdjectives(text, next) || isInAddress(text, next)) return '';
+  if (endsInOwnPart(text) || isInAddress(text, next)) return '';
+  if (isEnglishCompound(text, next) || areJoinedAdjectives(text, next)) return '';
   if (/^\p{Ll}/u.test(next)) last.text = last.text.slice(0, -1) + SOFT_HYPHEN;
   return '';
 }
