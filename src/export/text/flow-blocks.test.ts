@@ -112,6 +112,11 @@ test.each([
     [`p ${FULL} 4. Mai. Danach mehr.`],
   ],
   [
+    'goes on with a dash behind what somebody says',
+    [row(700, FULL), row(688, `${FULL.slice(0, 51)} „Ja!“`), row(676, '– und schweigt.')],
+    [`p ${FULL} ${FULL.slice(0, 51)} „Ja!“ – und schweigt.`],
+  ],
+  [
     'goes on left of the number that it begins with',
     [row(700, `(2) ${FULL.slice(0, 46)}`, { left: 62 }), row(688, FULL), row(676, 'ohne Frist.')],
     [`i (2)\t${FULL.slice(0, 46)} ${FULL} ohne Frist.`],
@@ -227,6 +232,11 @@ test('a sentence goes on across pages, without page numbers and headers', async 
   pages[1][0][1] = row(700, FULL.toLowerCase());
   const small = FULL.toLowerCase();
   expect(await shown(...pages)).toEqual([`p ${[FULL, small, small, small].join(' ')}`]);
+});
+
+test('a date goes on across pages, as a sentence does that ends with its day', async () => {
+  const pages = [page(row(700, FULL), row(688, 'bis Mitte des 3.')), page(row(700, 'Quartals. Danach mehr.'))];
+  expect(await shown(...pages)).toEqual([`p ${FULL} bis Mitte des 3. Quartals. Danach mehr.`]);
 });
 
 test('the end of an account number that wraps below a footer in columns is no page number', async () => {

@@ -33,7 +33,11 @@ type Part = Line[] | FlowTable;
 const BULLET = /^(?:[•●▪◦‣∙·∗■□○]|([a-z])\1\)|\(?[ivx]{2,4}[.)])\s/;
 const startsItem = (text: string) => BULLET.test(text) || LIST_ITEM_START.test(text);
 const CLAUSE_START = /^(\d{1,2}(?:\.\d{1,2})*)\.?\s+(?=[\p{Lu}„])/u;
-const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez|Quartal|Jahrhundert)/;
+const DATE_START = /^\d{1,2}\.\s(?:Jan|Feb|März|Mrz|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez|Quartal|Halbjahr|Jahrhundert)/;
+/** Before the next line, which may go on with a month. */
+const ENDS_WITH_DAY = /(?<!\S)\d{1,2}\.$/;
+/** As in: „Nein!“ – and then the sentence goes on. */
+const ENDS_WITH_QUOTE = /[.!?…]["”“»«]$/;
 /** As in "09/2017 – 03/2021" and "seit 2021", before the stations of a CV. */
 const PERIOD_START =
   /^(?:(?:seit|ab) (?:\d\d[/.])?(?:19|20)\d\d|(?:\d\d[/.])?(?:19|20)\d\d ?[–-] ?(?:\d\d[/.])?(?:(?:19|20)\d\d|heute))\s/;
@@ -93,6 +97,8 @@ const OPEN_ABBREVIATION = /(?:^|\s)[dimsuz]\.$/;
 function isItemStart(line: Line, above: Line | undefined, edge: number): boolean {
   if (BULLET.test(line.text)) return true;
   if (!startsItem(line.text) || DATE_START.test(line.text)) return false;
+  const isAside = above && /^[–—] \p{Ll}/u.test(line.text) && ENDS_WITH_QUOTE.test(above.text);
+  if (isAside && !endsEarly(above, line, edge)) return false;
   if (above && OPEN_ABBREVIATION.test(above.text) && /^\p{L}\. /u.test(line.text)) return false;
   const isInSentence = above && !SENTENCE_END.test(above.text) && !endsEarly(above, line, edge);
   return !isInSentence || startsItem(above.text);
@@ -391,6 +397,8 @@ const LABEL = /^\p{Lu}.*:$/u;
 function isCut(lines: readonly Line[], rest: readonly Line[], edge: number): boolean {
   const [last, next] = [lines[lines.length - 1], rest[0]];
   if (last.bold !== next.bold || Math.abs(last.size - next.size) >= 0.5) return false;
+  const day = ENDS_WITH_DAY.exec(last.text);
+  if (day && DATE_START.test(`${day[0]} ${next.text}`)) return true;
   if (SENTENCE_END.test(last.text)) return goesOnInItem(lines, next, edge);
   if (/^\p{Ll}/u.test(next.text) && lines.length > 1) return true;
   if (CAPTION.test(next.text)) return false;

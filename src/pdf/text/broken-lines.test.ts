@@ -53,6 +53,15 @@ it('puts them together however far apart, where they fill the column with even g
   expect(joined(lines)[1]).toBe('Bürgermeisterin bei der');
 });
 
+it('has the size of its text where the number of an item is larger', () => {
+  const lines = [
+    piece('2.', 50, 100, 8, 11.5),
+    piece('Eine Kündigung bedarf der Schriftform, die', 70, 100, 180),
+    piece('auch eine E-Mail nicht ersetzen kann', 70, 88, 180),
+  ];
+  expect(joinBrokenLines(lines)[0]).toMatchObject({ text: '2. Eine Kündigung bedarf der Schriftform, die', size: 10 });
+});
+
 it('puts them together behind the number of an item, which has a gap of its own', () => {
   const lines = [
     piece('a)', 50, 100, 8),

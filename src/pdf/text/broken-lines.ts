@@ -50,12 +50,14 @@ function joinPieces(lines: readonly TextLine[], find: (lines: PlacedLine[]) => P
 }
 
 function joinLine(pieces: readonly PlacedLine[]): TextLine {
-  const [first] = pieces;
+  const [first, ...rest] = pieces;
+  // Programs may set the numbers of a list a little larger than its text.
+  const sized = rest.length > 0 && LIST_MARK.test(`${first.line.text.trim()} ${rest[0].line.text}`) ? rest : pieces;
   return {
     ...first.line,
     text: pieces.map(({ line }) => line.text.trim()).join(' '),
     width: pieces[pieces.length - 1].right - first.left,
-    size: Math.max(...pieces.map(({ line }) => line.size)),
+    size: Math.max(...sized.map(({ line }) => line.size)),
     items: pieces.flatMap(({ line }) => line.items),
     fonts: [...new Set(pieces.flatMap(({ line }) => line.fonts ?? line.fontName))],
   };

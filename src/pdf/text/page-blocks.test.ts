@@ -318,6 +318,7 @@ it.each([
   ['ein 24-', 'stündiger Dienst', 'ein 24-stündiger Dienst'],
   ['eine EU-', 'weite Regel', 'eine EU-weite Regel'],
   ['die T-', 'förmige Küche', 'die T-förmige Küche'],
+  ['Vor-', ', Haupt- und Nebengebäude', 'Vor-, Haupt- und Nebengebäude'],
   ['Preis -', 'Leistung', 'Preis - Leistung'],
   ['Kündi\u00AD', 'gung', 'Kündigung'],
   ['drei-', 'bis viermal', 'drei- bis viermal'],

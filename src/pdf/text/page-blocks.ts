@@ -295,7 +295,9 @@ function lineBefore(line: string, next: string): string {
   if (line.endsWith('\u00AD')) return line.slice(0, -1);
   if (isAddressDivided(line, next)) return line;
   if (ENDS_WITHIN_WORD.test(line) && /^[\p{L}\p{N}]/u.test(next)) return line;
-  if (!/[\p{L}\p{N}][-\u2010]$/u.test(line) || !/^[\p{L}\p{N}]/u.test(next)) return `${line} `;
+  if (!/[\p{L}\p{N}][-\u2010]$/u.test(line)) return `${line} `;
+  // TeX may end a line within "Vor-, Haupt- und Nebengebäude" before the comma.
+  if (!/^[\p{L}\p{N}]/u.test(next)) return /^[,;)]/.test(next) ? line : `${line} `;
   if (isInAddress(line, next)) return line;
   if (goesOnWithConjunction(line, next.split(/\s/)[0])) return `${line} `;
   if (endsInOwnPart(line) || isEnglishCompound(line, next) || areJoinedAdjectives(line, next)) return line;
