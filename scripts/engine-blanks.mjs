@@ -21,7 +21,7 @@ export function withoutHiddenBlanks(worker) {
  * is drawn between them. Letters without a step touch the one before. Runs in the worker, so it may use nothing from outside.
  */
 function closeSpacedWords(item, steps = []) {
-  const [LEAST, WIDEST_ALONE, WIDEST, BLANK] = [0.05, 0.2, 0.5, 0.102];
+  const [LEAST, WIDEST_ALONE, WIDEST, BLANK, DIVISION] = [0.05, 0.2, 0.5, 0.102, 0.17];
   const before = item.letterGap ?? 0;
   // The last step may lead out of the text.
   const inside = steps.filter(([index]) => index < item.str.length);
@@ -35,17 +35,24 @@ function closeSpacedWords(item, steps = []) {
   // Without drawn blanks, such a gap may stand for one: TeX writes "1 2 3" so.
   const isSure =
     isLikeBefore || steps.some(([, , isBlank]) => isBlank) || letters.every((letter) => /^\p{L}+$/u.test(letter));
+  const close = (index) => {
+    item.str.splice(index, 1);
+    const place = item.str.slice(0, index).join('').length;
+    item.gaps = item.gaps?.flatMap(([at, ...ends]) => (at === place ? [] : [[at > place ? at - 1 : at, ...ends]]));
+  };
+  const isOpen = ([index, , isBlank]) => !isBlank && item.str[index] === ' ';
+  if (usual < LEAST && inside.some(([, , isBlank]) => isBlank)) {
+    // Where blanks are drawn, a gap narrower than they are is the place where a word may be divided: "Mitglie dern".
+    const isInWord = (step) =>
+      isOpen(step) && step[1] < DIVISION && /\p{Ll} [\p{Ll}-]/u.test(item.str.slice(step[0] - 1, step[0] + 2).join(''));
+    for (const [index] of inside.filter(isInWord).reverse()) close(index);
+  }
   if (usual < LEAST || usual > (isSure ? WIDEST : WIDEST_ALONE)) return 0;
   // Short words go by those before them.
   if (pairs < 3 && !isLikeBefore) return 0;
   // Rows of dots, as before page numbers, stand apart on purpose.
   if (/(?:\. *){4}/.test(item.str.join(''))) return 0;
-  for (const [index, gap, isBlank] of inside.reverse()) {
-    if (isBlank || item.str[index] !== ' ' || gap > usual + BLANK) continue;
-    item.str.splice(index, 1);
-    const place = item.str.slice(0, index).join('').length;
-    item.gaps = item.gaps?.flatMap(([at, ...ends]) => (at === place ? [] : [[at > place ? at - 1 : at, ...ends]]));
-  }
+  for (const step of inside.reverse()) if (isOpen(step) && step[1] <= usual + BLANK) close(step[0]);
   return usual;
 }
 

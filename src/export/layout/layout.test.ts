@@ -109,6 +109,11 @@ test.each([
     [item('•', 50, 700), item(NEARLY_FULL[0], 68, 700), item('endet', 68, 688)],
     '•\tEin langer Satz, der hier endet',
   ],
+  [
+    'a clause whose text stands beside its number',
+    [item('1.2', 50, 700), item(NEARLY_FULL[0], 71, 700), item('endet', 71, 688)],
+    '1.2\tEin langer Satz, der hier endet',
+  ],
   ['lines to write on', linesOf('Name ____________ Ort ..........'), 'Name \t Ort \t'],
   ['full lines to write on', linesOf('Ort ______________', 'Am'), 'Ort \t\nAm'],
   [

@@ -14,6 +14,7 @@ test.each<[name: string, content: string, text: string]>([
   ['by steps between the letters', '[(H)-150(a)-80(u)-150(s)-150( )-150(T)-70(o)-150(r)] TJ', 'Haus Tor'],
   ['letter by letter, as browsers print', letterByLetter('Herr Thaler', 7.5), 'Herr Thaler'],
   ['a number behind a word', `${letterByLetter('Datum ', 9)} ${letterByLetter('12.3.', 9)}`, 'Datum 12.3.'],
+  ['where a word may be divided, as office programs print', '[(an Mitglie)-140(dern)] TJ', 'an Mitgliedern'],
   ['but not numbers without drawn blanks', '[(1)-333(2)-333(3)-333(4)-333(5)] TJ', '1 2 3 4 5'],
   ['nor texts beside each other', '(Name:) Tj 39 0 Td (Haus) Tj', 'Name: Haus'],
 ])('letters set apart stay one word: %s', async (_, content, text) => {

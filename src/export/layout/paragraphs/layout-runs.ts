@@ -16,6 +16,7 @@ import { joinDividedWords, SOFT_HYPHEN } from './divided-words.ts';
 import { firstWordWidth, lineText, type PlacedLine } from './placed-lines.ts';
 import {
   appendRun,
+  CLAUSE_NUMBER,
   endsEarly,
   isCode,
   type PlacedParagraph,
@@ -166,11 +167,12 @@ interface LineSoFar {
 function separatorBefore(
   item: PlacedLine['items'][number],
   { text, end, size }: LineSoFar,
-  { target, isJustified }: { target: LayoutTarget; isJustified: boolean },
+  { target, isJustified, isFirst }: { target: LayoutTarget; isJustified: boolean; isFirst: boolean },
 ): string {
   const gap = (item.start - end) / size;
+  const isMarker = LIST_MARKER_ONLY.test(text) || (isFirst && CLAUSE_NUMBER.test(text) && !/\s\S/.test(text.trim()));
   // In a narrow column, justified lines stretch their blanks as wide as a tab.
-  const isTab = (gap > 1.6 && !isJustified) || (gap > 0.5 && LIST_MARKER_ONLY.test(text));
+  const isTab = (gap > 1.6 && !isJustified) || (gap > 0.5 && isMarker);
   if (target === 'word' && isTab) return '\t';
   return gap > 0.15 && !text.endsWith(' ') && !/^\s/.test(item.str) ? ' ' : '';
 }
@@ -236,7 +238,7 @@ export function layoutRuns(
     let before: LineSoFar | undefined;
     for (const item of line.items) {
       const separator = before
-        ? separatorBefore(item, before, { target, isJustified })
+        ? separatorBefore(item, before, { target, isJustified, isFirst: lineIndex === 0 && !!next })
         : runs.length > 0 && !breaksWord(paragraph, lineIndex)
           ? joinLines(runs, item.str)
           : '';

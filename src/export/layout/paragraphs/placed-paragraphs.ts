@@ -83,9 +83,12 @@ const FARTHEST_START = 20;
 /** Closer than this, lines stand beside each other. */
 const SAME_HEIGHT = 0.2;
 
-/** Where the text of a list item begins, behind its number or bullet; `undefined` for other text. */
+/** As in "1.2 Die Miete". Other numbers look the same: only the lines below its text show that it begins a clause. */
+export const CLAUSE_NUMBER = /^\s*\d{1,2}(?:\.\d{1,2}){1,3}\.?(?:\s|$)/;
+
+/** Where the text of a list item or clause begins, behind its number or bullet; `undefined` for other text. */
 function itemTextStart({ text, origin, width, items: own }: TextLine, items: readonly InkedItem[]): number | undefined {
-  const marker = LIST_MARKER_PATTERN.exec(text)?.[0];
+  const marker = (LIST_MARKER_PATTERN.exec(text) ?? CLAUSE_NUMBER.exec(text))?.[0];
   if (!marker) return undefined;
   const isApart = own.length > 1 && items[own[0]].str.trim() === marker.trim();
   const next = isApart && own.slice(1).find((index) => items[index].str.trim());
