@@ -114,6 +114,11 @@ test.each([
     [item('1.2', 50, 700), item(NEARLY_FULL[0], 71, 700), item('endet', 71, 688)],
     '1.2\tEin langer Satz, der hier endet',
   ],
+  [
+    'lines that part an abbreviation',
+    linesOf('Wir beliefern Händler in Ulm und in der ganzen Region, z.', 'B. Bäcker und Metzger.'),
+    'Wir beliefern Händler in Ulm und in der ganzen Region, z. B. Bäcker und Metzger.',
+  ],
   ['lines to write on', linesOf('Name ____________ Ort ..........'), 'Name \t Ort \t'],
   ['full lines to write on', linesOf('Ort ______________', 'Am'), 'Ort \t\nAm'],
   [

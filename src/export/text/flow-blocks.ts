@@ -3,6 +3,7 @@
 import { median } from '../../formats/arithmetic.ts';
 import { mapBreathing } from '../../pdf/pause.ts';
 import { joinBlockLines, LIST_ITEM_START } from '../../pdf/text/page-blocks.ts';
+import { partAbbreviation } from '../../pdf/text/paragraphs.ts';
 import { sharedWidth } from '../../pdf/text/placed-lines.ts';
 import { textWidthFractions } from '../../pdf/text/text-item-quad.ts';
 import { areOwnLines, LONGEST_OWN_LINE } from '../own-lines.ts';
@@ -90,22 +91,20 @@ function rightEdge(lines: readonly { right: number }[]): number {
 /** The next line's first word would have had room. */
 const endsEarly = (line: Line, next: Line, edge: number) => line.right + firstWordWidth(next) + 0.3 * line.size < edge;
 
-/** As in "d. h." and "i. d. R.", whose next letter begins the line below like that of a list. */
-const OPEN_ABBREVIATION = /(?:^|\s)[dimsuz]\.$/;
-
 /** A number or dash also begins a line in the middle of a sentence. */
 function isItemStart(line: Line, above: Line | undefined, edge: number): boolean {
   if (BULLET.test(line.text)) return true;
   if (!startsItem(line.text) || DATE_START.test(line.text)) return false;
   const isAside = above && /^[–—] \p{Ll}/u.test(line.text) && ENDS_WITH_QUOTE.test(above.text);
   if (isAside && !endsEarly(above, line, edge)) return false;
-  if (above && OPEN_ABBREVIATION.test(above.text) && /^\p{L}\. /u.test(line.text)) return false;
+  if (above && partAbbreviation(above.text, line.text)) return false;
   const isInSentence = above && !SENTENCE_END.test(above.text) && !endsEarly(above, line, edge);
   return !isInSentence || startsItem(above.text);
 }
 
 /** Whether the numbers of two clauses follow each other, as 1.2 does on 1.1, and 2 and 1.2.1 on 1.2. */
 function isNextClause(above: string, next: string): boolean {
+  if (DATE_START.test(next)) return false;
   const [before = [], own = []] = [above, next].map((text) => CLAUSE_START.exec(text)?.[1].split('.').map(Number));
   if (before.length === 0 || own.length === 0 || before.length + own.length < 3) return false;
   const end = own.length - 1;

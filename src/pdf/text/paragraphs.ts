@@ -13,6 +13,10 @@ import type { TextLine } from './text-lines.ts';
 export const LIST_MARKER_PATTERN =
   /^\s*(?!\d{1,2}\.\s(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)\b)(?:(?:[•‣◦▪▫■□●○–—∙⁃▶►▷▸➢➤➔→⇒✓✔✗✘❖◆◇★☐☑☒-]|\(?\d{1,3}[.)]|\(?[A-Za-z](?!\.\s[A-Za-z]\.)[.)]|[ivxIVX]{1,4}(?!\.\s[A-Za-z]\.)\.)\s|[\uf020-\uf0ff])/;
 
+/** Whether two lines part "z. B." or the like, whose second letter begins its line as that of a list does. */
+export const partAbbreviation = (above: string, text: string): boolean =>
+  /(?:^|\s)[dimsuz]\.\s*$/.test(above) && /^\s*\p{L}\. /u.test(text);
+
 /** An entry of a table of contents or a price list: dots or underscores that lead to a page number or an amount. */
 export const LEADS_TO_NUMBER =
   /(?:[.…·_]\s?){4,}\s*(?:[\divxlc.-]{1,8}|[€$£]?\s?\d[\d.,–-]*\s?(?:[€$£]|EUR|Euro|CHF)?)$/i;
@@ -159,8 +163,8 @@ function mayJoin(upper: PlacedLine, lower: PlacedLine, paragraph: ParagraphSoFar
   // The mark of an item may stand apart from its text; but a sentence may also end in "14.".
   const lowerText =
     upper.line.width > 0.8 * widest && !closes ? lower.line.text.replace(NUMBER_ALONE, '') : lower.line.text;
-  if (lower.line.startsItem || LIST_MARKER_PATTERN.test(`${lowerText} `) || LEADS_TO_NUMBER.test(upperText))
-    return false;
+  const hasMarker = LIST_MARKER_PATTERN.test(`${lowerText} `) && !partAbbreviation(upperText, lowerText);
+  if (lower.line.startsItem || hasMarker || LEADS_TO_NUMBER.test(upperText)) return false;
 
   if (!barriers || Math.abs(upper.line.dir[1]) >= 0.01) return true;
   const borders = barriers.horizontal.filter((ruling) => !underlines(ruling, upper) && !runsThrough(ruling, lower));

@@ -4,7 +4,7 @@ import type { Box } from '../../../pdf/geometry/rect.ts';
 import { joinBrokenLines } from '../../../pdf/text/broken-lines.ts';
 import { withItemStarts, withMarkersInLine } from '../../../pdf/text/item-starts.ts';
 import { findPanels, standInLines } from '../../../pdf/text/panels.ts';
-import { findParagraphLines, LIST_MARKER_PATTERN } from '../../../pdf/text/paragraphs.ts';
+import { findParagraphLines, LIST_MARKER_PATTERN, partAbbreviation } from '../../../pdf/text/paragraphs.ts';
 import { placeLine } from '../../../pdf/text/placed-lines.ts';
 import { withMarksInLine } from '../../../pdf/text/raised-marks.ts';
 import { readingOrder } from '../../../pdf/text/reading-order.ts';
@@ -104,8 +104,10 @@ function withHangingLines(
   const hanging = new Map<TextLine[], TextLine[]>();
   for (const lines of paragraphs) {
     const [first] = lines;
-    if (first.startsItem || first.dir[0] < 0.999 || LIST_MARKER_PATTERN.test(`${first.text} `)) continue;
+    if (first.startsItem || first.dir[0] < 0.999) continue;
+    const hasMarker = LIST_MARKER_PATTERN.test(`${first.text} `);
     const item = paragraphs.find(([above, ...others]) => {
+      if (hasMarker && !partAbbreviation(above.text, first.text)) return false;
       const start = others.length === 0 && above.dir[0] > 0.999 ? itemTextStart(above, items) : undefined;
       const distance = above.origin[1] - first.origin[1];
       return (
