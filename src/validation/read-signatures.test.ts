@@ -2,6 +2,8 @@ import { describe, expect, test, vi } from 'vitest';
 import { popplerText } from '../../scripts/judges/pdf-judges.ts';
 import { CMS_OIDS } from '../crypto/oids.ts';
 import { encodeLatin1, toHex } from '../formats/bytes.ts';
+import { allowedChanges } from '../pdf/certification.ts';
+import { loadPdf } from '../pdf/document.ts';
 import { makeHolder, makeTimeStamp, withTimeStamp } from './fixtures/authorities.ts';
 import {
   appendRevision,
@@ -15,6 +17,7 @@ import {
   signatureValue,
   signedContract,
   stream,
+  widget,
   withDocumentTimeStamp,
   withValidationData,
 } from './fixtures/written-files.ts';
@@ -79,6 +82,19 @@ test.each([
   });
   const [signature] = await read(appendRevision(certified, { 3: page('9 0 R'), 9: '<</Subtype/Square>>' }));
   expect(describeIntegrity(signature)).toContain(words);
+});
+
+test('a later comment in a document that its signer locked as a whole counts as a change', async () => {
+  const lock = (level: string) => ({
+    6: widget('Unterschrift', 7, '50 50 250 114').replace('<<', `<</Lock<<${level}>>`),
+  });
+  const stateAfterComment = async (level: string) => {
+    const signed = await signedContract(seal, lock(level));
+    const signatures = await read(appendRevision(signed, { 3: page('9 0 R'), 9: '<</Subtype/Square>>' }));
+    return [classifyDocument(signatures, new Map()), allowedChanges(await loadPdf(encodeLatin1(signed)))];
+  };
+  expect(await stateAfterComment('/Action/All/P 1')).toEqual(['changed', 1]);
+  expect(await stateAfterComment('/Action/All')).toEqual(['appended', undefined]);
 });
 
 test('a signature that only a page lists is found', async () => {

@@ -6,7 +6,7 @@
 import { PDFDict, type PDFDocument, PDFInvalidObject, PDFName, PDFRef } from '@cantoo/pdf-lib';
 import { type Certificate, isValidAt } from '../crypto/certificate.ts';
 import { displayName } from '../crypto/names.ts';
-import { changesAllowedBy } from '../pdf/certification.ts';
+import { changesAllowedBy, changesLeftBy, strictest } from '../pdf/certification.ts';
 import { pdfDocumentCache } from '../pdf/document-cache.ts';
 import { originalOf } from '../pdf/encryption/original-file.ts';
 import type { Rect } from '../pdf/geometry/rect.ts';
@@ -207,6 +207,7 @@ async function readField(bytes: Uint8Array, doc: PDFDocument, field: FormField):
     ...UNREADABLE,
     ...(isSigned && (await checkValue(bytes, doc, value))),
   };
+  signature.allowedChanges = strictest([signature.allowedChanges, changesLeftBy(doc, field.dict)]);
   const { certificate } = signature;
   const time = signingTime(signature);
   if (certificate && time) signature.certificateValidAtSigning = isValidAt(certificate, time);
