@@ -773,3 +773,31 @@ test('all rows of names above the columns of a table are its head', async () => 
     ...rows.flat().map((text) => `TD ${text}`),
   ]);
 });
+
+test('the levels of a formula are one that asks for a description, but raised numbers make none', async () => {
+  const text = ['Das Mittel der beiden Werte ist nie kleiner', 'als dieses andere, das man so berechnet:'];
+  const levels: [string, number, number, number?][] = [
+    ['a + b', 200, 651],
+    ['= m', 232, 644],
+    ['2', 211, 637],
+    ['(1)', 400, 644],
+    ['A = 3 m', 50, 600],
+    ['2', 85, 604, 6],
+    ['B = 4 m', 50, 588],
+    ['2', 85, 592, 6],
+  ];
+  const { page, failed } = await repair(
+    await documentOf(
+      [
+        ...text.map((line, row) => show(line, 50, 700 - 12 * row)),
+        ...levels.map(([piece, x, y, size = 10]) => show(piece.replace(/[()]/g, '\\$&'), x, y, `F ${size}`)),
+      ].join(''),
+    ),
+  );
+  expect(page.outline).toEqual([
+    expect.stringMatching(/^P Das Mittel/),
+    'Formula a + b = m 2 (1)',
+    expect.stringMatching(/^P A = 3 m ?2 B = 4 m ?2$/),
+  ]);
+  expect(failed).toEqual(['ua-formula']);
+});

@@ -7,8 +7,10 @@ import type { PageTextItem } from '../../pdf/text/page-text-items.ts';
 import type { RuledTable } from '../../pdf/text/tables/ruled-tables.ts';
 import type { RulingLine } from '../../pdf/text/tables/rulings.ts';
 import type { TextTable } from '../../pdf/text/tables/text-tables.ts';
+import type { TextLine } from '../../pdf/text/text-lines.ts';
 import { findBoldHeadings, partBoldTops } from './bold-headings.ts';
 import { ARTIFACT, EXTRA, type SpanOwner } from './content-spans.ts';
+import { findFormulas } from './formulas.ts';
 import { countHeadRows } from './head-rows.ts';
 import { findNumberedHeadings } from './numbered-headings.ts';
 import { findPageTables } from './page-tables.ts';
@@ -21,6 +23,7 @@ import {
   partAtTables,
   partCloseParagraphs,
   partNotes,
+  type TaggedBlock,
 } from './parted-blocks.ts';
 import { runAcrossLine, runOnLine } from './run-on-line.ts';
 import type { FormOwners } from './text-in-forms.ts';
@@ -43,7 +46,7 @@ export interface DrawnParts {
 export const NOTHING_DRAWN: DrawnParts = { tables: [], bullets: [], rules: () => [] };
 
 export interface PageLayout {
-  blocks: PageBlocks['blocks'];
+  blocks: TaggedBlock[];
   tables: PlacedTable[];
   /** By the index of the operation that shows the text, or draws the form that it lies in. */
   owners: Map<number, SpanOwner>;
@@ -96,9 +99,10 @@ export function readPageLayout(
   const { tables: grids, listItems, joined, cellOf } = findPageTables(runs, items, text, drawn.tables);
   joinNumbers(text);
   partAtNumbers(text, listItems);
-  const plain = joinRows(text, joined);
   const inCells = grids.length > 0 ? runs.filter((run) => cellOf(run)) : [];
-  if (inCells.length > 0) partAtTables(text, (line) => inCells.some((run) => runOnLine(line, run)));
+  const isInTable = (line: TextLine) => inCells.some((run) => runOnLine(line, run));
+  const plain = joinRows(text, [...findFormulas(text, isInTable), ...joined]);
+  if (inCells.length > 0) partAtTables(text, isInTable);
   const found = grids.map((table) => ({ table, rows: table.rows.map((): TextRun[] => []) }));
   const owners = new Map<number, SpanOwner>();
   for (const [index, run] of runs.entries()) {
@@ -130,6 +134,7 @@ export function roleOf(owner: SpanOwner, { blocks, tables }: PageLayout): string
   if (owner.kind === 'cell') return owner.row < tables[owner.table].headRows ? 'TH' : 'TD';
   const block = blockOfOwner(owner);
   if (block === undefined) return 'P';
-  const { kind, level = 1 } = blocks[block];
+  const { kind, level = 1, isFormula } = blocks[block];
+  if (isFormula) return 'Formula';
   return { heading: `H${level}`, item: 'LBody', paragraph: 'P' }[kind];
 }

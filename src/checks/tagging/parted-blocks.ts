@@ -10,6 +10,8 @@ import { isBulletOf } from './drawn-bullets.ts';
 
 type Block = PageBlocks['blocks'][number];
 
+export type TaggedBlock = Block & { isFormula?: boolean };
+
 interface Row {
   lines: TextLine[];
   text: string;
@@ -119,6 +121,7 @@ export interface JoinedRows {
   rows: readonly { y: number; size: number }[];
   left: number;
   right: number;
+  isFormula?: boolean;
 }
 
 /** Makes one paragraph of each, and gives their blocks. */
@@ -141,6 +144,7 @@ export function joinRows(text: PageBlocks, joined: readonly JoinedRows[]): Set<B
       const lines = [...(known?.lines ?? []), ...part.lines];
       const own = Object.assign(known ?? part, {
         kind: 'paragraph',
+        isFormula: group.isFormula,
         lines,
         text: joinBlockLines(lines.map((line) => line.text)),
       });
