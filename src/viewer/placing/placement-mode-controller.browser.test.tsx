@@ -1,5 +1,6 @@
 import { degrees } from '@cantoo/pdf-lib';
 import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { getDocument } from '../../workspace/documents/document-store.ts';
 import { getPageView } from '../registry.ts';
 import { canUndoLast, undoLast } from '../undo-commands.ts';
@@ -155,6 +156,14 @@ test('what lies under the hint can be pressed once it is seen', async () => {
   await until(() => hint.matches('[data-seen-through]'));
   pointer('pointerdown', sheet, ...place);
   await until(() => picks.length === 1);
+});
+
+test('whoever uses the keyboard is told how to place what has no hint of its own', async () => {
+  await ask({ mode: 'click', sticky: true });
+  await userEvent.keyboard('{Tab}');
+  await until(
+    () => document.querySelector('[role=status] .pv-place-hint')?.textContent?.startsWith('Ohne Maus') === true,
+  );
 });
 
 test('zooming between two points moves none of them', async () => {

@@ -56,12 +56,13 @@ function useIsUnderPointer(hint: RefObject<HTMLElement | null>, isShown: boolean
   return isUnder;
 }
 
-const WITHOUT_POINTER = ' Ohne Maus: mit Tab zur Seite gehen und die Eingabetaste drücken.';
+const WITHOUT_POINTER = 'Ohne Maus: mit Tab zur Seite gehen und die Eingabetaste drücken.';
 
 /** What to do, and for those who asked by keyboard also how to do it with that. */
 function useHint(mode: PlacementMode | null | undefined): string {
   const [isByKeys, setIsByKeys] = useState(false);
-  const isAskable = !!mode?.hint && mode.mode !== 'points' && !isTouchScreen();
+  // Also for notes and stamps, which show at the pointer what they need and so have no hint of their own.
+  const isAskable = !!mode && mode.mode !== 'points' && !isTouchScreen();
   useLayoutEffect(() => {
     const look = () => setIsByKeys(isAskable && document.activeElement?.matches(':focus-visible') === true);
     look();
@@ -70,7 +71,7 @@ function useHint(mode: PlacementMode | null | undefined): string {
     window.addEventListener('focusin', look);
     return () => window.removeEventListener('focusin', look);
   }, [isAskable]);
-  return `${mode?.hint ?? ''}${isByKeys ? WITHOUT_POINTER : ''}`;
+  return [mode?.hint, isByKeys && WITHOUT_POINTER].filter(Boolean).join(' ');
 }
 
 export function PlacementModeController({ documentId }: { documentId: string }) {
