@@ -242,6 +242,8 @@ describe('detectFields', () => {
         ...['o Turnen', 'o Judo'].map((text, row) => formText(text, 50, 450 - 14 * row)),
         formText('Blutgruppe O positiv', 50, 400),
         formText('O Tannenbaum, o Tannenbaum', 50, 350),
+        formText('P r o t o k o l l', 50, 330),
+        formText('La ditta o il suo rappresentante deve indicare o comunicare il numero', 50, 310),
       ],
       'checkbox ja Kästchen; checkbox nein Kästchen; checkbox turnen Kästchen; checkbox judo Kästchen',
     ],

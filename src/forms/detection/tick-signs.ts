@@ -40,14 +40,27 @@ export function joinBrackets(items: readonly PageTextItem[]): PageTextItem[] {
 
 /** A letter that stands alone; behind a comma it begins a line of a song. */
 const LETTER_RING = /(?<!\S)(?<!,\s*)[Oo](?=\s+\p{L}|\s*$)/gu;
+/** What a word beside such letters is, and no other letter alone: "P r o t o k o l l" is only set wide. */
+const ANSWER_WORD = /^\P{L}*\p{L}{2}/u;
 /** Of the text's size: how far answers below each other stand apart. */
 const NEXT_ROW = 2.5;
 const MOST_WORDS = 4;
 
-/** Forms written in a hurry have "O ja  O nein". One such letter alone may be a blood group. */
+/** "O ja  O nein". In the sentences of some languages the letter is a word. */
+function hasAnswers(line: string): boolean {
+  const [, ...answers] = line.split(LETTER_RING).map((part) => part.split(/[:_]/)[0].trim().split(/\s+/));
+  return answers.length > 1 && answers.every((words) => words.length <= MOST_WORDS && ANSWER_WORD.test(words[0]));
+}
+
+/** Forms written in a hurry have letters for rings. One alone may be a blood group. */
 export function withRings(items: readonly PageTextItem[]): PageTextItem[] {
   const found = items.filter(({ str }) => str && str.search(LETTER_RING) >= 0);
-  const countIn = (item: PageTextItem) => item.str.match(LETTER_RING)?.length ?? 0;
+  const lineOf = (item: PageTextItem) =>
+    items
+      .filter((other) => isOnLine(item, other))
+      .sort((one, other) => one.transform[4] - other.transform[4])
+      .map(({ str }) => str)
+      .join(' ');
   const isShortAnswer = ({ str }: PageTextItem) =>
     /^[Oo]\s+[^,]+$/.test(str) && str.split(/\s+/).length <= MOST_WORDS + 1;
   const isBelow = (a: PageTextItem, b: PageTextItem) =>
@@ -56,11 +69,7 @@ export function withRings(items: readonly PageTextItem[]): PageTextItem[] {
     isShortAnswer(a) &&
     isShortAnswer(b);
   const rings = new Set(
-    found.filter(
-      (item) =>
-        found.reduce((count, other) => count + (isOnLine(item, other) ? countIn(other) : 0), 0) > 1 ||
-        found.some((other) => other !== item && isBelow(item, other)),
-    ),
+    found.filter((item) => hasAnswers(lineOf(item)) || found.some((other) => other !== item && isBelow(item, other))),
   );
   return items.map((item) => (rings.has(item) ? { ...item, str: item.str.replace(LETTER_RING, '○') } : item));
 }
