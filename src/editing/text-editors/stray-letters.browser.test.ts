@@ -1,6 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { toastStore } from '../../ui/notify.ts';
+import { openSearch, searchInputId } from '../../viewer/search/search-commands.ts';
+import { searchStore } from '../../viewer/search/search-store.ts';
 import { makePages, openTestDocument } from '../../viewer/view-fixture.tsx';
 import { watchStrayLetters } from './stray-letters.ts';
 
@@ -26,4 +28,16 @@ test('a text that is typed where nothing takes it presses no button, and the per
   document.body.dispatchEvent(new PointerEvent('pointerdown'));
   await userEvent.keyboard('Anna');
   expect(told()).toBe(1);
+});
+
+test('letters typed before the search field is there are meant for it, and nobody is told that they are lost', async () => {
+  const { id } = await openTestDocument(await makePages([[400, 400]]));
+  watchStrayLetters();
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  toastStore.setState({ toasts: [] });
+  openSearch(id);
+  for (const key of 'Miete') document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  document.body.appendChild(document.createElement('input')).id = searchInputId(id);
+  await expect.poll(() => searchStore.getState().query).toBe('Miete');
+  expect(toastStore.getState().toasts).toEqual([]);
 });

@@ -6,6 +6,7 @@
 import { toastStore } from '../../ui/notify.ts';
 import { isDialogOpen, isTextEntryTarget, isTypingTarget } from '../../ui/shortcut.ts';
 import { isCatchingKeys } from '../../viewer/page-view/text-boxes/type-ahead.ts';
+import { isSearchAwaited } from '../../viewer/search/search-commands.ts';
 import { documentStore } from '../../workspace/documents/document-store.ts';
 import { editToolStore } from '../edit-tool-store.ts';
 
@@ -47,6 +48,7 @@ function onKeyDown(event: KeyboardEvent): void {
   const isShortcut = (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph');
   const isTaken =
     isCatchingKeys() ||
+    isSearchAwaited() ||
     isTypingTarget(event) ||
     (target instanceof Element && (isTextEntryTarget(target) || target.closest(FINDS_BY_LETTERS)));
   const isLetter = [...key].length === 1 && key !== ' ';

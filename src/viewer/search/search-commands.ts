@@ -16,7 +16,7 @@ function focusSearchInput(documentId: string): boolean {
   return true;
 }
 
-/** The panel that is loading for the first time. What is typed meanwhile is meant for it, not for the document. */
+/** The panel that is about to appear. What is typed meanwhile is meant for it, not for the document. */
 let awaited: { documentId: string; typed: string; arrival: AbortController } | null = null;
 
 const LONGEST_LOADING_MS = 5000;
@@ -36,22 +36,24 @@ function awaitPanel(documentId: string): void {
   awaited = panel;
 }
 
+export const isSearchAwaited = () => awaited !== null && !awaited.arrival.signal.aborted;
+
 /** Shows the search panel with the cursor in its field. A view that has taken the pages' place makes way. */
 export function openSearch(documentId: string): void {
   leaveField();
   documentStore
     .getState()
     .patch(documentId, ({ tool }) => ({ panel: 'search', tool: tool && tool in contributed.mainViews ? null : tool }));
-  requestAnimationFrame(() => {
-    if (!focusSearchInput(documentId)) awaitPanel(documentId);
-  });
+  // A busy device may take a while until the next frame.
+  awaitPanel(documentId);
+  requestAnimationFrame(() => welcomePanel(documentId));
 }
 
 /** Call it when the panel of a document has appeared. */
 export function welcomePanel(documentId: string): void {
   if (awaited?.documentId !== documentId || awaited.arrival.signal.aborted) return;
+  if (!focusSearchInput(documentId)) return;
   awaited.arrival.abort();
-  focusSearchInput(documentId);
   if (awaited.typed) searchStore.setState({ query: awaited.typed });
   awaited = null;
 }
