@@ -58,12 +58,14 @@ test('at 400 % every field and button of a dialog and of a tool can be scrolled 
   const tool = await openTool(page, 'Bearbeiten');
   const hidden = async (view: Locator) => {
     const found: string[] = [];
-    for (const control of await view.locator('button:visible, input:visible').all()) {
+    // Beside each option lies an input that only forms see.
+    for (const control of await view.locator('button:visible, input:visible:not([aria-hidden=true])').all()) {
       await control.evaluate((element) => element.scrollIntoView({ block: 'nearest' }));
       if (!(await isInSight(control))) found.push(await control.evaluate((element) => element.outerHTML));
     }
     return found;
   };
+  await button(tool, 'Kopf- und Fußzeile').waitFor();
   expect(await hidden(tool)).toEqual([]);
   await press(tool, 'Kopf- und Fußzeile');
   const dialog = page.getByRole('dialog', { name: 'Kopf- und Fußzeile' });
