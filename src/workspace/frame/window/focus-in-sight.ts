@@ -4,12 +4,19 @@
  */
 
 const CONTROLS = 'input, textarea, select, button, a[href], [contenteditable]';
-/** The pages are fitted to a new width one frame after they have it. */
-const FRAMES_TO_SETTLE = 4;
+const FRAMES_TO_SETTLE = 6;
 
-const settled = async () => {
-  for (let frame = 0; frame < FRAMES_TO_SETTLE; frame++) await new Promise(requestAnimationFrame);
-};
+/** Panels give way to the new size, and the pages are fitted to what room that leaves, each some frames later. */
+async function untilStill(element: Element): Promise<void> {
+  let place = '';
+  for (let frames = 0; frames < FRAMES_TO_SETTLE; frames++) {
+    await new Promise(requestAnimationFrame);
+    const { x, y, width } = element.getBoundingClientRect();
+    const now = [x, y, width, innerWidth, innerHeight].join();
+    if (now !== place) frames = 0;
+    place = now;
+  }
+}
 
 function isCovered(element: Element): boolean {
   const { x, y, width, height } = element.getBoundingClientRect();
@@ -33,7 +40,7 @@ export function keepFocusInSight(): void {
     // The observer hears of the new size later than this.
     if (!focused || !isInSight || waiting === focused) return;
     waiting = focused;
-    await settled();
+    await untilStill(focused);
     waiting = null;
     if (document.activeElement !== focused) return;
     // At the very edge, a tool that comes from below would cover it.
