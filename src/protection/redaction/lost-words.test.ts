@@ -20,7 +20,8 @@ test('a short word counts inside a longer one no sooner because it is spelled wi
 test('the number of an account is lost with its IBAN', () => {
   const lost = new LostWords();
   lost.noteText('DE89 3704 0044 0532 0130 00');
-  expect(lost.blackOut('Kto 532013000, BLZ 37040044')).toBe('Kto […], BLZ 37040044');
+  lost.noteText('DE02 3704 0044 0000 0000 07');
+  expect(lost.blackOut('Kto 532013000, BLZ 37040044, Seite 7')).toBe('Kto […], BLZ 37040044, Seite 7');
 });
 
 test('a full name is lost where only other people carry its parts', () => {

@@ -138,7 +138,7 @@ export class LostWords {
       this.covered.add(spelling);
       if (word.length >= SHORTEST_PART) this.coveredParts.add(spelling);
     }
-    for (const number of accountNumbersOf(word)) this.covered.add(number);
+    for (const number of accountNumbersOf(word)) if (tellsSomething(number)) this.covered.add(number);
   }
 
   private noteStanding(word: string): void {
