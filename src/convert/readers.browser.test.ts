@@ -610,6 +610,35 @@ test('OpenDocument spreadsheet: repeated cells keep every value in its column', 
   await expect(readOds(odf(`<table:table>${endless}</table:table>`))).rejects.toThrow('zu groß');
 });
 
+test('OpenDocument spreadsheet: amounts that only their colour shows to be less than zero get a minus', async () => {
+  const text = (words: string) => `<number:text>${words}</number:text>`;
+  const format = (name: string, below: string, above: string) =>
+    `<number:number-style style:name="${name}P0">${text(above)}</number:number-style>` +
+    `<number:number-style style:name="${name}">${text(below)}<style:map style:condition="value()&gt;=0" style:apply-style-name="${name}P0"/></number:number-style>` +
+    `<style:style style:name="${name}C" style:data-style-name="${name}"/>`;
+  const cell = (value: string, shown: string, name = 'N') =>
+    `<table:table-cell table:style-name="${name}C" office:value-type="float" office:value="${value}"><text:p>${shown}</text:p></table:table-cell>`;
+  const cells = [
+    cell('-1234.5', '1.234,50 €'),
+    cell('-5', '5,-- kg'),
+    cell('-5', '-5,00'),
+    cell('-5', '(5,00)'),
+    cell('-5', '5,00-'),
+    cell('-5', '5,00 Haben', 'H'),
+    cell('-0.001', '0,00'),
+    cell('5', '5,00'),
+  ];
+  const formats = format('N', ' kg', ' kg') + format('H', ' Haben', ' Soll');
+  const [sheet] = await readOds(
+    odf(
+      `<office:automatic-styles xmlns:number="urn:oasis:names:tc:opendocument:xmlns:datastyle:1.0">${formats}</office:automatic-styles>` +
+        `<table:table><table:table-row>${cells.join('')}</table:table-row></table:table>`,
+    ),
+  );
+  const shown = ['-1.234,50 €', '-5,-- kg', '-5,00', '(5,00)', '5,00-', '5,00 Haben', '0,00', '5,00'];
+  expect(sheet.rows[0].map(({ text }) => text)).toEqual(shown);
+});
+
 test('OpenDocument spreadsheet: values without a text of their own show', async () => {
   const cell = (type: string, value: string) => `<table:table-cell office:value-type="${type}" office:${value}/>`;
   const cells = [

@@ -32,6 +32,8 @@ export interface OdfStyle extends OdfColors {
   /** The master of the page that begins here. */
   masterPage?: string;
   tabStops?: TabStop[];
+  /** Of the numbers in a cell, by name. */
+  numberFormat?: string;
 }
 
 export interface OdfStyles {
@@ -138,6 +140,8 @@ function ownProperties(style: Element): OdfStyle {
   const own: OdfStyle = readColors(style);
   const masterPage = attribute(style, 'style:master-page-name');
   if (masterPage !== undefined) own.masterPage = masterPage;
+  const numberFormat = attribute(style, 'style:data-style-name');
+  if (numberFormat !== undefined) own.numberFormat = numberFormat;
   const text = below(style, 'style:text-properties');
   const weight = attribute(text, 'fo:font-weight');
   const slant = attribute(text, 'fo:font-style');

@@ -39,6 +39,8 @@ const NAMESPACES = {
   drawooo: 'http://openoffice.org/2010/draw',
   loext: 'urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0',
   chart: 'urn:oasis:names:tc:opendocument:xmlns:chart:1.0',
+  number: 'urn:oasis:names:tc:opendocument:xmlns:datastyle:1.0',
+  calcext: 'urn:org:documentfoundation:names:experimental:calc:xmlns:calcext:1.0',
   style: 'urn:oasis:names:tc:opendocument:xmlns:style:1.0',
   fo: 'urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0',
   svg: 'urn:oasis:names:tc:opendocument:xmlns:svg-compatible:1.0',

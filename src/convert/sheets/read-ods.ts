@@ -32,6 +32,7 @@ import {
   type SourceCell,
   type SourceSheet,
 } from './source-sheet.ts';
+import { type NumberFormats, readNumberFormats, withMinus } from './unmarked-minus.ts';
 import { COLUMN_LIMIT } from './xlsx-package.ts';
 
 const NO_ODS = 'Die Datei ist keine OpenDocument-Tabelle (.ods).';
@@ -94,6 +95,7 @@ function readRow(
   top: number,
   merged: MergedArea[],
   styles: OdfStyles,
+  formats: NumberFormats,
   mayBeUnseen: boolean,
 ): SourceCell[] {
   const cells: SourceCell[] = [];
@@ -105,10 +107,15 @@ function readRow(
     const shown =
       paragraphs.length > 0 ? paragraphs.map((paragraph) => inlineText(paragraph, styles)).join('\n') : valueText(cell);
     const numeric = NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? '');
-    const { strike, white, grounded, font } = styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};
+    const { strike, white, grounded, font, numberFormat } =
+      styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};
     // Pieces in other fonts stand in elements of their own.
-    const text =
-      font && !numeric && !paragraphs.some(({ children }) => children.length > 0) ? withTypedSigns(shown, font) : shown;
+    const inSigns = font && !numeric && !paragraphs.some(({ children }) => children.length > 0);
+    const text = numeric
+      ? withMinus(shown, cell, numberFormat, formats)
+      : inSigns
+        ? withTypedSigns(shown, font)
+        : shown;
     const reach = numeric ? 1 : Math.ceil(longestLine(text) / USUAL_WIDTH);
     const read: SourceCell = {
       text,
@@ -132,7 +139,12 @@ function readRow(
   return Array.from(cells, (cell) => cell ?? EMPTY_CELL);
 }
 
-async function readRows(table: Element, styles: OdfStyles, gaps: Gaps): Promise<SourceCell[][]> {
+async function readRows(
+  table: Element,
+  styles: OdfStyles,
+  formats: NumberFormats,
+  gaps: Gaps,
+): Promise<SourceCell[][]> {
   const isOnPaper = printedCells(attribute(table, 'table:print-ranges') ?? '');
   /** Of the next row, in the sheet. */
   let place = 0;
@@ -150,7 +162,7 @@ async function readRows(table: Element, styles: OdfStyles, gaps: Gaps): Promise<
       if (row.textContent?.trim()) gaps.noteHidden('Zeile', place - first);
       continue;
     }
-    const cells = readRow(row, rows.length, merged, styles, mayBeUnseen);
+    const cells = readRow(row, rows.length, merged, styles, formats, mayBeUnseen);
     if (cells.some(({ unseen }, column) => unseen && !hidden.has(column))) gaps.hasWhiteText = true;
     if (cells.some((cell, column) => isFilled(cell) && !hidden.has(column) && !isOnPaper(first, column)))
       gaps.printedInPart.add(attribute(table, 'table:name') ?? '');
@@ -207,11 +219,12 @@ export async function readOds(bytes: Uint8Array, gaps?: Gaps): Promise<SourceShe
   const fields = shown.flatMap((table) => allBelow(table, 'draw:control'));
   opened.gaps.note('Formularfeld', 'nicht umgewandelt', fields.length);
   opened.gaps.noteAside('Kommentar', shown.flatMap((table) => allBelow(table, 'office:annotation')).length);
+  const formats = readNumberFormats(opened);
   const sheets: SourceSheet[] = [];
   for (const [index, table] of shown.entries()) {
     sheets.push({
       name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
-      rows: await readRows(table, styles, opened.gaps),
+      rows: await readRows(table, styles, formats, opened.gaps),
       margins: readMargins(table, styles, opened),
       pictures: allBelow(table, 'draw:frame').flatMap((frame) => readFrame(frame, opened)),
       boxes: readBoxes(table),
