@@ -167,6 +167,85 @@ test.each([
   namesWhatIsMissing(kind, bytes, '1 Zeile (ausgeblendet), 1 Spalte (ausgeblendet)'),
 );
 
+const LOOKS =
+  '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><fills><fill/><fill/><fill><patternFill patternType="solid"><fgColor rgb="FF92D050"/></patternFill></fill></fills>' +
+  '<cellXfs><xf/><xf fillId="2"/></cellXfs><dxfs><dxf><font><color rgb="FFFF0000"/></font></dxf><dxf><font><strike/></font></dxf></dxfs></styleSheet>';
+const excelRules = (...rules: string[]) =>
+  xlsx(
+    [
+      {
+        name: 'A',
+        columns: `<conditionalFormatting sqref="A1:A9">${rules.join('')}</conditionalFormatting>`,
+        rows: row,
+      },
+    ],
+    [],
+    '',
+    { 'xl/styles.xml': LOOKS },
+  );
+const byRule = (...looks: string[]) => looks.map((look) => `${look} (bedingte Formatierung)`).join(', ');
+const openRules = (rules: string) =>
+  odf(
+    '<office:automatic-styles><style:style style:name="Weg_5f_1"><style:text-properties style:text-line-through-style="solid"/></style:style></office:automatic-styles>' +
+      '<office:spreadsheet><table:table><table:table-row><table:table-cell><text:p>1</text:p></table:table-cell></table:table-row>' +
+      `<c:conditional-format xmlns:c="urn:org:documentfoundation:names:experimental:calc:xmlns:calcext:1.0">${rules}</c:conditional-format></table:table></office:spreadsheet>`,
+  );
+
+/** A plan of leave: five people, each away on other days. */
+const PLAN = [0, 1, 2, 3, 4];
+const excelPlan = (from: (person: number) => number) =>
+  PLAN.map((person) => {
+    const days = ['B', 'C', 'D', 'E', 'F', 'G', 'H'].slice(from(person), from(person) + 3);
+    const cells = days.map((day) => `<c r="${day}${person + 1}" s="1"/>`);
+    return `<row r="${person + 1}"><c r="A${person + 1}"><v>1</v></c>${cells.join('')}</row>`;
+  }).join('');
+const openPlan = PLAN.map(
+  (person) =>
+    `<table:table-row><table:table-cell><text:p>1</text:p></table:table-cell><table:table-cell table:number-columns-repeated="${person + 1}"/><table:table-cell table:style-name="U"/></table:table-row>`,
+).join('');
+
+test.each([
+  [
+    'xlsx',
+    excelRules(
+      '<cfRule type="cellIs" dxfId="0" operator="lessThan"><formula>0</formula></cfRule>',
+      '<cfRule type="iconSet"/><cfRule type="dataBar"/>',
+      '<cfRule type="expression" dxfId="1"><formula>LEFT($B1,6)="storni"</formula></cfRule>',
+    ),
+    byRule('Durchstreichungen', 'Farben', 'Symbole', 'Datenbalken'),
+  ],
+  // Every other row, and one that the PDF strikes out as well.
+  [
+    'xlsx',
+    excelRules(
+      '<cfRule type="expression" dxfId="0"><formula>MOD(ROW(),2)=0</formula></cfRule>',
+      '<cfRule type="expression" dxfId="1"><formula>$B1="ja"</formula></cfRule>',
+    ),
+    undefined,
+  ],
+  [
+    'ods',
+    openRules(
+      '<c:condition c:apply-style-name="Weg_1"/><c:condition c:apply-style-name="Rot"/><c:icon-set/><c:data-bar/>',
+    ),
+    byRule('Durchstreichungen', 'Farben', 'Symbole', 'Datenbalken'),
+  ],
+  [
+    'xlsx',
+    xlsx([{ name: 'A', rows: excelPlan((person) => person) }], [], '', { 'xl/styles.xml': LOOKS }),
+    'Farben leerer Zellen (nicht umgewandelt)',
+  ],
+  ['xlsx', xlsx([{ name: 'A', rows: excelPlan(() => 1) }], [], '', { 'xl/styles.xml': LOOKS }), undefined],
+  [
+    'ods',
+    odf(
+      '<office:automatic-styles><style:style style:name="U"><style:table-cell-properties fo:background-color="#92d050"/></style:style></office:automatic-styles>' +
+        `<office:spreadsheet><table:table>${openPlan}</table:table></office:spreadsheet>`,
+    ),
+    'Farben leerer Zellen (nicht umgewandelt)',
+  ],
+])('%s: what only colours, icons or bars say is named', namesWhatIsMissing);
+
 test.each([
   ['xlsx', xlsx(sheets, [], '', { 'xl/worksheets/s1.xml': broken }), 'Tabelle „März“ (beschädigt)'],
   ['xlsx', scratched(xlsx(sheets), 'xl/worksheets/s0.xml'), 'Tabelle „Januar“ (beschädigt)'],

@@ -9,6 +9,8 @@ export interface OdfColors {
   white?: boolean;
   /** Something else than paper lies behind the letters, or around them. Styles that build on it can't take it back. */
   grounded?: true;
+  /** The colour of a cell; "" where it has none. */
+  cellColor?: string;
 }
 
 const isWhite = (color: string | undefined) => /^#ffffff$/i.test(color ?? '');
@@ -43,9 +45,11 @@ export function readColors(style: Element): OdfColors {
   const color = attribute(text, 'fo:color');
   const isPlain = attribute(text, 'style:use-window-font-color') === 'true';
   const white = isPlain ? false : color === undefined ? undefined : isWhite(color);
+  const cellColor = attribute(child(style, 'style:table-cell-properties'), 'fo:background-color');
   const grounded = Array.from(style.children).some(isGround) || !!child(style, 'style:map');
   return {
     ...(white !== undefined && { white }),
+    ...(cellColor !== undefined && { cellColor: isSet(cellColor) && !isWhite(cellColor) ? cellColor : '' }),
     ...((grounded || (white && hasColoredFormat(style))) && { grounded: true }),
   };
 }

@@ -21,6 +21,7 @@ import {
 import { withTypedSigns } from '../package/symbol-fonts.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
 import { valueText } from './ods-values.ts';
+import { PaintedCells } from './painted-cells.ts';
 import { printedCells } from './print-areas.ts';
 import { marginParagraphs, type SheetMargins } from './sheet-margins.ts';
 import {
@@ -32,6 +33,7 @@ import {
   type SourceCell,
   type SourceSheet,
 } from './source-sheet.ts';
+import { noteOpenDocumentRules } from './told-by-rules.ts';
 import { type NumberFormats, readNumberFormats, withMinus } from './unmarked-minus.ts';
 import { COLUMN_LIMIT } from './xlsx-package.ts';
 
@@ -39,6 +41,9 @@ const NO_ODS = 'Die Datei ist keine OpenDocument-Tabelle (.ods).';
 
 const MOST_FILLED_CELLS = 1024;
 const MOST_ROWS = 10_000;
+
+/** Longer than any planner; a whole row may be coloured to its end. */
+const MOST_PAINTED = 400;
 
 const NUMERIC_TYPES = new Set(['float', 'currency', 'percentage']);
 
@@ -97,6 +102,7 @@ function readRow(
   styles: OdfStyles,
   formats: NumberFormats,
   mayBeUnseen: boolean,
+  painted: PaintedCells,
 ): SourceCell[] {
   const cells: SourceCell[] = [];
   let column = 0;
@@ -107,7 +113,7 @@ function readRow(
     const shown =
       paragraphs.length > 0 ? paragraphs.map((paragraph) => inlineText(paragraph, styles)).join('\n') : valueText(cell);
     const numeric = NUMERIC_TYPES.has(attribute(cell, 'office:value-type') ?? '');
-    const { strike, white, grounded, font, numberFormat } =
+    const { strike, white, grounded, font, numberFormat, cellColor } =
       styles.byName.get(attribute(cell, 'table:style-name') ?? '') ?? {};
     // Pieces in other fonts stand in elements of their own.
     const inSigns = font && !numeric && !paragraphs.some(({ children }) => children.length > 0);
@@ -128,6 +134,11 @@ function readRow(
     const bottom = top + repeated(cell, 'table:number-rows-spanned') - 1;
     if (right > column || bottom > top) merged.push({ left: column, top, right, bottom });
     const count = repeated(cell, 'table:number-columns-repeated');
+    if (cellColor && isNamed(cell, 'table:table-cell')) {
+      for (let index = column; index < column + Math.min(count, MOST_PAINTED); index++) {
+        painted.add(top, index, cellColor, !isFilled(read));
+      }
+    }
     if (isFilled(read)) {
       for (let index = column; index < Math.min(column + count, column + MOST_FILLED_CELLS, COLUMN_LIMIT); index++) {
         cells[index] = read;
@@ -153,6 +164,7 @@ async function readRows(
   const rows: SourceCell[][] = [];
   // Rules colour cells whose own look has no ground, or their text.
   const mayBeUnseen = !table.querySelector('*|conditional-format');
+  const painted = new PaintedCells();
   let total = 0;
   for (const row of collect(table, 'table:table-row', ROW_GROUPS)) {
     if (isPauseDue()) await breathe();
@@ -162,7 +174,7 @@ async function readRows(
       if (row.textContent?.trim()) gaps.noteHidden('Zeile', place - first);
       continue;
     }
-    const cells = readRow(row, rows.length, merged, styles, formats, mayBeUnseen);
+    const cells = readRow(row, rows.length, merged, styles, formats, mayBeUnseen, painted);
     if (cells.some(({ unseen }, column) => unseen && !hidden.has(column))) gaps.hasWhiteText = true;
     if (cells.some((cell, column) => isFilled(cell) && !hidden.has(column) && !isOnPaper(first, column)))
       gaps.printedInPart.add(attribute(table, 'table:name') ?? '');
@@ -173,6 +185,7 @@ async function readRows(
   }
   const isMissed = (column: number) => rows.some((row) => row[column] && isFilled(row[column]));
   gaps.noteHidden('Spalte', [...hidden].filter(isMissed).length);
+  painted.noteIn(gaps);
   joinMerged(rows, merged, { row: () => false, column: (index) => hidden.has(index) });
   return hidden.size > 0 ? rows.map((row) => row.filter((_, index) => !hidden.has(index))) : rows;
 }
@@ -222,6 +235,7 @@ export async function readOds(bytes: Uint8Array, gaps?: Gaps): Promise<SourceShe
   const formats = readNumberFormats(opened);
   const sheets: SourceSheet[] = [];
   for (const [index, table] of shown.entries()) {
+    noteOpenDocumentRules(table, styles, opened.gaps);
     sheets.push({
       name: attribute(table, 'table:name') || `Tabelle ${index + 1}`,
       rows: await readRows(table, styles, formats, opened.gaps),

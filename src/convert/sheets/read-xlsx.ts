@@ -6,6 +6,7 @@ import type { Gaps } from '../gaps.ts';
 import { allBelow, below, child, children, isNamed } from '../package/office-package.ts';
 import { withTypedSigns } from '../package/symbol-fonts.ts';
 import { joinMerged, type MergedArea } from './merged-cells.ts';
+import { PaintedCells } from './painted-cells.ts';
 import { printedCells } from './print-areas.ts';
 import { excelMargin, type SheetMargins } from './sheet-margins.ts';
 import {
@@ -33,7 +34,8 @@ import {
   type SourceSheet,
 } from './source-sheet.ts';
 import { strikeByRules, strikingLooks } from './struck-by-rule.ts';
-import { hasOtherGrounds } from './white-cells.ts';
+import { noteExcelRules } from './told-by-rules.ts';
+import { hasOtherGrounds, paintedLooks } from './white-cells.ts';
 import {
   type CellFormat,
   COLUMN_LIMIT,
@@ -156,6 +158,9 @@ async function readRows(
   /** Only those with something in them. */
   const missedColumns = new Set<number>();
   const rows: SourceCell[][] = [];
+  const merged = mergedAreas(root);
+  const grounds = paintedLooks(workbook.styles);
+  const painted = new PaintedCells(merged);
   let next = 0;
   let total = 0;
   for (const row of allBelow(root, 's:row')) {
@@ -176,6 +181,10 @@ async function readRows(
       if (lacksResult(cell)) gaps?.note('Formel', 'ohne gespeichertes Ergebnis');
       const read = readCell(cell, workbook);
       if (hidesZeros && read.numeric && Number(child(cell, 's:v')?.textContent) === 0) continue;
+      const color = grounds[Number(cell.getAttribute('s') ?? 0)];
+      if (color && !isHidden && !isHiddenColumn(column)) {
+        painted.add(index, column, color, !isFilled(read));
+      }
       // Formatted cells without text would only make the row long.
       if (!isFilled(read)) continue;
       if (!isHidden && isHiddenColumn(column)) missedColumns.add(column);
@@ -197,8 +206,10 @@ async function readRows(
     if (isHidden) hiddenRows.add(index);
     if (isHidden && cells.length > 0) gaps?.noteHidden('Zeile');
   }
+  if (gaps) painted.noteIn(gaps);
   gaps?.noteHidden('Spalte', missedColumns.size);
-  strikeByRules(root, rows, strikingLooks(workbook.styles));
+  strikeByRules(root, rows, strikingLooks(workbook.styles), gaps);
+  if (gaps) noteExcelRules(root, workbook.styles, gaps);
   for (const { row, column, text } of ticks) {
     if (row >= ROW_LIMIT || column >= COLUMN_LIMIT) continue;
     const cells = Array.from({ ...(rows[row] ?? []), length: Math.max(rows[row]?.length ?? 0, column + 1) });
@@ -206,7 +217,7 @@ async function readRows(
     cells[column] = { ...cell, text: `${text} ${cell.text}`.trim(), numeric: false };
     rows[row] = Array.from(cells, (one) => one ?? EMPTY_CELL);
   }
-  joinMerged(rows, mergedAreas(root), { row: (index) => hiddenRows.has(index), column: isHiddenColumn });
+  joinMerged(rows, merged, { row: (index) => hiddenRows.has(index), column: isHiddenColumn });
   const shown: SourceCell[][] = [];
   let before = 0;
   rows.forEach((row, index) => {

@@ -1,5 +1,6 @@
 /** Rules that strike cells out where a cell says "erledigt" or "storniert". Other rules mostly colour what shows anyway. */
 
+import type { Gaps } from '../gaps.ts';
 import { allBelow, below, child, children } from '../package/office-package.ts';
 import type { SourceCell } from './source-sheet.ts';
 import { columnIndexOf } from './xlsx-package.ts';
@@ -50,7 +51,7 @@ export function strikingLooks(styles: Element | undefined): boolean[] {
 }
 
 /** `rows` are all of the sheet, hidden ones too. */
-export function strikeByRules(sheet: Element, rows: SourceCell[][], looks: readonly boolean[]): void {
+export function strikeByRules(sheet: Element, rows: SourceCell[][], looks: readonly boolean[], gaps?: Gaps): void {
   if (!looks.includes(true)) return;
   const rules = allBelow(sheet, 's:cfRule').filter((rule) => looks[Number(rule.getAttribute('dxfId') ?? -1)]);
   for (const rule of rules.slice(0, MOST_RULES)) {
@@ -60,7 +61,10 @@ export function strikeByRules(sheet: Element, rows: SourceCell[][], looks: reado
       return { top: row(from), left: columnIndexOf(from), bottom: row(to), right: columnIndexOf(to) };
     });
     const holds = conditionOf(rule, areas[0].top, areas[0].left);
-    if (!holds) continue;
+    if (!holds) {
+      gaps?.note('Durchstreichungen', 'bedingte Formatierung');
+      continue;
+    }
     for (const { top, left, bottom, right } of areas) {
       for (let row = Math.max(0, top); row <= Math.min(bottom, rows.length - 1); row++) {
         const cells = rows[row];

@@ -31,6 +31,15 @@ export function whiteLooks(styles: Element | undefined): boolean[] {
   );
 }
 
+/** By the number of a cell's look, the number of its ground; 0 where that is paper. */
+export function paintedLooks(styles: Element | undefined): number[] {
+  const fills = children(below(styles, 's:fills'), 's:fill').map(isPaper);
+  return children(below(styles, 's:cellXfs'), 's:xf').map((look) => {
+    const fill = Number(look.getAttribute('fillId') ?? 0);
+    return (fills[fill] ?? true) ? 0 : fill;
+  });
+}
+
 /** Tables, pictures and rules colour cells whose own look has no ground; a rule may as well colour their text. */
 export function hasOtherGrounds(sheet: Element, styles: Element | undefined): boolean {
   if (below(sheet, 's:tablePart') || below(sheet, 's:picture')) return true;
