@@ -122,7 +122,7 @@ export function removeLink(doc: PDFDocument, pageIndex: number, index: number): 
   if (link) dropLink(doc, pageIndex, link);
 }
 
-function dropLink(doc: PDFDocument, pageIndex: number, link: PDFDict): void {
+export function dropLink(doc: PDFDocument, pageIndex: number, link: PDFDict): void {
   removeAnnotation(doc, pageIndex, link);
   // Its tag would keep it in the file, address and all.
   if (entryAt(link, 'StructParent')) eraseObjects(doc, [link]);

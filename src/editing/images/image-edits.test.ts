@@ -17,6 +17,7 @@ import { readPageScene } from '../../pdf/content/page-scene.ts';
 import { savePdf } from '../../pdf/document.ts';
 import { type Matrix, translateMatrix } from '../../pdf/geometry/matrix.ts';
 import { mmToPoints } from '../../pdf/geometry/units.ts';
+import { resolveItems } from '../../pdf/object-readers.ts';
 import { readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { cropImage, findImageAgain, reframeImage, removeImage, replaceImage } from './image-edits.ts';
 import { alignFrame, alignmentBox, clipToPage, isAxisAligned, rotateFrame, seenOffset } from './image-geometry.ts';
@@ -93,6 +94,8 @@ test('a link over an image goes where the image goes, and no other', async () =>
   cropImage(doc, 0, listPageImages(doc, 0)[0].op, [0.5, 0, 0.5, 1]);
   reframeImage(doc, 0, listPageImages(doc, 0)[0].op, [100, 0, 0, 100, 0, 0]);
   expect(places()[0]).toEqual([0, 0, 100.5, 100]);
+  removeImage(doc, 0, listPageImages(doc, 0)[0].op);
+  expect(resolveItems(doc, page.node.get(PDFName.of('Annots')))).toEqual([links[1]]);
 });
 
 test('an edge that other things share stays where it is', async () => {

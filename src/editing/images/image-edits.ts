@@ -21,7 +21,7 @@ import { pageRotation } from '../../pdf/drawing/page-placement.ts';
 import { cmOperator, IDENTITY_MATRIX, invertMatrix, type Matrix, multiplyMatrix } from '../../pdf/geometry/matrix.ts';
 import { dropDescription, eraseOwnTags } from './image-description.ts';
 import { frameCorners } from './image-geometry.ts';
-import { moveOwnLinks } from './image-links.ts';
+import { dropOwnLinks, moveOwnLinks } from './image-links.ts';
 import { liftOutOfClip, seenPart } from './lift-image.ts';
 import { embedUprightImage } from './upright-image.ts';
 
@@ -151,11 +151,13 @@ export function cropImage(doc: PDFDocument, pageIndex: number, op: number, crop:
 export function removeImage(doc: PDFDocument, pageIndex: number, op: number): void {
   const located = locateImage(doc, pageIndex, op);
   const { page, data } = located;
+  const visible = visibleFrame(located);
   const listed = listedResources(doc, page);
   const { edits } = dropDescription(located);
   if (edits.length > 0) writePageContent(doc, page, spliceContent(data, edits));
   eraseOwnTags(located);
   deleteImage(doc, pageIndex, op);
+  dropOwnLinks(doc, pageIndex, visible);
   dropUnusedResources(doc, listed);
 }
 
