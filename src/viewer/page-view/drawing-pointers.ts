@@ -1,21 +1,21 @@
 /**
  * Who may draw. The engine takes strokes only from the kind of pointer that made the first one, so a pen or a mouse would
- * draw nothing once a finger has. Here only fingers are left out, once there is a pen: a hand may rest on the page.
+ * draw nothing once a finger has. Here only fingers are left out, while a pen is near: a hand may rest on the page.
  */
 
-import { AnnotationEditorUIManager } from 'pdfjs-dist';
+/** Milliseconds without a pen on or above the page, after which a finger is meant to draw. */
+const PEN_AWAY = 2000;
 
-/** Since the person has chosen the tool. */
-let isPenInUse = false;
+/** As events count their time. */
+let penSeenAt = Number.NEGATIVE_INFINITY;
 let isPenDown = false;
 
 const KINDS = ['touch', 'mouse', 'pen'];
 
 /** Gives whether the engine has taken the stroke that begins with this event. */
 export function beginStroke(event: PointerEvent, isTaken: () => boolean, begin: () => void): boolean {
-  const { pointerType } = event;
-  const isPen = pointerType === 'pen';
-  if (pointerType === 'touch' && isPenInUse) return false;
+  const { pointerType, timeStamp } = event;
+  if (pointerType === 'touch' && timeStamp - penSeenAt < PEN_AWAY) return false;
   begin();
   for (const kind of KINDS) {
     if (isTaken()) break;
@@ -23,18 +23,11 @@ export function beginStroke(event: PointerEvent, isTaken: () => boolean, begin: 
     begin();
   }
   Reflect.deleteProperty(event, 'pointerType');
-  isPenInUse ||= isPen;
-  isPenDown = isPen && isTaken();
+  isPenDown = pointerType === 'pen' && isTaken();
   return isTaken();
 }
 
 export function watchPointers(): void {
-  const { prototype } = AnnotationEditorUIManager;
-  const { updateMode } = prototype;
-  prototype.updateMode = function (...mode: Parameters<typeof updateMode>) {
-    if (mode[0] !== this.getMode()) isPenInUse = false;
-    return updateMode.apply(this, mode);
-  };
   const options = { capture: true };
   // The engine would take the hand for a second finger, which zooms, and drop the stroke.
   const leaveOutHand = (event: PointerEvent) => {
@@ -43,6 +36,11 @@ export function watchPointers(): void {
   const endStroke = ({ pointerType }: PointerEvent) => {
     if (pointerType === 'pen') isPenDown = false;
   };
+  const notePen = ({ pointerType, timeStamp }: PointerEvent) => {
+    if (pointerType === 'pen') penSeenAt = timeStamp;
+  };
+  for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const)
+    window.addEventListener(type, notePen, options);
   window.addEventListener('pointerdown', leaveOutHand, options);
   window.addEventListener('pointerup', endStroke, options);
   window.addEventListener('pointercancel', endStroke, options);

@@ -13,12 +13,14 @@ import { A5, makePages, openTestDocument, type ShownView, showDocument, until } 
 let shown: ShownView;
 afterEach(() => shown.close());
 
-function drawStroke(page: Element, top: number, pointerType = 'mouse'): void {
+/** `later`: milliseconds from now. */
+function drawStroke(page: Element, top: number, pointerType = 'mouse', later = 0): void {
   const { left, top: pageTop } = page.getBoundingClientRect();
   const steps = ['pointerdown', 'pointermove', 'pointermove', 'pointerup'];
   for (const [index, type] of steps.entries()) {
     const at = { clientX: left + 60 + 30 * index, clientY: pageTop + top + 10 * index };
-    page.dispatchEvent(new PointerEvent(type, { ...at, bubbles: true, pointerId: 1, pointerType, button: 0 }));
+    const event = new PointerEvent(type, { ...at, bubbles: true, pointerId: 1, pointerType, button: 0 });
+    page.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: event.timeStamp + later }));
   }
 }
 
@@ -53,10 +55,12 @@ test('strokes count while the pen is still in hand, and are there again after a 
   documentStore.getState().remove(again.id);
 });
 
-test('a pen draws also after a finger, which then only rests on the page', async () => {
+test('a pen draws also after a finger, which only rests on the page until the pen is put away', async () => {
   const { doc, page } = await takePen();
   for (const [index, kind] of ['touch', 'pen', 'touch', 'mouse'].entries()) drawStroke(page, 60 + 60 * index, kind);
   expect(draftRecords(doc.id)!.drawing).toMatchObject({ paths: { lines: { length: 3 } } });
+  drawStroke(page, 300, 'touch', 10_000);
+  expect(draftRecords(doc.id)!.drawing).toMatchObject({ paths: { lines: { length: 4 } } });
 });
 
 test('on a page that counts in units of two points, a stroke looks as thick as it is saved', async () => {
