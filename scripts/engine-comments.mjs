@@ -2,13 +2,15 @@
  * Patch of the engine's worker for what is marked, written or drawn on a page. As a comment it gets the name by which other
  * copies of the document know it, if its record gives one, and a time that says its zone: others take it for their own.
  * And they show when it was last changed, which the engine leaves out of a new one.
- * Those that other programs have locked can't be changed there.
+ * Those that other programs have locked can't be changed there. And what only the pop-up of a comment says is its text.
  */
 
 import { find, pattern } from './engine-patterns.mjs';
 
 /** What a comment is locked by: it can't be touched, moved or reworded. */
 const LOCKS = 64 | 128 | 512;
+
+const TEXT = /setContents\(([\w$]+)\.get\("Contents"\)/g;
 
 /** Pop-ups are made otherwise, and need neither. */
 const KIND = /(?=static createNewDict\([\w$]+,[\w$]+,\{)/;
@@ -26,5 +28,9 @@ export function withNamedComments(worker) {
   });
   const editable = 'isEditable=!this.data.noHTML';
   find(worker, editable);
-  return [before, ...named].join('').replaceAll(editable, `isEditable=!(this.flags&${LOCKS})`);
+  find(worker, TEXT);
+  return [before, ...named]
+    .join('')
+    .replaceAll(editable, `isEditable=!(this.flags&${LOCKS})`)
+    .replaceAll(TEXT, '$&||$1.get("Popup")?.get?.("Contents")');
 }

@@ -1,13 +1,13 @@
 /** What people should know about a document that is made of others' pages. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { textOf } from '../annotations/appearances/annotation-entries.ts';
 import { ANNOTATION_TYPE_LABELS, COMMENTS_TO_OPEN } from '../annotations/comments/comment-item.ts';
 import { readConformanceClaims } from '../checks/conformance-claims.ts';
 import { listWithMore } from '../formats/list-text.ts';
 import { allFields } from '../forms/fields/form-fields.ts';
 import { partedCalculations } from '../forms/rules/parted-calculations.ts';
 import { pageAnnots } from '../pdf/annotations/annotation-look.ts';
+import { commentWords } from '../pdf/annotations/comment-words.ts';
 import { type EmbeddedFile, listEmbeddedFiles } from '../pdf/attachments/embedded-files.ts';
 import { missedInCopies } from '../pdf/carried-parts.ts';
 import { dictsAt, nameAt } from '../pdf/objects/dict-entries.ts';
@@ -132,7 +132,7 @@ const hasHiddenTexts = (source: PDFDocument) =>
   source
     .getPages()
     .flatMap(({ node }) => dictsAt(node, 'Annots'))
-    .some((annot) => COMMENTS_TO_OPEN.includes(nameAt(annot, 'Subtype') ?? '') && textOf(annot, 'Contents'));
+    .some((annot) => COMMENTS_TO_OPEN.includes(nameAt(annot, 'Subtype') ?? '') && commentWords(annot));
 
 function attachmentsOf(source: PDFDocument): string[] {
   const files = listEmbeddedFiles(source);

@@ -3,6 +3,7 @@
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { toHex } from '../../formats/bytes.ts';
+import { commentWords } from '../../pdf/annotations/comment-words.ts';
 import { nameAt } from '../../pdf/objects/dict-entries.ts';
 import { numbersOf, textOf } from '../appearances/annotation-entries.ts';
 import { listPageAnnotations, type PageAnnotation } from './find-annotation.ts';
@@ -17,7 +18,7 @@ type PlaceOf = (rect: readonly number[]) => readonly number[];
 /** Made of what it is. This is all that is left to know it by once a program has dropped its name. */
 export function describedName(annot: PDFDict, pageIndex: number, placeOf: PlaceOf = (rect) => rect): string {
   const rect = placeOf(numbersOf(annot, 'Rect')).map(Math.round);
-  const parts = [pageIndex, nameAt(annot, 'Subtype'), rect, textOf(annot, 'T'), textOf(annot, 'Contents')];
+  const parts = [pageIndex, nameAt(annot, 'Subtype'), rect, textOf(annot, 'T'), commentWords(annot)];
   return toHex(sha256(new TextEncoder().encode(parts.join('|'))).subarray(0, 16));
 }
 

@@ -4,7 +4,7 @@ import { PDFArray, type PDFDict, type PDFDocument, type PDFObject } from '@canto
 import type { Rgb } from '../../pdf/geometry/colors.ts';
 import type { Point } from '../../pdf/geometry/matrix.ts';
 import { normalizeRect, type Rect } from '../../pdf/geometry/rect.ts';
-import { dictAt, entryAt, hasName, itemsOf, readNumberArray } from '../../pdf/objects/dict-entries.ts';
+import { deleteEntries, dictAt, entryAt, hasName, itemsOf, readNumberArray } from '../../pdf/objects/dict-entries.ts';
 import { pdfDate, pdfText } from '../../pdf/pdf-strings.ts';
 import { colorAt, opacityOf, pointsOf, rectOf, setEntries, textOf } from '../appearances/annotation-entries.ts';
 import { freeTextStyle, setFreeTextColor } from '../appearances/free-text.ts';
@@ -54,6 +54,9 @@ export async function setAnnotationContents(
   for (const dict of wordedTogether(annot)) {
     // The rich text would win over the new one.
     setEntries(dict, { Contents: pdfText(text), M: pdfDate(), RC: undefined });
+    const popup = dictAt(dict, 'Popup');
+    // Some programs store the text there.
+    if (popup) deleteEntries(popup, 'Contents', 'RC');
     if (isFreeText(dict) || isMeasurement(dict)) await redrawAnnotation(doc, dict, doc.getPage(pageIndex));
   }
   return true;

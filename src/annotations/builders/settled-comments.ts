@@ -6,6 +6,7 @@ import { type PDFDocument, PDFString } from '@cantoo/pdf-lib';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { indexOfText, lastIndexOfText, toHex } from '../../formats/bytes.ts';
 import { acroFormOf, allFields } from '../../forms/fields/form-fields.ts';
+import { commentWords } from '../../pdf/annotations/comment-words.ts';
 import { loadPdf } from '../../pdf/document.ts';
 import { dictAt, numberAt, pdfName } from '../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../pdf/pause.ts';
@@ -34,7 +35,7 @@ function readMarks(doc: PDFDocument): Set<string> {
 function marksOn(doc: PDFDocument, pageIndex: number): string[] {
   return namedAnnotations(doc, pageIndex).flatMap(({ dict, name }) =>
     // Some programs drop the names.
-    [name, describedName(dict, pageIndex)].map((known) => markOf(known, textOf(dict, 'Contents'))),
+    [name, describedName(dict, pageIndex)].map((known) => markOf(known, commentWords(dict))),
   );
 }
 

@@ -1,9 +1,9 @@
 /** What people would not expect to be still readable in a document that goes out, each with the sentence that says so. */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
+import { commentWords } from '../../pdf/annotations/comment-words.ts';
 import { pdfDocumentCache } from '../../pdf/document-cache.ts';
-import { entryAt, nameAt } from '../../pdf/objects/dict-entries.ts';
-import { decodePdfText } from '../../pdf/pdf-strings.ts';
+import { nameAt } from '../../pdf/objects/dict-entries.ts';
 import { listRedactionMarks } from '../redaction/redaction-marks.ts';
 import { blackenedTextWarning } from './blackened-text.ts';
 import { croppedWarning } from './cropped-text.ts';
@@ -14,9 +14,7 @@ import { allAnnots } from './erase-annotations.ts';
 const IN_SIGHT = ['FreeText', 'Stamp', 'Link', 'Widget', 'Redact', 'Popup', 'FileAttachment'];
 
 const hasComments = (doc: PDFDocument) =>
-  allAnnots(doc).some(
-    (annot) => !IN_SIGHT.includes(nameAt(annot, 'Subtype') ?? '') && decodePdfText(entryAt(annot, 'Contents')).trim(),
-  );
+  allAnnots(doc).some((annot) => !IN_SIGHT.includes(nameAt(annot, 'Subtype') ?? '') && commentWords(annot).trim());
 
 export const MARKED_TEXT_WARNING =
   'Im Dokument sind Schwärzungen markiert, aber nicht angewendet. Der Text darunter bleibt lesbar.';

@@ -2,6 +2,7 @@
 
 import { type PDFDict, type PDFDocument, PDFNull, type PDFRef } from '@cantoo/pdf-lib';
 import { collectFieldValues } from '../../../forms/exchange/field-values.ts';
+import { commentWords } from '../../../pdf/annotations/comment-words.ts';
 import { objectCopier } from '../../../pdf/copying/object-copier.ts';
 import { deleteEntries, dictAt, dictOf, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../../pdf/pause.ts';
@@ -22,13 +23,13 @@ import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 const TIES = ['P', 'Popup', 'IRT', 'StructParent', 'Parent'];
 
 const looksAlike = (one: PDFDict, other: PDFDict) =>
-  textOf(one, 'Contents') === textOf(other, 'Contents') &&
+  commentWords(one) === commentWords(other) &&
   ['Rect', 'C', 'QuadPoints'].every((key) => `${numbersOf(one, key)}` === `${numbersOf(other, key)}`);
 
 const isNewer = (returned: PDFDict, known: PDFDict) =>
   changedAt(returned) > changedAt(known)
     ? !looksAlike(returned, known)
-    : isRewordedWithoutDate(known, changedAt(returned), textOf(returned, 'Contents'));
+    : isRewordedWithoutDate(known, changedAt(returned), commentWords(returned));
 
 /** `places` says where each of the source's pages is in `doc`. `withSettled`: also those that were dealt with here. */
 export async function mergeCommentsFromPdf(
@@ -74,7 +75,7 @@ export async function mergeCommentsFromPdf(
       returned.map(({ dict, identity, name }) => ({
         comment: dict,
         name,
-        text: textOf(dict, 'Contents'),
+        text: commentWords(dict),
         isPresent: present.has(identity),
         answers: dictAt(dict, 'IRT'),
       })),
@@ -89,6 +90,7 @@ export async function mergeCommentsFromPdf(
       if (!known || isNewer(dict, known.dict)) {
         const alone = dict.clone();
         deleteEntries(alone, ...TIES);
+        if (commentWords(dict)) setEntries(alone, { Contents: pdfText(commentWords(dict)) });
         const copy = copier.copy(alone) as PDFDict;
         if (shift) takeAlong(doc, copy, shift);
         authors.push(textOf(dict, 'T'));

@@ -4,11 +4,12 @@ import { PDFDict, type PDFDocument, type PDFRef } from '@cantoo/pdf-lib';
 import { groupBy } from '../../../formats/group-by.ts';
 import { parseXml } from '../../../formats/xml.ts';
 import { readXfdf } from '../../../forms/exchange/read-form-xml.ts';
+import { commentWords } from '../../../pdf/annotations/comment-words.ts';
 import { normalizeRect } from '../../../pdf/geometry/rect.ts';
 import { hasName } from '../../../pdf/objects/dict-entries.ts';
 import { breathe } from '../../../pdf/pause.ts';
 import { parsePdfDate, pdfDate, pdfText } from '../../../pdf/pdf-strings.ts';
-import { rectOf, setEntries, textOf } from '../../appearances/annotation-entries.ts';
+import { rectOf, setEntries } from '../../appearances/annotation-entries.ts';
 import { namedAnnotations } from '../../builders/annotation-names.ts';
 import { setAnnotationContents } from '../../builders/change-annotation.ts';
 import { annotationId, listPageAnnotations } from '../../builders/find-annotation.ts';
@@ -82,9 +83,7 @@ async function takeNewer(doc: PDFDocument, pageIndex: number, element: Element, 
   const isRedrawn =
     isNewer && !isReply && looksOther(element, annot) && (await takeLookAnew(doc, pageIndex, element, ref));
   if (!isRedrawn) {
-    const isSame = isNewer
-      ? text === textOf(annot, 'Contents')
-      : !isRewordedWithoutDate(annot, date?.getTime() ?? 0, text);
+    const isSame = isNewer ? text === commentWords(annot) : !isRewordedWithoutDate(annot, date?.getTime() ?? 0, text);
     if (isSame) return false;
     await setAnnotationContents(doc, pageIndex, annotationId(ref), text);
   }

@@ -4,6 +4,7 @@
  */
 
 import type { PDFDict } from '@cantoo/pdf-lib';
+import { commentWords } from '../../../pdf/annotations/comment-words.ts';
 import { nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { parsePdfDate } from '../../../pdf/pdf-strings.ts';
 import { rectOf, textOf } from '../../appearances/annotation-entries.ts';
@@ -22,7 +23,7 @@ export const describeAnnotation = (annot: PDFDict, rect: readonly number[] = rec
   kind: nameAt(annot, 'Subtype')?.toLowerCase() ?? '',
   rect,
   author: textOf(annot, 'T'),
-  text: textOf(annot, 'Contents'),
+  text: commentWords(annot),
   made: textOf(annot, 'CreationDate'),
 });
 

@@ -1,6 +1,7 @@
 /** Which of two wordings of one comment is the later one. */
 
 import type { PDFDict } from '@cantoo/pdf-lib';
+import { commentWords } from '../../../pdf/annotations/comment-words.ts';
 import { parsePdfDate } from '../../../pdf/pdf-strings.ts';
 import { textOf } from '../../appearances/annotation-entries.ts';
 
@@ -14,4 +15,4 @@ const withoutBreaks = (text: string) => text.replace(/\s+/g, ' ').trim();
  * over such a text dates it, or the next copy, with the old text under the same date, would undo it.
  */
 export const isRewordedWithoutDate = (known: PDFDict, date: number, text: string) =>
-  date === changedAt(known) && !!text.trim() && withoutBreaks(text) !== withoutBreaks(textOf(known, 'Contents'));
+  date === changedAt(known) && !!text.trim() && withoutBreaks(text) !== withoutBreaks(commentWords(known));

@@ -2,6 +2,7 @@
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib';
 import { listWithMore } from '../../../formats/list-text.ts';
+import { commentWords } from '../../../pdf/annotations/comment-words.ts';
 import { itemsOf, nameAt, pdfName } from '../../../pdf/objects/dict-entries.ts';
 import { textOf } from '../../appearances/annotation-entries.ts';
 import { namedAnnotations } from '../../builders/annotation-names.ts';
@@ -27,7 +28,7 @@ function describe({ pageIndex, annot }: UnsureComment): string {
   const subtype = nameAt(annot, 'Subtype') as CommentItem['subtype'];
   const lineEndings = itemsOf(annot.lookup(pdfName('LE'))).map(String);
   const label = Object.hasOwn(ANNOTATION_TYPE_LABELS, subtype) ? commentLabel({ subtype, lineEndings }) : 'Anmerkung';
-  const letters = [...textOf(annot, 'Contents').replace(/\s+/g, ' ').trim()];
+  const letters = [...commentWords(annot).replace(/\s+/g, ' ').trim()];
   const text = letters.length > LONGEST ? `${letters.slice(0, LONGEST).join('').trimEnd()}…` : letters.join('');
   const author = textOf(annot, 'T').trim();
   return `${label}${author && ` von ${author}`}${text && ` „${text}“`} (Seite ${pageIndex + 1})`;

@@ -2,6 +2,7 @@
 
 import { type PDFDict, type PDFDocument, PDFRef } from '@cantoo/pdf-lib';
 import { escapeXml, escapeXmlText, parseXml } from '../../../formats/xml.ts';
+import { commentWords } from '../../../pdf/annotations/comment-words.ts';
 import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
 import { rgbToHex } from '../../../pdf/geometry/colors.ts';
 import type { Point } from '../../../pdf/geometry/matrix.ts';
@@ -89,7 +90,7 @@ function ownWords(dict: PDFDict): Pick<CommentItem, 'author' | 'contents' | 'col
   const color = colorAt(dict, 'C');
   return {
     author: textOf(dict, 'T'),
-    contents: textOf(dict, 'Contents'),
+    contents: commentWords(dict),
     color: color ? rgbToHex(color) : null,
     date: parsePdfDate(textOf(dict, 'M')) ?? null,
   };

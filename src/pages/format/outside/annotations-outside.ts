@@ -12,10 +12,10 @@ import {
 import { inherited } from '../../../forms/fields/form-fields.ts';
 import { totalsWithLostFields } from '../../../forms/rules/parted-calculations.ts';
 import { ANNOT_FLAGS, annotFlags, pageAnnots } from '../../../pdf/annotations/annotation-look.ts';
+import { commentWords } from '../../../pdf/annotations/comment-words.ts';
 import { cropRect, intersection, shortSide } from '../../../pdf/geometry/crop-rect.ts';
 import type { Rect } from '../../../pdf/geometry/rect.ts';
-import { dictAt, entryAt, hasName, nameAt } from '../../../pdf/objects/dict-entries.ts';
-import { decodePdfText } from '../../../pdf/pdf-strings.ts';
+import { dictAt, hasName, nameAt } from '../../../pdf/objects/dict-entries.ts';
 import { annotRect } from '../../../protection/redaction/redaction-marks.ts';
 import { allAnnots, eraseAnnotations } from '../../../protection/sanitising/erase-annotations.ts';
 
@@ -44,7 +44,7 @@ export function eraseAnnotationsOutside(doc: PDFDocument, pages: readonly PDFPag
     const kind = nameAt(annot, 'Subtype') ?? '';
     if (kind === 'Widget') return (annotFlags(annot) & UNSEEN) === 0 && isFilled(annot);
     if (STAYING.includes(kind) || answered.has(annot)) return false;
-    return WRITTEN.includes(kind) || !decodePdfText(entryAt(annot, 'Contents')).trim();
+    return WRITTEN.includes(kind) || !commentWords(annot).trim();
   };
   const gone = new Set(
     pages.flatMap((page) => pageAnnots(page).filter((annot) => isBeyond(annot, cropRect(page)) && goes(annot))),
