@@ -59,8 +59,8 @@ async function compareXfdf(record: OpenDocument, file: CommentFile): Promise<Com
   if (!root) return [];
   const commented = commentedPages(root);
   if (namesAnother(doc, root)) return [{ file, ...differences(commented, undefined), isOfAnother: true }];
-  const { places, same } = await matchXfdfPages({ doc, proxy: record.proxy }, root);
-  return commented.length > 0 && (places || same) ? [{ file, ...differences(commented, places, same) }] : [];
+  const { places, same, shifts } = await matchXfdfPages({ doc, proxy: record.proxy }, root);
+  return commented.length > 0 && (places || same) ? [{ file, ...differences(commented, places, same), shifts }] : [];
 }
 
 async function compare(record: OpenDocument, file: CommentFile, passwords: readonly string[]): Promise<Comparison[]> {

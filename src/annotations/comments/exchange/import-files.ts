@@ -59,7 +59,7 @@ export async function importCommentFiles(
     try {
       const result = isPdf(bytes)
         ? await mergeCommentsFromPdf(doc, (await openReturned(bytes, passwords)).doc, places, withSettled, shifts)
-        : await importXfdfComments(doc, decodeXmlFile(bytes), places, withSettled);
+        : await importXfdfComments(doc, decodeXmlFile(bytes), places, withSettled, shifts);
       added += result.added;
       hasSettled ||= !!result.hasSettled;
       hasNameless ||= !!result.hasNameless;

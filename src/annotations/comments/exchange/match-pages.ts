@@ -52,7 +52,7 @@ export interface PageLook {
 }
 
 const MARK_BYTES = 6;
-const markOf = (...parts: (string | number)[]) =>
+export const markOf = (...parts: (string | number)[]) =>
   toHex(sha256(new TextEncoder().encode(parts.join(' '))).subarray(0, MARK_BYTES));
 
 export async function pageLooks({ doc, proxy }: ReadFile): Promise<PageLook[]> {
@@ -166,6 +166,9 @@ export async function matchLooks(
   const free = new Set(looks.keys());
   takeNearest(places, free, (index) => [...free].filter((place) => looks[place].mark === copied[index].mark));
   const same = new Set([...places.keys()].filter((index) => places[index] !== undefined));
+  const hasSameText = (index: number, place: number) =>
+    !!copied[index].text && copied[index].text.mark === looks[place].text?.mark;
+  takeNearest(places, free, (index) => [...free].filter((place) => hasSameText(index, place)));
   const alike = await alikePages(places, free, looks, copied);
   takeNearest(places, free, (index) => (alike.get(index) ?? []).filter((place) => free.has(place)));
   if (places.every((place) => place === undefined)) return undefined;
@@ -173,7 +176,7 @@ export async function matchLooks(
   return { places, same };
 }
 
-function withShifts(match: PageMatch, looks: readonly PageLook[], copied: readonly PageLook[]): PageMatch {
+export function withShifts(match: PageMatch, looks: readonly PageLook[], copied: readonly PageLook[]): PageMatch {
   const same = new Set(match.same);
   const shifts = new Map<number, PageShift>();
   for (const [index, place] of match.places.entries()) {

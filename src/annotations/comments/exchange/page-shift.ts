@@ -66,6 +66,11 @@ export function shiftRect(rect: readonly number[], { scale, by }: PageShift): nu
   return rect.map((value, index) => value * scale + by[index % 2]);
 }
 
+/** Where a shifted rectangle was before. */
+export function unshiftRect(rect: readonly number[], { scale, by }: PageShift): number[] {
+  return rect.map((value, index) => (value - by[index % 2]) / scale);
+}
+
 export function takeAlong(doc: PDFDocument, annot: PDFDict, { scale, by }: PageShift): void {
   scaleAnnotation(doc, annot, { perUnit: scale, perPoint: scale });
   shiftAnnotation(annot, ...by);

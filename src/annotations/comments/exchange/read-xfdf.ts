@@ -18,13 +18,15 @@ import { SUGGESTION_ANCHORS } from '../../review/suggestions.ts';
 import { ANNOTATION_TYPE_LABELS } from '../comment-item.ts';
 import { entriesLeftOut } from './form-entries.ts';
 import { type CommentImportResult, importResultOf, ON_MISSING_PAGES } from './import-result.ts';
-import type { PagePlaces } from './match-pages.ts';
+import type { PageMatch, PagePlaces } from './match-pages.ts';
 import { looksOther, takeLookAnew } from './moved-comment.ts';
+import { unshiftRect } from './page-shift.ts';
 import { type DescribedComment, describeAnnotation, findRenamed } from './renamed-comments.ts';
 import { changedAt, isRewordedWithoutDate } from './reworded.ts';
 import { STATE_ENTRIES } from './write-xfdf.ts';
 import { addCommentElement, addReplyElement } from './xfdf-elements.ts';
 import { contentsOf, parseNumberList } from './xfdf-look.ts';
+import { shiftElement } from './xfdf-shift.ts';
 
 export class XfdfError extends Error {}
 
@@ -100,11 +102,16 @@ export async function importXfdfComments(
   text: string,
   places?: PagePlaces,
   withSettled = false,
+  shifts?: PageMatch['shifts'],
 ): Promise<CommentImportResult> {
   const annots = parseXml(text)?.ownerDocument.getElementsByTagNameNS('*', 'annots')[0];
   if (!annots) throw new XfdfError('Die Datei enthält keine Kommentare im XFDF-Format.');
 
   const elements = Array.from(annots.children);
+  for (const element of elements) {
+    const shift = shifts?.get(Number(element.getAttribute('page')));
+    if (shift) shiftElement(element, shift);
+  }
   const names = namesOf(elements);
   const authors: string[] = [];
   const leftOut: string[] = [];
@@ -119,7 +126,8 @@ export async function importXfdfComments(
   };
   const byPlace = groupBy(elements, (element) => placeOf(element).pageIndex);
   const readNames = ({ pageInFile, pageIndex }: ReturnType<typeof placeOf>) => {
-    const known = namedAnnotations(doc, pageIndex, pageInFile);
+    const shift = shifts?.get(pageInFile);
+    const known = namedAnnotations(doc, pageIndex, pageInFile, shift && ((rect) => unshiftRect(rect, shift)));
     const onPage = new Map(known.map(({ name, ref }) => [name, ref]));
     const returned = byPlace.get(pageIndex) ?? [];
     const given = new Set(returned.map((element) => names.get(element)));

@@ -4,9 +4,13 @@
  */
 
 import type { PDFDocument } from '@cantoo/pdf-lib';
-import { textOf } from '../../appearances/annotation-entries.ts';
+import { formatPdfNumber } from '../../../pdf/content/content-write.ts';
+import type { Point } from '../../../pdf/geometry/matrix.ts';
+import { normalizeRect } from '../../../pdf/geometry/rect.ts';
+import { rectOf, textOf } from '../../appearances/annotation-entries.ts';
 import { listPageAnnotations } from '../../builders/find-annotation.ts';
 import {
+  markOf,
   matchLooks,
   type PageLook,
   type PageMatch,
@@ -14,14 +18,51 @@ import {
   pageLooks,
   type ReadFile,
   takePlacesBeside,
+  withShifts,
 } from './match-pages.ts';
+import { findShift, isMoved, type PageShift } from './page-shift.ts';
+import { parseNumberList } from './xfdf-look.ts';
 
 /** In a namespace of its own, so that other programs pass it over. */
 const NAMESPACE = 'urn:parvela:pages';
 
+type PageText = NonNullable<PageLook['text']>;
+
+/** Known by so little that no text can be told from it; those that are alike then are left out. */
+function withoutWords({ mark, starts }: PageText): PageText {
+  const known = [...starts].map(([text, start]) => [markOf(text).slice(0, 2), start] as const);
+  const isOnly = (wanted: string) => known.filter(([key]) => key === wanted).length === 1;
+  return { mark, starts: new Map(known.filter(([key]) => isOnly(key))) };
+}
+
+/** The pieces of text nearest to the four corners: more aren't needed to tell how all of it has moved. */
+function cornerPieces(starts: PageText['starts']): [key: string, start: Point][] {
+  const farthest = [-1, 1].flatMap((x) =>
+    [-1, 1].map((y) => [...starts].reduce((a, b) => (b[1][0] * x + b[1][1] * y > a[1][0] * x + a[1][1] * y ? b : a))),
+  );
+  return [...new Set(farthest)];
+}
+
+function describeText(text: PageText | undefined): string {
+  const known = text && withoutWords(text);
+  if (!known || known.starts.size === 0) return '-';
+  const pieces = cornerPieces(known.starts).map(([key, start]) => [key, ...start.map(formatPdfNumber)].join(','));
+  return [known.mark, ...pieces].join(':');
+}
+
+function readText(description = '-'): PageText | undefined {
+  const [mark, ...pieces] = description.split(':');
+  const starts = pieces.map((piece): [string, Point] => {
+    const [key, x, y] = piece.split(',');
+    return [key, [Number(x), Number(y)]];
+  });
+  return pieces.length > 0 ? { mark, starts: new Map(starts) } : undefined;
+}
+
 export function pageMarksElement(looks: readonly PageLook[]): string[] {
   if (looks.length === 0) return [];
-  return [`  <pages xmlns="${NAMESPACE}">${looks.map(({ mark }) => mark).join(' ')}</pages>`];
+  const texts = looks.map(({ text }) => describeText(text)).join(' ');
+  return [`  <pages xmlns="${NAMESPACE}" texts="${texts}">${looks.map(({ mark }) => mark).join(' ')}</pages>`];
 }
 
 /** The one page that each key stands on; keys of several pages tell nothing. */
@@ -36,6 +77,7 @@ function onlyPages(entries: readonly (readonly [key: string, page: number])[]): 
 }
 
 const annotsOf = (xfdf: Element) => Array.from(xfdf.getElementsByTagNameNS('*', 'annots')[0]?.children ?? []);
+const rectOfElement = (annot: Element) => normalizeRect(parseNumberList(annot.getAttribute('rect')));
 const pageOf = (annot: Element) => Number(annot.getAttribute('page'));
 
 /** More than any document has, so that a wrong number doesn't make an endless list. */
@@ -66,18 +108,45 @@ function placesByComments(doc: PDFDocument, xfdf: Element): PagePlaces | undefin
   return places;
 }
 
-/** Both are undefined when nothing says where the pages are, and `same` when nothing says how they looked. */
-interface XfdfMatch {
-  places?: PagePlaces;
-  same?: PageMatch['same'];
+/** How the known comments of each page were moved since, all together. One that was dragged by itself tells nothing. */
+function shiftsByComments(doc: PDFDocument, xfdf: Element, places: PagePlaces): Map<number, PageShift> {
+  const shifts = new Map<number, PageShift>();
+  for (const page of commentedPages(xfdf)) {
+    const place = places[page];
+    if (place === undefined || place >= doc.getPageCount()) continue;
+    const corner = ([left, , , top]: readonly number[]): Point => [left, top];
+    const now = listPageAnnotations(doc, place).map(({ dict }) => [textOf(dict, 'NM'), corner(rectOf(dict))] as const);
+    const before = annotsOf(xfdf)
+      .filter((annot) => pageOf(annot) === page && !annot.getAttribute('inreplyto'))
+      .map((annot) => [annot.getAttribute('name') ?? '', corner(rectOfElement(annot))] as const)
+      .filter(([name, start]) => name && start.every(Number.isFinite));
+    const shift = findShift(new Map(before), new Map(now));
+    if (shift && isMoved(shift)) shifts.set(page, shift);
+  }
+  return shifts;
 }
+
+/** `places` and `same` are undefined when nothing says where the pages are, and `same` when nothing says how they looked. */
+type XfdfMatch = Partial<PageMatch>;
 
 /** `xfdf` is the file's root. */
 export async function matchXfdfPages(file: ReadFile, xfdf: Element): Promise<XfdfMatch> {
-  const marks = xfdf.getElementsByTagNameNS(NAMESPACE, 'pages')[0]?.textContent?.match(/\w+/g);
-  const looks = marks?.map((mark): PageLook => ({ mark, words: new Set() }));
+  const [element] = xfdf.getElementsByTagNameNS(NAMESPACE, 'pages');
+  const marks = element?.textContent?.match(/\w+/g);
+  const texts = element?.getAttribute('texts')?.split(' ');
+  const looks = marks?.map((mark, page): PageLook => ({ mark, words: new Set(), text: readText(texts?.[page]) }));
   // Where a page can't be read, the comments may still tell.
   const present = looks && (await pageLooks(file).catch(() => undefined));
   const match = present && (await matchLooks(present, looks));
-  return match ?? { places: placesByComments(file.doc, xfdf), same: present && new Set() };
+  if (match) {
+    const known = present.map((look) => ({ ...look, text: look.text && withoutWords(look.text) }));
+    return withShifts(match, known, looks);
+  }
+  const places = placesByComments(file.doc, xfdf);
+  const shifts = shiftsByComments(file.doc, xfdf, places ?? file.doc.getPageIndices());
+  return {
+    places: places ?? (shifts.size > 0 ? file.doc.getPageIndices() : undefined),
+    same: present && new Set(),
+    ...(shifts.size > 0 && { shifts }),
+  };
 }
