@@ -58,6 +58,7 @@ export interface RedactionReport {
   hadClaims: boolean;
   /** The document's, without words that left the pages. */
   fileName: string;
+  lost: LostWords;
 }
 
 interface ApplyOptions {
@@ -197,6 +198,7 @@ export async function applyRedactions(
     hadClaims: false,
     hasAttachments: false,
     fileName,
+    lost: new LostWords(),
   };
   if (marked.length === 0) return { pages: [], marks: [], ...nothing, objectsRemoved: pruneUnreachableObjects(doc) };
 
@@ -264,5 +266,6 @@ export async function applyRedactions(
     readable: await names.stillReadable(pages.length, readText, typedOn, nextLook()),
     hasAttachments: hasAttachments(doc),
     fileName: lost.blackOut(fileName),
+    lost,
   };
 }

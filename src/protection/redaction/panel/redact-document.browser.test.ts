@@ -13,7 +13,7 @@ import { openDocumentBytes } from '../../../workspace/files/open-document.ts';
 import { recentStore } from '../../../workspace/files/recent/recent-store.ts';
 import { rawDocument } from '../../secrets-fixture.ts';
 import { addRedactionMark } from '../redaction-marks.ts';
-import { redactDocument } from './redact-document.ts';
+import { redactDocument, redactionRunStore } from './redact-document.ts';
 
 afterEach(() => {
   documentStore.setState({ docs: [], active: null });
@@ -56,6 +56,24 @@ test('a reply that is still being typed is looked through, too, instead of comin
   keepCommentDraft(id, { mode: 'reply', text: 'Wolf fragen', comment });
   void redactDocument(id, { metadata: true, log: false });
   await expect.poll(() => promptStore.getState().confirm?.body ?? '').toContain('noch in Kommentaren');
+  promptStore.getState().confirm!.resolve('ok');
+});
+
+test('a reply that is typed while the redaction runs is looked through, too', async () => {
+  const { doc, page, add, text } = await rawDocument();
+  page('BT /Times 20 Tf 20 300 Td (Wolf) Tj ET', {
+    Annots: [add({ Type: 'Annot', Subtype: 'Text', Rect: [300, 20, 320, 40], Contents: text('Frist?') })],
+  });
+  addRedactionMark(doc, 0, { rect: [15, 290, 90, 325] }, { reason: '' });
+  const id = (await openDocumentBytes('Befund.pdf', await savePdf(doc)))!;
+  const comment = (await listComments(getDocument(id)!.proxy)).find(({ contents }) => contents === 'Frist?')!;
+  const stopWatching = redactionRunStore.subscribe((runs) => {
+    if (!runs[id]) return;
+    stopWatching();
+    keepCommentDraft(id, { mode: 'reply', text: 'Wolf fragen', comment });
+  });
+  void redactDocument(id, { metadata: true, log: false });
+  await expect.poll(() => promptStore.getState().confirm?.body ?? '').toContain('während des Schwärzens geschrieben');
   promptStore.getState().confirm!.resolve('ok');
 });
 

@@ -20,6 +20,7 @@ import { croppedWarning } from '../../sanitising/cropped-text.ts';
 import { type RedactionReport, redactedAreas } from '../apply-redactions.ts';
 import { redactBytes } from '../redact-bytes.ts';
 import { describeReadable, describeRemains, writeRedactionLog } from '../redaction-log.ts';
+import { wroteLostWords } from './typed-meanwhile.ts';
 import { offerAgainWhenRedone, offerToForgetCopies } from './unredacted-copies.ts';
 
 interface RedactionRun {
@@ -76,7 +77,11 @@ async function redactWithProgress({ id, name, password }: OpenDocument, bytes: U
 
 const redactedName = (name: string) => `${stripExtension(name)} (geschwärzt).pdf`;
 
-async function warnOfRemains({ id, name }: OpenDocument, report: RedactionReport): Promise<void> {
+async function warnOfRemains(
+  { id, name }: OpenDocument,
+  report: RedactionReport,
+  hasWrittenLostWords: boolean,
+): Promise<void> {
   const [readable, remains] = [describeReadable(report), describeRemains(report)];
   const { masked } = report.readable;
   const isNameTelling = report.fileName !== name;
@@ -85,6 +90,8 @@ async function warnOfRemains({ id, name }: OpenDocument, report: RedactionReport
     masked.length > 0 && `Es geht um ${listWithMore(masked, 5)}.`,
     readable &&
       '„Suchen und markieren“ findet auch diese Stellen, Formen wie „Müllers“ aber nur in einer eigenen Zeile.',
+    hasWrittenLostWords &&
+      'Was du während des Schwärzens geschrieben hast, enthält geschwärzte Wörter. Ändere es, bevor du das Dokument weitergibst.',
     remains && `${remains} „Dokument bereinigen“ entfernt Anlagen, Kommentare, Skripte und Metadaten.`,
     isNameTelling && 'Der Dateiname enthält geschwärzte Wörter. Auch Exporte heißen danach.',
   ].filter(Boolean);
@@ -126,17 +133,18 @@ export async function redactDocument(id: string, { metadata, log }: RedactChoice
     if (result.report.pages.length === 0) return void notify.info('Es gibt keine Markierungen zum Schwärzen.');
     const file = { name: redactedName(record.name), handle: undefined };
     await replaceDocumentBytes(id, result.bytes, 'Schwärzen', before, file);
+    const written = wroteLostWords(id, result.bytes, result.report.lost).catch(() => false);
     offerAgainWhenRedone(record);
     signal.throwIfAborted();
     notify.ok(describeRemoved(result.report));
     // The copy kept against a crash is still the unredacted one.
     void replaceSessionRecord(id);
-    return { ...result, record, before };
+    return { ...result, record, before, hasWrittenLostWords: await written };
   });
   if (!done) return;
   const { record, report } = done;
   // Before the log, which takes a while: the document may go out in the meantime.
-  const warned = Promise.all([warnOfRemains(record, report), warnOfCropped(done.bytes)]);
+  const warned = Promise.all([warnOfRemains(record, report, done.hasWrittenLostWords), warnOfCropped(done.bytes)]);
   if (log) {
     await runDocumentTask(id, 'Schwärzungsprotokoll', async () => {
       const [hashBefore, hashAfter] = await Promise.all([done.before, done.bytes].map(sha256Hex));
